@@ -12,7 +12,12 @@ export default defineConfig({
     emptyOutDir: true,
     target: "node20",
     rollupOptions: {
-      input: { main: "src/main/main.ts", serve: "src/main/serve.ts", service: "services/main.ts" },
+      input: {
+        main: "src/main/main.ts",
+        serve: "src/main/serve.ts",
+        service: "services/main.ts",
+        "mcp/velk-mcp": "mcp/velk-mcp.ts",
+      },
       output: { entryFileNames: "[name].js" },
     },
   },

@@ -12,6 +12,7 @@ const SOURCES = [
   "packages",
   "src",
   "services",
+  "mcp",
   "tools",
   "package-lock.json",
   "vite.config.ts",

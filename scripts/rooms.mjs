@@ -27,6 +27,7 @@ export const ROOMS = {
   src: [CONTRACTS, "src/ground"],
   services: [CONTRACTS],
   "cli/src": [CONTRACTS],
+  mcp: [],
 };
 
 /** @param {string} file */

@@ -12,6 +12,7 @@ export interface Facts {
   command: readonly string[];
   /** Holds the `web` folder. */
   appFolder: string;
+  homeFolder: string;
   /** The system's folder for all applications' data. */
   appDataFolder: string;
   /** This application's own. */

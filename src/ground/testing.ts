@@ -40,6 +40,7 @@ export async function startTestGround(
       command: [],
       appFolder: join(folder, "app"),
       appDataFolder: join(folder, "data"),
+      homeFolder: join(folder, "home"),
       downloadsFolder: join(folder, "downloads"),
       args: [],
       ...facts,

@@ -4,6 +4,7 @@ import { fileURLToPath } from "node:url";
 import { version } from "../../package.json";
 import { DESKTOP_BRAND } from "../brand";
 import { findChromium, startGround, systemDataFolder } from "../ground";
+import { helperJob, mcpScriptPath, runMcpHelper } from "../velk/helper-mode/helper-mode";
 import { reportUncaughtErrors } from "../velk/logs/error-report";
 import { resolveFfmpeg } from "../velk/prores/encoder";
 import { PAGES_PORT, servePages } from "./serve";
@@ -33,7 +34,9 @@ const startService = (dataFolder: () => string) => {
   return service;
 };
 
-if (hasDisplay && findChromium()) await runApplication();
+const mcpScript = mcpScriptPath(appFolder);
+if (helperJob(process.argv, mcpScript) === "mcp") await runMcpHelper(mcpScript);
+else if (hasDisplay && findChromium()) await runApplication();
 else {
   const appData = env.VELK_DATA ?? systemDataFolder();
   const service = startService(() => join(appData, DESKTOP_BRAND.userDataDirectory));
@@ -54,6 +57,7 @@ async function runApplication() {
       command: [process.execPath, fileURLToPath(import.meta.url)],
       appFolder,
       ...(env.VELK_DATA && { appDataFolder: env.VELK_DATA }),
+      homeFolder: homedir(),
       downloadsFolder: join(homedir(), "Downloads"),
       args: process.argv.slice(2),
     },

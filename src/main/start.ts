@@ -4,6 +4,7 @@ import { MAIN_CHANNELS } from "@contracts/channels";
 import { configureDesktopBrand, DESKTOP_BRAND } from "../brand";
 import type { Ground, PageView, Pane } from "../ground";
 import { TAB_BRIDGE_SCRIPT, TAB_FLAG } from "../preload/tab-bridge";
+import { registerAiLinkHandlers } from "../velk/ai-link/ai-link";
 import { DeepLinks, findProtocolUrl } from "../velk/deep-links/deep-links";
 import { registerExportStatus } from "../velk/export-status/export-status";
 import { setupTray } from "../velk/export-status/tray";
@@ -195,6 +196,7 @@ export async function startDesktop(ground: Ground, { devUrl }: DesktopOptions = 
   registerFileWrites(bridge, writes);
   registerProResHandlers(bridge, new ProResJobs(writes, () => resolveFfmpeg(facts.appFolder), unfinished));
   registerExportSaveHandlers(bridge, desk);
+  registerAiLinkHandlers(bridge, ground);
   registerUpdates(bridge);
 
   const focusApp = () => showMainWindow();

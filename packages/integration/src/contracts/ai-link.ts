@@ -10,3 +10,42 @@ export const AI_LINK_CHANNELS = {
   ORVEL_ORGANISE: "velk:orvel-organise",
   ORVEL_ORGANISE_SEND: "velk:orvel-organise-send",
 } as const;
+
+/** A tab offers its project to outside assistants, or takes it back. */
+export interface AiLinkAttach {
+  on: boolean;
+  projectId: string;
+}
+
+/** What an assistant asks of a tab. */
+export interface AiLinkCall {
+  id: string;
+  method: string;
+  params: Record<string, unknown>;
+}
+
+/** A tab's one answer to a call. */
+export interface AiLinkReply {
+  id: string;
+  result?: unknown;
+  /** Why there is no result. */
+  error?: string;
+}
+
+/** What starts the program that assistants talk to: an entry of their `mcpServers`. */
+export interface McpCommand {
+  command: string;
+  args: string[];
+  env: Record<string, string>;
+}
+
+export interface AiLinkSetupInfo {
+  mcp: McpCommand;
+  /** The entry's name. */
+  serverName: string;
+  claudeConfigPath: string;
+  /** Claude Desktop has the entry. */
+  claudeInstalled: boolean;
+}
+
+export type AiLinkInstallAnswer = { ok: true; path: string } | { ok: false; path: string; error: string };

@@ -1,0 +1,151 @@
+// What assistants from outside start: it speaks the Model Context Protocol on standard input and output, and has the
+// running application answer. Nothing but the protocol's lines may be written to standard output.
+import { readFileSync } from "node:fs";
+import { homedir } from "node:os";
+import { join } from "node:path";
+
+interface Message {
+  id?: string | number;
+  method?: string;
+  params?: { name?: string; arguments?: object; protocolVersion?: string };
+}
+
+interface Described {
+  instructions: string;
+  tools: object[];
+}
+
+const PROTOCOL_VERSIONS = ["2025-11-25", "2025-06-18", "2025-03-26", "2024-11-05"];
+const METHOD_NOT_FOUND = -32601;
+const PARSE_ERROR = -32700;
+const INTERNAL_ERROR = -32603;
+const NOT_RUNNING = "Velk is not running. Open Velk and a project, then try again.";
+/** The application reads no longer requests, counted in characters. */
+const MAX_BODY = 8 * 1024 * 1024;
+const RETRY_MS = 5000;
+
+const { env } = process;
+const client = env.VELK_MCP_CLIENT || "external";
+
+/** Asked for each call: address and token change with every start of the application. */
+function findLink(): { url: string; token: string } {
+  if (env.VELK_LINK_URL) {
+    return { url: env.VELK_LINK_URL.replace(/\/$/, ""), token: env.VELK_LINK_TOKEN ?? "" };
+  }
+  return JSON.parse(readFileSync(env.VELK_LINK_FILE || join(homedir(), ".velk", "ai-link.json"), "utf8"));
+}
+
+async function request<T>(path: string, body?: string): Promise<T> {
+  let response: Response;
+  try {
+    const { url, token } = findLink();
+    response = await fetch(url + path, {
+      ...(body !== undefined && { method: "POST", body }),
+      headers: { authorization: `Bearer ${token}`, "content-type": "application/json" },
+    });
+  } catch {
+    throw new Error(NOT_RUNNING);
+  }
+  const answer = await response.json();
+  if (!response.ok) throw new Error(answer.error);
+  return answer;
+}
+
+async function ask<T>(method: string, params: object): Promise<T> {
+  const body = JSON.stringify({ method, params: { ...params, client } });
+  if (body.length > MAX_BODY)
+    throw new Error("That is too much for one call. Nothing was changed; send less.");
+  return (await request<{ result: T }>("/call", body)).result;
+}
+
+const expectedProject = env.VELK_EXPECT_PROJECT;
+/**
+ * The project that this assistant has last looked at. Its calls stay there when the person opens another one, whose
+ * layers have the same numbers.
+ */
+let project = expectedProject;
+
+async function callTool(name: string, args: object): Promise<object> {
+  try {
+    if (!expectedProject && (!project || name === "get_project")) {
+      project = (await request<{ projectId: string | null }>("/status")).projectId ?? undefined;
+    }
+    return await ask("call_tool", { name, arguments: args, project });
+  } catch (error) {
+    return { content: [{ type: "text", text: (error as Error).message }], isError: true };
+  }
+}
+
+const write = (message: object) =>
+  process.stdout.write(`${JSON.stringify({ jsonrpc: "2.0", ...message })}\n`);
+
+/** Assistants ask once, maybe before a project is open; they are told when there are tools. */
+let retry: NodeJS.Timeout | undefined;
+async function describe(): Promise<Described | null> {
+  try {
+    return await ask<Described>("describe", {});
+  } catch {
+    retry ??= setInterval(async () => {
+      const isThere = await ask("describe", {}).then(
+        () => true,
+        () => false,
+      );
+      if (!isThere || !retry) return;
+      clearInterval(retry);
+      retry = undefined;
+      write({ method: "notifications/tools/list_changed" });
+    }, RETRY_MS);
+    return null;
+  }
+}
+
+async function answer({ method, params = {} }: Message): Promise<object> {
+  switch (method) {
+    case "initialize": {
+      const wanted = params.protocolVersion ?? "";
+      return {
+        protocolVersion: PROTOCOL_VERSIONS.includes(wanted) ? wanted : PROTOCOL_VERSIONS[0],
+        capabilities: { tools: { listChanged: true } },
+        serverInfo: { name: "velk", version: "1.0" },
+        instructions: (await describe())?.instructions,
+      };
+    }
+    case "ping":
+      return {};
+    case "tools/list":
+      return { tools: (await describe())?.tools ?? [] };
+    case "tools/call":
+      return callTool(String(params.name), params.arguments ?? {});
+    default:
+      throw Object.assign(new Error("Method not found"), { code: METHOD_NOT_FOUND });
+  }
+}
+
+async function hear(line: string): Promise<void> {
+  let message: Message;
+  try {
+    message = JSON.parse(line);
+  } catch {
+    return void write({ id: null, error: { code: PARSE_ERROR, message: "Parse error" } });
+  }
+  // Notifications and answers want none.
+  if (message?.id === undefined || !message.method) return;
+  try {
+    write({ id: message.id, result: await answer(message) });
+  } catch (error) {
+    const { code = INTERNAL_ERROR, message: text } = error as Error & { code?: number };
+    write({ id: message.id, error: { code, message: text } });
+  }
+}
+
+let unfinished = "";
+process.stdin.setEncoding("utf8");
+process.stdin.on("data", (piece: string) => {
+  const [first = "", ...more] = piece.split("\n");
+  unfinished += first;
+  for (const next of more) {
+    if (unfinished.trim()) void hear(unfinished);
+    unfinished = next;
+  }
+});
+process.stdin.on("end", () => process.exit(0));

@@ -1,0 +1,221 @@
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
+import { tmpdir } from "node:os";
+import { dirname, join, resolve } from "node:path";
+import type { AiLinkCall, AiLinkInstallAnswer, AiLinkSetupInfo } from "@contracts/ai-link";
+import { Client } from "@modelcontextprotocol/sdk/client/index.js";
+import { StdioClientTransport } from "@modelcontextprotocol/sdk/client/stdio.js";
+import { ToolListChangedNotificationSchema } from "@modelcontextprotocol/sdk/types.js";
+import { transformWithOxc } from "vite";
+import { afterEach, beforeEach, expect, it } from "vitest";
+import {
+  type Facts,
+  type Ground,
+  type PageView,
+  type ProcessGone,
+  type Sender,
+  signalSource,
+} from "../../ground";
+import { until } from "../../ground/testing";
+import { MainBridge, type RequestHandler } from "../../main/main-bridge";
+import { registerAiLinkHandlers } from "./ai-link";
+
+let home: string;
+let end: () => void;
+const handlers = new Map<string, RequestHandler>();
+
+/** The application with this home folder. */
+function start() {
+  const bridge = new MainBridge({ onWire() {} });
+  bridge.handle = (channel, handler) => handlers.set(channel, handler);
+  const ending = signalSource();
+  end = ending.tell;
+  const facts = {
+    homeFolder: home,
+    platform: "linux",
+    command: ["/bin/velk", "main.js"],
+  } as unknown as Facts;
+  registerAiLinkHandlers(bridge, { facts, life: { onEnding: ending.on } } as unknown as Ground);
+}
+
+const linkFile = () => join(home, ".velk", "ai-link.json");
+async function link(): Promise<{ url: string; token: string }> {
+  await until(
+    () => existsSync(linkFile()) && JSON.parse(readFileSync(linkFile(), "utf8")).pid === process.pid,
+  );
+  return JSON.parse(readFileSync(linkFile(), "utf8"));
+}
+
+let pages = 0;
+/** A tab that offers a project, and what it is asked. */
+function openTab(projectId: string, answer?: (call: AiLinkCall) => unknown) {
+  const gone = signalSource();
+  const calls: AiLinkCall[] = [];
+  const view = {
+    id: ++pages,
+    gone: false,
+    onGone: gone.on,
+    onNewDocument: signalSource().on,
+    onProcessGone: signalSource<ProcessGone>().on,
+    tell(_: string, { data }: { data: AiLinkCall }) {
+      calls.push(data);
+      if (answer) void send("velk:ai-link-reply", { id: data.id, result: answer(data) });
+    },
+  } as unknown as PageView;
+  const send = (channel: string, data: object) => handlers.get(channel)!(data, { view } as Sender);
+  void send("velk:ai-link-attach", { on: true, projectId });
+  return { calls, send, close: gone.tell };
+}
+
+async function post(body: string, more: Record<string, string> = {}) {
+  const { url, token } = await link();
+  const headers = { authorization: `Bearer ${token}`, ...more };
+  const response = await fetch(`${url}/call`, { method: "POST", headers, body });
+  return [response.status, await response.json()];
+}
+const call = (project?: string) =>
+  post(JSON.stringify({ method: "call_tool", params: { name: "undo", project } }));
+
+beforeEach(() => {
+  home = mkdtempSync(join(tmpdir(), "velk-link-"));
+  handlers.clear();
+});
+afterEach(() => {
+  end();
+  rmSync(home, { recursive: true });
+});
+
+it("lets nobody in but who may read the link file", async () => {
+  mkdirSync(dirname(linkFile()), { mode: 0o755 });
+  writeFileSync(linkFile(), "{}", { mode: 0o644 });
+  chmodSync(linkFile(), 0o644);
+  start();
+  const { url } = await link();
+  expect([linkFile(), dirname(linkFile())].map((path) => statSync(path).mode & 0o777)).toEqual([
+    0o600, 0o700,
+  ]);
+
+  const tab = openTab("a");
+  expect(await post("{}", { authorization: "Bearer guess" })).toEqual([401, { error: "Bad token" }]);
+  expect(await post("{}", { origin: "null" })).toMatchObject([403, {}]);
+  expect((await fetch(`${url}/status`, { headers: { origin: url } })).status).toBe(403);
+  expect((await fetch(`${url}/status?now`)).status).toBe(404);
+  for (const text of ["{", "null", "7"]) expect(await post(text)).toMatchObject([400, {}]);
+  await expect(post(" ".repeat(8 * 1024 * 1024 + 1))).rejects.toThrow("fetch failed");
+  expect(tab.calls).toEqual([]);
+  expect(await (await fetch(`${url}/status`)).json()).toEqual({ connected: true, projectId: "a" });
+});
+
+it("asks the tab of the named project, and answers each call once", async () => {
+  start();
+  expect(await call()).toMatchObject([
+    503,
+    { error: expect.stringContaining("No Velk project is connected") },
+  ]);
+  const a = openTab("a", ({ params }) => `a ${params.project}`);
+  const b = openTab("b");
+  const waiting = call("b");
+  await until(() => b.calls.length);
+  expect(await call("a")).toEqual([200, { result: "a a" }]);
+  expect(await call("c")).toMatchObject([503, { error: expect.stringContaining("this chat works in") }]);
+  // Another tab can't answer in its place.
+  a.send("velk:ai-link-reply", { id: b.calls[0]!.id, result: "forged" });
+  b.close();
+  expect(await waiting).toMatchObject([
+    400,
+    { error: expect.stringContaining("may or may not have been applied") },
+  ]);
+  expect(await call("b")).toMatchObject([503, {}]);
+  expect(await call()).toEqual([200, { result: "a undefined" }]);
+  a.send("velk:ai-link-attach", { on: false, projectId: "a" });
+  expect(await call("a")).toMatchObject([503, {}]);
+});
+
+it("gives assistants the tools once a project is open, and keeps them in the project that they looked at", async () => {
+  const script = join(home, "velk-mcp.mjs");
+  const source = resolve("mcp/velk-mcp.ts");
+  writeFileSync(script, (await transformWithOxc(readFileSync(source, "utf8"), source)).code);
+  const transport = new StdioClientTransport({
+    command: process.execPath,
+    args: [script],
+    env: { HOME: home },
+  });
+  const client = new Client({ name: "test", version: "1" });
+  const changed = new Promise<void>((done) =>
+    client.setNotificationHandler(ToolListChangedNotificationSchema, () => done()),
+  );
+  await client.connect(transport);
+  const said = async (name: string) => {
+    const { content, isError } = await client.callTool({ name, arguments: { text: "ü\u2028" } });
+    return [(content as { text: string }[])[0]!.text, isError];
+  };
+  try {
+    expect((await client.listTools()).tools).toEqual([]);
+    expect(await said("undo")).toEqual([expect.stringContaining("Velk is not running"), true]);
+    start();
+    await link();
+    expect(await said("undo")).toEqual([expect.stringContaining("No Velk project is connected"), true]);
+    const answer = ({ method, params }: AiLinkCall) =>
+      method === "describe"
+        ? { instructions: "Hello", tools: [{ name: "undo", inputSchema: { type: "object" } }] }
+        : { content: [{ type: "text", text: JSON.stringify(params) }] };
+    const a = openTab("a", answer);
+    await changed;
+    expect((await client.listTools()).tools).toMatchObject([{ name: "undo" }]);
+    const params = { name: "undo", arguments: { text: "ü\u2028" }, client: "external", project: "a" };
+    expect(JSON.parse((await said("undo"))[0] as string)).toEqual(params);
+    openTab("b", answer);
+    expect((await said("undo"))[0]).toContain('"project":"a"');
+    a.close();
+    expect(await said("undo")).toEqual([expect.stringContaining("closed"), true]);
+    expect((await said("get_project"))[0]).toContain('"project":"b"');
+    expect((await said("undo"))[0]).toContain('"project":"b"');
+  } finally {
+    await client.close();
+  }
+});
+
+const ENTRY = { command: "/bin/velk", args: ["main.js", "--velk-mcp"], env: {} };
+it.each([
+  ["", { mcpServers: { velk: ENTRY } }],
+  [
+    { theme: "dark", mcpServers: { velk: { command: "old" }, other: { command: "x" } } },
+    { theme: "dark", mcpServers: { velk: ENTRY, other: { command: "x" } } },
+  ],
+  ["{ not JSON", null],
+  [[1], null],
+  [{ mcpServers: ["velk"] }, null],
+])("adds itself to Claude Desktop's settings %j", async (before, after) => {
+  start();
+  const { claudeConfigPath: path } = (await handlers.get("velk:ai-link-setup")!(
+    undefined,
+    {} as Sender,
+  )) as AiLinkSetupInfo;
+  mkdirSync(dirname(path), { recursive: true });
+  const kept = join(home, "kept.json");
+  const text = typeof before === "string" ? before : JSON.stringify(before);
+  writeFileSync(kept, text);
+  chmodSync(kept, 0o640);
+  symlinkSync(kept, path);
+  const answer = (await handlers.get("velk:ai-link-install-claude")!(
+    undefined,
+    {} as Sender,
+  )) as AiLinkInstallAnswer;
+  expect(answer).toMatchObject({ ok: after !== null, path });
+  const info = await handlers.get("velk:ai-link-setup")!(undefined, {} as Sender);
+  expect(info).toMatchObject({ mcp: ENTRY, serverName: "velk", claudeInstalled: after !== null });
+  if (after) {
+    expect(JSON.parse(readFileSync(kept, "utf8"))).toEqual(after);
+    expect(statSync(kept).mode & 0o777).toBe(0o640);
+    expect(readFileSync(`${path}.before-velk`, "utf8")).toBe(text);
+  } else expect([readFileSync(kept, "utf8"), existsSync(`${path}.before-velk`)]).toEqual([text, false]);
+});

@@ -1,0 +1,49 @@
+import { join } from "node:path";
+import type { AiLinkSetupInfo, McpCommand } from "@contracts/ai-link";
+import { MAIN_CHANNELS } from "@contracts/channels";
+import { DESKTOP_CHANNEL } from "../../brand";
+import type { Ground } from "../../ground";
+import type { MainBridge } from "../../main/main-bridge";
+import { recordOf, textOf } from "../../main/request-data";
+import { MCP_FLAG } from "../helper-mode/helper-mode";
+import { addToClaudeDesktop, claudeConfigPath, isInClaudeDesktop } from "./claude-config";
+import { AI_LINK_FILE, AiLinkServer } from "./link-server";
+
+const STAGING = DESKTOP_CHANNEL === "staging";
+/** What assistants call this application. */
+const AI_LINK_SERVER_NAME = STAGING ? "velk-staging" : "velk";
+
+/** Lets assistants from outside work in the projects of tabs that offer them. */
+export function registerAiLinkHandlers(bridge: MainBridge, { facts, life }: Pick<Ground, "facts" | "life">) {
+  const linkFile = join(facts.homeFolder, AI_LINK_FILE);
+  const server = new AiLinkServer(bridge, linkFile);
+  void server.start();
+  life.onEnding(() => server.close());
+
+  const mcpCommand = (): McpCommand => {
+    const [command = "", ...args] = facts.command;
+    return { command, args: [...args, MCP_FLAG], env: STAGING ? { VELK_LINK_FILE: linkFile } : {} };
+  };
+  const configPath = claudeConfigPath(facts);
+  const C = MAIN_CHANNELS;
+  bridge.handle(C.AI_LINK_ATTACH, (data, { view }) => {
+    const request = recordOf(data);
+    server.attach(view, request.on === true, textOf(request, "projectId"));
+  });
+  bridge.handle(C.AI_LINK_REPLY, (data, { view }) => {
+    const { result, error, ...reply } = recordOf(data);
+    server.reply(view, { id: textOf(reply, "id"), result, error: error ? String(error) : undefined });
+  });
+  bridge.handle(
+    C.AI_LINK_SETUP,
+    async (): Promise<AiLinkSetupInfo> => ({
+      mcp: mcpCommand(),
+      serverName: AI_LINK_SERVER_NAME,
+      claudeConfigPath: configPath,
+      claudeInstalled: await isInClaudeDesktop(configPath, AI_LINK_SERVER_NAME),
+    }),
+  );
+  bridge.handle(C.AI_LINK_INSTALL_CLAUDE, () =>
+    addToClaudeDesktop(configPath, AI_LINK_SERVER_NAME, mcpCommand()),
+  );
+}
