@@ -28,7 +28,9 @@ export const LIBRARY_KIND_FILTERS = [
 export type LibraryKindFilter = (typeof LIBRARY_KIND_FILTERS)[number]["value"];
 
 const KINDS: readonly string[] = ["IMAGE", "VIDEO", "AUDIO"] satisfies MediaKind[];
-const kindOf = (type: string) => (KINDS.includes(type) ? (type as MediaKind) : "OTHER");
+/** What lists show a file as, by the type of its asset. */
+export const mediaKindOf = (type: string): LibraryEntry["kind"] =>
+  KINDS.includes(type) ? (type as MediaKind) : "OTHER";
 const timeOf = (date: string) => Date.parse(date) || 0;
 const { compare } = new Intl.Collator(undefined, { numeric: true });
 
@@ -70,7 +72,7 @@ export function buildLibraryEntries(
       id: `lib:${row.id}`,
       row,
       assetId: asset?.id ?? null,
-      kind: kindOf(row.mime.split("/", 1)[0]!.toUpperCase()),
+      kind: mediaKindOf(row.mime.split("/", 1)[0]!.toUpperCase()),
       name: asset?.name ?? row.name,
       sortKey: timeOf(row.created_at),
       libFolderId: row.folder_id,
@@ -83,7 +85,7 @@ export function buildLibraryEntries(
       id: `loc:${asset.id}`,
       row: null,
       assetId: asset.id,
-      kind: kindOf(asset.type),
+      kind: mediaKindOf(asset.type),
       name: asset.name,
       sortKey: timeOf(asset.createdAt),
       libFolderId: null,

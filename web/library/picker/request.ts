@@ -1,0 +1,45 @@
+import { createSignal } from "solid-js";
+import type { LibraryPickerTarget } from "./targets";
+
+/** What somebody waits for from the media library. */
+export interface LibraryPickerRequest {
+  target: LibraryPickerTarget;
+  /** Takes the project's assets that were chosen. False when they could not be used any more. */
+  commit: (action: string, assetIds: readonly string[]) => boolean | Promise<boolean>;
+}
+
+/** Where the library opens. */
+export type LibraryRouteTarget = { kind: "all" } | { kind: "bin" } | { kind: "reveal"; rowId: string };
+
+const [pending, setPending] = createSignal<LibraryPickerRequest | null>(null);
+const [wanted, setWanted] = createSignal<LibraryRouteTarget | null>(null, { equals: false });
+
+/** The request that the library answers while it is open over a project; the newest replaces those before. */
+export const libraryPickerRequest = Object.assign(pending, {
+  set: (request: LibraryPickerRequest | null): void => void setPending(request),
+});
+
+/** Asks for media: the page that shows the project opens the library over it. */
+export function openLibrary(request: LibraryPickerRequest, at: LibraryRouteTarget = { kind: "all" }): void {
+  libraryPickerRequest.set(request);
+  setWanted(at);
+}
+
+/** For that page: where somebody wants the library to open. */
+export const wantedLibraryTarget = wanted;
+
+const REVEAL = "reveal:";
+
+/** Reads the address's "library" parameter. */
+export function parseLibraryRouteTarget(
+  parameter: string | readonly string[] | undefined,
+): LibraryRouteTarget | null {
+  const value = typeof parameter === "string" ? parameter : parameter?.[0];
+  if (value === undefined) return null;
+  if (value === "bin") return { kind: "bin" };
+  const rowId = value.startsWith(REVEAL) ? value.slice(REVEAL.length) : "";
+  return rowId ? { kind: "reveal", rowId } : { kind: "all" };
+}
+
+export const formatLibraryRouteTarget = (target: LibraryRouteTarget): string =>
+  target.kind === "reveal" ? REVEAL + target.rowId : target.kind;
