@@ -14,6 +14,8 @@ interface Things {
   row: string;
   /** The same of a deleted one. */
   binned: string;
+  /** In the library. */
+  folder: string;
   /** The token of a link that was mailed to a new address. */
   address: string;
 }
@@ -82,7 +84,15 @@ const ROUTES: Record<string, { ask: Ask; strangerGets?: number; ownerGets?: numb
   "POST /v1/upload-multipart-abort": { ask: ({ parts }) => ({ json: parts }) },
   "POST /__sign": { ask: ({ key }) => ({ json: { keys: [key] } }) },
   "POST /v1/save-asset": { ask: ({ key }) => ({ json: { key, name: "a", mime: "image/png" } }) },
-  "GET /v1/library": { ask: self },
+  "GET /v1/library": { ask: () => ({ query: { after: `9000000000000_${randomUUID()}` } }) },
+  "PATCH /v1/library/rows/:id": { ask: ({ row }) => ({ places: { id: row }, json: { name: "B" } }) },
+  "PUT /v1/library/rows/:id/thumb": { ask: ({ row }) => ({ places: { id: row }, bytes: PHOTO }) },
+  "PUT /v1/library/rows/:id/peaks": { ask: ({ row }) => ({ places: { id: row }, bytes: "loud" }) },
+  "POST /v1/library/folders": {
+    ask: ({ folder }) => ({ json: { name: "Inside", parent_id: folder } }),
+  },
+  "PATCH /v1/library/folders/:id": { ask: ({ folder }) => ({ places: { id: folder }, json: { sort: 1 } }) },
+  "DELETE /v1/library/folders/:id": { ask: ({ folder }) => ({ places: { id: folder } }) },
   "DELETE /v1/library/rows/:id": { ask: ({ row }) => ({ places: { id: row } }) },
   "POST /v1/library/recycle": { ask: ({ key }) => ({ json: { paths: [key] } }), strangerGets: 200 },
   "GET /v1/library/bin": { ask: self },
@@ -171,8 +181,10 @@ async function makeThings(token: string): Promise<Things> {
     json: { key: bin.key, name: "b", mime: "image/png" },
   });
   await velk.ask(`DELETE /v1/library/rows/${binned.row.id}`, { token });
+  const { folder } = await velk.askJson("POST /v1/library/folders", { token, json: { name: nanoid() } });
   return {
     project,
+    folder: folder.id,
     key,
     row: row.id,
     binned: binned.row.id,
@@ -187,6 +199,7 @@ const missing = (): Things => ({
   parts: { key: `users/${stranger.id}/none.png`, uploadId: "none" },
   row: randomUUID(),
   binned: randomUUID(),
+  folder: randomUUID(),
   address: "none",
 });
 

@@ -9,7 +9,7 @@ import {
   peopleWithDeletedMedia,
 } from "../projects";
 import { refuse, route, type Service } from "../server";
-import { describeRow, type LibraryRow } from "./rows";
+import { describeRow, type LibraryRow, noFile } from "./rows";
 
 /** "Recently deleted" keeps files for so long. */
 const DAYS_IN_BIN = 30;
@@ -29,7 +29,7 @@ async function binUnused(service: Service, personId: string, paths: readonly str
   const used = await mediaUsedByProjects(service, personId, paths);
   const unused = paths.filter((path) => !used.has(path));
   const rows = await service.db.query<{ path: string }>(
-    `update library_rows set deleted_at = coalesce(deleted_at, now())
+    `update library_rows set deleted_at = coalesce(deleted_at, now()), changed_at = now()
      where person_id = $1 and path in (select jsonb_array_elements_text($2::text::jsonb)) returning path`,
     [personId, JSON.stringify(unused)],
   );
@@ -81,8 +81,8 @@ const listBinned = ({ query }: Queries, personId: string) =>
   );
 
 /**
- * Removes files of the bin for good, but for those that something needs again, such as a copy that was yet to be saved:
- * these go back to the library. Answers what needs them.
+ * Removes files of the bin for good, but for those that something needs. Where nobody but this program had thrown them
+ * away, these go back to the library: a copy that was yet to be saved may use them. Answers what needs them.
  */
 async function emptyBin(
   service: Service,
@@ -95,8 +95,8 @@ async function emptyBin(
   const gone = rows.filter((row) => !used.has(row.path) && isMeant(row));
   await service.db.transaction(async (queries) => {
     await queries.query(
-      `update library_rows set deleted_at = null
-       where person_id = $1 and path in (select jsonb_array_elements_text($2::text::jsonb))`,
+      `update library_rows set deleted_at = null, changed_at = now()
+       where person_id = $1 and not is_unwanted and path in (select jsonb_array_elements_text($2::text::jsonb))`,
       [personId, JSON.stringify([...used.keys()])],
     );
     await removeObjects(
@@ -118,34 +118,31 @@ export async function tidyBin(service: Service): Promise<void> {
   }
 }
 
-export const refuseUsed = (users: readonly MediaUser[]): never =>
-  refuse(409, "in_use", { projects: namesOf(users) });
-
-const noFile = (): never => refuse(404, "no_such_file");
-
-const readBin = route("GET /v1/library/bin", {}, async ({ db, origin, person }) => {
-  const rows = await listBinned(db, person.id);
-  return {
-    rows: rows.map((row) => ({ ...describeRow(origin, row), deleted_at: row.deleted_at })),
-    retentionDays: DAYS_IN_BIN,
-  };
+const readBin = route("GET /v1/library/bin", {}, async (call) => {
+  const rows = await listBinned(call.db, call.person.id);
+  const describe = async (row: LibraryRow) => ({
+    ...(await describeRow(call, row)),
+    deleted_at: row.deleted_at,
+  });
+  return { rows: await Promise.all(rows.map(describe)), retentionDays: DAYS_IN_BIN };
 });
 
-const restore = route("POST /v1/library/bin/:id/restore", {}, async ({ db, origin, person, path }) => {
+const restore = route("POST /v1/library/bin/:id/restore", {}, async (call) => {
+  const { db, person, path } = call;
   const [row] = await db.query<LibraryRow>(
-    `update library_rows set deleted_at = null from objects
+    `update library_rows set deleted_at = null, is_unwanted = false, changed_at = now() from objects
      where key = path and id::text = $1 and library_rows.person_id = $2 and deleted_at is not null
      returning library_rows.*, size`,
     [path.id, person.id],
   );
-  return { row: describeRow(origin, row ?? noFile()) };
+  return { row: await describeRow(call, row ?? noFile()) };
 });
 
 const removeForGood = route("DELETE /v1/library/bin/:id", {}, async (call) => {
   const { db, person, path } = call;
   if (!(await listBinned(db, person.id)).some(({ id }) => id === path.id)) noFile();
   const users = await emptyBin(call, person.id, ({ id }) => id === path.id);
-  if (users.length > 0) refuseUsed(users);
+  if (users.length > 0) refuse(409, "in_use", { projects: namesOf(users) });
 });
 
 export const binRoutes = [recycle, readBin, restore, removeForGood];

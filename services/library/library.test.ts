@@ -88,19 +88,90 @@ it("gives nobody a hold on the film of somebody else", async () => {
   expect(await post("/v1/library/recycle", { paths: [film] })).toMatchObject({ deleted: [film], kept: [] });
 });
 
-it("frees room when the bin is emptied, and refuses what is still in use", async () => {
+it("frees room when the bin is emptied, and keeps there what is still in use", async () => {
   const { db } = await velk.service.awake;
   const used = async () =>
     (await db.query<{ used: number }>("select sum(used)::bigint as used from rooms"))[0]!.used;
   const [film, other, id] = [await upload(), await upload(), nanoid()];
   await save(id, 0, [film]);
+  await save(id, 1, []);
   const rows = (await velk.askJson("GET /v1/library", { token })).rows as { id: string; path: string }[];
   const rowOf = (path: string) => rows.find((row) => row.path === path)!.id;
   const remove = (path: string) => velk.askJson(`DELETE /v1/library/${path}`, { token });
-  expect(await remove(`rows/${rowOf(film)}`)).toMatchObject({ error: "in_use", projects: [`Project ${id}`] });
+  expect(await remove(`rows/${rowOf(film)}`)).toEqual({ status: 200 });
   expect(await remove(`rows/${rowOf(other)}`)).toEqual({ status: 200 });
+  expect(await remove(`bin/${rowOf(film)}`)).toMatchObject({ error: "in_use", projects: [`Project ${id}`] });
   const before = await used();
   expect(await remove(`bin/${rowOf(other)}`)).toEqual({ status: 200 });
   expect(before - (await used())).toBe(4096);
   expect(await read(other)).toBe(null);
+  await tidyAfter(31);
+  expect(await read(film)).toBe("film");
+  expect(await listed("/v1/library/bin")).toContain(film);
+});
+
+it("lists a large library piece by piece, and then only what has changed", async () => {
+  const person = await velk.signUp("cleo@example.com");
+  const ask = (name: string, json?: unknown) => velk.askJson(name, { token: person.token, json });
+  const paths: string[] = [];
+  for (let i = 0; i < 5; i++) paths.push(await upload(person.token));
+  const { db } = await velk.service.awake;
+  // As after an import: all of the same moment.
+  await db.query(
+    "update library_rows set created_at = now(), changed_at = now() - interval '1 hour' where person_id = $1",
+    [person.id],
+  );
+  const first = await ask("GET /v1/library?limit=2");
+  expect(first).toMatchObject({ total: 5, truncated: true });
+  const found = [...first.rows];
+  for (let next = first.next; next; ) {
+    const piece = await ask(`GET /v1/library?limit=2&after=${next}`);
+    found.push(...piece.rows);
+    next = piece.next;
+  }
+  expect(found.map(({ path }) => path).sort()).toEqual(paths.sort());
+
+  const [renamed, gone] = found;
+  await ask(`PATCH /v1/library/rows/${renamed.id}`, { name: " Sea " });
+  await ask(`DELETE /v1/library/rows/${gone.id}`);
+  const news = await ask(`GET /v1/library?since=${first.at}`);
+  expect(news.rows).toEqual([{ ...renamed, name: "Sea" }]);
+  expect(news).toMatchObject({ removed: [gone.id], total: 4 });
+});
+
+it("keeps files in folders, no two of a name side by side and none inside itself", async () => {
+  const ask = (name: string, json?: unknown) => velk.askJson(name, { token, json });
+  const make = async (name: string, parent_id: string | null = null) =>
+    (await ask("POST /v1/library/folders", { name, parent_id })).folder;
+  const trips = await make(" Trips ");
+  const alps = await make("Alps", trips.id);
+  expect(trips.name).toBe("Trips");
+  const film = await upload();
+  const { rows } = await ask("GET /v1/library");
+  const { id } = rows.find((row: { path: string }) => row.path === film);
+  expect((await ask(`PATCH /v1/library/rows/${id}`, { folder_id: alps.id })).row.folder_id).toBe(alps.id);
+
+  const refusals: [string, unknown, string][] = [
+    ["POST /v1/library/folders", { name: "trips" }, "duplicate_name"],
+    ["POST /v1/library/folders", { name: "  " }, "name_required"],
+    [`PATCH /v1/library/folders/${trips.id}`, { parent_id: alps.id }, "inside_itself"],
+  ];
+  for (const [name, json, error] of refusals) expect(await ask(name, json)).toMatchObject({ error });
+  await ask(`DELETE /v1/library/folders/${trips.id}`);
+  const after = await ask("GET /v1/library");
+  expect(after.folders).toEqual([]);
+  expect(after.rows.find((row: { path: string }) => row.path === film).folder_id).toBe(null);
+});
+
+it("shows small pictures by the address in the list, and keeps no old ones", async () => {
+  const film = await upload();
+  const { rows } = await velk.askJson("GET /v1/library", { token });
+  const { id } = rows.find((row: { path: string }) => row.path === film);
+  const put = (bytes: string) =>
+    velk.askJson(`PUT /v1/library/rows/${id}/thumb?tw=4&th=2&duration=1.5`, { token, bytes });
+  const first = await put("one");
+  const { row } = await put("two");
+  expect(row.meta).toEqual({ tw: 4, th: 2, duration: 1.5 });
+  expect(await (await velk.ask(`GET ${row.thumb_url}`)).text()).toBe("two");
+  expect((await velk.ask(`GET ${first.row.thumb_url}`)).status).toBe(403);
 });

@@ -15,7 +15,7 @@ export {
   type StoredFile,
   storeBody,
 } from "./files";
-export { addObject, findObject, removeObjects, sendObject } from "./media";
+export { addObject, findObject, removeObjects, sendObject, signMedia } from "./media";
 export { mediaAddress } from "./uploads";
 
 export const objectsArea: Area = {

@@ -85,9 +85,14 @@ export async function sendObject(
   );
 }
 
-/** The same address for up to an hour, so that browsers find what they have; good for one to two hours. */
-async function signMedia(db: Service["db"], origin: string, key: string): Promise<string> {
-  const exp = (Math.floor(Date.now() / 1000 / HOUR_SECONDS) + 2) * HOUR_SECONDS;
+/** The same address for up to one span, so that browsers find what they have; good for one to two spans. */
+export async function signMedia(
+  db: Service["db"],
+  origin: string,
+  key: string,
+  spanSeconds = HOUR_SECONDS,
+): Promise<string> {
+  const exp = (Math.floor(Date.now() / 1000 / spanSeconds) + 2) * spanSeconds;
   return `${mediaAddress(origin, key)}?exp=${exp}&signature=${await signText(db, "media", `${exp} ${key}`)}`;
 }
 
