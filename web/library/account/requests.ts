@@ -1,0 +1,132 @@
+import {
+  postStudioJson,
+  readStudioJson,
+  StudioApiError,
+  studioApiRequest,
+  uploadAssetFile,
+  uploadAssetMultipart,
+} from "@engine/cloud/studio";
+import type { LibraryFileRow, LibraryFolderRow, MediaMeta } from "@engine/store";
+import { announceLibraryChange } from "./changes";
+
+// The account's media library, as the service keeps it. Whatever fails is a `StudioApiError`.
+
+const changing = async <Reply>(method: "PATCH" | "DELETE", path: string, change?: object): Promise<Reply> => {
+  const body = change && { contentType: "application/json", body: JSON.stringify(change) };
+  const reply = await readStudioJson<Reply>(path, { method, ...body });
+  announceLibraryChange();
+  return reply;
+};
+
+const rowPath = (id: string) => `/v1/library/rows/${encodeURIComponent(id)}`;
+const folderPath = (id: string) => `/v1/library/folders/${encodeURIComponent(id)}`;
+const binPath = (id: string) => `/v1/library/bin/${encodeURIComponent(id)}`;
+
+// Folders
+
+/** Whether a folder can't have this name because another one beside it has it. */
+export const isNameTaken = (error: unknown): boolean =>
+  error instanceof StudioApiError && error.detail?.error === "duplicate_name";
+
+export const listLibraryFolders = async (signal?: AbortSignal): Promise<LibraryFolderRow[]> =>
+  (await readStudioJson<{ folders: LibraryFolderRow[] }>("/v1/library?limit=0", { signal })).folders;
+
+export async function createLibraryFolder(
+  name: string,
+  parentId: string | null,
+  signal?: AbortSignal,
+): Promise<LibraryFolderRow> {
+  const wanted = { name, parent_id: parentId };
+  const { folder } = await postStudioJson<{ folder: LibraryFolderRow }>("/v1/library/folders", wanted, {
+    signal,
+  });
+  announceLibraryChange();
+  return folder;
+}
+
+export const renameAccountFolder = (id: string, name: string): Promise<unknown> =>
+  changing("PATCH", folderPath(id), { name });
+
+export const moveAccountFolder = (id: string, parentId: string | null): Promise<unknown> =>
+  changing("PATCH", folderPath(id), { parent_id: parentId });
+
+/** Puts folders that lie side by side into this order. */
+export async function saveAccountFolderOrder(ids: readonly string[]): Promise<void> {
+  for (const [sort, id] of ids.entries()) await changing("PATCH", folderPath(id), { sort });
+}
+
+/** Deletes a folder with those in it. All their files stay, in no folder. */
+export const deleteAccountFolder = (id: string): Promise<unknown> => changing("DELETE", folderPath(id));
+
+// Files
+
+export const renameLibraryRow = (id: string, name: string): Promise<unknown> =>
+  changing("PATCH", rowPath(id), { name });
+
+/** null takes it out of its folder. */
+export const fileLibraryRowInFolder = (id: string, folderId: string | null): Promise<unknown> =>
+  changing("PATCH", rowPath(id), { folder_id: folderId });
+
+/** Moves a file to "Recently deleted"; whatever uses it can still read it. */
+export const recycleLibraryFile = (id: string): Promise<unknown> => changing("DELETE", rowPath(id));
+
+const WHOLE_UP_TO_BYTES = 64 * 2 ** 20;
+
+/** Puts a file into the library that belongs to no project. */
+export async function uploadToLibrary(
+  file: Blob,
+  { name, folderId, signal }: { name: string; folderId?: string | null; signal?: AbortSignal },
+): Promise<{ key: string; url: string }> {
+  const upload = file.size > WHOLE_UP_TO_BYTES ? uploadAssetMultipart : uploadAssetFile;
+  const place = await upload({ file, name, mimeType: file.type, folderId, signal });
+  announceLibraryChange();
+  return place;
+}
+
+interface ThumbnailMeta extends MediaMeta {
+  /** Seconds. */
+  duration?: number;
+}
+
+/** A WebP picture of at most 256 KiB. */
+export async function uploadRowThumbnail(id: string, picture: Blob, meta: ThumbnailMeta = {}): Promise<void> {
+  const told = Object.entries(meta).map(([field, value]) => [field, String(value)]);
+  const path = `${rowPath(id)}/thumb?${new URLSearchParams(told)}`;
+  await studioApiRequest(path, { method: "PUT", contentType: "image/webp", body: picture });
+  announceLibraryChange();
+}
+
+/** At most 2048 values. */
+export async function uploadRowPeaks(id: string, peaks: Uint8Array): Promise<void> {
+  const body = new Blob([peaks as Uint8Array<ArrayBuffer>]);
+  await studioApiRequest(`${rowPath(id)}/peaks`, { method: "PUT", body });
+}
+
+// Recently deleted
+
+export interface BinRow extends LibraryFileRow {
+  deleted_at: string;
+}
+
+export const fetchBinListing = (signal?: AbortSignal): Promise<{ rows: BinRow[]; retentionDays: number }> =>
+  readStudioJson("/v1/library/bin", { signal });
+
+export async function restoreBinFile(id: string): Promise<void> {
+  await postStudioJson(`${binPath(id)}/restore`, {});
+  announceLibraryChange();
+}
+
+/** Deletes a file for good. Rejects with a sentence while something still uses it. */
+export async function purgeBinFile(id: string): Promise<void> {
+  try {
+    await changing("DELETE", binPath(id));
+  } catch (error) {
+    const users =
+      error instanceof StudioApiError && error.detail?.error === "in_use" && error.detail.projects;
+    if (!Array.isArray(users)) throw error;
+    const more = users.length > 2 ? ` and ${users.length - 2} more` : "";
+    throw new StudioApiError("failed", `Still used in ${users.slice(0, 2).join(", ")}${more}.`, {
+      status: 409,
+    });
+  }
+}
