@@ -1,0 +1,91 @@
+import { fixtureFile } from "@engine/media/testing/fixtures";
+import { type HandoffKey, receiveHandedOffImages, sendImageToProjectTab } from "@engine/page";
+import type { EditorEngine } from "@engine/run";
+import {
+  createEditorWorld,
+  createInertStore,
+  type EditorWorld,
+  parentOf,
+  selectedLayers,
+  stackingOrderOf,
+} from "@engine/world/core";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { placeHandedOffImage } from "./place-image";
+
+let world: EditorWorld;
+let audio: AudioContext;
+let engine: EditorEngine;
+let key: HandoffKey;
+beforeEach(() => {
+  audio = new AudioContext();
+  world = createEditorWorld(crypto.randomUUID(), audio, createInertStore());
+  engine = { world, camera: { focusEntities() {} } } as unknown as EditorEngine;
+  key = { ownerId: "ada", tabId: "7", projectId: world.projectId };
+});
+afterEach(() => audio.close());
+
+async function picture(name: string, width: number, height: number): Promise<File> {
+  const canvas = new OffscreenCanvas(width, height);
+  canvas.getContext("2d");
+  const blob = await canvas.convertToBlob();
+  return new File([blob], name, { type: "image/png", lastModified: 0 });
+}
+const receive = () =>
+  receiveHandedOffImages(
+    key,
+    () => true,
+    (file, title) => placeHandedOffImage(engine, file, title),
+  );
+
+test("a picture from another tab becomes one step, in a scene of its size or at the playhead of the open one", async () => {
+  const { Computed, Delay, Name, Position, Size } = world.components;
+  const stop = receive();
+  await sendImageToProjectTab(key, await picture("small.png", 40, 30), "A small one");
+  const scene = world.selection.scene as number;
+  expect([Position.x[scene], Position.y[scene], Size.width[scene], Size.height[scene]]).toEqual([
+    -20, -15, 40, 30,
+  ]);
+  expect(world.history.undoCount).toBe(1);
+
+  Computed.localTime[scene] = 90;
+  await sendImageToProjectTab(key, await picture("large.png", 140, 30), "A large one");
+  const [layer] = selectedLayers(world) as [number];
+  expect(parentOf(world, layer)).toBe(scene);
+  expect([Name[layer], Delay[layer], Position.x[layer], Position.y[layer]]).toEqual([
+    "A large one",
+    90,
+    -50,
+    0,
+  ]);
+  world.history.undo();
+  expect(stackingOrderOf(world, scene)).toHaveLength(1);
+  world.history.undo();
+  expect(stackingOrderOf(world, null)).toEqual([]);
+  stop();
+});
+
+test("a picture that arrives twice is added once, and a refusal reaches the sender", async () => {
+  const stop = receive();
+  const file = await picture("once.png", 40, 30);
+  const sender = new BroadcastChannel("velk-desktop-stock:ada:7");
+  const answers: unknown[] = [];
+  sender.onmessage = ({ data }) => answers.push(data);
+  const message = { ...key, id: "one", kind: "file", file, title: "Once" };
+  sender.postMessage(message);
+  sender.postMessage(message);
+  await vi.waitUntil(() => answers.length === 2);
+  const added = { ...key, id: "one", kind: "done" };
+  expect(answers).toEqual([added, added]);
+  expect(world.history.undoCount).toBe(1);
+
+  const film = await fixtureFile("clip.mp4");
+  await expect(sendImageToProjectTab(key, film, "A film")).rejects.toThrow(
+    "Could not add the image to the project",
+  );
+  const late = await picture("late.png", 40, 30);
+  const isLeftMeanwhile = placeHandedOffImage(engine, late, "Late", () => false);
+  await expect(isLeftMeanwhile).rejects.toThrow("The destination project changed");
+  expect(world.history.undoCount).toBe(1);
+  sender.close();
+  stop();
+});
