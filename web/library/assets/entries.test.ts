@@ -1,6 +1,12 @@
 import type { LibraryFileRow } from "@engine/store";
 import { expect, test } from "vitest";
-import { type AssetSummary, buildLibraryEntries, filterLibraryEntries } from "./entries";
+import {
+  type AssetSummary,
+  buildLibraryEntries,
+  filterLibraryEntries,
+  reuseUnchangedLibraryEntries,
+  sortLibraryEntries,
+} from "./entries";
 
 const day = (n: number) => new Date(Date.UTC(2026, 0, n)).toISOString();
 const asset = (id: string, fields: Partial<AssetSummary> = {}): AssetSummary => ({
@@ -48,4 +54,25 @@ test("a file of the library and of the project is listed once, under its name in
   expect(entries[1]).toMatchObject({ row: rows[0], projFolderId: "stills" });
   const found = filterLibraryEntries(entries, { filter: "VIDEO", query: "  LA " });
   expect(found.map(({ name }) => name)).toEqual(["Lake"]);
+});
+
+test("a list that was built anew keeps what has not changed", () => {
+  const build = (name: string) =>
+    buildLibraryEntries({ rows: [row("r1"), row("r2", { name, created_at: day(1) })] }, [asset("local")]);
+  const before = build("a");
+  expect(reuseUnchangedLibraryEntries(before, build("a"))).toBe(before);
+  const after = reuseUnchangedLibraryEntries(before, build("b"));
+  expect(after.map((entry) => before.includes(entry))).toEqual([true, false, true]);
+});
+
+test("sizes that nobody knows come last, and numbers in names count as numbers", () => {
+  const rows = [
+    row("a", { name: "take 10.mp4", size_bytes: null }),
+    row("b", { name: "take 2.mp4", size_bytes: 0 }),
+    row("c", { name: "Take 1.mp4" }),
+  ];
+  const entries = buildLibraryEntries({ rows }, []);
+  const names = (choice: "name" | "size") => sortLibraryEntries(entries, choice).map(({ name }) => name);
+  expect(names("name")).toEqual(["Take 1.mp4", "take 2.mp4", "take 10.mp4"]);
+  expect(names("size")).toEqual(["Take 1.mp4", "take 2.mp4", "take 10.mp4"]);
 });

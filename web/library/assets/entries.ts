@@ -27,6 +27,14 @@ export const LIBRARY_KIND_FILTERS = [
 ] as const;
 export type LibraryKindFilter = (typeof LIBRARY_KIND_FILTERS)[number]["value"];
 
+export const LIBRARY_SORT_OPTIONS = [
+  { value: "recent", label: "Recent" },
+  { value: "name", label: "Name" },
+  { value: "size", label: "Size" },
+  { value: "kind", label: "Kind" },
+] as const;
+export type LibrarySort = (typeof LIBRARY_SORT_OPTIONS)[number]["value"];
+
 const KINDS: readonly string[] = ["IMAGE", "VIDEO", "AUDIO"] satisfies MediaKind[];
 /** What lists show a file as, by the type of its asset. */
 export const mediaKindOf = (type: string): LibraryEntry["kind"] =>
@@ -109,4 +117,51 @@ export function filterLibraryEntries<Entry extends Pick<LibraryEntry, "kind" | "
   return entries.filter(
     ({ kind, name }) => (filter === "ALL" || kind === filter) && name.toLowerCase().includes(searched),
   );
+}
+
+const byName = new Intl.Collator(undefined, { numeric: true, sensitivity: "base" });
+const compareNames = (a: { name: string }, b: { name: string }) => byName.compare(a.name, b.name);
+/** Files of unknown size come last. */
+const sizeOf = ({ row }: Pick<LibraryEntry, "row">) => row?.size_bytes ?? -1;
+
+/** A new list; "recent" is the order in which entries are built. */
+export function sortLibraryEntries(entries: readonly LibraryEntry[], choice: LibrarySort): LibraryEntry[] {
+  if (choice === "name") return entries.toSorted(compareNames);
+  if (choice === "size") return entries.toSorted((a, b) => sizeOf(b) - sizeOf(a) || compareNames(a, b));
+  if (choice === "kind")
+    return entries.toSorted((a, b) => a.kind.localeCompare(b.kind) || compareNames(a, b));
+  return [...entries];
+}
+
+/** What can be chosen for somebody who takes certain kinds; without such a wish, what the library has. */
+export const entriesAcceptedByTarget = (
+  entries: readonly LibraryEntry[],
+  isWanted: ((kind: LibraryEntry["kind"]) => boolean) | null,
+): LibraryEntry[] => entries.filter(isWanted ? ({ kind }) => isWanted(kind) : ({ row }) => row !== null);
+
+const isSameRecord = (a: object | null, b: object | null): boolean => {
+  if (a === b) return true;
+  if (!a || !b) return false;
+  const [before, after] = [Object.entries(a), new Map(Object.entries(b))];
+  return before.length === after.size && before.every(([key, value]) => after.get(key) === value);
+};
+
+function isSameEntry(a: LibraryEntry, b: LibraryEntry): boolean {
+  const { row: rowA, ...restA } = a;
+  const { row: rowB, ...restB } = b;
+  return isSameRecord(restA, restB) && isSameRecord(rowA, rowB);
+}
+
+/** Takes over the entries that are as before, and the very same list when all of them are. */
+export function reuseUnchangedLibraryEntries(
+  before: readonly LibraryEntry[],
+  next: readonly LibraryEntry[],
+): readonly LibraryEntry[] {
+  const known = new Map(before.map((entry) => [entry.id, entry]));
+  const reused = next.map((entry) => {
+    const old = known.get(entry.id);
+    return old && isSameEntry(old, entry) ? old : entry;
+  });
+  const isSame = reused.length === before.length && reused.every((entry, at) => entry === before[at]);
+  return isSame ? before : reused;
 }
