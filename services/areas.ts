@@ -8,6 +8,7 @@ import { prefsArea } from "./prefs";
 import { projectsArea } from "./projects";
 import { reportsArea } from "./reports";
 import type { Area } from "./server";
+import { teamsArea } from "./teams";
 
 /** All that the service offers. A new subject is a folder and a line here. */
 export const areas: readonly Area[] = [
@@ -17,6 +18,7 @@ export const areas: readonly Area[] = [
   dataArea,
   objectsArea,
   libraryArea,
+  teamsArea,
   projectsArea,
   reportsArea,
   prefsArea,

@@ -18,6 +18,8 @@ interface Things {
   folder: string;
   /** The token of a link that was mailed to a new address. */
   address: string;
+  /** Somebody whom the owner of a team has invited, and the mail's token. */
+  invited: { memberId: string; token: string };
 }
 
 type Ask = (things: Things) => Asked & {
@@ -42,7 +44,17 @@ const PHOTO = Uint8Array.from(atob("UklGRhoAAABXRUJQVlA4TA0AAAAvAAAAEAcQERGIiP4H
  * Every route for people who are signed in, with a request for one's own thing. Nobody else gets in. A stranger who
  * names the thing gets the same answer as for a thing that doesn't exist, unless the route makes what it doesn't find.
  */
-const ROUTES: Record<string, { ask: Ask; strangerGets?: number; ownerGets?: number }> = {
+interface Rule {
+  ask: Ask;
+  strangerGets?: number;
+  ownerGets?: number;
+  /** For a route that changes a project: the members of its team may use it, but for those who only look. */
+  isEdit?: true;
+  /** For one that shows it: all of them may. */
+  isView?: true;
+}
+
+const ROUTES: Record<string, Rule> = {
   "GET /backend/auth/user": { ask: self },
   "POST /backend/auth/user": { ask: () => ({ json: { data: {} } }) },
   "POST /backend/auth/confirm-email": { ask: ({ address }) => ({ json: { token_hash: address } }) },
@@ -98,22 +110,56 @@ const ROUTES: Record<string, { ask: Ask; strangerGets?: number; ownerGets?: numb
   "GET /v1/library/bin": { ask: self },
   "POST /v1/library/bin/:id/restore": { ask: ({ binned }) => ({ places: { id: binned } }) },
   "DELETE /v1/library/bin/:id": { ask: ({ binned }) => ({ places: { id: binned } }) },
-  "POST /v1/studio/save": { ask: save, strangerGets: 404 },
+  "POST /v1/studio/save": { ask: save, strangerGets: 404, isEdit: true },
   "GET /v1/studio/projects": { ask: self },
-  "GET /v1/studio/project": { ask: ofProject },
+  "GET /v1/studio/project": { ask: ofProject, isView: true },
   "POST /v1/studio/project": {
     ask: ({ project }) => ({ json: { id: project, name: "A" } }),
     strangerGets: 404,
+    isEdit: true,
   },
-  "POST /v1/studio/rename": { ask: ({ project }) => ({ json: { id: project, name: "B" } }) },
-  "POST /v1/studio/finish-import": { ask: ({ project }) => ({ json: { id: project } }) },
-  "POST /v1/studio/delete": { ask: ({ project }) => ({ json: { id: project } }) },
-  "GET /v1/studio/version": { ask: ({ project }) => ({ query: { id: project, version: "1" } }) },
-  "GET /v1/studio/versions": { ask: ofProject },
-  "POST /v1/studio/base": { ask: ({ project }) => ({ json: { id: project, device: "a", version: 1 } }) },
-  "POST /v1/studio/keep-version": { ask: ({ project }) => ({ json: { id: project, version: 1 } }) },
-  "GET /v1/studio/thumb": { ask: ofProject },
-  "PUT /v1/studio/thumb": { ask: (things) => ({ ...ofProject(things), bytes: "picture" }) },
+  "POST /v1/studio/rename": { ask: ({ project }) => ({ json: { id: project, name: "B" } }), isEdit: true },
+  "POST /v1/studio/finish-import": { ask: ({ project }) => ({ json: { id: project } }), isEdit: true },
+  "POST /v1/studio/delete": { ask: ({ project }) => ({ json: { id: project } }), isEdit: true },
+  "GET /v1/studio/version": {
+    ask: ({ project }) => ({ query: { id: project, version: "1" } }),
+    isView: true,
+  },
+  "GET /v1/studio/versions": { ask: ofProject, isView: true },
+  "POST /v1/studio/base": {
+    ask: ({ project }) => ({ json: { id: project, device: "a", version: 1 } }),
+    isView: true,
+  },
+  "POST /v1/studio/keep-version": {
+    ask: ({ project }) => ({ json: { id: project, version: 1 } }),
+    isEdit: true,
+  },
+  "GET /v1/studio/thumb": { ask: ofProject, isView: true },
+  "PUT /v1/studio/thumb": { ask: (things) => ({ ...ofProject(things), bytes: "picture" }), isEdit: true },
+  "POST /v1/studio/edit-lock": { ask: ({ project }) => ({ json: { id: project, action: "acquire" } }) },
+  // Whoever is in no team hears that alone.
+  "POST /v1/studio/move-to-team": { ask: ({ project }) => ({ json: { id: project } }) },
+  "GET /v1/studio/team": { ask: self },
+  "POST /v1/studio/team/create": { ask: () => ({ json: { name: "" } }), ownerGets: 400 },
+  "POST /v1/studio/team/rename": { ask: () => ({ json: { name: "North" } }) },
+  // Others are in it.
+  "POST /v1/studio/team/discard": { ask: self, ownerGets: 409 },
+  "POST /v1/studio/team/members": {
+    ask: () => ({ json: { email: `${nanoid()}@example.com`, seat: "viewer" } }),
+  },
+  "POST /v1/studio/team/members/resend": {
+    ask: ({ invited }) => ({ json: { memberId: invited.memberId } }),
+  },
+  "POST /v1/studio/team/members/seat": {
+    ask: ({ invited }) => ({ json: { memberId: invited.memberId, seat: "viewer" } }),
+  },
+  "POST /v1/studio/team/members/remove": {
+    ask: ({ invited }) => ({ json: { memberId: invited.memberId } }),
+  },
+  "POST /v1/studio/team/join": { ask: () => ({ json: { token: "a".repeat(43) } }), ownerGets: 404 },
+  "POST /backend/rpc/mark_account_notifications_read": {
+    ask: () => ({ json: { p_through: "2026-01-02T10:00:00Z" } }),
+  },
   "GET /v1/studio/prefs": { ask: self },
   "PUT /v1/studio/prefs": { ask: () => ({ json: {} }), strangerGets: 200 },
 };
@@ -132,6 +178,7 @@ const OPEN_ROUTES = [
   "GET /backend/auth/authorize",
   "GET /backend/auth/provider",
   "POST /backend/auth/provider",
+  "POST /v1/studio/team/invite",
   "POST /v1/uploads/put",
   "PUT /v1/uploads/put",
   "GET /backend/photos/:person/:name",
@@ -145,6 +192,18 @@ let velk: TestService;
 let ada: { token: string };
 let stranger: { token: string; id: string };
 let newAddress: string;
+const team: Record<"editor" | "viewer", string> = { editor: "", viewer: "" };
+
+/** Invites an address into Ada's team; answers the invitation. */
+async function inviteTo(email: string, seat: string): Promise<Things["invited"]> {
+  const invited = { token: ada.token, json: { email, seat } };
+  expect(await velk.askJson("POST /v1/studio/team/members", invited)).toMatchObject({ status: 200 });
+  const [link] = await velk.mailedLinks(email);
+  const { members } = await velk.askJson("GET /v1/studio/team", { token: ada.token });
+  const { id } = members.find((member: { email: string }) => member.email === email);
+  return { memberId: id, token: new URL(link!).searchParams.get("team_invite")! };
+}
+
 beforeAll(async () => {
   velk = await startTestService();
   ada = await velk.signUp("ada@example.com");
@@ -153,6 +212,14 @@ beforeAll(async () => {
   await velk.askJson("POST /backend/auth/user", { token: ada.token, json });
   const [link] = await velk.mailedLinks(json.email);
   newAddress = new URL(link!).searchParams.get("token_hash")!;
+  await velk.askJson("POST /v1/studio/team/create", { token: ada.token, json: { name: "Nordlys" } });
+  for (const seat of ["editor", "viewer"] as const) {
+    const { token } = await velk.signUp(`${seat}@example.com`);
+    const invited = await inviteTo(`${seat}@example.com`, seat);
+    const joined = { token, json: { token: invited.token } };
+    expect(await velk.askJson("POST /v1/studio/team/join", joined)).toMatchObject({ already: false, seat });
+    team[seat] = token;
+  }
 });
 afterAll(() => velk.close());
 
@@ -189,6 +256,7 @@ async function makeThings(token: string): Promise<Things> {
     row: row.id,
     binned: binned.row.id,
     address: newAddress,
+    invited: await inviteTo(`${nanoid().toLowerCase()}@example.com`, "viewer"),
     parts: { key: parts.key, uploadId: parts.uploadId },
   };
 }
@@ -201,6 +269,7 @@ const missing = (): Things => ({
   binned: randomUUID(),
   folder: randomUUID(),
   address: "none",
+  invited: { memberId: randomUUID(), token: "none" },
 });
 
 async function answerTo(route: string, { query, places, ...asked }: ReturnType<Ask>, token?: string) {
@@ -228,5 +297,22 @@ it.each(Object.entries(ROUTES))(
     if (strangerGets) expect(strangersAnswer).toMatch(RegExp(`^${strangerGets}`));
     else expect(strangersAnswer).toBe(await answerTo(route, ask(missing()), stranger.token));
     expect(await answerTo(route, ask(things), ada.token)).toMatch(RegExp(`^${ownerGets ?? 200}`));
+  },
+);
+
+it.each(Object.entries(ROUTES).filter(([, { isEdit, isView }]) => isEdit || isView))(
+  "%s is for a team as far as their seats go",
+  async (route, { ask, isView }) => {
+    const things = await makeThings(ada.token);
+    const moved = await velk.askJson("POST /v1/studio/move-to-team", {
+      token: ada.token,
+      json: { id: things.project },
+    });
+    expect(moved.project.team_id).toBeTruthy();
+    const strangersAnswer = await answerTo(route, ask(things), stranger.token);
+    if (ROUTES[route]!.strangerGets) expect(strangersAnswer).toMatch(/^404/);
+    else expect(strangersAnswer).toBe(await answerTo(route, ask(missing()), stranger.token));
+    expect(await answerTo(route, ask(things), team.viewer)).toMatch(isView ? /^200/ : /^423.*viewer_seat/);
+    expect(await answerTo(route, ask(things), team.editor)).toMatch(/^200/);
   },
 );

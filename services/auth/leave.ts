@@ -1,11 +1,12 @@
 import { z } from "zod";
 import { removeFilesOfNobody } from "../objects";
 import { removeMailsAbout } from "../outbox";
+import { noteMediaAround, removeEmptyTeams, removeMediaOfNobody } from "../projects";
 import { route } from "../server";
 import { checkPassword } from "./changes";
 import { password } from "./fields";
 
-/** Deletes the person with all that is theirs. An account that has no password needs none. */
+/** Deletes the person with all that is theirs, but for what their team needs. An account that has no password needs none. */
 export const deleteAccount = route(
   "POST /backend/functions/v1/delete-account",
   { body: z.object({ password: password.default("") }) },
@@ -17,12 +18,16 @@ export const deleteAccount = route(
     );
     if (account!.has_password) await checkPassword(call, body.password);
     await removeMailsAbout(call, person.id, account!.email);
-    await db.transaction(async ({ query }) => {
+    await noteMediaAround(call, person.id);
+    await db.transaction(async (queries) => {
+      const { query } = queries;
       const links = await query<{ email: string | null }>(
         "delete from link_tokens where person_id = $1 returning email",
         [person.id],
       );
       await query("delete from people where id = $1", [person.id]);
+      await removeEmptyTeams(queries);
+      await removeMediaOfNobody(queries);
       // What was counted names whom it was about at its end.
       for (const name of new Set([person.id, account!.email, ...links.map(({ email }) => email)])) {
         await query("delete from attempts where right(key, length($1) + 1) = ' ' || $1", [name]);

@@ -3,10 +3,12 @@ import { z } from "zod";
 import { isTaken } from "../db";
 import { type Area, refuse, route } from "../server";
 import { savePublicDetails } from "./details";
+import { markRead, removeOldNews } from "./notifications";
 import { photoRoutes } from "./photos";
 import { openTables } from "./tables";
 import tables from "./tables.sql?raw";
 import detailsTable from "./tables-2.sql?raw";
+import newsTable from "./tables-3.sql?raw";
 
 const readRows = route(
   "POST /backend/data",
@@ -20,19 +22,27 @@ const readRows = route(
         .max(20)
         .default([]),
       single: z.boolean().default(false),
+      /** The greatest first. */
+      newest: z.string().optional(),
+      limit: z.int().min(1).max(1000).default(1000),
     }),
   },
   async ({ db, person, body }) => {
     const table = Object.hasOwn(openTables, body.table) ? openTables[body.table] : null;
     if (!table) return refuse(400, "42P01", { message: "There is no such table." });
     const { columns, owner } = table;
-    const named = [...body.columns, ...body.filters.map((filter) => filter.column)];
+    const named = [
+      ...body.columns,
+      ...body.filters.map((filter) => filter.column),
+      ...(body.newest ? [body.newest] : []),
+    ];
     if (!named.every((column) => columns.includes(column))) {
       refuse(400, "42703", { message: "There is no such column." });
     }
     const conditions = body.filters.map(({ column }, index) => `${column}::text = $${index + 2}`);
     const rows = await db.query(
-      `select ${body.columns.join()} from ${body.table} where ${[`${owner} = $1`, ...conditions].join(" and ")}`,
+      `select ${body.columns.join()} from ${body.table} where ${[`${owner} = $1`, ...conditions].join(" and ")}
+       ${body.newest ? `order by ${body.newest} desc` : ""} limit ${body.limit}`,
       [person.id, ...body.filters.map((filter) => filter.value)],
     );
     return { data: body.single ? (rows[0] ?? null) : rows };
@@ -68,8 +78,11 @@ const claimHandle = route(
   },
 );
 
+export { notifyPeople } from "./notifications";
+
 export const dataArea: Area = {
   name: "data",
-  routes: [readRows, isAdministrator, claimHandle, savePublicDetails, ...photoRoutes],
-  migrations: [tables, detailsTable],
+  routes: [readRows, isAdministrator, claimHandle, savePublicDetails, markRead, ...photoRoutes],
+  migrations: [tables, detailsTable, newsTable],
+  tidyForAll: ({ db }) => removeOldNews(db),
 };

@@ -15,6 +15,13 @@ export const openTables: Readonly<Record<string, OpenTable>> = {
     ],
     owner: "user_id",
   },
+  account_notifications: {
+    columns: [
+      ...["id", "source", "kind", "title", "body", "link", "image_url", "actor_id", "actor_name"],
+      ...["actor_avatar_url", "group_key", "created_at", "read_at"],
+    ],
+    owner: "user_id",
+  },
   first_generation_easings: {
     columns: ["user_id", "id", "name", "h1x", "h1y", "h2x", "h2y"],
     owner: "user_id",

@@ -130,13 +130,16 @@ async function removeLooseFiles(service: Service): Promise<void> {
 }
 
 /**
- * Removes what people have stored who are gone, along with all files that nothing refers to. What was being written when
- * they went stays a day longer, or its bytes would come after their removal.
+ * Removes what people have stored who are gone, along with all files that nothing refers to. What their team needs stays.
+ * What was being written when they went stays a day longer, or its bytes would come after their removal.
  */
 export async function removeFilesOfNobody(service: Service): Promise<void> {
   await service.db.query(
     `update stored_files set is_kept = false, changed_at = 'epoch'
-     where person_id is null and (is_kept or room = 0) and name not in (select file from store_mark)`,
+     where person_id is null and (is_kept or room = 0) and name not in (select file from store_mark)
+       and not exists (select from object_parts where file = name)
+       and not exists (select from project_versions where file = name)
+       and not exists (select from projects where thumb_file = stored_files.name)`,
   );
   await removeLooseFiles(service);
 }

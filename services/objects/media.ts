@@ -2,7 +2,7 @@ import { Readable } from "node:stream";
 import { z } from "zod";
 import type { Queries } from "../db";
 import { isSigned, signText } from "../db/secrets";
-import { openRoute, type Part, refuse, route, type Service, sendBytes } from "../server";
+import { openRoute, type Part, refuse, type Service, sendBytes } from "../server";
 import { dropFiles, keepFile, readFile, type StoredFile } from "./files";
 import { mediaAddress } from "./uploads";
 
@@ -10,7 +10,8 @@ const HOUR_SECONDS = 60 * 60;
 
 export interface StoredObject {
   key: string;
-  person_id: string;
+  /** Null when they have gone, and others need it. */
+  person_id: string | null;
   type: string;
   size: number;
 }
@@ -113,19 +114,6 @@ export async function removeObjects(queries: Queries, keys: readonly string[]): 
   );
 }
 
-const signKeys = route(
-  "POST /__sign",
-  { body: z.object({ keys: z.array(z.string().max(1000)).max(1000) }) },
-  async ({ db, origin, person, body }) => {
-    const own = await db.query<{ key: string }>(
-      "select key from objects where person_id = $1 and key in (select jsonb_array_elements_text($2::text::jsonb))",
-      [person.id, JSON.stringify(body.keys)],
-    );
-    const urls = own.map(async ({ key }) => [key, await signMedia(db, origin, key)]);
-    return { urls: Object.fromEntries(await Promise.all(urls)) };
-  },
-);
-
 const readMedia = openRoute(
   "GET /v1/media/*key",
   { query: z.object({ exp: z.coerce.number().default(0), signature: z.string().default("") }) },
@@ -158,4 +146,4 @@ const readReference = openRoute("GET /v1/file/*key", {}, async (call) => {
   await sendObject(call, object ?? refuse(404, "no_such_file"));
 });
 
-export const mediaRoutes = [signKeys, readMedia, readReference];
+export const mediaRoutes = [readMedia, readReference];

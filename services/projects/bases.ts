@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { Queries } from "../db";
 import { route } from "../server";
-import { findOpen, noProject, projectId } from "./record";
+import { findOpen, lockForEdit, noProject, projectId, refuseEdit } from "./record";
 
 export const deviceName = z.string().min(1).max(100);
 
@@ -39,13 +39,16 @@ const keepVersion = route(
   "POST /v1/studio/keep-version",
   { body: z.object({ id: projectId, version: z.int().min(1) }) },
   async ({ db, person, body }) => {
-    const [kept] = await db.query(
-      `update project_versions set is_kept = true from projects
-       where project_id = $1 and project_versions.version = $2 and projects.id = project_id
-         and person_id = $3 and deleted_at is null returning project_id`,
-      [body.id, body.version, person.id],
-    );
-    if (!kept) noProject();
+    const outcome = await db.transaction(async (queries) => {
+      const project = await lockForEdit(queries, person.id, body.id);
+      if (typeof project === "string") return project;
+      const [kept] = await queries.query(
+        "update project_versions set is_kept = true where project_id = $1 and version = $2 returning version",
+        [body.id, body.version],
+      );
+      return kept ? null : "no_such_project";
+    });
+    if (outcome) refuseEdit(outcome);
   },
 );
 

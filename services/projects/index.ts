@@ -1,13 +1,27 @@
 import { z } from "zod";
 import { dropFiles, keepFile, readFile, removeFile, storeBody } from "../objects";
-import { type Area, refuse, route, sendBytes } from "../server";
+import { type Area, refuse, route, type Service, sendBytes } from "../server";
 import { baseRoutes, deviceName, keepBase } from "./bases";
-import { noteAllMedia, noteMediaOfProject, noteMediaSoon, noteUnsavedMedia } from "./media";
-import { describeProject, findOpen, projectId as id, lockForEdit, noProject, type Project } from "./record";
+import { editLock } from "./edit-lock";
+import { noteAllMedia, noteMediaAround, noteMediaSoon, noteUnsavedMedia, removeMediaOfNobody } from "./media";
+import {
+  describeProject,
+  type EditRefusal,
+  findOpen,
+  projectId as id,
+  lockForEdit,
+  makeOrLock,
+  noProject,
+  type Project,
+  refuseEdit,
+} from "./record";
+import { signKeys } from "./sign";
 import tables from "./tables.sql?raw";
 import bases from "./tables-2.sql?raw";
 import media from "./tables-3.sql?raw";
 import names from "./tables-4.sql?raw";
+import rights from "./tables-5.sql?raw";
+import { removeEmptyTeams } from "./team-projects";
 import { thinVersions } from "./thin";
 
 export {
@@ -15,8 +29,12 @@ export {
   type MediaUser,
   mediaOfDeletedProjects,
   mediaUsedByProjects,
+  noteMediaAround,
   peopleWithDeletedMedia,
+  removeMediaOfNobody,
 } from "./media";
+export { describeProject, lockForEdit, type Project, projectId, refuseEdit } from "./record";
+export { removeEmptyTeams } from "./team-projects";
 
 const MAX_DOCUMENT_BYTES = 256 * 2 ** 20;
 const MAX_THUMB_BYTES = 2 ** 20;
@@ -38,9 +56,6 @@ const provenance = z.object({
   source_folder_name: source,
 });
 
-const refuseProject = (reason: "no_such_project" | "project_deleted"): never =>
-  reason === "no_such_project" ? noProject() : refuse(410, reason);
-
 const save = route(
   "POST /v1/studio/save",
   {
@@ -59,7 +74,7 @@ const save = route(
     const file = await storeBody(call, call.request, person.id, MAX_DOCUMENT_BYTES);
     // One save of a version wins: the others wait for the row, and then find a newer version.
     const outcome = await db.transaction(async (queries) => {
-      const project = await lockForEdit(queries, person.id, {
+      const project = await makeOrLock(queries, person.id, {
         id: asked.id,
         name: asked.name,
         provenance: provenance.parse(asked),
@@ -68,8 +83,9 @@ const save = route(
       if (project.version !== asked.baseVersion) return { newer: project };
       await keepFile(queries, file);
       await queries.query(
-        "insert into project_versions (project_id, version, file, bytes, sha256) values ($1, $2, $3, $4, $5)",
-        [asked.id, project.version + 1, file.name, file.size, asked.sha256],
+        `insert into project_versions (project_id, version, file, bytes, sha256, person_id)
+         values ($1, $2, $3, $4, $5, $6)`,
+        [asked.id, project.version + 1, file.name, file.size, asked.sha256, person.id],
       );
       const [saved] = await queries.query<Project>(
         `update projects set version = version + 1, updated_at = now(), doc_bytes = $2, doc_sha256 = $3,
@@ -87,7 +103,7 @@ const save = route(
       return { project: describeProject(outcome.saved) };
     }
     await removeFile(call, file.name);
-    if (typeof outcome === "string") return refuseProject(outcome);
+    if (typeof outcome === "string") return refuseEdit(outcome);
     return refuse(409, "version_conflict", { project: describeProject(outcome.newer) });
   },
 );
@@ -97,7 +113,8 @@ const list = route(
   { query: z.object({ provisional: z.string().optional() }) },
   async ({ db, person, query }) => {
     const projects = await db.query<Project>(
-      `select * from projects where person_id = $1 and deleted_at is null and ($2 or provisional_since is null)
+      `select projects.* from projects join project_rights on project_id = id
+       where project_rights.person_id = $1 and not is_deleted and ($2 or provisional_since is null)
        order by updated_at desc, id`,
       [person.id, query.provisional === "1"],
     );
@@ -124,7 +141,7 @@ const register = route(
   },
   async ({ db, person, body }) => {
     const outcome = await db.transaction(async (queries) => {
-      const project = await lockForEdit(queries, person.id, body);
+      const project = await makeOrLock(queries, person.id, body);
       if (typeof project === "string" || !body.provisional || project.version > 0) return project;
       const [marked] = await queries.query<Project>(
         "update projects set provisional_since = coalesce(provisional_since, now()) where id = $1 returning *",
@@ -132,35 +149,42 @@ const register = route(
       );
       return marked!;
     });
-    if (typeof outcome === "string") return refuseProject(outcome);
+    if (typeof outcome === "string") return refuseEdit(outcome);
     const missing = await noteUnsavedMedia(db, person.id, body.id, body.media);
     return { project: describeProject(outcome), missing_media: missing };
   },
 );
 
+/** Changes what isn't in a project's contents. */
+const changeRecord = (call: Service, personId: string, id: string, change: string, values: unknown[] = []) =>
+  call.db.transaction(async (queries) => {
+    const project = await lockForEdit(queries, personId, id, { besideOthers: true });
+    if (typeof project === "string") return project;
+    const [changed] = await queries.query<Project>(
+      `update projects set ${change} where id = $1 returning *`,
+      [id, ...values],
+    );
+    return changed!;
+  });
+
+const answerProject = (outcome: Project | EditRefusal) =>
+  typeof outcome === "string" ? refuseEdit(outcome) : { project: describeProject(outcome) };
+
 const rename = route(
   "POST /v1/studio/rename",
   { body: z.object({ id, name: name.min(1), at: z.iso.datetime({ offset: true }).optional() }) },
-  async ({ db, person, body }) => {
+  async (call) => {
+    const { id, name, at = new Date().toISOString() } = call.body;
     // A device that was offline tells of it late: the name that was given last holds. No clock may run ahead.
-    const [project] = await db.query<Project>(
-      `update projects set name = case when named_at > $4 then name else $3 end,
-         named_at = greatest(named_at, least($4, now()))
-       where id = $1 and person_id = $2 and deleted_at is null returning *`,
-      [body.id, person.id, body.name, body.at ?? new Date().toISOString()],
-    );
-    return { project: describeProject(project ?? noProject()) };
+    const change = `name = case when named_at > $3 then name else $2 end,
+      named_at = greatest(named_at, least($3, now()))`;
+    return answerProject(await changeRecord(call, call.person.id, id, change, [name, at]));
   },
 );
 
-const finishImport = route("POST /v1/studio/finish-import", { body: z.object({ id }) }, async (call) => {
-  const [project] = await call.db.query<Project>(
-    `update projects set provisional_since = null
-     where id = $1 and person_id = $2 and deleted_at is null returning *`,
-    [call.body.id, call.person.id],
-  );
-  return { project: describeProject(project ?? noProject()) };
-});
+const finishImport = route("POST /v1/studio/finish-import", { body: z.object({ id }) }, async (call) =>
+  answerProject(await changeRecord(call, call.person.id, call.body.id, "provisional_since = null")),
+);
 
 const remove = route(
   "POST /v1/studio/delete",
@@ -168,16 +192,14 @@ const remove = route(
   async (call) => {
     const { db, person, body } = call;
     // Its media go, too, where nothing else needs them.
-    if (await findOpen(db, person.id, body.id)) await noteMediaOfProject(call, body.id);
-    const isDone = await db.transaction(async (queries) => {
-      const [project] = await queries.query<Project>(
-        "select * from projects where id = $1 and person_id = $2 and deleted_at is null for update",
-        [body.id, person.id],
-      );
+    if (await findOpen(db, person.id, body.id)) await noteMediaAround(call, person.id);
+    const refusal = await db.transaction(async (queries) => {
+      const project = await lockForEdit(queries, person.id, body.id);
       // It is gone from this account already, or never was in it.
-      if (!project) return true;
+      if (project === "no_such_project" || project === "project_deleted") return null;
+      if (typeof project === "string") return project;
       const { provisional_since: since } = body;
-      if (since && project.provisional_since?.getTime() !== Date.parse(since)) return false;
+      if (since && project.provisional_since?.getTime() !== Date.parse(since)) return "not_provisional";
       const versions = await queries.query<{ file: string }>(
         "delete from project_versions where project_id = $1 returning file",
         [body.id],
@@ -190,20 +212,23 @@ const remove = route(
         ...versions.map(({ file }) => file),
         ...(project.thumb_file ? [project.thumb_file] : []),
       ]);
-      return true;
+      // Its media lie in the libraries of those who brought them, and stay there.
+      if (project.team_id) await queries.query("delete from project_media where project_id = $1", [body.id]);
+      return null;
     });
-    if (!isDone) refuse(409, "not_provisional");
+    if (refusal === "not_provisional") refuse(409, refusal);
+    if (refusal) refuseEdit(refusal);
   },
 );
 
 const readVersion = route("GET /v1/studio/version", { query: z.object({ id, version }) }, async (call) => {
   const { db, person, query } = call;
   const [found] = await db.query<{ file: string; bytes: number }>(
-    `select file, bytes from project_versions join projects on projects.id = project_id
-       where project_id = $1 and project_versions.version = $2 and person_id = $3 and deleted_at is null`,
-    [query.id, query.version, person.id],
+    "select file, bytes from project_versions where project_id = $1 and version = $2",
+    [query.id, query.version],
   );
-  const { file, bytes } = found ?? noProject();
+  const isOpen = found && (await findOpen(db, person.id, query.id));
+  const { file, bytes } = isOpen ? found : noProject();
   await sendBytes(call.request, call.response, bytes, (part) => readFile(call, file, part), {
     // Pages pack the document themselves and want the very bytes back.
     "Content-Type": "application/octet-stream",
@@ -244,12 +269,9 @@ const readThumb = route("GET /v1/studio/thumb", ofProject, async (call) => {
 const saveThumb = route("PUT /v1/studio/thumb", ofProject, async (call) => {
   const { db, person, query: asked } = call;
   const file = await storeBody(call, call.request, person.id, MAX_THUMB_BYTES);
-  const thumbAt = await db.transaction(async (queries) => {
-    const [project] = await queries.query<Project>(
-      "select * from projects where id = $1 and person_id = $2 and deleted_at is null for update",
-      [asked.id, person.id],
-    );
-    if (!project) return null;
+  const outcome = await db.transaction(async (queries) => {
+    const project = await lockForEdit(queries, person.id, asked.id);
+    if (typeof project === "string") return project;
     await keepFile(queries, file);
     // Pages tell pictures apart by this time alone.
     const [saved] = await queries.query<{ thumb_at: Date }>(
@@ -260,9 +282,9 @@ const saveThumb = route("PUT /v1/studio/thumb", ofProject, async (call) => {
     if (project.thumb_file) await dropFiles(queries, [project.thumb_file]);
     return saved!.thumb_at;
   });
-  if (thumbAt) return { thumb_at: thumbAt };
+  if (typeof outcome !== "string") return { thumb_at: outcome };
   await removeFile(call, file.name);
-  return noProject();
+  return refuseEdit(outcome);
 });
 
 export const projectsArea: Area = {
@@ -280,10 +302,16 @@ export const projectsArea: Area = {
     readThumb,
     saveThumb,
     ...baseRoutes,
+    editLock,
+    signKeys,
   ],
-  migrations: [tables, bases, media, names],
+  migrations: [tables, bases, media, names, rights],
   async tidyForAll(service) {
     await thinVersions(service.db);
     await noteAllMedia(service);
+    await service.db.transaction(async (queries) => {
+      await removeEmptyTeams(queries);
+      await removeMediaOfNobody(queries);
+    });
   },
 };

@@ -2,7 +2,7 @@ import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { createGunzip } from "node:zlib";
 import type { Queries } from "../db";
-import { readFile } from "../objects";
+import { readFile, removeObjects } from "../objects";
 import type { Service } from "../server";
 
 /** As uploads are named; documents hold them alone and inside addresses. */
@@ -44,11 +44,19 @@ async function readKeys(body: Readable): Promise<Set<string>> {
   return keys;
 }
 
+/**
+ * Whether somebody may read an object: their own, and all that a project needs which they can open. `person` is a place
+ * in the statement, such as "$1".
+ */
+const mayRead = (person: string) => `(objects.person_id = ${person} or exists (
+  select from project_media named join project_rights rights on rights.project_id = named.project_id
+  where named.key = objects.key and rights.person_id = ${person} and not is_deleted))`;
+
 /** Writes down what one version names, unless another copy of the program has. Versions come in their order. */
 const noteVersion = ({ db }: Service, id: string, version: number, keys: ReadonlySet<string>) =>
   db.transaction(async ({ query }) => {
-    const [project] = await query<{ person_id: string; media_version: number }>(
-      "select person_id, media_version from projects where id = $1 and media_version < $2 for update",
+    const [project] = await query<{ media_version: number }>(
+      "select media_version from projects where id = $1 and media_version < $2 for update",
       [id, version],
     );
     if (!project) return;
@@ -60,10 +68,11 @@ const noteVersion = ({ db }: Service, id: string, version: number, keys: Readonl
     );
     // Whoever guesses the key of somebody else's film must not get a right to it by naming it.
     await query(
-      `insert into project_media select $1, key, $2::int, $2::int from objects
-       where key in (select jsonb_array_elements_text($3::text::jsonb)) and person_id = $4
-         and key not in (select key from project_media where project_id = $1 and last_version = $2::int)`,
-      [id, version, list, project.person_id],
+      `insert into project_media select $1, objects.key, $2::int, $2::int
+       from objects join project_versions saved on saved.project_id = $1 and saved.version = $2::int
+       where objects.key in (select jsonb_array_elements_text($3::text::jsonb)) and ${mayRead("saved.person_id")}
+         and objects.key not in (select key from project_media where project_id = $1 and last_version = $2::int)`,
+      [id, version, list],
     );
     await query("update projects set media_version = $2 where id = $1", [id, version]);
   });
@@ -102,6 +111,27 @@ async function noteNewVersions(service: Service, condition: string, value: strin
 export const noteMediaOfProject = (service: Service, id: string): Promise<void> =>
   noteNewVersions(service, "projects.id = $1", id);
 
+/** Projects that a person can open. */
+const OPEN_TO = `exists (select from project_rights rights
+  where rights.project_id = projects.id and rights.person_id::text = $1 and not is_deleted)`;
+
+/**
+ * The same for all projects that may name what a person has: theirs, their team's, the copies that others in it have
+ * made, and what has held their media before. Comes before anybody's right to a project ends, since a copy that was
+ * saved a moment ago may rest on it.
+ */
+export const noteMediaAround = (service: Service, personId: string): Promise<void> =>
+  noteNewVersions(
+    service,
+    `projects.deleted_at is null and (${OPEN_TO}
+       or projects.person_id in (
+         select others.person_id from team_members own join team_members others on others.team_id = own.team_id
+         where own.person_id::text = $1)
+       or exists (select from project_media join objects using (key)
+         where project_media.project_id = projects.id and objects.person_id::text = $1))`,
+    personId,
+  );
+
 const waiting = new Map<string, Service>();
 let isNoting = false;
 
@@ -127,18 +157,38 @@ export async function noteUnsavedMedia(
 ): Promise<string[]> {
   const list = JSON.stringify(keys);
   await query(
-    `insert into project_media select id, key, 0, 0 from projects, objects
-     where id = $1 and version = 0 and projects.person_id = $2 and objects.person_id = $2
-       and key in (select jsonb_array_elements_text($3::text::jsonb))
+    `insert into project_media select id, objects.key, 0, 0 from projects, objects
+     where id = $1 and version = 0 and projects.person_id = $2 and ${mayRead("$2")}
+       and objects.key in (select jsonb_array_elements_text($3::text::jsonb))
      on conflict do nothing`,
     [id, personId, list],
   );
   const missing = await query<{ key: string }>(
     `select key from jsonb_array_elements_text($2::text::jsonb) as asked (key)
-     where not exists (select from objects where objects.key = asked.key and person_id = $1)`,
+     where not exists (select from objects where objects.key = asked.key and ${mayRead("$1")})`,
     [personId, list],
   );
   return missing.map(({ key }) => key);
+}
+
+/** Those of the media that the person may read. */
+export async function listReadable(
+  service: Service,
+  personId: string,
+  keys: readonly string[],
+): Promise<string[]> {
+  const find = async () => {
+    const found = await service.db.query<{ key: string }>(
+      `select key from objects where key in (select jsonb_array_elements_text($2::text::jsonb)) and ${mayRead("$1")}`,
+      [personId, JSON.stringify(keys)],
+    );
+    return found.map(({ key }) => key);
+  };
+  const known = await find();
+  if (known.length === new Set(keys).size) return known;
+  // A teammate may have saved a moment ago. What can't be read just now is asked for again.
+  await noteNewVersions(service, OPEN_TO, personId).catch(() => {});
+  return find();
 }
 
 export interface MediaUser {
@@ -147,9 +197,10 @@ export interface MediaUser {
 }
 
 /**
- * The projects of a person that need each of the media: in their newest version, in an older one that is kept (for its
- * name, for going back, for a device that builds on it), or in a copy that some device has yet to save. Media that are
- * missing in the answer are needed by none. Rejects when a version can't be read: its media would look unused.
+ * The projects that need each of a person's media, also those of other people: in their newest version, in an older one
+ * that is kept (for its name, for going back, for a device that builds on it), or in a copy that some device has yet to
+ * save. Media that are missing in the answer are needed by none. Rejects when a version can't be read: its media would
+ * look unused.
  */
 export async function mediaUsedByProjects(
   service: Service,
@@ -157,15 +208,18 @@ export async function mediaUsedByProjects(
   keys: readonly string[],
 ): Promise<Map<string, MediaUser[]>> {
   if (keys.length === 0) return new Map();
-  await noteNewVersions(service, "person_id::text = $1 and deleted_at is null", personId);
+  await noteMediaAround(service, personId);
   const uses = await service.db.query<MediaUser & { key: string }>(
-    `select distinct key, id, name from project_media join projects on id = project_id
+    `select distinct key, id, case when exists (
+         select from project_rights where project_rights.project_id = id and project_rights.person_id = $2
+       ) then name else 'Somebody else’s project' end as name
+     from project_media join projects on id = project_id
      where key in (select jsonb_array_elements_text($1::text::jsonb)) and deleted_at is null
        and ((first_version = 0 and projects.version = 0) or exists (
          select from project_versions where project_versions.project_id = id
            and project_versions.version between first_version and last_version))
      order by name, id`,
-    [JSON.stringify(keys)],
+    [JSON.stringify(keys), personId],
   );
   return groupBy(uses, ({ key }) => key);
 }
@@ -187,7 +241,8 @@ export async function mediaOfDeletedProjects(
 export const peopleWithDeletedMedia = ({ query }: Queries) =>
   query<{ person_id: string }>(
     `select distinct person_id from projects
-     where deleted_at is not null and exists (select from project_media where project_id = id)`,
+     where deleted_at is not null and person_id is not null
+       and exists (select from project_media where project_id = id)`,
   );
 
 export const forgetDeletedMedia = ({ query }: Queries, id: string) =>
@@ -206,4 +261,17 @@ export async function noteAllMedia(service: Service): Promise<void> {
       console.error(`The media of project ${id} could not be noted:`, error),
     );
   }
+}
+
+/** Removes the media of people who are gone, but for those that a project needs. */
+export async function removeMediaOfNobody(queries: Queries): Promise<void> {
+  const loose = await queries.query<{ key: string }>(
+    `select key from objects where person_id is null
+       and not exists (select from project_media where project_media.key = objects.key)`,
+  );
+  if (loose.length === 0) return;
+  await removeObjects(
+    queries,
+    loose.map(({ key }) => key),
+  );
 }

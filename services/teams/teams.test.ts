@@ -1,0 +1,168 @@
+import { nanoid } from "nanoid";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { areas } from "../areas";
+import { startTestService, type TestService } from "../testing";
+
+let velk: TestService;
+beforeAll(async () => {
+  velk = await startTestService();
+});
+afterAll(() => velk.close());
+
+const post = (path: string, token: string, json: unknown = {}) =>
+  velk.askJson(`POST ${path}`, { token, json });
+const signUp = async (name: string) => {
+  const email = `${name}-${nanoid(6).toLowerCase()}@example.com`;
+  return { email, token: (await velk.signUp(email)).token };
+};
+
+async function inviteTo(owner: string, email: string, seat = "editor"): Promise<string> {
+  expect(await post("/v1/studio/team/members", owner, { email, seat })).toMatchObject({ status: 200 });
+  return lastToken(email);
+}
+const lastToken = async (email: string) =>
+  new URL((await velk.mailedLinks(email)).at(-1)!).searchParams.get("team_invite")!;
+const join = (token: string, invitation: string) =>
+  post("/v1/studio/team/join", token, { token: invitation });
+
+/** An owner with a team, and others in it. */
+async function makeTeam(...others: string[]) {
+  const owner = await signUp("owner");
+  await post("/v1/studio/team/create", owner.token, { name: "Nordlys" });
+  const members = [];
+  for (const name of others) {
+    const member = await signUp(name);
+    expect(await join(member.token, await inviteTo(owner.token, member.email))).toMatchObject({
+      status: 200,
+    });
+    members.push(member);
+  }
+  return [owner, ...members] as const;
+}
+
+async function upload(token: string): Promise<string> {
+  const wish = { filename: "film.mp4", contentType: "video/mp4", size: 4, assetType: "assets" };
+  const { putUrl, key } = await post("/v1/upload-presign", token, wish);
+  await velk.ask(`PUT ${putUrl}`, { bytes: "film" });
+  return key;
+}
+const save = (token: string, id: string, baseVersion: number, keys: string[] = []) => {
+  const query = { id, baseVersion: `${baseVersion}`, sha256: "a", format: "1", name: "Film" };
+  const bytes = JSON.stringify(keys);
+  return velk.askJson(`POST /v1/studio/save?${new URLSearchParams(query)}`, { token, bytes });
+};
+async function readFilm(token: string, key: string) {
+  const { urls } = await post("/__sign", token, { keys: [key] });
+  return urls[key] ? (await velk.ask(`GET ${urls[key]}`)).text() : null;
+}
+const leaveVelk = (token: string) =>
+  post("/backend/functions/v1/delete-account", token, { password: "long enough" });
+const acquire = (token: string, id: string) => post("/v1/studio/edit-lock", token, { id, action: "acquire" });
+
+async function tidy() {
+  const service = await velk.service.awake;
+  for (const area of areas) await area.tidyForAll?.(service);
+}
+
+it("keeps a team's projects and their films when those go who made them", async () => {
+  const [ada, ben, cleo] = await makeTeam("ben", "cleo");
+  const [film, secret, id, copy] = [await upload(ben!.token), await upload(ben!.token), nanoid(), nanoid()];
+  await save(ben!.token, id, 0, [film]);
+  expect(await readFilm(ada.token, film)).toBe(null);
+  await post("/v1/studio/move-to-team", ben!.token, { id });
+  expect(await readFilm(ada.token, film)).toBe("film");
+  // Naming what one can't read gives no right to it.
+  await save(ada.token, id, 1, [film, secret]);
+  expect(await readFilm(ada.token, secret)).toBe(null);
+
+  expect(await leaveVelk(ben!.token)).toEqual({ status: 200 });
+  await tidy();
+  expect(await readFilm(cleo!.token, film)).toBe("film");
+  const { db } = await velk.service.awake;
+  expect(await db.query("select from objects where key = $1", [secret])).toEqual([]);
+
+  expect(await leaveVelk(ada.token)).toEqual({ status: 200 });
+  await tidy();
+  expect(await velk.askJson("GET /v1/studio/team", { token: cleo!.token })).toMatchObject({
+    team: { active: false },
+  });
+  const version = await velk.ask(`GET /v1/studio/version?id=${id}&version=2`, { token: cleo!.token });
+  expect(await version.json()).toContain(film);
+  expect(await acquire(cleo!.token, id)).toMatchObject({ held: false, readOnly: true, reason: "team_ended" });
+  expect(await save(cleo!.token, id, 2)).toMatchObject({ status: 423, error: "team_ended" });
+
+  // Her copy rests on nothing but itself, though the team goes a moment later.
+  expect(await save(cleo!.token, copy, 0, [film])).toMatchObject({ status: 200 });
+  const { members } = await velk.askJson("GET /v1/studio/team", { token: cleo!.token });
+  expect(await post("/v1/studio/team/members/remove", cleo!.token, { memberId: members[0].id })).toEqual({
+    status: 200,
+  });
+  await tidy();
+  expect(await db.query("select from projects where id = $1", [id])).toEqual([]);
+  expect(await readFilm(cleo!.token, film)).toBe("film");
+  await leaveVelk(cleo!.token);
+  await tidy();
+  expect(await db.query("select from objects where key = $1", [film])).toEqual([]);
+});
+
+it("tells a used, replaced, cancelled and old invitation apart, and slows down who guesses", async () => {
+  const [ada, ben] = await makeTeam("ben");
+  const [cleo, dora] = [await signUp("cleo"), await signUp("dora")];
+  const first = await inviteTo(ada.token, "guest@example.com", "viewer");
+  expect(await join(ben!.token, first)).toMatchObject({ already: true, teamName: "Nordlys" });
+  const { members } = await velk.askJson("GET /v1/studio/team", { token: ada.token });
+  const memberId = members.find(({ email }: { email: string }) => email === "guest@example.com").id;
+  await post("/v1/studio/team/members/resend", ada.token, { memberId });
+  expect(await join(cleo.token, first)).toMatchObject({ error: "invalid_invite" });
+
+  const second = await lastToken("guest@example.com");
+  const answers = await Promise.all([join(cleo.token, second), join(dora.token, second)]);
+  expect(answers.map(({ error }) => error).sort()).toEqual(["invite_used", undefined]);
+
+  const old = await inviteTo(ada.token, "old@example.com");
+  const { db } = await velk.service.awake;
+  await db.query("update team_members set expires_at = expires_at - interval '31 days' where email = $1", [
+    "old@example.com",
+  ]);
+  const late = answers[0].error ? cleo : dora;
+  expect(await join(late.token, old)).toMatchObject({ error: "invite_expired" });
+  expect(await velk.askJson("POST /v1/studio/team/invite", { json: { token: old } })).toMatchObject({
+    expired: true,
+    joined: false,
+  });
+  const [other] = await makeTeam();
+  const ours = await inviteTo(ada.token, "third@example.com");
+  expect(await join(other.token, ours)).toMatchObject({ error: "in_another_team", same_team: false });
+
+  const guess = () => velk.askJson("POST /v1/studio/team/invite", { json: { token: nanoid(43) } });
+  const codes = new Set<string>();
+  for (let at = 0; at < 310; at++) codes.add((await guess()).error);
+  expect([...codes]).toEqual(["invalid_invite", "too_many_attempts"]);
+});
+
+it("gives exactly one of two members a project, and refuses the other's saves", async () => {
+  const [ada, ben] = await makeTeam("ben");
+  const id = nanoid();
+  await save(ada.token, id, 0);
+  await post("/v1/studio/move-to-team", ada.token, { id });
+  const people = [ada.token, ben!.token];
+  let version = 1;
+  for (let round = 0; round < 10; round++) {
+    const answers = await Promise.all(people.map((token) => acquire(token, id)));
+    expect(answers.map(({ held }) => held).sort()).toEqual([false, true]);
+    const winner = answers[0].held ? 0 : 1;
+    expect(answers[1 - winner]).toMatchObject({
+      readOnly: false,
+      editor: { email: [ada, ben!][winner]!.email },
+    });
+    const saves = await Promise.all(people.map((token) => save(token, id, version)));
+    expect(saves[winner]).toMatchObject({ status: 200 });
+    expect(saves[1 - winner]).toMatchObject({ status: 423, error: "editing_elsewhere" });
+    version++;
+    await post("/v1/studio/edit-lock", people[winner]!, { id, action: "release" });
+  }
+  await acquire(ada.token, id);
+  const { db } = await velk.service.awake;
+  await db.query("update edit_locks set until = now() - interval '1 second'");
+  expect(await acquire(ben!.token, id)).toMatchObject({ held: true });
+});
