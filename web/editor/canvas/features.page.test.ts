@@ -8,7 +8,6 @@ import "./features";
 /** What nobody fills yet, by what it waits for. A "*" stands for all members. */
 const WAITING: Record<string, string[]> = {
   "the page around the editor": ["engine.restoreWorld", "engine.timeOpenStep", "document.recordUserAction"],
-  "a media library": ["library assets.pull", "account media.importLibraryAsset"],
 };
 
 test("every place that the editor leaves open is filled, or waits for something known", () => {

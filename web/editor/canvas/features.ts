@@ -20,6 +20,7 @@ import "@engine/world/commands/editor";
 import "@templates/programs";
 import "../effects/timeline-rows";
 import "../host";
+import "../media/library-files";
 import "../templates/canvas";
 import "./performance";
 import "./scene-renderer";

@@ -1,4 +1,5 @@
 import { createSlots } from "@engine/basics";
+import { linkAssetToLibrary } from "@engine/cloud/studio/media-upload";
 import { importMediaAsset, saveAssetRecord } from "@engine/media/import";
 import type { AssetRecord } from "@engine/media/source";
 import { type LibraryFileRow, listMediaOfProject } from "@engine/store";
@@ -60,18 +61,22 @@ export async function resolvePastedAsset(
     const file = new File([inline.text], name, { type: mimeType, lastModified });
     return (await importMediaAsset(world, file)).id;
   }
-  if (remote) {
-    try {
-      return (await accountMedia.importLibraryAsset(world, libraryRow(entry))).id;
-    } catch (error) {
-      console.warn("[velk] portable paste: library pull failed, trying this machine", name, error);
-    }
-  }
+  // What lies on this device needs no download.
   try {
     const known = (await context.stored()).get(entry.id);
-    if (known?.hash === entry.hash) return (await importStoredAsset(world, known, name)).id;
+    if (known?.hash === entry.hash) {
+      const asset = await importStoredAsset(world, known, name);
+      if (remote) await linkAssetToLibrary(world.projectId, asset, remote);
+      return asset.id;
+    }
   } catch (error) {
     console.warn("[velk] portable paste: no local copy of", name, error);
   }
-  return null;
+  if (!remote) return null;
+  try {
+    return (await accountMedia.importLibraryAsset(world, libraryRow(entry))).id;
+  } catch (error) {
+    console.warn("[velk] portable paste: the account doesn't give out", name, error);
+    return null;
+  }
 }

@@ -1,8 +1,7 @@
 import { currentUser, onAuthEvent } from "@engine/cloud";
-import { readStudioJson } from "@engine/cloud/studio";
+import { onLibraryChange, readStudioJson } from "@engine/cloud/studio";
 import type { LibraryFileRow, LibraryFolderRow } from "@engine/store";
 import { createSignal } from "solid-js";
-import { onLibraryChange } from "./changes";
 import { createListingLoader } from "./listing-loader";
 import { type KnownLibrary, readSavedLibrary, saveLibrary } from "./saved-listing";
 

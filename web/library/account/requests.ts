@@ -1,13 +1,12 @@
 import {
+  announceLibraryChange,
   postStudioJson,
   readStudioJson,
   StudioApiError,
-  studioApiRequest,
   uploadAssetFile,
   uploadAssetMultipart,
 } from "@engine/cloud/studio";
-import type { LibraryFileRow, LibraryFolderRow, MediaMeta } from "@engine/store";
-import { announceLibraryChange } from "./changes";
+import type { LibraryFileRow, LibraryFolderRow } from "@engine/store";
 
 // The account's media library, as the service keeps it. Whatever fails is a `StudioApiError`.
 
@@ -78,28 +77,7 @@ export async function uploadToLibrary(
   { name, folderId, signal }: { name: string; folderId?: string | null; signal?: AbortSignal },
 ): Promise<{ key: string; url: string }> {
   const upload = file.size > WHOLE_UP_TO_BYTES ? uploadAssetMultipart : uploadAssetFile;
-  const place = await upload({ file, name, mimeType: file.type, folderId, signal });
-  announceLibraryChange();
-  return place;
-}
-
-interface ThumbnailMeta extends MediaMeta {
-  /** Seconds. */
-  duration?: number;
-}
-
-/** A WebP picture of at most 256 KiB. */
-export async function uploadRowThumbnail(id: string, picture: Blob, meta: ThumbnailMeta = {}): Promise<void> {
-  const told = Object.entries(meta).map(([field, value]) => [field, String(value)]);
-  const path = `${rowPath(id)}/thumb?${new URLSearchParams(told)}`;
-  await studioApiRequest(path, { method: "PUT", contentType: "image/webp", body: picture });
-  announceLibraryChange();
-}
-
-/** At most 2048 values. */
-export async function uploadRowPeaks(id: string, peaks: Uint8Array): Promise<void> {
-  const body = new Blob([peaks as Uint8Array<ArrayBuffer>]);
-  await studioApiRequest(`${rowPath(id)}/peaks`, { method: "PUT", body });
+  return upload({ file, name, mimeType: file.type, folderId, signal });
 }
 
 // Recently deleted

@@ -56,7 +56,7 @@ export const inLibraryOrder = <Asset extends AssetSummary>(assets: Iterable<Asse
     .map(({ asset }) => asset);
 
 /** What importing the row's file would give as the asset's `hash`. */
-const importKeyOf = ({ name, size_bytes, created_at }: LibraryFileRow) =>
+export const importKeyOf = ({ name, size_bytes, created_at }: LibraryFileRow) =>
   `${name}-${size_bytes}-${Date.parse(created_at)}`;
 
 /**

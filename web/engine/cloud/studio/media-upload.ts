@@ -6,9 +6,11 @@ import {
   putRemoteMapping,
   type RemoteMapping,
   remoteMappingMatches,
+  SCRATCH_PROJECT_ID,
 } from "@engine/store/projects";
+import { describeRowSoon } from "./row-pictures";
 import { StudioApiError } from "./studio-api";
-import { signMediaUrls, uploadAssetFile, uploadAssetMultipart } from "./uploads";
+import { signMediaUrls, type UploadedFile, uploadAssetFile, uploadAssetMultipart } from "./uploads";
 
 /** Sample media that anybody may read where it lies. */
 export const PUBLIC_KEYS = "public/";
@@ -58,6 +60,20 @@ export async function listPresentMedia(
   return listRemoteMappings(projectId);
 }
 
+/** Notes where the account has an asset's file already, so that it isn't uploaded once more. */
+export async function linkAssetToLibrary(
+  projectId: string,
+  asset: AssetRecord,
+  { url, key, bytes: cloudBytes }: UploadedFile & { bytes: number | null },
+): Promise<void> {
+  if (projectId === SCRATCH_PROJECT_ID) return;
+  const { size: bytes, lastModified: sourceModified } = await asset.handle.getFile();
+  // Some pictures and films are changed on their way into a project: the account has the original.
+  if (cloudBytes !== null && cloudBytes !== bytes) return;
+  const sourceHash = asset.hash;
+  await putRemoteMapping({ projectId, assetId: asset.id, url, key, sourceHash, bytes, sourceModified });
+}
+
 /** Puts an asset's file into the cloud, unless it lies there already. */
 export async function uploadProjectAsset(
   projectId: string,
@@ -89,8 +105,15 @@ export async function uploadProjectAsset(
   const { width = 0, height = 0 } = asset;
   const meta = width > 0 && height > 0 ? { ar: width / height } : undefined;
   try {
-    const { url, key } = await upload({ file, name: asset.name, mimeType: asset.mimeType, signal, meta });
+    const { url, key, rowId } = await upload({
+      file,
+      name: asset.name,
+      mimeType: asset.mimeType,
+      signal,
+      meta,
+    });
     confirmed.add(key);
+    if (rowId) describeRowSoon(rowId, asset, file);
     const remote = await putRemoteMapping({
       projectId,
       assetId,

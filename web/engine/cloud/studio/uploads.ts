@@ -1,10 +1,13 @@
 import type { MediaMeta } from "@engine/store";
+import { announceLibraryChange } from "./library-changes";
 import { postStudioJson, StudioApiError, type StudioRequest, studioApiRequest } from "./studio-api";
 
 export interface UploadedFile {
   /** Permanent, but only its signed form can be read. */
   url: string;
   key: string;
+  /** Its row in the account's library. */
+  rowId?: string;
 }
 
 export interface FileUpload {
@@ -33,11 +36,11 @@ const describeUpload = ({ file, name, mimeType }: FileUpload) => ({
   assetType: "assets",
 });
 
-/** Enters an uploaded file into the account's library. It may be told twice. */
+/** Enters an uploaded file into the account's library, and answers the id of its row there. It may be told twice. */
 export async function saveAssetRow(
   key: string,
   { file, name, mimeType, signal, folderId, meta }: FileUpload,
-): Promise<void> {
+): Promise<string | undefined> {
   const row = {
     key,
     name,
@@ -46,7 +49,9 @@ export async function saveAssetRow(
     ...(folderId && { folder_id: folderId }),
     ...(meta && { meta }),
   };
-  await postStudioJson("/v1/save-asset", row, { signal });
+  const saved = await postStudioJson<{ row?: { id: string } }>("/v1/save-asset", row, { signal });
+  announceLibraryChange();
+  return saved.row?.id;
 }
 
 /** An upload that was broken off by trouble that may pass, to be gone on with at the next attempt. */
@@ -90,8 +95,7 @@ async function resumeUpload(
 export const uploadAssetFile = (upload: FileUpload): Promise<UploadedFile> =>
   resumeUpload(upload, async (done) => {
     done.place ??= await sendWhole(upload);
-    await saveAssetRow(done.place.key, upload);
-    return done.place;
+    return { ...done.place, rowId: await saveAssetRow(done.place.key, upload) };
   });
 
 async function sendWhole(upload: FileUpload): Promise<UploadedFile> {
@@ -161,7 +165,7 @@ export const uploadAssetMultipart = (upload: FileUpload): Promise<UploadedFile> 
   resumeUpload(upload, async (done) => {
     done.place ??= await sendParts(upload, done);
     try {
-      await saveAssetRow(done.place.key, upload);
+      return { ...done.place, rowId: await saveAssetRow(done.place.key, upload) };
     } catch (error) {
       const status = error instanceof StudioApiError ? (error.status ?? 0) : 0;
       if (status < 500) throw error;

@@ -1,0 +1,13 @@
+import { provide } from "@engine/basics";
+import { accountMedia } from "@engine/clipboard";
+import { libraryAssets } from "../canvas/dropped-media";
+
+// Files of the account's library, in whichever way they come into the project. What loads them comes with the first one.
+const library = () => import("@library/account");
+
+provide(accountMedia, {
+  importLibraryAsset: async (world, row) => (await library()).importLibraryAsset(world, row),
+});
+provide(libraryAssets, {
+  pull: async (world, id) => (await library()).resolveProjectAsset(world, id),
+});

@@ -1,0 +1,97 @@
+import { BlobSource, CanvasSink, Input, MATROSKA, MP4, QTFF, type Source, UrlSource, WEBM } from "mediabunny";
+import { finishPoster, type Poster } from "./encode";
+import { createLimitedFetch } from "./limited-fetch";
+import { fitThumbnailSize } from "./size";
+
+/** A file, or an address at which it can be read. */
+export type PosterSource = Blob | { url: string };
+
+export type PosterRequest =
+  | { id: number; source: PosterSource; isVideo: boolean; box: number | undefined }
+  | { id: number; source?: undefined };
+
+export type PosterReply = { id: number; poster: Poster } | { id: number; error: string };
+
+const MAX_VIDEO_BYTES = 8 * 2 ** 20;
+const MAX_IMAGE_BYTES = 50 * 2 ** 20;
+/** The very first picture of many films is black. */
+const SECONDS_INTO_FILM = 0.3;
+
+const scope = self as unknown as {
+  onmessage: (event: MessageEvent<PosterRequest>) => void;
+  postMessage(reply: PosterReply): void;
+};
+const running = new Map<number, AbortController>();
+
+async function makeImagePoster(source: PosterSource, signal: AbortSignal, box?: number): Promise<Poster> {
+  const file =
+    source instanceof Blob
+      ? source
+      : await (await createLimitedFetch(signal, MAX_IMAGE_BYTES)(source.url)).blob();
+  if (file.size === 0 || file.size > MAX_IMAGE_BYTES) throw new Error("Thumbnail image is too large.");
+  const image = await createImageBitmap(file).catch(() => {
+    throw new Error("Thumbnail image could not be decoded.");
+  });
+  try {
+    const { width, height } = fitThumbnailSize(image.width, image.height, false, box);
+    const canvas = new OffscreenCanvas(width, height);
+    const context = canvas.getContext("2d")!;
+    context.imageSmoothingQuality = "high";
+    context.drawImage(image, 0, 0, width, height);
+    return await finishPoster(canvas, signal);
+  } finally {
+    image.close();
+  }
+}
+
+async function makeVideoPoster(source: PosterSource, signal: AbortSignal, box?: number): Promise<Poster> {
+  const opened: Source =
+    source instanceof Blob
+      ? new BlobSource(source)
+      : new UrlSource(source.url, {
+          fetchFn: createLimitedFetch(signal, MAX_VIDEO_BYTES, true),
+          maxCacheSize: MAX_VIDEO_BYTES,
+          parallelism: 1,
+          getRetryDelay: () => null,
+          handleUnhandledError: () => {},
+        });
+  const input = new Input({ source: opened, formats: [MP4, QTFF, WEBM, MATROSKA] });
+  const dispose = () => input.dispose();
+  signal.addEventListener("abort", dispose, { once: true });
+  try {
+    const track = await input.getPrimaryVideoTrack();
+    if (!track) throw new Error("No video thumbnail is available.");
+    const [across, down] = [await track.getDisplayWidth(), await track.getDisplayHeight()];
+    const size = fitThumbnailSize(across, down, false, box);
+    const sink = new CanvasSink(track, {
+      ...size,
+      fit: "contain",
+      alpha: await track.canBeTransparent(),
+    });
+    const begin = await track.getFirstTimestamp();
+    const found = (await sink.getCanvas(begin + SECONDS_INTO_FILM)) ?? (await sink.getCanvas(begin));
+    if (!found) throw new Error("No video thumbnail is available.");
+    const canvas = new OffscreenCanvas(size.width, size.height);
+    canvas.getContext("2d")!.drawImage(found.canvas, 0, 0);
+    const duration = (await track.computeDuration()) - Math.max(0, begin);
+    const { picture, meta } = await finishPoster(canvas, signal);
+    return { picture, meta: { ...meta, ...(duration > 0 && { duration }) } };
+  } finally {
+    signal.removeEventListener("abort", dispose);
+    dispose();
+  }
+}
+
+scope.onmessage = async ({ data: { id, ...asked } }) => {
+  if (!asked.source) return running.get(id)?.abort();
+  const ending = new AbortController();
+  running.set(id, ending);
+  try {
+    const make = asked.isVideo ? makeVideoPoster : makeImagePoster;
+    scope.postMessage({ id, poster: await make(asked.source, ending.signal, asked.box) });
+  } catch (error) {
+    scope.postMessage({ id, error: error instanceof Error ? error.message : String(error) });
+  } finally {
+    running.delete(id);
+  }
+};

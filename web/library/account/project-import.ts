@@ -1,0 +1,67 @@
+import { downloadMediaFile, linkAssetToLibrary, StudioApiError, signMediaUrls } from "@engine/cloud/studio";
+import { importMediaAsset, whileImporting } from "@engine/media/import";
+import type { AssetRecord } from "@engine/media/source";
+import { type LibraryFileRow, listRemoteMappings, SCRATCH_PROJECT_ID } from "@engine/store";
+import type { EditorWorld } from "@engine/world/core";
+import { importKeyOf } from "../assets/entries";
+import { libraryListingStore } from "./listing";
+
+async function pull(world: EditorWorld, row: LibraryFileRow, signal?: AbortSignal): Promise<AssetRecord> {
+  const hash = importKeyOf(row);
+  const mappings =
+    world.projectId === SCRATCH_PROJECT_ID ? [] : (await listRemoteMappings(world.projectId)).values();
+  for (const { key, assetId } of mappings) {
+    const linked = key === row.path && world.assets.get(assetId);
+    if (linked) return linked;
+  }
+  const same = [...world.assets.values()].find((asset) => asset.hash === hash);
+  if (same) return same;
+  const address = (await signMediaUrls([row.path], { signal })).get(row.path);
+  if (!address) {
+    throw new StudioApiError("failed", "This file is no longer in your account.", { status: 403 });
+  }
+  const content = await downloadMediaFile(address, signal);
+  const lastModified = Date.parse(row.created_at) || Date.now();
+  const file = new File([content], row.name, { type: row.mime, lastModified });
+  const asset = await importMediaAsset(world, file, { hash, name: row.name });
+  await linkAssetToLibrary(world.projectId, asset, { key: row.path, url: row.url, bytes: row.size_bytes });
+  return asset;
+}
+
+const running = new WeakMap<EditorWorld, Map<string, Promise<AssetRecord>>>();
+
+/**
+ * The project's asset for a file of the account, which is loaded when the project doesn't have it yet. Who asks for a file
+ * that is on its way gets the same asset; `signal` counts for the first one.
+ */
+export function importLibraryAsset(
+  world: EditorWorld,
+  row: LibraryFileRow,
+  signal?: AbortSignal,
+): Promise<AssetRecord> {
+  let pulls = running.get(world);
+  if (!pulls) {
+    pulls = new Map();
+    running.set(world, pulls);
+  }
+  const known = pulls.get(row.path);
+  if (known) return known;
+  const pulling = whileImporting(() => pull(world, row, signal)).finally(() => pulls.delete(row.path));
+  pulls.set(row.path, pulling);
+  return pulling;
+}
+
+let offered: ReadonlyMap<string, LibraryFileRow> = new Map();
+
+/** Tells which files a drag carries that the project may not have yet, by the ids that it names. */
+export function offerLibraryFiles(files: Iterable<readonly [id: string, row: LibraryFileRow]>): void {
+  offered = new Map(files);
+}
+
+/** The project's asset by its id, or for a file of the library by its id there; null when neither is known. */
+export async function resolveProjectAsset(world: EditorWorld, id: string): Promise<AssetRecord | null> {
+  if (!id.startsWith("lib:")) return world.assets.get(id) ?? null;
+  const isMeant = (row: LibraryFileRow) => `lib:${row.id}` === id;
+  const row = offered.get(id) ?? libraryListingStore.listing()?.rows.find(isMeant);
+  return row ? importLibraryAsset(world, row) : null;
+}
