@@ -24,7 +24,11 @@ export function desktopRoad(
   prepare: (ground: Ground) => void = () => {},
 ) {
   test(name, async () => {
-    const ground = await startTestGround({}, { appFolder: resolve("dist") });
+    const appFolder = resolve("dist");
+    const ground = await startTestGround(
+      {},
+      { appFolder, command: [process.execPath, join(appFolder, "desktop/main.js")] },
+    );
     // Pages ask whether there are accounts.
     ground.disk.beyond = (path, _, response) => {
       const isAsked = path === "/backend/status";

@@ -1,3 +1,4 @@
+import { AiLinkConnector } from "@ai/assistant/link";
 import { EditMenu } from "@editor/canvas/menu/edit-menu";
 import { EngineProvider } from "@editor/engine-provider";
 import { LayoutProvider } from "@editor/layout";
@@ -128,6 +129,7 @@ function OpenProject(props: { projectId: string; onNewer?: () => void }) {
             <EditorLayout />
           </EditMenu>
         </LayoutProvider>
+        <AiLinkConnector />
         <RestoreAccess />
         <Show when={isReportOpen()}>
           <ProblemReportDialog sender={reportSender()} />

@@ -1,3 +1,4 @@
+import { availableCarriers, openLinkSetup } from "@ai/assistant/link";
 import { isPerformanceShown, togglePerformance } from "@editor/canvas/performance";
 import { LAYOUT_SHORTCUTS, useLayout } from "@editor/layout";
 import { toggleAudioMixer } from "@editor/timeline";
@@ -67,6 +68,10 @@ export function StudioMenuBar() {
             <StudioToolMenu />
           </Submenu>
           <DropdownMenuSeparator />
+          <Show when={availableCarriers().length}>
+            <DropdownMenuItem onSelect={openLinkSetup}>Use another AI app…</DropdownMenuItem>
+            <DropdownMenuSeparator />
+          </Show>
           <Submenu label="Help" class="min-w-47">
             <HelpMenuItems />
           </Submenu>

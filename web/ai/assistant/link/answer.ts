@@ -1,0 +1,22 @@
+import type { EditorWorld } from "@engine/world/core";
+import { toast } from "@ui/kit";
+
+/** Tools that only look need no notice. */
+const LOOKING = /^(get|list|render)_/;
+
+/** What the open project answers an assistant. The tools are loaded for the first one that asks. */
+export async function handleLinkMethod(
+  world: EditorWorld,
+  method: string,
+  params: Record<string, unknown>,
+): Promise<object> {
+  const { velkAiLinkCall } = await import("../tools");
+  const answer = await velkAiLinkCall(world, method, params);
+  if (!answer) throw new Error(`Unknown method "${method}"`);
+  const name = String(params.name);
+  if (method === "call_tool" && !LOOKING.test(name) && !("isError" in answer)) {
+    // A run of many calls shows one notice at a time.
+    toast(`AI: ${name.replaceAll("_", " ")}`, { id: "ai-link" });
+  }
+  return answer;
+}

@@ -1,0 +1,2 @@
+export { AiLinkConnector } from "./connector";
+export { availableCarriers, openLinkSetup } from "./link-state";

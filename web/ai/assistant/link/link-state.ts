@@ -1,0 +1,80 @@
+import { isDesktopApp } from "@engine/page";
+import { createSignal } from "solid-js";
+
+/** The road on which an assistant's calls come: the desktop process on this machine, or a relay on the net. */
+export type Carrier = "desktop" | "cloud";
+
+/** "taken": another tab has the relay's link. */
+export type LinkState = "off" | "waiting" | "connected" | "taken";
+
+const CARRIER_KEY = "velk.ai.carrier";
+/** The relay's address; nothing here writes it. */
+const BRIDGE_KEY = "velk.ai.bridge";
+const SECRET_KEY = "velk.ai.secret";
+const linkStorageKey = (projectId: string) => `velk.link.${projectId}`;
+
+/** Reads a setting, or writes the one that is given. Without storage there is none. */
+function localStorageValue(key: string, value?: string): string | null {
+  try {
+    if (value !== undefined) localStorage.setItem(key, value);
+    return localStorage.getItem(key);
+  } catch {
+    return null;
+  }
+}
+
+export const [isLinkOn, setIsLinkOn] = createSignal(false);
+export const [linkState, setLinkState] = createSignal<LinkState>("off");
+export const [linkCarrier, setLinkCarrier] = createSignal<Carrier | null>(null);
+export const [linkSecret, setLinkSecret] = createSignal<string | null>(null);
+/** Takes the relay's link from another tab; null where there is no relay. */
+export const [reconnectLink, setReconnectLink] = createSignal<(() => void) | null>(null);
+const [isLinkSetupOpen, setIsLinkSetupOpen] = createSignal(false);
+
+export { isLinkSetupOpen };
+
+/** Shows how to let an assistant from outside into the open project. */
+export const openLinkSetup = () => void setIsLinkSetupOpen(true);
+export const closeLinkSetup = () => void setIsLinkSetupOpen(false);
+
+/** Without a slash at its end. */
+export function relayAddress(): string | null {
+  const address = localStorageValue(BRIDGE_KEY);
+  return address && /^https?:/.test(address) && URL.canParse(address) ? address.replace(/\/$/, "") : null;
+}
+
+export function availableCarriers(): Carrier[] {
+  const carriers: Carrier[] = [];
+  if (isDesktopApp()) carriers.push("desktop");
+  if (relayAddress()) carriers.push("cloud");
+  return carriers;
+}
+
+/** Names this person's link at the relay. A new one ends what the old one let in. */
+export function ensureAiLinkSecret(rotate = false): string {
+  const known = rotate ? null : localStorageValue(SECRET_KEY);
+  if (known) return known;
+  const bytes = String.fromCharCode(...crypto.getRandomValues(new Uint8Array(32)));
+  const secret = btoa(bytes).replaceAll("+", "-").replaceAll("/", "_").replace(/=+$/, "");
+  localStorageValue(SECRET_KEY, secret);
+  return secret;
+}
+
+export function switchLink(projectId: string, on: boolean): void {
+  localStorageValue(linkStorageKey(projectId), on ? "1" : "0");
+  setIsLinkOn(on);
+}
+
+export function chooseCarrier(carrier: Carrier): void {
+  localStorageValue(CARRIER_KEY, carrier);
+  setLinkCarrier(carrier);
+}
+
+/** Brings back what the person chose for this project. */
+export function restoreLink(projectId: string): void {
+  const carriers = availableCarriers();
+  const chosen = localStorageValue(CARRIER_KEY);
+  setIsLinkOn(localStorageValue(linkStorageKey(projectId)) === "1");
+  setLinkCarrier(carriers.find((carrier) => carrier === chosen) ?? carriers[0] ?? null);
+  setLinkSecret(relayAddress() && ensureAiLinkSecret());
+}
