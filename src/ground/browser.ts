@@ -79,6 +79,7 @@ export interface BrowserLook {
 }
 
 export interface Browser {
+  readonly processId: number;
   readonly devtools: DevTools;
   readonly exited: Promise<void>;
   /** Lets it write down what its pages have stored. */
@@ -147,5 +148,5 @@ export async function startBrowser({
     await exited;
     for (const step of steps) clearTimeout(step);
   };
-  return { devtools, exited, close };
+  return { processId: child.pid!, devtools, exited, close };
 }

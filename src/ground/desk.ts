@@ -190,16 +190,25 @@ export class Desk {
     this.outside.openPath(path);
   }
 
+  /** Has the system tell of keys whatever program is in front; without it they are only recorded. */
+  grabKeys: {
+    hold(accelerator: string, pressed: () => void): Promise<boolean>;
+    drop(accelerator: string): void;
+  } | null = null;
+
   /** False when another program has the key. */
-  holdKey(accelerator: string, pressed: () => void): boolean {
+  async holdKey(accelerator: string, pressed: () => void): Promise<boolean> {
     if (this.taken.has(accelerator) || this.keys.has(accelerator)) return false;
+    if (this.grabKeys && !(await this.grabKeys.hold(accelerator, pressed))) return false;
     this.keys.set(accelerator, pressed);
     this.changes.tell();
     return true;
   }
 
   dropKey(accelerator: string): void {
-    if (this.keys.delete(accelerator)) this.changes.tell();
+    if (!this.keys.delete(accelerator)) return;
+    this.grabKeys?.drop(accelerator);
+    this.changes.tell();
   }
 
   /** Keeps the computer from suspending the application until the answered function is called. */

@@ -4,13 +4,17 @@ import { createByteRoads } from "./byte-road";
 import { Desk, type Outside } from "./desk";
 import { type Surroundings, serveDesk } from "./desk-page";
 import { type Facts, systemDataFolder } from "./facts";
+import { Floating, type FloatingLook } from "./floating";
 import { Life } from "./life";
 import { recordOnly, registerLinkScheme, systemOutside } from "./outside";
-import { type PageServer, startPageServer } from "./page-server";
+import { DISK_HOST, type PageServer, startPageServer } from "./page-server";
 import type { PageView, Size } from "./page-view";
 import { Pane, type PaneLook } from "./pane";
+import { type ScreenFacts, type Screens, unseenScreens } from "./screens";
 import { type Signal, signalSource } from "./signal";
 import { Store } from "./store";
+import { type Desktop, openDesktop } from "./x11/desktop";
+import { scaled } from "./x11/displays";
 
 export interface GroundOptions {
   facts: Omit<Facts, "appDataFolder" | "dataFolder" | "logsFolder"> & { appDataFolder?: string };
@@ -19,6 +23,8 @@ export interface GroundOptions {
   /** By default the system's own programs open things for a person, and nothing does without a display. */
   outside?: Outside;
   size?: Size;
+  /** Those of an application without a display. */
+  screens?: readonly ScreenFacts[];
   exit?: (status: number) => void;
 }
 
@@ -42,6 +48,10 @@ export interface Ground {
   /** The same object for the same name; pages of one store share their storage. */
   store(name?: string): Store;
   openPane(look: PaneLook): Pane;
+  /** A small window above those of all programs. */
+  openFloating(look: FloatingLook): Floating;
+  readonly floating: readonly Floating[];
+  readonly screens: Screens;
   readonly panes: readonly Pane[];
   readonly onPaneFocused: Signal;
   /** Ends the browsers and the server. */
@@ -64,9 +74,46 @@ export async function startGround(options: GroundOptions): Promise<Ground> {
   const engineSwitches: string[] = [];
   const stores = new Map<string, Store>();
   const panes: Pane[] = [];
+  const floating: Floating[] = [];
   const paneFocused = signalSource();
 
+  // The rest of the person's desktop, once something is wanted of it.
+  let connected: Promise<Desktop | null> | null = null;
+  let present: Desktop | null = null;
+  const hasX11 = options.windowed && process.platform === "linux" && !!process.env.DISPLAY;
+  const connect = async () => {
+    const desktop = await openDesktop(await store().processId(), DISK_HOST);
+    desktop.onEnd(() => {
+      connected = null;
+      present = null;
+    });
+    present = desktop;
+    return desktop;
+  };
+  const desktop = () => {
+    if (!hasX11) return Promise.resolve(null);
+    connected ??= connect().catch((error: Error) => {
+      console.warn("[ground] the desktop can't be reached:", error.message);
+      return null;
+    });
+    return connected;
+  };
+  const unseen = unseenScreens(options.screens);
+  const screens: Screens = {
+    all: async () => ((await desktop()) ?? unseen).all(),
+    thumbnail: async (screen, side) => ((await desktop()) ?? unseen).thumbnail(screen, side),
+    followPointer: async (intervalMs, told) => ((await desktop()) ?? unseen).followPointer(intervalMs, told),
+  };
+  if (hasX11) {
+    desk.grabKeys = {
+      hold: async (accelerator, pressed) => (await desktop())?.keys.hold(accelerator, pressed) ?? true,
+      drop: (accelerator) => present?.keys.drop(accelerator),
+    };
+    engineSwitches.push("--enable-usermedia-screen-capturing");
+  }
+
   const end = async () => {
+    present?.end();
     await Promise.all([...stores.values()].map((store) => store.end()));
     pageServer.close();
   };
@@ -90,6 +137,15 @@ export async function startGround(options: GroundOptions): Promise<Ground> {
       scheme: () => desk.scheme,
       roadAddress: roads.addressFor,
       askFiles: (many, accept) => desk.askFiles(many, accept),
+      async openWindow(view, open) {
+        const around = await desktop();
+        await (around ? around.catchWindow(view, open) : open());
+      },
+      async capture({ bounds, scale }) {
+        const around = await desktop();
+        if (!around) return { how: options.windowed ? "system" : { drawn: bounds }, done() {} };
+        return { how: { desktop: scaled(bounds, scale) }, done: await around.consent() };
+      },
       onDownload: (path) => desk.noteDownload(path),
       onBroken(error) {
         if (made.ending) return;
@@ -147,7 +203,12 @@ export async function startGround(options: GroundOptions): Promise<Ground> {
     },
     store,
     openPane(look) {
-      const pane = new Pane(look, options.windowed, () => {});
+      const pane = new Pane(
+        look,
+        options.windowed,
+        () => {},
+        (on) => present?.showMain(on),
+      );
       panes.push(pane);
       pane.onFocused(() => paneFocused.tell());
       pane.onClosed(() => {
@@ -156,6 +217,14 @@ export async function startGround(options: GroundOptions): Promise<Ground> {
       });
       return pane;
     },
+    openFloating(look) {
+      const opened = new Floating(store(), look, pageServer, desktop);
+      floating.push(opened);
+      opened.view.onGone(() => floating.splice(floating.indexOf(opened), 1));
+      return opened;
+    },
+    floating,
+    screens,
     end,
   };
   return ground;

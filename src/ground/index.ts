@@ -1,10 +1,19 @@
 export { findChromium, findProgram } from "./browser";
 export { Desk, type MenuItem, type Notice, type Question } from "./desk";
 export { type Facts, systemDataFolder } from "./facts";
+export type { Floating, FloatingLook } from "./floating";
 export { type Ground, type GroundOptions, startGround } from "./ground";
 export type { Life } from "./life";
 export type { BridgeGround, KeyPress } from "./page-runtime";
 export type { ConsoleMessage, PageView, ProcessGone, Sender, Size } from "./page-view";
 export type { Hold, Pane } from "./pane";
+export {
+  type PointerSample,
+  primaryScreen,
+  type Rect,
+  type ScreenFacts,
+  type Screens,
+  screenAround,
+} from "./screens";
 export { type Signal, signalSource } from "./signal";
 export type { PermissionAsk, Store } from "./store";

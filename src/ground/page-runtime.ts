@@ -17,14 +17,29 @@ export interface Crossing {
   windowed: boolean;
 }
 
+/**
+ * How a page gets the picture of a screen: an area of the whole desktop, in pixels; by the system's own dialog; drawn,
+ * where there is no screen; or not at all.
+ */
+export type Capture =
+  | { desktop: { x: number; y: number; width: number; height: number } }
+  | { drawn: { width: number; height: number } }
+  | "system"
+  | null;
+
 export type ToBridge =
-  { hello: true } | { road: true } | { picking: boolean } | { fn: number; args: unknown[] };
+  | { hello: true }
+  | { road: true }
+  | { picking: boolean }
+  | { capturing: boolean }
+  | { fn: number; args: unknown[] };
 
 export type ToPage =
   | { expose: string; members: Record<string, unknown> }
   | { run: number; args: unknown[] }
   | { road: string }
   | { mayPick: true }
+  | { capture: Capture }
   | { result: unknown }
   | { error: string };
 
@@ -173,6 +188,123 @@ export function pageRuntime({ toBridge, toPage, windowed }: Crossing) {
     };
   }
 
+  const devices = navigator.mediaDevices as MediaDevices | undefined;
+  const waitingCaptures: ((how: Capture) => void)[] = [];
+  if (devices?.getDisplayMedia) {
+    const askSystem = devices.getDisplayMedia.bind(devices);
+    const askDevice = devices.getUserMedia.bind(devices);
+    const { MediaStreamTrackProcessor: Processor, MediaStreamTrackGenerator: Generator } =
+      window as unknown as {
+        MediaStreamTrackProcessor: new (from: { track: MediaStreamTrack }) => { readable: ReadableStream };
+        MediaStreamTrackGenerator: new (of: {
+          kind: "video";
+        }) => MediaStreamTrack & {
+          writable: WritableStream;
+        };
+      };
+    /** The engine asks whether to share the screen; the process answers with a key that no page may hear. */
+    const withoutKeys = async <T>(action: () => Promise<T>): Promise<T> => {
+      const swallow = (event: Event) => {
+        event.preventDefault();
+        event.stopImmediatePropagation();
+      };
+      const kinds = ["keydown", "keypress", "keyup"];
+      for (const kind of kinds) addEventListener(kind, swallow, true);
+      try {
+        return await action();
+      } finally {
+        for (const kind of kinds) removeEventListener(kind, swallow, true);
+      }
+    };
+    const openDesktop = async () => {
+      const mandatory = {
+        chromeMediaSource: "screen",
+        maxWidth: 16384,
+        maxHeight: 16384,
+        minFrameRate: 60,
+        maxFrameRate: 60,
+      };
+      const wanted = { video: { mandatory } } as unknown as MediaStreamConstraints;
+      const [track] = (await withoutKeys(() => askDevice(wanted))).getVideoTracks();
+      return track!;
+    };
+    /** Colours have half as many pixels, so that an area begins and ends on even ones. */
+    const cut = (track: MediaStreamTrack, area: { x: number; y: number; width: number; height: number }) => {
+      const even = (length: number) => Math.floor(length / 2) * 2;
+      const visibleRect = {
+        x: even(area.x),
+        y: even(area.y),
+        width: even(area.width),
+        height: even(area.height),
+      };
+      const size = { displayWidth: visibleRect.width, displayHeight: visibleRect.height };
+      const output = new Generator({ kind: "video" });
+      const part = new TransformStream<VideoFrame, VideoFrame>({
+        transform(frame, next) {
+          try {
+            const isWhole =
+              frame.codedWidth === visibleRect.width && frame.codedHeight === visibleRect.height;
+            next.enqueue(isWhole ? frame.clone() : new VideoFrame(frame, { visibleRect, ...size }));
+          } finally {
+            frame.close();
+          }
+        },
+      });
+      const stop = output.stop.bind(output);
+      output.stop = () => {
+        stop();
+        track.stop();
+      };
+      new Processor({ track }).readable
+        .pipeThrough(part)
+        .pipeTo(output.writable)
+        // The page has stopped the picture, or the screen has gone.
+        .catch(() => {})
+        .finally(() => {
+          track.stop();
+          if (output.readyState === "live") {
+            stop();
+            output.dispatchEvent(new Event("ended"));
+          }
+        });
+      return output;
+    };
+    /** Without a screen: a clock that runs, so that each picture differs. */
+    const draw = ({ width, height }: { width: number; height: number }) => {
+      const canvas = document.createElement("canvas");
+      Object.assign(canvas, { width, height });
+      const context = canvas.getContext("2d")!;
+      const [track] = canvas.captureStream(30).getVideoTracks();
+      const timer = setInterval(() => {
+        if (track!.readyState === "ended") return clearInterval(timer);
+        const now = Date.now();
+        context.fillStyle = "#204060";
+        context.fillRect(0, 0, width, height);
+        context.fillStyle = "#ffffff";
+        context.fillRect(((now % 2000) / 2000) * width, height / 3, width / 20, height / 3);
+      }, 33);
+      return track!;
+    };
+    defineProperty(devices, "getDisplayMedia", {
+      configurable: true,
+      writable: true,
+      value: async (options?: DisplayMediaStreamOptions) => {
+        const how = await new Promise<Capture>((told) => {
+          waitingCaptures.push(told);
+          say({ capturing: true });
+        });
+        if (!how) throw new DOMException("Permission denied", "NotAllowedError");
+        if (how === "system") return askSystem(options);
+        if ("drawn" in how) return new MediaStream([draw(how.drawn)]);
+        try {
+          return new MediaStream([cut(await openDesktop(), how.desktop)]);
+        } finally {
+          say({ capturing: false });
+        }
+      },
+    });
+  }
+
   // The browser around the page has commands of its own: a new window, its history, a reload without a question.
   // The page still gets the event, and only what the page itself does about it shows in it.
   const keepFromBrowser = (event: Event) => {
@@ -225,6 +357,7 @@ export function pageRuntime({ toBridge, toPage, windowed }: Crossing) {
         else run?.(...(args as unknown[]));
       } else if ("road" in told) openRoad(told.road);
       else if ("mayPick" in told) for (const pick of waitingPicks.splice(0)) pick();
+      else if ("capture" in told) waitingCaptures.shift()?.(told.capture);
       else answer = told;
     },
     true,
@@ -250,6 +383,8 @@ export interface BridgeGround {
   on(wire: string, hear: (data: unknown) => void): () => void;
   /** Gives the page an object of plain values and functions under a global name. */
   expose(name: string, members: Record<string, unknown>): void;
+  /** The view's own window goes with the pointer until the person lets go. */
+  drag(): void;
   /** The path of a file that was chosen in this document; "" when unknown. */
   pathOf(file: File): string;
 }
@@ -259,6 +394,7 @@ export type ToDocument =
   | { wire: string; data?: unknown }
   | { road: string }
   | { mayPick: true }
+  | { capture: Capture }
   | { mayClose: boolean }
   | { files: { key: string; path: string }[] }
   | { keys: KeyPress[] };
@@ -268,6 +404,8 @@ export type FromDocument =
   | { wire: string; data?: unknown }
   | { want: "road" }
   | { picking: boolean }
+  | { capturing: boolean }
+  | { drag: true }
   | { key: KeyPress }
   | { focus: boolean }
   | { failed: string };
@@ -296,7 +434,7 @@ export function bridgeRuntime(
   world.__fromProcess = (text) => {
     const told: ToDocument = JSON.parse(text);
     if ("wire" in told) for (const hear of [...(heard.get(told.wire) ?? [])]) hear(told.data);
-    else if ("road" in told || "mayPick" in told) say(told);
+    else if ("road" in told || "mayPick" in told || "capture" in told) say(told);
     else if ("keys" in told) claimed = told.keys;
     else if ("mayClose" in told) mayClose = told.mayClose;
     else {
@@ -327,7 +465,7 @@ export function bridgeRuntime(
         tell({ want: "road" });
         return;
       }
-      if ("picking" in asked) {
+      if ("picking" in asked || "capturing" in asked) {
         tell(asked);
         return;
       }
@@ -387,6 +525,7 @@ export function bridgeRuntime(
         exposed.push(entry);
         say(entry);
       },
+      drag: () => tell({ drag: true }),
       pathOf: (file) => paths.get(`${file.name}|${file.size}|${file.lastModified}`) ?? "",
     });
   } catch (error) {

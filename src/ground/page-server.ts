@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { basename, dirname, sep } from "node:path";
@@ -11,8 +12,10 @@ import { sendFile } from "./files";
  * `file:///opt/velk/web/index.html#/a` is `http://disk.velk.localhost/opt/velk/web/index.html#/a`.
  * The browser finds that name on this server's port, so the origin and its storage outlive a change of port.
  */
-const DISK_HOST = "disk.velk.localhost";
+export const DISK_HOST = "disk.velk.localhost";
 export const DISK_ORIGIN = `http://${DISK_HOST}`;
+/** Documents that the application writes itself have an origin without storage of the pages. */
+const DOCUMENT_HOST = "document.velk.localhost";
 
 export const toBrowserAddress = (address: string): string =>
   address.startsWith("file:///") ? DISK_ORIGIN + address.slice("file://".length) : address;
@@ -48,6 +51,8 @@ export interface PageServer {
   readonly resolverRule: string;
   /** Folders and single files that pages may load; all else does not exist for them. */
   readonly open: Set<string>;
+  /** Serves a document from memory until the answered function is called. */
+  publish(document: string): { address: string; withdraw(): void };
   /** Another file address that stands for the requested one. */
   redirect: ((address: string) => string | null) | null;
   /** Answers requests whose path means no file, and tells whether it does. */
@@ -60,6 +65,7 @@ export interface PageServer {
 
 export async function startPageServer(): Promise<PageServer> {
   const open = new Set<string>();
+  const documents = new Map<string, string>();
   const isOpen = (file: string) =>
     [...open].some((entry) => file === entry || file.startsWith(entry.endsWith(sep) ? entry : entry + sep));
 
@@ -67,6 +73,14 @@ export async function startPageServer(): Promise<PageServer> {
     const refuse = (status: number) => response.writeHead(status, HEADERS).end();
     if (request.headers.host === `127.0.0.1:${pages.port}` && pages.onOwnRequest) {
       return pages.onOwnRequest(request, response);
+    }
+    if (request.headers.host === DOCUMENT_HOST) {
+      const document = documents.get(request.url ?? "");
+      if (document === undefined) return refuse(404);
+      const type = "text/html; charset=utf-8";
+      return response
+        .writeHead(200, { ...HEADERS, "Content-Type": type, "Cache-Control": "no-store" })
+        .end(document);
     }
     // Another name that leads to this port is some web page's trick.
     if (request.headers.host !== DISK_HOST) return refuse(403);
@@ -95,8 +109,13 @@ export async function startPageServer(): Promise<PageServer> {
   const { port } = server.address() as AddressInfo;
   const pages: PageServer = {
     port,
-    resolverRule: `MAP ${DISK_HOST}:80 127.0.0.1:${port}`,
+    resolverRule: [DISK_HOST, DOCUMENT_HOST].map((host) => `MAP ${host}:80 127.0.0.1:${port}`).join(","),
     open,
+    publish(document) {
+      const path = `/${randomUUID()}`;
+      documents.set(path, document);
+      return { address: `http://${DOCUMENT_HOST}${path}`, withdraw: () => documents.delete(path) };
+    },
     redirect: null,
     beyond: null,
     onOwnRequest: null,

@@ -34,6 +34,8 @@ export interface ViewLook {
   bridgeScript?: string;
   /** Seen by the bridge script. */
   startArgs?: readonly string[];
+  /** Not in the application's window. */
+  ownWindow?: true;
 }
 
 export interface ProcessGone {
@@ -111,6 +113,7 @@ export class PageView {
     resized: signalSource(),
     console: signalSource<ConsoleMessage>(),
     bridgeFailed: signalSource<{ message: string; script: string }>(),
+    drag: signalSource(),
   };
   /** The main frame starts a document; neither a refused one nor a move inside the present one counts. */
   readonly onNewDocument = this.sources.newDocument.on;
@@ -132,6 +135,8 @@ export class PageView {
   readonly onResized = this.sources.resized.on;
   readonly onConsole = this.sources.console.on;
   readonly onBridgeFailed = this.sources.bridgeFailed.on;
+  /** The person takes hold of the view's own window. */
+  readonly onDrag = this.sources.drag.on;
 
   /** Its first document has loaded, or never will. */
   readonly begun = new Promise<void>((done) => {
@@ -315,6 +320,10 @@ export class PageView {
 
   // ---- For the store
 
+  get ownWindow(): boolean {
+    return this.look.ownWindow === true;
+  }
+
   /** The application itself has this page closed. */
   get asked(): boolean {
     return this.leaving !== null;
@@ -362,6 +371,7 @@ export class PageView {
   end(): void {
     if (this.gone) return;
     this.gone = true;
+    this.captured();
     this.dropDocuments();
     this.sources.gone.tell();
   }
@@ -561,6 +571,8 @@ export class PageView {
       if (told.picking) this.say(document, { mayPick: true });
       return;
     }
+    if ("capturing" in told) return this.capture(document, told.capturing);
+    if ("drag" in told) return this.sources.drag.tell();
     if ("key" in told) return this.sources.key.tell(told.key);
     if ("focus" in told) return this.sources.focus.tell(told.focus);
     if ("failed" in told) {
@@ -573,6 +585,20 @@ export class PageView {
       address: this.address,
       answer: (wire, answer) => this.tellDocument(document, wire, answer),
     });
+  }
+
+  private captured = () => {};
+
+  private async capture(document: FrameDocument, capturing: boolean) {
+    this.captured();
+    this.captured = () => {};
+    if (!capturing) return;
+    const { how, done } = await this.store.capture(this, document.mainFrame).catch((error: Error) => {
+      console.warn("[ground] no picture of the screen:", error.message);
+      return { how: null, done() {} };
+    });
+    this.captured = done;
+    this.say(document, { capture: how });
   }
 
   private tellDocument(document: FrameDocument, wire: string, data: unknown) {

@@ -65,6 +65,8 @@ export class Pane {
     readonly look: PaneLook,
     private readonly windowed: boolean,
     private readonly changed: () => void,
+    /** Takes the window off the person's display or back; its pages work on. */
+    private readonly showWindow: (on: boolean) => void = () => {},
   ) {
     this.contentSize = look.size;
   }
@@ -82,6 +84,7 @@ export class Pane {
     const first = !this.visible;
     this.visible = true;
     this.minimised = false;
+    if (first) this.showWindow(true);
     this.setWindowState("restore");
     if (first) this.sources.shown.tell();
     this.changed();
@@ -89,6 +92,7 @@ export class Pane {
 
   hide(): void {
     this.visible = false;
+    this.showWindow(false);
     this.setWindowState("minimized");
     this.changed();
   }

@@ -3,8 +3,10 @@ import { basename, extname, join } from "node:path";
 import { type Browser, startBrowser } from "./browser";
 import type { ByteRoad } from "./byte-road";
 import type { ColourScheme } from "./desk";
+import type { Capture } from "./page-runtime";
 import { toBrowserAddress } from "./page-server";
 import { PageView, type Sender, type Size, type ViewLook } from "./page-view";
+import type { ScreenFacts } from "./screens";
 
 const PERMISSIONS = [
   "camera",
@@ -38,6 +40,10 @@ export interface StoreHost {
   scheme(): ColourScheme;
   roadAddress(road: ByteRoad): string;
   askFiles(many: boolean, accept: string): Promise<string[]>;
+  /** Runs what opens the view in a window of its own. */
+  openWindow(view: PageView, open: () => Promise<void>): Promise<void>;
+  /** How the page gets the screen's picture, and what to do once it has it. */
+  capture(screen: ScreenFacts): Promise<{ how: Capture; done(): void }>;
   onDownload(path: string): void;
   /** A person closes the browser's window, which still stands. */
   onWindowCloseWanted(): void;
@@ -50,6 +56,8 @@ export interface StoreHost {
 export class Store {
   /** Whether a page may use what it asks for. */
   decide: (ask: PermissionAsk) => boolean = () => false;
+  /** Asked each time that a page wants to see a screen: which one it may see. */
+  chooseScreen: ((ask: { view: PageView; mainFrame: boolean }) => ScreenFacts | null) | null = null;
 
   private readonly wires = new Map<string, (data: unknown, from: Sender) => void>();
   private readonly views = new Map<string, PageView>();
@@ -121,6 +129,16 @@ export class Store {
 
   askFiles(many: boolean, accept: string): Promise<string[]> {
     return this.host.askFiles(many, accept);
+  }
+
+  async capture(view: PageView, mainFrame: boolean): Promise<{ how: Capture; done(): void }> {
+    const screen = this.chooseScreen?.({ view, mainFrame });
+    return screen ? this.host.capture(screen) : { how: null, done() {} };
+  }
+
+  /** The browser's process. */
+  async processId(): Promise<number> {
+    return (await this.start()).processId;
   }
 
   /** The engine is told once per origin, before the first document of it loads. */
@@ -195,7 +213,7 @@ export class Store {
     // A person closes the window: all its pages go one after the other, and the application must not take each for
     // a lost one to be replaced.
     setTimeout(() => {
-      if (!this.views.size) this.host.onWindowClosed();
+      if (![...this.views.values()].some((other) => !other.ownWindow)) this.host.onWindowClosed();
       view.end();
     }, WINDOW_CLOSE_MS);
   }
@@ -211,7 +229,11 @@ export class Store {
           .then(() => ready({ sessionId, targetId }), failed);
       });
     });
-    await browser.devtools.browser.send("Target.createTarget", { url: mark, background: true });
+    const create = async (how: { background: true } | { newWindow: true }) => {
+      await browser.devtools.browser.send("Target.createTarget", { url: mark, ...how });
+    };
+    if (view.ownWindow) await this.host.openWindow(view, () => create({ newWindow: true }));
+    else await create({ background: true });
     const { sessionId, targetId } = await born;
     return { session: browser.devtools.session(sessionId), targetId };
   }

@@ -1,0 +1,141 @@
+import type { PageServer } from "./page-server";
+import type { PageView } from "./page-view";
+import type { Rect } from "./screens";
+import { signalSource } from "./signal";
+import type { Store } from "./store";
+import type { Desktop } from "./x11/desktop";
+import { scaled } from "./x11/displays";
+import { type FloatingWindow, roundCorners } from "./x11/floating-window";
+
+export interface FloatingLook {
+  /** The whole document; nothing of its own runs in it. */
+  document: string;
+  /** Fills and reads the document; see `ViewLook`. */
+  bridgeScript: string;
+  /** In points of the whole desktop. */
+  bounds: Rect;
+  radius?: number;
+  /** Presses go to what lies below. */
+  passClicks?: boolean;
+  /** Gets the keyboard as soon as it shows. */
+  takesKeys?: boolean;
+}
+
+const PLACE_TRIES = 100;
+
+/**
+ * A small window above all others that shows nothing but its page. The engine believes it to fill the screen, so it
+ * draws no bars. Without a display it paints unseen.
+ */
+export class Floating {
+  readonly view: PageView;
+  bounds: Rect;
+  private readonly moved = signalSource();
+  /** The person has moved it. */
+  readonly onMoved = this.moved.on;
+  private readonly shown: Promise<FloatingWindow | null>;
+  private placing: Promise<void> = Promise.resolve();
+
+  constructor(
+    private readonly store: Store,
+    private readonly look: FloatingLook,
+    pageServer: Pick<PageServer, "publish">,
+    private readonly desktop: () => Promise<Desktop | null>,
+  ) {
+    this.bounds = look.bounds;
+    this.view = store.openView({
+      ownWindow: true,
+      bridgeScript: look.bridgeScript,
+      background: { r: 18, g: 18, b: 18 },
+    });
+    const { address, withdraw } = pageServer.publish(look.document);
+    this.view.onGone(withdraw);
+    this.view.onDrag(() => this.drag());
+    this.shown = this.open(address).catch((error: Error) => {
+      if (!this.gone) console.error("[ground] a small window could not be shown:", error.message);
+      return null;
+    });
+  }
+
+  get gone(): boolean {
+    return this.view.gone || this.closed;
+  }
+  private closed = false;
+
+  setBounds(bounds: Rect): void {
+    this.bounds = bounds;
+    this.placing = this.placing
+      .then(async () => {
+        const window = await this.shown;
+        if (window && !this.gone && this.bounds === bounds) await this.place(window);
+        else if (!window) await this.view.setSize(bounds);
+      })
+      .catch(() => {});
+  }
+
+  close(): void {
+    if (this.closed) return;
+    this.closed = true;
+    this.view.leave("force");
+  }
+
+  private async open(address: string): Promise<FloatingWindow | null> {
+    await this.view.open(address);
+    const desktop = await this.desktop();
+    const window = desktop?.windowOf(this.view);
+    if (!desktop || !window) {
+      await Promise.all([this.view.setSize(this.bounds), this.view.setPainting(true)]);
+      return null;
+    }
+    const windowId = await this.view.windowId();
+    await this.store.send("Browser.setWindowBounds", { windowId, bounds: { windowState: "fullscreen" } });
+    await this.place(window, []);
+    await this.run("new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))");
+    window.letThrough(this.look.passClicks === true);
+    desktop.raise(window);
+    await this.place(window);
+    if (this.look.takesKeys) window.takeKeys();
+    return window;
+  }
+
+  /** In pixels; of the window only `parts` can be seen. */
+  private async place(window: FloatingWindow, parts?: number[][]) {
+    const scale = (await (await this.desktop())?.readScale()) ?? 1;
+    const to = scaled(this.bounds, scale);
+    const isThere = [
+      `innerWidth * devicePixelRatio - ${to.width}`,
+      `innerHeight * devicePixelRatio - ${to.height}`,
+    ]
+      .map((difference) => `Math.abs(${difference}) < 1 + devicePixelRatio`)
+      .join(" && ");
+    // The engine sets its own idea of a full screen once more when the change has gone through.
+    for (let count = 0; count < PLACE_TRIES; count++) {
+      window.place(to);
+      if (await this.run(`new Promise((done) => setTimeout(() => done(${isThere}), 30))`)) break;
+    }
+    window.cutTo(parts ?? roundCorners(to, Math.round((this.look.radius ?? 0) * scale)));
+  }
+
+  private async run(expression: string): Promise<unknown> {
+    const { result } = (await this.view.protocol("Runtime.evaluate", {
+      expression,
+      awaitPromise: true,
+      returnByValue: true,
+    })) as { result: { value: unknown } };
+    return result.value;
+  }
+
+  private async drag() {
+    const [desktop, window] = [await this.desktop(), await this.shown];
+    if (!desktop || !window) return;
+    const scale = await desktop.readScale();
+    const moved = await desktop.dragged(window, scaled(this.bounds, scale));
+    if (!moved.x && !moved.y) return;
+    this.bounds = {
+      ...this.bounds,
+      x: this.bounds.x + Math.round(moved.x / scale),
+      y: this.bounds.y + Math.round(moved.y / scale),
+    };
+    this.moved.tell();
+  }
+}

@@ -1,0 +1,70 @@
+import type { Tree, XEvent } from "x11";
+import type { Rect } from "../screens";
+import { asked, type DisplayServer } from "./display-server";
+
+const ABOVE = 0;
+
+/** A window of the browser that the window manager doesn't know, in pixels. */
+export class FloatingWindow {
+  constructor(
+    private readonly server: DisplayServer,
+    readonly window: number,
+  ) {}
+
+  /** Before the engine shows it: neither the window manager nor a film may catch it with its bars. */
+  adopt(): void {
+    this.server.X.ChangeWindowAttributes(this.window, { overrideRedirect: 1 });
+    this.cutTo([]);
+  }
+
+  /** Only these parts remain, each as left, top, width and height. */
+  cutTo(parts: number[][]): void {
+    const { shape } = this.server;
+    shape.Rectangles(shape.Op.Set, shape.Kind.Bounding, this.window, 0, 0, parts);
+  }
+
+  /** Presses go to what lies below. */
+  letThrough(on: boolean): void {
+    const { shape } = this.server;
+    if (on) shape.Rectangles(shape.Op.Set, shape.Kind.Input, this.window, 0, 0, []);
+    else shape.Mask(shape.Op.Set, shape.Kind.Input, this.window, 0, 0, 0);
+  }
+
+  place(to: Partial<Rect>): void {
+    this.server.X.ConfigureWindow(this.window, { ...to, stackMode: ABOVE });
+  }
+
+  /** Nobody else gives the keyboard to a window that no window manager knows. */
+  takeKeys(): void {
+    this.server.X.SetInputFocus(this.window, 1);
+  }
+}
+
+/** Windows that other programs' never cover. */
+export function createTopLayer({ X, root }: DisplayServer) {
+  /** From the lowest to the highest. */
+  const windows: number[] = [];
+  const keepAbove = async () => {
+    const { children } = await asked<Tree>((answer) => X.QueryTree(root, answer));
+    const top = children.slice(-windows.length);
+    if (!windows.some((window) => !top.includes(window))) return;
+    for (const window of windows) X.ConfigureWindow(window, { stackMode: ABOVE });
+  };
+  X.on("event", (event: XEvent) => {
+    const at = windows.indexOf(event.wid1 ?? event.wid);
+    if (at >= 0 && event.name === "DestroyNotify") windows.splice(at, 1);
+    if (at < 0 && windows.length && /^(Map|Configure)Notify$/.test(event.name)) keepAbove().catch(() => {});
+  });
+  return { add: (window: number) => void windows.push(window) };
+}
+
+/** What remains of a window whose corners are round, line by line. */
+export function roundCorners({ width, height }: Pick<Rect, "width" | "height">, radius: number): number[][] {
+  if (!radius) return [[0, 0, width, height]];
+  const parts = [[0, radius, width, height - 2 * radius]];
+  for (let line = 0; line < radius; line++) {
+    const inset = Math.round(radius - Math.sqrt(radius ** 2 - (radius - line - 0.5) ** 2));
+    parts.push([inset, line, width - 2 * inset, 1], [inset, height - 1 - line, width - 2 * inset, 1]);
+  }
+  return parts;
+}
