@@ -52,6 +52,8 @@ export interface Ground {
   openFloating(look: FloatingLook): Floating;
   readonly floating: readonly Floating[];
   readonly screens: Screens;
+  /** What floats above a display is in the pictures of it, too. */
+  readonly filmsItself: boolean;
   readonly panes: readonly Pane[];
   readonly onPaneFocused: Signal;
   /** Ends the browsers and the server. */
@@ -225,6 +227,7 @@ export async function startGround(options: GroundOptions): Promise<Ground> {
     },
     floating,
     screens,
+    filmsItself: hasX11,
     end,
   };
   return ground;

@@ -21,6 +21,7 @@ export interface TestGround extends Ground {
 export async function startTestGround(
   pages: Record<string, string>,
   facts: Partial<GroundOptions["facts"]> = {},
+  more: Pick<GroundOptions, "screens"> = {},
 ): Promise<TestGround> {
   const folder = mkdtempSync(join(tmpdir(), "velk-ground-"));
   const web = join(folder, "app", "web");
@@ -30,6 +31,7 @@ export async function startTestGround(
   }
   const exits: number[] = [];
   const ground = await startGround({
+    ...more,
     windowed: false,
     facts: {
       name: "Velk",

@@ -19,6 +19,7 @@ import { installPermissionPolicy } from "../velk/permissions/permission-policy";
 import { installPublicAssetNet } from "../velk/permissions/public-assets";
 import { resolveFfmpeg } from "../velk/prores/encoder";
 import { ProResJobs, registerProResHandlers } from "../velk/prores/prores";
+import { registerRecorderHandlers } from "../velk/recorder/recorder";
 import { DesktopTabs } from "../velk/tabs/tabs";
 import { registerDesktopTabsBridge } from "../velk/tabs/tabs-bridge";
 import { createBackdropApplier } from "../velk/window/window-backdrop";
@@ -173,6 +174,7 @@ export async function startDesktop(ground: Ground, { devUrl }: DesktopOptions = 
     else if (!hidden) bringForward(mainWindow);
   });
 
+  const ownsContents = (view: PageView) => !!tabs?.owns(view) && tabs.isAppUrl(view.address);
   registerDesktopTabsBridge(bridge, () => tabs);
   const C = MAIN_CHANNELS;
   bridge.handle(C.APP_OPEN_EXTERNAL, (data) => openExternal(textOf(recordOf(data), "url")));
@@ -199,10 +201,20 @@ export async function startDesktop(ground: Ground, { devUrl }: DesktopOptions = 
   registerAiLinkHandlers(bridge, ground);
   registerUpdates(bridge);
 
+  registerRecorderHandlers(bridge, {
+    ground,
+    assetsFolder: join(webFolder, "assets"),
+    mainWindow: () => mainWindow,
+    ownsContents,
+    claimRecording: (page) => tabs?.claimRecording(page),
+    updateRecording: (page, overlay) => tabs?.updateRecording(page, overlay),
+    stopRecording: () => tabs?.stopRecording(),
+  });
+
   const focusApp = () => showMainWindow();
   const status = registerExportStatus(bridge, {
     desk,
-    ownsContents: (view: PageView) => !!tabs?.owns(view) && tabs.isAppUrl(view.address),
+    ownsContents,
     onChange(running) {
       tray.showTrayExports(running);
       const percent = running.reduce((sum, entry) => sum + entry.percent, 0) / running.length;

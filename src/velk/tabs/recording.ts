@@ -1,13 +1,8 @@
-import type { DesktopRecordingState, RecordingPhase } from "@contracts/tabs";
+import type { RecorderOverlay } from "@contracts/recorder-overlay";
+import type { DesktopRecordingState } from "@contracts/tabs";
 
-/** What the recorder shows over the recorded screen. */
-export interface OverlayState {
-  kind: "countdown" | "bar" | "setup" | "none";
-  count: number;
-  elapsedMs: number;
-  paused?: boolean;
-  phase?: RecordingPhase | "idle";
-}
+/** What the recorder shows over the recorded screen, and how far it is. */
+export type OverlayState = Pick<RecorderOverlay, "kind" | "count" | "elapsedMs" | "paused" | "phase">;
 
 /** The window has one recording at a time, and one tab owns it. */
 export class RecordingOwner {

@@ -1,0 +1,163 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { RECORDER_OVERLAY_RADIUS } from "@contracts/recorder-overlay";
+import { icon, MARK } from "./icons";
+
+/** Nothing of its own runs in a document, and it loads nothing: a script beside it fills it. */
+const POLICY =
+  "default-src 'none'; style-src 'unsafe-inline'; img-src data:; font-src data:; base-uri 'none'; form-action 'none'";
+
+const FACE = /^inter-latin-wght-normal-[\w-]+\.woff2$/;
+let fontCss: string | null = null;
+
+/** The product's typeface for documents that load nothing; empty where its file can't be read. */
+export function velkFontCss(assetsFolder: string): string {
+  if (fontCss !== null) return fontCss;
+  fontCss = "";
+  try {
+    const file = readdirSync(assetsFolder).find((name) => FACE.test(name));
+    if (!file) return fontCss;
+    const data = readFileSync(join(assetsFolder, file)).toString("base64");
+    fontCss = `@font-face{font-family:"Velk";font-weight:100 900;src:url(data:font/woff2;base64,${data}) format("woff2")}`;
+  } catch {
+    // The system's own faces do.
+  }
+  return fontCss;
+}
+
+const page = (title: string, css: string, body: string) => `<!doctype html>
+<html lang="en"><meta charset="utf-8"><meta http-equiv="Content-Security-Policy" content="${POLICY}">
+<title>${title}</title><style>${css}</style><body>${body}</body></html>`;
+
+const SHARED = `
+:root{color-scheme:dark;--text:hsl(0 0% 95%);--dim:hsl(0 0% 95%/.55);--chip:#ffffff12;--chip-hover:#ffffff1f;--rule:#ffffff14;--setup:#0173d9;--setup-hover:#0169cd;--live:#c52c2a;--live-hover:#d23a37;--ease:cubic-bezier(.4,0,.2,1)}
+*{box-sizing:border-box;margin:0}
+html,body{height:100%;overflow:hidden}
+body{display:flex;border-radius:${RECORDER_OVERLAY_RADIUS}px;background:#121212;box-shadow:inset 0 0 0 1px var(--rule);color:var(--text);font:450 12px/1.3 "Velk",system-ui,sans-serif;user-select:none;cursor:default}
+.mark{width:20px;height:20px;flex:none}
+.icon{width:16px;height:16px;flex:none}
+.rule{flex:none;width:1px;height:20px;margin:0 4px;background:var(--rule)}
+button,select{font:inherit;color:inherit;border:0;outline:0;cursor:default}
+button{display:flex;align-items:center;gap:8px;height:36px;padding:0 10px;border-radius:10px;background:var(--chip);transition:background .15s var(--ease),color .15s var(--ease),opacity .15s var(--ease),transform .15s var(--ease)}
+button:hover{background:var(--chip-hover)}
+button:active{transform:scale(.97)}
+button:disabled,select:disabled{opacity:.5}
+:focus-visible{box-shadow:0 0 0 2px #121212,0 0 0 4px #4aa3ff}
+.plain{justify-content:center;width:36px;padding:0;background:none;color:var(--dim)}
+.plain:hover{color:var(--text)}
+.go{font-weight:550;color:#fff;padding:0 14px 0 12px}
+.cut{min-width:0;overflow:hidden;text-overflow:ellipsis;white-space:nowrap}
+[hidden]{display:none!important}`;
+
+const SETUP = `
+body{flex-direction:column}
+.picker{display:none;flex:1;min-height:0;flex-direction:column;padding:14px 16px 0;border-bottom:1px solid var(--rule)}
+[data-picking=true] .picker{display:flex}
+[data-picking=true] .picker-title{animation:rise .2s var(--ease)}
+[data-picking=true] #grid{animation:rise .26s .03s var(--ease) backwards}
+@keyframes rise{from{opacity:0;transform:translateY(8px) scale(.985)}}
+@media(prefers-reduced-motion:reduce){*{animation:none!important;transition:none!important}}
+.picker-title{font-weight:550;color:var(--dim)}
+#grid{flex:1;min-height:0;overflow-y:auto;scrollbar-width:none;padding:8px 0 12px}
+.tiles{display:grid;gap:8px}
+.tiles+.tiles{margin-top:12px;padding-top:8px;border-top:1px solid var(--rule)}
+.tiles h3{font:inherit;color:var(--dim);padding-top:4px}
+.tile{display:block;height:auto;padding:2px;background:none;text-align:left;min-width:0}
+.tile:hover{background:none}
+.shot{position:relative;display:grid;place-items:center;aspect-ratio:16/10;border-radius:8px;background:var(--chip);overflow:hidden;color:var(--dim)}
+.tile:hover .shot{box-shadow:0 0 0 1px #ffffff4d}
+.shot img{position:absolute;inset:0;width:100%;height:100%;object-fit:contain}
+.tile[aria-selected=true] .shot{outline:2px solid #0a84f0;outline-offset:2px}
+.name{display:flex;align-items:center;gap:6px;height:26px;padding-top:6px}
+.name img{width:14px;height:14px}
+.area .shot::after,[data-area=true] .thumb::after{content:"";position:absolute;inset:24% 26%;border:1px dashed #fff;box-shadow:0 0 0 200px #0006}
+.saved{min-height:0;max-height:170px;overflow-y:auto;scrollbar-width:none}
+.saved p{color:var(--dim);padding:8px 10px}
+.preset{display:flex;border-radius:8px}
+.preset:hover,.preset:focus-within{background:var(--chip-hover)}
+.preset button{height:28px;border-radius:8px;background:none}
+.preset button:first-child{flex:1;font-variant-numeric:tabular-nums}
+.preset .remove{width:24px;padding:0;justify-content:center;opacity:0}
+.preset:hover .remove,.preset .remove:focus-visible{opacity:1}
+#row{display:flex;align-items:center;gap:8px;flex:none;height:56px;padding:0 10px 0 14px}
+.modes{position:relative;display:flex;gap:2px;padding:2px;border-radius:10px;background:var(--chip)}
+.modes::before{content:"";position:absolute;left:2px;top:2px;width:32px;height:32px;border-radius:8px;background:#ffffff24}
+[data-ready=true] .modes::before{transition:transform .28s var(--ease)}
+[data-mode=image] .modes::before{transform:translateX(34px)}
+.modes button{position:relative;width:32px;height:32px;padding:0;justify-content:center;border-radius:8px;background:none;color:var(--dim)}
+.modes [aria-checked=true]{color:#fff}
+.field{position:relative;display:flex;align-items:center;flex:1;min-width:0;height:36px;padding-left:8px;border-radius:10px;background:var(--chip);transition:background .15s var(--ease)}
+.field:hover{background:var(--chip-hover)}
+.field select{flex:1;min-width:0;height:100%;padding:0 26px 0 6px;appearance:none;background:none;border-radius:10px;text-overflow:ellipsis}
+.field option{background:#212121;color:#ededed}
+.field .chevron{position:absolute;right:8px;color:var(--dim);pointer-events:none}
+#source{flex:1.4;min-width:0;padding:0 8px 0 6px}
+#source[aria-expanded=true]{background:var(--chip-hover)}
+#source .chevron{color:var(--dim);transition:transform .15s var(--ease)}
+#source[aria-expanded=true] .chevron{transform:rotate(.5turn)}
+#source-label{flex:1;text-align:left}
+.thumb{position:relative;display:grid;place-items:center;flex:none;width:36px;height:24px;border-radius:4px;background:var(--chip);overflow:hidden}
+.thumb img{position:absolute;inset:0;width:100%;height:100%;object-fit:cover}
+#microphone-field,#camera-field{flex:.85}
+[data-on=false]>.on,[data-on=true]>.off,[data-offered=false],[data-mode=image] .device{display:none}
+[data-on=false]>select{color:var(--dim)}
+#record{background:var(--setup)}
+#record:hover:enabled{background:var(--setup-hover)}
+#record .dot{width:8px;height:8px;border-radius:4px;background:#fff}
+#record .icon,[data-mode=image] #record .dot{display:none}
+[data-mode=image] #record .icon{display:block}`;
+
+const BAR = `
+body{align-items:center;gap:6px;padding:0 8px 0 14px}
+.mark{width:18px;height:18px}
+button{height:34px}
+.plain{width:34px}
+.live{flex:none;width:8px;height:8px;margin:0 2px 0 4px;border-radius:4px;background:#e5484d;animation:pulse 1.6s infinite}
+@keyframes pulse{50%{opacity:.35}}
+#clock{flex:1;font-weight:550;font-variant-numeric:tabular-nums}
+#stop{background:var(--live)}
+#stop:hover{background:var(--live-hover)}
+#stop i{width:9px;height:9px;border-radius:2px;background:#fff}
+#pause .play,[data-paused=true] #pause .pause{display:none}
+[data-paused=true] #pause .play{display:block}
+[data-paused=true] #pause{background:var(--chip);color:var(--text)}
+[data-paused=true] .live{animation:none;background:var(--dim)}
+[data-paused=true] #clock{color:var(--dim)}`;
+
+const COUNTDOWN = `
+*{margin:0}
+html,body{height:100%;overflow:hidden;background:#121212}
+body{display:grid;place-content:center;justify-items:center;color:#fff;font:500 180px/1 "Velk",system-ui,sans-serif;font-variant-numeric:tabular-nums;user-select:none;cursor:default}
+#hint{font:450 14px/20px "Velk",system-ui,sans-serif;color:hsl(0 0% 95%/.7)}
+#hint:empty{display:none}`;
+
+const menu = (id: string, label: string, icons: string) =>
+  `<div class="field device" id="${id}-field" data-on="false"${id === "camera" ? ' data-offered="false"' : ""}>${icons}<select id="${id}" aria-label="${label}"></select>${icon("chevron", "icon chevron")}</div>`;
+
+const setupBody = `<div class="picker"><div class="picker-title">Choose what to record</div><div id="grid" role="listbox" aria-label="Screens and windows"></div></div>
+<div id="row"><span title="Velk">${MARK}</span><span class="rule"></span>
+<div id="mode" class="modes" role="radiogroup" aria-label="Capture"><button id="mode-video" role="radio" aria-checked="true" aria-label="Video" title="Record a video">${icon("video")}</button><button id="mode-image" role="radio" aria-checked="false" aria-label="Screenshot" title="Take a screenshot">${icon("camera")}</button></div>
+<button id="source" aria-haspopup="listbox" aria-expanded="false"><span class="thumb">${icon("monitor")}<img id="source-thumb" alt="" hidden></span><span id="source-label" class="cut">Choose a screen</span>${icon("chevron", "icon chevron")}</button>
+${menu("microphone", "Microphone", icon("micOff", "icon off") + icon("mic", "icon on"))}
+${menu("camera", "Camera", icon("webcamOff", "icon off") + icon("webcam", "icon on"))}
+<div class="field">${icon("folder")}<select id="target" aria-label="Project"></select>${icon("chevron", "icon chevron")}</div>
+<button id="record" class="go"><span class="dot"></span>${icon("camera")}<span id="record-label">Record</span></button>
+<button id="close" class="plain" aria-label="Close" title="Close">${icon("close")}</button></div>`;
+
+const barBody = `<span title="Velk">${MARK}</span><span class="rule"></span><span class="live"></span><span id="clock">0:00</span>
+<button id="pause" class="plain" aria-label="Pause" title="Pause">${icon("pause", "icon pause")}${icon("play", "icon play")}</button>
+<button id="stop" class="go"><i></i>Stop</button>
+<button id="discard" class="plain" aria-label="Discard" title="Discard">${icon("trash")}</button>`;
+
+export function overlayHtml(kind: "setup" | "countdown" | "bar", fontStyle = ""): string {
+  if (kind === "countdown") {
+    return page(
+      "Velk",
+      fontStyle + COUNTDOWN,
+      '<div id="count" role="timer"></div><div id="hint" role="note"></div>',
+    );
+  }
+  return kind === "setup"
+    ? page("Velk", fontStyle + SHARED + SETUP, setupBody)
+    : page("Velk", fontStyle + SHARED + BAR, barBody);
+}

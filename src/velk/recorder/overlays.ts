@@ -1,0 +1,279 @@
+import { MAIN_CHANNELS } from "@contracts/channels";
+import {
+  isRecorderOverlayAction,
+  isRecorderSetupChoice,
+  RECORDER_OVERLAY_RADIUS,
+  RECORDER_OVERLAY_WIRE,
+  RECORDER_SETUP_HEIGHT,
+  RECORDER_SETUP_PICKER_HEIGHT,
+  RECORDER_SETUP_WIDTH,
+  RECORDER_SHORTCUTS,
+  type RecorderActionEvent,
+  type RecorderOverlay,
+  type RecorderOverlayKind,
+  recorderActionValue,
+  recorderBarBounds,
+} from "@contracts/recorder-overlay";
+import type { Floating, Ground, PageView, Pane, Rect, ScreenFacts, Sender } from "../../ground";
+import { primaryScreen, screenAround } from "../../ground";
+import { BAR_SCRIPT, type OverlayMessage } from "../../preload/recorder/bar";
+import { overlayHtml } from "./documents";
+
+type WindowKind = Exclude<RecorderOverlayKind, "none">;
+
+interface OpenOverlay {
+  window: Floating;
+  kind: WindowKind;
+  owner: PageView;
+  state: RecorderOverlay;
+  /** Where the set-up bar lay before its picker opened, and with it. */
+  grown: { from: Rect; to: Rect } | null;
+}
+
+export interface OverlayHost {
+  ground: Pick<Ground, "openFloating" | "screens" | "desk" | "filmsItself">;
+  mainWindow(): Pane | null;
+  emit(page: PageView, channel: string, data: unknown): void;
+  fontCss(): string;
+}
+
+const COUNTDOWN = { width: 300, height: 260 };
+
+/** A screen's number as it stands in the name of its source. */
+export const displayOf = (sourceId: string | null): string | undefined =>
+  sourceId?.startsWith("screen:") ? sourceId.split(":")[1] : undefined;
+
+/** The lower edge stays where it is, unless the window would leave the area. */
+export function grownUpward(bounds: Rect, height: number, area: Rect): Rect {
+  const top = Math.min(bounds.y + bounds.height, area.y + area.height) - height;
+  return { ...bounds, height, y: Math.round(Math.max(top, area.y)) };
+}
+
+function placementFor(kind: WindowKind, display: Rect, picking: boolean): Rect {
+  if (kind === "countdown") {
+    const middle = (start: number, whole: number, part: number) => Math.round(start + (whole - part) / 2);
+    return {
+      x: middle(display.x, display.width, COUNTDOWN.width),
+      y: middle(display.y, display.height, COUNTDOWN.height),
+      ...COUNTDOWN,
+    };
+  }
+  if (kind === "bar") return recorderBarBounds(display);
+  const bar = recorderBarBounds(display, { width: RECORDER_SETUP_WIDTH, height: RECORDER_SETUP_HEIGHT });
+  return picking ? grownUpward(bar, RECORDER_SETUP_PICKER_HEIGHT, display) : bar;
+}
+
+const keysText = (accelerator: string) =>
+  accelerator.replace("CommandOrControl", "Ctrl").replaceAll("+", " + ");
+
+/** What floats over the recorded screen: one window at a time, for one page at a time. */
+export class RecorderOverlays {
+  private overlay: OpenOverlay | null = null;
+  /** The page for which the application's window is hidden. */
+  private hiddenFor: PageView | null = null;
+  private key: { accelerator: string; owner: PageView } | null = null;
+  private ended = false;
+  private last: Promise<unknown> = Promise.resolve();
+
+  constructor(private readonly host: OverlayHost) {}
+
+  /** Answers what is on the screen afterwards, which is another page's when that one holds it. */
+  applyOverlay(state: RecorderOverlay, owner: PageView): Promise<RecorderOverlayKind> {
+    return this.inTurn(() => this.apply(state, owner));
+  }
+
+  /** The key that starts and stops from anywhere; null when another page or other programs have them all. */
+  armShortcut(owner: PageView): Promise<string | null> {
+    return this.inTurn(async () => {
+      if (this.ended || (this.key && this.key.owner !== owner && !this.key.owner.gone)) return null;
+      if (this.key?.owner === owner) return this.key.accelerator;
+      this.disarmShortcut();
+      for (const accelerator of RECORDER_SHORTCUTS) {
+        if (await this.host.ground.desk.holdKey(accelerator, () => this.emit(owner, { action: "toggle" }))) {
+          this.key = { accelerator, owner };
+          return accelerator;
+        }
+      }
+      return null;
+    });
+  }
+
+  disarmShortcut(owner?: PageView): void {
+    if (!this.key || (owner && this.key.owner !== owner)) return;
+    this.host.ground.desk.dropKey(this.key.accelerator);
+    this.key = null;
+  }
+
+  /** Everything that belongs to a page which has gone. */
+  releaseOverlays(owner: PageView): void {
+    void this.inTurn(async () => {
+      if (this.overlay?.owner === owner) this.close();
+      this.restoreApp(owner);
+      this.disarmShortcut(owner);
+    });
+  }
+
+  /** The application ends: what its pages still ask for comes too late. */
+  end(): void {
+    this.ended = true;
+    this.close();
+    this.disarmShortcut();
+  }
+
+  /** A press in the window over the screen. */
+  hear(message: unknown, from: Sender): void {
+    const { overlay } = this;
+    if (!overlay || overlay.window.gone || from.view !== overlay.window.view || !from.mainFrame) return;
+    const { action, value } = (message ?? {}) as { action?: unknown; value?: unknown };
+    // The key, the area and the camera's bubble speak for themselves.
+    if (!isRecorderOverlayAction(action) || ["toggle", "area", "bubble"].includes(action)) return;
+    const isChoice = isRecorderSetupChoice(action);
+    const isSetup = isChoice || action === "record" || action === "close";
+    if (isSetup !== (overlay.kind === "setup")) return;
+    const text = recorderActionValue(value);
+    if (isChoice && !text) return;
+    this.emit(overlay.owner, isChoice ? { action, value: text! } : { action });
+  }
+
+  private emit(owner: PageView, event: RecorderActionEvent) {
+    if (owner.gone) this.releaseOverlays(owner);
+    else this.host.emit(owner, MAIN_CHANNELS.RECORDER_ACTION, event);
+  }
+
+  private async apply(state: RecorderOverlay, owner: PageView): Promise<RecorderOverlayKind> {
+    const { kind } = state;
+    const foreign = this.overlay && this.overlay.owner !== owner && !this.overlay.window.gone;
+    if (this.ended) return "none";
+    if (kind === "none") {
+      if (foreign) return this.overlay!.kind;
+      this.close();
+      this.restoreApp(owner);
+      return "none";
+    }
+    // Nobody's set-up takes the place of another page's recording.
+    if (kind === "setup" && foreign && this.overlay!.kind !== "setup") return this.overlay!.kind;
+    // After a question about missing sound the window is back, over the screen that is recorded next.
+    if (kind === "setup" || kind === "countdown") this.hideApp(owner);
+
+    const screens = await this.host.ground.screens.all();
+    const recorded = screens.find(({ id }) => id === displayOf(state.sourceId)) ?? primaryScreen(screens);
+    const display = this.displayFor(state, recorded, screens);
+    if (!display) {
+      this.close();
+      return kind;
+    }
+    const picking = state.setup?.picking === true;
+    const place = placementFor(kind, display.bounds, picking);
+    const { overlay } = this;
+    if (overlay && !overlay.window.gone && overlay.kind === kind && overlay.owner === owner) {
+      if (kind === "setup") this.fitSetup(overlay, picking, screens);
+      else if (overlay.window.bounds.x !== place.x || overlay.window.bounds.y !== place.y) {
+        overlay.window.setBounds(place);
+      }
+    } else {
+      this.close();
+      this.show(kind, place, owner, state);
+    }
+    this.push(state);
+    return kind;
+  }
+
+  /**
+   * Null where the window would be in the film: it goes to another display, or leaves the only one to the recording,
+   * which a key then ends.
+   */
+  private displayFor(
+    { kind, count, paused }: RecorderOverlay,
+    recorded: ScreenFacts,
+    screens: readonly ScreenFacts[],
+  ): ScreenFacts | null {
+    if (!this.host.ground.filmsItself) return recorded;
+    if (kind === "countdown") return count > 0 ? recorded : null;
+    if (kind !== "bar" || paused) return recorded;
+    const other = screens.find(({ id }) => id !== recorded.id);
+    return other ?? (this.key ? null : recorded);
+  }
+
+  private show(kind: WindowKind, bounds: Rect, owner: PageView, state: RecorderOverlay) {
+    const window = this.host.ground.openFloating({
+      document: overlayHtml(kind, this.host.fontCss()),
+      bridgeScript: BAR_SCRIPT,
+      bounds,
+      radius: RECORDER_OVERLAY_RADIUS,
+      passClicks: kind === "countdown",
+      takesKeys: kind === "setup",
+    });
+    const overlay: OpenOverlay = { window, kind, owner, state, grown: null };
+    this.overlay = overlay;
+    // Its document hears nothing before it has loaded.
+    window.view.onLoaded(() => this.overlay === overlay && this.push(overlay.state));
+  }
+
+  private fitSetup({ window, ...overlay }: OpenOverlay, picking: boolean, screens: readonly ScreenFacts[]) {
+    const height = picking ? RECORDER_SETUP_PICKER_HEIGHT : RECORDER_SETUP_HEIGHT;
+    const { bounds } = window;
+    if (bounds.height === height) return;
+    const area = screenAround(screens, bounds).bounds;
+    const { grown } = overlay;
+    if (!picking && grown) {
+      window.setBounds({
+        ...grown.from,
+        x: grown.from.x + bounds.x - grown.to.x,
+        y: grown.from.y + bounds.y - grown.to.y,
+      });
+      this.overlay!.grown = null;
+      return;
+    }
+    const to = grownUpward(bounds, height, area);
+    if (picking) this.overlay!.grown = { from: bounds, to };
+    window.setBounds(to);
+  }
+
+  private push(state: RecorderOverlay) {
+    const { overlay } = this;
+    if (!overlay) return;
+    overlay.state = state;
+    const { count, elapsedMs, paused, setup } = state;
+    const endsByKey = this.host.ground.filmsItself && overlay.kind === "countdown" && this.key;
+    const message: OverlayMessage = {
+      kind: overlay.kind,
+      count,
+      elapsedMs,
+      paused: paused === true,
+      setup: setup ?? null,
+      hint: endsByKey ? `${keysText(this.key!.accelerator)} stops the recording` : "",
+    };
+    overlay.window.view.tell(RECORDER_OVERLAY_WIRE.state, message);
+  }
+
+  private close() {
+    this.overlay?.window.close();
+    this.overlay = null;
+  }
+
+  private hideApp(owner: PageView) {
+    const window = this.host.mainWindow();
+    if (!window || window.gone) return;
+    if (!this.hiddenFor) {
+      // Who has hidden the window wants it hidden afterwards, too.
+      if (!window.visible) return;
+      window.hide();
+    }
+    this.hiddenFor = owner;
+  }
+
+  private restoreApp(owner: PageView) {
+    if (this.hiddenFor !== owner) return;
+    this.hiddenFor = null;
+    const window = this.host.mainWindow();
+    if (this.ended || !window || window.gone) return;
+    window.show();
+    window.focus();
+  }
+
+  private inTurn<T>(step: () => Promise<T>): Promise<T> {
+    const done = this.last.then(step);
+    this.last = done.catch(() => {});
+    return done;
+  }
+}

@@ -1,0 +1,140 @@
+import type { RecorderActionEvent, RecorderOverlay } from "@contracts/recorder-overlay";
+import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import type { PageView, ScreenFacts } from "../../ground";
+import { evaluate, startTestGround, type TestGround, until } from "../../ground/testing";
+import { startDesktop } from "../../main/start";
+
+vi.setConfig({ testTimeout: 90_000, hookTimeout: 90_000 });
+
+const TAB_PAGE = `<!doctype html><title>Tab</title><script>
+  const waiting = new Map();
+  window.actions = [];
+  desktop.on("main:response", (answer) => waiting.get(answer.id)?.(answer));
+  window.call = (channel, data) => new Promise((done, failed) => {
+    const id = crypto.randomUUID();
+    waiting.set(id, ({ ok, data, error }) => ok ? done(data) : failed(new Error(error)));
+    desktop.send("main:request", { id, channel, data });
+  });
+  desktop.on("main:event", ({ channel, data }) => {
+    if (channel === "velk:recorder-action") actions.push(data);
+    if (channel === "tabs:prepare-leave") call("tabs:leave-result", { requestId: data.requestId, result: { ok: true } });
+  });
+  window.film = () => navigator.mediaDevices.getDisplayMedia({ video: true }).then((stream) => {
+    const { width, height } = stream.getVideoTracks()[0].getSettings();
+    stream.getTracks().forEach((track) => track.stop());
+    return [width, height];
+  }, (error) => error.name);
+  window.first = call("tabs:state").then(() => call("tabs:did-paint"));
+</script>`;
+
+const screens: ScreenFacts[] = [
+  { id: "1", name: "Left", primary: true, scale: 1, bounds: { x: 0, y: 0, width: 1920, height: 1080 } },
+  { id: "2", name: "Right", primary: false, scale: 2, bounds: { x: 1920, y: 0, width: 1280, height: 720 } },
+];
+const [FIRST, SECOND] = ["screen:1:0", "screen:2:0"];
+
+let ground: TestGround;
+const home = () => ground.views[0]!;
+const call = <T>(view: PageView, channel: string, data?: unknown) =>
+  evaluate<T>(view, `call(${JSON.stringify(channel)}, ${JSON.stringify(data)})`);
+const show = (view: PageView, overlay: Partial<RecorderOverlay>) =>
+  call(view, "velk:recorder-overlay", { sourceId: SECOND, ...overlay });
+const actions = () => evaluate<RecorderActionEvent[]>(home(), "actions");
+const press = (id: string) =>
+  evaluate(ground.floating[0]!.view, `document.getElementById("${id}").click(); 0`);
+const setup = (more = {}) => ({
+  sources: [
+    { value: FIRST, label: "Left", kind: "screen" as const },
+    { value: SECOND, label: "Right", kind: "screen" as const },
+  ],
+  sourceId: SECOND,
+  microphone: false,
+  microphones: [],
+  microphoneInput: "off",
+  targets: [{ value: "new", label: "New project" }],
+  target: "new",
+  mode: "video" as const,
+  busy: false,
+  shortcut: null,
+  picking: false,
+  ...more,
+});
+
+beforeAll(async () => {
+  ground = await startTestGround({ "index.html": TAB_PAGE }, {}, { screens });
+  await startDesktop(ground);
+  await until(() => ground.panes[0]?.visible);
+  await evaluate(home(), "first");
+});
+afterAll(() => ground.finish());
+
+it("shows a page the screen that it has chosen, once", async () => {
+  expect(await evaluate(home(), "film()")).toBe("NotAllowedError");
+  const { sources } = await call<{ sources: unknown[] }>(home(), "velk:recorder-sources");
+  expect(sources).toMatchObject([
+    { id: FIRST, scaleFactor: 1 },
+    { id: SECOND, scaleFactor: 2, bounds: { x: 1920, y: 0, width: 1280, height: 720 } },
+  ]);
+  await expect(call(home(), "velk:recorder-select", { id: "screen:9:0" })).rejects.toThrow(
+    "no longer available",
+  );
+  await call(home(), "velk:recorder-select", { id: SECOND });
+  expect(await evaluate(home(), "film()")).toEqual([1280, 720]);
+  expect(await evaluate(home(), "film()")).toBe("NotAllowedError");
+});
+
+it("hides the window behind the set-up bar, and hears its presses", async () => {
+  const window = ground.panes[0]!;
+  expect(await show(home(), { kind: "setup", setup: setup() })).toEqual({ shown: "setup" });
+  expect([window.visible, ground.floating[0]!.bounds]).toEqual([
+    false,
+    { x: 2100, y: 636, width: 920, height: 56 },
+  ]);
+  const bar = ground.floating[0]!.view;
+  await until(() => evaluate(bar, `document.getElementById("source-label")?.textContent === "Right"`));
+  await press("source");
+  await until(async () => (await actions()).length);
+  await show(home(), { kind: "setup", setup: setup({ picking: true }) });
+  expect(ground.floating[0]!.bounds).toMatchObject({ y: 240, height: 452 });
+  await until(() => evaluate(bar, `document.querySelectorAll(".tile").length === 2`));
+  await evaluate(bar, `document.querySelector(".tile").click(); 0`);
+  await press("record");
+  await until(async () => (await actions()).length === 4);
+  expect(await actions()).toEqual([
+    { action: "picker", value: "open" },
+    { action: "source", value: FIRST },
+    { action: "picker", value: "closed" },
+    { action: "record" },
+  ]);
+  await show(home(), { kind: "none" });
+  expect([window.visible, ground.floating.length]).toEqual([true, 0]);
+});
+
+it("lets one tab record, until it ends or reloads", async () => {
+  const id = await call<number>(home(), "tabs:create", { route: "/stock" });
+  const other = ground.views.find((view) => view.id === id)!;
+  await until(() => !other.loading && other.address.includes("#"));
+  await evaluate(other, "first");
+  await show(home(), { kind: "bar", elapsedMs: 65_000, paused: true, phase: "recording" });
+  const bar = ground.floating[0]!.view;
+  await until(() => evaluate(bar, `document.getElementById("clock")?.textContent === "1:05"`));
+  await evaluate(home(), "actions.length = 0");
+  await press("pause");
+  // A record bar has no right to start anything.
+  await evaluate(bar, `document.getElementById("stop").id = "record"; 0`);
+  await until(async () => (await actions()).length);
+  expect(await actions()).toEqual([{ action: "resume" }]);
+
+  expect(await show(other, { kind: "setup", setup: setup() })).toEqual({ shown: "bar" });
+  const claim = call(other, "velk:recorder-select", { id: FIRST });
+  await expect(claim).rejects.toThrow(
+    "A recording is already in progress. Stop it from the recording bar first.",
+  );
+  expect(ground.desk.state().keys).toEqual(["CommandOrControl+Shift+9"]);
+
+  await home().reload();
+  await until(() => !ground.floating.length);
+  expect(ground.desk.state().keys).toEqual([]);
+  await call(other, "velk:recorder-sources");
+  await call(other, "velk:recorder-select", { id: FIRST });
+});

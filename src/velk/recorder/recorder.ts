@@ -1,0 +1,250 @@
+import { MAIN_CHANNELS } from "@contracts/channels";
+import {
+  cleanRecorderArea,
+  isRecorderSourceId,
+  RECORDER_BRIDGE_VERSION,
+  RECORDER_CURSOR_BATCH,
+  RECORDER_CURSOR_INTERVAL_MS,
+  RECORDER_THUMBNAIL_WIDTH,
+  type RecorderAvailability,
+  type RecorderSource,
+} from "@contracts/recorder";
+import {
+  cleanRecorderSetup,
+  isRecorderCameraId,
+  RECORDER_OVERLAY_WIRE,
+  type RecorderOverlay,
+  type RecorderPhase,
+  setupText,
+} from "@contracts/recorder-overlay";
+import type { Ground, PageView, Pane, PointerSample, ScreenFacts, Sender } from "../../ground";
+import type { MainBridge } from "../../main/main-bridge";
+import { velkFontCss } from "./documents";
+import { RecorderOverlays } from "./overlays";
+
+const SOURCES_DEADLINE_MS = 30_000;
+const PHASES: readonly unknown[] = [
+  "idle",
+  "preparing",
+  "audio-check",
+  "countdown",
+  "recording",
+  "finishing",
+] satisfies RecorderPhase[];
+
+export interface RecorderHost {
+  ground: Ground;
+  /** Holds the fonts of the built pages. */
+  assetsFolder: string;
+  mainWindow(): Pane | null;
+  /** The page is one of the application's tabs and shows its pages. */
+  ownsContents(page: PageView): boolean;
+  /** Throws while another tab records. */
+  claimRecording(page: PageView): void;
+  updateRecording(page: PageView, overlay: RecorderOverlay): void;
+  /** Asks the tab that records to end it. */
+  stopRecording(): void;
+}
+
+/** What a page wants to be seen on the screen, as far as it makes sense. */
+export function overlayState(payload: unknown): RecorderOverlay {
+  const asked = (payload && typeof payload === "object" ? payload : {}) as Record<string, unknown>;
+  const setup = asked.kind === "setup" ? cleanRecorderSetup(asked.setup) : null;
+  const kind = asked.kind === "countdown" || asked.kind === "bar" ? asked.kind : setup ? "setup" : "none";
+  const sourceId = isRecorderSourceId(asked.sourceId) ? asked.sourceId : null;
+  const number = (value: unknown) => (typeof value === "number" && Number.isFinite(value) ? value : 0);
+  const area = sourceId?.startsWith("screen:") ? cleanRecorderArea(asked.area) : null;
+  return {
+    kind,
+    sourceId,
+    count: Math.min(60, Math.max(0, Math.floor(number(asked.count)))),
+    elapsedMs: Math.max(0, number(asked.elapsedMs)),
+    ...(kind === "bar" && asked.paused === true && { paused: true }),
+    ...(PHASES.includes(asked.phase) && { phase: asked.phase as RecorderPhase }),
+    ...(setup && { setup }),
+    ...(area && { area }),
+    ...(kind !== "none" &&
+      isRecorderCameraId(asked.camera) && {
+        camera: asked.camera,
+        cameraLabel: setupText(asked.cameraLabel),
+      }),
+  };
+}
+
+interface Selection {
+  screen: ScreenFacts;
+  owner: PageView;
+}
+
+/** Answers the recorder's page: what can be recorded, what has been chosen, where the pointer is. */
+export function registerRecorderHandlers(bridge: MainBridge, host: RecorderHost): void {
+  const { ground } = host;
+  const C = MAIN_CHANNELS;
+  const overlays = new RecorderOverlays({
+    ground,
+    mainWindow: host.mainWindow,
+    emit: (page, channel, data) => bridge.emit(page, channel, data),
+    fontCss: () => velkFontCss(host.assetsFolder),
+  });
+  /** Of the newest listing; a choice from an older one holds no longer. */
+  let listed = new Map<string, ScreenFacts>();
+  let selection: Selection | null = null;
+  let pointer: { owner: PageView; stop(): void } | null = null;
+  const watched = new WeakSet<PageView>();
+
+  ground.store().onWire(RECORDER_OVERLAY_WIRE.action, (message, from) => overlays.hear(message, from));
+  ground.store().chooseScreen = ({ view, mainFrame }) => {
+    // Whoever asks uses up the choice.
+    const chosen = selection;
+    selection = null;
+    const isCurrent = chosen && [...listed.values()].includes(chosen.screen);
+    return isCurrent && mainFrame && chosen.owner === view ? chosen.screen : null;
+  };
+
+  const stopPointer = (owner?: PageView) => {
+    if (!pointer || (owner && pointer.owner !== owner)) return;
+    const { stop } = pointer;
+    pointer = null;
+    stop();
+  };
+  const release = (page: PageView) => {
+    if (selection?.owner === page) selection = null;
+    stopPointer(page);
+    overlays.releaseOverlays(page);
+  };
+  const watch = (page: PageView) => {
+    if (watched.has(page)) return;
+    watched.add(page);
+    for (const left of [page.onGone, page.onProcessGone, page.onNewDocument]) left(() => release(page));
+  };
+  const handle = (channel: string, answer: (data: unknown, page: PageView) => unknown) =>
+    bridge.handle(channel, (data, { view, mainFrame }: Sender) => {
+      if (!host.mainWindow() || !mainFrame || view.gone || !host.ownsContents(view)) {
+        throw new Error("Recording is only available in the app window.");
+      }
+      return answer(data, view);
+    });
+
+  const availability: RecorderAvailability = {
+    available: true,
+    version: RECORDER_BRIDGE_VERSION,
+    platform: ground.facts.platform,
+    systemAudio: false,
+    pointer: "unsupported",
+  };
+  handle(C.RECORDER_AVAILABLE, async () => ({
+    ...availability,
+    pointer: ground.filmsItself ? "granted" : "unsupported",
+  }));
+  handle(C.RECORDER_POINTER_ACCESS, () => ({ pointer: ground.filmsItself ? "granted" : "unsupported" }));
+
+  handle(C.RECORDER_OVERLAY, async (data, page) => {
+    watch(page);
+    const state = overlayState(data);
+    host.updateRecording(page, state);
+    return { shown: await overlays.applyOverlay(state, page) };
+  });
+  handle(C.RECORDER_STOP_ACTIVE, () => host.stopRecording());
+  handle(C.RECORDER_SHORTCUT, async (data, page) => {
+    if ((data as { enabled?: unknown } | null)?.enabled !== true) {
+      overlays.disarmShortcut(page);
+      return { accelerator: null };
+    }
+    watch(page);
+    return { accelerator: await overlays.armShortcut(page) };
+  });
+
+  handle(C.RECORDER_SOURCES, async (data) => {
+    const kinds = (data as { kinds?: unknown } | null)?.kinds;
+    const wanted = Array.isArray(kinds) ? kinds.filter((kind) => kind === "screen" || kind === "window") : [];
+    // The engine films no windows of other programs here.
+    if (wanted.length && !wanted.includes("screen")) return { sources: [] };
+    return { sources: await inTime(listScreens()) };
+  });
+  const listScreens = async (): Promise<RecorderSource[]> => {
+    const screens = await ground.screens.all();
+    const pictures = await Promise.all(
+      screens.map((screen) => ground.screens.thumbnail(screen, RECORDER_THUMBNAIL_WIDTH).catch(() => null)),
+    );
+    listed = new Map(screens.map((screen) => [`screen:${screen.id}:0`, screen]));
+    return screens.map((screen, index) => {
+      const picture = pictures[index];
+      return {
+        id: `screen:${screen.id}:0`,
+        kind: "screen",
+        name: screens.length > 1 ? `Screen ${index + 1}` : "Entire screen",
+        thumbnail: picture ? `data:image/png;base64,${Buffer.from(picture).toString("base64")}` : null,
+        appIcon: null,
+        bounds: { ...screen.bounds },
+        scaleFactor: screen.scale,
+      };
+    });
+  };
+
+  handle(C.RECORDER_SELECT, async (data, page) => {
+    const id = (data as { id?: unknown } | null)?.id ?? null;
+    if (id === null) {
+      if (selection?.owner === page) selection = null;
+      return { selected: false, bounds: null };
+    }
+    if (!isRecorderSourceId(id)) throw new Error("Choose a screen or window to record.");
+    const screen = listed.get(id);
+    if (!screen) throw new Error("That screen or window is no longer available. Choose again.");
+    host.claimRecording(page);
+    selection = { screen, owner: page };
+    watch(page);
+    overlays.disarmShortcut();
+    await overlays.armShortcut(page);
+    return { selected: true, bounds: { ...screen.bounds } };
+  });
+
+  handle(C.RECORDER_CURSOR_START, async (_, page) => {
+    host.claimRecording(page);
+    stopPointer();
+    watch(page);
+    const letSleep = ground.desk.stayAwake();
+    let samples: PointerSample[] = [];
+    const send = () => {
+      if (samples.length && !page.gone) bridge.emit(page, C.RECORDER_CURSOR, { samples });
+      samples = [];
+    };
+    let end: (() => void) | null = null;
+    const session = {
+      owner: page,
+      stop() {
+        end?.();
+        send();
+        letSleep();
+      },
+    };
+    pointer = session;
+    end = await ground.screens
+      .followPointer(RECORDER_CURSOR_INTERVAL_MS, (sample) => {
+        samples.push(sample);
+        if (samples.length >= RECORDER_CURSOR_BATCH) send();
+      })
+      .catch(() => null);
+    // It may have ended while it began.
+    if (pointer !== session) end?.();
+    return { started: true, pointer: end ? "granted" : "unsupported" };
+  });
+  handle(C.RECORDER_CURSOR_STOP, (_, page) => stopPointer(page));
+
+  // Native pictures of the screen exist on no system here; the page then asks the engine for them.
+  handle(C.RECORDER_NATIVE_START, () => ({ started: false, width: 0, height: 0, frameRate: 0 }));
+  handle(C.RECORDER_NATIVE_STOP, () => {});
+
+  ground.life.onAskedToQuit(() => {
+    overlays.end();
+    stopPointer();
+    selection = null;
+  });
+}
+
+function inTime<T>(work: Promise<T>): Promise<T> {
+  let timer: NodeJS.Timeout;
+  const late = new Promise<never>((_, failed) => {
+    timer = setTimeout(() => failed(new Error("Listing screens took too long.")), SOURCES_DEADLINE_MS);
+  });
+  return Promise.race([work, late]).finally(() => clearTimeout(timer));
+}
