@@ -8,6 +8,7 @@ import { prefsArea } from "./prefs";
 import { projectsArea } from "./projects";
 import { reportsArea } from "./reports";
 import type { Area } from "./server";
+import { stockArea } from "./stock";
 import { teamsArea } from "./teams";
 
 /** All that the service offers. A new subject is a folder and a line here. */
@@ -22,4 +23,5 @@ export const areas: readonly Area[] = [
   projectsArea,
   reportsArea,
   prefsArea,
+  stockArea,
 ];

@@ -20,6 +20,8 @@ interface Things {
   address: string;
   /** Somebody whom the owner of a team has invited, and the mail's token. */
   invited: { memberId: string; token: string };
+  /** For stock pictures. */
+  board: string;
 }
 
 type Ask = (things: Things) => Asked & {
@@ -79,6 +81,44 @@ const ROUTES: Record<string, Rule> = {
     ask: () => ({ json: { password: "none" } }),
     ownerGets: 400,
   },
+  "POST /backend/functions/v1/stock-list": {
+    ask: () => ({ json: { kind: "merged" } }),
+    strangerGets: 200,
+  },
+  "POST /backend/functions/v1/stock-search": { ask: () => ({ json: { query: "lemon" } }), strangerGets: 200 },
+  "POST /backend/functions/v1/generate-query-embedding": { ask: self, ownerGets: 501 },
+  "POST /backend/functions/v1/batch-sign-urls": { ask: () => ({ json: { urls: [] } }) },
+  "POST /backend/functions/v1/sign-modal-url": { ask: () => ({ json: { imageId: 1, quality: "medium" } }) },
+  "GET /backend/functions/v1/download-proxy-png": {
+    ask: () => ({ query: { imageId: "1", quality: "small" } }),
+    ownerGets: 404,
+  },
+  "POST /backend/rpc/get_paginated_images_grid_only": { ask: () => ({ json: { p_page: 1 } }) },
+  "POST /backend/rpc/get_collection_images": {
+    ask: () => ({ json: { p_page: 1, p_collection_id: "none" } }),
+  },
+  "POST /backend/rpc/get_related_images": { ask: () => ({ json: { p_image_id: 1, p_limit: 1 } }) },
+  "POST /backend/rpc/search_colors_by_rgb_distance_multi": {
+    ask: () => ({
+      json: { search_r: 0, search_g: 0, search_b: 0, distance_threshold: 1, result_limit: 1 },
+    }),
+  },
+  "POST /backend/rpc/count_images_by_category": { ask: self },
+  "POST /backend/rpc/get_collections_with_previews": { ask: self },
+  "POST /backend/rpc/get_saved_images": { ask: ({ board }) => ({ json: { p_page: 1, p_folder_id: board } }) },
+  "POST /backend/rpc/get_saved_image_ids": { ask: self },
+  "POST /backend/rpc/get_boards_with_previews": { ask: self },
+  "POST /backend/rpc/set_image_saved": {
+    ask: () => ({ json: { p_image_id: 1, p_saved: true } }),
+    ownerGets: 404,
+  },
+  "POST /backend/rpc/set_image_in_board": {
+    ask: ({ board }) => ({ json: { p_image_id: 1, p_folder_id: board, p_in: true } }),
+    ownerGets: 404,
+  },
+  "POST /backend/rpc/create_board": { ask: () => ({ json: { p_name: "A" } }), strangerGets: 200 },
+  "POST /backend/rpc/rename_board": { ask: ({ board }) => ({ json: { p_folder_id: board, p_name: "B" } }) },
+  "POST /backend/rpc/delete_board": { ask: ({ board }) => ({ json: { p_folder_id: board } }) },
   "POST /analytics/feedback": {
     ask: () => ({ json: { mood: "good", product: "studio", message: "", pathname: "/", source: "menu" } }),
     strangerGets: 200,
@@ -186,6 +226,9 @@ const OPEN_ROUTES = [
   "POST /analytics/errors",
   "GET /v1/media/*key",
   "GET /v1/file/*key",
+  "GET /stock-service/pictures/:id/:file",
+  "GET /stock-service/download",
+  "GET /stock-service/demo/list",
 ];
 
 let velk: TestService;
@@ -249,6 +292,7 @@ async function makeThings(token: string): Promise<Things> {
   });
   await velk.ask(`DELETE /v1/library/rows/${binned.row.id}`, { token });
   const { folder } = await velk.askJson("POST /v1/library/folders", { token, json: { name: nanoid() } });
+  const board = await velk.askJson("POST /backend/rpc/create_board", { token, json: { p_name: "A" } });
   return {
     project,
     folder: folder.id,
@@ -257,6 +301,7 @@ async function makeThings(token: string): Promise<Things> {
     binned: binned.row.id,
     address: newAddress,
     invited: await inviteTo(`${nanoid().toLowerCase()}@example.com`, "viewer"),
+    board: board.data.id,
     parts: { key: parts.key, uploadId: parts.uploadId },
   };
 }
@@ -270,6 +315,7 @@ const missing = (): Things => ({
   folder: randomUUID(),
   address: "none",
   invited: { memberId: randomUUID(), token: "none" },
+  board: randomUUID(),
 });
 
 async function answerTo(route: string, { query, places, ...asked }: ReturnType<Ask>, token?: string) {

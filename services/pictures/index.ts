@@ -58,15 +58,19 @@ export async function describePicture(bytes: Uint8Array, rules?: PictureRules): 
 export async function shrinkPicture(
   bytes: Uint8Array,
   longSide: number,
-  { type = "image/webp", ...rules }: PictureRules & { type?: "image/webp" | "image/jpeg" | "image/png" } = {},
+  {
+    type = "image/webp",
+    quality = QUALITY,
+    ...rules
+  }: PictureRules & { type?: "image/webp" | "image/jpeg" | "image/png"; quality?: number } = {},
 ): Promise<SmallPicture> {
   const picture = await openPicture(bytes, rules);
   const small = picture
     .draw(longSide)
     .resize(longSide, longSide, { fit: "inside", withoutEnlargement: picture.type !== "image/svg+xml" });
-  if (type === "image/jpeg") small.flatten({ background: "#fff" }).jpeg({ quality: QUALITY, mozjpeg: true });
+  if (type === "image/jpeg") small.flatten({ background: "#fff" }).jpeg({ quality, mozjpeg: true });
   else if (type === "image/png") small.png();
-  else small.webp({ quality: QUALITY });
+  else small.webp({ quality });
   const { data, info } = await small.toBuffer({ resolveWithObject: true }).catch(unreadable);
   return { bytes: data, type, width: info.width, height: info.height };
 }
