@@ -112,6 +112,24 @@ function readEntry(
   return { root, records: [...rows.values()] };
 }
 
+/** Rows that somebody wrote in place of the application, such as an assistant: a layer with all that hangs on it. */
+export const parseForeignRows = (
+  root: number,
+  records: Record<string, unknown>[],
+  components: ComponentStores,
+): EntityRow[] => readEntry({ root, records }, new Set(), components, {}).records;
+
+/** Some fields of a row, from outside, for an entity that is here. */
+export function parseForeignFields(
+  fields: Record<string, unknown>,
+  components: ComponentStores,
+): Partial<EntityRow> {
+  checkValue(fields);
+  const { id: _id, eid: _eid, ...row } = cleanRow(fields, {});
+  checkRowFields(components, row as EntityRow);
+  return row;
+}
+
 const LAYER_KINDS = ["Geometry", "Group", "AdjustmentLayer"];
 const isLayer = ({ root, records }: PortablePayload["entries"][number]): boolean =>
   LAYER_KINDS.some((kind) => records.find(({ eid }) => eid === root)?.[kind] !== undefined);

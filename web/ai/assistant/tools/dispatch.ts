@@ -1,7 +1,7 @@
 import type { EditorWorld } from "@engine/world/core";
 import { GUIDE_TOPICS } from "./guide-topics";
 import { externalInstructions, VELK_AI_INSTRUCTIONS } from "./instruction";
-import { quoted } from "./protocol/arguments";
+import { isRecord, quoted } from "./protocol/arguments";
 import { beginToolCall } from "./protocol/call";
 import { objectSchema, type Tool, type ToolArguments, type ToolResult } from "./protocol/tool";
 import { AI_TOOLS } from "./table";
@@ -59,8 +59,22 @@ export function velkAiDescribe(client?: unknown) {
 
 const refuse = (text: string): ToolResult => ({ content: [{ type: "text", text }], isError: true });
 
-const isRecord = (value: unknown): value is ToolArguments =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
+/** Far more than anybody says in one call; edit_records has the most to say. */
+const LONGEST_TEXT = 200_000;
+const MOST_VALUES = 200_000;
+
+/** Whether arguments have a size that a project could bear. */
+function isBearable(args: ToolArguments): boolean {
+  const found: unknown[] = [args];
+  for (const value of found) {
+    if (typeof value === "string" && value.length > LONGEST_TEXT) return false;
+    if (typeof value !== "object" || value === null) continue;
+    const inside = Object.values(value);
+    if (found.length + inside.length > MOST_VALUES) return false;
+    for (const one of inside) found.push(one);
+  }
+  return true;
+}
 
 /** Runs one tool in the open project. Whatever goes wrong is a part of the answer. */
 export async function velkAiCallTool(
@@ -75,13 +89,14 @@ export async function velkAiCallTool(
   const given = isRecord(args) ? args : {};
   if (!isFromChat && name === "get_guide" && CHAT_ONLY_GUIDES.has(String(given.topic)))
     return refuse("No guide by that name.");
+  if (!isBearable(given)) return refuse("These arguments are too large. Nothing was changed.");
   const call = beginToolCall(world, isFromChat);
   try {
     return await tool.run(world, given, call);
   } catch (error) {
     return refuse(error instanceof Error ? error.message : String(error));
   } finally {
-    noteTurnUndo(world.history, call.steps);
+    if (isFromChat) noteTurnUndo(world.history, call.steps);
   }
 }
 

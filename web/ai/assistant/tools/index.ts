@@ -6,3 +6,11 @@ export {
 } from "./dispatch";
 export { VELK_AI_INSTRUCTIONS } from "./instruction";
 export type { ToolResult } from "./protocol/tool";
+export {
+  beginTurnUndo,
+  endTurnUndo,
+  redoTurn,
+  type TurnUndoState,
+  turnUndoState,
+  undoTurn,
+} from "./turn-undo";

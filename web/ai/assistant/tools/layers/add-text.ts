@@ -9,20 +9,17 @@ import {
   TIME_SCHEMA,
   timeArgs,
 } from "../methods/create-layer";
-import { type Limits, optionalNumberArg, optionalStringArg, velkParseColor } from "../protocol/arguments";
+import {
+  FONT_SIZE,
+  optionalNumberArg,
+  optionalStringArg,
+  requireText,
+  velkParseColor,
+} from "../protocol/arguments";
 import { number, objectSchema, type Tool, text, toolTextResult } from "../protocol/tool";
 
-export const FONT_SIZE: Limits = [1, 10_000];
-const LONGEST_TEXT = 20_000;
 /** In the order of their codes. */
 const ALIGNMENTS = ["left", "center", "right"];
-
-/** The characters for a text layer. */
-export function requireText(value: unknown): string {
-  if (typeof value !== "string" || !value) throw new Error(`"text" must be a text`);
-  if (value.length > LONGEST_TEXT) throw new Error(`"text" must have at most ${LONGEST_TEXT} characters`);
-  return value;
-}
 
 export const addTextTool: Tool = {
   name: "add_text",

@@ -1,5 +1,7 @@
 import { createScene } from "@engine/canvas/tools";
 import { setComponent } from "@engine/world/core";
+import { openFirstFrame } from "../methods/entities";
+import { freeCorner } from "../methods/place";
 import {
   optionalNumberArg,
   optionalStringArg,
@@ -34,12 +36,15 @@ export const createFrameTool: Tool = {
     const y = optionalNumberArg(args.y, "y", PLACE);
     const color = velkParseColor(args.background ?? "#000000");
     const frame = await call.edit("new frame", () => {
-      const place = { x: x ?? 0, y: y ?? 0 };
+      const corner = { x: x ?? 0, y: y ?? 0 };
+      const isPlaced = x !== undefined || y !== undefined;
+      const place = isPlaced ? corner : freeCorner(world, { ...corner, ...size });
       const made = createScene(world, { ...place, ...size, name: optionalStringArg(args.name) ?? "Frame" });
       const [fill] = world.components.Cache.fills[made] ?? [];
       if (fill !== undefined) setComponent(world, fill, world.components.Color, color);
       return made;
     });
+    openFirstFrame(world, frame);
     return toolTextResult({ frame_id: frame });
   },
 };

@@ -15,6 +15,12 @@ import { requireLayer } from "./entities";
 /** Frames that a layer is seen for when only its start is known. */
 const USUAL_LENGTH = 150;
 
+/** In frames of what a layer lies in. */
+interface ClipTime {
+  start: number;
+  length: number;
+}
+
 export interface NewLayer {
   parent: number;
   geometry: GeometryKind;
@@ -22,8 +28,14 @@ export interface NewLayer {
   x: number;
   y: number;
   size?: { width: number; height: number };
-  /** When it is seen; without it, always. */
-  time?: { start: number; length: number };
+  time?: ClipTime;
+}
+
+/** Lets a layer be seen for a while. */
+export function setClipTime(world: EditorWorld, layer: number, { start, length }: ClipTime): void {
+  const { Delay, Trim } = world.components;
+  setComponent(world, layer, Delay, start);
+  setComponent(world, layer, Trim, { start: 0, end: length });
 }
 
 /** Makes a layer in front of what its parent holds. Call it within a step. */
@@ -31,17 +43,14 @@ export function createLayer(
   world: EditorWorld,
   { parent, geometry, name, x, y, size, time }: NewLayer,
 ): number {
-  const { Delay, Geometry, Name, Position, Trim } = world.components;
+  const { Geometry, Name, Position } = world.components;
   const layer = createEntity(world);
   setComponent(world, layer, Geometry, geometry);
   setComponent(world, layer, Name, name);
   setComponent(world, layer, Position, { x, y });
   if (size) resizeEntity(world, layer, { ...size });
   appendChild(world, layer, parent);
-  if (time) {
-    setComponent(world, layer, Delay, time.start);
-    setComponent(world, layer, Trim, { start: 0, end: time.length });
-  }
+  if (time) setClipTime(world, layer, time);
   return layer;
 }
 

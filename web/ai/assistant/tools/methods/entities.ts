@@ -1,4 +1,4 @@
-import { type EditorWorld, hasComponent, isLayer, isLive } from "@engine/world/core";
+import { activateScene, type EditorWorld, hasComponent, isLayer, isLive } from "@engine/world/core";
 import { requireNumberArg } from "../protocol/arguments";
 
 /** The live entity that an id names. */
@@ -19,4 +19,9 @@ export function requireFrame(world: EditorWorld, value: unknown, name: string): 
   const eid = requireLiveEntity(world, value, name);
   if (!hasComponent(world, eid, world.components.Scene)) throw new Error(`${eid} is not a frame`);
   return eid;
+}
+
+/** Opens a new frame where none is open. Else the person's own stays. */
+export function openFirstFrame(world: EditorWorld, frame: number): void {
+  if (world.selection.scene === null) activateScene(world, frame);
 }

@@ -12,6 +12,8 @@ export const TIME: Limits = [0, 1_000_000];
 /** Frames that something lasts. */
 export const LENGTH: Limits = [1, 1_000_000];
 
+export const FONT_SIZE: Limits = [1, 10_000];
+
 export function optionalNumberArg(value: unknown, name = "", limits?: Limits): number | undefined {
   if (typeof value !== "number" || !Number.isFinite(value)) return undefined;
   if (limits && (value < limits[0] || value > limits[1]))
@@ -27,6 +29,19 @@ export function requireNumberArg(value: unknown, name: string, limits?: Limits):
 
 export const optionalStringArg = (value: unknown): string | undefined =>
   typeof value === "string" && value ? value : undefined;
+
+/** More characters than a text layer could be read with. */
+const LONGEST_TEXT = 20_000;
+
+/** The characters for a text layer. */
+export function requireText(value: unknown, name = "text"): string {
+  if (typeof value !== "string" || !value) throw new Error(`"${name}" must be a text`);
+  if (value.length > LONGEST_TEXT) throw new Error(`"${name}" must have at most ${LONGEST_TEXT} characters`);
+  return value;
+}
+
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === "object" && value !== null && !Array.isArray(value);
 
 export const clamp = (value: number, [least, most]: Limits): number => Math.min(most, Math.max(least, value));
 
@@ -44,3 +59,6 @@ export function velkParseColor(value: unknown): number {
   if (!/^[\da-f]{6}$/i.test(six)) throw new Error(`Colour ${quoted(value)} — use hex like "#ff2900"`);
   return Number.parseInt(six, 16);
 }
+
+/** As assistants are told of colours. */
+export const colorToHex = (color: number): string => `#${(color & 0xffffff).toString(16).padStart(6, "0")}`;

@@ -1,8 +1,26 @@
-import type { EditorWorld, StepSerial } from "@engine/world/core";
+import { settleEdits } from "@engine/canvas/gestures";
+import { activeTextEdit } from "@engine/canvas/tools/text";
+import { type EditorWorld, HISTORY_LIMIT, type StepSerial } from "@engine/world/core";
 import { runAiTransaction } from "../methods/transaction";
 
 /** A person who types or drags is waited for; an assistant that hears nothing for long gives up. */
 const LONGEST_WAIT_MS = 45_000;
+
+const LOOK_MS = 500;
+/** Whoever asks an assistant in another window has often left a text under edit here. */
+const LEFT_AFTER_MS = 3000;
+
+function isLeftOpen(world: EditorWorld): boolean {
+  const edit = activeTextEdit();
+  return (
+    edit?.world === world && !document.hasFocus() && performance.now() - edit.lastActivity > LEFT_AFTER_MS
+  );
+}
+
+const busy = (isPartDone: boolean) =>
+  `The person is in the middle of an edit, such as typing a text. ${
+    isPartDone ? "Only a part of this was done" : "Nothing was changed"
+  }. Ask them to finish it (Escape ends a text), then try again.`;
 
 /** One call of a tool, with the tools that it calls in turn. */
 export interface ToolCall {
@@ -17,6 +35,8 @@ export interface ToolCall {
    * When `work` throws, nothing of it stays.
    */
   edit<T>(label: string, work: () => T): Promise<T>;
+  /** Runs something that waits and then makes a step of its own, which has this label. */
+  adopt<T>(label: string, work: () => Promise<T>): Promise<T>;
 }
 
 export function beginToolCall(world: EditorWorld, isFromChat: boolean): ToolCall {
@@ -25,23 +45,29 @@ export function beginToolCall(world: EditorWorld, isFromChat: boolean): ToolCall
 
   async function whenFree(): Promise<void> {
     if (!history.isTransacting) return;
-    let timer: ReturnType<typeof setTimeout> | undefined;
+    let timer: ReturnType<typeof setInterval> | undefined;
+    const since = performance.now();
     const late = new Promise<never>((_, fail) => {
-      timer = setTimeout(() => {
-        const done = steps.length ? "Only a part of this was done" : "Nothing was changed";
-        fail(
-          new Error(
-            `The person is in the middle of an edit, such as typing a text. ${done}. ` +
-              "Ask them to finish it (Escape ends a text), then try again.",
-          ),
-        );
-      }, LONGEST_WAIT_MS);
+      const look = () => {
+        if (isLeftOpen(world)) settleEdits(world);
+        else if (performance.now() - since > LONGEST_WAIT_MS) fail(new Error(busy(steps.length > 0)));
+      };
+      timer = setInterval(look, LOOK_MS);
+      look();
     });
     try {
       while (history.isTransacting) await Promise.race([history.whenFree(), late]);
     } finally {
-      clearTimeout(timer);
+      clearInterval(timer);
     }
+  }
+
+  /** Makes a step one with the call's last one, unless something of the person's lies between. */
+  function join(serial: StepSerial): void {
+    const [before, newest] = history.velkUndoTop(2);
+    const isNext = newest?.serial === serial && before.serial === steps.at(-1);
+    if (isNext) history.velkFoldInto(before.serial);
+    else steps.push(serial);
   }
 
   return {
@@ -53,10 +79,15 @@ export function beginToolCall(world: EditorWorld, isFromChat: boolean): ToolCall
       if (world.store.queue.isClosed) throw new Error("The project was closed. Nothing was changed.");
       const before = history.newestSerial;
       const result = runAiTransaction(world, label, work);
-      if (history.newestSerial !== before) {
-        if (steps.length && steps.at(-1) === before) history.velkFoldInto(before);
-        else steps.push(history.newestSerial);
-      }
+      if (history.newestSerial !== before) join(history.newestSerial);
+      return result;
+    },
+    async adopt(label, work) {
+      while (history.isTransacting) await whenFree();
+      const before = history.newestSerial;
+      const result = await work();
+      for (const step of history.velkUndoTop(HISTORY_LIMIT))
+        if (step.serial > before && step.label === label) join(step.serial);
       return result;
     },
   };

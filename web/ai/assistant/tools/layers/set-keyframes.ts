@@ -1,0 +1,52 @@
+import { parseEasingText } from "@engine/edit/keyframes";
+import { layerFills } from "@engine/paints";
+import { type EditorWorld, hasComponent, PaintKind } from "@engine/world/core";
+import { requireLiveEntity } from "../methods/entities";
+import { removePropertyKeys, setPropertyKey } from "../methods/records";
+import { velkParseColor } from "../protocol/arguments";
+import { number, objectSchema, type Tool, text, toolTextResult } from "../protocol/tool";
+
+/** A layer has its colour from its fill. */
+function holderOf(world: EditorWorld, eid: number, property: unknown): number {
+  const { Geometry, Paint } = world.components;
+  if (property !== "color" || !hasComponent(world, eid, Geometry)) return eid;
+  return layerFills(world, eid).find((fill) => Paint[fill] === PaintKind.SOLID) ?? eid;
+}
+
+export const setKeyframesTool: Tool = {
+  name: "set_keyframes",
+  description:
+    'Animate one property of a layer: its keyframes become these. Properties: position.x, position.y, scale, rotation (degrees), opacity (0–1) and color (a hex text). Easing: a preset name as in the easing picker, "cubicBezier(x1,y1,x2,y2)", "linear", or "steps(1)" to hold. Times count from the layer\'s own beginning.',
+  inputSchema: objectSchema(
+    {
+      layer_id: number(),
+      property: text(),
+      keyframes: {
+        type: "array",
+        items: objectSchema({ frame: number(), value: { type: ["number", "string"] }, easing: text() }, [
+          "frame",
+          "value",
+        ]),
+      },
+    },
+    ["layer_id", "property", "keyframes"],
+  ),
+  async run(world, { layer_id, property, keyframes }, call) {
+    if (!Array.isArray(keyframes) || !keyframes.length) throw new Error("Give at least one keyframe");
+    const keys = keyframes.map((given) => {
+      const { frame, value, easing } = Object(given) as Record<string, unknown>;
+      return {
+        property,
+        time: frame,
+        value: property === "color" ? velkParseColor(value) : value,
+        easing: easing === undefined ? undefined : parseEasingText(easing),
+      };
+    });
+    await call.edit(`keyframes ${String(property)}`, () => {
+      const eid = holderOf(world, requireLiveEntity(world, layer_id, "layer_id"), property);
+      removePropertyKeys(world, eid, property);
+      for (const key of keys) setPropertyKey(world, eid, key);
+    });
+    return toolTextResult({ ok: true });
+  },
+};

@@ -1,0 +1,169 @@
+import { clipRate, cutClipEnd, resolveClipOverlaps, setClipEnd } from "@engine/clips";
+import { writeCornerRadius } from "@engine/edit/appearance";
+import { isTextLayer } from "@engine/edit/kinds";
+import { setShape } from "@engine/edit/transform";
+import { layerFills } from "@engine/paints";
+import { layoutText } from "@engine/text";
+import { applyTextStyleToMany, listTextRanges, shiftTextRanges } from "@engine/text/style";
+import {
+  attachComponent,
+  deleteEntity,
+  detachComponent,
+  type EditorWorld,
+  hasComponent,
+  PaintKind,
+  setComponent,
+} from "@engine/world/core";
+import { requireLayer } from "../methods/entities";
+import { resizeLayer } from "../methods/size";
+import {
+  clamp,
+  FONT_SIZE,
+  LENGTH,
+  type Limits,
+  optionalNumberArg,
+  optionalStringArg,
+  PLACE,
+  requireText,
+  SIDE,
+  TIME,
+  velkParseColor,
+} from "../protocol/arguments";
+import { number, objectSchema, type Tool, type ToolArguments, text, toolTextResult } from "../protocol/tool";
+import { VOLUME } from "./add-audio";
+import { CORNER } from "./add-shape";
+
+const ANGLE: Limits = [-36_000, 36_000];
+
+/** A share between 0 and 1, also where it was meant as percent. */
+const shareArg = (value: unknown): number | undefined => {
+  const share = optionalNumberArg(value);
+  return share === undefined ? undefined : clamp(share > 1 ? share / 100 : share, [0, 1]);
+};
+
+/** Writes other words into a text. Styled words keep their style where they can still be told. */
+function writeText(world: EditorWorld, layer: number, chars: string): void {
+  const { Chars } = world.components;
+  const before = Chars[layer] ?? "";
+  const isOther = before[0] !== chars[0] && before.at(-1) !== chars.at(-1);
+  if (isOther) for (const { rid } of listTextRanges(world, layer)) deleteEntity(world, rid);
+  else shiftTextRanges(world, layer, before, chars);
+  setComponent(world, layer, Chars, chars);
+}
+
+/** Lets a layer begin at a frame of what it lies in, also one that was cut at its beginning. */
+function moveInTime(world: EditorWorld, layer: number, start: number): void {
+  const { Delay, Trim } = world.components;
+  const cut = hasComponent(world, layer, Trim) ? (Trim.start[layer] ?? 0) / clipRate(world, layer) : 0;
+  setComponent(world, layer, Delay, Math.round(start - cut));
+}
+
+function requireFill(world: EditorWorld, layer: number): number {
+  const fill = layerFills(world, layer).find((one) => world.components.Paint[one] === PaintKind.SOLID);
+  if (fill === undefined)
+    throw new Error(
+      "This layer has no solid colour to change (a template's colours are its settings — get_template / update_template)",
+    );
+  return fill;
+}
+
+function requireTextLayer(world: EditorWorld, layer: number, name: string): void {
+  if (!isTextLayer(world, layer)) throw new Error(`${name} is for text layers`);
+}
+
+type Edit = (layer: number) => void;
+
+/** What the arguments change. All of them are read before anything is different. */
+function readEdits(world: EditorWorld, args: ToolArguments): Edit[] {
+  const { Appearance, Chars, Color, Hidden, Name, Position, Rotation, Volume } = world.components;
+  const edits: Edit[] = [];
+  const change = <T>(value: T | undefined, write: (layer: number, value: T) => void) => {
+    if (value !== undefined) edits.push((layer) => write(layer, value));
+  };
+  const numberOf = (name: string, limits: Limits) => optionalNumberArg(args[name], name, limits);
+
+  change(optionalStringArg(args.name), (layer, name) => setComponent(world, layer, Name, name));
+  const [x, y] = [numberOf("x", PLACE), numberOf("y", PLACE)];
+  if (x !== undefined || y !== undefined) {
+    const place = { ...(x !== undefined && { x }), ...(y !== undefined && { y }) };
+    edits.push((layer) => setShape(world, layer, Position, place));
+  }
+  change(numberOf("rotation", ANGLE), (layer, degrees) => setShape(world, layer, Rotation, degrees));
+  change(numberOf("corner_radius", CORNER), (layer, radius) => writeCornerRadius(world, layer, radius));
+  change(optionalNumberArg(args.volume_db), (layer, volume) =>
+    setComponent(world, layer, Volume, clamp(volume, VOLUME)),
+  );
+  change(shareArg(args.opacity), (layer, opacity) => setComponent(world, layer, Appearance, { opacity }));
+  if (args.hidden === true) edits.push((layer) => attachComponent(world, layer, Hidden));
+  if (args.hidden === false) edits.push((layer) => detachComponent(world, layer, Hidden));
+
+  const color = args.color === undefined ? undefined : velkParseColor(args.color);
+  change(color, (layer, value) => setComponent(world, requireFill(world, layer), Color, value));
+  change(shareArg(args.fill_opacity), (layer, opacity) =>
+    setComponent(world, requireFill(world, layer), Appearance, { opacity }),
+  );
+
+  change(args.text === undefined ? undefined : requireText(args.text), (layer, chars) => {
+    requireTextLayer(world, layer, "text");
+    if (chars !== Chars[layer]) writeText(world, layer, chars);
+  });
+  change(numberOf("font_size", FONT_SIZE), (layer, fontSize) => {
+    requireTextLayer(world, layer, "font_size");
+    applyTextStyleToMany(world, [layer], { fontSize });
+  });
+  if (args.text !== undefined || args.font_size !== undefined)
+    edits.push((layer) => void (isTextLayer(world, layer) && layoutText(world, layer)));
+
+  const [width, height] = [numberOf("width", SIDE), numberOf("height", SIDE)];
+  if (width !== undefined || height !== undefined)
+    edits.push((layer) => resizeLayer(world, layer, { width, height }));
+
+  change(numberOf("start", TIME), (layer, start) => moveInTime(world, layer, start));
+  change(numberOf("duration", LENGTH), (layer, duration) => {
+    const end = (world.components.Computed.start[layer] ?? 0) + Math.round(duration);
+    const move = () => setClipEnd(world, layer, end);
+    if (args.cut === true) cutClipEnd(world, layer, move);
+    else move();
+    resolveClipOverlaps(world, [layer]);
+  });
+  return edits;
+}
+
+export const updateLayerTool: Tool = {
+  name: "update_layer",
+  description:
+    "Change a layer or frame: its name, place, size, time, colour, text, font size, corners, volume, rotation (degrees clockwise), opacity (0–1), or whether it is hidden. `start` and `duration` are frames; a new duration moves the Out animation with the end, while `cut` trims like the timeline and leaves the Out where it is. fill_opacity is the fill only (the Fills panel's %).",
+  inputSchema: objectSchema(
+    {
+      layer_id: number(),
+      name: text(),
+      x: number(),
+      y: number(),
+      width: number(),
+      height: number(),
+      start: number(),
+      duration: number(),
+      cut: { type: "boolean" },
+      color: text(),
+      text: text(),
+      font_size: number(),
+      corner_radius: number(),
+      volume_db: number(),
+      rotation: number(),
+      opacity: number(),
+      hidden: { type: "boolean" },
+      fill_opacity: number(),
+    },
+    ["layer_id"],
+  ),
+  async run(world, args, call) {
+    requireLayer(world, args.layer_id, "layer_id");
+    const edits = readEdits(world, args);
+    if (!edits.length) throw new Error("Nothing to change");
+    await call.edit("update layer", () => {
+      const layer = requireLayer(world, args.layer_id, "layer_id");
+      for (const edit of edits) edit(layer);
+    });
+    return toolTextResult({ ok: true });
+  },
+};

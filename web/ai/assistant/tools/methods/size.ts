@@ -1,0 +1,34 @@
+import { isTextLayer } from "@engine/edit/kinds";
+import { layerFills } from "@engine/paints";
+import { holdTextSide } from "@engine/text/style";
+import { detachComponent, type EditorWorld, hasComponent, ScaleMode, setComponent } from "@engine/world/core";
+import { resizeEntity, type SizeChange } from "@engine/world/geometry";
+
+/** Sides may miss the proportions of a picture by a pixel, as they are whole. */
+const ROUNDING = 1;
+
+/**
+ * Gives a layer the sides that were asked for. With one of them a picture keeps its proportions; with both it fills its
+ * box, and what doesn't fit is cut off.
+ */
+export function resizeLayer(world: EditorWorld, layer: number, { width, height }: SizeChange): void {
+  const { AssetId, KeepAspectRatio: kept, ScaleMode: fit } = world.components;
+  if (width !== undefined && height !== undefined && hasComponent(world, layer, kept)) {
+    const ratio = (kept.width[layer] || 1) / (kept.height[layer] || 1);
+    if (Math.abs(width / ratio - height) > ROUNDING) {
+      detachComponent(world, layer, kept);
+      for (const fill of layerFills(world, layer)) {
+        const isPicture = hasComponent(world, fill, AssetId) && !hasComponent(world, fill, fit);
+        if (isPicture) setComponent(world, fill, fit, ScaleMode.COVER);
+      }
+    }
+  }
+  if (isTextLayer(world, layer)) {
+    if (width !== undefined) holdTextSide(world, layer, "width");
+    if (height !== undefined) holdTextSide(world, layer, "height");
+  }
+  resizeEntity(world, layer, {
+    ...(width !== undefined && { width }),
+    ...(height !== undefined && { height }),
+  });
+}

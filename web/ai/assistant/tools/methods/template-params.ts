@@ -1,0 +1,79 @@
+import type { TemplateParams } from "@engine/world/templates";
+import type { ManifestParam } from "@templates/registry/controls";
+import type { FamilyContents, TemplateFamily } from "@templates/registry/family";
+import { colorToHex, quoted, requireNumberArg, velkParseColor } from "../protocol/arguments";
+
+const LONGEST_TEXT = 2000;
+/** Characters of a setting that has several values, such as the stops of a camera. */
+const LARGEST_SETTING = 10_000;
+
+const keysOf = (control: ManifestParam): string[] =>
+  Object.entries(control).flatMap(([name, value]) =>
+    /^key|Key$/.test(name) && typeof value === "string" ? value : [],
+  );
+
+/** What a value sets, as if it had been chosen in the template's panel. */
+function readSetting(
+  control: ManifestParam | undefined,
+  key: string,
+  value: unknown,
+  params: TemplateParams,
+): TemplateParams {
+  switch (control?.kind) {
+    case "slider": {
+      const number = requireNumberArg(value, key, [control.min, control.max]);
+      return control.write ? { ...control.write(number, params) } : { [key]: number };
+    }
+    case "pair":
+      return { [key]: requireNumberArg(value, key, [control.min, control.max]) };
+    case "options": {
+      const choices = control.options(params).map((option) => option.value);
+      const choice = choices.find((known) => known.toLowerCase() === String(value).toLowerCase());
+      if (choice === undefined) throw new Error(`"${key}" must be one of ${choices.join(", ")}`);
+      return control.write ? { ...control.write(choice, params) } : { [key]: choice };
+    }
+    case "toggle":
+      if (typeof value !== "boolean") throw new Error(`"${key}" must be true or false`);
+      return { [key]: value };
+    case "color":
+      if (key !== control.key) break;
+      return { [key]: colorToHex(velkParseColor(value)) };
+    case "text":
+      if (typeof value !== "string" || value.length > LONGEST_TEXT)
+        throw new Error(`"${key}" must be a text of at most ${LONGEST_TEXT} characters`);
+      return { [key]: value };
+  }
+  const known = params[key];
+  const isOther = known !== undefined && known !== null && typeof known !== typeof value;
+  if (isOther || JSON.stringify(value).length > LARGEST_SETTING)
+    throw new Error(`"${key}" can't be ${quoted(value)}`);
+  return { [key]: value };
+}
+
+/**
+ * The settings that a model wants to change, each within what the template's panel allows. Those that are as they were
+ * go through unseen: models often send back all that they were told.
+ */
+export function readTemplateSettings(
+  family: TemplateFamily,
+  { controls }: FamilyContents,
+  shown: TemplateParams,
+  given: Record<string, unknown>,
+): TemplateParams {
+  const params = { ...family.defaults, ...shown };
+  const all = controls.flatMap((section) => section.controls);
+  let changed: TemplateParams = {};
+  for (const [key, value] of Object.entries(given)) {
+    // Without it the header stands as it does.
+    if (key === "postHeader" && value === false) continue;
+    const now: unknown = Object.hasOwn(params, key) ? params[key] : undefined;
+    if (value === undefined || JSON.stringify(value) === JSON.stringify(now)) continue;
+    const control = all.find((one) => keysOf(one).includes(key));
+    if ((!control && now === undefined) || key.startsWith("__")) {
+      const known = all.flatMap(keysOf).join(", ");
+      throw new Error(`No setting ${quoted(key)} in this template. Settings: ${known}`);
+    }
+    changed = { ...changed, ...readSetting(control, key, value, { ...params, ...changed }) };
+  }
+  return changed;
+}

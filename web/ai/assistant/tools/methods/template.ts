@@ -1,0 +1,281 @@
+import {
+  ensureEntityKey,
+  findEntityByKey,
+  frameReference,
+  getEntityPixelSize,
+  referencedFrameKey,
+} from "@engine/world/commands";
+import {
+  activateScene,
+  type EditorWorld,
+  hasComponent,
+  isLive,
+  parentOf,
+  setComponent,
+} from "@engine/world/core";
+import { type TemplateHostKind, type TemplateParams, templates } from "@engine/world/templates";
+import {
+  canConnectScene,
+  DEFAULT_TEMPLATE_SIZE,
+  editTemplate,
+  isSlotMedia,
+  mountTemplatePreset,
+  type PlaceOptions,
+  readyFrame,
+  readyLayer,
+} from "@templates/programs";
+import { currentTemplate, loadFamily, readTemplateHeader } from "@templates/programs/run";
+import { FAMILIES } from "@templates/registry/families";
+import type { TemplateFamily, TemplatePreset } from "@templates/registry/family";
+import { newSlot, slotsOf, withImage, withSlots } from "@templates/slots/slots";
+import { quoted } from "../protocol/arguments";
+import type { ToolCall } from "../protocol/call";
+import { openFirstFrame, requireFrame, requireLiveEntity } from "./entities";
+import { readTemplateSettings } from "./template-params";
+
+const hostKind = (world: EditorWorld, eid: number): TemplateHostKind | null => templates.hostKind(world, eid);
+
+/** The template that an entity is, or lies directly in; null for neither. */
+function templateAround(world: EditorWorld, eid: number): number | null {
+  if (hostKind(world, eid) !== null) return eid;
+  const parent = parentOf(world, eid);
+  return parent !== null && hostKind(world, parent) !== null ? parent : null;
+}
+
+export function requireTemplate(world: EditorWorld, value: unknown, name: string): number {
+  const eid = requireLiveEntity(world, value, name);
+  const host = templateAround(world, eid);
+  if (host === null) throw new Error(`${eid} is not a template (nor inside one)`);
+  return host;
+}
+
+/** What is shown in a template, once its program was read. */
+const readTemplate = async (world: EditorWorld, host: number) =>
+  currentTemplate(world, host) ?? (await readTemplateHeader(world, host));
+
+/** The family and preset of a template; null for anything else, and for one that can't be read. */
+export async function velkAiTemplateLabel(
+  world: EditorWorld,
+  eid: number,
+): Promise<{ family: string; preset: string } | null> {
+  if (hostKind(world, eid) === null) return null;
+  const template = await readTemplate(world, eid).catch(() => null);
+  return template && { family: template.template, preset: template.name };
+}
+
+export async function describeTemplate(world: EditorWorld, host: number) {
+  const { template: family, name: preset, params, images } = await readTemplate(world, host);
+  return {
+    eid: host,
+    key: world.components.Key[host] ?? null,
+    family,
+    preset,
+    host: hostKind(world, host) ?? "scene",
+    ...getEntityPixelSize(world, host),
+    params: { ...FAMILIES.get(family)?.defaults, ...params },
+    images,
+  };
+}
+
+// Pictures
+
+const MOST_IMAGES = 200;
+const KEY_TEXT = /^velk:(frame-|copy-|[a-z0-9-]+-[\w-]{6}$)/;
+
+/**
+ * The reference by which templates show a frame. Asking for it is no step to undo, so whoever shows the frame notes
+ * with `keepKeys` that it had a key.
+ */
+export function referenceTo(world: EditorWorld, frame: number): string {
+  let key = "";
+  world.history.untrack(() => {
+    key = ensureEntityKey(world, frame);
+  });
+  return frameReference(key);
+}
+
+const frameOf = (world: EditorWorld, image: string): number | null => {
+  const key = referencedFrameKey(image);
+  return key === null ? null : findEntityByKey(world, key);
+};
+
+/** Makes the keys of frames a part of the open step that shows them: a redo has to find them, too. */
+function keepKeys(world: EditorWorld, images: readonly string[]): void {
+  for (const image of images) {
+    const frame = frameOf(world, image);
+    if (frame !== null) setComponent(world, frame, world.components.Key, referencedFrameKey(image)!);
+  }
+}
+
+/** The pictures for a template's slots: media of the project, or frames that are shown live, by id or reference. */
+export function imageRefs(world: EditorWorld, images: readonly unknown[]): string[] {
+  if (images.length > MOST_IMAGES) throw new Error(`images: give at most ${MOST_IMAGES}`);
+  return images.map((image) => {
+    if (typeof image === "number") {
+      if (!isLive(world, image) || !hasComponent(world, image, world.components.Position))
+        throw new Error(`images: no frame ${image}`);
+      return referenceTo(world, image);
+    }
+    const text = String(image);
+    const reference = KEY_TEXT.test(text) ? frameReference(text) : text;
+    const isThere =
+      referencedFrameKey(reference) === null ? isSlotMedia(world, text) : frameOf(world, reference) !== null;
+    if (!isThere) throw new Error(`images: no picture, video or frame ${quoted(image)} — see list_media`);
+    return reference;
+  });
+}
+
+/** Frames that a template would show itself in. */
+function refuseCircles(world: EditorWorld, host: number, images: readonly string[]): void {
+  for (const image of images) {
+    const frame = frameOf(world, image);
+    if (frame !== null && !canConnectScene(world, host, frame))
+      throw new Error(
+        `images: ${frame} can't be shown here — it shows this template, or lies in another frame`,
+      );
+  }
+}
+
+// Changing
+
+export interface TemplateChange {
+  params?: Record<string, unknown>;
+  images?: readonly unknown[];
+}
+
+/** Changes settings and pictures of a template as its panel does. Whether anything is different now. */
+export async function setTemplate(
+  world: EditorWorld,
+  call: ToolCall,
+  host: number,
+  label: string,
+  { params = {}, images }: TemplateChange,
+): Promise<boolean> {
+  const { template } = await readTemplate(world, host);
+  const family = FAMILIES.get(template);
+  if (!family) throw new Error("This template is of a newer version of Velk");
+  const contents = await loadFamily(family);
+  return call.edit(label, () => {
+    requireLiveEntity(world, host, "frame_id");
+    const references = images && imageRefs(world, images);
+    if (references) {
+      refuseCircles(world, host, references);
+      keepKeys(world, references);
+    }
+    return editTemplate(world, host, label, (shown) => {
+      const next = { ...shown.params, ...readTemplateSettings(family, contents, shown.params, params) };
+      if (!references) return { params: next };
+      const slots = slotsOf(shown);
+      const filled = references.map((image, at) => {
+        const slot = slots[at];
+        if (!slot) return newSlot(image);
+        return slot.image === image ? slot : withImage(slot, image);
+      });
+      return withSlots({ params: next }, filled);
+    });
+  });
+}
+
+// Placing
+
+/** A preset of a family by its slug or name; the first one without either. */
+async function choosePreset(family: unknown, slug: string | undefined) {
+  const known = typeof family === "string" ? FAMILIES.get(family) : undefined;
+  if (!known) throw new Error(`No family ${quoted(family)} — see list_templates`);
+  const contents = await loadFamily(known);
+  const { presets } = contents;
+  const name = slug?.toLowerCase();
+  const preset = slug
+    ? presets.find((one) => one.slug === slug || one.name.toLowerCase() === name)
+    : presets[0];
+  if (!preset) {
+    const slugs = presets.map((one) => one.slug).join(", ");
+    throw new Error(`No preset ${quoted(slug)} in ${known.id} — presets: ${slugs}`);
+  }
+  return { family: known, contents, preset };
+}
+
+export interface NewTemplate extends TemplateChange {
+  family: unknown;
+  preset?: string;
+  name?: string;
+  size?: { width: number; height: number };
+  position?: { x: number; y: number };
+}
+
+async function prepare(
+  world: EditorWorld,
+  { family: id, preset: slug, params = {}, images = [], size, position }: NewTemplate,
+): Promise<{
+  family: TemplateFamily;
+  preset: TemplatePreset;
+  options: PlaceOptions & { images: readonly string[] };
+}> {
+  const { family, contents, preset } = await choosePreset(id, slug);
+  const settings: TemplateParams = readTemplateSettings(family, contents, preset.params, params);
+  return {
+    family,
+    preset: { ...preset, params: { ...preset.params, ...settings } },
+    options: { images: imageRefs(world, images), size, position },
+  };
+}
+
+/** Places a template in a frame of its own. The person's view and open frame stay as they are. */
+export async function placeTemplate(world: EditorWorld, call: ToolCall, wanted: NewTemplate) {
+  const { family, preset, options } = await prepare(world, wanted);
+  const finish = (frame: number) => {
+    keepKeys(world, options.images);
+    if (wanted.name) setComponent(world, frame, world.components.Name, wanted.name);
+    return frame;
+  };
+  let frame: number;
+  if (preset.stage) {
+    const open = world.selection.scene;
+    const mount = () => mountTemplatePreset(world, family, preset, options);
+    frame = await call.adopt("Place template", mount);
+    if (open !== null && isLive(world, open)) activateScene(world, open);
+    await call.edit("place template", () => finish(frame));
+  } else {
+    const { place } = await readyFrame(world, family, preset, options);
+    frame = await call.edit("place template", () => finish(place()));
+    await templates.realizeMounts(world);
+  }
+  openFirstFrame(world, frame);
+  return { frame, preset: preset.slug };
+}
+
+/** Places a template inside a frame, where it plays from a moment on. */
+export async function placeShot(
+  world: EditorWorld,
+  call: ToolCall,
+  {
+    into,
+    start = 0,
+    duration,
+    ...wanted
+  }: NewTemplate & { into: unknown; start?: number; duration?: number },
+) {
+  const frame = requireFrame(world, into, "into_frame_id");
+  const { family, preset, options } = await prepare(world, wanted);
+  const size = options.size ?? preset.stage?.layer ?? preset.frame ?? DEFAULT_TEMPLATE_SIZE;
+  const room = getEntityPixelSize(world, frame);
+  const position = options.position ?? {
+    x: Math.round((room.width - size.width) / 2),
+    y: Math.round((room.height - size.height) / 2),
+  };
+  const place = await readyLayer(world, family, preset, {
+    ...options,
+    size,
+    position,
+    startFrames: start,
+    ...(duration !== undefined && { trim: { start: 0, end: duration } }),
+  });
+  const layer = await call.edit("place template", () => {
+    const added = place(requireFrame(world, into, "into_frame_id"));
+    keepKeys(world, options.images);
+    if (wanted.name) setComponent(world, added, world.components.Name, wanted.name);
+    return added;
+  });
+  await templates.realizeMounts(world);
+  return { layer, preset: preset.slug };
+}

@@ -1,0 +1,98 @@
+import { isSequence, isTextLayer } from "@engine/edit/kinds";
+import { layerFills } from "@engine/paints";
+import { textSizingOf } from "@engine/text/style";
+import { TEXT_ANIMATOR_PROGRESS } from "@engine/world/animation";
+import { type EditorWorld, hasComponent, PaintKind, stackingOrderOf } from "@engine/world/core";
+import { colorToHex } from "../protocol/arguments";
+import { describeSide, toHundredths } from "./animations";
+import { describeEffects } from "./effects";
+import { entityKindOf } from "./kind";
+import { velkAiTemplateLabel } from "./template";
+import { transitionNameOf } from "./transitions";
+
+const LONGEST_CONTENT = 160;
+
+/** A layer as an assistant sees it. What it doesn't have is left out. */
+export interface TreeOutlineNode {
+  eid: number;
+  name: string | null;
+  kind: string;
+  children?: TreeOutlineNode[];
+  [detail: string]: unknown;
+}
+
+/** "#rrggbb" of a layer's rearmost solid fill. */
+export function solidFillOf(world: EditorWorld, layer: number): string | undefined {
+  const { Color, Paint } = world.components;
+  const fill = layerFills(world, layer).find((one) => Paint[one] === PaintKind.SOLID);
+  return fill === undefined ? undefined : colorToHex(Color[fill] ?? 0);
+}
+
+function mediaOf(world: EditorWorld, layer: number) {
+  const { AssetId, Paint } = world.components;
+  const id = layerFills(world, layer)
+    .filter((fill) => Paint[fill] !== PaintKind.SOLID && hasComponent(world, fill, AssetId))
+    .map((fill) => AssetId[fill])
+    .find(Boolean);
+  return id && { id, name: world.assets.get(id)?.name ?? id };
+}
+
+function textOf(world: EditorWorld, layer: number) {
+  const { Chars, TextStyle } = world.components;
+  const chars = Chars[layer] ?? "";
+  return {
+    content: chars.length > LONGEST_CONTENT ? `${chars.slice(0, LONGEST_CONTENT - 1)}…` : chars,
+    font: `${TextStyle.fontFamily[layer] ?? ""} ${TextStyle.fontWeight[layer] ?? ""}`.trim(),
+    size: TextStyle.fontSize[layer],
+    color: solidFillOf(world, layer),
+    grow: textSizingOf(world, layer),
+    ...(TextStyle.verticalTrim[layer] === 1 && { vertical_trim: true }),
+  };
+}
+
+function transitionOf(world: EditorWorld, layer: number) {
+  const { Transition } = world.components;
+  if (!hasComponent(world, layer, Transition)) return undefined;
+  const seconds = toHundredths((Transition.duration[layer] ?? 0) / world.frameRate);
+  return { type: transitionNameOf(Transition.type[layer]), seconds };
+}
+
+/** A layer with those in it, so many levels deep. Layers of one parent go from the back to the front. */
+export async function buildTreeOutline(
+  world: EditorWorld,
+  eid: number,
+  depth: number,
+): Promise<TreeOutlineNode> {
+  const { Cache, Computed, Delay, Hidden, KeyframeTrack, Name, Position, Trim } = world.components;
+  const isPlaced = hasComponent(world, eid, Position);
+  const effects = describeEffects(world, eid);
+  const tracks = (Cache.keyframeTracks[eid] ?? [])
+    .map((track) => KeyframeTrack.property[track])
+    .filter((property) => property && property !== TEXT_ANIMATOR_PROGRESS);
+  const children = depth > 0 ? stackingOrderOf(world, eid) : [];
+  const size = (length: number | undefined) => (length === undefined ? undefined : toHundredths(length));
+  return {
+    eid,
+    name: (hasComponent(world, eid, Name) && Name[eid]) || null,
+    kind: entityKindOf(world, eid),
+    x: isPlaced ? Position.x[eid] : undefined,
+    y: isPlaced ? Position.y[eid] : undefined,
+    width: size(Computed.width[eid]),
+    height: size(Computed.height[eid]),
+    delay: hasComponent(world, eid, Delay) ? Delay[eid] : undefined,
+    trim: hasComponent(world, eid, Trim) ? [Trim.start[eid], Trim.end[eid]] : undefined,
+    hidden: hasComponent(world, eid, Hidden) || undefined,
+    template: (await velkAiTemplateLabel(world, eid)) ?? undefined,
+    ...(isTextLayer(world, eid) ? { text: textOf(world, eid) } : { fill: solidFillOf(world, eid) }),
+    media: mediaOf(world, eid),
+    in: describeSide(world, eid, "in") ?? undefined,
+    out: describeSide(world, eid, "out") ?? undefined,
+    effects: effects.length ? effects : undefined,
+    sequence: isSequence(world, eid) || undefined,
+    transition: transitionOf(world, eid),
+    tracks: tracks.length ? tracks : undefined,
+    ...(depth > 0 && {
+      children: await Promise.all(children.map((child) => buildTreeOutline(world, child, depth - 1))),
+    }),
+  };
+}

@@ -1,0 +1,67 @@
+import { type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
+import { beginTextEdit, endTextEdit } from "@engine/canvas/tools/text";
+import { loadFontWithTimeout } from "@engine/text";
+import { addText } from "@engine/text/testing";
+import { type EditorWorld, refreshInteractive } from "@engine/world/core";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { userEvent } from "vitest/browser";
+import { velkAiCallTool } from ".";
+
+let canvas: CanvasTest;
+let world: EditorWorld;
+
+beforeEach(async () => {
+  canvas = await createCanvasTest();
+  world = canvas.world;
+  await loadFontWithTimeout(world, "Inter", "400", false);
+});
+afterEach(() => {
+  endTextEdit(world);
+  canvas.dispose();
+});
+
+const callMany = (count: number) =>
+  Promise.all(
+    Array.from({ length: count }, (_, at) =>
+      velkAiCallTool(world, "create_frame", { width: 100, height: 100, x: 2000, y: at * 200 }),
+    ),
+  );
+
+test("calls wait until the person has typed their text", async () => {
+  const text = addText(world, "Hi", { x: 50, y: 50 });
+  const before = world.history.undoCount;
+  world.history.startTransaction("Edit text");
+  beginTextEdit(world, text, false, "end");
+  canvas.frame();
+  const calls = callMany(10);
+  await userEvent.keyboard(" there");
+  expect(world.history.undoCount).toBe(before);
+  await userEvent.keyboard(" you{Escape}");
+  expect((await calls).filter(({ isError }) => isError)).toEqual([]);
+  expect(world.components.Chars[text]).toBe("Hi there you");
+  expect(world.history.undoCount).toBe(before + 11);
+  for (let left = 10; left > 0; left--) world.history.undo();
+  expect(world.components.Chars[text]).toBe("Hi there you");
+});
+
+test("calls wait until the person has let go of what they drag", async () => {
+  const text = addText(world, "Drag me", { x: 50, y: 50 });
+  refreshInteractive(world);
+  canvas.frame();
+  const { Position } = world.components;
+  canvas.pointer("pointerdown", 60, 60);
+  canvas.frame();
+  canvas.pointer("pointermove", 90, 60);
+  canvas.frame();
+  const before = world.history.undoCount;
+  const calls = callMany(10);
+  await new Promise(requestAnimationFrame);
+  canvas.pointer("pointermove", 160, 60);
+  canvas.frame();
+  expect(world.history.undoCount).toBe(before);
+  canvas.pointer("pointerup", 160, 60);
+  canvas.frame();
+  expect((await calls).filter(({ isError }) => isError)).toEqual([]);
+  expect(Position.x[text]).toBe(150);
+  expect(world.history.undoCount).toBe(before + 11);
+});

@@ -1,0 +1,29 @@
+import { createEntity, setComponent } from "@engine/world/core";
+import { createTestWorld } from "@engine/world/core/testing";
+import { expect, test } from "vitest";
+import { beginTurnUndo, endTurnUndo, noteTurnUndo, redoTurn, turnUndoState, undoTurn } from "./turn-undo";
+
+test("the steps of a turn are taken back together until something else was changed", () => {
+  const world = createTestWorld();
+  const eid = createEntity(world);
+  const rename = (name: string) => {
+    setComponent(world, eid, world.components.Name, name);
+    return [world.history.newestSerial];
+  };
+  beginTurnUndo("chat", "turn");
+  noteTurnUndo(world.history, rename("one"));
+  noteTurnUndo(world.history, rename("two"));
+  endTurnUndo("chat");
+  noteTurnUndo(world.history, []);
+  expect(turnUndoState(world.history, "turn")).toEqual({ kind: "undo", count: 2 });
+  undoTurn(world.history, "turn");
+  expect(turnUndoState(world.history, "turn")).toEqual({ kind: "redo", count: 2 });
+  expect(world.components.Name[eid]).toBeUndefined();
+  redoTurn(world.history, "turn");
+  expect(world.components.Name[eid]).toBe("two");
+  noteTurnUndo(world.history, rename("mine"));
+  expect(turnUndoState(world.history, "turn")).toEqual({ kind: "blocked", count: 2 });
+  undoTurn(world.history, "turn");
+  expect(world.components.Name[eid]).toBe("mine");
+  expect(turnUndoState(world.history, "other")).toEqual({ kind: "none", count: 0 });
+});
