@@ -7,7 +7,6 @@ export * from "./media-listing";
 export * from "./media-metadata";
 export * from "./names";
 export * from "./open-timing";
-export * from "./peaks-backfill";
 export * from "./pending-deletions";
 export * from "./project-copies";
 export * from "./project-database";

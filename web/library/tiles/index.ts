@@ -4,6 +4,7 @@ export { FolderPicture } from "./folder-picture";
 export { InlineRenameField } from "./inline-rename-field";
 export { type LassoBox, useLassoSelection } from "./lasso";
 export { LassoOutline } from "./lasso-outline";
+export { AudioTileBars, LibraryPreviewImage } from "./library-preview";
 export { MediaTile } from "./media-tile";
 export * from "./tile-selection";
 export { type MediaViewMode, useMediaViewMode } from "./view-mode";

@@ -1,6 +1,5 @@
-import { makePoster, type Poster } from "@engine/media/posters";
+import { makePoster, makeWaveform, type Poster } from "@engine/media/posters";
 import type { AssetRecord } from "@engine/media/source";
-import { downsamplePeaks } from "@engine/store/media-metadata";
 import { announceLibraryChange } from "./library-changes";
 import { studioApiRequest } from "./studio-api";
 
@@ -19,7 +18,6 @@ export async function uploadRowThumbnail(
 ): Promise<void> {
   const request = { method: "PUT", contentType: "image/webp", body: picture };
   await studioApiRequest(rowPath(id, "thumb", meta), request);
-  announceLibraryChange();
 }
 
 /** At most 2048 values. */
@@ -30,44 +28,41 @@ export async function uploadRowPeaks(
 ): Promise<void> {
   const body = new Blob([peaks as Uint8Array<ArrayBuffer>]);
   await studioApiRequest(rowPath(id, "peaks", meta), { method: "PUT", body });
-  announceLibraryChange();
 }
 
-/** A longer sound gets its waveform when somebody looks at it. */
-const MAX_SOUND_BYTES = 40 * 2 ** 20;
-const PEAKS_PER_SECOND = 800;
+/** Nobody waits for the waveform of a longer sound. */
+export const MAX_SOUND_BYTES = 40 * 2 ** 20;
 /** The longer side, in pixels. */
 export const LIBRARY_POSTER_BOX = 480;
+
+const never = new AbortController().signal;
 
 async function describeRow(id: string, asset: AssetRecord, file: Blob): Promise<void> {
   const { type, mimeType, duration = 0 } = asset;
   await (await import("@engine/media/decode/film-pictures")).playheadServed();
   const length = duration > 0 ? { duration } : {};
   if (type === "IMAGE" || type === "VIDEO") {
-    const { picture, meta } = await makePoster(
-      file,
-      mimeType,
-      new AbortController().signal,
-      LIBRARY_POSTER_BOX,
-    );
+    const { picture, meta } = await makePoster(file, mimeType, never, LIBRARY_POSTER_BOX);
     await uploadRowThumbnail(id, picture, { ...meta, ...length });
   } else if (type === "AUDIO" && file.size <= MAX_SOUND_BYTES) {
-    const { loadAssetPeaks } = await import("@engine/media/audio");
-    const peaks = await loadAssetPeaks(asset);
-    // A project that is closed meanwhile ends the reading.
-    const isWhole = peaks && peaks.length > 0.95 * duration * PEAKS_PER_SECOND;
-    if (isWhole) await uploadRowPeaks(id, downsamplePeaks(peaks), length);
+    const { peaks } = await makeWaveform(file, never);
+    await uploadRowPeaks(id, peaks, length);
   }
 }
 
 let last: Promise<void> = Promise.resolve();
+let waiting = 0;
 
 /**
  * Gives a file that was just uploaded its picture or waveform, one file after another and never while the playhead waits.
  * What fails here is made up for when somebody sees the file.
  */
 export function describeRowSoon(id: string, asset: AssetRecord, file: Blob): void {
+  waiting++;
   last = last
     .then(() => describeRow(id, asset, file))
-    .catch((error) => console.info("[velk/media] no preview yet of", asset.name, error));
+    .catch((error) => console.info("[velk/media] no preview yet of", asset.name, error))
+    .then(() => {
+      if (--waiting === 0) announceLibraryChange();
+    });
 }

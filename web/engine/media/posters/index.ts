@@ -1,13 +1,13 @@
 import { readSvgSize } from "@engine/media/import/svg";
 import { finishPoster, type Poster } from "./encode";
 import { createLimitedFetch } from "./limited-fetch";
-import type { PosterReply, PosterRequest, PosterSource } from "./poster.worker";
+import type { Makes, PosterReply, PosterRequest, PosterSource, Waveform } from "./poster.worker";
 import { fitThumbnailSize } from "./size";
 
 export { encodeThumbnailWebp, type Poster } from "./encode";
 export { createLimitedFetch } from "./limited-fetch";
 export { fitThumbnailSize } from "./size";
-export type { PosterSource };
+export type { PosterSource, Waveform };
 
 const TIMEOUT_MS = 15_000;
 const MAX_DRAWING_BYTES = 50 * 2 ** 20;
@@ -15,7 +15,7 @@ const MAX_DRAWING_BYTES = 50 * 2 ** 20;
 const IDLE_MS = 10_000;
 
 interface Job {
-  resolve(poster: Poster): void;
+  resolve(made: Makes[keyof Makes]): void;
   reject(error: unknown): void;
 }
 let thread: Worker | null = null;
@@ -27,7 +27,7 @@ function startThread(): Worker {
   const worker = new Worker(new URL("./poster.worker.ts", import.meta.url), { type: "module" });
   worker.onmessage = ({ data: reply }: MessageEvent<PosterReply>) => {
     const job = take(reply.id);
-    if ("poster" in reply) job?.resolve(reply.poster);
+    if ("made" in reply) job?.resolve(reply.made);
     else job?.reject(new Error(reply.error));
   };
   worker.onerror = ({ message }) => {
@@ -51,12 +51,15 @@ function take(id: number): Job | undefined {
   return job;
 }
 
-function makeOnThread(request: Omit<PosterRequest & { source: PosterSource }, "id">, signal: AbortSignal) {
+function makeOnThread<Kind extends keyof Makes>(
+  request: { source: PosterSource; kind: Kind; box?: number | undefined },
+  signal: AbortSignal,
+): Promise<Makes[Kind]> {
   const id = ++lastId;
   clearTimeout(ending);
   thread ??= startThread();
   const worker = thread;
-  return new Promise<Poster>((resolve, reject) => {
+  return new Promise((resolve, reject) => {
     const cancel = () => {
       worker.postMessage({ id } satisfies PosterRequest);
       take(id)?.reject(signal.reason);
@@ -67,7 +70,7 @@ function makeOnThread(request: Omit<PosterRequest & { source: PosterSource }, "i
         signal.removeEventListener("abort", cancel);
         settle(value);
       };
-    jobs.set(id, { resolve: settling(resolve), reject: settling(reject) });
+    jobs.set(id, { resolve: settling(resolve) as Job["resolve"], reject: settling(reject) });
     signal.addEventListener("abort", cancel, { once: true });
     worker.postMessage({ ...request, id });
   });
@@ -114,8 +117,12 @@ export async function makePoster(
   const limit = AbortSignal.any([signal, AbortSignal.timeout(TIMEOUT_MS)]);
   limit.throwIfAborted();
   if (mimeType.startsWith("image/svg")) return drawPoster(source, limit, box);
-  return makeOnThread({ source, isVideo: mimeType.startsWith("video/"), box }, limit);
+  return makeOnThread({ source, kind: mimeType.startsWith("video/") ? "video" : "image", box }, limit);
 }
+
+/** How loud a sound is from its beginning to its end. */
+export const makeWaveform = (source: PosterSource, signal: AbortSignal): Promise<Waveform> =>
+  makeOnThread({ source, kind: "audio" }, signal);
 
 /** The same as a WebP picture alone. */
 export const makeThumbnail = async (

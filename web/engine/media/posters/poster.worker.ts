@@ -1,4 +1,18 @@
-import { BlobSource, CanvasSink, Input, MATROSKA, MP4, QTFF, type Source, UrlSource, WEBM } from "mediabunny";
+import { samplePeaks } from "@engine/media/audio/loudness";
+import { downsamplePeaks } from "@engine/store/media-metadata";
+import {
+  ALL_FORMATS,
+  AudioSampleSink,
+  BlobSource,
+  CanvasSink,
+  Input,
+  MATROSKA,
+  MP4,
+  QTFF,
+  type Source,
+  UrlSource,
+  WEBM,
+} from "mediabunny";
 import { finishPoster, type Poster } from "./encode";
 import { createLimitedFetch } from "./limited-fetch";
 import { fitThumbnailSize } from "./size";
@@ -6,11 +20,24 @@ import { fitThumbnailSize } from "./size";
 /** A file, or an address at which it can be read. */
 export type PosterSource = Blob | { url: string };
 
+/** How loud a sound is, in at most 2048 parts of its length. */
+export interface Waveform {
+  peaks: Uint8Array;
+  /** Seconds. */
+  duration: number;
+}
+
+export interface Makes {
+  image: Poster;
+  video: Poster;
+  audio: Waveform;
+}
+
 export type PosterRequest =
-  | { id: number; source: PosterSource; isVideo: boolean; box: number | undefined }
+  | { id: number; source: PosterSource; kind: keyof Makes; box?: number | undefined }
   | { id: number; source?: undefined };
 
-export type PosterReply = { id: number; poster: Poster } | { id: number; error: string };
+export type PosterReply = { id: number; made: Makes[keyof Makes] } | { id: number; error: string };
 
 const MAX_VIDEO_BYTES = 8 * 2 ** 20;
 const MAX_IMAGE_BYTES = 50 * 2 ** 20;
@@ -23,11 +50,11 @@ const scope = self as unknown as {
 };
 const running = new Map<number, AbortController>();
 
+const readWhole = async (source: PosterSource, signal: AbortSignal): Promise<Blob> =>
+  source instanceof Blob ? source : (await createLimitedFetch(signal, MAX_IMAGE_BYTES)(source.url)).blob();
+
 async function makeImagePoster(source: PosterSource, signal: AbortSignal, box?: number): Promise<Poster> {
-  const file =
-    source instanceof Blob
-      ? source
-      : await (await createLimitedFetch(signal, MAX_IMAGE_BYTES)(source.url)).blob();
+  const file = await readWhole(source, signal);
   if (file.size === 0 || file.size > MAX_IMAGE_BYTES) throw new Error("Thumbnail image is too large.");
   const image = await createImageBitmap(file).catch(() => {
     throw new Error("Thumbnail image could not be decoded.");
@@ -82,13 +109,37 @@ async function makeVideoPoster(source: PosterSource, signal: AbortSignal, box?: 
   }
 }
 
+async function makeWaveform(source: PosterSource, signal: AbortSignal): Promise<Waveform> {
+  const file = await readWhole(source, signal);
+  const input = new Input({ source: new BlobSource(file), formats: ALL_FORMATS });
+  try {
+    const track = await input.getPrimaryAudioTrack();
+    if (!track) throw new Error("No sound is available.");
+    const parts: Uint8Array[] = [];
+    let duration = 0;
+    for await (const sample of new AudioSampleSink(track).samples()) {
+      parts.push(samplePeaks(sample));
+      duration += sample.duration;
+      sample.close();
+      signal.throwIfAborted();
+    }
+    const peaks = new Uint8Array(await new Blob(parts as BlobPart[]).arrayBuffer());
+    return { peaks: downsamplePeaks(peaks), duration };
+  } finally {
+    input.dispose();
+  }
+}
+
+const make: {
+  [kind in keyof Makes]: (source: PosterSource, signal: AbortSignal, box?: number) => Promise<Makes[kind]>;
+} = { image: makeImagePoster, video: makeVideoPoster, audio: makeWaveform };
+
 scope.onmessage = async ({ data: { id, ...asked } }) => {
   if (!asked.source) return running.get(id)?.abort();
   const ending = new AbortController();
   running.set(id, ending);
   try {
-    const make = asked.isVideo ? makeVideoPoster : makeImagePoster;
-    scope.postMessage({ id, poster: await make(asked.source, ending.signal, asked.box) });
+    scope.postMessage({ id, made: await make[asked.kind](asked.source, ending.signal, asked.box) });
   } catch (error) {
     scope.postMessage({ id, error: error instanceof Error ? error.message : String(error) });
   } finally {

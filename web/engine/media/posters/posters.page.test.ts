@@ -1,6 +1,6 @@
 import { fixtureFile, pixelAt } from "@engine/media/testing/fixtures";
 import { expect, test } from "vitest";
-import { createLimitedFetch, fitThumbnailSize, makePoster, makeThumbnail } from ".";
+import { createLimitedFetch, fitThumbnailSize, makePoster, makeThumbnail, makeWaveform } from ".";
 
 const never = new AbortController().signal;
 
@@ -35,6 +35,19 @@ test("a film is shown by a picture of its first moments, with its shape and leng
   expect(meta.duration).toBeCloseTo(10, 1);
   expect(meta.thumbhash).toMatch(/^[\w+/]{20,}=*$/);
   expect(pixelAt(await createImageBitmap(picture), 0.5, 0.5)[3]).toBe(255);
+});
+
+test("a sound is shown by how loud it is, however long it lasts", async () => {
+  const { peaks, duration } = await makeWaveform(await fixtureFile("pulses.wav", "audio/wav"), never);
+  expect(duration).toBeCloseTo(10, 1);
+  expect(peaks.length).toBe(2048);
+  // It sounds in the first half of every second.
+  expect([0.25, 0.75, 9.25, 9.75].map((second) => peaks[Math.floor((second / 10) * 2048)]! > 100)).toEqual([
+    true,
+    false,
+    true,
+    false,
+  ]);
 });
 
 test.each([
