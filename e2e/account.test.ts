@@ -64,11 +64,7 @@ test("opens her project in another browser, draws in both, and takes back only w
   const [here, there] = [await accounts.openBrowser(), await accounts.openBrowser()];
   const draw = async (person: Person, x: number) => {
     await person.page.getByRole("status", { name: "Opening project" }).waitFor({ state: "hidden" });
-    await person.keys("r");
-    await person.drag([
-      { x, y: 150 },
-      { x: x + 100, y: 250 },
-    ]);
+    await person.drawSquare(x, 150);
     await person.keys("Escape");
   };
   /** Waits until the rectangle is there, or gone. */
@@ -81,8 +77,7 @@ test("opens her project in another browser, draws in both, and takes back only w
       await person.open();
       await signIn(person, "ines@nordlys.example", "second password");
     }
-    await here.press(here.page.getByRole("button", { name: "Create a project" }));
-    await here.page.getByLabel("Canvas").waitFor();
+    await here.startProject();
     await draw(here, 350);
     const name = await here.page.getByLabel("Project name").inputValue();
     const card = there.page.getByRole("button", { name: `Open ${name}` });
@@ -110,14 +105,8 @@ test("fills in her profile by keyboard, tells how she gets on, and deletes her a
   await lookAround([person], async () => {
     await person.open();
     await signUp(person, "lea@nordlys.example", "first password");
-    await button("Create a project").click();
-    await page.getByLabel("Canvas").waitFor();
-    await page.getByRole("status", { name: "Opening project" }).waitFor({ state: "hidden" });
-    await person.keys("r");
-    await person.drag([
-      { x: 400, y: 150 },
-      { x: 500, y: 250 },
-    ]);
+    await person.startProject();
+    await person.drawSquare(400, 150);
     await expect.poll(async () => (await person.pixel(450, 200))[0]).toBeGreaterThan(100);
     await page.goBack();
     await page.getByRole("button", { name: /^Open (?!account)/ }).waitFor();
@@ -166,10 +155,11 @@ test("fills in her profile by keyboard, tells how she gets on, and deletes her a
 
     await person.open("/?dashboard=account");
     await button("Delete account").click();
-    await page.getByRole("alertdialog").getByLabel("Password", { exact: true }).fill("not my password");
-    await person.keys("Enter");
+    const password = page.getByRole("alertdialog").getByLabel("Password", { exact: true });
+    await password.fill("not my password");
+    await password.press("Enter");
     await page.getByText("Wrong password.").waitFor();
-    await page.getByRole("alertdialog").getByLabel("Password", { exact: true }).fill("first password");
+    await password.fill("first password");
     await button("Yes, delete my account").click();
     await page.getByText("Your account has been deleted.").waitFor();
     await button("Sign in").waitFor();

@@ -1,21 +1,14 @@
 import { expect, test } from "vitest";
 import { lookAround, meetPerson, Person } from "./driver";
 
-const openProject = async (person: Person) => {
-  const { page } = person;
-  await person.open();
-  await person.press(page.getByRole("button", { name: /^(Create a project|New project)$/ }).first());
-  await page.getByLabel("Canvas").waitFor();
-  await page.getByRole("status", { name: "Opening project" }).waitFor({ state: "hidden" });
-};
-
 test("what is copied in one tab is pasted into the project of another", async () => {
   const permissions = ["clipboard-read", "clipboard-write"];
   const { person, context } = await meetPerson({ permissions });
   const people = [person];
   try {
     await lookAround(people, async () => {
-      await openProject(person);
+      await person.open();
+      await person.startProject();
       await person.keys("r");
       await person.drag([
         { x: 500, y: 180 },
@@ -27,7 +20,8 @@ test("what is copied in one tab is pasted into the project of another", async ()
         .toMatch(/^velk:entity-clipboard\{/);
       const other = new Person(await context.newPage(), person.origin);
       people.push(other);
-      await openProject(other);
+      await other.open();
+      await other.startProject();
       const before = await other.pixel(650, 280);
       await other.keys("Control+v");
       await expect.poll(() => other.pixel(650, 280)).toEqual(await person.pixel(650, 280));

@@ -67,6 +67,23 @@ export class Person {
     await this.frame();
   }
 
+  /** From the dashboard into a new, empty project. */
+  async startProject() {
+    const { page } = this;
+    await this.press(page.getByRole("button", { name: /^(Create a|New) project$/ }).first());
+    await page.getByLabel("Canvas", { exact: true }).waitFor();
+    await page.getByRole("status", { name: "Opening project" }).waitFor({ state: "hidden" });
+  }
+
+  /** Draws a light grey square and leaves it selected. */
+  async drawSquare(x: number, y: number, size = 100) {
+    await this.keys("r");
+    await this.drag([
+      { x, y },
+      { x: x + size, y: y + size },
+    ]);
+  }
+
   /** Leaves the project and opens it again, which waits until all of it is saved. */
   async comeBack() {
     await this.page.getByRole("button", { name: "Open Studio menu" }).click();

@@ -10,19 +10,14 @@ async function openProject(person: Person) {
   const properties = page.getByRole("complementary", { name: "Properties" });
   const templates = page.getByRole("region", { name: "Templates", exact: true });
   const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
-  await page.getByRole("button", { name: /^(Create a|New) project$/ }).click();
-  await page.getByLabel("Canvas").waitFor();
-  await page.getByRole("status", { name: "Opening project" }).waitFor({ state: "hidden" });
+  await person.startProject();
   await page.getByRole("tab", { name: "Templates" }).click();
   await templates.getByPlaceholder("Search").fill("screen rec");
   await templates.getByRole("button", { name: "Screen recording", exact: true }).click();
   await properties.getByText("Presets").waitFor();
   const draw = async () => {
-    await person.keys("Escape", "r");
-    await person.drag([
-      { x: 500, y: 150 },
-      { x: 600, y: 250 },
-    ]);
+    await person.keys("Escape");
+    await person.drawSquare(500, 150);
   };
   return {
     page,

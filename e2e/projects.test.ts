@@ -161,15 +161,9 @@ road("the same by keyboard alone", async (person) => {
 });
 
 road("a project is in the list though its page ended with the first shape", async (person) => {
-  const { page } = person;
   await person.open();
-  await page.getByRole("button", { name: "Create a project", exact: true }).click();
-  await page.getByLabel("Canvas", { exact: true }).waitFor();
-  await person.keys("r");
-  await person.drag([
-    { x: 400, y: 200 },
-    { x: 600, y: 350 },
-  ]);
+  await person.startProject();
+  await person.drawSquare(400, 200);
   await person.open();
-  await page.getByRole("button", { name: /^Open / }).waitFor();
+  await person.page.getByRole("button", { name: /^Open / }).waitFor();
 });

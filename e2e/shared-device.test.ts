@@ -6,14 +6,8 @@ const accounts = withAccounts();
 
 async function drawInNewProject(person: Person): Promise<{ name: string; address: string }> {
   const { page } = person;
-  await page.getByRole("button", { name: /^(Create a|New) project$/ }).click();
-  await page.getByLabel("Canvas").waitFor();
-  await page.getByRole("status", { name: "Opening project" }).waitFor({ state: "hidden" });
-  await person.keys("r");
-  await person.drag([
-    { x: 400, y: 150 },
-    { x: 500, y: 250 },
-  ]);
+  await person.startProject();
+  await person.drawSquare(400, 150);
   const made = { name: await page.getByLabel("Project name").inputValue(), address: page.url() };
   await page.getByRole("button", { name: "Open Studio menu" }).click();
   await page.getByRole("menuitem", { name: "Go to dashboard" }).click();

@@ -16,7 +16,7 @@ import { openFeedback } from "../feedback/open";
 import { ACCOUNT_SECTIONS, useAccountView } from "./view";
 
 /** Who is signed in, and the ways to all that is theirs. */
-export function AccountMenu() {
+export function AccountMenu(props: { placement?: "bottom-end" | "right-end" }) {
   const auth = useAuth();
   const { show } = useAccountView();
   let trigger!: HTMLElement;
@@ -25,7 +25,7 @@ export function AccountMenu() {
   const email = () => auth.user()?.email ?? "";
   const name = () => displayNameOf(auth.user());
   return (
-    <DropdownMenu placement="bottom-end">
+    <DropdownMenu placement={props.placement ?? "bottom-end"}>
       <DropdownMenuTrigger
         ref={(button: HTMLElement) => {
           trigger = button;

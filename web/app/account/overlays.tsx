@@ -7,20 +7,25 @@ import { reportSender } from "../report/report-sender";
 import { useAccountView } from "./view";
 
 const AccountDialog = lazy(() => import("./account-dialog"));
+const DashboardDialog = lazy(() => import("../dashboard/dashboard-dialog"));
 const FeedbackDialog = lazy(() => import("../feedback/feedback-dialog"));
 const ProblemReportDialog = lazy(() => import("../report/problem-report-dialog"));
 
-/** The dialogs about the account, above whichever page is open. */
+/** The dialogs about the account and its projects, above whichever page is open. */
 export function AccountOverlays() {
   const auth = useAuth();
   const location = useLocation();
   const { view, show } = useAccountView();
+  const hasOpenProject = () => location.pathname === "/studio" && !!location.query.project;
   const userId = createMemo(() => auth.user()?.id);
   createEffect(on(userId, () => view() && show(null), { defer: true }));
   return (
     <Suspense>
       <Show when={userId() ? view() : null}>
         {(shown) => <AccountDialog view={shown()} onView={show} onClose={() => show(null)} />}
+      </Show>
+      <Show when={hasOpenProject() && location.query.dashboard && !view()}>
+        <DashboardDialog />
       </Show>
       <Show when={feedbackSource()}>
         <FeedbackDialog />

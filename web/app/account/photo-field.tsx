@@ -43,7 +43,8 @@ export function AvatarField() {
         <Avatar
           name={displayNameOf(auth.user())}
           src={resolveAvatarUrl()}
-          class="size-full rounded-none text-xl"
+          // The pencil would be drawn across the initial.
+          class="size-full rounded-none text-xl group-hover:text-transparent group-focus-visible:text-transparent"
         />
         <span class="absolute inset-0 grid place-items-center bg-black/50 text-white opacity-0 group-hover:opacity-100 group-focus-visible:opacity-100">
           <Icon name="edit-pencil" />

@@ -73,7 +73,12 @@ export default function AllProjectsPage() {
   const navigate = useNavigate();
   return (
     <main class={pageClass}>
-      <ProjectGrid title="All projects" viewToggle onBack={() => navigate("/")} />
+      <ProjectGrid
+        title="All projects"
+        viewToggle
+        onBack={() => navigate("/")}
+        corner={<PageAccountCorner class="ml-auto" />}
+      />
     </main>
   );
 }
@@ -83,6 +88,8 @@ export function ProjectGrid(props: {
   limit?: number;
   viewToggle?: boolean;
   onBack?: () => void;
+  /** Stands at the end of the first line. */
+  corner?: JSX.Element;
 }) {
   const navigate = useNavigate();
   const [listing, { refetch }] = createResource(() => currentUser()?.id ?? "nobody", loadItems, {
@@ -110,6 +117,7 @@ export function ProjectGrid(props: {
         value={query()}
         onChange={setQuery}
         placeholder="Search in projects"
+        trailing={props.corner}
         leading={
           <Show when={props.onBack}>
             <TooltipIconButton
@@ -123,7 +131,9 @@ export function ProjectGrid(props: {
       />
       <section aria-label={props.title ?? "Recent projects"} class="mt-8">
         <div class="mb-4 flex h-7 items-center gap-2">
-          <h1 class="flex-1 font-medium text-2xl tracking-[-0.02em]">{props.title ?? "Recent projects"}</h1>
+          <h1 class={cn("flex-1 font-medium", props.title ? "text-2xl tracking-[-0.02em]" : "text-base")}>
+            {props.title ?? "Recent projects"}
+          </h1>
           <ChoiceSelect
             label="Sort projects"
             class="w-32 flex-none"
@@ -203,6 +213,7 @@ export function ProjectSearchHeader(props: {
   onChange: (text: string) => void;
   placeholder: string;
   leading?: JSX.Element;
+  trailing?: JSX.Element;
 }) {
   let field!: HTMLInputElement;
   onMount(() => {
@@ -218,7 +229,7 @@ export function ProjectSearchHeader(props: {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the field in it takes the key
     <div
-      class="-ml-1 flex items-center gap-1"
+      class={cn("flex items-center gap-1", props.leading && "-ml-1")}
       onKeyDown={({ key }) => key === "Escape" && props.onChange("")}
     >
       {props.leading}
@@ -230,7 +241,7 @@ export function ProjectSearchHeader(props: {
         placeholder={props.placeholder}
         shortcut={keysLabel("Mod+K")}
       />
-      <PageAccountCorner class="ml-auto" />
+      {props.trailing}
     </div>
   );
 }

@@ -2,12 +2,16 @@ import { readServiceStatus, serviceTrouble } from "@engine/cloud";
 import { isDesktopApp } from "@engine/page";
 import { useAuth } from "@ui/controls";
 import { Button, cn, Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
-import { onCleanup, Show } from "solid-js";
+import { onCleanup, Show, useContext } from "solid-js";
 import { AccountMenu } from "../account/account-menu";
+import { ToolRailContext } from "../root/tool-rail";
 import { openSignIn } from "./open";
 
-/** Who is signed in, or the way to it. It is also the one place that says when accounts can't be reached. */
-export function AccountCorner(props: { class?: string }) {
+/**
+ * Who is signed in, or the way to it. It is also the one place that says when accounts can't be reached. `bare` leaves out
+ * the menu, where it stands elsewhere.
+ */
+export function AccountCorner(props: { class?: string; bare?: boolean }) {
   const auth = useAuth();
   const trouble = () => {
     if (serviceTrouble() === "not_configured") return "No accounts here";
@@ -24,18 +28,23 @@ export function AccountCorner(props: { class?: string }) {
         </Tooltip>
       </Show>
       <Show when={auth.user()} fallback={<SignInButton />}>
-        <AccountMenu />
+        <Show when={!props.bare}>
+          <AccountMenu />
+        </Show>
       </Show>
     </div>
   );
 }
 
 /** For pages in a browser; in the desktop application it stands in the title bar. */
-export const PageAccountCorner = (props: { class?: string }) => (
-  <Show when={!isDesktopApp()}>
-    <AccountCorner class={props.class} />
-  </Show>
-);
+export function PageAccountCorner(props: { class?: string }) {
+  const rail = useContext(ToolRailContext);
+  return (
+    <Show when={!isDesktopApp()}>
+      <AccountCorner class={props.class} bare={rail?.visible()} />
+    </Show>
+  );
+}
 
 /** The first picture comes before the service is asked anything. */
 const STATUS_DELAY_MS = 3000;

@@ -23,6 +23,7 @@ import { type BeforeLeaveEventArgs, useBeforeLeave, useLocation, useNavigate } f
 import { toast, userFacingErrorMessage } from "@ui/kit";
 import { createEffect, createMemo, onCleanup, onMount, type ParentProps, Show } from "solid-js";
 import { PageFrame } from "../root/page-frame";
+import { ToolRailShell } from "../root/tool-rail";
 import { AccountCorner } from "../sign-in/account-corner";
 import { rememberRoute, routeToRestore } from "./last-route";
 import { RecordingIndicator } from "./recording-indicator";
@@ -45,10 +46,10 @@ const studioProjectOf = (route: string | null) =>
 const addressRoute = () => window.location.hash.slice(1);
 const pathOf = (route: string | null) => route?.split("?")[0];
 
-/** In a tab of the desktop window, the page with the window's title bar; elsewhere the page alone. */
+/** In a tab of the desktop window, the page with the window's title bar; elsewhere with the rail of tools. */
 export function DesktopTabHost(props: ParentProps) {
   return (
-    <Show when={hasDesktopTabs()} fallback={<PageFrame class="h-screen">{props.children}</PageFrame>}>
+    <Show when={hasDesktopTabs()} fallback={<ToolRailShell>{props.children}</ToolRailShell>}>
       <TabPage>{props.children}</TabPage>
     </Show>
   );

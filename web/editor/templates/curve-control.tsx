@@ -1,7 +1,7 @@
 import { copiedEasing, copyEasing, SPRING_PRESETS, type SpringShape } from "@engine/edit/keyframes";
 import { type BezierEasing, EASE_LINEAR } from "@templates/draw/easing";
 import type { CurveControl } from "@templates/registry/controls";
-import { JoinedFields, LabelledRow, NumberField, SegmentedToggle } from "@ui/controls";
+import { JoinedFields, LabelledRow, NumberField, type NumberFieldProps, SegmentedToggle } from "@ui/controls";
 import { ContextMenu, ContextMenuContent, ContextMenuItem, ContextMenuTrigger } from "@ui/kit";
 import { createMemo, createSignal, For, onCleanup, Show } from "solid-js";
 import {
@@ -86,6 +86,31 @@ export function renderCurveParamControl({ key, label }: CurveControl, edited: Ed
   );
 }
 
+function CurveNumber(
+  props: Pick<NumberFieldProps, "value" | "min" | "max" | "typedStep" | "onNumber"> & {
+    label: string;
+    step: number;
+  },
+) {
+  return (
+    <NumberField
+      aria-label={props.label}
+      title={`${props.label} — ⌥ drag to scrub`}
+      value={props.value}
+      min={props.min}
+      max={props.max}
+      step={props.step}
+      scrubStep={props.step}
+      typedStep={props.typedStep}
+      limitEvents
+      autoSelect
+      skipEmpty
+      inputClassName="px-0 text-center"
+      onNumber={props.onNumber}
+    />
+  );
+}
+
 function BezierHandleFields(props: { handles: CurveHandles; onChange: (handles: CurveHandles) => void }) {
   const glide = useGlide(() => props.handles);
   return (
@@ -94,18 +119,10 @@ function BezierHandleFields(props: { handles: CurveHandles; onChange: (handles: 
       <JoinedFields class="flex-none">
         <For each={HANDLE_FIELDS}>
           {(field) => (
-            <NumberField
-              aria-label={field.label}
-              title={`${field.label} — ⌥ drag to scrub`}
+            <CurveNumber
+              {...field}
               value={props.handles[field.key].toFixed(2)}
-              min={field.min}
-              max={field.max}
               step={0.01}
-              scrubStep={0.01}
-              limitEvents
-              autoSelect
-              skipEmpty
-              inputClassName="px-0 text-center"
               onNumber={(value) => props.onChange({ ...props.handles, [field.key]: value })}
             />
           )}
@@ -138,33 +155,21 @@ function SpringFields(props: {
         onDurationChange={(duration) => props.onChange({ duration })}
       />
       <JoinedFields class="flex-none">
-        <NumberField
-          aria-label="Bounce"
-          title="Bounce — ⌥ drag to scrub"
+        <CurveNumber
+          label="Bounce"
           value={props.spring.bounce.toFixed(2)}
           min={0}
           max={1}
           step={0.01}
-          scrubStep={0.01}
-          limitEvents
-          autoSelect
-          skipEmpty
-          inputClassName="px-0 text-center"
           onNumber={(bounce) => props.onChange({ bounce })}
         />
-        <NumberField
-          aria-label="Settle (ms)"
-          title="Settle (ms) — ⌥ drag to scrub"
+        <CurveNumber
+          label="Settle (ms)"
           value={props.spring.duration}
           min={10}
           max={2000}
           step={5}
-          scrubStep={5}
           typedStep={1}
-          limitEvents
-          autoSelect
-          skipEmpty
-          inputClassName="px-0 text-center"
           onNumber={(duration) => props.onChange({ duration })}
         />
       </JoinedFields>

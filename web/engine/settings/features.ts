@@ -11,7 +11,6 @@ const switchedOff = new Set<string>([
   "home.launcher-recorder",
   "home.media-library-tab",
   "web.library-page",
-  "web.tool-rail",
   "genai.tool-menu-generate",
 ]);
 

@@ -1,5 +1,5 @@
 import { currentUser } from "@engine/cloud";
-import { useNavigate } from "@solidjs/router";
+import { useNavigate, useSearchParams } from "@solidjs/router";
 import { useEngine } from "@ui/controls";
 import {
   DropdownMenuGroup,
@@ -25,6 +25,7 @@ const RECENT_PROJECTS_LIMIT = 8;
 export function OpenRecentMenu() {
   const navigate = useNavigate();
   const { world } = useEngine();
+  const [, setQuery] = useSearchParams();
   return (
     <DropdownMenuSub>
       <DropdownMenuSubTrigger>Open recent</DropdownMenuSubTrigger>
@@ -35,7 +36,9 @@ export function OpenRecentMenu() {
           onOpen={(id) => navigate(studioRoute(id))}
         />
         <DropdownMenuSeparator />
-        <DropdownMenuItem onSelect={() => navigate("/projects")}>All projects…</DropdownMenuItem>
+        <DropdownMenuItem onSelect={() => setQuery({ dashboard: "projects" }, { replace: true })}>
+          All projects…
+        </DropdownMenuItem>
       </DropdownMenuSubContent>
     </DropdownMenuSub>
   );

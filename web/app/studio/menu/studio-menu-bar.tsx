@@ -33,6 +33,7 @@ import { confirmProjectDelete } from "../../dashboard/project-actions";
 import { HelpMenuItems } from "../../report/help-menu";
 import { DesktopDownloadLink } from "../../root/desktop-download";
 import { studioRoute } from "../../root/routes";
+import { RailMenuSlot } from "../../root/tool-rail";
 import { deleteOpenProject } from "../project-deletion";
 import { openVersionHistory } from "../version-history";
 import { StudioAssetMenu } from "./asset-menu";
@@ -41,7 +42,13 @@ import { StudioExportMenu } from "./export-menu";
 import { OpenRecentMenu } from "./recent-projects";
 
 /** The editor's one menu. */
-export function StudioMenuBar() {
+export const StudioMenuBar = () => (
+  <RailMenuSlot>
+    <StudioMenu />
+  </RailMenuSlot>
+);
+
+function StudioMenu() {
   const navigate = useNavigate();
   return (
     <DropdownMenu placement="bottom-start">
