@@ -10,6 +10,11 @@ interface Message {
   params?: { name?: string; arguments?: object; protocolVersion?: string };
 }
 
+interface Answer {
+  content: { type: "text"; text: string }[];
+  isError?: boolean;
+}
+
 interface Described {
   instructions: string;
   tools: object[];
@@ -18,11 +23,20 @@ interface Described {
 const PROTOCOL_VERSIONS = ["2025-11-25", "2025-06-18", "2025-03-26", "2024-11-05"];
 const METHOD_NOT_FOUND = -32601;
 const PARSE_ERROR = -32700;
+/** The link's status where no tab has the project. */
+const NO_PROJECT = 503;
 const INTERNAL_ERROR = -32603;
 const NOT_RUNNING = "Velk is not running. Open Velk and a project, then try again.";
+const CUT_OFF =
+  "Velk closed before answering. The step may or may not have been applied. Open the project again and check before you repeat it.";
+/** Each project is closed to assistants until the person lets them in. */
+const LET_IN =
+  "If it is open, ask the person to let you in: “Use another AI app…” in the project's menu in Velk. Then begin with get_project.";
 /** The application reads no longer requests, counted in characters. */
 const MAX_BODY = 8 * 1024 * 1024;
 const RETRY_MS = 5000;
+/** Assistants give up on a program that takes long to say what it can do. */
+const DESCRIBE_MS = 10_000;
 
 const { env } = process;
 const client = env.VELK_MCP_CLIENT || "external";
@@ -35,27 +49,31 @@ function findLink(): { url: string; token: string } {
   return JSON.parse(readFileSync(env.VELK_LINK_FILE || join(homedir(), ".velk", "ai-link.json"), "utf8"));
 }
 
-async function request<T>(path: string, body?: string): Promise<T> {
-  let response: Response;
+/** No link file, or nobody who listens. */
+const NEVER_SENT = ["ENOENT", "ECONNREFUSED"];
+
+async function request<T>(path: string, options: RequestInit = {}): Promise<T> {
+  let status: number;
+  let answer: T & { error: string };
   try {
     const { url, token } = findLink();
-    response = await fetch(url + path, {
-      ...(body !== undefined && { method: "POST", body }),
-      headers: { authorization: `Bearer ${token}`, "content-type": "application/json" },
-    });
-  } catch {
-    throw new Error(NOT_RUNNING);
+    const headers = { authorization: `Bearer ${token}`, "content-type": "application/json" };
+    const response = await fetch(url + path, { ...options, headers });
+    status = response.status;
+    answer = await response.json();
+  } catch (error) {
+    const { code = "" } = ((error as Error).cause ?? error) as { code?: string };
+    throw new Error(NEVER_SENT.includes(code) ? NOT_RUNNING : CUT_OFF);
   }
-  const answer = await response.json();
-  if (!response.ok) throw new Error(answer.error);
+  if (status !== 200) throw new Error(answer.error, { cause: status });
   return answer;
 }
 
-async function ask<T>(method: string, params: object): Promise<T> {
+async function ask<T>(method: string, params: object, signal?: AbortSignal): Promise<T> {
   const body = JSON.stringify({ method, params: { ...params, client } });
   if (body.length > MAX_BODY)
     throw new Error("That is too much for one call. Nothing was changed; send less.");
-  return (await request<{ result: T }>("/call", body)).result;
+  return (await request<{ result: T }>("/call", { method: "POST", body, signal })).result;
 }
 
 const expectedProject = env.VELK_EXPECT_PROJECT;
@@ -64,32 +82,39 @@ const expectedProject = env.VELK_EXPECT_PROJECT;
  * layers have the same numbers.
  */
 let project = expectedProject;
+/** The assistant knows how to work here: said at its start, or with its first answer where no project was open then. */
+let isInstructed = false;
 
-async function callTool(name: string, args: object): Promise<object> {
+async function callTool(name: string, args: object): Promise<Answer> {
   try {
     if (!expectedProject && (!project || name === "get_project")) {
       project = (await request<{ projectId: string | null }>("/status")).projectId ?? undefined;
     }
-    return await ask("call_tool", { name, arguments: args, project });
+    const answer = await ask<Answer>("call_tool", { name, arguments: args, project });
+    const described = isInstructed ? null : await describe().catch(() => null);
+    if (described) answer.content.push({ type: "text", text: described.instructions });
+    isInstructed ||= !!described;
+    return answer;
   } catch (error) {
-    return { content: [{ type: "text", text: (error as Error).message }], isError: true };
+    const { message, cause } = error as Error;
+    const texts = cause === NO_PROJECT && !expectedProject ? [message, LET_IN] : [message];
+    return { content: texts.map((text) => ({ type: "text", text })), isError: true };
   }
 }
 
 const write = (message: object) =>
   process.stdout.write(`${JSON.stringify({ jsonrpc: "2.0", ...message })}\n`);
 
+const describe = () => ask<Described>("describe", {}, AbortSignal.timeout(DESCRIBE_MS));
+
 /** Assistants ask once, maybe before a project is open; they are told when there are tools. */
 let retry: NodeJS.Timeout | undefined;
-async function describe(): Promise<Described | null> {
+async function describeNowOrLater(): Promise<Described | null> {
   try {
-    return await ask<Described>("describe", {});
+    return await describe();
   } catch {
     retry ??= setInterval(async () => {
-      const isThere = await ask("describe", {}).then(
-        () => true,
-        () => false,
-      );
+      const isThere = await describe().catch(() => null);
       if (!isThere || !retry) return;
       clearInterval(retry);
       retry = undefined;
@@ -103,17 +128,19 @@ async function answer({ method, params = {} }: Message): Promise<object> {
   switch (method) {
     case "initialize": {
       const wanted = params.protocolVersion ?? "";
+      const described = await describeNowOrLater();
+      isInstructed = !!described;
       return {
         protocolVersion: PROTOCOL_VERSIONS.includes(wanted) ? wanted : PROTOCOL_VERSIONS[0],
         capabilities: { tools: { listChanged: true } },
         serverInfo: { name: "velk", version: "1.0" },
-        instructions: (await describe())?.instructions,
+        instructions: described?.instructions,
       };
     }
     case "ping":
       return {};
     case "tools/list":
-      return { tools: (await describe())?.tools ?? [] };
+      return { tools: (await describeNowOrLater())?.tools ?? [] };
     case "tools/call":
       return callTool(String(params.name), params.arguments ?? {});
     default:

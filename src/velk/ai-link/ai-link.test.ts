@@ -156,14 +156,17 @@ it("gives assistants the tools once a project is open, and keeps them in the pro
   await client.connect(transport);
   const said = async (name: string) => {
     const { content, isError } = await client.callTool({ name, arguments: { text: "ü\u2028" } });
-    return [(content as { text: string }[])[0]!.text, isError];
+    return [(content as { text: string }[]).map(({ text }) => text).join(" "), isError];
   };
   try {
     expect((await client.listTools()).tools).toEqual([]);
     expect(await said("undo")).toEqual([expect.stringContaining("Velk is not running"), true]);
     start();
     await link();
-    expect(await said("undo")).toEqual([expect.stringContaining("No Velk project is connected"), true]);
+    expect(await said("undo")).toEqual([
+      expect.stringMatching(/No Velk project is connected.+let you in/),
+      true,
+    ]);
     const answer = ({ method, params }: AiLinkCall) =>
       method === "describe"
         ? { instructions: "Hello", tools: [{ name: "undo", inputSchema: { type: "object" } }] }
@@ -171,14 +174,21 @@ it("gives assistants the tools once a project is open, and keeps them in the pro
     const a = openTab("a", answer);
     await changed;
     expect((await client.listTools()).tools).toMatchObject([{ name: "undo" }]);
-    const params = { name: "undo", arguments: { text: "ü\u2028" }, client: "external", project: "a" };
-    expect(JSON.parse((await said("undo"))[0] as string)).toEqual(params);
+    const params = { name: "undo", arguments: { text: "ü\u2028" }, project: "a", client: "external" };
+    // It began before there was a project, and hears only now how to work in one.
+    expect((await said("undo"))[0]).toBe(`${JSON.stringify(params)} Hello`);
+    expect((await said("undo"))[0]).toBe(JSON.stringify(params));
     openTab("b", answer);
     expect((await said("undo"))[0]).toContain('"project":"a"');
     a.close();
     expect(await said("undo")).toEqual([expect.stringContaining("closed"), true]);
     expect((await said("get_project"))[0]).toContain('"project":"b"');
     expect((await said("undo"))[0]).toContain('"project":"b"');
+    const c = openTab("c");
+    const cutOff = said("get_project");
+    await until(() => c.calls.length);
+    end();
+    expect(await cutOff).toEqual([expect.stringContaining("may or may not have been applied"), true]);
   } finally {
     await client.close();
   }
