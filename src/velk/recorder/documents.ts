@@ -58,7 +58,7 @@ body{flex-direction:column}
 @keyframes rise{from{opacity:0;transform:translateY(8px) scale(.985)}}
 @media(prefers-reduced-motion:reduce){*{animation:none!important;transition:none!important}}
 .picker-title{font-weight:550;color:var(--dim)}
-#grid{flex:1;min-height:0;overflow-y:auto;scrollbar-width:none;padding:8px 0 12px}
+#grid{flex:1;min-height:0;overflow-y:auto;scrollbar-width:none;padding:8px 6px 12px;margin:0 -6px}
 .tiles{display:grid;gap:8px}
 .tiles+.tiles{margin-top:12px;padding-top:8px;border-top:1px solid var(--rule)}
 .tiles h3{font:inherit;color:var(--dim);padding-top:4px}
