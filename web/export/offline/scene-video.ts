@@ -1,3 +1,10 @@
+import {
+  chooseEncoderSetup,
+  createTvRangeFrames,
+  type EncoderSetup,
+  ensureAacEncoder,
+  type TvRangeFrames,
+} from "@engine/media/encode";
 import { createLayerCanvas, drawUnlessPressed } from "@engine/page";
 import { hasGraphicsCard, OfflineScene, OfflineSound, type SoundBlock } from "@engine/render/offline";
 import type { EditorWorld } from "@engine/world/core";
@@ -6,12 +13,11 @@ import { createOutputFormat, ExportFileWriter } from "@export/targets/writer";
 import { AudioSample, AudioSampleSource, Output, Quality, VideoSample, VideoSampleSource } from "mediabunny";
 import { version } from "../../../package.json";
 import { cleanUpMemory } from "./clean-up";
-import { assertEncoderSupports, chooseEncoderSetup, type EncoderSetup, ensureAacEncoder } from "./encoder";
+import { assertEncoderSupports } from "./encoder";
 import { asError, type ExportJob, type ExportResult, type SceneExportOptions } from "./job";
 import { createPageTurns } from "./page-turn";
 import { createExportProgressTracker, createThrottledCallback } from "./progress";
 import { convertFrameCount, sceneFrameRange, sceneHasTransparency } from "./range";
-import { createTvRangeFrames, type TvRangeFrames } from "./tv-range";
 
 const PROGRESS_INTERVAL_MS = 1000 / 3;
 /** Frames that wait for the encoder while the next is drawn. */

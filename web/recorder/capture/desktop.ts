@@ -1,0 +1,59 @@
+// What the desktop process does for a recording. Outside the application nothing happens, and nothing fails.
+import { MAIN_CHANNELS } from "@contracts/channels";
+import {
+  type CursorSample,
+  type PointerAccess,
+  RECORDER_BRIDGE_VERSION,
+  type RecorderArea,
+  type RecorderAvailability,
+  type RecorderSource,
+} from "@contracts/recorder";
+import type { RecorderActionEvent, RecorderOverlay, RecorderOverlayKind } from "@contracts/recorder-overlay";
+import { mainBridgeClient } from "@engine/desktop";
+
+const ANSWER_MS = 2000;
+const C = MAIN_CHANNELS;
+
+async function ask<T>(channel: string, data: unknown, otherwise: T): Promise<T> {
+  try {
+    return ((await mainBridgeClient.call<T>(channel, data)) as T | undefined) ?? otherwise;
+  } catch {
+    return otherwise;
+  }
+}
+
+/** Null unless this application can record the screen for this page. */
+export async function recorderAvailability(): Promise<RecorderAvailability | null> {
+  const late = new Promise<null>((done) => setTimeout(done, ANSWER_MS, null));
+  const answer = await Promise.race([
+    ask<RecorderAvailability | null>(C.RECORDER_AVAILABLE, undefined, null),
+    late,
+  ]);
+  return answer?.available === true && answer.version === RECORDER_BRIDGE_VERSION ? answer : null;
+}
+
+/** Throws what went wrong. */
+export const listCaptureSources = async (): Promise<RecorderSource[]> =>
+  (await mainBridgeClient.call<{ sources: RecorderSource[] }>(C.RECORDER_SOURCES)).sources;
+
+/** What the page's next picture of a screen shows. Throws when it can't be had. */
+export const selectCaptureSource = async (id: string | null, audio: boolean): Promise<RecorderArea | null> =>
+  (await mainBridgeClient.call<{ bounds: RecorderArea | null }>(C.RECORDER_SELECT, { id, audio })).bounds;
+
+export const showRecorderOverlay = async (state: RecorderOverlay): Promise<RecorderOverlayKind> =>
+  (await ask(C.RECORDER_OVERLAY, state, { shown: "none" as RecorderOverlayKind })).shown;
+
+export const armRecorderShortcut = async (enabled: boolean): Promise<string | null> =>
+  (await ask(C.RECORDER_SHORTCUT, { enabled }, { accelerator: null as string | null })).accelerator;
+
+export const requestPointerAccess = async (): Promise<PointerAccess> =>
+  (await ask(C.RECORDER_POINTER_ACCESS, undefined, { pointer: "unsupported" as PointerAccess })).pointer;
+
+export const onRecorderAction = (heard: (event: RecorderActionEvent) => void): (() => void) =>
+  mainBridgeClient.handle<RecorderActionEvent>(C.RECORDER_ACTION, heard);
+
+export const onCursorSamples = (heard: (samples: CursorSample[]) => void): (() => void) =>
+  mainBridgeClient.handle<{ samples: CursorSample[] }>(C.RECORDER_CURSOR, ({ samples }) => heard(samples));
+
+export const followCursor = (on: boolean): Promise<unknown> =>
+  ask(on ? C.RECORDER_CURSOR_START : C.RECORDER_CURSOR_STOP, undefined, null);

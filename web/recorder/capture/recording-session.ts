@@ -1,0 +1,273 @@
+import type { PointerTrack } from "@templates/families/recording/pointer-track";
+import { nanoid } from "nanoid";
+import {
+  type ChunkedTakeWriter,
+  openTakeWriter,
+  probeRecording,
+  RecorderStorageFailure,
+  requestPersistentStorage,
+  type TakeRecord,
+  writeCursorTrack,
+  writeTakeRecord,
+} from "../takes";
+import { type CameraRecorder, startCamera } from "./camera-recorder";
+import { CaptureError, messageOf } from "./capture-error";
+import type { CursorRecorder } from "./cursor-recorder";
+
+export const PIECE_MS = 1000;
+const AUDIO_BITS = 192_000;
+const SMALLEST_FILM_BYTES = 1024;
+const MIME_TYPE = "video/webm";
+
+export interface FinishedTake {
+  id: string;
+  name: string;
+  width: number;
+  height: number;
+  durationMs: number;
+  hasAudio: boolean;
+  mimeType: string;
+  recordedAt: number;
+  cursor: PointerTrack | null;
+}
+
+export interface RecordingSession {
+  id: string;
+  startedAt: number;
+  stream: MediaStream;
+  /** Resolves when the encoder has ended by itself. */
+  ended: Promise<void>;
+  /** False when there is nothing to pause. */
+  pause(): boolean;
+  resume(): boolean;
+  recordedMs(): number;
+  stop(): Promise<FinishedTake>;
+  discard(): Promise<void>;
+}
+
+interface RecordingParts {
+  stream: MediaStream;
+  width: number;
+  height: number;
+  frameRate: number;
+  codec: string;
+  camera: MediaStreamTrack | null;
+  cursor: CursorRecorder | null;
+  name?: string;
+  ownerId: string;
+  release(): void;
+}
+
+/** More for larger pictures, and for those that follow faster. */
+export function screenBitRate(width: number, height: number, frameRate: number): number {
+  const pixels = width * height;
+  const base = pixels >= 3840 * 2160 ? 45_000_000 : pixels >= 2560 * 1440 ? 28_000_000 : 18_000_000;
+  return Math.round(base * (frameRate >= 48 ? 1.7 : 1));
+}
+
+const momentFormat = new Intl.DateTimeFormat(undefined, {
+  day: "numeric",
+  month: "short",
+  hour: "2-digit",
+  minute: "2-digit",
+});
+export const datedTitle = (kind: "Recording" | "Screenshot", at = new Date()): string =>
+  `${kind} | ${momentFormat.format(at)}`;
+
+interface Pause {
+  startMs: number;
+  endMs: number;
+}
+
+/** The pointer's track without the time in which nothing was recorded. */
+export function withoutPauses(track: PointerTrack | null, pauses: readonly Pause[]): PointerTrack | null {
+  if (!track) return null;
+  const samples = track.samples.flatMap((sample) => {
+    let skipped = 0;
+    for (const { startMs, endMs } of pauses) {
+      if (sample.timeMs >= endMs) skipped += endMs - startMs;
+      else if (sample.timeMs >= startMs) return [];
+    }
+    return { ...sample, timeMs: sample.timeMs - skipped };
+  });
+  return samples.length < 2 ? null : { ...track, samples };
+}
+
+/** Records until told to end. The take is on disk second by second, so that a crash leaves nearly all of it. */
+export async function startRecording(parts: RecordingParts): Promise<RecordingSession> {
+  const { stream, width, height, frameRate, codec, cursor, ownerId, release } = parts;
+  const id = nanoid();
+  const name = parts.name?.trim() || datedTitle("Recording");
+  void requestPersistentStorage();
+
+  let writer: ChunkedTakeWriter;
+  try {
+    writer = await openTakeWriter(id, "webm", MIME_TYPE);
+  } catch (error) {
+    release();
+    throw new CaptureError("storage", messageOf(error, "Recordings cannot be kept on this device."));
+  }
+  let recorder: MediaRecorder;
+  try {
+    recorder = new MediaRecorder(stream, {
+      mimeType: codec,
+      videoBitsPerSecond: screenBitRate(width, height, frameRate),
+      audioBitsPerSecond: AUDIO_BITS,
+    });
+  } catch {
+    await writer.abort();
+    release();
+    throw new CaptureError("unsupported", "This browser has no screen recording encoder.");
+  }
+
+  let writes = Promise.resolve();
+  let bytes = 0;
+  let writeFailure: Error | null = null;
+  let encoderFailure: string | null = null;
+  const halt = () => recorder.state !== "inactive" && recorder.stop();
+  recorder.addEventListener("dataavailable", ({ data }) => {
+    if (!data.size) return;
+    writes = writes.then(async () => {
+      if (writeFailure) return;
+      try {
+        await writer.write(data);
+        bytes += data.size;
+      } catch (error) {
+        writeFailure = error as Error;
+        halt();
+      }
+    });
+  });
+  recorder.addEventListener("error", (event) => {
+    const { error } = event as Event & { error?: Error };
+    encoderFailure = error?.message || "The recorder stopped unexpectedly.";
+  });
+  const ended = new Promise<void>((done) => recorder.addEventListener("stop", () => done(), { once: true }));
+
+  const record: TakeRecord = {
+    version: 1,
+    id,
+    ownerId,
+    name,
+    recordedAt: Date.now(),
+    durationMs: 0,
+    width,
+    height,
+    hasAudio: stream.getAudioTracks().length > 0,
+    mimeType: MIME_TYPE,
+    complete: false,
+    captureStorage: "chunks-v1",
+  };
+  let camera: CameraRecorder | null = null;
+  let startedAt = 0;
+  try {
+    await writeTakeRecord(record);
+    const started = new Promise<void>((done, failed) => {
+      recorder.addEventListener("start", () => done(), { once: true });
+      void ended.then(() => failed(new Error("The recording could not start.")));
+    });
+    recorder.start(PIECE_MS);
+    await started;
+    startedAt = Date.now();
+    cursor?.start(startedAt);
+    camera = parts.camera && (await startCamera(id, parts.camera));
+  } catch (error) {
+    halt();
+    await camera?.discard();
+    await cursor?.stop();
+    await writes;
+    await writer.abort();
+    release();
+    if (error instanceof RecorderStorageFailure && error.code === "quota") {
+      throw new CaptureError("storage", "There is not enough local disk space to start recording.");
+    }
+    throw new CaptureError("failed", messageOf(error, "The recording could not start."));
+  }
+
+  const pauses: Pause[] = [];
+  let ending: "stop" | "discard" | null = null;
+  let finished: Promise<FinishedTake> | null = null;
+  const now = () => Date.now() - startedAt;
+  const isPaused = () => pauses.at(-1)?.endMs === Number.POSITIVE_INFINITY;
+  const recordedMs = () => {
+    const at = now();
+    return at - pauses.reduce((sum, { startMs, endMs }) => sum + Math.min(endMs, at) - startMs, 0);
+  };
+
+  async function finish(): Promise<FinishedTake> {
+    const elapsedMs = recordedMs();
+    try {
+      halt();
+      await ended;
+      await camera?.finish(startedAt);
+      await writes;
+      const track = withoutPauses((await cursor?.stop()) ?? null, pauses);
+      release();
+      if (writeFailure) {
+        throw new CaptureError(
+          "storage",
+          `${writeFailure.message} Use Recover on the interrupted take to keep the footage already saved.`,
+        );
+      }
+      if (encoderFailure && !bytes) throw new CaptureError("failed", encoderFailure);
+      const film = await writer.close();
+      if (film.size < SMALLEST_FILM_BYTES) {
+        throw new CaptureError("failed", "The recording is empty. Its files have been kept.");
+      }
+      const probed = await probeRecording(film).catch(() => null);
+      const facts = {
+        width: probed?.width || width,
+        height: probed?.height || height,
+        // A screen at rest sends few pictures, and without sound the film ends with the last of them.
+        durationMs: Math.max(probed?.durationMs ?? 0, Math.round(elapsedMs)),
+        hasAudio: probed?.hasAudio ?? record.hasAudio,
+      };
+      if (track) await writeCursorTrack(id, track).catch(() => {});
+      await writeTakeRecord({ ...record, ...facts, complete: true, awaitingStudio: true });
+      await writer.commit().catch(() => {});
+      return { id, name, ...facts, mimeType: MIME_TYPE, recordedAt: record.recordedAt, cursor: track };
+    } finally {
+      release();
+      await writer.release();
+    }
+  }
+
+  return {
+    id,
+    startedAt,
+    stream,
+    ended,
+    pause() {
+      if (ending || recorder.state !== "recording") return false;
+      recorder.pause();
+      camera?.pause();
+      pauses.push({ startMs: now(), endMs: Number.POSITIVE_INFINITY });
+      return true;
+    },
+    resume() {
+      if (ending || recorder.state !== "paused" || !isPaused()) return false;
+      pauses.at(-1)!.endMs = now();
+      recorder.resume();
+      camera?.resume();
+      return true;
+    },
+    recordedMs,
+    stop() {
+      if (ending === "discard") throw new CaptureError("failed", "The recording was discarded.");
+      ending = "stop";
+      finished ??= finish();
+      return finished;
+    },
+    async discard() {
+      if (ending) return;
+      ending = "discard";
+      halt();
+      await ended;
+      await writes;
+      await camera?.discard();
+      await cursor?.stop();
+      release();
+      await writer.abort();
+    },
+  };
+}

@@ -1,0 +1,123 @@
+import { createRecordingEdit } from "@templates/families/recording/edit";
+import { afterEach, expect, test, vi } from "vitest";
+import { openScreenCapture } from "./capture";
+import { renderTake } from "./render";
+import {
+  deleteTakeFiles,
+  listTakes,
+  openTakeDirectory,
+  openTakeWriter,
+  probeRecording,
+  readRawTake,
+  recoverTake,
+  type TakeRecord,
+  writeTakeRecord,
+} from "./takes";
+
+const OWNER = "ada";
+const closers: (() => void)[] = [];
+afterEach(async () => {
+  for (const close of closers.splice(0)) close();
+  for (const { id } of await listTakes()) await deleteTakeFiles(id);
+});
+
+/** A screen that turns from red to blue after a second, with a tone. */
+function stubScreen() {
+  const canvas = document.createElement("canvas");
+  Object.assign(canvas, { width: 320, height: 180 });
+  const context = canvas.getContext("2d")!;
+  const start = performance.now();
+  const paint = () => {
+    context.fillStyle = performance.now() - start < 1000 ? "#ff0000" : "#0000ff";
+    context.fillRect(0, 0, 320, 180);
+    context.fillStyle = "#ffffff";
+    context.fillRect((performance.now() / 10) % 320, 170, 10, 10);
+  };
+  paint();
+  const timer = setInterval(paint, 30);
+  const audio = new AudioContext();
+  const tone = new OscillatorNode(audio, { frequency: 440 });
+  const output = audio.createMediaStreamDestination();
+  tone.connect(output);
+  tone.start();
+  closers.push(() => {
+    clearInterval(timer);
+    void audio.close();
+  });
+  const stream = new MediaStream([
+    ...canvas.captureStream(30).getVideoTracks(),
+    ...output.stream.getAudioTracks(),
+  ]);
+  vi.spyOn(navigator.mediaDevices, "getDisplayMedia").mockResolvedValue(stream);
+}
+
+async function record(ms: number) {
+  stubScreen();
+  const capture = await openScreenCapture(
+    { systemAudio: true, microphone: false },
+    new AbortController().signal,
+  );
+  const session = await capture.begin(null, { ownerId: OWNER });
+  await vi.waitUntil(() => session.recordedMs() >= ms, { timeout: 30_000 });
+  return session;
+}
+
+test("a take is whole on disk once it ends, and is rendered as it was edited", async () => {
+  const session = await record(2400);
+  const take = await session.stop();
+  expect(take.durationMs).toBeGreaterThan(2300);
+  expect([take.width, take.height, take.hasAudio]).toEqual([320, 180, true]);
+  const directory = (await openTakeDirectory())!;
+  for await (const name of directory.keys()) expect(name).not.toContain("chunk");
+  expect(await listTakes(OWNER)).toMatchObject([{ id: take.id, complete: true, awaitingStudio: true }]);
+  expect(await listTakes("another")).toEqual([]);
+
+  const source = { ...take, durationMs: 2000 };
+  const edit = {
+    ...createRecordingEdit(source),
+    cuts: [{ id: "a", startMs: 400, endMs: 900, source: "manual" as const }],
+    speeds: [{ id: "b", startMs: 1500, endMs: 2000, rate: 2 }],
+    redactions: [
+      {
+        id: "c",
+        startMs: 0,
+        endMs: 2000,
+        rect: { x: 0, y: 0, width: 0.5, height: 1 },
+        mode: "mosaic" as const,
+        strength: 1,
+      },
+    ],
+  };
+  const fractions: number[] = [];
+  const film = await renderTake(edit, (await readRawTake(take.id))!, {
+    signal: new AbortController().signal,
+    onProgress: (fraction) => fractions.push(fraction),
+  });
+  const facts = await probeRecording(film.file);
+  expect(facts).toMatchObject({ width: 1280, height: 720, hasAudio: true });
+  // Half a second is cut, and another takes half as long.
+  expect(Math.abs(facts.durationMs - 1250)).toBeLessThan(60);
+  expect(fractions.at(-1)).toBe(1);
+  await film.dispose();
+});
+
+test("what a crash leaves of a take is recovered, without a torn end", async () => {
+  const session = await record(1500);
+  await session.stop();
+  const film = (await readRawTake(session.id))!;
+  const id = "interrupted";
+  const writer = await openTakeWriter(id, "webm", "video/webm");
+  await expect(recoverTake(id, OWNER)).rejects.toThrow("still recording or being recovered");
+  const interrupted: TakeRecord = { ...(await listTakes(OWNER))[0]!, id, complete: false, durationMs: 0 };
+  await writeTakeRecord({ ...interrupted, captureStorage: "chunks-v1" });
+  const half = Math.floor(film.size / 2);
+  await writer.write(film.slice(0, half));
+  await writer.write(film.slice(half, film.size - 7));
+  await writer.release();
+
+  const recovered = await recoverTake(id, OWNER);
+  expect(recovered).toMatchObject({ complete: true, awaitingStudio: true, width: 320 });
+  expect(recovered.durationMs).toBeGreaterThan(1000);
+  expect((await readRawTake(id))!.size).toBeLessThan(film.size - 7);
+  await expect(openTakeWriter(id, "webm", "video/webm")).rejects.toThrow("This take already exists.");
+});

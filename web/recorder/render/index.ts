@@ -1,0 +1,3 @@
+export * from "./job";
+export * from "./start-render";
+export { renderFileName } from "./timeline";

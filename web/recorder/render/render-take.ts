@@ -1,0 +1,332 @@
+import { chooseEncoderSetup, createTvRangeFrames, ensureAacEncoder } from "@engine/media/encode";
+import { openMediaInput } from "@engine/media/source/container";
+import type { Context2D } from "@templates/draw/shadow";
+import { paintBackground } from "@templates/families/recording/background";
+import type { RecordingEdit } from "@templates/families/recording/edit";
+import { type Box, type TakeLayout, takeFrameLayout } from "@templates/families/recording/layout";
+import { drawTakeFrame } from "@templates/families/recording/paint";
+import type { Part } from "@templates/families/recording/zoom";
+import {
+  AudioSampleSource,
+  canEncodeAudio,
+  canEncodeVideo,
+  type InputAudioTrack,
+  type InputVideoTrack,
+  Mp4OutputFormat,
+  Output,
+  Quality,
+  StreamTarget,
+  VideoSample,
+  VideoSampleSink,
+  VideoSampleSource,
+  WebMOutputFormat,
+} from "mediabunny";
+import { removeFile, takeDirectory, takeFiles } from "../takes/directory";
+import { RenderError, type RenderedTake, type TakeCodec } from "./job";
+import { createRedactor } from "./redact";
+import { renderSound } from "./sound";
+import {
+  type FrameTimeline,
+  renderFileName,
+  takeFrameTimeline,
+  takeOutputSize,
+  takeRenderBitrate,
+} from "./timeline";
+
+const AUDIO_BITS = 160_000;
+const PIECE_BYTES = 2 ** 20;
+const PROGRESS_MS = 100;
+/** Of the whole, while the sound is still to come. */
+const PICTURE_SHARE = 0.9;
+const MOST_TAPS = 16;
+
+interface TakeInput {
+  picture: InputVideoTrack;
+  sound: InputAudioTrack | null;
+  codec: TakeCodec;
+}
+
+/** Looks whether this device can make the film, and says what to do where it can't. */
+async function preflightTake(
+  document: RecordingEdit,
+  input: Awaited<ReturnType<typeof openMediaInput>>,
+  bitrate: number,
+): Promise<TakeInput> {
+  const size = takeOutputSize(document);
+  const container = document.output.format;
+  const video = container === "webm" ? "vp9" : "avc";
+  if (
+    !(await canEncodeVideo(video, { ...size, quality: new Quality({ bitrate }), latencyMode: "quality" }))
+  ) {
+    throw new RenderError(
+      "unsupported",
+      container === "webm"
+        ? "VP9 is unavailable at this size. Try a smaller size or choose MP4."
+        : "H.264 is unavailable at this size. Try a smaller size or choose WebM.",
+    );
+  }
+  const picture = await input.getPrimaryVideoTrack();
+  if (!picture) throw new RenderError("failed", "The recording has no video.");
+  if (!(await picture.canDecode())) {
+    throw new RenderError("unsupported", "This browser cannot decode the recording. Try Velk for desktop.");
+  }
+  const isOff = document.audio.muted || document.audio.volume === 0;
+  const sound = isOff ? null : await input.getPrimaryAudioTrack();
+  if (!isOff && document.source.hasAudio && !sound) {
+    throw new RenderError(
+      "audio",
+      "The audio track could not be found. Turn Sound off only if you want a silent video.",
+    );
+  }
+  if (sound && !(await sound.canDecode())) {
+    throw new RenderError(
+      "audio",
+      "This device cannot read the recording’s audio. Try Velk for desktop, or turn Sound off for a silent video.",
+    );
+  }
+  const audio = container === "webm" ? "opus" : "aac";
+  if (sound) {
+    await ensureAacEncoder();
+    const shape = {
+      numberOfChannels: await sound.getNumberOfChannels(),
+      sampleRate: await sound.getSampleRate(),
+      quality: new Quality({ bitrate: AUDIO_BITS }),
+    };
+    if (!(await canEncodeAudio(audio, shape))) {
+      throw new RenderError(
+        "audio",
+        container === "webm"
+          ? "Opus audio is unavailable on this device. Choose MP4 to try AAC, or turn Sound off for a silent video."
+          : "AAC audio is unavailable on this device. Choose WebM to try Opus, or turn Sound off for a silent video.",
+      );
+    }
+  }
+  return { picture, sound, codec: { container, video, audio: sound && audio } };
+}
+
+/** The pictures of a take, one for each frame of the film; before the first one the first is shown. */
+async function* picturesOf(track: InputVideoTrack, { count, sourceMsAt }: FrameTimeline) {
+  const sink = new VideoSampleSink(track);
+  const first = await track.getFirstTimestamp();
+  const times = Array.from({ length: count }, (_, frame) => Math.max(first, sourceMsAt(frame) / 1000));
+  let last: VideoSample | null = null;
+  try {
+    for await (const sample of sink.samplesAtTimestamps(times)) {
+      if (sample) {
+        last?.close();
+        last = sample;
+      }
+      if (!last) throw new Error("No video frames could be decoded from this recording.");
+      yield last;
+    }
+  } finally {
+    last?.close();
+  }
+}
+
+const mix = (from: number, to: number, share: number) => from + (to - from) * share;
+
+/** Draws the part of a picture that fills the screen, blurred along the way that the camera came. */
+function paintMoving(
+  context: Context2D,
+  picture: CanvasImageSource,
+  size: { width: number; height: number },
+  { part, box, previous, taps }: { part: Part; box: Box; previous: Part | null; taps: number },
+) {
+  const alpha = context.globalAlpha;
+  const count = previous && taps > 1 ? taps : 1;
+  context.imageSmoothingQuality = "medium";
+  for (let tap = 0; tap < count; tap++) {
+    const share = count === 1 ? 1 : tap / (count - 1);
+    const at = (side: keyof Part) => (previous ? mix(previous[side], part[side], share) : part[side]);
+    // Each picture over the mean of those before it gives the mean of all.
+    context.globalAlpha = alpha / (tap + 1);
+    context.drawImage(
+      picture,
+      at("x") * size.width,
+      at("y") * size.height,
+      at("width") * size.width,
+      at("height") * size.height,
+      box.x,
+      box.y,
+      box.width,
+      box.height,
+    );
+  }
+  context.globalAlpha = alpha;
+}
+
+function paintImage(context: Context2D, image: ImageBitmap, size: Box, mode: string | undefined) {
+  const contain = mode === "fit";
+  const scale = (contain ? Math.min : Math.max)(size.width / image.width, size.height / image.height);
+  const [width, height] =
+    mode === "none" ? [image.width, image.height] : [image.width * scale, image.height * scale];
+  context.drawImage(image, (size.width - width) / 2, (size.height - height) / 2, width, height);
+}
+
+async function openBackground({ frame }: RecordingEdit, file: Blob | null): Promise<ImageBitmap | null> {
+  if (frame.background.kind !== "image") return null;
+  const advice = "Choose another background before rendering.";
+  if (!file) throw new RenderError("failed", `The background image is unavailable. ${advice}`);
+  return createImageBitmap(file).catch(() => {
+    throw new RenderError("failed", `The background image could not be read. ${advice}`);
+  });
+}
+
+export interface RenderOptions {
+  /** Names the file that the film is written to. */
+  id: string;
+  signal: AbortSignal;
+  background: Blob | null;
+  onProgress(fraction: number): void;
+}
+
+/** Makes a film of a take as it was edited. It lies among the takes' files afterwards. */
+export async function renderTake(
+  document: RecordingEdit,
+  file: Blob,
+  { id, signal, background, onProgress }: RenderOptions,
+): Promise<RenderedTake> {
+  const checkAbort = () => {
+    if (signal.aborted) throw new RenderError("cancelled", "Rendering was cancelled.");
+  };
+  if (typeof VideoEncoder === "undefined" || typeof VideoDecoder === "undefined") {
+    throw new RenderError(
+      "unsupported",
+      "This browser cannot render video. Use Chrome, or Velk for desktop.",
+    );
+  }
+  checkAbort();
+  const size = takeOutputSize(document);
+  const timeline = takeFrameTimeline(document);
+  if (!timeline.count) {
+    throw new RenderError("failed", "Nothing left to render: every part of the take is cut.");
+  }
+  const { fps, count } = timeline;
+  const extension = document.output.format;
+  const bitrate = takeRenderBitrate(size.width, size.height, fps);
+  const input = await openMediaInput(file);
+  const closers: (() => void)[] = [() => input.dispose()];
+  let output: Output | null = null;
+  let staging: FileSystemWritableFileStream | null = null;
+  const name = takeFiles.output(id, extension);
+  const directory = await takeDirectory("This browser cannot stage a rendered video on this device.");
+  try {
+    const { picture, sound, codec } = await preflightTake(document, input, bitrate);
+    const recorded = { width: await picture.getDisplayWidth(), height: await picture.getDisplayHeight() };
+    const ground = await openBackground(document, background);
+    closers.push(() => ground?.close());
+    const setup = await chooseEncoderSetup(codec.video, size.width, size.height, bitrate, fps);
+    checkAbort();
+
+    staging = await (await directory.getFileHandle(name, { create: true })).createWritable();
+    output = new Output({
+      format: extension === "webm" ? new WebMOutputFormat() : new Mp4OutputFormat({ fastStart: false }),
+      target: new StreamTarget(staging, { chunked: true, chunkSize: PIECE_BYTES }),
+    });
+    const { bitrateMode, ...encoder } = setup;
+    const frames = new VideoSampleSource({
+      codec: codec.video,
+      quality: new Quality({ bitrate, bitrateMode }),
+      ...encoder,
+    });
+    output.addVideoTrack(frames, { frameRate: fps });
+    const heard =
+      codec.audio &&
+      new AudioSampleSource({ codec: codec.audio, quality: new Quality({ bitrate: AUDIO_BITS }) });
+    if (heard) output.addAudioTrack(heard);
+    await output.start();
+
+    const canvas = new OffscreenCanvas(size.width, size.height);
+    const context = canvas.getContext("2d", { alpha: false, willReadFrequently: true });
+    if (!context) throw new RenderError("failed", "Could not create a drawing surface.");
+    const tvRange = createTvRangeFrames();
+    closers.push(() => tvRange.close());
+    const redactor = createRedactor(document);
+    const taps = Math.round(1 + (MOST_TAPS - 1) * document.frame.motionBlur);
+    const share = sound ? PICTURE_SHARE : 1;
+    let previous: TakeLayout | null = null;
+    let told = 0;
+    let frame = 0;
+    for await (const sample of picturesOf(picture, timeline)) {
+      checkAbort();
+      const sourceMs = timeline.sourceMsAt(frame);
+      const layout = takeFrameLayout(document, sourceMs, size);
+      context.reset();
+      if (ground) {
+        const { background: look } = document.frame;
+        paintImage(
+          context,
+          ground,
+          { x: 0, y: 0, ...size },
+          look.kind === "image" ? look.scaleMode : undefined,
+        );
+      } else paintBackground(context, document.frame.background as never, size);
+      const seen = sample.toVideoFrame();
+      try {
+        const shown = redactor.apply(seen, recorded.width, recorded.height, sourceMs);
+        drawTakeFrame(context, layout, (target, part, box) =>
+          paintMoving(target, shown, recorded, { part, box, previous: previous?.part ?? null, taps }),
+        );
+      } finally {
+        seen.close();
+      }
+      const time = { timestamp: frame / fps, duration: 1 / fps };
+      const drawn = new VideoSample(await tvRange.take(canvas, Math.round(time.timestamp * 1e6)), time);
+      try {
+        await frames.add(drawn);
+      } finally {
+        drawn.close();
+      }
+      previous = layout;
+      frame++;
+      if (frame === count || performance.now() - told > PROGRESS_MS) {
+        told = performance.now();
+        onProgress(Math.min(0.97, frame / count) * share);
+      }
+    }
+    frames.close();
+
+    if (sound && heard) {
+      const any = await renderSound(sound, heard, document, timeline.stretches, checkAbort).catch((error) => {
+        if (error instanceof RenderError || signal.aborted) throw error;
+        throw new RenderError(
+          "audio",
+          "The recording’s audio could not be rendered. Try again, or turn Sound off for a silent video.",
+        );
+      });
+      if (!any) {
+        throw new RenderError(
+          "audio",
+          "No audio could be read in the selected clip. Check the trim or turn Sound off for a silent video.",
+        );
+      }
+      onProgress(0.97);
+    }
+    checkAbort();
+    await output.finalize();
+    const film = await (await directory.getFileHandle(name)).getFile();
+    onProgress(1);
+    return {
+      name: renderFileName(document.source.name, extension),
+      size: film.size,
+      extension,
+      mimeType: `video/${extension}`,
+      codec,
+      ...size,
+      durationMs: timeline.durationMs,
+    };
+  } catch (error) {
+    await staging?.abort().catch(() => {});
+    await output?.cancel().catch(() => {});
+    await removeFile(directory, name).catch(() => {});
+    if (error instanceof RenderError) throw error;
+    checkAbort();
+    if ((error as Error | null)?.name === "QuotaExceededError") {
+      throw new RenderError("storage", "There is not enough local disk space to render this recording.");
+    }
+    throw new RenderError("failed", (error as Error | null)?.message || "Rendering failed.");
+  } finally {
+    for (const close of closers) close();
+  }
+}

@@ -1,0 +1,102 @@
+import { clamp } from "@engine/basics";
+import { TimeStretcher } from "@engine/media/audio/stretcher";
+import type { RecordingEdit } from "@templates/families/recording/edit";
+import type { ShownStretch } from "@templates/families/recording/time-map";
+import { AudioSample, AudioSampleSink, type AudioSampleSource, type InputAudioTrack } from "mediabunny";
+
+const PIECE_FRAMES = 4096;
+/** Recorded times waver by less than this; a longer gap is silence. */
+const WAVER_S = 0.005;
+
+/** The samples of a stretch from its beginning on, with silence where none were recorded. */
+async function* recordedSound(
+  sink: AudioSampleSink,
+  { sourceStartMs, sourceEndMs }: ShownStretch,
+  channels: number,
+): AsyncGenerator<{ data: Float32Array<ArrayBuffer>[]; sampleRate: number }> {
+  const [from, to] = [sourceStartMs / 1000, sourceEndMs / 1000];
+  /** Samples given so far: times are counted in them, so that no rounding adds up. */
+  let given = 0;
+  for await (const sample of sink.samples(from, to)) {
+    try {
+      const { sampleRate, numberOfFrames } = sample;
+      const timed = Math.round((sample.timestamp - from) * sampleRate);
+      const begin = Math.abs(timed - given) < WAVER_S * sampleRate ? given : timed;
+      const wanted = Math.round((to - from) * sampleRate);
+      const skipped = Math.max(0, given - begin);
+      const count = Math.min(numberOfFrames - skipped, wanted - begin - skipped);
+      if (count <= 0) continue;
+      const silence = Math.max(0, begin - given);
+      const data = Array.from({ length: channels }, (_, channel) => {
+        const samples = new Float32Array(silence + count);
+        // A recording with fewer channels repeats its last one.
+        const planeIndex = Math.min(channel, sample.numberOfChannels - 1);
+        sample.copyTo(samples.subarray(silence), {
+          planeIndex,
+          format: "f32-planar",
+          frameOffset: skipped,
+          frameCount: count,
+        });
+        return samples;
+      });
+      given += silence + count;
+      yield { data, sampleRate };
+    } finally {
+      sample.close();
+    }
+  }
+}
+
+/** Writes the sound of all that is left of a take, at its speeds and loudness. Answers whether there was any. */
+export async function renderSound(
+  track: InputAudioTrack,
+  target: AudioSampleSource,
+  { audio }: Pick<RecordingEdit, "audio">,
+  stretches: readonly ShownStretch[],
+  checkAbort: () => void,
+): Promise<boolean> {
+  const sink = new AudioSampleSink(track);
+  const channels = Math.max(1, await track.getNumberOfChannels());
+  const gain = clamp(audio.volume, 0, 2);
+  let any = false;
+  for (const stretch of stretches) {
+    let stretcher: TimeStretcher | null = null;
+    let written = 0;
+    let rate = 0;
+    const write = async (data: Float32Array[] | null) => {
+      const most = Math.round(((stretch.outputEndMs - stretch.outputStartMs) / 1000) * rate);
+      const length = Math.min(data?.[0]?.length ?? 0, most - written);
+      for (let at = 0; at < length; at += PIECE_FRAMES) {
+        checkAbort();
+        const count = Math.min(PIECE_FRAMES, length - at);
+        const planes = new Float32Array(count * channels);
+        for (const [channel, samples] of data!.entries()) {
+          planes.set(samples.subarray(at, at + count), channel * count);
+        }
+        if (gain !== 1) for (let index = 0; index < planes.length; index++) planes[index]! *= gain;
+        const piece = new AudioSample({
+          data: planes,
+          format: "f32-planar",
+          numberOfChannels: channels,
+          sampleRate: rate,
+          timestamp: stretch.outputStartMs / 1000 + written / rate,
+        });
+        written += count;
+        any = true;
+        try {
+          await target.add(piece);
+        } finally {
+          piece.close();
+        }
+      }
+    };
+    for await (const { data, sampleRate } of recordedSound(sink, stretch, channels)) {
+      checkAbort();
+      rate = sampleRate;
+      stretcher ??= new TimeStretcher(channels, sampleRate, 1 / stretch.rate);
+      await write(stretcher.append(data));
+    }
+    await write(stretcher?.finalize() ?? null);
+  }
+  return any;
+}

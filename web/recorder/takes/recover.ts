@@ -1,0 +1,54 @@
+import { deleteTakeChunks, readRawTake, readTakeChunks, writeRawTake } from "./files";
+import { probeRecording, wholeFilm } from "./film";
+import { withTakeLock } from "./locks";
+import { listTakes, type TakeRecord, writeTakeRecord } from "./take-record";
+import { recoverCameraChunks, writeCameraMeta } from "./writer";
+
+/** Makes a whole take of what a crash has left. Until that is done, nothing of it changes. */
+export const recoverTake = (takeId: string, ownerId: string): Promise<TakeRecord> =>
+  withTakeLock(takeId, async () => {
+    const take = ownerId ? (await listTakes(ownerId)).find(({ id }) => id === takeId) : undefined;
+    if (!take) throw new Error("This recording is no longer available for this account.");
+    if (take.complete) return { ...take, active: false };
+
+    const inPieces = take.captureStorage === "chunks-v1";
+    const saved = inPieces
+      ? await readTakeChunks(takeId, "webm", take.mimeType)
+      : await readRawTake(takeId, "webm", take.mimeType);
+    if (!saved?.size) {
+      throw new Error("No saved video was found in this interrupted take. Its files have been kept.");
+    }
+    const film = inPieces ? new File([await wholeFilm(saved)], saved.name, { type: saved.type }) : saved;
+    const facts = await probeRecording(film).catch(() => null);
+    if (!facts || !(facts.durationMs > 0) || !(facts.width > 0) || !(facts.height > 0)) {
+      throw new Error(
+        "The saved video could not be recovered. Its files have been kept so you can try again.",
+      );
+    }
+    if (inPieces) await writeRawTake(takeId, "webm", film);
+    await recoverCamera(takeId).catch(() =>
+      console.warn(
+        "[recorder] The camera of an interrupted take could not be recovered; the take goes on without it.",
+      ),
+    );
+    const recovered: TakeRecord = {
+      ...take,
+      ...facts,
+      active: false,
+      complete: true,
+      recoveredAt: Date.now(),
+      awaitingStudio: true,
+    };
+    await writeTakeRecord(recovered);
+    await deleteTakeChunks(takeId).catch(() => {});
+    return recovered;
+  });
+
+async function recoverCamera(takeId: string) {
+  const camera = await recoverCameraChunks(takeId);
+  if (!camera || (camera.noted.durationMs ?? 0) > 0) return;
+  const { durationMs, width, height } = await probeRecording(await wholeFilm(camera.file));
+  if (!(durationMs > 0 && width > 0 && height > 0)) return;
+  const offsetMs = Number.isFinite(camera.noted.offsetMs) ? camera.noted.offsetMs! : 0;
+  await writeCameraMeta(takeId, { offsetMs, width, height, durationMs });
+}
