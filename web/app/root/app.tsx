@@ -34,6 +34,7 @@ const page = (load: () => Promise<{ default: Component }>) =>
   );
 const DashboardHome = page(() => import("../dashboard/home-page"));
 const AllProjectsPage = page(() => import("../dashboard/project-grid"));
+const LibraryPage = page(() => import("../library/library-page"));
 const ProjectPageRoot = page(() => import("../studio/project-page"));
 const mailedLinkPages = () => import("../sign-in/mailed-link-pages");
 const PasswordResetPage = page(async () => ({ default: (await mailedLinkPages()).PasswordResetPage }));
@@ -84,8 +85,7 @@ function routes(): JSX.Element {
       <Route path="/studio" component={StudioPage} />
       {/* The kit at a glance, for whoever changes it. */}
       {import.meta.env.DEV && <Route path="/kit" component={lazy(loadKitGallery)} />}
-      {/* The media library has no page in this build. */}
-      {isFeatureOff("web.library-page") && <Route path="/library" component={ToStart} />}
+      <Route path="/library" component={isFeatureOff("web.library-page") ? ToStart : LibraryPage} />
       <Route path="*404" component={NotFoundPage} />
     </>
   );

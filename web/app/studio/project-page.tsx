@@ -23,6 +23,7 @@ import { ExportProvider } from "@export/controller";
 import { Navigate, useSearchParams } from "@solidjs/router";
 import { useEngine } from "@ui/controls";
 import { createSignal, lazy, type ParentProps, Show } from "solid-js";
+import { LibraryModal } from "../library/library-modal";
 import { recordAction } from "../report/action-trail";
 import { isReportOpen } from "../report/report-flag";
 import { reportSender } from "../report/report-sender";
@@ -130,6 +131,7 @@ function OpenProject(props: { projectId: string; onNewer?: () => void }) {
           </EditMenu>
         </LayoutProvider>
         <AiLinkConnector />
+        <LibraryModal />
         <RestoreAccess />
         <Show when={isReportOpen()}>
           <ProblemReportDialog sender={reportSender()} />

@@ -7,10 +7,8 @@ const switchedOff = new Set<string>([
   "home.launcher-video",
   "home.launcher-stock",
   "home.launcher-orvel",
-  "home.launcher-library",
   "home.launcher-recorder",
   "home.media-library-tab",
-  "web.library-page",
   "genai.tool-menu-generate",
 ]);
 

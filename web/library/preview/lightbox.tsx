@@ -117,7 +117,7 @@ function StageButton(props: {
 }) {
   return (
     <Button
-      variant="secondary"
+      variant="ghost"
       size="icon-square"
       tabIndex={-1}
       aria-label={props.label}

@@ -4,6 +4,7 @@ import { commandKeys, keysLabel } from "@engine/world/commands";
 import { downloadAssetFile } from "@library/assets";
 import { ContextMenuItem, ContextMenuSeparator, ContextMenuShortcut } from "@ui/kit";
 import { Match, Show, Switch } from "solid-js";
+import { openMediaLibrary } from "../open-library";
 import { placeActionLabel } from "../place";
 import { downloadAssetsAsZip } from "../zip-download";
 import { folderSelectionKey, useMediaPanel } from "./state";
@@ -27,6 +28,7 @@ export function MediaItemMenu(props: {
           <ContextMenuItem onSelect={props.chooseFiles}>
             Import assets<ContextMenuShortcut>{commandKeys("import")}</ContextMenuShortcut>
           </ContextMenuItem>
+          <ContextMenuItem onSelect={() => props.later(openMediaLibrary)}>Media library</ContextMenuItem>
           <ContextMenuItem onSelect={() => props.later(panel.createFolder)}>
             Create folder<ContextMenuShortcut>{commandKeys("new-folder")}</ContextMenuShortcut>
           </ContextMenuItem>

@@ -3,6 +3,7 @@ import { importingCount } from "@engine/media/import";
 import { isTypingTarget } from "@engine/page";
 import { commandKeys, keysLabel } from "@engine/world/commands";
 import { LIBRARY_KIND_FILTERS } from "@library/assets";
+import { RemoveFromProjectConfirmDialog } from "@library/assets/removal";
 import { LassoOutline, useLassoSelection } from "@library/tiles";
 import { SearchField, useEngine } from "@ui/controls";
 import { Icon } from "@ui/icons";
@@ -29,10 +30,10 @@ import {
 } from "@ui/kit";
 import { createEffect, createSignal, For, Match, on, onCleanup, onMount, Show, Switch } from "solid-js";
 import { SidePanelTabs } from "../../side-panel/tabs";
+import { openMediaLibrary } from "../open-library";
 import { MediaBreadcrumbs } from "./crumbs";
 import { useFolderDrop } from "./folder-drop";
 import { MediaItemMenu } from "./item-menu";
-import { RemoveFromProjectConfirmDialog } from "./removal";
 import { MediaSpotlight } from "./spotlight";
 import {
   createMediaPanelState,
@@ -290,6 +291,7 @@ function AddMenu(props: { chooseFiles: () => void }) {
         <DropdownMenuItem onSelect={props.chooseFiles}>
           Import assets<DropdownMenuShortcut>{commandKeys("import")}</DropdownMenuShortcut>
         </DropdownMenuItem>
+        <DropdownMenuItem onSelect={() => later.arm(openMediaLibrary)}>Media library</DropdownMenuItem>
         <DropdownMenuItem onSelect={() => later.arm(panel.createFolder)}>
           Create folder<DropdownMenuShortcut>{commandKeys("new-folder")}</DropdownMenuShortcut>
         </DropdownMenuItem>

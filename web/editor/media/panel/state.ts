@@ -24,6 +24,7 @@ import {
   type LibraryKindFilter,
   renameProjectAsset,
 } from "@library/assets";
+import { askRemoveFromProject, removeMediaFromProject, summarizeRemoval } from "@library/assets/removal";
 import {
   clickSelect,
   contextSelect,
@@ -48,7 +49,6 @@ import {
   useContext,
 } from "solid-js";
 import { placeAssetInView } from "../place";
-import { askRemoveFromProject, removeMediaFromProject, summarizeRemoval } from "./removal";
 import {
   ancestorChainOf,
   buildMediaTreeRows,

@@ -96,6 +96,14 @@ export async function renameMediaFolder(world: EditorWorld, id: string, name: st
   await saveFolder(world, { ...requireFolder(world, id), name });
 }
 
+/** Puts folders that lie side by side into this order. */
+export async function orderMediaFolders(world: EditorWorld, ids: readonly string[]): Promise<void> {
+  for (const [velkOrder, id] of ids.entries()) {
+    const folder = requireFolder(world, id);
+    if (folder.velkOrder !== velkOrder) await saveFolder(world, { ...folder, velkOrder });
+  }
+}
+
 /** "New folder", with a number when the parent has one of that name. */
 export function nextMediaFolderName(world: EditorWorld, parent: FolderId): string {
   const taken = new Set(

@@ -12,6 +12,7 @@ export {
   moveMediaFolder,
   nextMediaFolderName,
   openMediaFolder,
+  orderMediaFolders,
   renameMediaFolder,
 } from "./folders";
 export {

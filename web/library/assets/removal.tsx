@@ -72,14 +72,20 @@ function titleOf({ names, folder }: RemovalSummary): string {
     : `Delete the folder “${folder}” with ${files}?`;
 }
 
+/** The media panel and the library over it both show the dialog: only the upper one does so at a time. */
+const [hosts, setHosts] = createSignal<readonly symbol[]>([]);
+
 export function RemoveFromProjectConfirmDialog() {
+  const host = Symbol();
+  setHosts((before) => [...before, host]);
+  onCleanup(() => setHosts((before) => before.filter((other) => other !== host)));
   const close = (agreed: boolean) => {
     const pending = request();
     setRequest(null);
     pending?.answer(agreed);
   };
   onCleanup(() => close(false));
-  const summary = () => request()?.summary;
+  const summary = () => (hosts().at(-1) === host ? request()?.summary : undefined);
   return (
     <Show when={summary()}>
       {(asked) => (

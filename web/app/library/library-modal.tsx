@@ -1,0 +1,34 @@
+import { libraryPickerRequest, wantedLibraryTarget } from "@library/picker";
+import { useNavigate } from "@solidjs/router";
+import { createEffect, lazy, on, onCleanup, Show, Suspense } from "solid-js";
+import { studioRoute } from "../root/routes";
+import { useLibraryRouteTarget } from "./route";
+
+const LibraryView = lazy(async () => ({ default: (await import("@library/view")).LibraryView }));
+
+/** The media library over the open project. Stands once in the project's page. */
+export function LibraryModal() {
+  const route = useLibraryRouteTarget();
+  const navigate = useNavigate();
+  createEffect(on(wantedLibraryTarget, (target) => target && route.open(target), { defer: true }));
+  // What somebody waited for in this project means nothing to the next one.
+  onCleanup(() => libraryPickerRequest.set(null));
+  const close = () => {
+    route.close();
+    libraryPickerRequest.set(null);
+  };
+  return (
+    <Show when={route.target() && libraryPickerRequest()}>
+      <Suspense>
+        <LibraryView
+          target={route.target}
+          onClose={close}
+          onOpenProject={(id) => {
+            close();
+            navigate(studioRoute(id));
+          }}
+        />
+      </Suspense>
+    </Show>
+  );
+}

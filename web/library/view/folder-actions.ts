@@ -1,0 +1,199 @@
+import { deleteFolderTree, orderMediaFolders, renameMediaFolder } from "@engine/media/import";
+import { moveInList } from "@engine/store";
+import type { EditorWorld } from "@engine/world/core";
+import { toast, userFacingErrorMessage } from "@ui/kit";
+import { createEffect, createSignal, on } from "solid-js";
+import {
+  createLibraryFolder,
+  deleteAccountFolder,
+  isNameTaken,
+  libraryListingStore,
+  renameAccountFolder,
+  renameLibraryRow,
+  saveAccountFolderOrder,
+} from "../account";
+import { renameProjectAsset } from "../assets/asset-actions";
+import type { LibraryEntry } from "../assets/entries";
+import { accountIdOf, type FileActions } from "./file-actions";
+import type { FolderHome, LibraryPlaces } from "./places";
+import { askFolderDelete } from "./questions";
+
+/** What is being renamed. A folder shows its field only where that began. */
+export type RenameTarget =
+  { kind: "file"; id: string } | { kind: "folder"; id: string; home: FolderHome; where: "rail" | "view" };
+
+export interface FolderDrop {
+  id: string;
+  where: "before" | "after";
+}
+
+const report = (title: string) => (error: unknown) =>
+  void toast.error(title, { description: userFacingErrorMessage(error) });
+
+/** Renames files and folders, deletes folders and puts them in order. */
+export function createFolderActions(options: {
+  world: EditorWorld | undefined;
+  places: LibraryPlaces;
+  files: FileActions;
+  /** Leads to another folder of the same place. */
+  openFolder: (id: string | null) => void;
+}) {
+  const { world, places, files } = options;
+  const [renaming, setRenaming] = createSignal<RenameTarget | null>(null);
+  createEffect(on(places.place, () => setRenaming(null), { defer: true }));
+
+  const canChange = (home: FolderHome) => files.isManaging() && home !== "other";
+  const folderOf = (home: FolderHome, id: string) => places.folders[home].get(id);
+  /** Files directly in the folder or in any below it. */
+  function filesBelow(id: string): number {
+    const below = new Set([id]);
+    const folders = places.folders.account.flat();
+    for (const parent of below) {
+      for (const { folder } of folders) if (folder.parent_id === parent) below.add(folder.id);
+    }
+    const rows = libraryListingStore.listing()?.rows ?? [];
+    return rows.filter(({ folder_id }) => folder_id !== null && below.has(folder_id)).length;
+  }
+  const isEmpty = (home: FolderHome, id: string) => {
+    if (home === "account") return places.folders.account.countIn(id) === 0 && filesBelow(id) === 0;
+    const { assets, folders } = world!;
+    const isInside = ({ folderId }: { folderId: string | null }) => folderId === id;
+    return (
+      ![...assets.values()].some(isInside) && ![...folders.values()].some(({ parentId }) => parentId === id)
+    );
+  };
+
+  async function deleteLibraryFolder(id: string, home: FolderHome): Promise<void> {
+    const folder = folderOf(home, id);
+    if (!folder || !world) return;
+    const isWhole = libraryListingStore.listing()?.truncated === false;
+    if (home === "account" && !(isWhole && isEmpty(home, id))) {
+      if (!(await askFolderDelete(folder.name, isWhole ? filesBelow(id) : null))) return;
+    }
+    await files.runBusy(async () => {
+      if (home === "project" && !isEmpty(home, id)) return;
+      try {
+        await (home === "project" ? deleteFolderTree(world, id) : deleteAccountFolder(id));
+      } catch (error) {
+        return report("Couldn’t delete the folder")(error);
+      }
+      const at = places.place();
+      if (at?.home === home && at.folderId === id) options.openFolder(folder.parent_id);
+      if (home === "account") await libraryListingStore.refresh();
+    });
+  }
+
+  const renameLibraryFile = (entry: LibraryEntry, name: string) =>
+    files.runBusy(async () => {
+      const asset = entry.assetId !== null && world?.assets.get(entry.assetId);
+      try {
+        if (asset) await renameProjectAsset(world!, asset, name);
+        if (!entry.row) return;
+        await renameLibraryRow(accountIdOf(entry.row), name);
+        await libraryListingStore.refresh();
+      } catch (error) {
+        report("Couldn’t rename the file")(error);
+      }
+    });
+
+  function isTaken(home: FolderHome, id: string, name: string): boolean {
+    const parent = folderOf(home, id)?.parent_id;
+    return places.folders[home]
+      .flat()
+      .some(
+        ({ folder }) =>
+          folder.id !== id &&
+          folder.parent_id === parent &&
+          folder.name.toLocaleLowerCase() === name.toLocaleLowerCase(),
+      );
+  }
+
+  const renameLibraryFolder = (id: string, home: FolderHome, name: string) =>
+    files.runBusy(async () => {
+      try {
+        if (home === "project") {
+          if (isTaken(home, id, name)) return void toast.error("A folder with that name is already here");
+          await renameMediaFolder(world!, id, name);
+        } else {
+          await renameAccountFolder(id, name);
+          await libraryListingStore.refresh();
+        }
+      } catch (error) {
+        if (isNameTaken(error)) toast.error("A folder with that name is already here");
+        else report("Couldn’t rename the folder")(error);
+      }
+    });
+
+  let saving: Promise<unknown> = Promise.resolve();
+  function reorderLibraryFolder(dragged: { id: string; home: FolderHome }, drop: FolderDrop): void {
+    const parent = folderOf(dragged.home, dragged.id)?.parent_id;
+    const siblings = places.folders[dragged.home]
+      .flat()
+      .filter(({ folder }) => folder.parent_id === parent)
+      .map(({ folder }) => folder.id);
+    const next = moveInList(siblings, dragged.id, drop.id, drop.where);
+    if (next === siblings) return;
+    const failed = report("Couldn’t save the folder order");
+    if (dragged.home === "project") {
+      orderMediaFolders(world!, next).catch(failed);
+      return;
+    }
+    // The rail shows the new order at once, and the account's own again when all is saved.
+    places.setFolderOrder(
+      (before) => new Map([...(before ?? []), ...next.map((id, at) => [id, at] as const)]),
+    );
+    const saved: Promise<void> = saving.then(async () => {
+      await saveAccountFolderOrder(next).catch(failed);
+      if (saving !== saved) return;
+      await libraryListingStore.refresh();
+      if (saving === saved) places.setFolderOrder(null);
+    });
+    saving = saved;
+  }
+
+  /** Makes a folder and lets the person name it. */
+  const createFolder = (parentId: string | null) =>
+    files.runBusy(async () => {
+      const taken = new Set(
+        places.folders.account
+          .flat()
+          .flatMap(({ folder }) => (folder.parent_id === parentId ? folder.name : [])),
+      );
+      let name = "New folder";
+      for (let count = 2; taken.has(name); count++) name = `New folder ${count}`;
+      try {
+        const { id } = await createLibraryFolder(name, parentId);
+        await libraryListingStore.refresh();
+        setRenaming({ kind: "folder", id, home: "account", where: "rail" });
+      } catch (error) {
+        report("Couldn’t create the folder")(error);
+      }
+    });
+
+  return {
+    renaming,
+    setRenaming,
+    isRenamingFile: (id: string) => {
+      const target = renaming();
+      return target?.kind === "file" && target.id === id;
+    },
+    isRenamingFolder: (id: string, where: "rail" | "view") => {
+      const target = renaming();
+      return target?.kind === "folder" && target.id === id && target.where === where;
+    },
+    canChange,
+    canRenameFile(entry: LibraryEntry): boolean {
+      const home = places.place()?.home;
+      if (!home || !canChange(home)) return false;
+      return home === "account" ? entry.row !== null : entry.assetId !== null;
+    },
+    isDeletable: (id: string, home: FolderHome) => home === "account" || isEmpty(home, id),
+    createFolder,
+    deleteLibraryFolder,
+    renameLibraryFile,
+    renameLibraryFolder,
+    reorderLibraryFolder,
+  };
+}
+
+export type FolderActions = ReturnType<typeof createFolderActions>;

@@ -1,0 +1,2 @@
+export { LibraryFilePicker } from "./file-picker";
+export { LibraryView } from "./library-view";

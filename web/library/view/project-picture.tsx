@@ -1,0 +1,39 @@
+import { fetchCloudThumbnail } from "@engine/cloud/studio";
+import { getProjectEntry, onThumbnailChange } from "@engine/store";
+import { Icon } from "@ui/icons";
+import { cn } from "@ui/kit";
+import { createResource, onCleanup, Show } from "solid-js";
+
+/** A project's own picture, which follows the editor that has it open. */
+export function ProjectThumbImage(props: { projectId: string; active: boolean }) {
+  const [address, { refetch }] = createResource(
+    () => props.projectId,
+    async (id): Promise<string | null> => {
+      const known = (await getProjectEntry(id).catch(() => undefined))?.thumbnail;
+      const picture = known ?? (await fetchCloudThumbnail(id).catch(() => null));
+      return picture && picture.size > 0 ? URL.createObjectURL(picture) : null;
+    },
+    { initialValue: null },
+  );
+  onCleanup(onThumbnailChange((id) => id === props.projectId && void refetch()));
+  return (
+    <span class="relative grid h-4 w-6 shrink-0 place-items-center overflow-hidden rounded-xs">
+      <Show
+        when={address.latest}
+        fallback={<Icon name="project" class={cn(!props.active && "text-muted-foreground")} />}
+      >
+        {(src) => {
+          return (
+            <img
+              src={src()}
+              alt=""
+              draggable={false}
+              class="absolute inset-0 size-full object-cover"
+              onLoad={() => URL.revokeObjectURL(src())}
+            />
+          );
+        }}
+      </Show>
+    </span>
+  );
+}

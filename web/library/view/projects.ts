@@ -1,0 +1,128 @@
+import { onAuthEvent } from "@engine/cloud";
+import { type CloudProject, listCloudProjects } from "@engine/cloud/studio";
+import type { ProjectMediaListing } from "@engine/store";
+import { userFacingErrorMessage } from "@ui/kit";
+import { createSignal, onCleanup } from "solid-js";
+import { projectIndexCache } from "../account";
+
+const byAge = (a: CloudProject, b: CloudProject) =>
+  (Date.parse(b.updated_at) || 0) - (Date.parse(a.updated_at) || 0) || a.name.localeCompare(b.name);
+
+/** A project that was never saved to the account has no list of its media there. */
+export const hasSyncedMedia = ({ version, doc_bytes }: CloudProject): boolean =>
+  version > 0 && doc_bytes !== null;
+
+/** Of so many projects the list tells how much they hold; it reads each of them for that. */
+const COUNTED = 30;
+
+/** The account's projects, and the media of the one that is looked at. */
+export function createProjectSources(openProjectId: string | null) {
+  const [projects, setProjects] = createSignal<readonly CloudProject[]>([]);
+  const [areLoading, setAreLoading] = createSignal(true);
+  const [listError, setListError] = createSignal<string | null>(null);
+  const [shown, setShown] = createSignal<{ id: string; version: number; media: ProjectMediaListing } | null>(
+    null,
+  );
+  const [isOpening, setIsOpening] = createSignal(false);
+  const [openError, setOpenError] = createSignal<string | null>(null);
+  let listing = new AbortController();
+  let opening = new AbortController();
+  onCleanup(() => {
+    listing.abort();
+    opening.abort();
+  });
+
+  async function loadProjectList(): Promise<void> {
+    listing.abort();
+    const { signal } = (listing = new AbortController());
+    setAreLoading(true);
+    setListError(null);
+    try {
+      const found = (await listCloudProjects(signal)).toSorted(byAge);
+      if (signal.aborted) return;
+      setProjects(found);
+      const others = found.filter((project) => project.id !== openProjectId && hasSyncedMedia(project));
+      void countFiles(others.slice(0, COUNTED), signal);
+      const known = shown();
+      const newer = known && found.find(({ id }) => id === known.id);
+      if (known && !newer) closeProject();
+      else if (newer && newer.version !== known.version) void openProjectMedia(newer);
+    } catch (error) {
+      if (!signal.aborted) setListError(userFacingErrorMessage(error, "Could not load your projects"));
+    } finally {
+      if (!signal.aborted) setAreLoading(false);
+    }
+  }
+
+  async function countFiles(found: readonly CloudProject[], signal: AbortSignal): Promise<void> {
+    for (const project of found) {
+      const media = await projectIndexCache.load(project, signal).catch(() => null);
+      if (signal.aborted) return;
+      if (media) setCounts((before) => new Map(before).set(keyOf(project), media.entries.length));
+    }
+  }
+
+  function closeProject(): void {
+    opening.abort();
+    setShown(null);
+    setIsOpening(false);
+    setOpenError(null);
+  }
+
+  async function openProjectMedia(project: CloudProject): Promise<void> {
+    opening.abort();
+    const { signal } = (opening = new AbortController());
+    setOpenError(null);
+    const show = (media: ProjectMediaListing) =>
+      void setShown({ id: project.id, version: project.version, media });
+    const known = projectIndexCache.peek(project);
+    if (known) {
+      setIsOpening(false);
+      show(known);
+      return;
+    }
+    if (shown()?.id !== project.id) setShown(null);
+    if (!hasSyncedMedia(project)) {
+      setIsOpening(false);
+      setOpenError("This project has not synced any media yet.");
+      return;
+    }
+    setIsOpening(true);
+    try {
+      const media = await projectIndexCache.load(project, signal);
+      if (!signal.aborted) show(media);
+    } catch (error) {
+      if (!signal.aborted) setOpenError(userFacingErrorMessage(error, "Could not open this project"));
+    } finally {
+      if (!signal.aborted) setIsOpening(false);
+    }
+  }
+
+  /** How many files a project has that was looked into already. */
+  const [counts, setCounts] = createSignal<ReadonlyMap<string, number>>(new Map());
+  const keyOf = ({ id, version }: CloudProject) => `${id}@${version}`;
+
+  onCleanup(
+    onAuthEvent((_event, session, before) => {
+      if (session?.user.id === before?.user.id) return;
+      closeProject();
+      setProjects([]);
+      void loadProjectList();
+    }),
+  );
+  void loadProjectList();
+  return {
+    projects,
+    areLoading,
+    listError,
+    loadProjectList,
+    shown,
+    isOpening,
+    openError,
+    openProjectMedia,
+    closeProject,
+    countOf: (project: CloudProject) => counts().get(keyOf(project)),
+    /** The person is about to look at it. */
+    prefetch: (project: CloudProject) => hasSyncedMedia(project) && projectIndexCache.prefetch(project),
+  };
+}
