@@ -30,20 +30,38 @@ desktopRoad(
     const env = { ...process.env, ...velk.env, HOME: homeFolder };
     await client.connect(new StdioClientTransport({ ...velk, env }));
     try {
-      const call = async (name: string, args = {}) => {
+      const ask = async (name: string, args = {}) => {
         const { content, isError } = await client.callTool({ name, arguments: args });
-        const [{ text }] = content as [{ text: string }];
-        if (isError) throw new Error(text);
-        return JSON.parse(text);
+        const parts = content as { text?: string; data?: string }[];
+        if (isError) throw new Error(parts[0]!.text);
+        return parts;
       };
+      const call = async (name: string, args = {}) => JSON.parse((await ask(name, args))[0]!.text!);
       expect((await client.listTools()).tools.map(({ name }) => name)).toContain("create_frame");
       const { frame_id } = await call("create_frame", { width: 640, height: 360, background: "#123456" });
-      await call("add_text", { parent_id: frame_id, text: "Harbour lights" });
-      await page.getByText("AI: add text").waitFor();
+      const { layer_id } = await call("add_text", {
+        parent_id: frame_id,
+        text: "Harbour lights",
+        x: 0,
+        y: 90,
+      });
+      const keyframes = [
+        { frame: 0, value: 0 },
+        { frame: 30, value: 200 },
+      ];
+      await call("set_keyframes", { layer_id, property: "position.x", keyframes });
+      await page.getByText("AI: set keyframes").waitFor();
       // The editor does without them until an assistant comes.
       expect(await loadedTools()).toBeGreaterThan(before);
+      const look = async () => {
+        const pictures = await ask("render_frames", { frame_id, frames: [0, 30] });
+        return pictures.flatMap(({ data }) => data ?? []);
+      };
+      const moving = await look();
+      expect(new Set(moving).size).toBe(2);
       await call("undo");
-      expect((await call("get_project")).scenes).toMatchObject([{ eid: frame_id }]);
+      const still = await look();
+      expect(still).toEqual([moving[0], moving[0]]);
     } finally {
       await client.close();
     }
