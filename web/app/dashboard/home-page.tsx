@@ -4,7 +4,7 @@ import { useNavigate } from "@solidjs/router";
 import { useAuth } from "@ui/controls";
 import { AppMark, Icon } from "@ui/icons";
 import { Button, EmptyState, Notice, Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
-import { createResource, createSignal, For, lazy, onCleanup, Show } from "solid-js";
+import { createResource, createSignal, For, lazy, onCleanup, Show, Suspense } from "solid-js";
 import { FeedbackPrompt } from "../feedback/feedback-prompt";
 import { isPhoneBrowser } from "../root/device";
 import { openRouteOrRecorder } from "../root/recorder-route";
@@ -23,6 +23,7 @@ import {
 } from "./project-list";
 
 const PhoneProjectNotice = lazy(() => import("./phone-project-notice"));
+const TemplateBrowser = lazy(() => import("../templates/template-browser"));
 
 /** Fills whole rows. One of them is for a new project, which phones don't offer. */
 const RECENT_CARDS = 12;
@@ -151,6 +152,19 @@ export function HomePage(props: {
           )}
         </Show>
       </section>
+      <Suspense>
+        <TemplateBrowser
+          projects={{
+            listing: isFirstLoad() ? undefined : listing.latest,
+            isLoading: listing.loading,
+            ownerId: props.ownerId,
+            source,
+            onMenuOpen: () => void refetch(),
+            onRetry: () => void refetch(),
+          }}
+          onNavigate={props.onNavigate}
+        />
+      </Suspense>
     </main>
   );
 }
@@ -200,7 +214,7 @@ export function ListingNotice(props: { listing?: ProjectListing; isLoading: bool
 
 export function DashboardEmptyState(props: { unavailable: boolean; onCreate: () => void }) {
   return (
-    <div class="grid justify-items-center pt-18 pb-22">
+    <div class="grid justify-items-center pt-12 pb-6">
       <div class="mb-7 grid aspect-video w-52 place-items-center bg-black text-[#5a5a5a] shadow-[0_0_0_16px_var(--color-canvas)]">
         <Icon name="velk-logo" class="size-9 p-0" />
       </div>

@@ -27,6 +27,7 @@ import { LibraryModal } from "../library/library-modal";
 import { recordAction } from "../report/action-trail";
 import { isReportOpen } from "../report/report-flag";
 import { reportSender } from "../report/report-sender";
+import { FeaturedTemplatePlacer } from "../templates/featured-template-placer";
 import { ProjectCloudGate } from "./account-gate";
 import { ProjectSyncServices } from "./account-saver";
 import { EditorLayout } from "./editor-layout";
@@ -118,6 +119,7 @@ function OpenProject(props: { projectId: string; onNewer?: () => void }) {
         <ProjectSaver />
         <Show when={!isScratch}>
           <NewProjectRegistrar />
+          <FeaturedTemplatePlacer />
           <ProjectSyncServices onNewer={() => props.onNewer?.()} />
           <VersionHistoryDialog />
           <ReconnectMediaDialog />

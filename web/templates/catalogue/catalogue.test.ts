@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import { FAMILIES } from "../registry/families";
 import { setOffersPrints } from "../registry/offers";
-import { CATALOGUE, COLLECTIONS, entriesOf, searchCatalogue } from ".";
+import { CATALOGUE, COLLECTIONS, describeShelves, entriesOf, searchCatalogue } from ".";
+import listing from "./listing.json";
 
 test("every family is in one collection, and every template has a key of its own", () => {
   const listed = COLLECTIONS.flatMap(({ families }) => families);
@@ -16,6 +17,15 @@ test("the parts of a collection hold each of its templates once", () => {
       expect(found.length, slug).toBe(1);
     }
   }
+});
+
+test("lists that don't load the templates show all of them alike", () => {
+  const written = listing.map((shelf) => ({
+    ...shelf,
+    templates: shelf.templates.map((template) => ({ ...template, edition: undefined })),
+  }));
+  // After a change of the templates, `node scripts/template-pictures.mjs` writes them down anew.
+  expect(written).toEqual(describeShelves());
 });
 
 test.each([

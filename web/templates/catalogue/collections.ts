@@ -2,25 +2,54 @@ import { PROFILE_FRAMES } from "../presentation/profile-frames";
 import type { ReadyFrame } from "../presentation/ready-frame";
 import { POST_FRAMES, STORY_FRAMES } from "../presentation/social-frames";
 import { TYPE_REEL_PRESETS } from "../reels";
+import type { TemplateKind } from "./listing";
+
+/**
+ * Counts the releases that brought templates. Raise it with the first template of another one: those of the last are
+ * marked as new.
+ */
+export const EDITION = 2;
 
 export interface Collection {
   id: string;
   name: string;
   /** Other words that people search its templates by. */
   words?: string;
-  /** Families, by their ids. */
+  /** Families, by their ids, in the order in which they are listed. */
   families: readonly string[];
   frames?: readonly ReadyFrame[];
   /** Single templates that people look for here and not with their family, by their slugs. */
   templates?: readonly string[];
   /** The template whose picture stands for it. */
   poster: string;
+  /** What its templates are called as a kind. */
+  kind?: TemplateKind;
   /** For a collection of many: its templates by the beginnings of their slugs. */
   parts?: readonly { name: string; words?: string; slugs: readonly string[] }[];
 }
 
 /** Where people look for a template. Each family is in one of them. */
 export const COLLECTIONS: readonly Collection[] = [
+  {
+    id: "walls",
+    name: "Picture walls",
+    words: "photo gallery",
+    families: [
+      "marquee01",
+      "frames01",
+      "mosaic01",
+      "proximity01",
+      "grid01",
+      "runway01",
+      "field01",
+      "tour01",
+      "parallax01",
+      "bento01",
+      "bento03",
+      "grid07",
+    ],
+    poster: "marquee-01",
+  },
   {
     id: "cards",
     name: "Cards",
@@ -38,31 +67,12 @@ export const COLLECTIONS: readonly Collection[] = [
     poster: "carousel-04",
   },
   {
-    id: "walls",
-    name: "Picture walls",
-    words: "photo gallery",
-    families: [
-      "grid01",
-      "grid07",
-      "runway01",
-      "frames01",
-      "marquee01",
-      "mosaic01",
-      "proximity01",
-      "parallax01",
-      "field01",
-      "tour01",
-      "bento01",
-      "bento03",
-    ],
-    poster: "marquee-01",
-  },
-  {
     id: "type",
     name: "Type",
     words: "text title",
     families: [],
     frames: TYPE_REEL_PRESETS,
+    kind: "Typography",
     poster: "typography-make-good-work",
   },
   {
@@ -106,6 +116,7 @@ export const COLLECTIONS: readonly Collection[] = [
     name: "Devices",
     words: "mockup",
     families: ["mockup01"],
+    kind: "Mockup",
     poster: "iphone-17-pro-03",
     parts: [
       { name: "iPhone 17 Pro", words: "phone", slugs: ["iphone-17", "iphone17"] },
@@ -120,7 +131,7 @@ export const COLLECTIONS: readonly Collection[] = [
       { name: "Credit card", slugs: ["print-credit"] },
       { name: "A5 paperback", slugs: ["print-paperback"] },
       { name: "Home screens", slugs: ["app-icon", "dock"] },
-      { name: "Cards", slugs: ["universal"] },
+      { name: "Plain cards", slugs: ["universal"] },
     ],
   },
   { id: "screens", name: "Screen recordings", families: ["screenrec01"], poster: "screen-recording" },

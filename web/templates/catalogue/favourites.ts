@@ -5,7 +5,7 @@ const favourites = createPreferenceList("favoriteTemplates", {
   readEarlier: () => pageSettings().get<{ keys?: unknown }>("favouriteTemplates")?.keys,
 });
 
-/** The templates that the person likes, the newest first. Reactive. */
+/** The templates that the person likes, in the order in which they came to like them. Reactive. */
 export const favouriteTemplates = favourites.value;
 
 export const isFavouriteTemplate = (key: string): boolean => favouriteTemplates().includes(key);
@@ -13,7 +13,7 @@ export const isFavouriteTemplate = (key: string): boolean => favouriteTemplates(
 /** Answers whether it is a favourite now. */
 export function toggleFavouriteTemplate(key: string): boolean {
   const isOn = !isFavouriteTemplate(key);
-  if (isOn) favourites.put(key);
+  if (isOn) favourites.put(key, "last");
   else favourites.remove(key);
   return isOn;
 }

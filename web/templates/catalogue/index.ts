@@ -2,9 +2,9 @@ import type { ReadyFrame } from "../presentation/ready-frame";
 import { FAMILIES } from "../registry/families";
 import { presetName, type TemplateFamily, type TemplatePreset } from "../registry/family";
 import { COLLECTIONS, type Collection } from "./collections";
-import pictures from "./pictures.json";
+import { hasPicture, type ListedShelf, templatePicture } from "./listing";
 
-export { COLLECTIONS, type Collection } from "./collections";
+export { COLLECTIONS, type Collection, EDITION } from "./collections";
 export { favouriteTemplates, isFavouriteTemplate, toggleFavouriteTemplate } from "./favourites";
 
 interface Listed {
@@ -29,8 +29,7 @@ export interface FrameEntry extends Listed {
 /** One template that can be placed. */
 export type CatalogueEntry = FamilyEntry | FrameEntry;
 
-/** All templates, in the order in which they are listed everywhere. */
-export const CATALOGUE: readonly CatalogueEntry[] = listAll();
+const ALL = listAll();
 
 function listAll(): CatalogueEntry[] {
   const keys = new Set<string>();
@@ -48,27 +47,46 @@ function listAll(): CatalogueEntry[] {
   ];
 }
 
-const byKey = new Map(CATALOGUE.map((entry) => [entry.key, entry]));
-
-export const catalogueEntry = (key: string): CatalogueEntry | undefined => byKey.get(key);
-
-const pictured = new Set<string>(pictures);
-
-/** The picture that was made of a template; null for one that is newer. */
-export const pictureOf = ({ key }: CatalogueEntry): string | null =>
-  pictured.has(key) ? `/velk/templates/${key.replace("/", "-")}.webp` : null;
-
-/** Some templates are only for administrators. Reactive. */
-export const isOffered = ({ family, slug }: CatalogueEntry): boolean => family?.isOffered?.(slug) ?? true;
-
 function isIn(collection: Collection, { slug, family, frame }: CatalogueEntry): boolean {
   if (frame) return collection.frames?.includes(frame) === true;
   const own = COLLECTIONS.find(({ templates }) => templates?.includes(slug));
   return own ? own === collection : collection.families.includes(family.id);
 }
 
+/** Templates that stand together: a collection, or a part of one. */
+export interface Shelf {
+  name: string;
+  collection: Collection;
+  entries: readonly CatalogueEntry[];
+}
+
+export const SHELVES: readonly Shelf[] = COLLECTIONS.flatMap((collection) => {
+  const placeOf = ({ family }: CatalogueEntry) =>
+    family ? collection.families.indexOf(family.id) : collection.families.length;
+  const all = ALL.filter((entry) => isIn(collection, entry)).sort((a, b) => placeOf(a) - placeOf(b));
+  const parts = collection.parts?.map(({ name, slugs }) => {
+    const entries = all.filter(({ slug }) => slugs.some((beginning) => slug.startsWith(beginning)));
+    return { name, collection, entries };
+  });
+  return parts ?? [{ name: collection.name, collection, entries: all }];
+});
+
+/** All templates, in the order in which they are listed everywhere. */
+export const CATALOGUE: readonly CatalogueEntry[] = SHELVES.flatMap(({ entries }) => entries);
+
 export const entriesOf = (collection: Collection): CatalogueEntry[] =>
   CATALOGUE.filter((entry) => isIn(collection, entry));
+
+const byKey = new Map(CATALOGUE.map((entry) => [entry.key, entry]));
+
+export const catalogueEntry = (key: string): CatalogueEntry | undefined => byKey.get(key);
+
+/** The picture that was made of a template; null for one that is newer. */
+export const pictureOf = ({ key }: CatalogueEntry): string | null =>
+  hasPicture(key) ? templatePicture(key) : null;
+
+/** Some templates are only for administrators. Reactive. */
+export const isOffered = ({ family, slug }: CatalogueEntry): boolean => family?.isOffered?.(slug) ?? true;
 
 /** Finds templates by the beginnings of words in their names and those of their collections. */
 export function searchCatalogue(text: string): CatalogueEntry[] {
@@ -90,3 +108,17 @@ export async function loadPreset({ slug, family }: FamilyEntry): Promise<Templat
   if (!preset) throw new Error(`The family ${family.id} has no template ${slug}`);
   return preset;
 }
+
+/** What lists show that don't load the templates themselves. */
+export const describeShelves = (): ListedShelf[] =>
+  SHELVES.map(({ name, collection, entries }) => ({
+    name,
+    kind: collection.kind ?? "Motion template",
+    ...(!entries.some(isOffered) && { isForStaff: true }),
+    templates: entries.map(({ key, name, slug, family }) => ({
+      key,
+      name,
+      ...(family?.tileRatio?.(slug) && { ratio: family.tileRatio(slug) }),
+      ...(family?.isStill?.(slug) && { isStill: true }),
+    })),
+  }));

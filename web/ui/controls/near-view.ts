@@ -7,7 +7,8 @@ interface Watch {
 /** One observer for all that scrolls in the same place. */
 const watches = new Map<Element | null, Map<string, Watch>>();
 
-function scrollerOf(element: Element): Element | null {
+/** The nearest element around one that scrolls it up and down. */
+export function findScrollParent(element: Element): Element | null {
   let at = element.parentElement;
   while (at && !/auto|scroll/.test(getComputedStyle(at).overflowY)) at = at.parentElement;
   return at;
@@ -30,7 +31,7 @@ export function useNearViewport(rootMargin = "200px"): {
     if (isGone) return;
     // Its place in the page is known only once it has one.
     if (!element.isConnected) return void requestAnimationFrame(() => watch(element));
-    const root = scrollerOf(element);
+    const root = findScrollParent(element);
     const group = watches.get(root) ?? new Map<string, Watch>();
     watches.set(root, group);
     let entry = group.get(rootMargin);

@@ -1,17 +1,14 @@
-import { hasGraphicsCard } from "@engine/page";
-import { type CatalogueEntry, isFavouriteTemplate, toggleFavouriteTemplate } from "@templates/catalogue";
+import type { CatalogueEntry } from "@templates/catalogue";
+import { isNewTemplate } from "@templates/catalogue/listing";
+import { requestStill } from "@templates/catalogue/previews";
 import { useNearViewport } from "@ui/controls";
-import { Icon } from "@ui/icons";
-import { cn, Spinner, toast } from "@ui/kit";
+import { cn, Spinner } from "@ui/kit";
 import { createEffect, createSignal, onCleanup, Show } from "solid-js";
 import { TEMPLATE_DRAG_TYPE } from "../drag-type";
-import { openPreview, requestStill } from "./previews";
-import { Still } from "./still";
-
-/** A pointer that only passes by moves nothing. */
-const REST_MS = 120;
-/** A moving card takes one part in so many of the time. */
-const SHARE = 4;
+import { FavouriteTemplateToggle } from "../tile/favourite-toggle";
+import { MovingPreview } from "../tile/moving-preview";
+import { Still } from "../tile/still";
+import { TemplateMarks } from "../tile/template-marks";
 
 /** A template with photos in it; it moves while the pointer is on it. */
 export function TemplatePresetCard(props: {
@@ -60,13 +57,13 @@ export function TemplatePresetCard(props: {
             {(url) => <Still url={url()} class="absolute inset-0 size-full object-cover" />}
           </Show>
           <Show when={isMoving() && !props.busy}>
-            <MovingPreview entry={entry} />
+            <MovingPreview template={entry.key} />
           </Show>
-          <Show when={entry.family?.isStill?.(entry.slug)}>
-            <span class="absolute top-1 left-1 rounded-sm bg-[#000000a6] px-1.5 py-0.5 text-2xs text-white">
-              Still
-            </span>
-          </Show>
+          <TemplateMarks
+            isStill={entry.family?.isStill?.(entry.slug)}
+            isNew={isNewTemplate(entry.key)}
+            class="top-1 left-1"
+          />
           <Show when={props.busy}>
             <span class="absolute inset-0 grid place-items-center bg-[#000000a6] text-white">
               <Spinner />
@@ -77,78 +74,12 @@ export function TemplatePresetCard(props: {
           {entry.name}
         </span>
       </button>
-      <Heart entry={entry} />
+      <FavouriteTemplateToggle
+        template={entry.key}
+        name={entry.name}
+        look="overlay"
+        class="right-1 bottom-6"
+      />
     </div>
-  );
-}
-
-function MovingPreview(props: { entry: CatalogueEntry }) {
-  const [isShown, setShown] = createSignal(false);
-  let canvas!: HTMLCanvasElement;
-  let frame = 0;
-  let isGone = false;
-  const timer = setTimeout(async () => {
-    const family = await props.entry.family?.load();
-    if (family && "open" in family && family.open.isInSpace && !hasGraphicsCard()) return;
-    const preview = await openPreview(props.entry, "realtime").catch(() => null);
-    if (!preview) return;
-    if (isGone) return preview.release();
-    onGone = preview.release;
-    const context = canvas.getContext("2d")!;
-    // Where most pictures were taken.
-    const start = preview.loopSec * 0.45;
-    await preview.prepare(start);
-    if (isGone) return;
-    const started = performance.now();
-    let rest = 0;
-    frame = requestAnimationFrame(function next() {
-      frame = requestAnimationFrame(next);
-      const now = performance.now();
-      if (now < rest) return;
-      const seconds = start + (now - started) / 1000;
-      void preview.prepare(seconds);
-      preview.draw(context, seconds);
-      setShown(true);
-      // What takes long to draw leaves most of the time to the rest of the page.
-      const cost = performance.now() - now;
-      rest = now + cost * SHARE;
-    });
-  }, REST_MS);
-  let onGone = () => {};
-  onCleanup(() => {
-    isGone = true;
-    clearTimeout(timer);
-    cancelAnimationFrame(frame);
-    onGone();
-  });
-  return (
-    <canvas
-      ref={canvas}
-      width={264}
-      height={352}
-      class={cn("absolute inset-0 size-full object-cover", !isShown() && "opacity-0")}
-    />
-  );
-}
-
-function Heart(props: { entry: CatalogueEntry }) {
-  const isLiked = () => isFavouriteTemplate(props.entry.key);
-  return (
-    <button
-      type="button"
-      aria-label={isLiked() ? "Remove from favourites" : "Add to favourites"}
-      aria-pressed={isLiked()}
-      class={cn(
-        "absolute right-1 bottom-6 grid size-6 place-items-center rounded-sm bg-[#000000a6] text-white opacity-0 focus-visible:opacity-100 group-hover/card:opacity-100 aria-pressed:opacity-100",
-      )}
-      onClick={({ currentTarget }) => {
-        const isAdded = toggleFavouriteTemplate(props.entry.key);
-        const pop = [{ scale: 1 }, { scale: 1.25 }, { scale: 1 }];
-        currentTarget.firstElementChild?.animate(pop, { duration: 180, easing: "ease-out" });
-        toast.success(`“${props.entry.name}” ${isAdded ? "added to" : "removed from"} Favourites`);
-      }}
-    >
-      <Icon name={isLiked() ? "favorited" : "favorite"} />
-    </button>
   );
 }

@@ -6,11 +6,11 @@ import {
   favouriteTemplates,
   isOffered,
 } from "@templates/catalogue";
+import { requestStill } from "@templates/catalogue/previews";
 import { useNearViewport } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { createEffect, createSignal, onCleanup, Show } from "solid-js";
-import { requestStill } from "./previews";
-import { Still } from "./still";
+import { Still } from "../tile/still";
 
 /** A list of templates that can be opened. */
 export interface TemplateFolder {

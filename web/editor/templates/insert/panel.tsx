@@ -1,4 +1,3 @@
-import { zoomToFitFrame } from "@engine/canvas/camera";
 import { settleEdits } from "@engine/canvas/gestures";
 import { isTemplateMount } from "@engine/edit/kinds";
 import { useLiveValue } from "@engine/live";
@@ -7,7 +6,8 @@ import { entityDisplayName, keysLabel } from "@engine/world/commands";
 import { ancestorsOf, type EditorWorld, selectedLayers, stackingOrderOf } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { type CatalogueEntry, loadPreset, searchCatalogue } from "@templates/catalogue";
-import { mountTemplatePreset, replaceTemplate } from "@templates/programs";
+import { placeTemplate } from "@templates/catalogue/place";
+import { replaceTemplate } from "@templates/programs";
 import { SearchField, useEngine } from "@ui/controls";
 import { isFocusHeld, TooltipIconButton } from "@ui/kit";
 import { createMemo, createSignal, For, onCleanup, onMount, Show } from "solid-js";
@@ -58,14 +58,8 @@ export function TemplateInsertPanel() {
     const host = selectedTemplate(world);
     setBusy(entry.key);
     try {
-      if (entry.frame) {
-        const frame = await entry.frame.place(world);
-        if (frame === null) throw new Error("It has no layers.");
-        return;
-      }
-      const preset = await loadPreset(entry);
-      if (host !== null) await replaceTemplate(world, host, entry.family, preset);
-      else zoomToFitFrame(world, await mountTemplatePreset(world, entry.family, preset));
+      if (host === null || entry.frame) await placeTemplate(world, entry);
+      else await replaceTemplate(world, host, entry.family, await loadPreset(entry));
     } catch (error) {
       notices.error("Couldn’t place the template", notices.explain(error));
     } finally {

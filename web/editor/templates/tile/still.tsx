@@ -11,7 +11,7 @@ async function readKept(url: string): Promise<Blob | null> {
  * The picture of a template. Without a connection the browser shows no picture that it would first ask about, even where
  * it keeps it: then the copy stands in.
  */
-export function Still(props: { url: string; class: string }) {
+export function Still(props: { url: string; class: string; lazy?: boolean }) {
   const [copy, setCopy] = createSignal<string>();
   const [isLost, setLost] = createSignal(false);
   onCleanup(() => URL.revokeObjectURL(copy() ?? ""));
@@ -22,7 +22,16 @@ export function Still(props: { url: string; class: string }) {
   };
   return (
     <Show when={!isLost()}>
-      <img src={copy() ?? props.url} alt="" draggable={false} class={props.class} onError={fallBack} />
+      <img
+        // Set before the address, or the picture is asked for at once.
+        loading={props.lazy ? "lazy" : "eager"}
+        decoding="async"
+        src={copy() ?? props.url}
+        alt=""
+        draggable={false}
+        class={props.class}
+        onError={fallBack}
+      />
     </Show>
   );
 }

@@ -2,7 +2,7 @@ import "@engine/effects/drawing";
 import type { AssetRecord } from "@engine/media/source";
 import { OfflineScene } from "@engine/render/offline";
 import { createEditorWorld, createInertStore, type EditorWorld } from "@engine/world/core";
-import type { DrawnFrame, ReadyFrame, StoredFrame } from "@templates/presentation/ready-frame";
+import type { DrawnFrame, ReadyFrame, StoredFrame } from "../presentation/ready-frame";
 import type { TemplatePreview } from "./previews";
 
 /** No project is open where the pictures are made, and a preview needs nothing of one. */

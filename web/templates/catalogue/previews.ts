@@ -1,5 +1,14 @@
-import { type CatalogueEntry, type FamilyEntry, loadPreset, pictureOf } from "@templates/catalogue";
-import { drawTemplateFrame, openFamily } from "@templates/programs";
+import { hasGraphicsCard } from "@engine/page";
+import { drawTemplateFrame, openFamily } from "../programs";
+import {
+  type CatalogueEntry,
+  catalogueEntry,
+  describeShelves,
+  EDITION,
+  type FamilyEntry,
+  loadPreset,
+  pictureOf,
+} from ".";
 import { openFramePreview } from "./frame-preview";
 
 /** Photos by which one sees what a template does. Whoever places it gets numbered cards until they add their own. */
@@ -29,6 +38,14 @@ export interface TemplatePreview {
 
 export const openPreview = (entry: CatalogueEntry, mode: "realtime" | "offline"): Promise<TemplatePreview> =>
   entry.frame ? openFramePreview(entry.frame, loadSamples, mode) : openFamilyPreview(entry, mode);
+
+/** Opens a template that moves on the page; null where that would stop it: scenes in space need a graphics card. */
+export async function openMoving(key: string): Promise<TemplatePreview | null> {
+  const entry = catalogueEntry(key);
+  const family = await entry?.family?.load();
+  const isInSpace = family && "open" in family && family.open.isInSpace;
+  return entry && !(isInSpace && !hasGraphicsCard()) ? openPreview(entry, "realtime") : null;
+}
 
 /** Opens a template with sample photos in its slots. */
 async function openFamilyPreview(entry: FamilyEntry, mode: "realtime" | "offline"): Promise<TemplatePreview> {
@@ -138,4 +155,4 @@ export function requestStill(entry: CatalogueEntry, show: (url: string) => void)
 }
 
 // For the script that makes the pictures.
-export { CATALOGUE, catalogueEntry } from "@templates/catalogue";
+export { catalogueEntry, describeShelves, EDITION };

@@ -1,0 +1,60 @@
+import { settleEdits } from "@engine/canvas/gestures";
+import { addLeaveHandler } from "@engine/page";
+import { useEngine } from "@ui/controls";
+import { toast } from "@ui/kit";
+import { createEffect, onCleanup } from "solid-js";
+import {
+  isPendingTemplateEvent,
+  storePendingTemplate,
+  takeFeaturedTemplateRequest,
+} from "./pending-template";
+
+/** Places the template that somebody chose for this project elsewhere, once the project is there. */
+export function FeaturedTemplatePlacer(): null {
+  const engine = useEngine();
+  const { world } = engine;
+  let isPlacing = false;
+  let isClosed = false;
+
+  async function check() {
+    if (isPlacing || !engine.initialized || document.visibilityState === "hidden") return;
+    const request = takeFeaturedTemplateRequest(world.projectId);
+    if (!request) return;
+    isPlacing = true;
+    const { slug, fresh, at } = request;
+    try {
+      const [{ catalogueEntry }, { placeTemplate }] = await Promise.all([
+        import("@templates/catalogue"),
+        import("@templates/catalogue/place"),
+      ]);
+      const entry = catalogueEntry(slug);
+      if (!entry) return void toast.error("That template is no longer available");
+      settleEdits(world);
+      await placeTemplate(world, entry);
+    } catch (error) {
+      // The project was closed under it: it gets its template when it opens again.
+      if (isClosed) return storePendingTemplate(world.projectId, slug, fresh, at);
+      console.error(`[velk/featured-templates] could not place ${slug}`, error);
+      toast.error("Couldn’t add the template to this project");
+    } finally {
+      isPlacing = false;
+    }
+  }
+
+  createEffect(() => void (engine.initialized && check()));
+  const listening = new AbortController();
+  document.addEventListener("visibilitychange", () => void check(), listening);
+  addEventListener("storage", (event) => void (isPendingTemplateEvent(event) && check()), listening);
+  onCleanup(
+    addLeaveHandler(() =>
+      isPlacing
+        ? { ok: false, reason: "A template is being added to this project. Please try again in a moment." }
+        : { ok: true },
+    ),
+  );
+  onCleanup(() => {
+    isClosed = true;
+    listening.abort();
+  });
+  return null;
+}

@@ -1,0 +1,229 @@
+import { FavouriteTemplateToggle } from "@editor/templates/tile/favourite-toggle";
+import { MovingPreview } from "@editor/templates/tile/moving-preview";
+import { Still } from "@editor/templates/tile/still";
+import { newProjectId } from "@engine/store/projects";
+import {
+  collectionSiblings,
+  type FeaturedTemplate,
+  isNewTemplate,
+  templatePicture,
+  templateTileRatio,
+} from "@templates/catalogue/listing";
+import { Button, CloseButton, Dialog, DialogContent, DialogTitle, TooltipIconButton } from "@ui/kit";
+import { createEffect, createMemo, createSignal, For, on, onCleanup, Show } from "solid-js";
+import { isPhoneBrowser } from "../root/device";
+import { studioRoute } from "../root/routes";
+import { AddToProjectMenu, type GalleryProjects } from "./add-to-project";
+import { storePendingTemplate } from "./pending-template";
+import { prefersStillness } from "./scrolling";
+import { collectionTitle, stepTemplate } from "./shelves";
+
+/** What takes the arrow keys itself. */
+const KEY_TAKERS = "input, textarea, select, [contenteditable], [role=menu], [role=listbox]";
+
+/** A template up close, and the ways from it into a project. Open while there is one. */
+export default function TemplateDetailDialog(props: {
+  template: FeaturedTemplate | null;
+  /** Those of the gallery, as they are shown now. */
+  order: readonly FeaturedTemplate[];
+  projects: GalleryProjects;
+  onOpen: (key: string) => void;
+  onClose: () => void;
+  onNavigate: (path: string) => void;
+}) {
+  let content!: HTMLDivElement;
+  // While it fades away it still shows the last one.
+  const shown = createMemo<FeaturedTemplate | null>((before) => props.template ?? before, null);
+
+  function use(projectId: string, fresh: boolean) {
+    storePendingTemplate(projectId, props.template!.key, fresh);
+    props.onClose();
+    props.onNavigate(studioRoute(projectId));
+  }
+
+  createEffect(() => {
+    const { template } = props;
+    if (!template) return;
+    const onKeyDown = (event: KeyboardEvent) => {
+      const step = ({ ArrowLeft: -1, ArrowRight: 1 } as const)[event.key as "ArrowLeft" | "ArrowRight"];
+      if (!step || event.defaultPrevented || event.metaKey || event.ctrlKey || event.altKey) return;
+      if (event.target instanceof Element && event.target.closest(KEY_TAKERS)) return;
+      event.preventDefault();
+      props.onOpen(stepTemplate(props.order, template, step).key);
+    };
+    addEventListener("keydown", onKeyDown, { capture: true });
+    onCleanup(() => removeEventListener("keydown", onKeyDown, { capture: true }));
+  });
+
+  return (
+    <Dialog open={props.template !== null} onOpenChange={(open) => !open && props.onClose()}>
+      <DialogContent
+        ref={content}
+        showCloseButton={false}
+        class="max-h-[88vh] max-w-[64rem] gap-0 p-0"
+        onOpenAutoFocus={(event) => {
+          event.preventDefault();
+          content.focus({ preventScroll: true });
+        }}
+      >
+        <Show when={shown()}>
+          {(template) => (
+            <>
+              <div class="grid md:grid-cols-[2fr_3fr]">
+                <div class="order-last p-8 md:order-none">
+                  <div class="mb-2 flex h-4 gap-1">
+                    <Show when={isNewTemplate(template().key)}>
+                      <PlainMark>New</PlainMark>
+                    </Show>
+                    <Show when={template().isStill}>
+                      <PlainMark>Still</PlainMark>
+                    </Show>
+                  </div>
+                  <DialogTitle class="text-2xl tracking-[-0.02em]">{template().name}</DialogTitle>
+                  <p class="mt-1 mb-6 text-muted-foreground text-sm">
+                    {template().kind} | {collectionTitle(template())}
+                  </p>
+                  <Show
+                    when={!isPhoneBrowser()}
+                    fallback={
+                      <p class="text-muted-foreground text-sm">
+                        Use this template in Studio on a computer or in the Velk app for Mac.
+                      </p>
+                    }
+                  >
+                    <div class="flex flex-wrap gap-2">
+                      <Button onClick={() => use(newProjectId(), true)}>Use in new project</Button>
+                      <AddToProjectMenu projects={props.projects} onChoose={({ id }) => use(id, false)} />
+                      <FavouriteTemplateToggle
+                        template={template().key}
+                        name={template().name}
+                        look="button"
+                      />
+                    </div>
+                  </Show>
+                </div>
+                <div class="grid min-h-[calc(50vh+56px)] place-items-center bg-canvas p-7">
+                  <Show when={template()} keyed>
+                    {(shownNow) => (
+                      <TemplateDetailPreview template={shownNow} isMoving={props.template !== null} />
+                    )}
+                  </Show>
+                </div>
+              </div>
+              <MoreFromCollectionStrip template={template()} onOpen={props.onOpen} />
+              <CloseButton class="absolute top-2 right-2" onClick={() => props.onClose()} />
+            </>
+          )}
+        </Show>
+      </DialogContent>
+    </Dialog>
+  );
+}
+
+const PlainMark = (props: { children: string }) => (
+  <span class="rounded-xs bg-secondary px-1.5 text-2xs text-secondary-foreground leading-4">
+    {props.children}
+  </span>
+);
+
+const PREVIEW_WIDTH = 540;
+
+function TemplateDetailPreview(props: { template: FeaturedTemplate; isMoving: boolean }) {
+  const ratio = templateTileRatio(props.template);
+  return (
+    <div
+      role="img"
+      aria-label={`${props.template.name} preview`}
+      class="relative overflow-hidden"
+      style={{ "aspect-ratio": ratio, width: `min(100%, ${50 * ratio}vh)` }}
+    >
+      <Still url={templatePicture(props.template.key)} class="absolute inset-0 size-full object-cover" />
+      <Show when={props.isMoving}>
+        <MovingPreview template={props.template.key} width={PREVIEW_WIDTH} />
+      </Show>
+    </div>
+  );
+}
+
+const ITEM_WIDTH = 120;
+
+function MoreFromCollectionStrip(props: { template: FeaturedTemplate; onOpen: (key: string) => void }) {
+  let strip!: HTMLDivElement;
+  const siblings = createMemo(() => collectionSiblings(props.template), [], {
+    equals: (before, now) => before.length === now.length && before[0] === now[0],
+  });
+  const index = () => siblings().findIndex(({ key }) => key === props.template.key);
+  const step = (by: 1 | -1) => props.onOpen(siblings()[index() + by]!.key);
+  createEffect(
+    on([index, siblings], (_now, before) => {
+      const frame = requestAnimationFrame(() => {
+        const item = strip?.children[index()] as HTMLElement | undefined;
+        if (!item) return;
+        const left = item.offsetLeft - (strip.clientWidth - ITEM_WIDTH) / 2;
+        strip.scrollTo({ left, behavior: before && !prefersStillness() ? "smooth" : "instant" });
+      });
+      onCleanup(() => cancelAnimationFrame(frame));
+    }),
+  );
+  return (
+    <Show when={siblings().length > 1}>
+      <section aria-labelledby="more-templates" class="border-seam border-t pt-3 pb-5 pl-8">
+        <header class="mb-2 flex h-7 items-center pr-6">
+          <h3 id="more-templates" class="flex-1 font-medium text-base">
+            More from {collectionTitle(props.template)}
+          </h3>
+          <TooltipIconButton
+            icon="chevron-left"
+            label="Previous template"
+            disabled={index() <= 0}
+            onClick={() => step(-1)}
+          />
+          <TooltipIconButton
+            icon="chevron-right"
+            label="Next template"
+            disabled={index() >= siblings().length - 1}
+            onClick={() => step(1)}
+          />
+        </header>
+        <div ref={strip} class="relative flex gap-2 overflow-x-auto pr-8 [scrollbar-width:none]">
+          <For each={siblings()}>
+            {(template) => (
+              <StripItem
+                template={template}
+                isCurrent={template.key === props.template.key}
+                onOpen={() => props.onOpen(template.key)}
+              />
+            )}
+          </For>
+        </div>
+      </section>
+    </Show>
+  );
+}
+
+function StripItem(props: { template: FeaturedTemplate; isCurrent: boolean; onOpen: () => void }) {
+  const [isMoving, setMoving] = createSignal(false);
+  return (
+    <button
+      type="button"
+      aria-label={`Preview ${props.template.name}`}
+      aria-current={props.isCurrent ? "true" : undefined}
+      class="relative shrink-0 overflow-hidden rounded-md bg-muted opacity-60 after:absolute after:inset-0 after:rounded-md hover:opacity-100 focus-visible:opacity-100 aria-[current]:opacity-100 aria-[current]:after:border-2 aria-[current]:after:border-ring"
+      style={{
+        width: `${ITEM_WIDTH}px`,
+        height: `${Math.round(ITEM_WIDTH / templateTileRatio(props.template))}px`,
+      }}
+      onMouseDown={(event) => event.preventDefault()}
+      onPointerEnter={({ pointerType }) => setMoving(pointerType === "mouse")}
+      onPointerLeave={() => setMoving(false)}
+      onFocus={({ currentTarget }) => currentTarget.matches(":focus-visible") && setMoving(true)}
+      onBlur={() => setMoving(false)}
+      onClick={() => props.onOpen()}
+    >
+      <Still lazy url={templatePicture(props.template.key)} class="absolute inset-0 size-full object-cover" />
+      <Show when={isMoving() && !props.isCurrent}>
+        <MovingPreview template={props.template.key} />
+      </Show>
+    </button>
+  );
+}

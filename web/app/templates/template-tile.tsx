@@ -1,0 +1,73 @@
+import { FavouriteTemplateToggle } from "@editor/templates/tile/favourite-toggle";
+import { MovingPreview } from "@editor/templates/tile/moving-preview";
+import { Still } from "@editor/templates/tile/still";
+import { TemplateMarks } from "@editor/templates/tile/template-marks";
+import { isFavouriteTemplate } from "@templates/catalogue/favourites";
+import {
+  type FeaturedTemplate,
+  isNewTemplate,
+  templatePicture,
+  templateTileRatio,
+} from "@templates/catalogue/listing";
+import { createSignal, Show } from "solid-js";
+
+/** A template's picture, which moves while the pointer or the focus rests on it, and leads to more about it. */
+export function FeaturedTemplateTile(props: {
+  template: FeaturedTemplate;
+  /** The Tab key stops at it; arrows lead to the others. */
+  isStop: boolean;
+  onOpen: () => void;
+}) {
+  const { template } = props;
+  /** The pointer or the keyboard is at it. */
+  const [isActive, setActive] = createSignal(false);
+  let tile!: HTMLDivElement;
+  return (
+    <div
+      ref={tile}
+      data-template={template.key}
+      class="group/card relative min-w-0"
+      onPointerEnter={({ pointerType }) => setActive(pointerType === "mouse")}
+      onPointerLeave={() => setActive(false)}
+      onFocusIn={({ target }) => target.matches(":focus-visible") && setActive(true)}
+      onFocusOut={({ relatedTarget }) => !tile.contains(relatedTarget as Node | null) && setActive(false)}
+    >
+      <button
+        type="button"
+        aria-label={`Preview template ${template.name}`}
+        tabIndex={props.isStop ? 0 : -1}
+        class="block w-full scroll-mt-28 rounded-lg text-left"
+        onClick={() => props.onOpen()}
+      >
+        <span
+          class="relative block overflow-hidden rounded-lg bg-muted outline-border-input group-hover/card:outline"
+          style={{ "aspect-ratio": templateTileRatio(template) }}
+        >
+          <Still lazy url={templatePicture(template.key)} class="absolute inset-0 size-full object-cover" />
+          <Show when={isActive()}>
+            <MovingPreview template={template.key} width={330} />
+          </Show>
+          <TemplateMarks
+            isNew={isNewTemplate(template.key)}
+            isStill={template.isStill}
+            class="top-2 right-2"
+          />
+        </span>
+        <span class="mt-2 block truncate font-medium text-sm" title={template.name}>
+          {template.name}
+        </span>
+        <span class="block text-muted-foreground">{template.kind}</span>
+      </button>
+      {/* Hundreds that nobody sees would only cost time. */}
+      <Show when={isActive() || isFavouriteTemplate(template.key)}>
+        <FavouriteTemplateToggle
+          template={template.key}
+          name={template.name}
+          look="overlay"
+          tabIndex={props.isStop ? 0 : -1}
+          class="right-2 bottom-12 size-7 rounded-md"
+        />
+      </Show>
+    </div>
+  );
+}

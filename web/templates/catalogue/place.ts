@@ -1,0 +1,16 @@
+import { zoomToFitFrame } from "@engine/canvas/camera";
+import type { EditorWorld } from "@engine/world/core";
+import { mountTemplatePreset } from "../programs";
+import { type CatalogueEntry, loadPreset } from ".";
+
+/** Places a template in a frame of its own, as one step, and shows it. */
+export async function placeTemplate(world: EditorWorld, entry: CatalogueEntry): Promise<number> {
+  if (entry.frame) {
+    const frame = await entry.frame.place(world);
+    if (frame === null) throw new Error("It has no layers.");
+    return frame;
+  }
+  const frame = await mountTemplatePreset(world, entry.family, await loadPreset(entry));
+  zoomToFitFrame(world, frame);
+  return frame;
+}
