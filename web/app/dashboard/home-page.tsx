@@ -1,10 +1,21 @@
 import { splitUserName } from "@engine/cloud";
+import { isFeatureOff } from "@engine/settings";
 import { newProjectId } from "@engine/store/projects";
-import { useNavigate } from "@solidjs/router";
+import { useNavigate, useSearchParams } from "@solidjs/router";
 import { useAuth } from "@ui/controls";
 import { AppMark, Icon } from "@ui/icons";
-import { Button, EmptyState, Notice, Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
-import { createResource, createSignal, For, lazy, onCleanup, Show, Suspense } from "solid-js";
+import {
+  Button,
+  EmptyState,
+  Notice,
+  Tabs,
+  TabsSegment,
+  TabsSegments,
+  Tooltip,
+  TooltipContent,
+  TooltipTrigger,
+} from "@ui/kit";
+import { createResource, createSignal, For, lazy, onCleanup, Show, Suspense, untrack } from "solid-js";
 import { FeedbackPrompt } from "../feedback/feedback-prompt";
 import { isPhoneBrowser } from "../root/device";
 import { openRouteOrRecorder } from "../root/recorder-route";
@@ -24,6 +35,13 @@ import {
 
 const PhoneProjectNotice = lazy(() => import("./phone-project-notice"));
 const TemplateBrowser = lazy(() => import("../templates/template-browser"));
+const MediaLibraryTab = lazy(async () => ({ default: (await import("@library/saved")).MediaLibraryTab }));
+
+const HOME_TABS = [
+  { id: "projects", label: "Recent projects" },
+  { id: "library", label: "Media Library" },
+] as const;
+type HomeTab = (typeof HOME_TABS)[number]["id"];
 
 /** Fills whole rows. One of them is for a new project, which phones don't offer. */
 const RECENT_CARDS = 12;
@@ -31,11 +49,13 @@ const RECENT_CARDS = 12;
 export default function DashboardHome() {
   const auth = useAuth();
   const navigate = useNavigate();
+  const [query] = useSearchParams();
   return (
     <>
       <HomePage
         firstName={splitUserName(auth.user()).first || null}
         ownerId={auth.user()?.id ?? null}
+        initialTab={query.tab === "library" ? "library" : "projects"}
         onNavigate={navigate}
         onCreateProject={() => navigate(studioRoute(newProjectId()))}
       />
@@ -47,6 +67,7 @@ export default function DashboardHome() {
 export function HomePage(props: {
   firstName: string | null;
   ownerId: string | null;
+  initialTab: HomeTab;
   onNavigate: (path: string) => void;
   onCreateProject: () => void;
 }) {
@@ -66,6 +87,9 @@ export function HomePage(props: {
   const [phoneProject, setPhoneProject] = createSignal<DashboardProject | null>(null);
   const isFirstLoad = () => listing.state === "pending" || listing.state === "unresolved";
   const projects = () => listing.latest?.projects ?? [];
+  const [tab, setTab] = createSignal(untrack(() => props.initialTab));
+  const hasTabs = () => !isFeatureOff("home.media-library-tab") && props.ownerId !== null;
+  const isLibrary = () => hasTabs() && tab() === "library";
   onProjectsChanged(() => void refetch());
   onCleanup(() => load?.abort());
 
@@ -98,48 +122,76 @@ export function HomePage(props: {
       </Show>
       <section aria-label="Your work" class="mt-10">
         <div class="mb-3 flex h-7 items-center justify-between">
-          <h2 class="font-medium text-base">Recent projects</h2>
+          <Show when={hasTabs()} fallback={<h2 class="font-medium text-base">Recent projects</h2>}>
+            <Tabs value={tab()} onChange={(value) => setTab(value as HomeTab)}>
+              <TabsSegments aria-label="Your work">
+                <For each={HOME_TABS}>{({ id, label }) => <TabsSegment value={id}>{label}</TabsSegment>}</For>
+              </TabsSegments>
+            </Tabs>
+          </Show>
           <Show when={projects().length > 0}>
             <Button variant="link" onClick={() => props.onNavigate("/projects")}>
               All projects
             </Button>
           </Show>
         </div>
-        <ListingNotice listing={listing.latest} isLoading={listing.loading} onRetry={() => void refetch()} />
-        <Show
-          when={isFirstLoad() || projects().length > 0}
-          fallback={
-            <Show when={!listing.latest?.unreadable}>
-              <DashboardEmptyState
-                unavailable={listing.latest?.offline ?? false}
-                onCreate={props.onCreateProject}
-              />
-            </Show>
-          }
-        >
-          <CardGrid isLoading={isFirstLoad()}>
-            <Show when={!isPhoneBrowser()}>
-              <NewProjectCard onCreate={props.onCreateProject} />
-            </Show>
-            <Show
-              when={!isFirstLoad()}
-              fallback={<ProjectGridSkeleton count={3} label="Loading recent projects" />}
-            >
-              <For each={projects().slice(0, RECENT_CARDS - (isPhoneBrowser() ? 0 : 1))}>
-                {(project) => (
-                  <HomeProjectCard
-                    project={project}
-                    ownerId={props.ownerId}
-                    source={source}
-                    actions={actions}
-                    onOpen={() =>
-                      isPhoneBrowser() ? setPhoneProject(project) : props.onNavigate(studioRoute(project.id))
-                    }
-                  />
+        <Show when={isLibrary()}>
+          {/* Another person's files are looked through anew. */}
+          <Show when={props.ownerId} keyed>
+            <Suspense>
+              <MediaLibraryTab
+                projects={projects().flatMap(({ cloud, name }) =>
+                  cloud ? [{ ...cloud, name, version: cloud.version ?? 0 }] : [],
                 )}
-              </For>
-            </Show>
-          </CardGrid>
+                projectsOffline={listing.latest?.offline ?? false}
+                onOpen={(id) => props.onNavigate(studioRoute(id))}
+              />
+            </Suspense>
+          </Show>
+        </Show>
+        <Show when={!isLibrary()}>
+          <ListingNotice
+            listing={listing.latest}
+            isLoading={listing.loading}
+            onRetry={() => void refetch()}
+          />
+          <Show
+            when={isFirstLoad() || projects().length > 0}
+            fallback={
+              <Show when={!listing.latest?.unreadable}>
+                <DashboardEmptyState
+                  unavailable={listing.latest?.offline ?? false}
+                  onCreate={props.onCreateProject}
+                />
+              </Show>
+            }
+          >
+            <CardGrid isLoading={isFirstLoad()}>
+              <Show when={!isPhoneBrowser()}>
+                <NewProjectCard onCreate={props.onCreateProject} />
+              </Show>
+              <Show
+                when={!isFirstLoad()}
+                fallback={<ProjectGridSkeleton count={3} label="Loading recent projects" />}
+              >
+                <For each={projects().slice(0, RECENT_CARDS - (isPhoneBrowser() ? 0 : 1))}>
+                  {(project) => (
+                    <HomeProjectCard
+                      project={project}
+                      ownerId={props.ownerId}
+                      source={source}
+                      actions={actions}
+                      onOpen={() =>
+                        isPhoneBrowser()
+                          ? setPhoneProject(project)
+                          : props.onNavigate(studioRoute(project.id))
+                      }
+                    />
+                  )}
+                </For>
+              </Show>
+            </CardGrid>
+          </Show>
         </Show>
         <Show when={phoneProject()}>
           {(project) => (

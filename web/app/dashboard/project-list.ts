@@ -23,6 +23,8 @@ export interface CloudProjectRow {
   team_id?: string | null;
   /** When the account got its picture. */
   thumb_at?: string | null;
+  /** 0 until it was saved for the first time. */
+  version?: number;
 }
 
 export interface DashboardProject {

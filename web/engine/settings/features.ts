@@ -8,7 +8,6 @@ const switchedOff = new Set<string>([
   "home.launcher-stock",
   "home.launcher-orvel",
   "home.launcher-recorder",
-  "home.media-library-tab",
   "genai.tool-menu-generate",
 ]);
 

@@ -14,6 +14,10 @@ export function LibraryPreviewImage(props: {
   /** Tried before the file's own small picture. */
   preferredUrl?: string | null;
   icon: IconName;
+  /** Inside its box instead of filling it. */
+  whole?: boolean;
+  /** Where there is no room for a button. */
+  noRetry?: boolean;
   /** Hears of the picture's size in pixels. */
   onMeasure?: (width: number, height: number) => void;
   class?: string;
@@ -61,7 +65,7 @@ export function LibraryPreviewImage(props: {
         fallback={
           <Show when={state() === "unavailable"}>
             <Icon name={props.icon} />
-            <Show when={canMake()}>
+            <Show when={canMake() && !props.noRetry}>
               <TooltipIconButton
                 icon="rotate-90"
                 label={`Retry preview for ${props.row.name}`}
@@ -85,7 +89,8 @@ export function LibraryPreviewImage(props: {
             decoding="async"
             draggable={false}
             class={cn(
-              "absolute inset-0 size-full object-cover",
+              "absolute inset-0 size-full",
+              props.whole ? "object-contain" : "object-cover",
               // Middle grey shows a white logo and a black one alike.
               props.row.mime === "image/svg+xml" && "bg-border-input",
             )}

@@ -1,0 +1,1 @@
+export { MediaLibraryTab } from "./media-library-tab";
