@@ -1,3 +1,9 @@
+import { addAnimationTool } from "./animation/add-animation";
+import { editAnimationTool, removeAnimationTool } from "./animation/edit-animation";
+import { listAnimationPresetsTool } from "./animation/list-presets";
+import { addEffectTool } from "./effects/add-effect";
+import { listEffectsTool } from "./effects/list-effects";
+import { removeEffectTool } from "./effects/remove-effect";
 import { addAudioTool } from "./layers/add-audio";
 import { addImageTool } from "./layers/add-image";
 import { addShapeTool } from "./layers/add-shape";
@@ -13,6 +19,13 @@ import { placeTemplateTool, updateTemplateTool } from "./layers/place-template";
 import { setKeyframesTool } from "./layers/set-keyframes";
 import { setStrokeTool } from "./layers/set-stroke";
 import { updateLayerTool } from "./layers/update-layer";
+import { arrangeFramesTool } from "./layout/arrange-frames";
+import { groupLayersTool, ungroupTool } from "./layout/group-layers";
+import { recolorTool } from "./layout/recolor";
+import { reorderLayersTool } from "./layout/reorder-layers";
+import { setCardTimingTool } from "./layout/set-card-timing";
+import { setTransitionTool } from "./layout/set-transition";
+import { splitLayersTool } from "./layout/split-layers";
 import { getFrameTool } from "./project/get-frame";
 import { getGuideTool } from "./project/get-guide";
 import { getLayerRecordsTool } from "./project/get-layer-records";
@@ -22,6 +35,9 @@ import { listMediaTool } from "./project/list-media";
 import { listTemplatesTool } from "./project/list-templates";
 import { renderFramesTool } from "./project/render-frames";
 import type { Tool } from "./protocol/tool";
+import { listFontsTool } from "./text/list-fonts";
+import { placeTypographyTool } from "./text/place-typography";
+import { styleTextRangeTool, styleTextTool } from "./text/style-text";
 
 /** Everything that assistants can do, in the order in which they see it. */
 export const AI_TOOLS: readonly Tool[] = [
@@ -42,6 +58,25 @@ export const AI_TOOLS: readonly Tool[] = [
   deleteLayerTool,
   duplicateTool,
   setKeyframesTool,
+  listAnimationPresetsTool,
+  addAnimationTool,
+  editAnimationTool,
+  removeAnimationTool,
+  styleTextTool,
+  styleTextRangeTool,
+  listFontsTool,
+  placeTypographyTool,
+  reorderLayersTool,
+  splitLayersTool,
+  setCardTimingTool,
+  arrangeFramesTool,
+  groupLayersTool,
+  ungroupTool,
+  setTransitionTool,
+  recolorTool,
+  listEffectsTool,
+  addEffectTool,
+  removeEffectTool,
   getGuideTool,
   addShotTool,
   makeReelTool,

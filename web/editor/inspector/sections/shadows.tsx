@@ -1,15 +1,8 @@
+import { addShadow } from "@engine/edit/shadows";
 import { moveInStack } from "@engine/edit/stack";
 import { useLiveField } from "@engine/live";
 import { colorIntToHex } from "@engine/world/colour";
-import {
-  appendChild,
-  attachComponent,
-  createEntity,
-  deleteEntity,
-  type EditorWorld,
-  hasComponent,
-  setComponent,
-} from "@engine/world/core";
+import { deleteEntity, hasComponent } from "@engine/world/core";
 import { firstOf, PanelSection, useDocumentValue, useOpenEditor, useWorld } from "@ui/controls";
 import { TooltipIconButton } from "@ui/kit";
 import { For, Show } from "solid-js";
@@ -17,19 +10,6 @@ import { ShadowEditor } from "./shadow-editor";
 import { StackRow } from "./stack-row";
 
 const NO_SHADOWS: readonly number[] = [];
-
-function addShadow(world: EditorWorld, layer: number): void {
-  const { Appearance, Blur, Color, Offset, Shadow } = world.components;
-  world.history.transaction("Add shadow", () => {
-    const shadow = createEntity(world);
-    attachComponent(world, shadow, Shadow);
-    setComponent(world, shadow, Color, 0);
-    setComponent(world, shadow, Appearance, { opacity: 0.25 });
-    setComponent(world, shadow, Blur, 4);
-    setComponent(world, shadow, Offset, { x: 0, y: 4 });
-    appendChild(world, shadow, layer);
-  });
-}
 
 /** The shadows of a layer, the frontmost first. */
 export function ShadowsSection(props: { selection: ReadonlySet<number> }) {

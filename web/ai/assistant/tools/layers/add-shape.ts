@@ -14,11 +14,21 @@ import {
   optionalNumberArg,
   requireNumberArg,
   SIDE,
+  taughtWords,
   velkParseColor,
+  type Words,
+  wordArg,
 } from "../protocol/arguments";
 import { number, objectSchema, type Tool, text, toolTextResult } from "../protocol/tool";
 
 export const CORNER: Limits = [0, SIDE[1]];
+
+const SHAPES: Words<boolean> = [
+  ["rect", false],
+  ["rectangle", false],
+  ["ellipse", true],
+  ["circle", true],
+];
 
 export const addShapeTool: Tool = {
   name: "add_shape",
@@ -27,7 +37,7 @@ export const addShapeTool: Tool = {
   inputSchema: objectSchema(
     {
       parent_id: number(),
-      shape: { type: "string", enum: ["rect", "ellipse"] },
+      shape: { type: "string", enum: taughtWords(SHAPES) },
       ...PLACE_SCHEMA,
       width: number(),
       height: number(),
@@ -42,7 +52,7 @@ export const addShapeTool: Tool = {
       width: requireNumberArg(args.width, "width", SIDE),
       height: requireNumberArg(args.height, "height", SIDE),
     };
-    const isEllipse = String(args.shape).toLowerCase() === "ellipse";
+    const isEllipse = wordArg(args.shape, "shape", SHAPES) ?? false;
     const color = args.color === "none" ? null : velkParseColor(args.color ?? "#ffffff");
     const radius = optionalNumberArg(args.corner_radius, "corner_radius", CORNER);
     const place = placeArgs(args);

@@ -1,5 +1,5 @@
 import { loadFontWithTimeout } from "@engine/text";
-import { FontStyle, GeometryKind, setComponent, type TextAlign } from "@engine/world/core";
+import { FontStyle, GeometryKind, setComponent, TextAlign } from "@engine/world/core";
 import {
   addSolidPaint,
   createLayer,
@@ -14,12 +14,19 @@ import {
   optionalNumberArg,
   optionalStringArg,
   requireText,
+  taughtWords,
   velkParseColor,
+  type Words,
+  wordArg,
 } from "../protocol/arguments";
 import { number, objectSchema, type Tool, text, toolTextResult } from "../protocol/tool";
 
-/** In the order of their codes. */
-const ALIGNMENTS = ["left", "center", "right"];
+const ALIGNMENTS: Words<TextAlign> = [
+  ["left", TextAlign.LEFT],
+  ["center", TextAlign.CENTER],
+  ["centre", TextAlign.CENTER],
+  ["right", TextAlign.RIGHT],
+];
 
 export const addTextTool: Tool = {
   name: "add_text",
@@ -33,7 +40,7 @@ export const addTextTool: Tool = {
       color: text(),
       font_family: text("default Inter"),
       font_weight: text('"400", "500", "700" …'),
-      align: { type: "string", enum: ALIGNMENTS },
+      align: { type: "string", enum: taughtWords(ALIGNMENTS) },
       ...TIME_SCHEMA,
     },
     ["parent_id", "text"],
@@ -47,7 +54,7 @@ export const addTextTool: Tool = {
       fontFamily: optionalStringArg(args.font_family) ?? "Inter",
       fontWeight: optionalStringArg(args.font_weight) ?? "400",
       fontStyle: FontStyle.NORMAL,
-      textAlign: Math.max(0, ALIGNMENTS.indexOf(String(args.align))) as TextAlign,
+      textAlign: wordArg(args.align, "align", ALIGNMENTS) ?? TextAlign.LEFT,
       letterSpacing: 0,
       lineHeightUnit: 1,
     };

@@ -8,15 +8,22 @@ import {
   setComponent,
 } from "@engine/world/core";
 import { requireLayer } from "../methods/entities";
-import { type Limits, optionalNumberArg, velkParseColor } from "../protocol/arguments";
+import {
+  type Limits,
+  optionalNumberArg,
+  taughtWords,
+  velkParseColor,
+  type Words,
+  wordArg,
+} from "../protocol/arguments";
 import { number, objectSchema, type Tool, text, toolTextResult } from "../protocol/tool";
 
 const WIDTH: Limits = [0, 10_000];
-const ALIGNMENTS = new Map<unknown, StrokeAlign>([
+const ALIGNMENTS: Words<StrokeAlign> = [
   ["inside", StrokeAlign.INSIDE],
   ["center", StrokeAlign.CENTER],
   ["outside", StrokeAlign.OUTSIDE],
-]);
+];
 
 export const setStrokeTool: Tool = {
   name: "set_stroke",
@@ -27,7 +34,7 @@ export const setStrokeTool: Tool = {
       layer_id: number(),
       color: text(),
       width: number(),
-      align: { type: "string", enum: [...ALIGNMENTS.keys()] as string[] },
+      align: { type: "string", enum: taughtWords(ALIGNMENTS) },
       remove: { type: "boolean" },
       sides: {
         type: "array",
@@ -41,7 +48,7 @@ export const setStrokeTool: Tool = {
     const { Cache, Color, Geometry, Stroke, StrokeStyle } = world.components;
     const color = args.color === undefined ? undefined : velkParseColor(args.color);
     const width = optionalNumberArg(args.width, "width", WIDTH);
-    const align = ALIGNMENTS.get(args.align);
+    const align = wordArg(args.align, "align", ALIGNMENTS);
     const sides =
       Array.isArray(args.sides) && args.sides.length === 4
         ? args.sides.map((side) => Math.max(0, optionalNumberArg(side, "sides", WIDTH) ?? 0))
@@ -77,7 +84,7 @@ export const setStrokeTool: Tool = {
       stroke: {
         color: args.color ?? "kept",
         width: StrokeStyle.width[layer],
-        align: [...ALIGNMENTS].find(([, code]) => code === aligned)?.[0],
+        align: ALIGNMENTS.find(([, code]) => code === aligned)?.[0],
       },
     });
   },

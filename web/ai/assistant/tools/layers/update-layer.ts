@@ -1,4 +1,4 @@
-import { clipRate, cutClipEnd, resolveClipOverlaps, setClipEnd } from "@engine/clips";
+import { cutClipEnd, resolveClipOverlaps, setClipEnd } from "@engine/clips";
 import { writeCornerRadius } from "@engine/edit/appearance";
 import { isTextLayer } from "@engine/edit/kinds";
 import { setShape } from "@engine/edit/transform";
@@ -10,12 +10,12 @@ import {
   deleteEntity,
   detachComponent,
   type EditorWorld,
-  hasComponent,
   PaintKind,
   setComponent,
 } from "@engine/world/core";
 import { requireLayer } from "../methods/entities";
 import { resizeLayer } from "../methods/size";
+import { moveInTime } from "../methods/time";
 import {
   clamp,
   FONT_SIZE,
@@ -49,13 +49,6 @@ function writeText(world: EditorWorld, layer: number, chars: string): void {
   if (isOther) for (const { rid } of listTextRanges(world, layer)) deleteEntity(world, rid);
   else shiftTextRanges(world, layer, before, chars);
   setComponent(world, layer, Chars, chars);
-}
-
-/** Lets a layer begin at a frame of what it lies in, also one that was cut at its beginning. */
-function moveInTime(world: EditorWorld, layer: number, start: number): void {
-  const { Delay, Trim } = world.components;
-  const cut = hasComponent(world, layer, Trim) ? (Trim.start[layer] ?? 0) / clipRate(world, layer) : 0;
-  setComponent(world, layer, Delay, Math.round(start - cut));
 }
 
 function requireFill(world: EditorWorld, layer: number): number {

@@ -10,9 +10,10 @@ import {
   textMotionLabel,
 } from "@engine/text-animator";
 import { type EditorWorld, TextAnimatorBasis, TextAnimatorOrigin, TextUnitOrder } from "@engine/world/core";
+import type { Words } from "../protocol/arguments";
 
 /** The words by which assistants know what animations go by; the first of those with one value is written back. */
-export const UNIT_WORDS: readonly [string, TextAnimatorBasis][] = [
+export const UNIT_WORDS: Words<TextAnimatorBasis> = [
   ["layer", TextAnimatorBasis.LAYER],
   ["line", TextAnimatorBasis.LINE],
   ["word", TextAnimatorBasis.WORD],
@@ -20,14 +21,14 @@ export const UNIT_WORDS: readonly [string, TextAnimatorBasis][] = [
   ["char", TextAnimatorBasis.CHAR],
   ["letter", TextAnimatorBasis.CHAR],
 ];
-export const ORDER_WORDS: readonly [string, TextUnitOrder][] = [
+export const ORDER_WORDS: Words<TextUnitOrder> = [
   ["reading", TextUnitOrder.READING],
   ["reversed", TextUnitOrder.REVERSED],
   ["outwards", TextUnitOrder.CENTER_OUT],
   ["inwards", TextUnitOrder.EDGES_IN],
   ["random", TextUnitOrder.RANDOM],
 ];
-export const PIVOT_WORDS: readonly [string, TextAnimatorOrigin][] = [
+export const PIVOT_WORDS: Words<TextAnimatorOrigin> = [
   ["center", TextAnimatorOrigin.CENTER],
   ["centre", TextAnimatorOrigin.CENTER],
   ["middle", TextAnimatorOrigin.CENTER],
@@ -36,8 +37,7 @@ export const PIVOT_WORDS: readonly [string, TextAnimatorOrigin][] = [
   ["bottom", TextAnimatorOrigin.BOTTOM],
 ];
 
-const wordOf = <T>(words: readonly [string, T][], value: T) =>
-  words.find(([, known]) => known === value)?.[0];
+const wordOf = <T>(words: Words<T>, value: T) => words.find(([, known]) => known === value)?.[0];
 export const toHundredths = (value: number) => Math.round(value * 100) / 100;
 
 /** An animation as every tool reports it. */

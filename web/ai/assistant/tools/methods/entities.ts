@@ -1,4 +1,14 @@
-import { activateScene, type EditorWorld, hasComponent, isLayer, isLive } from "@engine/world/core";
+import { zoomToFitFrame } from "@engine/canvas/camera";
+import {
+  activateScene,
+  ChildOf,
+  type EditorWorld,
+  hasComponent,
+  isLayer,
+  isLive,
+  noneOf,
+  queryEntities,
+} from "@engine/world/core";
 import { requireNumberArg } from "../protocol/arguments";
 
 /** The live entity that an id names. */
@@ -15,13 +25,22 @@ export function requireLayer(world: EditorWorld, value: unknown, name: string): 
   return eid;
 }
 
+/** The layers that a list of ids names; one id is a list, too. */
+export function parseLayerIds(world: EditorWorld, value: unknown): number[] {
+  const ids: unknown[] = Array.isArray(value) ? value : value === undefined || value === null ? [] : [value];
+  if (!ids.length) throw new Error("Give layer_ids");
+  return [...new Set(ids.map((id) => requireLayer(world, id, "layer_ids")))];
+}
+
 export function requireFrame(world: EditorWorld, value: unknown, name: string): number {
   const eid = requireLiveEntity(world, value, name);
   if (!hasComponent(world, eid, world.components.Scene)) throw new Error(`${eid} is not a frame`);
   return eid;
 }
 
-/** Opens a new frame where none is open. Else the person's own stays. */
+/** Opens a new frame where none is open, and shows it when it is the first. Else the person's own stays. */
 export function openFirstFrame(world: EditorWorld, frame: number): void {
+  const { Deleted, Scene } = world.components;
   if (world.selection.scene === null) activateScene(world, frame);
+  if (queryEntities(world, [Scene, noneOf(Deleted, ChildOf("*"))]).length === 1) zoomToFitFrame(world, frame);
 }

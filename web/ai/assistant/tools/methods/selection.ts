@@ -7,10 +7,31 @@ import {
   selectEntities,
 } from "@engine/world/core";
 
+const selectedOf = (world: EditorWorld): number[] => [
+  ...queryEntities(world, [world.components.Selected, noneOf(world.components.Deleted)]),
+];
+
+/**
+ * Commands go on with what they made: they select it, and open its timeline. The answer gives the person back what they
+ * had, unless they chose something else meanwhile.
+ */
+export function rememberPerson(world: EditorWorld): (made: number) => void {
+  const selected = selectedOf(world);
+  const { scene } = world.selection;
+  return (made) => {
+    const now = selectedOf(world);
+    if (now.length === 1 && now[0] === made)
+      selectEntities(
+        world,
+        selected.filter((eid) => isLive(world, eid)),
+      );
+    if (scene !== null && world.selection.scene === made && isLive(world, scene)) activateScene(world, scene);
+  };
+}
+
 /** Runs commands that go on with what they made. What the person has selected and open stays so. */
 export function besidePerson<T>(world: EditorWorld, work: () => T): T {
-  const { Deleted, Selected } = world.components;
-  const selected = [...queryEntities(world, [Selected, noneOf(Deleted)])];
+  const selected = selectedOf(world);
   const { scene } = world.selection;
   try {
     return work();

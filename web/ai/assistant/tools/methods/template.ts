@@ -5,14 +5,7 @@ import {
   getEntityPixelSize,
   referencedFrameKey,
 } from "@engine/world/commands";
-import {
-  activateScene,
-  type EditorWorld,
-  hasComponent,
-  isLive,
-  parentOf,
-  setComponent,
-} from "@engine/world/core";
+import { type EditorWorld, hasComponent, isLive, parentOf, setComponent } from "@engine/world/core";
 import { type TemplateHostKind, type TemplateParams, templates } from "@engine/world/templates";
 import {
   canConnectScene,
@@ -31,6 +24,7 @@ import { newSlot, slotsOf, withImage, withSlots } from "@templates/slots/slots";
 import { quoted } from "../protocol/arguments";
 import type { ToolCall } from "../protocol/call";
 import { openFirstFrame, requireFrame, requireLiveEntity } from "./entities";
+import { rememberPerson } from "./selection";
 import { readTemplateSettings } from "./template-params";
 
 const hostKind = (world: EditorWorld, eid: number): TemplateHostKind | null => templates.hostKind(world, eid);
@@ -230,10 +224,10 @@ export async function placeTemplate(world: EditorWorld, call: ToolCall, wanted: 
   };
   let frame: number;
   if (preset.stage) {
-    const open = world.selection.scene;
+    const giveBack = rememberPerson(world);
     const mount = () => mountTemplatePreset(world, family, preset, options);
     frame = await call.adopt("Place template", mount);
-    if (open !== null && isLive(world, open)) activateScene(world, open);
+    giveBack(frame);
     await call.edit("place template", () => finish(frame));
   } else {
     const { place } = await readyFrame(world, family, preset, options);

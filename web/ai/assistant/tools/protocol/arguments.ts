@@ -45,6 +45,23 @@ export const isRecord = (value: unknown): value is Record<string, unknown> =>
 
 export const clamp = (value: number, [least, most]: Limits): number => Math.min(most, Math.max(least, value));
 
+/** Words for the values of an argument. Several may stand for one; the first of them is the one that is taught. */
+export type Words<T> = readonly (readonly [word: string, value: T])[];
+
+export const taughtWords = <T>(words: Words<T>): string[] =>
+  words
+    .filter(([, value], at) => words.findIndex(([, other]) => other === value) === at)
+    .map(([word]) => word);
+
+/** The value that a word stands for, in capitals or not; undefined where none was given. */
+export function wordArg<T>(value: unknown, name: string, words: Words<T>): T | undefined {
+  if (value === undefined || value === null || value === "") return undefined;
+  const said = String(value).trim().toLowerCase();
+  const known = words.find(([word]) => word === said);
+  if (!known) throw new Error(`"${name}" is one of ${taughtWords(words).join(", ")}`);
+  return known[1];
+}
+
 /** A value that was sent, as an answer quotes it. */
 export function quoted(value: unknown): string {
   const said = typeof value === "object" && value !== null ? JSON.stringify(value) : String(value);

@@ -1,27 +1,8 @@
-import { addAsset, createStage } from "@engine/render/offline/testing";
+import { createStage } from "@engine/render/offline/testing";
 import { addTextAnimation, findTextPreset, sortedKeyframesOf } from "@engine/text-animator";
-import type { EditorWorld } from "@engine/world/core";
 import { expect, test } from "vitest";
-import { velkAiCallTool, velkAiDescribe, velkAiLinkCall } from ".";
-
-// biome-ignore lint/suspicious/noExplicitAny: answers are JSON of many shapes
-type Answer = any;
-
-async function call(world: EditorWorld, name: string, args: Record<string, unknown> = {}): Promise<Answer> {
-  const { content, isError } = await velkAiCallTool(world, name, args);
-  const [first] = content;
-  const text = first?.type === "text" ? first.text : "";
-  if (isError) throw new Error(text);
-  return name.startsWith("render_") ? content : JSON.parse(text);
-}
-
-async function photo(world: EditorWorld, colour: string): Promise<string> {
-  const context = new OffscreenCanvas(100, 50).getContext("2d")!;
-  context.fillStyle = colour;
-  context.fillRect(0, 0, 100, 50);
-  const file = new File([await context.canvas.convertToBlob()], `${colour}.png`, { type: "image/png" });
-  return addAsset(world, file, { width: 100, height: 50 });
-}
+import { velkAiDescribe, velkAiLinkCall } from ".";
+import { addPhoto, call } from "./testing";
 
 test("each call is one step that undo takes back, and what was made is told again", async () => {
   const { world } = await createStage();
@@ -29,7 +10,7 @@ test("each call is one step that undo takes back, and what was made is told agai
   const { layer_id } = await call(world, "add_text", { parent_id: frame_id, text: "Hello", start: 30 });
   const shape = await call(world, "add_shape", { parent_id: frame_id, width: 50, height: 50, color: "none" });
   await call(world, "set_stroke", { layer_id: shape.layer_id, color: "#f00", width: 3 });
-  const media = await photo(world, "lime");
+  const media = await addPhoto(world, "lime");
   const image = await call(world, "add_image", { parent_id: frame_id, media_id: media, height: 100 });
   await call(world, "update_layer", {
     layer_id,

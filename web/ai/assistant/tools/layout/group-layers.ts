@@ -1,0 +1,55 @@
+import { groupSelection, ungroupSelection } from "@engine/clips";
+import { hasComponent, sceneOf, setComponent } from "@engine/world/core";
+import { parseLayerIds, requireLayer } from "../methods/entities";
+import { withLayersSelected } from "../methods/selection";
+import { moveInTime } from "../methods/time";
+import { optionalStringArg } from "../protocol/arguments";
+import { number, objectSchema, type Tool, text, toolTextResult } from "../protocol/tool";
+
+export const groupLayersTool: Tool = {
+  name: "group_layers",
+  description:
+    "Put layers of one frame into a group, or with `sequence` into a sequence, whose clips play one after another in the order of layer_ids. Each keeps its length and can take a transition (set_transition).",
+  inputSchema: objectSchema(
+    { layer_ids: { type: "array", items: number() }, sequence: { type: "boolean" }, name: text() },
+    ["layer_ids"],
+  ),
+  async run(world, args, call) {
+    const isSequence = args.sequence === true;
+    const name = optionalStringArg(args.name);
+    const group = await call.edit(isSequence ? "sequence" : "group", () => {
+      const { Computed, Name } = world.components;
+      const layers = parseLayerIds(world, args.layer_ids);
+      const scene = sceneOf(world, layers[0]!);
+      if (layers.some((layer) => sceneOf(world, layer) !== scene))
+        throw new Error("Group layers of one frame at a time");
+      if (isSequence) {
+        let start = 0;
+        for (const layer of layers) {
+          const length = Math.max(1, Computed.duration[layer] ?? 1);
+          moveInTime(world, layer, start);
+          start += length;
+        }
+      }
+      const made = withLayersSelected(world, layers, () => groupSelection(world, isSequence));
+      if (made === null) throw new Error("Nothing was grouped");
+      if (name) setComponent(world, made, Name, name);
+      return made;
+    });
+    return toolTextResult({ group_id: group, sequence: isSequence });
+  },
+};
+
+export const ungroupTool: Tool = {
+  name: "ungroup",
+  description: "Put the layers of a group or sequence back into what it lies in.",
+  inputSchema: objectSchema({ group_id: number() }, ["group_id"]),
+  async run(world, args, call) {
+    await call.edit("ungroup", () => {
+      const group = requireLayer(world, args.group_id, "group_id");
+      if (!hasComponent(world, group, world.components.Group)) throw new Error(`${group} is not a group`);
+      withLayersSelected(world, [group], () => ungroupSelection(world));
+    });
+    return toolTextResult({ ok: true });
+  },
+};

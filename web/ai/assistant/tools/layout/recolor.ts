@@ -1,0 +1,96 @@
+import { createRecolorFunction } from "@engine/clips";
+import {
+  type EditorWorld,
+  entitySubtree,
+  hasComponent,
+  isLive,
+  PaintKind,
+  setComponent,
+} from "@engine/world/core";
+import { templates } from "@engine/world/templates";
+import { editTemplate } from "@templates/programs";
+import { requireLayer } from "../methods/entities";
+import { describeTemplate } from "../methods/template";
+import { colorToHex } from "../protocol/arguments";
+import { number, objectSchema, type Tool, toolTextResult } from "../protocol/tool";
+
+type Recolor = ReturnType<typeof createRecolorFunction>;
+
+const membersOf = (world: EditorWorld, root: number) =>
+  entitySubtree(world, root).filter((eid) => isLive(world, eid));
+
+/** The same settings with the colours in them changed, however deep they stand. */
+function recolored(value: unknown, recolor: Recolor): unknown {
+  if (typeof value === "string" && /^#[\da-f]{6}$/i.test(value)) {
+    const color = recolor(Number.parseInt(value.slice(1), 16));
+    return color === null ? value : colorToHex(color);
+  }
+  if (Array.isArray(value)) return value.map((item) => recolored(item, recolor));
+  if (typeof value !== "object" || value === null) return value;
+  return Object.fromEntries(Object.entries(value).map(([key, item]) => [key, recolored(item, recolor)]));
+}
+
+function recolorPaints(world: EditorWorld, members: readonly number[], recolor: Recolor): number {
+  const { Color, ColorStop, Paint } = world.components;
+  let changed = 0;
+  for (const eid of members) {
+    const isSolid = hasComponent(world, eid, Paint) && Paint[eid] === PaintKind.SOLID;
+    const isStop = hasComponent(world, eid, ColorStop);
+    if (!isSolid && !isStop) continue;
+    const before = (isStop ? ColorStop.color[eid] : Color[eid]) ?? 0;
+    const color = recolor(before);
+    if (color === null || color === before) continue;
+    if (isStop) setComponent(world, eid, ColorStop, { color });
+    else setComponent(world, eid, Color, color);
+    changed++;
+  }
+  return changed;
+}
+
+export const recolorTool: Tool = {
+  name: "recolor",
+  description:
+    'Colour variants of a whole frame or layer: `map` swaps colours ({"#from": "#to"}, with `tolerance` 0–255 for near matches), `invert` turns each into its opposite. Reaches fills, text colours (styled words, too), gradients and the colour settings of templates inside; pictures and videos stay.',
+  inputSchema: objectSchema(
+    {
+      frame_id: number(),
+      map: { type: "object" },
+      invert: { type: "boolean" },
+      tolerance: number("0–255"),
+    },
+    ["frame_id"],
+  ),
+  async run(world, args, call) {
+    const recolor = createRecolorFunction({
+      invert: args.invert === true,
+      map: args.map,
+      tolerance: args.tolerance,
+    });
+    const root = requireLayer(world, args.frame_id, "frame_id");
+    const isTemplate = (eid: number) => templates.hostKind(world, eid) !== null;
+    // What their programs say may have to be read first.
+    await Promise.all(
+      membersOf(world, root)
+        .filter(isTemplate)
+        .map((host) => describeTemplate(world, host).catch(() => null)),
+    );
+    const changes = await call.edit("recolor", () => {
+      const members = membersOf(world, requireLayer(world, root, "frame_id"));
+      const colours_changed = recolorPaints(world, members, recolor);
+      const changed = members.filter(
+        (eid) =>
+          isTemplate(eid) &&
+          editTemplate(world, eid, "recolor template", ({ params }) => ({
+            params: Object.fromEntries(
+              Object.entries(params).map(([key, value]) => [
+                key,
+                key.startsWith("__") ? value : recolored(value, recolor),
+              ]),
+            ),
+          })),
+      );
+      return { colours_changed, templates_changed: changed.length };
+    });
+    return toolTextResult(changes);
+  },
+};

@@ -1,0 +1,56 @@
+import { splitAtPlayhead } from "@engine/clips";
+import { activateScene, type EditorWorld, entitySubtree, isLayer, isLive, sceneOf } from "@engine/world/core";
+import { parseLayerIds } from "../methods/entities";
+import { withLayersSelected } from "../methods/selection";
+import { clamp, requireNumberArg, TIME } from "../protocol/arguments";
+import { number, objectSchema, type Tool, toolTextResult } from "../protocol/tool";
+
+const layersIn = (world: EditorWorld, frame: number) =>
+  entitySubtree(world, frame).filter((eid) => isLive(world, eid) && isLayer(world, eid)).length;
+
+/** Runs a command that works at the playhead with it at a frame, and puts it back where the person has it. */
+function withPlayheadAt(world: EditorWorld, scene: number, frame: number, work: () => void): void {
+  const { localTime, localTimeInSeconds } = world.components.Computed;
+  const before = [localTime[scene], localTimeInSeconds[scene]] as const;
+  localTime[scene] = frame;
+  localTimeInSeconds[scene] = frame / world.frameRate;
+  try {
+    work();
+  } finally {
+    [localTime[scene], localTimeInSeconds[scene]] = before;
+  }
+}
+
+export const splitLayersTool: Tool = {
+  name: "split_layers",
+  description:
+    "Cut layers in two at a frame of the timeline of the frame that holds them; the second half starts at `at`. Call get_frame afterwards for the new ids.",
+  inputSchema: objectSchema(
+    { layer_ids: { type: "array", items: number() }, at: number("the frame to cut at") },
+    ["layer_ids", "at"],
+  ),
+  async run(world, args, call) {
+    const wanted = requireNumberArg(args.at, "at", TIME);
+    const { isSplit, at } = await call.edit("split", () => {
+      const { Computed } = world.components;
+      const layers = parseLayerIds(world, args.layer_ids);
+      const scene = sceneOf(world, layers[0]!);
+      if (scene === null) throw new Error("These layers are not in a frame");
+      if (layers.some((layer) => sceneOf(world, layer) !== scene))
+        throw new Error("Split layers of one frame at a time");
+      const frame = Math.round(clamp(wanted, [0, Computed.end[scene] ?? wanted]));
+      const isInside = layers.some((layer) => Computed.start[layer] < frame && frame < Computed.end[layer]);
+      const before = layersIn(world, scene);
+      if (isInside)
+        withLayersSelected(world, layers, () => {
+          activateScene(world, scene);
+          withPlayheadAt(world, scene, frame, () => splitAtPlayhead(world));
+        });
+      return { isSplit: layersIn(world, scene) > before, at: frame };
+    });
+    const note = isSplit
+      ? "Split — call get_frame for the new clips"
+      : "Nothing was split (the frame must be inside each clip, and template internals cannot be split)";
+    return toolTextResult({ ok: isSplit, at, note });
+  },
+};

@@ -1,0 +1,60 @@
+import {
+  BUILT_IN_FONTS,
+  FONT_CATEGORIES,
+  type FontCategory,
+  loadGoogleFontCatalog,
+} from "@engine/text/fonts";
+import {
+  optionalNumberArg,
+  optionalStringArg,
+  taughtWords,
+  type Words,
+  wordArg,
+} from "../protocol/arguments";
+import { number, objectSchema, type Tool, text, toolTextResult } from "../protocol/tool";
+import { fontsUsedInProject } from "./fields";
+
+const CATEGORIES: Words<FontCategory> = FONT_CATEGORIES.map(({ id }) => [id, id] as const);
+const PAGE = 100;
+const MOST_POPULAR = 40;
+
+export const listFontsTool: Tool = {
+  name: "list_fonts",
+  description:
+    "The fonts to choose from: families used in the project (often the brand's), those that ship with Velk (always available, also in exports), and the rest of Google Fonts, about 1,800 more, fetched when used. Without a search only the 40 most popular of those are listed; `category` with `page` browses one kind, page 0 being the 100 most popular.",
+  inputSchema: objectSchema({
+    search: text(),
+    category: { type: "string", enum: taughtWords(CATEGORIES) },
+    page: number("with category"),
+  }),
+  async run(world, args) {
+    const search = optionalStringArg(args.search)?.toLowerCase() ?? "";
+    const category = wordArg(args.category, "category", CATEGORIES);
+    const page = Math.max(0, Math.round(optionalNumberArg(args.page) ?? 0));
+    const isFound = (family: string) => family.toLowerCase().includes(search);
+    const used = [...fontsUsedInProject(world)].filter(([family]) => isFound(family));
+    const bundled = Object.keys(BUILT_IN_FONTS).filter(isFound);
+    const google = [...(await loadGoogleFontCatalog().catch(() => new Map<string, never>())).values()].filter(
+      (font) => isFound(font.family) && (!category || font.category === category),
+    );
+    const first = category ? page * PAGE : 0;
+    const shown = google.slice(first, first + (category || search ? PAGE : MOST_POPULAR));
+    return toolTextResult({
+      used_in_this_project: used.map(([family, weights]) => ({
+        family,
+        weights: [...weights].sort(),
+        bundled: Object.hasOwn(BUILT_IN_FONTS, family),
+      })),
+      bundled_count: bundled.length,
+      bundled,
+      google_fonts_count: google.length,
+      ...(category && { page, pages: Math.ceil(google.length / PAGE) }),
+      google_fonts: shown.map(({ family, category: kind, weights, italics }) => ({
+        family,
+        category: kind,
+        weights,
+        italic: italics.length > 0,
+      })),
+    });
+  },
+};
