@@ -1,3 +1,4 @@
+import { clamp } from "@engine/basics";
 import { createScene, findFreeSpot } from "@engine/canvas/tools";
 import { selectInStep, setTimelinePlayhead } from "@engine/clips";
 import { importMediaAsset, saveScriptAsset } from "@engine/media/import";
@@ -261,7 +262,19 @@ export async function readyLayer(
   };
 }
 
-/** Adds a template to a frame as a layer. */
+/** Brings a box into a room: smaller where it is too large, and nearer to the middle where it would stick out. */
+function fitInto(room: Size, { x, y, width, height }: Size & { x: number; y: number }) {
+  const scale = Math.min(1, room.width / width, room.height / height);
+  const size = { width: Math.round(width * scale), height: Math.round(height * scale) };
+  const within = (middle: number, side: number, limit: number) => clamp(middle - side / 2, 0, limit - side);
+  const position = {
+    x: within(x + width / 2, size.width, room.width),
+    y: within(y + height / 2, size.height, room.height),
+  };
+  return { size, position };
+}
+
+/** Adds a template to a frame as a layer, wholly in sight. */
 export async function addTemplateLayer(
   world: EditorWorld,
   frame: number,
@@ -269,12 +282,16 @@ export async function addTemplateLayer(
   chosen: Preset,
   options: LayerOptions = {},
 ): Promise<number | null> {
-  const size = options.size ?? getEntityPixelSize(world, frame);
+  const room = getEntityPixelSize(world, frame);
   // Where the playhead is past its end, nobody would see what they placed.
   const now = playbackClockFrame(world, frame);
-  const { params } = await prepare(world, family, chosen, options);
-  const startFrames = options.startFrames ?? (now < lengthOf(family.loopSec(params)) ? 0 : now);
-  const place = await readyLayer(world, family, chosen, { ...options, size, startFrames });
+  const template = await prepare(world, family, chosen, options);
+  const box = fitInto(room, {
+    ...(options.position ?? { x: 0, y: 0 }),
+    ...fitted(world, template, options.size ?? room),
+  });
+  const startFrames = options.startFrames ?? (now < lengthOf(family.loopSec(template.params)) ? 0 : now);
+  const place = await readyLayer(world, family, chosen, { ...options, ...box, startFrames });
   await world.history.whenFree();
   if (hasComponent(world, frame, world.components.Deleted)) return null;
   const layer = world.history.transaction("Add template layer", () => {

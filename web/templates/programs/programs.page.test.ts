@@ -230,8 +230,13 @@ test("a template layer plays in its frame by its own clip, and comes along into 
   const images = [await photo(world, "red"), await photo(world, "blue")];
   const params = { ...flicker.defaults, fadeBg: "", count: 2, duration: 2, bezier: EASE_LINEAR };
   const preset = { slug: "flicker-01", name: "Flicker 01", params };
-  const placed = { images, startFrames: 10, trim: { start: 20, end: 80 } };
+  const tooLarge = { size: { width: 640, height: 640 }, position: { x: 100, y: 200 } };
+  const placed = { images, startFrames: 10, trim: { start: 20, end: 80 }, ...tooLarge };
   const layer = (await addTemplateLayer(world, scene, flicker, preset, placed))!;
+  const { Position, Size } = world.components;
+  expect([Position.x, Position.y, Size.width, Size.height].map((column) => column[layer])).toEqual([
+    0, 80, 320, 320,
+  ]);
   // It is seen from frame 30 on; its own clock began at 10.
   const seen = [BLACK, RED, BLUE, RED, BLACK];
   expect(await middles(world, scene, [29, 30, 45, 75, 90])).toEqual(seen);
