@@ -237,7 +237,7 @@ const describeCollections = (origin: string, known: (id: number) => boolean) =>
   COLLECTIONS.flatMap(({ id, name, pictures }) => {
     const found = pictures.flatMap((each) => readBook().find((picture) => picture.name === each) ?? []);
     const shown = found.filter((picture) => known(picture.id));
-    const cover = shown[0] && copyAddress(origin, shown[0].id, "thumbnail");
+    const cover = shown[0] && copyAddress(origin, shown[0].id, "micro");
     return cover ? [{ id, name, cover, count: shown.length }] : [];
   });
 
@@ -247,7 +247,7 @@ const listCollections = route("POST /backend/rpc/get_collections_with_previews",
     name,
     status: "live",
     image_count: count,
-    preview_images: [{ migrated_thumbnail_url: cover, migrated_micro_url: null }],
+    preview_images: [{ migrated_thumbnail_url: null, migrated_micro_url: cover }],
   })),
 }));
 

@@ -36,6 +36,7 @@ const DashboardHome = page(() => import("../dashboard/home-page"));
 const AllProjectsPage = page(() => import("../dashboard/project-grid"));
 const LibraryPage = page(() => import("../library/library-page"));
 const ProjectPageRoot = page(() => import("../studio/project-page"));
+const StockBrowser = page(() => import("../stock/stock-page"));
 const mailedLinkPages = () => import("../sign-in/mailed-link-pages");
 const PasswordResetPage = page(async () => ({ default: (await mailedLinkPages()).PasswordResetPage }));
 const EmailChangeConfirmPage = page(async () => ({
@@ -83,6 +84,7 @@ function routes(): JSX.Element {
       <Route path="/record" component={RecordRoutePage} />
       <Route path="/projects" component={AllProjectsPage} />
       <Route path="/studio" component={StudioPage} />
+      <Route path="/stock" component={StockBrowser} />
       {/* The kit at a glance, for whoever changes it. */}
       {import.meta.env.DEV && <Route path="/kit" component={lazy(loadKitGallery)} />}
       <Route path="/library" component={isFeatureOff("web.library-page") ? ToStart : LibraryPage} />

@@ -6,6 +6,7 @@ export function InlineRenameField(props: {
   label: string;
   /** Of a file's name only the part before the extension is selected. */
   file?: boolean;
+  maxLength?: number;
   class?: string;
   onCommit: (name: string) => void;
   /** `byKey` when Enter or Escape ended it, so that the focus is free. */
@@ -33,6 +34,7 @@ export function InlineRenameField(props: {
         });
       }}
       value={props.value}
+      maxLength={props.maxLength}
       aria-label={props.label}
       autocomplete="off"
       spellcheck={false}

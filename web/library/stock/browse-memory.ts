@@ -1,0 +1,54 @@
+import type { StockImage, StockOrientation } from "./image";
+
+/** What the page showed when its person left it. */
+export interface StockBrowseState {
+  tab: "library" | "saved";
+  category: string | null;
+  collectionId: string | null;
+  boardId: string;
+  queryDraft: string;
+  appliedQuery: string;
+  orientation: StockOrientation;
+  images: StockImage[];
+  savedIds: string[];
+  /** Number of the last page that was loaded. */
+  page: number;
+  hasMore: boolean;
+  scrollTop: number;
+  fetchedAt: number;
+}
+
+const MEMORY_MS = 10 * 60_000;
+const MOST_PAGES = 6;
+const MOST_IMAGES = 600;
+
+let viewer: string | null = null;
+let remembered: StockBrowseState | null = null;
+
+export const stockViewerKey = (userId: string | null | undefined): string | null => userId ?? null;
+
+/** What one person saw is nobody else's business. */
+export function setStockViewer(key: string | null): void {
+  if (key !== viewer) remembered = null;
+  viewer = key;
+}
+
+export const forgetStockBrowseState = (): void => {
+  remembered = null;
+};
+
+export function rememberStockBrowseState(key: string | null, state: StockBrowseState): void {
+  if (!key || key !== viewer) return;
+  const isSmall = state.page < MOST_PAGES && state.images.length <= MOST_IMAGES && state.fetchedAt > 0;
+  remembered = isSmall ? structuredClone(state) : null;
+}
+
+export function readStockBrowseState(key: string | null, now: number): StockBrowseState | null {
+  if (!key || key !== viewer || !remembered) return null;
+  const age = now - remembered.fetchedAt;
+  if (age < 0 || age > MEMORY_MS) remembered = null;
+  return structuredClone(remembered);
+}
+
+export const sameStockImages = (a: readonly StockImage[], b: readonly StockImage[]): boolean =>
+  a.length === b.length && a.every((image, index) => JSON.stringify(image) === JSON.stringify(b[index]));

@@ -1,0 +1,159 @@
+import { serviceTrouble } from "@engine/cloud";
+import type { StockImage } from "./image";
+import type { StockFilter, StockImagePage } from "./page";
+
+const PAGE_MS = 5 * 60_000;
+const MOST_PAGES = 40;
+const SIMILAR_MS = 10 * 60_000;
+const MOST_SIMILAR = 120;
+
+/** Filters with the same key show the same pictures. */
+export const stockFilterKey = ({ category, collectionId, query, color, orientation }: StockFilter): string =>
+  JSON.stringify([
+    category ?? null,
+    collectionId ?? null,
+    query?.trim() || null,
+    color ?? null,
+    orientation ?? "all",
+  ]);
+
+/** What a person keeps changes with every save. */
+export const isCacheableStockFilter = ({ savedOnly, boardId }: StockFilter): boolean =>
+  !savedOnly && !boardId;
+
+interface Entry<T> {
+  at: number;
+  promise: Promise<T>;
+  /** Once it has come and is worth keeping. */
+  value?: T;
+}
+
+interface Kept<Key, T> {
+  keyOf(asked: Key): string;
+  load(asked: Key): Promise<T>;
+  accept(value: T): boolean;
+  lifeMs: number;
+  most: number;
+}
+
+/** Remembers answers while they are new; everybody who asks for the same shares one request. */
+function keepAnswers<Key, T>({ keyOf, load, accept, lifeMs, most }: Kept<Key, T>, clock: () => number) {
+  const entries = new Map<string, Entry<T>>();
+  const fresh = (asked: Key) => {
+    const entry = entries.get(keyOf(asked));
+    return entry && clock() - entry.at < lifeMs ? entry : undefined;
+  };
+  return {
+    get(asked: Key): Promise<T> {
+      const known = fresh(asked);
+      if (known) return known.promise;
+      const key = keyOf(asked);
+      const entry: Entry<T> = { at: clock(), promise: load(asked) };
+      const drop = () => {
+        if (entries.get(key) === entry) entries.delete(key);
+      };
+      entry.promise.then((value) => {
+        if (accept(value)) entry.value = value;
+        else drop();
+      }, drop);
+      entries.delete(key);
+      entries.set(key, entry);
+      while (entries.size > most) entries.delete(entries.keys().next().value!);
+      return entry.promise;
+    },
+    ready(asked: Key): { value: T; at: number } | null {
+      const entry = fresh(asked);
+      return entry?.value === undefined ? null : { value: entry.value, at: entry.at };
+    },
+    forget: (asked: Key) => void entries.delete(keyOf(asked)),
+    clear: () => entries.clear(),
+  };
+}
+
+export interface StockPageCacheParts {
+  page(filter: StockFilter): Promise<StockImagePage>;
+  similar(id: string): Promise<StockImage[]>;
+  /** Whether a list is worth keeping. */
+  keep?(images: readonly StockImage[]): boolean;
+}
+
+export type StockPageCache = ReturnType<typeof createStockPageCache>;
+
+/** First pages and similar pictures that were shown or guessed a short while ago. */
+export function createStockPageCache(
+  { page, similar, keep = () => true }: StockPageCacheParts,
+  clock: () => number = Date.now,
+) {
+  const pages = keepAnswers(
+    {
+      keyOf: stockFilterKey,
+      load: page,
+      accept: ({ images }) => keep(images),
+      lifeMs: PAGE_MS,
+      most: MOST_PAGES,
+    },
+    clock,
+  );
+  const alike = keepAnswers<string, StockImage[]>(
+    { keyOf: (id: string) => id, load: similar, accept: keep, lifeMs: SIMILAR_MS, most: MOST_SIMILAR },
+    clock,
+  );
+  let isDisposed = false;
+  const keeps = (filter: StockFilter) => !isDisposed && isCacheableStockFilter(filter);
+  const clear = () => {
+    pages.clear();
+    alike.clear();
+  };
+  return {
+    firstPage: (filter: StockFilter) => (keeps(filter) ? pages.get(filter) : page(filter)),
+    /** What is there already. */
+    readyFirstPage: (filter: StockFilter) => (keeps(filter) ? pages.ready(filter) : null),
+    prefetchFirstPage(filter: StockFilter) {
+      if (keeps(filter)) pages.get(filter).catch(() => {});
+    },
+    similar: (id: string) => (isDisposed ? similar(id) : alike.get(id)),
+    readySimilar: (id: string) => (isDisposed ? null : (alike.ready(id)?.value ?? null)),
+    prefetchSimilar(id: string) {
+      if (!isDisposed) alike.get(id).catch(() => {});
+    },
+    forgetFirstPage: pages.forget,
+    clear,
+    dispose() {
+      isDisposed = true;
+      clear();
+    },
+  };
+}
+
+const CHAINS = 4;
+const IDLE_TIMEOUT_MS = 300;
+const TURN_MS = 50;
+
+/** Runs tasks while the page has nothing better to do, a few at a time, for as long as they are wanted. */
+export function runWhenIdle(
+  tasks: readonly (() => Promise<unknown>)[],
+  stillWanted: () => boolean,
+  chains: number = CHAINS,
+): void {
+  const queue = [...tasks];
+  const schedule = () => {
+    if ("requestIdleCallback" in globalThis) requestIdleCallback(step, { timeout: IDLE_TIMEOUT_MS });
+    else setTimeout(step, TURN_MS);
+  };
+  const step = () => {
+    const task = stillWanted() && queue.shift();
+    if (task) task().then(schedule, schedule);
+  };
+  for (let chain = 0; chain < chains; chain++) schedule();
+}
+
+interface Connection {
+  saveData?: boolean;
+  effectiveType?: string;
+}
+
+/** Whether guesses may be loaded: not where data are dear, and not while the service is away. */
+export function stockPrefetchAllowed(): boolean {
+  const { connection } = navigator as { connection?: Connection };
+  return !serviceTrouble() && !connection?.saveData && !/2g|3g/.test(connection?.effectiveType ?? "");
+}
