@@ -26,6 +26,7 @@ import { reorderLayersTool } from "./layout/reorder-layers";
 import { setCardTimingTool } from "./layout/set-card-timing";
 import { setTransitionTool } from "./layout/set-transition";
 import { splitLayersTool } from "./layout/split-layers";
+import { placePresentationTool } from "./presentation/place-presentation";
 import { getFrameTool } from "./project/get-frame";
 import { getGuideTool } from "./project/get-guide";
 import { getLayerRecordsTool } from "./project/get-layer-records";
@@ -77,6 +78,7 @@ export const AI_TOOLS: readonly Tool[] = [
   listEffectsTool,
   addEffectTool,
   removeEffectTool,
+  placePresentationTool,
   getGuideTool,
   addShotTool,
   makeReelTool,

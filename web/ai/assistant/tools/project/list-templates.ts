@@ -1,6 +1,7 @@
 import { loadFamily } from "@templates/programs/run";
 import { FAMILIES } from "@templates/registry/families";
 import type { TemplateFamily } from "@templates/registry/family";
+import { PRESENTATION_LAYOUT_LIST } from "../presentation/layouts";
 import { optionalStringArg, quoted } from "../protocol/arguments";
 import { objectSchema, type Tool, text, toolTextResult } from "../protocol/tool";
 
@@ -8,7 +9,8 @@ import { objectSchema, type Tool, text, toolTextResult } from "../protocol/tool"
 const FAMILY_NOTES: Readonly<Record<string, string>> = {
   stories01:
     'a stacked-card carousel, NOT Instagram Stories — for those see the "Instagram Story" presets of mockup01',
-  mockup01: "device and app mockups (Instagram Story and Post, iPhone, MacBook, iPad, Dock, App Icon)",
+  mockup01:
+    "device and app mockups (Instagram Story and Post, iPhone, MacBook, iPad, Dock, App Icon); to present posts, stories or an account use place_presentation instead — one call",
 };
 
 const noteOf = ({ id }: TemplateFamily) => (Object.hasOwn(FAMILY_NOTES, id) ? FAMILY_NOTES[id] : undefined);
@@ -35,9 +37,14 @@ export const listTemplatesTool: Tool = {
     const asked = optionalStringArg(args.family);
     const all = [...FAMILIES.values()];
     if (!asked)
-      return toolTextResult(
-        all.map((family) => ({ family: family.id, note: noteOf(family), ...summary(family) })),
-      );
+      return toolTextResult([
+        ...all.map((family) => ({ family: family.id, note: noteOf(family), ...summary(family) })),
+        {
+          family: "(not a family) Instagram presentation layouts",
+          note: "place them with place_presentation {layout, images, …}",
+          layouts: PRESENTATION_LAYOUT_LIST.map(({ name }) => name),
+        },
+      ]);
     const found = findFamilies(asked);
     if (found.length > 1)
       return toolTextResult({

@@ -1,0 +1,78 @@
+import { findFreePlacement } from "@engine/canvas/tools";
+import { fillWithAsset, layerFills } from "@engine/paints";
+import { layoutText } from "@engine/text";
+import { childrenInOrder, type EditorWorld, hasComponent, PaintKind, setComponent } from "@engine/world/core";
+import type { StoredFrame } from "@templates/presentation/ready-frame";
+import { openFirstFrame } from "../methods/entities";
+import { rememberPerson } from "../methods/selection";
+import { referenceTo } from "../methods/template";
+import { optionalNumberArg, optionalStringArg, PLACE, quoted } from "../protocol/arguments";
+import type { ToolCall } from "../protocol/call";
+import type { ToolArguments } from "../protocol/tool";
+import { GAP, readGround } from "./layouts";
+
+function requireMedia(world: EditorWorld, value: unknown, name: string) {
+  const asset = world.assets.get(String(value));
+  if (!asset || !["IMAGE", "VIDEO"].includes(asset.type))
+    throw new Error(`${name}: no picture or video ${quoted(value)} in Media (list_media)`);
+  return asset;
+}
+
+/** Places the card of an account, with what is known of it. */
+export async function placeProfile(
+  world: EditorWorld,
+  call: ToolCall,
+  profile: StoredFrame,
+  args: ToolArguments,
+) {
+  const { width, height, name, slug } = profile;
+  const color = readGround(args.ground);
+  const avatar = args.avatar === undefined ? undefined : requireMedia(world, args.avatar, "avatar");
+  const [first] = Array.isArray(args.images) ? args.images : [];
+  const takesPhoto = slug === "instagram-profile-02";
+  const photo = first !== undefined && takesPhoto ? requireMedia(world, first, "images[0]") : undefined;
+  const handle = optionalStringArg(args.handle)?.trim();
+  const bio = optionalStringArg(args.bio)?.trim();
+  const [x, y] = [optionalNumberArg(args.x, "x", PLACE), optionalNumberArg(args.y, "y", PLACE)];
+  const corner = x !== undefined && y !== undefined ? { x, y } : findFreePlacement(world, width, height, GAP);
+  const middle = { x: corner.x + width / 2, y: corner.y + height / 2 };
+  const giveBack = rememberPerson(world);
+  const frame = await call.adopt(`Add ${name}`, () => profile.place(world, middle));
+  if (frame === null) throw new Error(`Could not place ${name}`);
+  giveBack(frame);
+  openFirstFrame(world, frame);
+  const { Chars, Color, Name, Paint, Position } = world.components;
+  const layers = childrenInOrder(world, frame, [Position]);
+  const layerOf = (wanted: string) => layers.find((layer) => Name[layer] === wanted);
+  await call.edit("fill profile", () => {
+    const write = (layer: number | undefined, chars: string | undefined) => {
+      if (layer === undefined || !chars || !hasComponent(world, layer, Chars)) return;
+      setComponent(world, layer, Chars, chars);
+      layoutText(world, layer);
+    };
+    const show = (layer: number | undefined, asset: typeof avatar) => {
+      const [fill] = layer === undefined ? [] : layerFills(world, layer);
+      if (layer !== undefined && fill !== undefined && asset) fillWithAsset(world, layer, fill, asset);
+    };
+    write(layerOf("Name"), handle);
+    write(layerOf("Line"), bio);
+    show(layerOf("Avatar"), avatar);
+    show(layerOf("Background image"), photo);
+    const ground = layerFills(world, frame).find((fill) => Paint[fill] === PaintKind.SOLID);
+    if (color !== undefined && ground !== undefined) setComponent(world, ground, Color, color);
+    const own = optionalStringArg(args.name);
+    if (own) setComponent(world, frame, Name, own);
+  });
+  const notes = [
+    first !== undefined && !takesPhoto && "Profile 01 has no photo — images ignored",
+    !handle && 'no handle given — the card still says "yourname"',
+    !avatar && "no avatar given — the avatar is a grey circle",
+  ].filter((note) => typeof note === "string");
+  return {
+    frame_id: frame,
+    layout: name,
+    image_ref: referenceTo(world, frame),
+    layers: layers.map((id) => ({ id, name: Name[id] })),
+    ...(notes.length && { notes }),
+  };
+}

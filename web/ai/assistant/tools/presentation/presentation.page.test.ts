@@ -1,0 +1,34 @@
+import { createStage } from "@engine/render/offline/testing";
+import { expect, test } from "vitest";
+import { addPhoto, call } from "../testing";
+import { matchLayoutName } from "./layouts";
+
+test.each([
+  ["story 9", "Instagram Story 09"],
+  ["ig-four-stories", "Instagram Story 09"],
+  ["Profile", "Instagram Profile 01"],
+  ["post", undefined],
+])("%s is the layout %s", (asked, name) => {
+  expect(matchLayoutName(asked)?.name).toBe(name);
+});
+
+test("posts, stories and an account are presented in one call each, with the person's media", async () => {
+  const { world } = await createStage();
+  const images = [await addPhoto(world, "red"), await addPhoto(world, "lime")];
+  const place = (args: Record<string, unknown>) => call(world, "place_presentation", args);
+  await expect(place({ layout: "story 9", images, ground: "#fff" })).rejects.toThrow("use hex like");
+  expect(world.history.undoCount).toBe(0);
+  const row = await place({ layout: "story 9", images, ground: "#ffffff", phone: "black" });
+  expect(row.cards).toHaveLength(2);
+  expect(row.notes).toEqual([expect.stringContaining("phone ignored")]);
+  const three = [...images, images[0]];
+  const carousel = await place({ layout: "Instagram Post 13", images: three, name: "Work" });
+  expect(carousel.post_frames).toHaveLength(3);
+  const profile = await place({ layout: "profile", handle: "harbour", avatar: images[0], ground: "101010" });
+  const { children, fill } = await call(world, "get_frame", { frame_id: profile.frame_id });
+  expect(fill).toBe("#101010");
+  expect(children).toContainEqual(
+    expect.objectContaining({ text: expect.objectContaining({ content: "harbour" }) }),
+  );
+  expect(world.history.undoCount).toBe(3);
+});
