@@ -138,3 +138,25 @@ test("a frame gets other colours, also in its templates", async () => {
   const { card_timing } = await asOneStep("set_card_timing", { frame_id: layer_id, cards });
   expect(card_timing).toEqual([{ card: 1, startAt: 1.5 }]);
 });
+
+test("a whole frame is composed in one call and one step, a layer that fails apart", async () => {
+  const steps = world.history.undoCount;
+  const layers = [
+    { type: "text", name: "Title", text: "Harbour", x: 80, y: 40, grow: "auto", in: { preset: "fade" } },
+    { type: "video" },
+    { type: "shape", color: "none", stroke: { color: "#ff0000", width: 4 }, start: 10, duration: 20 },
+  ];
+  const create = { width: 640, height: 360, name: "Piece" };
+  const made = await call(world, "compose_frame", { create, duration: 90, layers });
+  expect(made.errors).toEqual(['layer 2: unknown type "video"']);
+  expect(made.layers).toMatchObject([{ name: "Title", type: "text" }, { type: "shape" }]);
+  expect(world.history.undoCount).toBe(steps + 1);
+  const piece = await call(world, "get_frame", { frame_id: made.frame_id });
+  expect(piece).toMatchObject({
+    name: "Piece",
+    trim: [0, 90],
+    children: [{ x: 80, in: { preset: "fade" } }, { delay: 10 }],
+  });
+  await call(world, "undo");
+  expect((await call(world, "get_project")).scenes).toHaveLength(1);
+});

@@ -1,6 +1,7 @@
 import { addAnimationTool } from "./animation/add-animation";
 import { editAnimationTool, removeAnimationTool } from "./animation/edit-animation";
 import { listAnimationPresetsTool } from "./animation/list-presets";
+import { composeFrameTool } from "./compose/compose-frame";
 import { addEffectTool } from "./effects/add-effect";
 import { listEffectsTool } from "./effects/list-effects";
 import { removeEffectTool } from "./effects/remove-effect";
@@ -78,6 +79,7 @@ export const AI_TOOLS: readonly Tool[] = [
   listEffectsTool,
   addEffectTool,
   removeEffectTool,
+  composeFrameTool,
   placePresentationTool,
   getGuideTool,
   addShotTool,
