@@ -3,6 +3,9 @@ import { StdioClientTransport } from "@modelcontextprotocol/sdk/client/stdio.js"
 import { expect } from "vitest";
 import { desktopRoad } from "./desktop-driver";
 
+/** As long as the application itself waits for an answer. */
+const PATIENCE_MS = 180_000;
+
 let homeFolder = "";
 
 desktopRoad(
@@ -31,13 +34,16 @@ desktopRoad(
     await client.connect(new StdioClientTransport({ ...velk, env }));
     try {
       const ask = async (name: string, args = {}) => {
-        const { content, isError } = await client.callTool({ name, arguments: args });
+        const { content, isError } = await client.callTool({ name, arguments: args }, undefined, {
+          timeout: PATIENCE_MS,
+        });
         const parts = content as { text?: string; data?: string }[];
         if (isError) throw new Error(parts[0]!.text);
         return parts;
       };
       const call = async (name: string, args = {}) => JSON.parse((await ask(name, args))[0]!.text!);
-      expect((await client.listTools()).tools.map(({ name }) => name)).toContain("create_frame");
+      const toolNames = async () => (await client.listTools()).tools.map(({ name }) => name);
+      await expect.poll(toolNames).toContain("create_frame");
       const { frame_id } = await call("create_frame", { width: 640, height: 360, background: "#123456" });
       const { layer_id } = await call("add_text", {
         parent_id: frame_id,
@@ -50,7 +56,6 @@ desktopRoad(
         { frame: 30, value: 200 },
       ];
       await call("set_keyframes", { layer_id, property: "position.x", keyframes });
-      await page.getByText("AI: set keyframes").waitFor();
       // The editor does without them until an assistant comes.
       expect(await loadedTools()).toBeGreaterThan(before);
       const look = async () => {

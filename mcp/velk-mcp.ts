@@ -36,7 +36,7 @@ const LET_IN =
 const MAX_BODY = 8 * 1024 * 1024;
 const RETRY_MS = 5000;
 /** Assistants give up on a program that takes long to say what it can do. */
-const DESCRIBE_MS = 10_000;
+const DESCRIBE_MS = 30_000;
 
 const { env } = process;
 const client = env.VELK_MCP_CLIENT || "external";
