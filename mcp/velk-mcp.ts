@@ -32,6 +32,8 @@ const CUT_OFF =
 /** Each project is closed to assistants until the person lets them in. */
 const LET_IN =
   "If it is open, ask the person to let you in: “Use another AI app…” in the project's menu in Velk. Then begin with get_project.";
+const OTHER_PROJECT =
+  "The person has another project open now than the one you worked in before. Ids from there mean other things here.";
 /** The application reads no longer requests, counted in characters. */
 const MAX_BODY = 8 * 1024 * 1024;
 const RETRY_MS = 5000;
@@ -86,13 +88,16 @@ let project = expectedProject;
 let isInstructed = false;
 
 async function callTool(name: string, args: object): Promise<Answer> {
+  const before = project;
   try {
     if (!expectedProject && (!project || name === "get_project")) {
       project = (await request<{ projectId: string | null }>("/status")).projectId ?? undefined;
     }
     const answer = await ask<Answer>("call_tool", { name, arguments: args, project });
+    const say = (text: string) => answer.content.push({ type: "text", text });
+    if (before && before !== project) say(OTHER_PROJECT);
     const described = isInstructed ? null : await describe().catch(() => null);
-    if (described) answer.content.push({ type: "text", text: described.instructions });
+    if (described) say(described.instructions);
     isInstructed ||= !!described;
     return answer;
   } catch (error) {

@@ -182,7 +182,7 @@ it("gives assistants the tools once a project is open, and keeps them in the pro
     expect((await said("undo"))[0]).toContain('"project":"a"');
     a.close();
     expect(await said("undo")).toEqual([expect.stringContaining("closed"), true]);
-    expect((await said("get_project"))[0]).toContain('"project":"b"');
+    expect((await said("get_project"))[0]).toMatch(/"project":"b".+another project/);
     expect((await said("undo"))[0]).toContain('"project":"b"');
     const c = openTab("c");
     const cutOff = said("get_project");
