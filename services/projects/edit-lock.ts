@@ -9,12 +9,20 @@ const LEASE = "interval '75 seconds'";
 /** Lets one person at a time edit a project of a team. */
 export const editLock = route(
   "POST /v1/studio/edit-lock",
-  { body: z.object({ id, action: z.enum(["acquire", "release"]) }) },
+  {
+    body: z.object({
+      id,
+      action: z.enum(["acquire", "release"]),
+      /** Tells pages of one sign-in apart. */
+      page: z.string().max(100).default(""),
+    }),
+  },
   async ({ db, person, body }) => {
     if (body.action === "release") {
-      await db.query("delete from edit_locks where project_id = $1 and sign_in_id = $2", [
+      await db.query("delete from edit_locks where project_id = $1 and sign_in_id = $2 and page = $3", [
         body.id,
         person.signInId,
+        body.page,
       ]);
       return { held: false };
     }
@@ -22,9 +30,9 @@ export const editLock = route(
       const project = await lockForEdit(queries, person.id, body.id);
       if (typeof project === "string" || !project.team_id) return project;
       await queries.query(
-        `insert into edit_locks values ($1, $2, now() + ${LEASE})
-         on conflict (project_id, sign_in_id) do update set until = excluded.until`,
-        [body.id, person.signInId],
+        `insert into edit_locks (project_id, sign_in_id, page, until) values ($1, $2, $3, now() + ${LEASE})
+         on conflict (project_id, sign_in_id, page) do update set until = excluded.until`,
+        [body.id, person.signInId, body.page],
       );
       return project;
     });

@@ -21,6 +21,7 @@ import bases from "./tables-2.sql?raw";
 import media from "./tables-3.sql?raw";
 import names from "./tables-4.sql?raw";
 import rights from "./tables-5.sql?raw";
+import pageLocks from "./tables-6.sql?raw";
 import { removeEmptyTeams } from "./team-projects";
 import { thinVersions } from "./thin";
 
@@ -270,7 +271,8 @@ const saveThumb = route("PUT /v1/studio/thumb", ofProject, async (call) => {
   const { db, person, query: asked } = call;
   const file = await storeBody(call, call.request, person.id, MAX_THUMB_BYTES);
   const outcome = await db.transaction(async (queries) => {
-    const project = await lockForEdit(queries, person.id, asked.id);
+    // Whoever edited last sends theirs a moment after the next one has begun.
+    const project = await lockForEdit(queries, person.id, asked.id, { besideOthers: true });
     if (typeof project === "string") return project;
     await keepFile(queries, file);
     // Pages tell pictures apart by this time alone.
@@ -305,8 +307,9 @@ export const projectsArea: Area = {
     editLock,
     signKeys,
   ],
-  migrations: [tables, bases, media, names, rights],
+  migrations: [tables, bases, media, names, rights, pageLocks],
   async tidyForAll(service) {
+    await service.db.run("delete from edit_locks where until < now()");
     await thinVersions(service.db);
     await noteAllMedia(service);
     await service.db.transaction(async (queries) => {

@@ -17,8 +17,11 @@ export const seatPhrase = (of: Seat) => (of === "viewer" ? "a Viewer" : "an Edit
 
 type Asking = Service & Parameters<typeof countAttempt>[0] & { origin: string; person: Person };
 
-/** Mails a new link, which ends the earlier one. Answers whether the mail leaves this machine. */
-async function mailInvitation(call: Asking, team: Membership, memberId: string): Promise<boolean> {
+/**
+ * Mails a new link, which ends the earlier one. Answers whether the mail leaves this machine, and whether the link opens
+ * only here.
+ */
+async function mailInvitation(call: Asking, team: Membership, memberId: string) {
   const { db, settings, person } = call;
   const { token, hash } = newToken();
   const [invited] = await db.query<{ email: string; seat: Seat }>(
@@ -32,7 +35,8 @@ async function mailInvitation(call: Asking, team: Membership, memberId: string):
   link.searchParams.set("team_invite", token);
   const inviter = await describePerson(db, person.id);
   const who = inviter?.name || inviter?.email || "Somebody";
-  const place = isLoopback(link.hostname) ? ["It opens only on the machine where Velk runs."] : [];
+  const opensHereOnly = isLoopback(link.hostname);
+  const place = opensHereOnly ? ["It opens only on the machine where Velk runs."] : [];
   await sendMail(call, {
     to: invited.email,
     subject: `${who} invited you to ${team.team_name} on Velk`,
@@ -43,9 +47,9 @@ async function mailInvitation(call: Asking, team: Membership, memberId: string):
     ],
     about: person.id,
   });
-  if (!settings.mailServer) return false;
-  await db.query("update team_members set sent_at = now() where id = $1", [memberId]);
-  return true;
+  const emailSent = !!settings.mailServer;
+  if (emailSent) await db.query("update team_members set sent_at = now() where id = $1", [memberId]);
+  return { emailSent, opensHereOnly };
 }
 
 /** Tells the invited person in the application, too, where it is certain that the address is theirs. */
@@ -82,9 +86,9 @@ export const invite = route(
        do update set seat = excluded.seat, invited_by = excluded.invited_by returning id`,
       [team.team_id, body.seat, body.email, person.id],
     );
-    const emailSent = await mailInvitation(call, team, made!.id);
+    const answer = await mailInvitation(call, team, made!.id);
     await tellInvited(call, team, body.email);
-    return { emailSent };
+    return answer;
   },
 );
 
@@ -99,7 +103,7 @@ export const resend = route(
     );
     if (!member) return refuse(404, "no_such_member", { message: "This invitation was cancelled." });
     await countAttempt(call, "team-invite", member.email);
-    return { emailSent: await mailInvitation(call, team, call.body.memberId) };
+    return mailInvitation(call, team, call.body.memberId);
   },
 );
 

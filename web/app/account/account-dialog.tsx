@@ -8,6 +8,7 @@ import { createEffect, For, on, onCleanup, onMount, Show } from "solid-js";
 import { Dynamic } from "solid-js/web";
 import { openFeedback } from "../feedback/open";
 import { openOutside } from "../root/open-outside";
+import { TeamPanel } from "../team/team-panel";
 import { DangerZoneSection } from "./danger-zone";
 import { usePublicDetailsForm } from "./details-form";
 import { EmailPreferencesSection } from "./email-preferences";
@@ -18,7 +19,7 @@ import { ActiveSessionsSection, LoginSecuritySection } from "./security";
 import { SettingsPage } from "./settings-page";
 import { ACCOUNT_SECTIONS, type AccountView } from "./view";
 
-const PAGES = { account: AccountPage, settings: SettingsPage, help: ResourcesPage };
+const PAGES = { account: AccountPage, team: TeamPage, settings: SettingsPage, help: ResourcesPage };
 
 /** All that belongs to an account: one section at a time, chosen at the left, or above on a phone. */
 export default function AccountDialog(props: {
@@ -101,6 +102,16 @@ function AccountNavItem(props: { icon: IconName; label: string; active?: boolean
       <Icon name={props.icon} class="max-md:hidden" />
       <span class="truncate">{props.label}</span>
     </button>
+  );
+}
+
+/** Whoever else signs in meanwhile has a team of their own. */
+function TeamPage() {
+  const auth = useAuth();
+  return (
+    <Show when={auth.user()?.id} keyed>
+      <TeamPanel />
+    </Show>
   );
 }
 

@@ -4,6 +4,7 @@ import { createEffect, createMemo, lazy, on, Show, Suspense } from "solid-js";
 import { feedbackSource } from "../feedback/open";
 import { isReportOpen } from "../report/report-flag";
 import { reportSender } from "../report/report-sender";
+import { needsOnboarding } from "../sign-in/onboarding-record";
 import { useAccountView } from "./view";
 
 const AccountDialog = lazy(() => import("./account-dialog"));
@@ -18,10 +19,12 @@ export function AccountOverlays() {
   const { view, show } = useAccountView();
   const hasOpenProject = () => location.pathname === "/studio" && !!location.query.project;
   const userId = createMemo(() => auth.user()?.id);
-  createEffect(on(userId, () => view() && show(null), { defer: true }));
+  // Whoever has just signed in may have followed a link to a page of their account.
+  createEffect(on(userId, (_, before) => before && view() && show(null), { defer: true }));
   return (
     <Suspense>
-      <Show when={userId() ? view() : null}>
+      {/* Somebody new is asked for their name first. */}
+      <Show when={userId() && !needsOnboarding(auth.user()) ? view() : null}>
         {(shown) => <AccountDialog view={shown()} onView={show} onClose={() => show(null)} />}
       </Show>
       <Show when={hasOpenProject() && location.query.dashboard && !view()}>

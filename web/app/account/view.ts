@@ -4,6 +4,7 @@ import type { IconName } from "@ui/icons";
 /** What the account dialog shows, in the order of its entries. */
 export const ACCOUNT_SECTIONS = [
   { id: "account", label: "Account", icon: "user" },
+  { id: "team", label: "Team", icon: "team" },
   { id: "settings", label: "Settings", icon: "settings" },
   { id: "help", label: "Help", icon: "help" },
 ] as const satisfies readonly { id: string; label: string; icon: IconName }[];

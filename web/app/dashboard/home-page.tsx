@@ -15,19 +15,33 @@ import {
   TooltipContent,
   TooltipTrigger,
 } from "@ui/kit";
-import { createResource, createSignal, For, lazy, onCleanup, Show, Suspense, untrack } from "solid-js";
+import {
+  createEffect,
+  createMemo,
+  createResource,
+  createSignal,
+  For,
+  lazy,
+  onCleanup,
+  Show,
+  Suspense,
+  untrack,
+} from "solid-js";
 import { FeedbackPrompt } from "../feedback/feedback-prompt";
 import { isPhoneBrowser } from "../root/device";
 import { openRouteOrRecorder } from "../root/recorder-route";
 import { studioRoute } from "../root/routes";
 import { PageAccountCorner } from "../sign-in/account-corner";
+import { startTeamProject } from "../team/move-to-team";
+import { canCreateTeamProjects, currentTeam, loadTeam } from "../team/team";
 import { CardGrid, CardTitle, ProjectGridSkeleton, pageClass, pictureClass } from "./card";
 import { HomeProjectCard } from "./home-project-card";
 import { dashboardLaunchers } from "./launchers";
-import { createProjectActions } from "./project-actions";
+import { createProjectActions, type ProjectActions } from "./project-actions";
 import {
   type DashboardProject,
   dashboardProjectSource,
+  isTeamProject,
   onProjectsChanged,
   type ProjectListing,
   steadyStorage,
@@ -45,6 +59,8 @@ type HomeTab = (typeof HOME_TABS)[number]["id"];
 
 /** Fills whole rows. One of them is for a new project, which phones don't offer. */
 const RECENT_CARDS = 12;
+/** One row each for what is one's own and what is the team's. */
+const CARDS_BESIDE_TEAM = 4;
 
 export default function DashboardHome() {
   const auth = useAuth();
@@ -90,7 +106,20 @@ export function HomePage(props: {
   const [tab, setTab] = createSignal(untrack(() => props.initialTab));
   const hasTabs = () => !isFeatureOff("home.media-library-tab") && props.ownerId !== null;
   const isLibrary = () => hasTabs() && tab() === "library";
-  onProjectsChanged(() => void refetch());
+  const personal = createMemo(() => {
+    const most = (currentTeam() ? CARDS_BESIDE_TEAM : RECENT_CARDS) - (isPhoneBrowser() ? 0 : 1);
+    return projects()
+      .filter((project) => !currentTeam() || !isTeamProject(project))
+      .slice(0, most);
+  });
+  const open = (project: DashboardProject) =>
+    isPhoneBrowser() ? setPhoneProject(project) : props.onNavigate(studioRoute(project.id));
+  createEffect(() => props.ownerId && void loadTeam());
+  onProjectsChanged(() => {
+    void refetch();
+    // Somebody may have changed it while this page was out of sight.
+    if (props.ownerId) void loadTeam({ force: true });
+  });
   onCleanup(() => load?.abort());
 
   return (
@@ -156,7 +185,7 @@ export function HomePage(props: {
             onRetry={() => void refetch()}
           />
           <Show
-            when={isFirstLoad() || projects().length > 0}
+            when={isFirstLoad() || currentTeam() || projects().length > 0}
             fallback={
               <Show when={!listing.latest?.unreadable}>
                 <DashboardEmptyState
@@ -174,18 +203,14 @@ export function HomePage(props: {
                 when={!isFirstLoad()}
                 fallback={<ProjectGridSkeleton count={3} label="Loading recent projects" />}
               >
-                <For each={projects().slice(0, RECENT_CARDS - (isPhoneBrowser() ? 0 : 1))}>
+                <For each={personal()}>
                   {(project) => (
                     <HomeProjectCard
                       project={project}
                       ownerId={props.ownerId}
                       source={source}
                       actions={actions}
-                      onOpen={() =>
-                        isPhoneBrowser()
-                          ? setPhoneProject(project)
-                          : props.onNavigate(studioRoute(project.id))
-                      }
+                      onOpen={() => open(project)}
                     />
                   )}
                 </For>
@@ -204,6 +229,19 @@ export function HomePage(props: {
           )}
         </Show>
       </section>
+      <Show when={!isLibrary() && currentTeam()}>
+        {(team) => (
+          <TeamSection
+            name={team().name}
+            ownerId={props.ownerId}
+            projects={projects().filter(isTeamProject)}
+            isLoading={isFirstLoad()}
+            actions={actions}
+            onOpen={open}
+            onNavigate={props.onNavigate}
+          />
+        )}
+      </Show>
       <Suspense>
         <TemplateBrowser
           projects={{
@@ -221,7 +259,62 @@ export function HomePage(props: {
   );
 }
 
-export function NewProjectCard(props: { onCreate: () => void }) {
+/** What belongs to the person's team, a row of it. */
+function TeamSection(props: {
+  name: string;
+  ownerId: string | null;
+  projects: DashboardProject[];
+  isLoading: boolean;
+  actions: ProjectActions;
+  onOpen: (project: DashboardProject) => void;
+  onNavigate: (path: string) => void;
+}) {
+  const mayCreate = () => canCreateTeamProjects() && !isPhoneBrowser();
+  return (
+    <section aria-label={props.name} class="mt-10">
+      <div class="mb-3 flex h-7 items-center justify-between gap-4">
+        <h2 class="truncate font-medium text-base">{props.name}</h2>
+        <Button variant="link" onClick={() => props.onNavigate("/projects/team")}>
+          All team projects
+        </Button>
+      </div>
+      <CardGrid isLoading={props.isLoading}>
+        <Show when={mayCreate()}>
+          <NewProjectCard
+            title={`New project in ${props.name}`}
+            detail={`Shared with ${props.name}`}
+            onCreate={() => void startTeamProject((id) => props.onNavigate(studioRoute(id)))}
+          />
+        </Show>
+        <Show
+          when={!props.isLoading}
+          fallback={<ProjectGridSkeleton count={3} label={`Loading ${props.name} projects`} />}
+        >
+          <For each={props.projects.slice(0, CARDS_BESIDE_TEAM - (mayCreate() ? 1 : 0))}>
+            {(project) => (
+              <HomeProjectCard
+                project={project}
+                ownerId={props.ownerId}
+                source={dashboardProjectSource}
+                actions={props.actions}
+                onOpen={() => props.onOpen(project)}
+              />
+            )}
+          </For>
+          <Show when={props.projects.length === 0}>
+            <p class="col-span-full max-w-120 text-muted-foreground lg:col-span-2">
+              {canCreateTeamProjects()
+                ? `Nothing here yet. Start a new project here, or right-click one of your projects and choose Move to ${props.name}. Everyone in ${props.name} can open it then.`
+                : "Nothing here yet. Projects your team shares will show up here."}
+            </p>
+          </Show>
+        </Show>
+      </CardGrid>
+    </section>
+  );
+}
+
+export function NewProjectCard(props: { title?: string; detail?: string; onCreate: () => void }) {
   return (
     <button
       type="button"
@@ -233,7 +326,10 @@ export function NewProjectCard(props: { onCreate: () => void }) {
       >
         <Icon name="plus-add" />
       </span>
-      <CardTitle>New project</CardTitle>
+      <CardTitle>{props.title ?? "New project"}</CardTitle>
+      <Show when={props.detail}>
+        <span class="block truncate text-muted-foreground">{props.detail}</span>
+      </Show>
     </button>
   );
 }

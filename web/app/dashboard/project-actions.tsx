@@ -1,17 +1,27 @@
 import { isProjectSomeoneElses, ownerOfProject } from "@engine/cloud/project-access";
-import { deleteProject, duplicateProject, getProjectEntry, renameProject } from "@engine/store/projects";
+import {
+  announceProjectChange,
+  deleteProject,
+  duplicateProject,
+  getProjectEntry,
+  renameProject,
+} from "@engine/store/projects";
 import { toast } from "@ui/kit";
 import { createSignal } from "solid-js";
 import { askPerson } from "../root/question";
 import { moveToAccount } from "./device-projects";
+import { type DashboardProject, isTeamProject } from "./project-list";
 
 /** Asks before a project goes for good. */
-export async function confirmProjectDelete(project: { id: string; name: string }): Promise<boolean> {
+export async function confirmProjectDelete(
+  project: { id: string; name: string },
+  isOfTeam = false,
+): Promise<boolean> {
   const owner = await ownerOfProject(project.id).catch(() => null);
   const isKnownHere = owner !== null || (await getProjectEntry(project.id).catch(() => null)) === null;
   return askPerson({
     title: `Delete “${project.name}”?`,
-    description: `The project and its layers are deleted from ${isKnownHere ? "your account and this device" : "this device"}. This can’t be undone.`,
+    description: `The project and its layers are deleted ${isOfTeam ? "for everyone in the team" : `from ${isKnownHere ? "your account and this device" : "this device"}`}. This can’t be undone.`,
     confirmLabel: "Delete",
     destructive: true,
   });
@@ -32,7 +42,8 @@ export function createProjectActions() {
       await act();
     } catch (error) {
       console.warn(`[velk] ${failure}`, error);
-      toast.error(failure);
+      const isTaken = (error as { kind?: unknown } | null)?.kind === "locked";
+      toast.error(failure, isTaken ? { description: `${(error as Error).message}.` } : undefined);
     }
   }
 
@@ -53,9 +64,15 @@ export function createProjectActions() {
         if (!(await duplicateProject(id))) askToOpenFirst();
       }),
     moveToAccount: (id: string) => moveToAccount([id]),
-    async askDelete(project: { id: string; name: string }) {
-      if (!(await confirmProjectDelete(project))) return;
-      await whileTheirs(project.id, "Couldn’t delete project", () => deleteProject(project.id));
+    async askDelete(project: DashboardProject) {
+      const isOfTeam = isTeamProject(project);
+      if (!(await confirmProjectDelete(project, isOfTeam))) return;
+      await whileTheirs(project.id, "Couldn’t delete project", async () => {
+        // Somebody may be at work in it: then it stays here, too, instead of going behind their back later.
+        if (isOfTeam) await (await import("@engine/cloud/studio")).deleteCloudProject(project.id);
+        await deleteProject(project.id);
+        announceProjectChange();
+      });
     },
   };
 }

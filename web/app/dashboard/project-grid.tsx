@@ -7,6 +7,7 @@ import { SearchField } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import { ChoiceSelect, cn, EmptyState, isFocusHeld, TooltipIconButton } from "@ui/kit";
 import {
+  createEffect,
   createMemo,
   createResource,
   createSignal,
@@ -20,6 +21,8 @@ import {
 } from "solid-js";
 import { studioRoute } from "../root/routes";
 import { PageAccountCorner } from "../sign-in/account-corner";
+import { startTeamProject } from "../team/move-to-team";
+import { canCreateTeamProjects, currentTeam, loadTeam } from "../team/team";
 import { CardGrid, ProjectGridSkeleton, ProjectListSkeleton, pageClass } from "./card";
 import { ListingNotice, NewProjectCard } from "./home-page";
 import { HomeProjectCard } from "./home-project-card";
@@ -27,6 +30,7 @@ import { createProjectActions, type ProjectActions } from "./project-actions";
 import {
   type DashboardProject,
   dashboardProjectSource,
+  isTeamProject,
   onProjectsChanged,
   type ProjectListing,
   relativeTimeText,
@@ -76,6 +80,7 @@ export default function AllProjectsPage() {
       <ProjectGrid
         title="All projects"
         viewToggle
+        velkScope="personal"
         onBack={() => navigate("/")}
         corner={<PageAccountCorner class="ml-auto" />}
       />
@@ -83,7 +88,26 @@ export default function AllProjectsPage() {
   );
 }
 
+/** What belongs to the person's team. */
+export function TeamProjectsPage() {
+  const navigate = useNavigate();
+  createEffect(() => currentUser() && void loadTeam());
+  return (
+    <main class={pageClass}>
+      <ProjectGrid
+        title={currentTeam() ? `${currentTeam()?.name} projects` : "Team projects"}
+        viewToggle
+        onBack={() => navigate("/")}
+        velkScope="team"
+        corner={<PageAccountCorner class="ml-auto" />}
+      />
+    </main>
+  );
+}
+
 export function ProjectGrid(props: {
+  /** Only one's own projects, or only those of the team; all without it. */
+  velkScope?: "personal" | "team";
   title?: string;
   limit?: number;
   viewToggle?: boolean;
@@ -102,14 +126,20 @@ export function ProjectGrid(props: {
   const [view, setView] = createSettingSignal(
     pageSettings().define<"grid" | "list">("projects.view", "grid"),
   );
+  const isOfTeam = () => props.velkScope === "team";
   const shown = createMemo(() => {
     const text = query().trim().toLowerCase();
-    const found = (listing.latest?.projects ?? []).filter(({ name }) => name.toLowerCase().includes(text));
+    const found = (listing.latest?.projects ?? []).filter(
+      (project) =>
+        (!props.velkScope || isTeamProject(project) === isOfTeam()) &&
+        project.name.toLowerCase().includes(text),
+    );
     return found.sort(compareItems[order()]).slice(0, props.limit ?? LISTED);
   });
   const isLoading = () => listing.state === "pending" || listing.state === "unresolved";
-  const create = () => navigate(studioRoute(newProjectId()));
   const open = (id: string) => navigate(studioRoute(id));
+  const mayCreate = () => !isOfTeam() || canCreateTeamProjects();
+  const create = () => (isOfTeam() ? void startTeamProject(open) : open(newProjectId()));
 
   return (
     <>
@@ -165,16 +195,18 @@ export function ProjectGrid(props: {
               <span>Last opened</span>
             </div>
             <ul class="grid">
-              <li>
-                <button type="button" class={cn(COLUMNS, "rounded-md hover:bg-accent")} onClick={create}>
-                  <span class="flex items-center gap-3 font-medium">
-                    <span class="flex h-8 w-14 items-center justify-center rounded-sm bg-muted text-muted-foreground">
-                      <Icon name="plus-add" />
+              <Show when={mayCreate()}>
+                <li>
+                  <button type="button" class={cn(COLUMNS, "rounded-md hover:bg-accent")} onClick={create}>
+                    <span class="flex items-center gap-3 font-medium">
+                      <span class="flex h-8 w-14 items-center justify-center rounded-sm bg-muted text-muted-foreground">
+                        <Icon name="plus-add" />
+                      </span>
+                      New project
                     </span>
-                    New project
-                  </span>
-                </button>
-              </li>
+                  </button>
+                </li>
+              </Show>
               <Show when={!isLoading()} fallback={<ProjectListSkeleton count={6} />}>
                 <For each={shown()}>
                   {(item) => <ProjectListRow project={item} actions={actions} onOpen={() => open(item.id)} />}
@@ -184,7 +216,9 @@ export function ProjectGrid(props: {
           </Match>
           <Match when={true}>
             <CardGrid isLoading={isLoading()}>
-              <NewProjectCard onCreate={create} />
+              <Show when={mayCreate()}>
+                <NewProjectCard onCreate={create} />
+              </Show>
               <Show when={!isLoading()} fallback={<ProjectGridSkeleton count={7} label="Loading projects" />}>
                 <For each={shown()}>
                   {(item) => (

@@ -38,6 +38,8 @@ export interface DashboardProject {
   isWithoutAccount?: boolean;
 }
 
+export const isTeamProject = ({ cloud }: DashboardProject): boolean => !!cloud?.team_id;
+
 export interface ProjectListing {
   projects: DashboardProject[];
   /** The cloud could not be asked. */
@@ -174,8 +176,8 @@ const deviceContext: ListLoadContext = {
   currentUserId: () => currentUser()?.id ?? null,
   async cloudProjects(signal) {
     const { listCloudProjects } = await import("@engine/cloud/studio");
-    // One that was never saved is on the device that made it, and nowhere else.
-    return (await listCloudProjects(signal)).filter(({ version }) => version > 0);
+    // One that was never saved is on the device that made it, and nowhere else. A team's belongs to all from the start.
+    return (await listCloudProjects(signal)).filter(({ version, team_id }) => version > 0 || team_id);
   },
   localProjects: () => listRecentProjects(LISTED_LOCALLY),
   syncState: getSyncState,

@@ -11,8 +11,10 @@ import {
   Input,
 } from "@ui/kit";
 import { type ParentProps, Show } from "solid-js";
+import { MoveToTeamMenuItem } from "../team/move-to-team";
+import { canCreateTeamProjects } from "../team/team";
 import type { ProjectActions } from "./project-actions";
-import type { DashboardProject } from "./project-list";
+import { type DashboardProject, isTeamProject } from "./project-list";
 
 /** What can be done with a project in a list, on the right button or on `ProjectMenuButton`. */
 export function ProjectMenu(
@@ -24,25 +26,43 @@ export function ProjectMenu(
     class?: string;
   }>,
 ) {
+  /** Those who only look at a team's projects, and all once the team has ended, can copy them. */
+  const mayChange = () => !isTeamProject(props.project) || canCreateTeamProjects();
   return (
     <ContextMenu modal={false} onOpenChange={props.onOpenChange}>
       <ContextMenuTrigger class={props.class}>{props.children}</ContextMenuTrigger>
       <ContextMenuContent class="min-w-43">
         <ContextMenuItem onSelect={() => props.onOpen()}>Open</ContextMenuItem>
         <ContextMenuSeparator />
-        <ContextMenuItem onSelect={() => props.actions.startRename(props.project.id)}>Rename</ContextMenuItem>
+        <Show when={mayChange()}>
+          <ContextMenuItem onSelect={() => props.actions.startRename(props.project.id)}>
+            Rename
+          </ContextMenuItem>
+        </Show>
         <ContextMenuItem onSelect={() => props.actions.duplicate(props.project.id)}>
           Duplicate
         </ContextMenuItem>
-        <Show when={props.project.isWithoutAccount && currentUser()}>
-          <ContextMenuItem onSelect={() => props.actions.moveToAccount(props.project.id)}>
-            Add to my account
+        <Show
+          when={props.project.isWithoutAccount}
+          fallback={
+            <MoveToTeamMenuItem
+              projectId={props.project.id}
+              scope={isTeamProject(props.project) ? "team" : "personal"}
+            />
+          }
+        >
+          <Show when={currentUser()}>
+            <ContextMenuItem onSelect={() => props.actions.moveToAccount(props.project.id)}>
+              Add to my account
+            </ContextMenuItem>
+          </Show>
+        </Show>
+        <Show when={mayChange()}>
+          <ContextMenuSeparator />
+          <ContextMenuItem danger onSelect={() => props.actions.askDelete(props.project)}>
+            Delete
           </ContextMenuItem>
         </Show>
-        <ContextMenuSeparator />
-        <ContextMenuItem danger onSelect={() => props.actions.askDelete(props.project)}>
-          Delete
-        </ContextMenuItem>
       </ContextMenuContent>
     </ContextMenu>
   );

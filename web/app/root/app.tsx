@@ -33,7 +33,9 @@ const page = (load: () => Promise<{ default: Component }>) =>
     }),
   );
 const DashboardHome = page(() => import("../dashboard/home-page"));
-const AllProjectsPage = page(() => import("../dashboard/project-grid"));
+const projectPages = () => import("../dashboard/project-grid");
+const AllProjectsPage = page(projectPages);
+const TeamProjectsPage = page(async () => ({ default: (await projectPages()).TeamProjectsPage }));
 const LibraryPage = page(() => import("../library/library-page"));
 const ProjectPageRoot = page(() => import("../studio/project-page"));
 const StockBrowser = page(() => import("../stock/stock-page"));
@@ -83,6 +85,7 @@ function routes(): JSX.Element {
       <Route path={CONFIRM_EMAIL_PATH} component={EmailChangeConfirmPage} />
       <Route path="/record" component={RecordRoutePage} />
       <Route path="/projects" component={AllProjectsPage} />
+      <Route path="/projects/team" component={TeamProjectsPage} />
       <Route path="/studio" component={StudioPage} />
       <Route path="/stock" component={StockBrowser} />
       {/* The kit at a glance, for whoever changes it. */}

@@ -17,6 +17,7 @@ import {
 import { Portal } from "solid-js/web";
 import { AccountMenu } from "../account/account-menu";
 import { type AppLauncher, dashboardLaunchers } from "../dashboard/launchers";
+import { Bell } from "../notifications/bell";
 import { isPhoneBrowser } from "./device";
 import { PageFrame } from "./page-frame";
 import { openRouteOrRecorder } from "./recorder-route";
@@ -141,6 +142,7 @@ function ToolRail(props: {
         )}
       </For>
       <span class="flex-1" />
+      <Bell placement="right-end" />
       <AccountMenu placement="right-end" />
     </nav>
   );

@@ -4,6 +4,7 @@ import { useAuth } from "@ui/controls";
 import { Button, cn, Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
 import { onCleanup, Show, useContext } from "solid-js";
 import { AccountMenu } from "../account/account-menu";
+import { Bell } from "../notifications/bell";
 import { ToolRailContext } from "../root/tool-rail";
 import { openSignIn } from "./open";
 
@@ -29,6 +30,7 @@ export function AccountCorner(props: { class?: string; bare?: boolean }) {
       </Show>
       <Show when={auth.user()} fallback={<SignInButton />}>
         <Show when={!props.bare}>
+          <Bell />
           <AccountMenu />
         </Show>
       </Show>

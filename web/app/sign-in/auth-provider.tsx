@@ -5,6 +5,7 @@ import {
   exchangeSignInCode,
   lookupAdminRole,
   onAuthEvent,
+  openPendingTeamInvite,
   providerAddress,
   refreshUser,
   rememberOrvelReturn,
@@ -117,6 +118,7 @@ export function AuthProvider(props: ParentProps) {
   // Orvel keeps a session of its own, where this build has it.
   const handOff = () => !isFeatureOff("home.launcher-orvel") && scheduleOrvelHandOff();
   returnToOrvelAfterSignIn(currentSession() !== null);
+  openPendingTeamInvite(currentSession() !== null);
   if (!currentSession()) handOff();
   onCleanup(
     onAuthEvent((event, session, before) => {
@@ -124,6 +126,7 @@ export function AuthProvider(props: ParentProps) {
       if (event !== "USER_UPDATED" && (event !== "SIGNED_IN" || before)) handOff();
       // All open pages hear of it; it happened once.
       if (document.visibilityState !== "visible") return;
+      openPendingTeamInvite(session !== null);
       if (event === "SIGNED_IN") {
         trackEvent("sign_in", { provider: session?.user.app_metadata.provider ?? "unknown" });
       }

@@ -1,8 +1,9 @@
-import { currentUser, serviceTrouble } from "@engine/cloud";
+import { currentUser, pendingTeamInviteToken, serviceTrouble } from "@engine/cloud";
 import { useLocation } from "@solidjs/router";
 import { createEffect, lazy, Show, Suspense } from "solid-js";
+import { accountViewOf } from "../account/view";
 import { needsOnboarding } from "./onboarding-record";
-import { closeSignIn, isSignInOpen } from "./open";
+import { closeSignIn, isSignInOpen, openSignIn } from "./open";
 import { CONFIRM_EMAIL_PATH, RESET_PASSWORD_CONFIRM_PATH } from "./wording";
 
 const SignInPage = lazy(() => import("./sign-in-page"));
@@ -13,6 +14,10 @@ export function SignInGates() {
   const location = useLocation();
   const isRedeemingLink = () => [RESET_PASSWORD_CONFIRM_PATH, CONFIRM_EMAIL_PATH].includes(location.pathname);
   createEffect(() => currentUser() && closeSignIn());
+  // Whoever follows an invitation needs an account to accept it.
+  if (!currentUser() && accountViewOf(location.query.dashboard) === "team" && pendingTeamInviteToken()) {
+    openSignIn();
+  }
   return (
     <Suspense>
       <Show when={isSignInOpen() && !currentUser()}>

@@ -5,6 +5,7 @@ import { useAuth } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import { Spinner } from "@ui/kit";
 import { createSignal, For, onCleanup, Show } from "solid-js";
+import { TeamInviteSignInNote } from "../team/sign-in-note";
 import { EmailAuthForm } from "./email-auth-form";
 import { TextLink } from "./fields";
 import { EntryButton, EntryCard, EntryNote, EntryPanel } from "./frame";
@@ -54,6 +55,7 @@ export default function SignInPage(props: { onClose: () => void }) {
           when={serviceTrouble() !== "not_configured"}
           fallback={<NotConfigured onClose={props.onClose} />}
         >
+          <TeamInviteSignInNote />
           <EntryCard
             title="Sign in or sign up"
             line={<span role="status">{way() ?? "Choose your preferred method"}</span>}

@@ -1,5 +1,5 @@
 import { installPreferenceSync } from "@cloud/preferences";
-import { currentUser, serviceOrigin } from "@engine/cloud";
+import { captureTeamInviteFromUrl, currentUser, serviceOrigin } from "@engine/cloud";
 import { listNotedProjects } from "@engine/cloud/project-access";
 import { desktopBridge } from "@engine/desktop";
 import { preferMemoryForCanvases } from "@engine/page";
@@ -53,6 +53,7 @@ function startUpkeepLater() {
 /** What a page needs before it draws anything. None of it may keep the page from starting. */
 export function startPageServices(): void {
   const steps = [
+    captureTeamInviteFromUrl,
     preferMemoryForCanvases,
     watchDiskSpace,
     installUserIdentification,

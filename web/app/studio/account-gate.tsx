@@ -1,6 +1,6 @@
 import { prepareProjectOpen } from "@cloud/sync";
 import { beginOpenTiming, timeOpenStep, whenLetGo } from "@engine/store";
-import { createSignal, type JSX, Match, Switch } from "solid-js";
+import { createEffect, createSignal, type JSX, Match, on, Switch } from "solid-js";
 import { OpenProblem } from "./open-problem";
 import { OpeningProjectScreen } from "./opening-screen";
 
@@ -12,6 +12,8 @@ type Phase = { kind: "checking" } | { kind: "ready" } | { kind: "failed"; messag
  */
 export function ProjectCloudGate(props: {
   projectId: string;
+  /** Opens the project anew whenever it changes. */
+  turn?: number;
   children: (reopen: () => void) => JSX.Element;
 }) {
   const { projectId } = props;
@@ -32,6 +34,13 @@ export function ProjectCloudGate(props: {
     setPhase({ kind: "ready" });
   }
   void prepare();
+  createEffect(
+    on(
+      () => props.turn,
+      () => void prepare(),
+      { defer: true },
+    ),
+  );
 
   return (
     <Switch fallback={<OpeningProjectScreen projectId={projectId} />}>

@@ -43,6 +43,7 @@ import { ProjectSaver } from "./project-saver";
 import { ProjectTabServices } from "./project-tab-services";
 import { RestoreAccess } from "./restore-access";
 import { watchSaveProblems } from "./save-problem-notice";
+import { TeamEditLock } from "./team-turns";
 import { VersionHistoryDialog } from "./version-history";
 
 const ProblemReportDialog = lazy(() => import("../report/problem-report-dialog"));
@@ -62,9 +63,13 @@ export default function ProjectPageRoot() {
           <OwnerGate projectId={projectId}>
             <OnceLetGo projectId={projectId}>
               <InOneTab projectId={projectId}>
-                <ProjectCloudGate projectId={projectId}>
-                  {(reopen) => <OpenProject projectId={projectId} onNewer={reopen} />}
-                </ProjectCloudGate>
+                <TeamEditLock projectId={projectId}>
+                  {(turn) => (
+                    <ProjectCloudGate projectId={projectId} turn={turn()}>
+                      {(reopen) => <OpenProject projectId={projectId} onNewer={reopen} />}
+                    </ProjectCloudGate>
+                  )}
+                </TeamEditLock>
               </InOneTab>
             </OnceLetGo>
           </OwnerGate>

@@ -112,6 +112,21 @@ export function syncStatusBadge(status: SyncStatus): Badge | null {
         detail: "This project was deleted on another device, so it is no longer being saved.",
         isStrong: true,
       };
+    case "locked":
+      return status.reason === "teammate"
+        ? {
+            icon: "lock-closed-small",
+            label: "Teammate editing",
+            detail:
+              "Someone else in your team is editing this project, so it is read-only here. It opens for you as soon as they are done.",
+            isStrong: true,
+          }
+        : {
+            icon: "lock-closed-small",
+            label: "View only",
+            detail: "You can look at this team’s projects but not change them. Make your own copy to edit.",
+            isStrong: true,
+          };
     case "failed":
       return { icon: "alert-warning", label: "Not saved", detail: status.message, isStrong: true };
   }

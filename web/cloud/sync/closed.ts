@@ -74,11 +74,15 @@ async function saveClosedProject(projectId: string, userId: string) {
   }
 }
 
-function tellRemoved({ removed, kept }: Pick<ReconciledProjects, "removed" | "kept">) {
+function tellRemoved({ removed, kept, left }: Pick<ReconciledProjects, "removed" | "kept" | "left">) {
+  if (left.length > 0) {
+    const which = left.length === 1 ? `“${left[0]}” stays` : `${left.length} projects stay`;
+    notices.info(`${which} with the team`, "You aren’t in it any more.");
+  }
   for (const name of kept) {
     notices.info(
       "Kept as a copy",
-      `A project was deleted on another device while it was changed here: “${name}” has your version.`,
+      `A project that isn’t in your account any more was changed here: “${name}” has your version.`,
     );
   }
   if (removed.length === 0) return;

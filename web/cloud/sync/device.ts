@@ -6,6 +6,7 @@ import {
   keepCloudBase,
   listPresentMedia,
   pullProjectMedia,
+  StudioApiError,
   saveCloudProject,
   saveCloudThumbnail,
 } from "@engine/cloud/studio";
@@ -42,7 +43,11 @@ async function keepVersion(projectId: string, version: number, sha256: string, b
 export async function savePicture(projectId: string, userId: string): Promise<void> {
   const entry = await getProjectEntry(projectId);
   if (!entry?.thumbnail || !entry.velkThumbnailAt || entry.velkThumbnailCloudAt) return;
-  const cloudTime = await saveCloudThumbnail(projectId, entry.thumbnail, userId);
+  const cloudTime = await saveCloudThumbnail(projectId, entry.thumbnail, userId).catch((error) => {
+    // Whoever only looks at a team's project keeps the picture for themselves.
+    if (error instanceof StudioApiError && error.kind === "locked") return entry.velkThumbnailAt!;
+    throw error;
+  });
   await markThumbnailInCloud(projectId, entry.velkThumbnailAt, cloudTime);
   // Whoever looks for an older version tells it by what it looked like.
   const version = (await getSyncState(projectId))?.syncedVersion;

@@ -46,6 +46,10 @@ function mapSaveError(error: unknown): { status: SyncStatus; mayPass: boolean } 
   const { kind, status = 0, message, detail } = error;
   if (kind === "offline") return { status: { kind: "offline" }, mayPass: true };
   if (kind === "deleted") return { status: { kind: "deleted" }, mayPass: false };
+  if (kind === "locked") {
+    const reason = detail?.error === "editing_elsewhere" ? "teammate" : "view-only";
+    return { status: { kind: "locked", reason }, mayPass: true };
+  }
   if (kind === "unauthenticated") return { status: { kind: "local", reason: "signed-out" }, mayPass: false };
   if (kind === "unavailable") return { status: { kind: "local", reason: "unavailable" }, mayPass: false };
   if (kind === "too_large" && detail?.error === "quota_exceeded") {
@@ -107,7 +111,7 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
     const isHeldUp =
       status.kind === "local"
         ? status.reason !== "draft"
-        : ["offline", "failed", "deleted"].includes(status.kind);
+        : ["offline", "failed", "deleted", "locked"].includes(status.kind);
     setSaveDue(currentUser() !== null && !isHeldUp && countEdits() !== savedEdits);
   }
 

@@ -15,6 +15,8 @@ export type SyncStatus =
   | { kind: "saved"; at: number; missing: ReadonlyMap<string, string> }
   | { kind: "offline" }
   | { kind: "deleted" }
+  /** A project of a team that the person may only look at now. */
+  | { kind: "locked"; reason: "teammate" | "view-only" }
   | { kind: "failed"; message: string };
 
 const [status, setStatus] = createSignal<SyncStatus>({ kind: "local", reason: "draft" });

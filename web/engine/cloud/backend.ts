@@ -17,12 +17,13 @@ export async function readRow<Row>(
   return unwrap(await askAsUser<{ data: Row | null }>("/data", query));
 }
 
-/** All rows of the person's own. */
+/** The person's own rows: all of them, or so many of those whose value in the column `newest` is the greatest. */
 export const readRows = async <Row>(
   table: string,
   columns: readonly (keyof Row & string)[],
+  order: { newest?: keyof Row & string; limit?: number } = {},
 ): Promise<Answer<Row[]>> =>
-  unwrap(await askAsUser<{ data: Row[] }>("/data", { table, action: "select", columns }));
+  unwrap(await askAsUser<{ data: Row[] }>("/data", { table, action: "select", columns, ...order }));
 
 /** Runs one of the backend's procedures with its named arguments. */
 export const callProcedure = async <Result>(name: string, named: object = {}): Promise<Answer<Result>> =>

@@ -5,3 +5,4 @@ export * from "./orvel-session";
 export * from "./profile";
 export * from "./service";
 export * from "./session";
+export * from "./team-invite";

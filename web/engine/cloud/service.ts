@@ -4,6 +4,13 @@ import { createSignal } from "solid-js";
 /** Where the service behind the pages answers. */
 export const serviceOrigin = (): string => SERVICE_ORIGIN ?? location.origin;
 
+/** Whether an address that others gave may be shown or followed: a public one, or one of the service itself. */
+export function isSafeAddress(address: string): boolean {
+  if (!URL.canParse(address)) return false;
+  const { protocol, origin } = new URL(address);
+  return protocol === "https:" || origin === new URL(serviceOrigin()).origin;
+}
+
 export type ServiceTrouble = "not_configured" | "offline";
 
 const [trouble, setTrouble] = createSignal<ServiceTrouble | null>(null);

@@ -60,6 +60,8 @@ const [revision, setRevision] = createSignal(0);
 /** Grows with every change that this page makes to the list of projects. Reactive. */
 export const projectRegistryRevision = revision;
 const changed = () => setRevision((count) => count + 1);
+/** For what lists show of a project and the registry doesn't hold, such as whose it is. */
+export const announceProjectChange = changed;
 
 const now = () => new Date().toISOString();
 

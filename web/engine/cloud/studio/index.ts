@@ -11,4 +11,5 @@ export * from "./projects";
 export * from "./recycle";
 export * from "./row-pictures";
 export * from "./studio-api";
+export * from "./team";
 export * from "./uploads";

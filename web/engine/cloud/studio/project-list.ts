@@ -86,11 +86,13 @@ export interface ReconciledProjects {
   removed: string[];
   /** Names of copies of such, with work that only this device had. */
   kept: string[];
+  /** Names of those of a team that the person isn't in any more. */
+  left: string[];
 }
 
 /** Brings this device's list of projects and the account's in step. */
 export async function reconcileProjectList(): Promise<ReconciledProjects> {
-  const result: ReconciledProjects = { added: [], pushed: [], removed: [], kept: [] };
+  const result: ReconciledProjects = { added: [], pushed: [], removed: [], kept: [], left: [] };
   const userId = currentUser()?.id;
   if (!userId) return result;
   let cloud: CloudProject[];
@@ -140,10 +142,11 @@ export async function reconcileProjectList(): Promise<ReconciledProjects> {
       result.pushed.push(entry);
     } catch (error) {
       if (isKind(error, "unavailable")) return result;
-      if (isKind(error, "deleted")) {
+      const hasLeft = isKind(error, "failed") && (error as StudioApiError).message === "no_such_project";
+      if (isKind(error, "deleted") || hasLeft) {
         const gone = await giveUpProject(id);
         if (gone?.copy) result.kept.push(gone.copy.name);
-        else if (gone) result.removed.push(name);
+        else if (gone) result[hasLeft ? "left" : "removed"].push(name);
       } else console.warn("[velk/cloud] could not register project", id, error);
     }
   }

@@ -76,6 +76,9 @@ function describeRefusal(status: number, detail: Record<string, unknown> | null)
     const message = "Viewers can look at team projects but not change them";
     return new StudioApiError("locked", message, fields);
   }
+  if (code === "team_ended") {
+    return new StudioApiError("locked", "This team has ended, so its projects can’t be changed", fields);
+  }
   return new StudioApiError("failed", code || `HTTP ${status}`, fields);
 }
 

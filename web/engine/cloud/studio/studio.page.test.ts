@@ -162,7 +162,7 @@ it("keeps a project deleted offline away, until its own account can be told", as
     "POST /v1/studio/delete": ({ json }: { json: { id: string } }) => void deleted.push(json.id),
   };
   fakeService(routes);
-  expect(await reconcileProjectList()).toEqual({ added: [], pushed: [], removed: [], kept: [] });
+  expect(await reconcileProjectList()).toEqual({ added: [], pushed: [], removed: [], kept: [], left: [] });
   expect(await getProjectEntry(id)).toBeNull();
 
   signInHere("ben");

@@ -1,0 +1,125 @@
+import {
+  type EditLockAnswer,
+  fetchCloudHead,
+  releaseEditLockAtOnce,
+  requestEditLock,
+  StudioApiError,
+} from "@engine/cloud/studio";
+import { createEffect, createSignal, on, onCleanup } from "solid-js";
+import { syncStatus } from "../sync/status";
+
+const ATTEMPT_EVERY_MS = 15_000;
+const RENEW_EVERY_MS = 30_000;
+/** Whoever does nothing for so long lets the others in. */
+const IDLE_MS = 10 * 60_000;
+
+/** Why a project of a team can't be changed here now. */
+export type TeamReadOnly =
+  | { kind: "viewer" }
+  | { kind: "ended" }
+  /** The person is no longer in the team. */
+  | { kind: "left" }
+  | { kind: "teammate"; editor: { id: string; name?: string; email?: string } | null; until?: string };
+
+function readOnlyOf({ reason, readOnly, editor = null, until }: EditLockAnswer): TeamReadOnly {
+  if (reason === "viewer_seat") return { kind: "viewer" };
+  return readOnly ? { kind: "ended" } : { kind: "teammate", editor, until };
+}
+
+/**
+ * Lets one member of a team at a time edit its project, and tells why it can't be edited here. Belongs to the calling
+ * owner, whose end gives the project back to the others.
+ */
+export function createTeamEditLock(
+  projectId: string,
+  /** The project can be changed again; others may have done so meanwhile. */
+  { onRegained }: { onRegained(): void },
+) {
+  const [readOnly, setReadOnly] = createSignal<TeamReadOnly | null>(null);
+  const closing = new AbortController();
+  const { signal } = closing;
+  let isHeld = false;
+  let isRunning = false;
+  let isWanted = false;
+  /** Whether it is a team's at all; null until the account has said so. */
+  let isOfTeam: boolean | null = null;
+  let acquiredAt = 0;
+  let activeAt = Date.now();
+
+  async function giveBack() {
+    isHeld = false;
+    acquiredAt = 0;
+    await requestEditLock(projectId, "release").catch(() => {});
+  }
+
+  async function ask() {
+    isOfTeam ??= !!(await fetchCloudHead(projectId, signal))?.team_id;
+    if (!isOfTeam) return;
+    const answer = await requestEditLock(projectId, "acquire", signal);
+    // The answer of a page that has ended is a lock that nobody would give back.
+    if (signal.aborted) return void (answer.held && !answer.personal && giveBack());
+    acquiredAt = Date.now();
+    isOfTeam = !answer.personal;
+    isHeld = answer.held && isOfTeam;
+    if (!answer.held) return void setReadOnly(readOnlyOf(answer));
+    const wasReadOnly = readOnly() !== null;
+    setReadOnly(null);
+    if (wasReadOnly) onRegained();
+  }
+
+  async function attempt(isForced = false): Promise<void> {
+    if (signal.aborted || isOfTeam === false) return;
+    if (isRunning) {
+      isWanted ||= isForced;
+      return;
+    }
+    if (document.visibilityState === "hidden") return;
+    const isIdle = Date.now() - activeAt > IDLE_MS && !readOnly();
+    if (isIdle && !isHeld) return;
+    isRunning = true;
+    try {
+      if (isIdle) await giveBack();
+      else if (isForced || !isHeld || Date.now() - acquiredAt >= RENEW_EVERY_MS) await ask();
+    } catch (error) {
+      // Without an answer things stay as they are.
+      if (error instanceof StudioApiError && error.status === 404) setReadOnly({ kind: "left" });
+    } finally {
+      isRunning = false;
+    }
+    if (isWanted) {
+      isWanted = false;
+      await attempt(true);
+    }
+  }
+
+  const onActivity = () => {
+    const wasIdle = Date.now() - activeAt > IDLE_MS;
+    activeAt = Date.now();
+    if (wasIdle && !isHeld) void attempt(true);
+  };
+  const onVisible = () => document.visibilityState === "visible" && void attempt(true);
+  const timer = setInterval(() => void attempt(), ATTEMPT_EVERY_MS);
+  for (const type of ["pointerdown", "keydown"]) {
+    addEventListener(type, onActivity, { capture: true, signal });
+  }
+  document.addEventListener("visibilitychange", onVisible, { signal });
+  addEventListener("pagehide", () => isHeld && releaseEditLockAtOnce(projectId), { signal });
+  // It came into a team while it was open here.
+  createEffect(
+    on(
+      () => syncStatus().kind === "locked",
+      (isLocked) => {
+        if (!isLocked || readOnly()) return;
+        isOfTeam = null;
+        void attempt(true);
+      },
+    ),
+  );
+  void attempt(true);
+  onCleanup(() => {
+    clearInterval(timer);
+    closing.abort();
+    if (isHeld) void giveBack();
+  });
+  return readOnly;
+}

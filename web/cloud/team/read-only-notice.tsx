@@ -1,0 +1,101 @@
+import { duplicateProject, isProjectOnDevice } from "@engine/store";
+import { Icon } from "@ui/icons";
+import { Button, EmptyState, toast } from "@ui/kit";
+import { createSignal, Match, Show, Switch } from "solid-js";
+import { Portal } from "solid-js/web";
+import type { TeamReadOnly } from "./edit-lock";
+
+function labelOf(state: TeamReadOnly): string {
+  if (state.kind !== "teammate") return "View only | You have a Viewer seat in this team";
+  const name = state.editor?.name || state.editor?.email || "Somebody in your team";
+  return `${name} is editing | Their changes show here when they finish`;
+}
+
+/** Says why a project of a team can't be edited, and offers a copy that can. */
+export function TeamReadOnlyNotice(props: {
+  projectId: string;
+  state: TeamReadOnly;
+  onOpen: (projectId: string) => void;
+  onBack: () => void;
+}) {
+  const [isCopying, setCopying] = createSignal(false);
+  const hasLeft = () => props.state.kind === "left";
+
+  async function makeOwnCopy() {
+    if (isCopying()) return;
+    setCopying(true);
+    const failure = "Couldn’t make a copy";
+    try {
+      if (!(await isProjectOnDevice(props.projectId))) {
+        toast.error(failure, { description: "This project isn’t on this device yet." });
+        return;
+      }
+      const copy = await duplicateProject(props.projectId);
+      if (!copy) throw new Error("There was nothing to copy.");
+      toast.success("Your own copy is ready", {
+        description: "It is in All projects, not the Team folder.",
+      });
+      props.onOpen(copy.id);
+    } catch (error) {
+      console.warn("[velk/teams] no copy was made", error);
+      toast.error(failure);
+    } finally {
+      setCopying(false);
+    }
+  }
+
+  return (
+    // The editor can't be used meanwhile, and what lies in it neither.
+    <Portal>
+      <Switch>
+        <Match when={props.state.kind === "ended" || props.state.kind === "left"}>
+          <div class="fixed inset-0 top-[var(--window-bar,0px)] z-40 grid place-items-center bg-scrim">
+            <EmptyState
+              page
+              class="w-82 max-w-[calc(100%-32px)] rounded-xl border bg-background p-6 shadow-panel"
+              title={hasLeft() ? "You are no longer in this team" : "This team has ended"}
+              action={
+                <div class="grid w-62 gap-2">
+                  <Show when={!hasLeft()}>
+                    <Button
+                      variant="secondary"
+                      class="w-full"
+                      disabled={isCopying()}
+                      onClick={() => void makeOwnCopy()}
+                    >
+                      Make my own copy
+                    </Button>
+                  </Show>
+                  <Button variant="ghost" class="w-full" onClick={() => props.onBack()}>
+                    Back to dashboard
+                  </Button>
+                </div>
+              }
+            >
+              {hasLeft()
+                ? "Its projects stay with the team."
+                : "Team projects are read-only now. You can still make your own copy of this one."}
+            </EmptyState>
+          </div>
+        </Match>
+        <Match when={true}>
+          <div class="pointer-events-none fixed inset-x-4 bottom-4 z-40 flex justify-center">
+            <div
+              role="status"
+              class="pointer-events-auto flex h-10 min-w-0 items-center gap-1 rounded-xl border bg-background pr-1.5 pl-2 shadow-panel"
+            >
+              <Icon name="eye-on" class="shrink-0" />
+              <span class="mr-3 truncate">{labelOf(props.state)}</span>
+              <Button variant="ghost" onClick={() => props.onBack()}>
+                Back
+              </Button>
+              <Button variant="secondary" disabled={isCopying()} onClick={() => void makeOwnCopy()}>
+                Make my own copy
+              </Button>
+            </div>
+          </div>
+        </Match>
+      </Switch>
+    </Portal>
+  );
+}
