@@ -19,7 +19,7 @@ import {
   useMenuActionAfterClose,
 } from "@ui/kit";
 import { createEffect, createMemo, createSignal, For, Match, on, onMount, Show, Switch } from "solid-js";
-import { libraryListingStore } from "../account";
+import { libraryListingStore, offerLibraryFiles } from "../account";
 import { LIBRARY_KIND_FILTERS, LIBRARY_SORT_OPTIONS, type LibraryEntry } from "../assets/entries";
 import { targetAcceptsKind } from "../picker";
 import { MediaPreviewLightbox, type PreviewItem } from "../preview";
@@ -371,6 +371,7 @@ function Files(props: {
     const entry = entryAt(event);
     if (!entry || mode !== "modal") return;
     const carried = contents.actedOn(entry);
+    offerLibraryFiles(carried.flatMap(({ id, row }) => (row ? [[id, row] as const] : [])));
     dragAssets(
       event,
       carried.map(({ assetId, id }) => assetId ?? id),
@@ -378,6 +379,9 @@ function Files(props: {
     setMultiDragImage(event, carried.length);
     props.onDragActive(true);
   };
+
+  // Another list begins at its top.
+  createEffect(on(contents.listKey, () => scroll.scrollTo(0, 0), { defer: true }));
 
   const columns = () => (contents.viewMode() === "list" ? 1 : mode === "page" ? 7 : 5);
   const ids = createMemo(() => [

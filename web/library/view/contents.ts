@@ -64,7 +64,7 @@ export function createLibraryContents({ place, entries, isHere, folders }: Libra
   });
 
   // ── How much of it is in the page ──────────────────────────────────────
-  const mountKey = () => JSON.stringify([place(), query(), filter(), sort()]);
+  const mountKey = createMemo(() => JSON.stringify([place(), query(), filter(), sort()]));
   const [mounted, setMounted] = createSignal({ key: "", count: 0 });
   const mountedCount = () => {
     const { key, count } = mounted();
@@ -103,6 +103,8 @@ export function createLibraryContents({ place, entries, isHere, folders }: Libra
     sort,
     setSort,
 
+    /** Changes with everything that makes another list of it. */
+    listKey: mountKey,
     files,
     order,
     positionOf: (id: string) => positions().get(id) ?? -1,

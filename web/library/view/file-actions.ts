@@ -1,11 +1,15 @@
-import { accountMedia } from "@engine/clipboard";
 import { signMediaUrls } from "@engine/cloud/studio";
 import { downloadFile } from "@engine/desktop";
 import type { LibraryFileRow } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 import { createSignal, onCleanup } from "solid-js";
-import { fileLibraryRowInFolder, libraryListingStore, recycleLibraryFile } from "../account";
+import {
+  fileLibraryRowInFolder,
+  importLibraryAsset,
+  libraryListingStore,
+  recycleLibraryFile,
+} from "../account";
 import { downloadAssetFile } from "../assets/asset-actions";
 import type { LibraryEntry } from "../assets/entries";
 import { removeMediaFromProject } from "../assets/removal";
@@ -64,7 +68,7 @@ export function createFileActions(options: {
     if (entry.assetId !== null || !entry.row || !world) return entry.assetId;
     notePull(entry.id, { error: null });
     try {
-      const asset = await accountMedia.importLibraryAsset(world, entry.row);
+      const asset = await importLibraryAsset(world, entry.row);
       notePull(entry.id, null);
       return asset.id;
     } catch (error) {

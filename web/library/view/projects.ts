@@ -1,5 +1,5 @@
 import { onAuthEvent } from "@engine/cloud";
-import { type CloudProject, listCloudProjects } from "@engine/cloud/studio";
+import { type CloudProject, listCloudProjects, StudioApiError } from "@engine/cloud/studio";
 import type { ProjectMediaListing } from "@engine/store";
 import { userFacingErrorMessage } from "@ui/kit";
 import { createSignal, onCleanup } from "solid-js";
@@ -48,7 +48,11 @@ export function createProjectSources(openProjectId: string | null) {
       if (known && !newer) closeProject();
       else if (newer && newer.version !== known.version) void openProjectMedia(newer);
     } catch (error) {
-      if (!signal.aborted) setListError(userFacingErrorMessage(error, "Could not load your projects"));
+      const isSignedOut = error instanceof StudioApiError && error.kind === "unauthenticated";
+      const text = isSignedOut
+        ? "Sign in to see the media of your projects."
+        : userFacingErrorMessage(error, "Could not load your projects");
+      if (!signal.aborted) setListError(text);
     } finally {
       if (!signal.aborted) setAreLoading(false);
     }

@@ -3,6 +3,7 @@ import { importMediaFiles, removeMediaAssets } from "@engine/media/import";
 import { type AssetRecord, assetsRevision, formatMediaDuration } from "@engine/media/source";
 import { isMac, keysLabel } from "@engine/world/commands";
 import { downloadAssetFile, inLibraryOrder, renameProjectAsset } from "@library/assets";
+import { openLibrary } from "@library/picker";
 import {
   clickSelect,
   InlineRenameField,
@@ -41,7 +42,7 @@ import {
   useMenuActionAfterClose,
   userFacingErrorMessage,
 } from "@ui/kit";
-import { createMemo, createSignal, For, Show } from "solid-js";
+import { createMemo, createSignal, For, onCleanup, Show } from "solid-js";
 import { CheckSlot } from "../fill/blend-mode-menu";
 
 export type AssetKind = "ALL" | "VIDEO" | "IMAGE";
@@ -72,6 +73,8 @@ export interface ProjectAssetPickerProps {
   acceptsAsset?: (asset: AssetRecord) => boolean;
   filterOptions?: readonly AssetKindFilter[];
   showActions?: boolean;
+  /** What the media library says that a file is chosen for. */
+  purpose?: string;
 }
 
 function useOfferedAssets(props: ProjectAssetPickerProps) {
@@ -125,6 +128,28 @@ export function ProjectAssetPicker(props: ProjectAssetPickerProps) {
     const accepted = imported.filter(props.acceptsAsset ?? (() => true));
     if (accepted.length) props.onImported?.(accepted);
   };
+
+  const chooseInLibrary = () => {
+    const takesFilms = (props.filterOptions ?? ASSET_KIND_FILTERS).some(({ value }) => value === "VIDEO");
+    openLibrary({
+      target: props.multi
+        ? { kind: "template-images", slots: null }
+        : {
+            kind: "param-media",
+            label: props.purpose ?? "fill",
+            media: takesFilms ? "images-and-videos" : "images",
+          },
+      commit(_action, ids) {
+        const assets = ids.flatMap((id) => world.assets.get(id) ?? []);
+        if (isGone || assets.length === 0) return false;
+        if (props.multi) props.onCommit?.(assets);
+        else props.onSelect?.(assets[0]!);
+        return true;
+      },
+    });
+  };
+  let isGone = false;
+  onCleanup(() => (isGone = true));
 
   return (
     <div class="flex min-h-0 flex-col gap-2">
@@ -188,6 +213,9 @@ export function ProjectAssetPicker(props: ProjectAssetPickerProps) {
         <div class="-mx-1 flex shrink-0 flex-col gap-2 border-t px-1 pt-3">
           <Button variant={props.multi ? "secondary" : "default"} onClick={() => void importFiles()}>
             Import from computer
+          </Button>
+          <Button variant="secondary" onClick={chooseInLibrary}>
+            Media library
           </Button>
           <Show when={props.multi}>
             <Button disabled={!chosen().length} onClick={commit}>

@@ -7,6 +7,7 @@ import {
 } from "@engine/world/commands";
 import { type EditorWorld, hasComponent, stackingOrderOf } from "@engine/world/core";
 import { inLibraryOrder } from "@library/assets";
+import { openLibrary } from "@library/picker";
 import { canConnectScene } from "@templates/programs";
 import { useWorld } from "@ui/controls";
 import {
@@ -33,6 +34,7 @@ export function MoreWaysToAdd(props: { host: number; list: SlotList }) {
     <DropdownMenu placement="bottom-end">
       <DropdownMenuTrigger as={TooltipIconButton} icon="more-three-dots" label="More ways to add" />
       <DropdownMenuContent>
+        <DropdownMenuItem onSelect={() => addFromLibrary(props.list)}>Media library</DropdownMenuItem>
         <Show when={!props.list.isSingle()}>
           <DropdownMenuSub>
             <DropdownMenuSubTrigger>Project folder</DropdownMenuSubTrigger>
@@ -50,6 +52,26 @@ export function MoreWaysToAdd(props: { host: number; list: SlotList }) {
       </DropdownMenuContent>
     </DropdownMenu>
   );
+}
+
+/** What is chosen there comes into the slots, unless these were changed meanwhile. */
+function addFromLibrary(list: SlotList): void {
+  const shown = () =>
+    list
+      .slots()
+      .map(({ image }) => image)
+      .join();
+  const before = shown();
+  openLibrary({
+    target: list.isSingle()
+      ? { kind: "template-slot", index: 0 }
+      : { kind: "template-images", slots: list.room() ?? null },
+    commit(_action, ids) {
+      if (shown() !== before) return false;
+      list.add(ids);
+      return true;
+    },
+  });
 }
 
 function FolderItems(props: { list: SlotList }) {

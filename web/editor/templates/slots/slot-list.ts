@@ -48,6 +48,7 @@ export function useSlotList(host: number, edited: EditedTemplate) {
     selected,
     select,
     isSingle: () => room() === 1,
+    room,
     /** Why a picture isn't shown, though nobody hid it. */
     unseenBecause(at: number): string | undefined {
       const positions = edited.contents()?.positions?.(edited.params()) ?? Infinity;

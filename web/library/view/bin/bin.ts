@@ -1,10 +1,15 @@
-import { accountMedia } from "@engine/clipboard";
 import { onLibraryChange, StudioApiError } from "@engine/cloud/studio";
 import type { LibraryFileRow } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 import { createMemo, createResource, createSignal, onCleanup } from "solid-js";
-import { type BinRow, fetchBinListing, purgeBinFile, restoreBinFile } from "../../account";
+import {
+  type BinRow,
+  fetchBinListing,
+  importLibraryAsset,
+  purgeBinFile,
+  restoreBinFile,
+} from "../../account";
 import { NO_TILES, type TileSelection } from "../../tiles/tile-selection";
 import { formatFileCount } from "../formats";
 import { askPermanentDelete } from "../questions";
@@ -128,7 +133,7 @@ export function createRecentlyDeletedBin({
     if (!world) return;
     let arrived = 0;
     for (const row of restored) {
-      await accountMedia.importLibraryAsset(world, row).then(
+      await importLibraryAsset(world, row).then(
         () => arrived++,
         // It is in the library, which is what was asked for.
         (error) => console.warn("[velk/media] a restored file did not come into the project", error),

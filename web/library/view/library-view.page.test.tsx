@@ -1,0 +1,174 @@
+import { type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
+import { signOutLocally, signUp } from "@engine/cloud";
+import { createMediaFolder } from "@engine/media/import";
+import { type AssetRecord, markAssetsChanged } from "@engine/media/source";
+import { fixtureAsset, fixtureFile } from "@engine/media/testing/fixtures";
+import type { EditorEngine } from "@engine/run";
+import { newProjectId } from "@engine/store";
+import { DocumentContext, EngineContext } from "@ui/controls";
+import { Toaster } from "@ui/kit";
+import { show } from "@ui/kit/testing";
+import { ThemePreferenceProvider } from "@ui/theme";
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { commands, page, userEvent } from "vitest/browser";
+import { uploadToLibrary } from "../account";
+import { libraryPickerRequest } from "../picker";
+import { LibraryFilePicker, LibraryView } from ".";
+import "@ui/theme/theme.css";
+
+declare module "vitest/browser" {
+  interface BrowserCommands {
+    serviceAddress(): Promise<string>;
+  }
+}
+
+let stage: CanvasTest;
+let shown: ReturnType<typeof show> | undefined;
+/** Keys that the library left to the editor. */
+let keysLeft: string[];
+const noteKey = ({ key }: KeyboardEvent) => keysLeft.push(key);
+const commit = vi.fn((_action: string, _ids: readonly string[]) => true);
+const close = vi.fn();
+
+// The service has to be built first.
+beforeAll(async () => void (await commands.serviceAddress()), 180_000);
+beforeEach(async () => {
+  localStorage.removeItem("velk.mediaView");
+  await page.viewport(1280, 800);
+  stage = await createCanvasTest(400, 300);
+  keysLeft = [];
+  window.addEventListener("keydown", noteKey);
+});
+afterEach(async () => {
+  window.removeEventListener("keydown", noteKey);
+  shown?.dispose();
+  stage.dispose();
+  libraryPickerRequest.set(null);
+  vi.clearAllMocks();
+  vi.unstubAllGlobals();
+  await signOutLocally();
+});
+
+async function joinAccount() {
+  const service = await commands.serviceAddress();
+  const send = fetch;
+  vi.stubGlobal("fetch", (address: string, init?: RequestInit) =>
+    send(address.replace(location.origin, service), init),
+  );
+  expect((await signUp(`${newProjectId()}@example.com`, "long enough", "/")).error).toBe(null);
+}
+
+function openLibrary() {
+  libraryPickerRequest.set({ target: { kind: "project-media" }, commit });
+  const engine = { world: stage.world, initialized: true } as unknown as EditorEngine;
+  shown = show(() => (
+    <EngineContext.Provider value={engine}>
+      <DocumentContext.Provider value={() => stage.world}>
+        <LibraryView onClose={close} />
+        <ThemePreferenceProvider>
+          <Toaster />
+        </ThemePreferenceProvider>
+      </DocumentContext.Provider>
+    </EngineContext.Provider>
+  ));
+}
+
+async function addPictures(count: number, fields: (at: number) => Partial<AssetRecord>) {
+  const { assets } = stage.world;
+  const one = await fixtureAsset("picture.png", { type: "IMAGE", mimeType: "image/png" });
+  for (let at = 0; at < count; at++) {
+    const createdAt = new Date(Date.UTC(2026, 0, 1, 0, 0, count - at)).toISOString();
+    const asset = { ...one, id: `a${at}`, hash: `a${at}`, createdAt, ...fields(at) };
+    assets.set(asset.id, asset);
+  }
+  markAssetsChanged(stage.world);
+}
+
+const tiles = () => document.querySelectorAll("[data-tile-id]").length;
+const names = () => [...document.querySelectorAll("[data-tile-id]")].map((tile) => tile.textContent);
+const tile = (name: string) => page.getByTitle(name, { exact: true });
+const button = (name: string | RegExp) => page.getByRole("button", { name });
+
+test("a long list comes into the page piece by piece, and a search finds files in every folder", async () => {
+  const folder = await createMediaFolder(stage.world, "Pets", null);
+  await addPictures(130, (at) => ({
+    name: at === 129 ? "Black cat.png" : `photo ${at}.png`,
+    folderId: at === 129 ? folder.id : null,
+  }));
+  openLibrary();
+  await page.getByRole("navigation").getByRole("button").first().click();
+  await expect.poll(tiles).toBe(60);
+  const wall = document.querySelector("[data-library-grid]")!.parentElement!;
+  await vi.waitFor(() => {
+    wall.scrollTo(0, wall.scrollHeight);
+    expect(tiles()).toBe(129);
+  });
+  await userEvent.click(button(/^Sort/));
+  await page.getByRole("option", { name: "Name" }).click();
+  await expect.poll(tiles).toBe(60);
+
+  // Typing goes to the search, from wherever the keyboard stands.
+  await userEvent.click(tile("photo 1.png"));
+  await userEvent.keyboard("cat");
+  await expect.poll(names).toEqual(["Black cat.png"]);
+  await userEvent.keyboard("{Escape}");
+  await expect.poll(tiles).toBe(60);
+  await expect.element(page.getByRole("textbox")).toHaveFocus();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(page.getByRole("region", { name: "Files" })).toHaveFocus();
+  await userEvent.keyboard("{ArrowRight}{ArrowRight}{ArrowDown} ");
+  await expect.element(page.getByRole("dialog", { name: "photo 6.png" })).toBeVisible();
+  expect(close).not.toHaveBeenCalled();
+  expect(keysLeft.filter((key) => key !== "c")).toEqual([]);
+});
+
+test("deleted files lie in the bin, from where they come back into the project", async () => {
+  await joinAccount();
+  for (const name of ["sea.png", "lake.png", "alps.png"]) {
+    await uploadToLibrary(await fixtureFile("picture.png", "image/png"), { name });
+  }
+  openLibrary();
+  await userEvent.click(tile("sea.png"));
+  await userEvent.click(tile("lake.png"), { modifiers: ["Control"] });
+  await button("Delete 2 from library…").click();
+  await button("Delete").click();
+  await expect.element(page.getByText("Moved 2 files to Recently deleted")).toBeVisible();
+  await expect.poll(names).toEqual(["alps.png"]);
+
+  await button(/^Recently deleted/).click();
+  const today = page.getByRole("region", { name: "Today" });
+  await expect.element(today.getByText("2 files")).toBeVisible();
+  await userEvent.keyboard("{ArrowRight}{Enter}");
+  await expect.element(page.getByText("Restored to this project")).toBeVisible();
+  await expect.element(today.getByText("1 file")).toBeVisible();
+  expect(stage.world.assets.size).toBe(1);
+
+  await userEvent.keyboard("{ArrowRight}{Delete}");
+  await button("Delete permanently").last().click();
+  await expect.element(page.getByText("Nothing recently deleted")).toBeVisible();
+  expect(keysLeft.filter((key) => key !== "Control")).toEqual([]);
+});
+
+test("a form gets the chosen files one by one, and no more than it takes", async () => {
+  await joinAccount();
+  for (const name of ["a.png", "b.png", "c.png"]) {
+    await uploadToLibrary(await fixtureFile("picture.png", "image/png"), { name });
+  }
+  const picked: string[] = [];
+  shown = show(() => (
+    <LibraryFilePicker
+      label="reference"
+      max={2.7}
+      onPick={(file) => void picked.push(`${file.name} ${file.type} ${file.size > 0}`)}
+      onClose={close}
+    />
+  ));
+  await userEvent.click(tile("a.png"));
+  await userEvent.keyboard("{Control>}a{/Control}");
+  await expect.element(button("Use 3 as reference")).toBeDisabled();
+  await userEvent.click(tile("b.png"));
+  await userEvent.click(tile("a.png"), { modifiers: ["Control"] });
+  await userEvent.keyboard("{Enter}");
+  await vi.waitFor(() => expect(close).toHaveBeenCalledTimes(1));
+  expect(picked).toEqual(["b.png image/png true", "a.png image/png true"]);
+});
