@@ -2,6 +2,7 @@ import { addAnimationTool } from "./animation/add-animation";
 import { editAnimationTool, removeAnimationTool } from "./animation/edit-animation";
 import { listAnimationPresetsTool } from "./animation/list-presets";
 import { composeFrameTool } from "./compose/compose-frame";
+import { checkDesignTool } from "./design-check/check-design";
 import { addEffectTool } from "./effects/add-effect";
 import { listEffectsTool } from "./effects/list-effects";
 import { removeEffectTool } from "./effects/remove-effect";
@@ -79,6 +80,7 @@ export const AI_TOOLS: readonly Tool[] = [
   listEffectsTool,
   addEffectTool,
   removeEffectTool,
+  checkDesignTool,
   composeFrameTool,
   placePresentationTool,
   getGuideTool,

@@ -1,6 +1,7 @@
 import type { EditorWorld } from "@engine/world/core";
 import { addAnimationTool } from "../animation/add-animation";
 import { ANIMATION_FIELDS } from "../animation/fields";
+import { checkDesignTool } from "../design-check/check-design";
 import { addImageTool } from "../layers/add-image";
 import { addShapeTool } from "../layers/add-shape";
 import { addTextTool } from "../layers/add-text";
@@ -125,13 +126,14 @@ const layerSchema = objectSchema(
 export const composeFrameTool: Tool = {
   name: "compose_frame",
   description:
-    "Build a whole frame in ONE call, the fast way to make a piece: a new frame (create) or one that is there (frame_id), then every layer in order, BACK TO FRONT, each with its time and its In and Out animations, then, if wanted, pictures of it (render). Same result as the single tools in a fraction of the steps. Use it for every new piece and fix details afterwards with the single tools.",
+    "Build a whole frame in ONE call, the fast way to make a piece: a new frame (create) or one that is there (frame_id), then every layer in order, BACK TO FRONT, each with its time and its In and Out animations, then, if wanted, the design check (check: true) and pictures of it (render). Same result as the single tools in a fraction of the steps. Use it for every new piece and fix details afterwards with the single tools.",
   inputSchema: objectSchema(
     {
       frame_id: number("add the layers to this frame"),
       create: { type: "object", description: "or make a new frame: name, width, height, background, x, y" },
       duration: number("the frame's length in frames"),
       layers: { type: "array", items: layerSchema, description: "in drawing order, back to front" },
+      check: { type: "boolean", description: "run check_design on the frame and return its issues" },
       render: { type: "array", items: number(), description: "frames to render and return (1 to 4)" },
     },
     ["layers"],
@@ -160,7 +162,11 @@ export const composeFrameTool: Tool = {
         errors.push(`layer ${at + 1}${name ? ` ${quoted(name)}` : ""}: ${(error as Error).message}`);
       }
     }
-    const result = toolTextResult({ frame_id: frame, layers, ...(errors.length && { errors }) });
+    const check =
+      args.check === true
+        ? await step(checkDesignTool, { frame_id: frame }).catch((error: Error) => error.message)
+        : undefined;
+    const result = toolTextResult({ frame_id: frame, layers, ...(errors.length && { errors }), check });
     if (errors.length && !layers.length) result.isError = true;
     if (Array.isArray(args.render) && args.render.length) {
       const frames = args.render.slice(0, MOST_PICTURES);

@@ -1,21 +1,12 @@
 import { createImageEncoder } from "@engine/render/offline";
-import { type EditorWorld, hasComponent, sceneOf } from "@engine/world/core";
-import { getPlayheadFrame } from "./state";
-
-/** The frame of a layer or frame that the person sees now; the first one of what isn't open. */
-function shownFrame(world: EditorWorld, eid: number): number {
-  const { Computed, Scene } = world.components;
-  const playhead = getPlayheadFrame(world);
-  if (playhead === null || sceneOf(world, eid) !== world.selection.scene) return 0;
-  const start = hasComponent(world, eid, Scene) ? 0 : (Computed.start[eid] ?? 0);
-  return Math.max(0, Math.round(playhead - start));
-}
+import type { EditorWorld } from "@engine/world/core";
+import { velkStillFrameOf } from "@export/stills";
 
 /** Pictures of a layer or frame as base64 texts of PNG files, no wider than asked. */
 export async function renderFrames(
   world: EditorWorld,
   eid: number,
-  { frames = [shownFrame(world, eid)], maxWidth }: { frames?: readonly number[]; maxWidth: number },
+  { frames = [velkStillFrameOf(world, eid)], maxWidth }: { frames?: readonly number[]; maxWidth: number },
 ): Promise<{ frame: number; png: string }[]> {
   const { width = 0, height = 0 } = {
     width: world.components.Computed.width[eid],

@@ -17,6 +17,15 @@ export interface TreeOutlineNode {
   eid: number;
   name: string | null;
   kind: string;
+  /** In what it lies in. */
+  x?: number;
+  y?: number;
+  width?: number;
+  height?: number;
+  fill?: string;
+  text?: { content: string; font: string; size: number; color?: string; grow: string };
+  template?: { family: string; preset: string };
+  media?: { id: string; name: string };
   children?: TreeOutlineNode[];
   [detail: string]: unknown;
 }
@@ -34,7 +43,8 @@ function mediaOf(world: EditorWorld, layer: number) {
     .filter((fill) => Paint[fill] !== PaintKind.SOLID && hasComponent(world, fill, AssetId))
     .map((fill) => AssetId[fill])
     .find(Boolean);
-  return id && { id, name: world.assets.get(id)?.name ?? id };
+  if (!id) return undefined;
+  return { id, name: world.assets.get(id)?.name ?? id };
 }
 
 function textOf(world: EditorWorld, layer: number) {

@@ -1,0 +1,32 @@
+import { pastBrandIssue } from "../../../check/brand";
+import { velkCraftIssues } from "../../../check/craft";
+import { checkFrameDesign } from "../../../check/frame-rules";
+import { velkInkIssues } from "../../../check/ink";
+import { velkTemplateIssues } from "../../../check/templates";
+import { requireLayer } from "../methods/entities";
+import { buildTreeOutline } from "../methods/tree";
+import { brandSummary } from "../project/brand";
+import { number, objectSchema, type Tool, toolTextResult } from "../protocol/tool";
+
+const DEPTH = 6;
+
+export const checkDesignTool: Tool = {
+  name: "check_design",
+  description:
+    "The taste check. Run it on every frame you made or changed before you say it is done, fix what it lists, and run it again: text off or crowding the edge, lines drawn as shapes, near-same sizes, ink that almost lines up with an edge, type too small for a phone, low contrast, overlapping text, near-miss alignment, too many typefaces, off-brand type or colours, default names. An empty list means clean.",
+  inputSchema: objectSchema({ frame_id: number() }, ["frame_id"]),
+  async run(world, args) {
+    const frame = await buildTreeOutline(world, requireLayer(world, args.frame_id, "frame_id"), DEPTH);
+    const brand = brandSummary(world);
+    const issues = [
+      ...pastBrandIssue(world.projectId, brand),
+      ...checkFrameDesign(world, frame, brand),
+      ...velkCraftIssues(world, frame),
+      ...velkInkIssues(world, frame),
+      ...(await velkTemplateIssues(world, frame)),
+    ];
+    return toolTextResult(
+      issues.length ? { issues, next: "fix these, then check_design again" } : { issues, verdict: "clean" },
+    );
+  },
+};

@@ -1,0 +1,134 @@
+import { findEntityByKey, getEntityPixelSize, referencedFrameKey } from "@engine/world/commands";
+import type { EditorWorld } from "@engine/world/core";
+import { type TemplateParams, templates } from "@engine/world/templates";
+import { FAMILIES } from "@templates/registry/families";
+import { deviceByKey } from "@templates/scenes/rigs/rigs";
+import { describeTemplate } from "../assistant/tools/methods/template";
+import { solidFillOf, type TreeOutlineNode } from "../assistant/tools/methods/tree";
+import { SAME_COLOR } from "./brand";
+import { type CheckIssue, colorDifference } from "./finding";
+
+/** Families that begin anew after their last frame. */
+const LOOPING = new Set([
+  ...["carousel01", "carousel3d01", "orbit01", "spiral01", "wheel01", "grid01", "marquee01", "stack3d01"],
+  ...["ring3d01", "spin01", "parallax01", "globe01", "field01", "runway01", "pile01"],
+]);
+
+type Described = Awaited<ReturnType<typeof describeTemplate>>;
+type Finding = Omit<CheckIssue, "layer_id">;
+
+const plural = (count: number) => (count > 1 ? "s" : "");
+
+function checkLoop(named: string, { family, params }: Described, length: number, rate: number): Finding[] {
+  const seconds = LOOPING.has(family) ? FAMILIES.get(family)?.loopSec(params) : undefined;
+  if (seconds === undefined || !length) return [];
+  const loop = Math.max(1, Math.round(seconds * rate));
+  const rest = length % loop;
+  if (length < loop / 2 || Math.min(rest, loop - rest) <= 1) return [];
+  const loops = Math.max(1, Math.round(length / loop));
+  return [
+    {
+      issue: `${named} loops every ${(loop / rate).toFixed(2)} s but the frame is ${(length / rate).toFixed(2)} s — it cuts mid-loop and jumps when it repeats`,
+      fix: `make the frame exactly ${loops * loop} frames (${loops} loop${plural(loops)}), or change the template's count/duration so a whole number of loops fits`,
+    },
+  ];
+}
+
+/** The frames that a template shows. */
+const cardsOf = (world: EditorWorld, { images }: Described): number[] =>
+  images.flatMap((image) => {
+    const key = referencedFrameKey(image);
+    return (key === null ? null : findEntityByKey(world, key)) ?? [];
+  });
+
+function checkCards(named: string, world: EditorWorld, template: Described, ground?: string): Finding[] {
+  const { fadeBg } = template.params as TemplateParams;
+  const own = typeof fadeBg === "string" && /^#[\da-f]{6}/i.test(fadeBg) ? fadeBg : undefined;
+  const background = ground ?? own;
+  if (!background || template.family === "mockup01") return [];
+  const melting = cardsOf(world, template).filter((card) => {
+    // What a template draws covers the colour of its frame.
+    if (templates.hostKind(world, card) !== null) return false;
+    const fill = solidFillOf(world, card);
+    return fill !== undefined && colorDifference(fill, background) < SAME_COLOR;
+  }).length;
+  if (!melting) return [];
+  return [
+    {
+      issue: `${melting} card${plural(melting)} in ${named} ha${melting > 1 ? "ve" : "s"} the same colour as the background (${background}) — they dissolve into it`,
+      fix: "give the frame a background that contrasts with every card (or recolour the cards); cards must read as objects",
+    },
+  ];
+}
+
+function checkVariety(named: string, { family, images }: Described): Finding[] {
+  const pieces = new Set(images).size;
+  if (family !== "grid01" || pieces >= 8) return [];
+  return [
+    {
+      issue: `${named} shows the same ${pieces} piece${pieces === 1 ? "" : "s"} over and over — a grid needs many different ones`,
+      fix: "use at least 8 different pieces, or present the few you have with a carousel or a single layout instead",
+    },
+  ];
+}
+
+const isSet = (params: TemplateParams, asset: string, mode: string): boolean =>
+  Boolean(params[asset]) || (typeof params[mode] === "string" && params[mode] !== "none");
+
+function checkMockup(named: string, world: EditorWorld, template: Described): Finding[] {
+  const { params, family } = template;
+  if (family !== "mockup01" || typeof params.device !== "string") return [];
+  const rig = deviceByKey(params.device);
+  const issues: Finding[] = [];
+  const [card] = cardsOf(world, template);
+  const size = card === undefined ? null : getEntityPixelSize(world, card);
+  // A screen that is drawn takes any shape.
+  if (rig && !rig.chrome && size?.width && size.height) {
+    const shape = size.width / size.height;
+    if (Math.abs(shape / rig.screenAspect - 1) > 0.08)
+      issues.push({
+        issue: `${named}'s screen is ${rig.screenAspect.toFixed(2)} wide-per-tall but its content is ${size.width}×${size.height} (${shape.toFixed(2)}) — it is cropped or squeezed on the device`,
+        fix: `make the screen content its own frame at the device's shape (${rig.label}: ${rig.screenAspect.toFixed(3)} wide per tall), designed for that screen — not a Story/post frame`,
+      });
+  }
+  const isPost = params.device === "post";
+  if ((isPost || params.device === "story") && !isSet(params, "storyAvatar", "storyAvatarMode"))
+    issues.push({
+      issue: `${named} has an empty profile picture`,
+      fix: 'set the avatar to the brand mark (storyAvatar = a media id, or storyAvatarMode "color" with the brand colour)',
+    });
+  if (!isPost) return issues;
+  const hasFaces = [1, 2, 3].some((face) => isSet(params, `postFace${face}Asset`, `postFace${face}Mode`));
+  if (params.postLikedBy !== false && !hasFaces)
+    issues.push({
+      issue: `${named}'s "Liked by" row shows grey placeholder faces`,
+      fix: "give it three faces (postFace1Asset…postFace3Asset — photos, e.g. from search_stock) or switch the row off (postLikedBy: false)",
+    });
+  if (
+    params.postName === "account" ||
+    (params.postLikedBy !== false && params.postLikedByName === "another account")
+  )
+    issues.push({
+      issue: `${named} still says "account" / "another account"`,
+      fix: "set postName to the brand handle and postLikedByName to a real-looking name",
+    });
+  return issues;
+}
+
+/** What is wrong with the templates of a frame. */
+export async function velkTemplateIssues(world: EditorWorld, frame: TreeOutlineNode): Promise<CheckIssue[]> {
+  const { Computed } = world.components;
+  const hosts = [frame, ...(frame.children ?? [])].filter(({ template }) => template);
+  const found = hosts.map(async ({ eid }) => {
+    const template = await describeTemplate(world, eid).catch(() => null);
+    if (!template) return [];
+    const named = `${template.preset} (${template.family})`;
+    return [
+      ...checkLoop(named, template, Computed.duration[frame.eid] ?? 0, world.frameRate || 30),
+      ...checkCards(named, world, template, frame.fill),
+      ...checkVariety(named, template),
+      ...checkMockup(named, world, template),
+    ].map(({ issue, fix }): CheckIssue => ({ issue, layer_id: eid, fix }));
+  });
+  return (await Promise.all(found)).flat();
+}
