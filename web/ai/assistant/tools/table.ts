@@ -38,6 +38,7 @@ import { listMediaTool } from "./project/list-media";
 import { listTemplatesTool } from "./project/list-templates";
 import { renderFramesTool } from "./project/render-frames";
 import type { Tool } from "./protocol/tool";
+import { addStockImageTool, searchStockTool } from "./stock/stock-tools";
 import { listFontsTool } from "./text/list-fonts";
 import { placeTypographyTool } from "./text/place-typography";
 import { styleTextRangeTool, styleTextTool } from "./text/style-text";
@@ -81,6 +82,8 @@ export const AI_TOOLS: readonly Tool[] = [
   addEffectTool,
   removeEffectTool,
   checkDesignTool,
+  searchStockTool,
+  addStockImageTool,
   composeFrameTool,
   placePresentationTool,
   getGuideTool,

@@ -1,0 +1,44 @@
+import type { StockImage } from "@library/stock";
+
+const CELL = 240;
+const PICTURE = 232;
+const MOST_COLUMNS = 4;
+
+async function loadThumb(address: string): Promise<ImageBitmap | null> {
+  try {
+    const answer = await fetch(address);
+    return answer.ok ? await createImageBitmap(await answer.blob()) : null;
+  } catch {
+    return null;
+  }
+}
+
+/** Small pictures with their numbers on one sheet, as the base64 text of a JPEG file; null when none can be had. */
+export async function stockContactSheet(images: readonly StockImage[]): Promise<string | null> {
+  const columns = Math.min(MOST_COLUMNS, images.length);
+  const canvas = new OffscreenCanvas(columns * CELL, Math.ceil(images.length / columns) * CELL);
+  const context = canvas.getContext("2d")!;
+  context.fillStyle = "#1a1a1a";
+  context.fillRect(0, 0, canvas.width, canvas.height);
+  const thumbs = await Promise.all(images.map(({ thumbUrl }) => loadThumb(thumbUrl)));
+  for (const [at, thumb] of thumbs.entries()) {
+    const [left, top] = [(at % columns) * CELL, Math.floor(at / columns) * CELL];
+    if (thumb) {
+      const scale = Math.min(PICTURE / thumb.width, PICTURE / thumb.height);
+      const [width, height] = [thumb.width * scale, thumb.height * scale];
+      context.drawImage(thumb, left + (CELL - width) / 2, top + (CELL - height) / 2, width, height);
+      thumb.close();
+    }
+    context.fillStyle = "rgb(0 0 0 / 75%)";
+    context.fillRect(left + 4, top + 4, 28, 22);
+    context.fillStyle = "white";
+    context.font = "600 15px system-ui";
+    context.fillText(String(at + 1), left + 10, top + 20);
+  }
+  if (!thumbs.some(Boolean)) return null;
+  const blob = await canvas.convertToBlob({ type: "image/jpeg", quality: 0.8 });
+  const bytes = new Uint8Array(await blob.arrayBuffer());
+  let text = "";
+  for (const byte of bytes) text += String.fromCharCode(byte);
+  return btoa(text);
+}
