@@ -1,7 +1,7 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { EASE_IN_OUT_STRONG } from "../../draw/easing";
 import { readParams } from "../../draw/params";
-import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+import { numberedSlugs, presetName, type TemplateFamily } from "../../registry/family";
 
 const GRAVITY_DEFAULTS = {
   count: 12,
@@ -36,12 +36,19 @@ export const readDrop = (params: TemplateParams) => {
 
 const gravityLoopSeconds = (params: TemplateParams): number => readDrop(params).seconds;
 
+/** Those whose name says what they do. */
+const NAMES: Readonly<Record<string, string>> = {
+  "gravity-04": "Gravity 04 — Space",
+  "gravity-05": "Gravity 05 — Bounce",
+};
+
 /** Cards that fall and pile up, or drift through space. */
 export const drop01: TemplateFamily = {
   id: "drop01",
   label: "Gravity",
   defaults: GRAVITY_DEFAULTS,
   slugs: numberedSlugs("gravity", 5),
+  nameOf: (slug) => NAMES[slug] ?? presetName("Gravity", slug),
   loopSec: gravityLoopSeconds,
   beginsEmpty: (params) => readDrop(params).text("mode") !== "space",
   load: async () => (await import("./contents")).contents,
