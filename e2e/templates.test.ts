@@ -32,15 +32,20 @@ async function shows(person: Person, place: { x: number; y: number }, colour: st
 }
 
 /** Places Carousel 01 in a new project and fills it. Answers the panel of its settings. */
-async function fillCarousel(person: Person, colours: string[]) {
+async function fillCarousel(person: Person, colours: string[], from: "panel" | "dashboard" = "panel") {
   const { page } = person;
   // The browser's own dialog can't be answered from here.
   await page.addInitScript(() => void Reflect.deleteProperty(window, "showOpenFilePicker"));
   await person.open("/");
-  await person.press(page.getByRole("button", { name: "Create a project" }));
-  await page.getByRole("tab", { name: "Templates" }).click();
-  await page.getByRole("button", { name: "Cards" }).click();
-  await page.getByRole("button", { name: "Carousel 01" }).click();
+  if (from === "dashboard") {
+    await page.getByRole("button", { name: "Preview template Carousel 01" }).click();
+    await page.getByRole("button", { name: "Use in new project" }).click();
+  } else {
+    await person.press(page.getByRole("button", { name: "Create a project" }));
+    await page.getByRole("tab", { name: "Templates" }).click();
+    await page.getByRole("button", { name: "Cards" }).click();
+    await page.getByRole("button", { name: "Carousel 01" }).click();
+  }
   await shows(person, { x: 600, y: 200 }, GREY);
   const properties = page.getByRole("complementary", { name: "Properties" });
   const choice = page.waitForEvent("filechooser");
@@ -78,10 +83,10 @@ road(
 );
 
 road(
-  "someone reorders, hides, replaces and fades single pictures of a template, and takes each back",
+  "someone chooses a template on the dashboard, and reorders, hides, replaces and fades its pictures",
   async (person) => {
     const { page } = person;
-    const properties = await fillCarousel(person, ["red", "blue", "gold"]);
+    const properties = await fillCarousel(person, ["red", "blue", "gold"], "dashboard");
     await shows(person, MIDDLE, BLUE);
     const row = (name: string) => properties.getByRole("listitem").filter({ hasText: name });
     const undoTo = async (colour: string) => {

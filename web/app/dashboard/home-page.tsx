@@ -46,6 +46,7 @@ import {
   type ProjectListing,
   steadyStorage,
 } from "./project-list";
+import { useRefetchOnReturn } from "./refetch-on-return";
 
 const PhoneProjectNotice = lazy(() => import("./phone-project-notice"));
 const TemplateBrowser = lazy(() => import("../templates/template-browser"));
@@ -120,7 +121,17 @@ export function HomePage(props: {
     // Somebody may have changed it while this page was out of sight.
     if (props.ownerId) void loadTeam({ force: true });
   });
-  onCleanup(() => load?.abort());
+  const freshness = useRefetchOnReturn(
+    () => void refetch(),
+    () => (props.ownerId ? { loading: listing.loading, offline: !!listing.latest?.offline } : null),
+  );
+  createEffect(() => {
+    if (!listing.loading) freshness.settled(!!listing.latest?.offline);
+  });
+  onCleanup(() => {
+    load?.abort();
+    freshness.dispose();
+  });
 
   return (
     <main class={pageClass}>
@@ -249,7 +260,8 @@ export function HomePage(props: {
             isLoading: listing.loading,
             ownerId: props.ownerId,
             source,
-            onMenuOpen: () => void refetch(),
+            // What is on this device costs next to nothing to read.
+            onMenuOpen: () => (props.ownerId ? freshness.freshen() : void refetch()),
             onRetry: () => void refetch(),
           }}
           onNavigate={props.onNavigate}

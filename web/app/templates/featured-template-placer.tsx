@@ -1,13 +1,15 @@
 import { settleEdits } from "@engine/canvas/gestures";
-import { addLeaveHandler } from "@engine/page";
+import { addLeaveHandler, desktopTabsState } from "@engine/page";
 import { useEngine } from "@ui/controls";
 import { toast } from "@ui/kit";
 import { createEffect, onCleanup } from "solid-js";
-import {
-  isPendingTemplateEvent,
-  storePendingTemplate,
-  takeFeaturedTemplateRequest,
-} from "./pending-template";
+import { storePendingTemplate, takeFeaturedTemplateRequest } from "./pending-template";
+
+/** Whether the person is at this page. Reactive in the desktop's tabs. */
+function isInFront(): boolean {
+  const tabs = desktopTabsState();
+  return tabs ? tabs.activeId === tabs.ownId : document.visibilityState === "visible";
+}
 
 /** Places the template that somebody chose for this project elsewhere, once the project is there. */
 export function FeaturedTemplatePlacer(): null {
@@ -17,7 +19,7 @@ export function FeaturedTemplatePlacer(): null {
   let isClosed = false;
 
   async function check() {
-    if (isPlacing || !engine.initialized || document.visibilityState === "hidden") return;
+    if (isPlacing || !engine.initialized || !isInFront()) return;
     const request = takeFeaturedTemplateRequest(world.projectId);
     if (!request) return;
     isPlacing = true;
@@ -41,10 +43,11 @@ export function FeaturedTemplatePlacer(): null {
     }
   }
 
-  createEffect(() => void (engine.initialized && check()));
+  createEffect(() => void (engine.initialized && isInFront() && check()));
   const listening = new AbortController();
   document.addEventListener("visibilitychange", () => void check(), listening);
-  addEventListener("storage", (event) => void (isPendingTemplateEvent(event) && check()), listening);
+  // Another window that only stands in sight must not take what the person goes to this moment.
+  addEventListener("focus", () => void check(), listening);
   onCleanup(
     addLeaveHandler(() =>
       isPlacing

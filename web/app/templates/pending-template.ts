@@ -24,9 +24,6 @@ export function storePendingTemplate(projectId: string, slug: string, fresh: boo
   }
 }
 
-export const isPendingTemplateEvent = ({ key, newValue }: StorageEvent): boolean =>
-  key === KEY && newValue !== null;
-
 function read(): FeaturedTemplateRequest | null {
   try {
     const { projectId, slug, fresh, at } = JSON.parse(localStorage.getItem(KEY) ?? "null") ?? {};

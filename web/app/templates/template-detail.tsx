@@ -208,6 +208,8 @@ function StripItem(props: { template: FeaturedTemplate; isCurrent: boolean; onOp
       type="button"
       aria-label={`Preview ${props.template.name}`}
       aria-current={props.isCurrent ? "true" : undefined}
+      // The arrow keys lead to the others.
+      tabIndex={props.isCurrent ? 0 : -1}
       class="relative shrink-0 overflow-hidden rounded-md bg-muted opacity-60 after:absolute after:inset-0 after:rounded-md hover:opacity-100 focus-visible:opacity-100 aria-[current]:opacity-100 aria-[current]:after:border-2 aria-[current]:after:border-ring"
       style={{
         width: `${ITEM_WIDTH}px`,
