@@ -57,6 +57,11 @@ export class Floating {
     });
   }
 
+  /** Resolves when it can be seen, or never will be. */
+  async whenShown(): Promise<void> {
+    await this.shown;
+  }
+
   get gone(): boolean {
     return this.view.gone || this.closed;
   }

@@ -65,6 +65,7 @@ export class Store {
   private readonly judged = new Set<string>();
   private browser: Promise<Browser> | null = null;
   private lastBirth = 0;
+  private apartContext: Promise<string> | null = null;
   /** The page in front of the browser's window. */
   private front: string | null = null;
 
@@ -182,6 +183,7 @@ export class Store {
     const { browser: session } = browser.devtools;
     browser.exited.then(() => {
       this.browser = null;
+      this.apartContext = null;
       this.judged.clear();
       // The window goes before its pages, or they would be replaced.
       if (this.host.windowed) this.host.onWindowClosed();
@@ -229,13 +231,23 @@ export class Store {
           .then(() => ready({ sessionId, targetId }), failed);
       });
     });
-    const create = async (how: { background: true } | { newWindow: true }) => {
+    const create = async (how: Record<string, unknown>) => {
       await browser.devtools.browser.send("Target.createTarget", { url: mark, ...how });
     };
-    if (view.ownWindow) await this.host.openWindow(view, () => create({ newWindow: true }));
-    else await create({ background: true });
+    if (view.ownWindow) {
+      const browserContextId = await this.apart(browser);
+      await this.host.openWindow(view, () => create({ newWindow: true, browserContextId }));
+    } else await create({ background: true });
     const { sessionId, targetId } = await born;
     return { session: browser.devtools.session(sessionId), targetId };
+  }
+
+  /** Windows of their own share nothing with the pages, or the next page would open as a tab in one of them. */
+  private async apart({ devtools: { browser } }: Browser): Promise<string> {
+    this.apartContext ??= browser
+      .send("Target.createBrowserContext", {})
+      .then((made) => made.browserContextId);
+    return this.apartContext;
   }
 
   private async attached(

@@ -53,7 +53,8 @@ function createDesktop(server: DisplayServer, windows: BrowserWindows, pagesHost
 
   const catchWindow = async (view: PageView, open: () => Promise<void>) => {
     const found = new Promise<void>((done) => {
-      const stop = windows.onWindow((number) => {
+      const stop = windows.onWindow((number, isPopup) => {
+        if (isPopup) return;
         stop();
         const window = new FloatingWindow(server, number);
         window.adopt();

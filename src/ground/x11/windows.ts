@@ -5,6 +5,8 @@ import { asked, type DisplayServer } from "./display-server";
 const CONNECTION = ~0x1fffff;
 /** Where the engine makes small windows that nobody sees. */
 const isOutside = ({ x }: XEvent) => x <= -10_000;
+/** It gets its size once it knows what it shows. */
+const isPopup = ({ width, height }: XEvent) => width <= 1 && height <= 1;
 const LOOK_AGAIN_MS = 50;
 
 /** Windows come and go between two requests. */
@@ -33,8 +35,8 @@ async function findWindow(server: DisplayServer, processId: number, parent: numb
 export interface BrowserWindows {
   /** The browser's first window. */
   main: number;
-  /** Told of each later one before it can be seen. */
-  onWindow(listener: (window: number) => void): () => void;
+  /** Told of each later one before it can be seen. Notices and menus are popups. */
+  onWindow(listener: (window: number, isPopup: boolean) => void): () => void;
 }
 
 export async function watchWindows(server: DisplayServer, processId: number): Promise<BrowserWindows> {
@@ -45,12 +47,12 @@ export async function watchWindows(server: DisplayServer, processId: number): Pr
     if (!main) await new Promise((later) => setTimeout(later, LOOK_AGAIN_MS));
   }
   const connection = main & CONNECTION;
-  const listeners = new Set<(window: number) => void>();
+  const listeners = new Set<(window: number, isPopup: boolean) => void>();
   X.ChangeWindowAttributes(root, { eventMask: x11.eventMask.SubstructureNotify });
   X.on("event", (event) => {
     if (event.name !== "CreateNotify" || event.parent !== root || isOutside(event)) return;
     if ((event.wid & CONNECTION) !== connection) return;
-    for (const listener of [...listeners]) listener(event.wid);
+    for (const listener of [...listeners]) listener(event.wid, isPopup(event));
   });
   return {
     main,

@@ -9,6 +9,8 @@ declare module "x11" {
     parent?: number;
     x: number;
     y: number;
+    width: number;
+    height: number;
     keycode: number;
     buttons: number;
     detail: number;

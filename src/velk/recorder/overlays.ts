@@ -175,6 +175,8 @@ export class RecorderOverlays {
       this.show(kind, place, owner, state);
     }
     this.push(state);
+    // Whoever counts waits until the numbers can be seen.
+    if (kind === "countdown") await this.overlay?.window.whenShown();
     return kind;
   }
 

@@ -21,7 +21,7 @@ export interface ImageForProject {
 }
 
 /** The tab that shows the project from now on, when that is another one than this page's. */
-async function otherTabOf(projectId: string): Promise<number | null> {
+export async function otherTabOf(projectId: string): Promise<number | null> {
   if (!hasDesktopTabs()) return null;
   const tab = await mainBridgeClient.call<number>(MAIN_CHANNELS.TABS_NAVIGATE, {
     route: studioRoute(projectId),

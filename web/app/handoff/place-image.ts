@@ -2,6 +2,7 @@ import { settleEdits } from "@engine/canvas/gestures";
 import { createScene } from "@engine/canvas/tools";
 import { selectInStep } from "@engine/clips";
 import { addAssetClip, createAssetLayer, importMediaAsset, whileImporting } from "@engine/media/import";
+import type { AssetRecord } from "@engine/media/source";
 import { DESTINATION_CHANGED } from "@engine/page";
 import type { EditorEngine } from "@engine/run";
 import { saveProjectNow } from "@engine/store";
@@ -22,6 +23,19 @@ export function ensureTargetScene(world: EditorWorld, size: { width: number; hei
   return scene;
 }
 
+/** Puts a picture or film into the middle of the open frame, to begin at its playhead. Answers the frame. */
+export function placeInTargetScene(world: EditorWorld, asset: AssetRecord): number {
+  const width = Math.round(asset.width ?? 0) || USUAL_SIZE.width;
+  const height = Math.round(asset.height ?? 0) || USUAL_SIZE.height;
+  return world.history.transaction("Place asset", () => {
+    const target = ensureTargetScene(world, { width, height });
+    const layer = createAssetLayer(world, asset, null);
+    addAssetClip(world, layer, target, playbackClockFrame(world, target));
+    selectInStep(world, [layer]);
+    return target;
+  });
+}
+
 /**
  * Puts a picture into the middle of the open frame, to begin at its playhead. `isStillValid` tells whether project and
  * person are still the same once the file has been read. Resolves when it is saved.
@@ -38,15 +52,6 @@ export const placeHandedOffImage = (
     await world.history.whenFree();
     if (!isStillValid()) throw new Error(DESTINATION_CHANGED);
     if (asset.type !== "IMAGE") throw new Error("Could not add the image to the project");
-    const width = Math.round(asset.width ?? 0) || USUAL_SIZE.width;
-    const height = Math.round(asset.height ?? 0) || USUAL_SIZE.height;
-    const scene = world.history.transaction("Place asset", () => {
-      const target = ensureTargetScene(world, { width, height });
-      const layer = createAssetLayer(world, asset, null);
-      addAssetClip(world, layer, target, playbackClockFrame(world, target));
-      selectInStep(world, [layer]);
-      return target;
-    });
-    camera.focusEntities([scene]);
+    camera.focusEntities([placeInTargetScene(world, asset)]);
     await saveProjectNow(world);
   });

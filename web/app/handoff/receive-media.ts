@@ -1,12 +1,21 @@
 import { settleEdits } from "@engine/canvas/gestures";
 import { currentUser } from "@engine/cloud";
 import { importingCount } from "@engine/media/import";
-import { desktopTabsState, type HandoffKey, receiveHandedOffImages } from "@engine/page";
+import {
+  desktopTabsState,
+  type HandoffKey,
+  receiveHandedOffImages,
+  receiveHandedOffRecordings,
+} from "@engine/page";
+import { saveProjectNow } from "@engine/store";
 import { useExport } from "@export/controller";
 import { useEngine } from "@ui/controls";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 import { createEffect, createMemo, on, onCleanup } from "solid-js";
 import { placeHandedOffImage } from "./place-image";
+import { placeHandedOffRecording } from "./place-recording";
+
+let notices = 0;
 
 /** Lets other tabs put media into the open project, for the life of the calling component. */
 export function receiveMedia(): void {
@@ -44,6 +53,42 @@ export function receiveMedia(): void {
       },
     );
     onCleanup(stop);
+
+    // One notice tells of a recording from its announcement until it stands here.
+    let notice: string | null = null;
+    const tell = (message: string) => {
+      notice ??= `velk-recording-coming-${++notices}`;
+      toast.loading(message, { id: notice });
+    };
+    const dismiss = () => {
+      if (notice) toast.dismiss(notice);
+      notice = null;
+    };
+    const stopRecordings = receiveHandedOffRecordings(
+      key,
+      () => isSamePerson() && engine.initialized,
+      async (recording, progress) => {
+        try {
+          if (isBusy()) {
+            throw new Error("Finish the current import, export or edit before adding this recording.");
+          }
+          tell("Adding your recording…");
+          if (!progress.placed) {
+            Object.assign(progress, await placeHandedOffRecording(engine, recording, isSamePerson));
+            progress.placed = true;
+          }
+          await saveProjectNow(world);
+          toast.success("Recording added to this project", { id: notice! });
+          notice = null;
+        } catch (error) {
+          dismiss();
+          throw error;
+        }
+      },
+      (fraction) =>
+        fraction === null ? dismiss() : tell(`Getting your recording ready… ${Math.round(100 * fraction)}%`),
+    );
+    onCleanup(stopRecordings);
   }
 
   const tabId = createMemo(() => desktopTabsState()?.ownId);

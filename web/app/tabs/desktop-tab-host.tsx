@@ -21,7 +21,16 @@ import {
 } from "@engine/page";
 import { type BeforeLeaveEventArgs, useBeforeLeave, useLocation, useNavigate } from "@solidjs/router";
 import { toast, userFacingErrorMessage } from "@ui/kit";
-import { createEffect, createMemo, onCleanup, onMount, type ParentProps, Show } from "solid-js";
+import {
+  createEffect,
+  createMemo,
+  lazy,
+  onCleanup,
+  onMount,
+  type ParentProps,
+  Show,
+  Suspense,
+} from "solid-js";
 import { PageFrame } from "../root/page-frame";
 import { ToolRailShell } from "../root/tool-rail";
 import { AccountCorner } from "../sign-in/account-corner";
@@ -30,6 +39,9 @@ import { RecordingIndicator } from "./recording-indicator";
 import { DesktopTabStrip, TITLE_BAR_HEIGHT } from "./tab-strip";
 import { UpdateNotice } from "./update-notice";
 import { WindowThemeSync } from "./window-theme-sync";
+
+// The start page shows itself first.
+const DesktopRecorderHost = lazy(() => import("../recorder/recorder-host"));
 
 const C = MAIN_CHANNELS;
 const call = <Reply,>(channel: string, data?: unknown) => mainBridgeClient.call<Reply>(channel, data);
@@ -115,11 +127,17 @@ function TabPage(props: ParentProps) {
     else void activate(home.id);
   };
   const homeIsActive = () => pinnedTabOf(state())?.id === state()?.activeId;
+  const isHome = createMemo(() => !!state() && pinnedTabOf(state())?.id === state()?.ownId);
 
   return (
     <div class="velk-desktop-shell flex h-screen flex-col overflow-hidden">
       <UpdateNotice />
       <WindowThemeSync />
+      <Show when={isHome()}>
+        <Suspense>
+          <DesktopRecorderHost />
+        </Suspense>
+      </Show>
       <DesktopTabStrip
         state={state()}
         platform={desktopBridge()?.platform ?? ""}

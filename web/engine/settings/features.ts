@@ -6,7 +6,6 @@ const switchedOff = new Set<string>([
   "home.launcher-image",
   "home.launcher-video",
   "home.launcher-orvel",
-  "home.launcher-recorder",
   "genai.tool-menu-generate",
 ]);
 

@@ -1,0 +1,76 @@
+import { settleEdits } from "@engine/canvas/gestures";
+import { importMediaAsset, whileImporting } from "@engine/media/import";
+import type { AssetRecord } from "@engine/media/source";
+import { DESTINATION_CHANGED, type HandedOffCamera, type HandedOffRecording } from "@engine/page";
+import type { EditorEngine } from "@engine/run";
+import { saveProjectNow } from "@engine/store";
+import type { EditorWorld } from "@engine/world/core";
+import { mountTemplatePreset } from "@templates/programs";
+import { addCameraBubbleLayer } from "@templates/programs/camera";
+import { loadFamily } from "@templates/programs/run";
+import { getTemplateDrawingSurface } from "@templates/programs/surfaces";
+import { FAMILIES } from "@templates/registry/families";
+import { placeInTargetScene } from "./place-image";
+
+const RECORDING_FAMILY = "screenrec01";
+const NOT_ADDED = "Could not add the recording to the project";
+
+async function importRecordingCamera(
+  world: EditorWorld,
+  camera: HandedOffCamera,
+  title: string,
+): Promise<AssetRecord | null> {
+  try {
+    const asset = await importMediaAsset(world, camera.file, { name: `${title} camera` });
+    if (asset.type === "VIDEO") return asset;
+  } catch {
+    // Said below.
+  }
+  console.warn("[velk] The recording's camera could not be added; placing the recording without it.");
+  return null;
+}
+
+/**
+ * Puts a recording into the project, in one undo step: with a look as a screen recording in a frame of its own, whose
+ * frame, pointer and zooms can still be changed; else as a plain film. Answers whether its camera is missing.
+ */
+export const placeHandedOffRecording = (
+  { camera: view, world }: EditorEngine,
+  { file, title, look, camera }: HandedOffRecording,
+  isStillValid: () => boolean = () => true,
+): Promise<{ cameraLeftOut: boolean }> =>
+  whileImporting(async () => {
+    const checkDestination = () => {
+      if (!isStillValid()) throw new Error(DESTINATION_CHANGED);
+    };
+    const asset = await importMediaAsset(world, file, { name: title });
+    checkDestination();
+    if (asset.type !== "VIDEO") throw new Error(NOT_ADDED);
+    const person = look && camera ? await importRecordingCamera(world, camera, title) : null;
+    settleEdits(world);
+    await world.history.whenFree();
+    checkDestination();
+
+    const before = world.history.newestSerial;
+    if (look) {
+      const family = FAMILIES.get(RECORDING_FAMILY)!;
+      const [preset] = (await loadFamily(family)).presets;
+      const params = { ...preset!.params, ...look.params };
+      const options = { images: [asset.id], size: look.frame };
+      const frame = await mountTemplatePreset(world, family, { ...preset!, name: title, params }, options);
+      if (person && camera) {
+        const surface = getTemplateDrawingSurface(world, frame);
+        const start = surface === null ? 0 : (world.components.Delay[surface] ?? 0);
+        const delay = start + (camera.delayMs / 1000) * world.frameRate;
+        world.history.transaction("Add recording camera", () =>
+          addCameraBubbleLayer(world, frame, person.id, { delay, corner: camera.corner }),
+        );
+      }
+      view.focusEntities([frame]);
+    } else {
+      view.focusEntities([placeInTargetScene(world, asset)]);
+    }
+    world.history.velkFoldSince(before);
+    await saveProjectNow(world);
+    return { cameraLeftOut: camera !== null && person === null };
+  });

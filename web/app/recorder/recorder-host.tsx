@@ -1,0 +1,380 @@
+import { MAIN_CHANNELS } from "@contracts/channels";
+import { currentUser } from "@engine/cloud";
+import { mainBridgeClient } from "@engine/desktop";
+import { addLeaveHandler, desktopTabsState, setTabRecordingActive } from "@engine/page";
+import { type ProjectChoice, RecorderSession } from "@recorder/session";
+import { listTakes, type TakeRecord } from "@recorder/takes";
+import { useNavigate } from "@solidjs/router";
+import {
+  Button,
+  ConfirmDialog,
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from "@ui/kit";
+import { batch, createEffect, createMemo, createSignal, on, onCleanup, Show, untrack } from "solid-js";
+import { dashboardProjectSource } from "../dashboard/project-list";
+import { addImageToProject } from "../handoff/add-image";
+import { openRecordingDestination } from "../handoff/recording-destination";
+import { trackEvent } from "../start/analytics";
+import { AddToStudioDialog } from "./add-to-studio-dialog";
+import { ShotPreview, TakePreview } from "./previews";
+
+const C = MAIN_CHANNELS;
+/** Whoever records without an account has one place for their takes. */
+const NO_ACCOUNT = "device";
+
+const momentFormat = new Intl.DateTimeFormat(undefined, { dateStyle: "medium", timeStyle: "short" });
+
+const comeForward = () =>
+  void mainBridgeClient.call(C.TABS_ACTIVATE, { id: desktopTabsState()?.ownId }).catch(() => {});
+
+/** Which sound or picture is missing, and how to go on without it. */
+function missingInputs({ audio }: RecorderSession["state"]) {
+  const isMissing = (input: "system" | "microphone" | "camera") => audio?.[input]?.status === "missing";
+  const [system, microphone, camera] = [isMissing("system"), isMissing("microphone"), isMissing("camera")];
+  const hasSystem = audio?.system.status === "ready";
+  const hasMicrophone = audio?.microphone.status === "ready";
+  const without = hasSystem
+    ? "Record with system audio only"
+    : hasMicrophone
+      ? "Record with microphone only"
+      : "Record without audio";
+  return {
+    title: system || microphone ? "Some sound is missing" : "The camera is not available",
+    text: Object.values(audio ?? {})
+      .filter(({ status }) => status === "missing")
+      .map(({ message }) => message)
+      .join(" "),
+    action: camera && !system && !microphone ? "Record without camera" : without,
+  };
+}
+
+/** Records for the desktop application's home tab: opens the bar when asked, and leads each take into a project. */
+export default function DesktopRecorderHost() {
+  const navigate = useNavigate();
+  const ownerId = createMemo(() => currentUser()?.id ?? NO_ACCOUNT);
+  const [session, setSession] = createSignal<RecorderSession | null>(null);
+  const [wantsBar, setWantsBar] = createSignal(false);
+  const [choosing, setChoosing] = createSignal(false);
+  const [discarding, setDiscarding] = createSignal(false);
+  const [offers, setOffers] = createSignal<TakeRecord[]>([]);
+  const state = () => session()?.state;
+
+  function end() {
+    const ended = untrack(session);
+    batch(() => {
+      setSession(null);
+      setChoosing(false);
+      setDiscarding(false);
+      setWantsBar(false);
+    });
+    ended?.dispose();
+  }
+  function begin(): RecorderSession {
+    const present = untrack(session);
+    if (present) return present;
+    const made = new RecorderSession(untrack(ownerId), {
+      async projects(signal) {
+        const { projects } = await dashboardProjectSource.projects(currentUser()?.id ?? null, signal);
+        return projects.map(({ id, name }) => ({ id, name }));
+      },
+      openDestination: openRecordingDestination,
+      track: (event, properties) => trackEvent("recorder", { event, ...properties }),
+    });
+    setSession(made);
+    return made;
+  }
+  createEffect(on(ownerId, end, { defer: true }));
+  createEffect(() => setTabRecordingActive(session()?.hasActiveWork ?? false));
+  onCleanup(() => {
+    end();
+    setTabRecordingActive(false);
+  });
+
+  // ---- Somebody asks for the recorder
+
+  function open() {
+    const current = untrack(session);
+    if (current && (current.state.error || choosing() || discarding() || current.state.phase === "editing")) {
+      comeForward();
+      return;
+    }
+    setWantsBar(true);
+    begin();
+  }
+  const stopHearing = mainBridgeClient.handle(C.RECORDER_OPEN_REQUEST, () => void takeRequest());
+  onCleanup(stopHearing);
+  async function takeRequest() {
+    const answer = await mainBridgeClient
+      .call<{ pending: boolean }>(C.RECORDER_OPEN_PENDING)
+      .catch(() => null);
+    if (answer?.pending) open();
+  }
+  void takeRequest();
+  createEffect(() => {
+    const current = state();
+    if (!wantsBar() || !current?.ready || current.phase !== "idle" || current.barShot) return;
+    setWantsBar(false);
+    session()?.openBar();
+  });
+  // Nothing of it is left to be seen or done.
+  createEffect(() => {
+    const current = state();
+    if (!current?.ready || wantsBar() || choosing() || discarding()) return;
+    const { phase, barOpen, barShot, error, busy, capturingImage } = current;
+    if (phase === "idle" && !barOpen && !barShot && !error && !busy && !capturingImage) queueMicrotask(end);
+  });
+
+  // ---- What was recorded goes into a project
+
+  async function deliver(project: ProjectChoice | null) {
+    const current = session();
+    if (!current) return;
+    setChoosing(false);
+    if (await current.renderAndOpenInStudio(project)) end();
+  }
+  createEffect(() => {
+    const take = state()?.barTake;
+    if (!take) return;
+    if (take.target === "new" || take.project) void untrack(() => deliver(take.project));
+    else {
+      setChoosing(true);
+      comeForward();
+    }
+  });
+
+  async function deliverShot(project: ProjectChoice | null) {
+    const current = session();
+    const shot = current?.state.barShot;
+    if (!current || !shot) return;
+    setChoosing(false);
+    const { file, title } = shot;
+    const projectId = project ? { projectId: project.id } : {};
+    if (await addImageToProject({ file, title, navigate, ...projectId })) current.dropBarShot();
+    else setChoosing(true);
+  }
+  createEffect(() => {
+    const shot = state()?.barShot;
+    if (!shot) return;
+    if (shot.target === "new" || shot.project) void untrack(() => deliverShot(shot.project));
+    else {
+      setChoosing(true);
+      comeForward();
+    }
+  });
+
+  async function discardTake() {
+    const current = session();
+    const id = current?.state.document?.source.id;
+    if (!current || !id) return;
+    const { ok } = await current.deleteTake(id);
+    setDiscarding(false);
+    if (ok) end();
+    else setChoosing(true);
+  }
+
+  // ---- Recordings that never arrived
+
+  createEffect(
+    on(ownerId, async (owner) => {
+      const takes = await listTakes(owner).catch(() => []);
+      if (owner === ownerId())
+        setOffers(takes.filter((take) => !take.active && (!take.complete || take.awaitingStudio)));
+    }),
+  );
+  const offer = () => (session() ? undefined : offers()[0]);
+  const dropOffer = (id: string) => setOffers(offers().filter((take) => take.id !== id));
+  async function recover(take: TakeRecord) {
+    const current = begin();
+    await current.refreshTakes();
+    if (!(await current.openTake(take.id))) return;
+    dropOffer(take.id);
+    setChoosing(true);
+    comeForward();
+  }
+  const [deletingOffer, setDeletingOffer] = createSignal<TakeRecord | null>(null);
+  async function deleteOffer(take: TakeRecord) {
+    const current = begin();
+    await current.refreshTakes();
+    await current.deleteTake(take.id);
+    dropOffer(take.id);
+    setDeletingOffer(null);
+    end();
+  }
+  const offerText = (take: TakeRecord) => {
+    const when = take.recordedAt ? momentFormat.format(take.recordedAt) : "earlier";
+    const more = offers().length - 1;
+    const rest = more > 0 ? ` ${more} more after this one.` : "";
+    return take.complete
+      ? `“${take.name}” (${when}) was recorded but never reached Studio. It can still go there.${rest}`
+      : `Velk closed while “${take.name}” was being recorded (${when}). Everything saved up to then can still go to Studio.${rest}`;
+  };
+
+  // ---- Leaving
+
+  const stopGuarding = addLeaveHandler(async (reason) => {
+    const current = session();
+    if (!current || reason === "navigate") return { ok: true };
+    if (reason === "quit") {
+      await current.stopForShutdown();
+      return { ok: true };
+    }
+    const { busy, renderFraction } = current.state;
+    if (busy && renderFraction !== null) {
+      return { ok: false, reason: "A recording is being added to Studio. Wait for it to finish." };
+    }
+    if (current.hasActiveWork) {
+      return { ok: false, reason: "A recording or render is still in progress. Stop it first." };
+    }
+    if (busy) return { ok: false, reason: "Wait for the take to finish saving, then try again." };
+    try {
+      await current.flushEdits();
+      return { ok: true };
+    } catch (error) {
+      return { ok: false, reason: (error as Error).message };
+    }
+  });
+  onCleanup(stopGuarding);
+
+  createEffect(() => (state()?.error || state()?.phase === "audio-check") && comeForward());
+
+  const isShot = () => !!state()?.barShot;
+  const recorded = () => state()?.document;
+  return (
+    <>
+      <Show when={choosing() && (isShot() || recorded())}>
+        <AddToStudioDialog
+          kind={isShot() ? "screenshot" : "recording"}
+          needsRender={!isShot()}
+          preview={
+            <Show
+              when={state()?.barShot}
+              fallback={
+                <Show when={recorded()}>
+                  {(take) => <TakePreview takeId={take().source.id} durationMs={take().source.durationMs} />}
+                </Show>
+              }
+            >
+              {(shot) => <ShotPreview file={shot().file} />}
+            </Show>
+          }
+          onChoose={(project) => void (isShot() ? deliverShot(project) : deliver(project))}
+          onClose={() => {
+            setChoosing(false);
+            if (isShot()) session()?.dropBarShot();
+            else setDiscarding(true);
+          }}
+        />
+      </Show>
+      <ConfirmDialog
+        open={discarding()}
+        title="Discard this recording?"
+        description="It has not been added to a project yet. Discarding deletes it."
+        confirmLabel={state()?.busy ? "Discarding…" : "Discard"}
+        cancelLabel="Choose a project"
+        destructive
+        onConfirm={() => void discardTake()}
+        onClose={() => {
+          if (!discarding() || state()?.busy) return;
+          setDiscarding(false);
+          setChoosing(true);
+        }}
+      />
+      <Show when={state()?.phase === "audio-check" && missingInputs(session()!.state)}>
+        {(missing) => (
+          <Dialog open onOpenChange={(isOpen) => !isOpen && void session()?.discard()}>
+            <DialogContent showCloseButton={false}>
+              <DialogHeader>
+                <DialogTitle>{missing().title}</DialogTitle>
+                <DialogDescription>{missing().text}</DialogDescription>
+              </DialogHeader>
+              <DialogFooter>
+                <Button variant="secondary" onClick={() => void session()?.discard()}>
+                  Back to the bar
+                </Button>
+                <Button onClick={() => session()?.continueWithoutMissingAudio()}>{missing().action}</Button>
+              </DialogFooter>
+            </DialogContent>
+          </Dialog>
+        )}
+      </Show>
+      <Show when={!discarding() && !choosing() && state()?.error}>
+        {(error) => (
+          <Dialog open onOpenChange={(isOpen) => !isOpen && session()?.dismissError()}>
+            <DialogContent showCloseButton={false}>
+              <DialogHeader>
+                <DialogTitle>
+                  {recorded() ? "The recording could not be added" : "Something went wrong"}
+                </DialogTitle>
+                <DialogDescription>{error()}</DialogDescription>
+              </DialogHeader>
+              <DialogFooter>
+                <Show
+                  when={recorded()}
+                  fallback={<Button onClick={() => session()?.dismissError()}>OK</Button>}
+                >
+                  <Button
+                    variant="secondary"
+                    onClick={() => {
+                      session()?.dismissError();
+                      setDiscarding(true);
+                    }}
+                  >
+                    Discard
+                  </Button>
+                  <Button
+                    onClick={() => {
+                      session()?.dismissError();
+                      setChoosing(true);
+                    }}
+                  >
+                    Try again
+                  </Button>
+                </Show>
+              </DialogFooter>
+            </DialogContent>
+          </Dialog>
+        )}
+      </Show>
+      <Show when={!deletingOffer() && offer()}>
+        {(take) => (
+          <Dialog open onOpenChange={(isOpen) => !isOpen && setOffers([])}>
+            <DialogContent showCloseButton={false}>
+              <DialogHeader>
+                <DialogTitle>
+                  {take().complete ? "Recording not added to Studio" : "Recover interrupted recording"}
+                </DialogTitle>
+                <DialogDescription>{offerText(take())}</DialogDescription>
+              </DialogHeader>
+              <DialogFooter>
+                <Button variant="ghost" class="mr-auto" onClick={() => setDeletingOffer(take())}>
+                  Discard
+                </Button>
+                <Button variant="secondary" onClick={() => setOffers([])}>
+                  Not now
+                </Button>
+                <Button onClick={() => void recover(take())}>
+                  {take().complete ? "Add to Studio" : "Recover"}
+                </Button>
+              </DialogFooter>
+            </DialogContent>
+          </Dialog>
+        )}
+      </Show>
+      <ConfirmDialog
+        open={deletingOffer() !== null}
+        title="Discard this recording?"
+        description="Discarding deletes it from this computer for good."
+        confirmLabel="Discard"
+        cancelLabel="Keep it"
+        destructive
+        onConfirm={() => void deleteOffer(deletingOffer()!)}
+        onClose={() => setDeletingOffer(null)}
+      />
+    </>
+  );
+}
