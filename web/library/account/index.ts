@@ -3,4 +3,5 @@ export { createListingLoader } from "./listing-loader";
 export { importLibraryAsset, offerLibraryFiles, resolveProjectAsset } from "./project-import";
 export { createProjectIndexCache, type SavedProject } from "./project-index-cache";
 export { projectIndexCache } from "./project-media";
+export { loadProjectPicture } from "./project-pictures";
 export * from "./requests";

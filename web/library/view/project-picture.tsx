@@ -1,16 +1,17 @@
-import { fetchCloudThumbnail } from "@engine/cloud/studio";
-import { getProjectEntry, onThumbnailChange } from "@engine/store";
+import { onThumbnailChange } from "@engine/store";
 import { Icon } from "@ui/icons";
 import { cn } from "@ui/kit";
 import { createResource, onCleanup, Show } from "solid-js";
+import { loadProjectPicture } from "../account";
+import { useLibrary } from "./context";
 
 /** A project's own picture, which follows the editor that has it open. */
 export function ProjectThumbImage(props: { projectId: string; active: boolean }) {
+  const { projects } = useLibrary().places.projects;
   const [address, { refetch }] = createResource(
-    () => props.projectId,
-    async (id): Promise<string | null> => {
-      const known = (await getProjectEntry(id).catch(() => undefined))?.thumbnail;
-      const picture = known ?? (await fetchCloudThumbnail(id).catch(() => null));
+    () => projects().find(({ id }) => id === props.projectId) ?? { id: props.projectId },
+    async (project): Promise<string | null> => {
+      const picture = await loadProjectPicture(project);
       return picture && picture.size > 0 ? URL.createObjectURL(picture) : null;
     },
     { initialValue: null },
