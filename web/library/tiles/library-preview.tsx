@@ -1,18 +1,15 @@
-import { getThumbhashPreview, type LibraryFileRow } from "@engine/store";
+import { getThumbhashPreview, type LibraryFileRow, whenIdle } from "@engine/store";
 import { useNearViewport } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import { cn, TooltipIconButton } from "@ui/kit";
 import { createEffect, createMemo, createSignal, For, on, onCleanup, Show } from "solid-js";
 import { canThumbnailLibraryFile, libraryThumbnails, loadWaveformPeaks } from "../account/thumbnails";
 
-/**
- * The small picture of a file of the account. One without any gets it here, once it comes near to where somebody looks.
- * It fills its container.
- */
-export function LibraryPreviewImage(props: {
+/** A picture that comes sooner needs nothing in its place. */
+const SLOW_MS = 150;
+
+interface PreviewProps {
   row: LibraryFileRow;
-  /** Tried before the file's own small picture. */
-  preferredUrl?: string | null;
   icon: IconName;
   /** Inside its box instead of filling it. */
   whole?: boolean;
@@ -20,23 +17,64 @@ export function LibraryPreviewImage(props: {
   noRetry?: boolean;
   /** Hears of the picture's size in pixels. */
   onMeasure?: (width: number, height: number) => void;
-  class?: string;
-}) {
+}
+
+/**
+ * The small picture of a file of the account. One without any gets it here, once it comes near to where somebody looks.
+ * It fills its container.
+ */
+export function LibraryPreviewImage(props: PreviewProps) {
+  const [lost, setLost] = createSignal<string | null>(null);
+  const address = () => (props.row.thumb_url === lost() ? null : props.row.thumb_url);
+  return (
+    <Show when={address()} fallback={<MadePicture {...props} />}>
+      {(src) => <Picture {...props} src={src()} onLost={() => setLost(src())} />}
+    </Show>
+  );
+}
+
+function Picture(props: PreviewProps & { src: string; onLost: () => void }) {
+  const [isSlow, setSlow] = createSignal(false);
+  let image!: HTMLImageElement;
+  whenIdle(() => !image.complete && setSlow(true), SLOW_MS);
+  return (
+    <img
+      ref={image}
+      src={props.src}
+      alt=""
+      loading="lazy"
+      decoding="async"
+      draggable={false}
+      data-preview-state="ready"
+      class={cn(
+        "absolute inset-0 size-full",
+        props.whole ? "object-contain" : "object-cover",
+        // Middle grey shows a white logo and a black one alike.
+        props.row.mime === "image/svg+xml" && "bg-border-input",
+      )}
+      style={{ background: isSlow() ? blurOf(props.row) : undefined }}
+      onLoad={() => {
+        setSlow(false);
+        props.onMeasure?.(image.naturalWidth, image.naturalHeight);
+      }}
+      onError={props.onLost}
+    />
+  );
+}
+
+function blurOf(row: LibraryFileRow): string | undefined {
+  const preview = getThumbhashPreview(row);
+  return preview ? `center / cover url(${preview})` : undefined;
+}
+
+function MadePicture(props: PreviewProps) {
   const { ref, isNear } = useNearViewport();
-  const [lost, setLost] = createSignal<readonly string[]>([]);
   const [made, setMade] = createSignal<string | null>(null);
   const [isUnavailable, setUnavailable] = createSignal(false);
-  const drop = () => made() && URL.revokeObjectURL(made()!);
-  onCleanup(drop);
-  const address = createMemo(
-    () =>
-      made() ?? [props.preferredUrl, props.row.thumb_url].find((url) => url && !lost().includes(url)) ?? null,
-  );
-  const canMake = () => canThumbnailLibraryFile(props.row);
-
+  onCleanup(() => made() && URL.revokeObjectURL(made()!));
   createEffect(
-    on([isNear, () => props.row.path, address, isUnavailable], () => {
-      if (!isNear() || address() || isUnavailable()) return;
+    on([isNear, () => props.row.path, isUnavailable], () => {
+      if (!isNear() || made() || isUnavailable()) return;
       const ending = new AbortController();
       onCleanup(() => ending.abort());
       libraryThumbnails.load(props.row, ending.signal).then(
@@ -45,27 +83,20 @@ export function LibraryPreviewImage(props: {
       );
     }),
   );
-
-  const state = () => (address() ? "ready" : isUnavailable() ? "unavailable" : isNear() ? "loading" : "idle");
-  const blur = () => {
-    const preview = !isUnavailable() && getThumbhashPreview(props.row);
-    return preview ? `center / cover url(${preview})` : undefined;
-  };
   return (
-    <div
-      ref={ref}
-      class={cn("absolute inset-0 grid place-items-center text-muted-foreground", props.class)}
-      style={{ background: blur() }}
-      data-preview-state={state()}
-      aria-busy={state() === "loading"}
-      title={isUnavailable() ? "Preview unavailable" : undefined}
-    >
-      <Show
-        when={address()}
-        fallback={
-          <Show when={state() === "unavailable"}>
+    <Show
+      when={made()}
+      fallback={
+        <div
+          ref={ref}
+          class="absolute inset-0 grid place-items-center text-muted-foreground"
+          data-preview-state={isUnavailable() ? "unavailable" : isNear() ? "loading" : "idle"}
+          aria-busy={isNear() && !isUnavailable()}
+          title={isUnavailable() ? "Preview unavailable" : undefined}
+        >
+          <Show when={isUnavailable()}>
             <Icon name={props.icon} />
-            <Show when={canMake() && !props.noRetry}>
+            <Show when={canThumbnailLibraryFile(props.row) && !props.noRetry}>
               <TooltipIconButton
                 icon="rotate-90"
                 label={`Retry preview for ${props.row.name}`}
@@ -79,32 +110,20 @@ export function LibraryPreviewImage(props: {
               />
             </Show>
           </Show>
-        }
-      >
-        {(src) => (
-          <img
-            src={src()}
-            alt=""
-            loading="lazy"
-            decoding="async"
-            draggable={false}
-            class={cn(
-              "absolute inset-0 size-full",
-              props.whole ? "object-contain" : "object-cover",
-              // Middle grey shows a white logo and a black one alike.
-              props.row.mime === "image/svg+xml" && "bg-border-input",
-            )}
-            onLoad={({ currentTarget: image }) => props.onMeasure?.(image.naturalWidth, image.naturalHeight)}
-            onError={() => {
-              const failed = src();
-              if (made() !== failed) return setLost((before) => [...before, failed]);
-              setMade(null);
-              setUnavailable(true);
-            }}
-          />
-        )}
-      </Show>
-    </div>
+        </div>
+      }
+    >
+      {(src) => (
+        <Picture
+          {...props}
+          src={src()}
+          onLost={() => {
+            setMade(null);
+            setUnavailable(true);
+          }}
+        />
+      )}
+    </Show>
   );
 }
 
