@@ -32,7 +32,7 @@ const openSaved = shareDatabase<Schema>({
 });
 
 /** Copying more rows at once would hold a frame. */
-const ROWS_AT_ONCE = 500;
+const ROWS_AT_ONCE = 200;
 
 /** The list of that person, or null. */
 export async function readSavedLibrary(ownerId: string): Promise<KnownLibrary | null> {

@@ -139,18 +139,22 @@ export const entriesAcceptedByTarget = (
   isWanted: ((kind: LibraryEntry["kind"]) => boolean) | null,
 ): LibraryEntry[] => entries.filter(isWanted ? ({ kind }) => isWanted(kind) : ({ row }) => row !== null);
 
-const isSameRecord = (a: object | null, b: object | null): boolean => {
+/** Whether two records have the same fields with the same values. Lists have thousands, so nothing is copied. */
+function isSameRecord<T extends object>(a: T | null, b: T | null): boolean {
   if (a === b) return true;
   if (!a || !b) return false;
-  const [before, after] = [Object.entries(a), new Map(Object.entries(b))];
-  return before.length === after.size && before.every(([key, value]) => after.get(key) === value);
-};
-
-function isSameEntry(a: LibraryEntry, b: LibraryEntry): boolean {
-  const { row: rowA, ...restA } = a;
-  const { row: rowB, ...restB } = b;
-  return isSameRecord(restA, restB) && isSameRecord(rowA, rowB);
+  let fields = 0;
+  for (const field in a) {
+    if (a[field] !== b[field]) return false;
+    fields++;
+  }
+  for (const _ in b) fields--;
+  return fields === 0;
 }
+
+const isSameEntry = (a: LibraryEntry, b: LibraryEntry): boolean =>
+  isSameRecord(a.row, b.row) &&
+  (a.row === b.row ? isSameRecord(a, b) : isSameRecord({ ...a, row: b.row }, b));
 
 /** Takes over the entries that are as before, and the very same list when all of them are. */
 export function reuseUnchangedLibraryEntries(

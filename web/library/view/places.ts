@@ -7,6 +7,7 @@ import {
   type LibraryFolderRow,
   listProjectMediaFolders,
   listRemoteMappings,
+  type RemoteMapping,
   SCRATCH_PROJECT_ID,
 } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
@@ -62,8 +63,12 @@ export function createLibraryPlaces(options: {
   });
   const [remotes] = createResource(
     () => world && world.projectId !== SCRATCH_PROJECT_ID && { listing: listing(), assets: assets() },
-    async () => [...(await listRemoteMappings(world!.projectId)).values()],
-    { initialValue: [] },
+    async (_, { value = [] }): Promise<RemoteMapping[]> => {
+      const found = [...(await listRemoteMappings(world!.projectId)).values()];
+      // Everything below is built anew for another list.
+      return JSON.stringify(found) === JSON.stringify(value) ? value : found;
+    },
+    { initialValue: [] as RemoteMapping[] },
   );
   const steady = (build: () => LibraryEntry[]) =>
     createMemo<readonly LibraryEntry[]>((before) => reuseUnchangedLibraryEntries(before, build()), []);
