@@ -332,7 +332,8 @@ export function createStockBrowser(scroller: () => HTMLElement) {
 
   onMount(() => {
     loadLists();
-    if (remembered) restoreScroll(scroller(), remembered.scrollTop);
+    // The tiles get their size in this turn.
+    if (remembered) queueMicrotask(() => isGone || restoreScroll(scroller(), remembered.scrollTop));
     if (!isRemembering) return;
     const look = () => void refresh();
     addEventListener("focus", look);
@@ -493,11 +494,10 @@ function restoreScroll(area: HTMLElement, top: number): void {
   const { overflowAnchor } = area.style;
   area.style.overflowAnchor = "none";
   area.scrollTop = top;
-  let frame = requestAnimationFrame(() => {
+  requestAnimationFrame(() => {
     area.scrollTop = top;
-    frame = requestAnimationFrame(() => {
+    requestAnimationFrame(() => {
       area.style.overflowAnchor = overflowAnchor;
     });
   });
-  onCleanup(() => cancelAnimationFrame(frame));
 }

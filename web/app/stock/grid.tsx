@@ -52,8 +52,10 @@ export function StockImageGrid(
   const [width, setWidth] = createSignal(0);
   let wall!: HTMLDivElement;
   onMount(() => {
-    setWidth(wall.clientWidth);
-    const observer = new ResizeObserver(() => setWidth(wall.clientWidth));
+    const measure = () => setWidth(wall.clientWidth);
+    measure();
+    // In the next frame: new columns may bring a scroll bar, which changes the width again.
+    const observer = new ResizeObserver(() => requestAnimationFrame(measure));
     observer.observe(wall);
     onCleanup(() => observer.disconnect());
   });

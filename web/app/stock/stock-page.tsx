@@ -30,7 +30,11 @@ export default function StockBrowser() {
       </Show>
       <main class="relative flex min-h-0 min-w-0 flex-1 flex-col">
         <StockNews browser={browser} />
-        <div ref={scroller} class="min-h-0 flex-1 overflow-y-auto p-4" onScroll={browser.loadMoreNearEnd}>
+        <div
+          ref={scroller}
+          class="min-h-0 flex-1 overflow-y-auto p-4 [scrollbar-gutter:stable]"
+          onScroll={browser.loadMoreNearEnd}
+        >
           <Show when={thumbSigningDown()}>
             <Notice kind="warning" class="mb-4">
               Previews are temporarily unavailable.

@@ -1,0 +1,174 @@
+import "@ui/theme/theme.css";
+import type { StockRow } from "@contracts/stock";
+import { currentUser } from "@engine/cloud";
+import { answer, fakeService, signInHere } from "@engine/cloud/testing";
+import { MemoryRouter, Route } from "@solidjs/router";
+import { AuthContext, type AuthContextValue } from "@ui/controls";
+import { show } from "@ui/kit/testing";
+import { afterEach, expect, it, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { masonryColumnCount, masonryColumnWidth, masonryRowSpan } from "./grid";
+import { stockDownloadSizes } from "./menus";
+import StockBrowser from "./stock-page";
+
+let shown: ReturnType<typeof open> | undefined;
+afterEach(() => {
+  shown?.dispose();
+  signInHere(null);
+  vi.unstubAllGlobals();
+});
+
+const auth = { user: currentUser, isAdmin: () => false, adminRole: () => false } as AuthContextValue;
+function open() {
+  const root = show(() => (
+    <AuthContext.Provider value={auth}>
+      <MemoryRouter>
+        <Route path="*" component={StockBrowser} />
+      </MemoryRouter>
+    </AuthContext.Provider>
+  ));
+  root.style.cssText = "position: fixed; inset: 0; height: 700px";
+  return root;
+}
+
+const PICTURES = 130;
+const row = (id: number): StockRow => ({
+  id,
+  title: `Picture ${id}`,
+  category: ["Nature"],
+  aspect_ratio: "square",
+  color_tags: [],
+  dominant_colors: ["#00aa44"],
+  width: 1600,
+  height: 1600,
+  migrated_micro_url: null,
+  migrated_thumbnail_url: null,
+});
+
+/** A service that can go away, with what one person keeps. */
+function startService() {
+  const service = { isThere: true, saved: new Set<number>() };
+  const all = Array.from({ length: PICTURES }, (_, index) => row(index + 1));
+  const there = (told: () => unknown) => () => {
+    if (!service.isThere) throw new TypeError("Failed to fetch");
+    return told();
+  };
+  const save = ({ json }: { json: { p_image_id: number; p_saved: boolean } }) => {
+    if (json.p_saved) service.saved.add(json.p_image_id);
+    else service.saved.delete(json.p_image_id);
+    return { data: { saved: json.p_saved, boardIds: [] } };
+  };
+  const asked = fakeService({
+    "POST /backend/functions/v1/stock-list": (request) =>
+      there(() => {
+        const { kind, page: at = 0, collectionId } = request.json;
+        const found = kind === "related" || collectionId ? [] : all;
+        return { success: true, rows: found.slice(at * 60, at * 60 + 60), total: found.length };
+      })(),
+    // The way that is left for some minutes after the first one has failed.
+    "POST /backend/rpc/get_paginated_images_grid_only": (request) =>
+      there(() => {
+        const from = (request.json.p_page - 1) * 60;
+        return { data: [{ data: all.slice(from, from + 60), pagination: { totalItems: all.length } }] };
+      })(),
+    "POST /backend/rpc/get_saved_images": there(() => {
+      const found = all.filter(({ id }) => service.saved.has(id));
+      return { data: [{ data: found, pagination: { totalItems: found.length } }] };
+    }),
+    "POST /backend/rpc/get_saved_image_ids": there(() => ({ data: [...service.saved] })),
+    "POST /backend/rpc/get_boards_with_previews": there(() => ({ data: [] })),
+    "POST /backend/rpc/get_collections_with_previews": there(() => ({ data: [] })),
+    "POST /backend/rpc/count_images_by_category": there(() => ({ data: {} })),
+    "POST /backend/rpc/set_image_saved": save,
+  });
+  return Object.assign(service, { asked });
+}
+
+const tiles = () => page.getByRole("button", { name: /^Picture \d+$/ });
+const scroller = () => document.querySelector<HTMLElement>("main .overflow-y-auto")!;
+const toEnd = () => scroller().scrollTo(0, scroller().scrollHeight);
+
+it("packs tiles by the window's width, and offers the sizes that a picture has", () => {
+  expect([1380, 1379, 901, 900, 601, 600].map(masonryColumnCount)).toEqual([5, 4, 4, 3, 3, 2]);
+  expect([masonryColumnWidth(1000), masonryRowSpan(239.5, 0.75)]).toEqual([239.5, 20]);
+  expect([masonryColumnWidth(0), masonryRowSpan(0, 1)]).toEqual([0, 2]);
+  const hints = (width: number, height: number) =>
+    stockDownloadSizes({ width, height }).map(({ id, hint }) => `${id} ${hint}`);
+  expect(hints(1200, 1600)).toEqual(["small 640px", "medium 1280px", "original 1600px"]);
+  expect(hints(4096, 3072).slice(2)).toEqual(["large 1920px", "original 4K"]);
+});
+
+it("keeps what it shows when the service goes away, and goes on when it is back", async () => {
+  signInHere("ada");
+  const service = startService();
+  shown = open();
+  await expect.poll(() => tiles().elements().length).toBe(60);
+  service.isThere = false;
+  toEnd();
+  await expect.element(page.getByText("Couldn’t load more images.")).toBeVisible();
+  expect(tiles().elements()).toHaveLength(60);
+  service.isThere = true;
+  await page.getByRole("button", { name: "Retry" }).click();
+  await expect.poll(() => tiles().elements().length).toBe(120);
+  toEnd();
+  await expect.poll(() => tiles().elements().length).toBe(PICTURES);
+});
+
+it("says when the stock can't be reached, and tries again when asked", async () => {
+  signInHere("bob");
+  const service = startService();
+  service.isThere = false;
+  shown = open();
+  await expect.element(page.getByText("Stock is unavailable right now")).toBeVisible();
+  service.isThere = true;
+  await page.getByRole("button", { name: "Retry" }).click();
+  await expect.poll(() => tiles().elements().length).toBe(60);
+});
+
+it("comes back to the same pictures at the same place without asking for them", async () => {
+  signInHere("cleo");
+  const service = startService();
+  shown = open();
+  await expect.poll(() => tiles().elements().length).toBe(60);
+  toEnd();
+  await expect.poll(() => tiles().elements().length).toBe(120);
+  scroller().scrollTop = 900;
+  shown.dispose();
+  service.asked.length = 0;
+  shown = open();
+  expect(tiles().elements()).toHaveLength(120);
+  await expect.poll(() => scroller().scrollTop).toBe(900);
+  expect(service.asked.filter((name) => /list|grid/.test(name))).toEqual([]);
+});
+
+it("saves with one press, and takes a picture out of the saved ones once its menu has closed", async () => {
+  signInHere("dora");
+  const service = startService();
+  shown = open();
+  await tiles().first().hover();
+  await page.getByRole("button", { name: "Save to board" }).click();
+  await expect.poll(() => service.saved.size).toBe(1);
+  await userEvent.keyboard("{Escape}");
+  await page.getByRole("button", { name: "Saved", exact: true }).click();
+  await expect.element(page.getByText("1 asset", { exact: true })).toBeVisible();
+  await expect.poll(() => tiles().elements().length).toBe(1);
+  await tiles().first().hover();
+  await page.getByRole("button", { name: "Save to board" }).click();
+  const allAssets = page.getByRole("dialog").getByRole("button", { name: "All assets" });
+  await expect.element(allAssets).toHaveAttribute("aria-pressed", "true");
+  await allAssets.click();
+  await expect.poll(() => service.saved.size).toBe(0);
+  expect(tiles().elements()).toHaveLength(1);
+  await userEvent.keyboard("{Escape}");
+  await expect.element(page.getByText("Images you save will show up here.")).toBeVisible();
+});
+
+it("shows people without an account what they can have, and where to get the rest", async () => {
+  fakeService({
+    "GET /stock-service/demo/list": () => ({ images: [row(1), row(2)], collections: [] }),
+    "GET /backend/status": () => answer(200, { configured: true }),
+  });
+  shown = open();
+  await expect.poll(() => tiles().elements().length).toBe(2);
+  await expect.element(page.getByText(/Sign in to see and to save them all/)).toBeVisible();
+});
