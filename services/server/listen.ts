@@ -149,8 +149,8 @@ export async function listen({ settings, wake, areas, personOf }: ServerParts): 
     const { route, path } = found;
     const token = tokenOf(request);
     if (!route.isOpen && !token) return refuse(401, "unauthenticated");
-    const service = await wake();
-    const person = route.isOpen ? null : await personOf(service, token);
+    const service = route.isPlain ? { settings, wake } : await wake();
+    const person = "wake" in service || route.isOpen ? null : await personOf(service, token);
     if (!route.isOpen && !person) return refuse(401, "unauthenticated");
     const { wanted } = route;
     const query = wanted.query?.parse(Object.fromEntries(url.searchParams));

@@ -34,14 +34,16 @@ interface Wanted<Query, Body> {
   maxBytes?: number;
 }
 
-// biome-ignore lint/suspicious/noExplicitAny: each route knows its own query and body
-type Answer = (call: Call<any, any, any>) => unknown;
+// biome-ignore lint/suspicious/noExplicitAny: each route knows what it is called with
+type Answer = (call: any) => unknown;
 
 export interface Route {
   /** "POST /v1/studio/rename"; a segment ":id" stands for any text, "*rest" for all that follows. */
   readonly name: string;
   /** Whether nobody needs to be signed in. */
   readonly isOpen: boolean;
+  /** Whether it answers without a database, which people without an account may not have yet. */
+  readonly isPlain?: boolean;
   readonly wanted: Wanted<unknown, unknown>;
   readonly answer: Answer;
 }
@@ -59,6 +61,13 @@ export const openRoute = <Query = undefined, Body = undefined>(
   wanted: Wanted<Query, Body>,
   answer: (call: Call<null, Query, Body>) => unknown,
 ): Route => ({ name, isOpen: true, wanted, answer });
+
+/** The same for what lies ready in files. Whoever needs the database after all wakes it. */
+export const plainRoute = <Query = undefined>(
+  name: string,
+  wanted: Wanted<Query, undefined>,
+  answer: (call: Omit<Call<null, Query, undefined>, "db"> & { wake(): Promise<Service> }) => unknown,
+): Route => ({ name, isOpen: true, isPlain: true, wanted, answer });
 
 /** One subject of the service: its folder's routes and tables. */
 export interface Area {

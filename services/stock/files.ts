@@ -6,7 +6,7 @@ import { personOf } from "../auth";
 import type { Database } from "../db";
 import { isSigned, signText } from "../db/secrets";
 import { shrinkPicture } from "../pictures";
-import { openRoute, refuse, route } from "../server";
+import { plainRoute, refuse, route } from "../server";
 import { type BookPicture, demoPictures, fileOf, readBook } from "./book";
 import type { PictureRow } from "./catalogue";
 
@@ -63,16 +63,17 @@ export const describePictures = (origin: string, rows: readonly PictureRow[]): S
     migrated_thumbnail_url: copyAddress(origin, row.id, "thumbnail"),
   }));
 
-const readPicture = openRoute(
+const readPicture = plainRoute(
   "GET /stock-service/pictures/:id/:file",
   { query: z.object({ exp: z.coerce.number().default(0), signature: z.string().default("") }) },
-  async ({ db, query: { exp, signature }, path, response }) => {
+  async ({ wake, query: { exp, signature }, path, response }) => {
     const id = Number(path.id);
     const copy = path.file!.replace(/\.webp$/, "");
     if (!Object.hasOwn(COPIES, copy)) return noPicture();
-    const isOpen =
-      demoPictures().has(id) ||
-      (exp * 1000 > Date.now() && (await isSigned(db, "stock", `${exp} ${path.id}/${path.file}`, signature)));
+    const isSignedNow = async () =>
+      exp * 1000 > Date.now() &&
+      isSigned((await wake()).db, "stock", `${exp} ${path.id}/${path.file}`, signature);
+    const isOpen = demoPictures().has(id) || (await isSignedNow());
     if (!isOpen) return refuse(403, "signature_required");
     const bytes = await readCopy(picture(id), copy as Copy);
     response.writeHead(200, {
@@ -113,9 +114,10 @@ async function sendDownload(
 }
 
 /** Everybody gets the demo's pictures, people with an account all of them. */
-const downloadPicture = openRoute("GET /stock-service/download", rendition, async (call) => {
+const downloadPicture = plainRoute("GET /stock-service/download", rendition, async (call) => {
   const token = call.request.headers.authorization?.replace(/^Bearer /i, "");
-  const isOpen = demoPictures().has(call.query.imageId) || (token && (await personOf(call, token)));
+  const isOpen =
+    demoPictures().has(call.query.imageId) || (token && (await personOf(await call.wake(), token)));
   if (!isOpen) refuse(401, "unauthenticated", { message: "Sign in to download this picture." });
   await sendDownload(call.response, call.query, "image/jpeg");
 });

@@ -1,7 +1,7 @@
 import { STOCK_CATEGORIES, STOCK_PAGE_SIZE } from "@contracts/stock";
 import { z } from "zod";
 import type { Database } from "../db";
-import { type Area, openRoute, refuse, route } from "../server";
+import { type Area, plainRoute, refuse, route } from "../server";
 import { demoPictures, readBook } from "./book";
 import {
   findByColor,
@@ -252,7 +252,7 @@ const listCollections = route("POST /backend/rpc/get_collections_with_previews",
 }));
 
 /** What people see without an account. */
-const demoList = openRoute("GET /stock-service/demo/list", {}, ({ origin }) => ({
+const demoList = plainRoute("GET /stock-service/demo/list", {}, ({ origin }) => ({
   images: [...demoPictures().values()].map((picture) => ({
     id: picture.id,
     title: picture.title,

@@ -19,7 +19,7 @@ let key: HandoffKey;
 beforeEach(() => {
   audio = new AudioContext();
   world = createEditorWorld(crypto.randomUUID(), audio, createInertStore());
-  engine = { world, camera: { focusEntities() {} } } as unknown as EditorEngine;
+  engine = { world, camera: { fitToActiveScene() {} } } as unknown as EditorEngine;
   key = { ownerId: "ada", tabId: "7", projectId: world.projectId };
 });
 afterEach(() => audio.close());

@@ -23,16 +23,15 @@ export function ensureTargetScene(world: EditorWorld, size: { width: number; hei
   return scene;
 }
 
-/** Puts a picture or film into the middle of the open frame, to begin at its playhead. Answers the frame. */
-export function placeInTargetScene(world: EditorWorld, asset: AssetRecord): number {
+/** Puts a picture or film into the middle of the open frame, to begin at its playhead. */
+export function placeInTargetScene(world: EditorWorld, asset: AssetRecord): void {
   const width = Math.round(asset.width ?? 0) || USUAL_SIZE.width;
   const height = Math.round(asset.height ?? 0) || USUAL_SIZE.height;
-  return world.history.transaction("Place asset", () => {
+  world.history.transaction("Place asset", () => {
     const target = ensureTargetScene(world, { width, height });
     const layer = createAssetLayer(world, asset, null);
     addAssetClip(world, layer, target, playbackClockFrame(world, target));
     selectInStep(world, [layer]);
-    return target;
   });
 }
 
@@ -52,6 +51,7 @@ export const placeHandedOffImage = (
     await world.history.whenFree();
     if (!isStillValid()) throw new Error(DESTINATION_CHANGED);
     if (asset.type !== "IMAGE") throw new Error("Could not add the image to the project");
-    camera.focusEntities([placeInTargetScene(world, asset)]);
+    placeInTargetScene(world, asset);
+    camera.fitToActiveScene();
     await saveProjectNow(world);
   });

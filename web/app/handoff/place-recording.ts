@@ -68,7 +68,8 @@ export const placeHandedOffRecording = (
       }
       view.focusEntities([frame]);
     } else {
-      view.focusEntities([placeInTargetScene(world, asset)]);
+      placeInTargetScene(world, asset);
+      view.fitToActiveScene();
     }
     world.history.velkFoldSince(before);
     await saveProjectNow(world);

@@ -235,7 +235,7 @@ export function BoardNameInput(props: {
   );
 }
 
-const SIZES: readonly { id: StockQuality; label: string; pixels: number }[] = [
+const STOCK_DOWNLOAD_SIZES: readonly { id: StockQuality; label: string; pixels: number }[] = [
   { id: "small", label: "Small", pixels: STOCK_SIZES.small },
   { id: "medium", label: "Medium", pixels: STOCK_SIZES.medium },
   { id: "large", label: "Large", pixels: STOCK_SIZES.large },
@@ -245,7 +245,7 @@ const SIZES: readonly { id: StockQuality; label: string; pixels: number }[] = [
 export function stockDownloadSizes({ width, height }: Pick<StockImage, "width" | "height">) {
   const pixels = Math.max(width, height);
   return [
-    ...SIZES.filter((size) => size.pixels < pixels),
+    ...STOCK_DOWNLOAD_SIZES.filter((size) => size.pixels < pixels),
     { id: "original" as StockQuality, label: "Original", pixels },
   ].map((size) => ({ ...size, hint: size.pixels >= 3840 ? "4K" : `${size.pixels}px` }));
 }

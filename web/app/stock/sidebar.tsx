@@ -17,7 +17,8 @@ import {
   TooltipIconButton,
   useMenuActionAfterClose,
 } from "@ui/kit";
-import { For, type JSX, Show } from "solid-js";
+import { For, type JSX, Show, useContext } from "solid-js";
+import { ToolRailContext } from "../root/tool-rail";
 import { PageAccountCorner } from "../sign-in/account-corner";
 import { openSignIn } from "../sign-in/open";
 import { AppMenu } from "./app-menu";
@@ -66,13 +67,18 @@ export function StockBrowserSidebar(props: StockSteering) {
   );
 }
 
-export const StockHeader = () => (
-  <header class="flex h-12 shrink-0 items-center gap-1 pr-3 pl-2">
-    <AppMenu />
-    <h1 class="flex-1 font-medium text-base">Stock</h1>
-    <PageAccountCorner />
-  </header>
-);
+export function StockHeader() {
+  const rail = useContext(ToolRailContext);
+  return (
+    <header class="flex h-12 shrink-0 items-center gap-1 pr-3 pl-2">
+      <Show when={!rail?.visible()} fallback={<span class="w-0" />}>
+        <AppMenu />
+      </Show>
+      <h1 class="flex-1 font-medium text-base">Stock</h1>
+      <PageAccountCorner />
+    </header>
+  );
+}
 
 export const StockTabs = (props: { browser: StockBrowserState }) => (
   <SegmentedToggle

@@ -3,7 +3,6 @@ import { useAuth } from "@ui/controls";
 import { Button, EmptyState, Notice, ProgressBar } from "@ui/kit";
 import { Match, Show, Switch } from "solid-js";
 import { isPhoneBrowser } from "../root/device";
-import { openSignIn } from "../sign-in/open";
 import { createBoardActions } from "./board-actions";
 import { createStockBrowser, type StockBrowserState } from "./browser-state";
 import { StockImageDetail } from "./detail";
@@ -41,16 +40,7 @@ export default function StockBrowser() {
             </Notice>
           </Show>
           <Show when={!auth.user() && browser.view.tab === "library" && !browser.hasFailed()}>
-            <Notice
-              class="mb-4"
-              action={
-                <Button variant="secondary" onClick={openSignIn}>
-                  Sign in
-                </Button>
-              }
-            >
-              These are some of the images. Sign in to see and to save them all.
-            </Notice>
+            <Notice class="mb-4">These are some of the images. Sign in to see and to save them all.</Notice>
           </Show>
           <Show when={isPhoneBrowser()}>
             <StockPhoneHeadings browser={browser} boardActions={boardActions} />

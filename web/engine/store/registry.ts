@@ -131,7 +131,10 @@ export async function getProjectEntry(id: string): Promise<ProjectRegistryEntry 
 }
 
 export async function getProjectName(id: string): Promise<string> {
-  return (await getProjectEntry(id))?.name ?? getDefaultProjectName(id, await namesInUse());
+  // Read at one moment: a project that is listed just then would take its own name for somebody else's.
+  const entries = await (await openRegistry()).getAll("projects");
+  const names = new Set(entries.map(({ name }) => name));
+  return entries.find((entry) => entry.id === id)?.name ?? getDefaultProjectName(id, names);
 }
 
 async function namesInUse(): Promise<Set<string>> {

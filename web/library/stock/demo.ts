@@ -78,6 +78,19 @@ function speaksOf({ title, colorTags, categories }: StockImage, query: string): 
   return asked.every((word) => words.some((each) => each.startsWith(word)));
 }
 
+/** Those of the demo that have the most words in common with one of them. */
+export async function demoSimilar(imageId: string, limit: number): Promise<StockImage[]> {
+  const { images } = (await demoListForToday()) ?? { images: [] };
+  const wordsOf = ({ colorTags, categories }: StockImage) => [...colorTags, ...categories];
+  const words = new Set(images.filter(({ id }) => id === imageId).flatMap(wordsOf));
+  return images
+    .map((image) => ({ image, common: wordsOf(image).filter((word) => words.has(word)).length }))
+    .filter(({ image, common }) => common > 0 && image.id !== imageId)
+    .sort((a, b) => b.common - a.common)
+    .slice(0, limit)
+    .map(({ image }) => image);
+}
+
 export async function demoImagesPage(page: number, filter: StockFilter): Promise<StockImagePage> {
   // Nobody keeps anything without an account.
   if (filter.savedOnly || filter.boardId) return stockPageOf([], page, 0);

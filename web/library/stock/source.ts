@@ -9,7 +9,7 @@ import {
   setSaved,
   toggleImageInBoard,
 } from "./boards";
-import { demoImagesPage, demoListForToday } from "./demo";
+import { demoImagesPage, demoListForToday, demoSimilar } from "./demo";
 import { categoryDbNames, orientationToAspectFilter, parseHexColor, type StockImage } from "./image";
 import {
   type StockCollectionEntry,
@@ -249,7 +249,7 @@ async function getImages(page: number, filter: StockFilter): Promise<StockImageP
 }
 
 async function getSimilar(imageId: string, limit = 12): Promise<StockImage[]> {
-  if (!currentUser()) return [];
+  if (!currentUser()) return demoSimilar(imageId, limit);
   const listed = await stockListQuery({ kind: "related", imageId: Number(imageId), limit });
   const rows =
     listed?.rows ??
