@@ -135,6 +135,21 @@ describe("clips on a sequence", () => {
     expect(spans()).toEqual([[0, 100], dropped].sort((a, b) => a[0] - b[0] || a[1] - b[1]));
   });
 
+  test("give way to a group that grows with a clip in it", () => {
+    const track = sequence();
+    const group = createEntity(world);
+    attachComponent(world, group, world.components.Group);
+    appendChild(world, group, track);
+    const longer = clip(group, 0, 40);
+    const next = clip(track, 40, 100);
+    setClipEnd(world, longer, 60);
+    resolveClipOverlaps(world, [longer]);
+    expect([span(group), span(next)]).toEqual([
+      [0, 60],
+      [60, 100],
+    ]);
+  });
+
   test("are pushed apart where they overlap", () => {
     const track = sequence();
     for (const [start, end] of [

@@ -35,22 +35,34 @@ const liveClips = (world: EditorWorld, parent: number): number[] =>
     isLayer(world, child),
   );
 
+/** The clips of sequences whose times an edit may have changed: the clip itself and the groups that span it. */
+function clipsOfSequences(world: EditorWorld, edited: number): number[] {
+  const { Group, Scene, Sequential, Trim } = world.components;
+  const clips: number[] = [];
+  let at: number | null = edited;
+  for (let parent = parentOf(world, at); parent !== null; parent = parentOf(world, at)) {
+    if (hasComponent(world, parent, Sequential)) clips.push(at);
+    // What has times of its own doesn't grow with what is in it.
+    if (!hasComponent(world, parent, Group) || [Scene, Trim].some((own) => hasComponent(world, parent, own)))
+      break;
+    at = parent;
+  }
+  return clips;
+}
+
 /**
  * Settles the clips around edited ones, inside the caller's undo step. On a sequence the edited clips overwrite
- * what they cover; zoom clips of one parent give way to each other.
+ * what they cover, and so does a group that grew with them; zoom clips of one parent give way to each other.
  */
 export function resolveClipOverlaps(world: EditorWorld, edited: readonly number[]): void {
   if (!edited.length) return;
   slotZoomClips(world, edited);
   const keep = new Set(edited);
-  const { Sequential } = world.components;
-  for (const clip of edited) {
-    const parent = parentOf(world, clip);
-    if (parent === null || !hasComponent(world, parent, Sequential)) continue;
+  for (const clip of new Set(edited.flatMap((eid) => clipsOfSequences(world, eid)))) {
     const { start, end } = spanOf(world, clip);
     if (end <= start) continue;
-    for (const sibling of liveClips(world, parent)) {
-      if (!keep.has(sibling)) carveSpanFromClip(world, sibling, start, end, keep);
+    for (const sibling of liveClips(world, parentOf(world, clip)!)) {
+      if (sibling !== clip && !keep.has(sibling)) carveSpanFromClip(world, sibling, start, end, keep);
     }
   }
 }

@@ -1,8 +1,10 @@
 import { keepStackingOrder, reparentInPlace, rippleSequentialChildren } from "@engine/clips";
+import { isAdjustmentLayer, isSequence } from "@engine/edit/kinds";
 import { type PlacedRow, type TimelineRows, timelineRows } from "@engine/edit/rows";
 import { selectionTargetOf } from "@engine/edit/selection";
 import { notices } from "@engine/page";
 import { holdGroups } from "@engine/transforms";
+import { lastsToEnd } from "@engine/world/animation";
 import { selectedForEdit } from "@engine/world/commands";
 import {
   attachComponent,
@@ -54,6 +56,14 @@ export function findLayerDropTarget(world: EditorWorld, y: number): LayerDropTar
     : { row: first.eid, layer: first.eid, position: "above" };
 }
 
+/** Among clips that play one after another, an adjustment layer without an end would lie over all that follow. */
+function endlessInSequence(world: EditorWorld, moved: readonly number[], parent: number): string | null {
+  const isEndless = (eid: number) => isAdjustmentLayer(world, eid) && lastsToEnd(world, eid);
+  return isSequence(world, parent) && moved.some(isEndless)
+    ? "An adjustment layer lies over other clips. Drop it above the sequence, or give it a length first."
+    : null;
+}
+
 /** Drops the selected layers above, below or inside another one. */
 export function reparentSelectedLayers(
   world: EditorWorld,
@@ -67,7 +77,7 @@ export function reparentSelectedLayers(
     .filter((eid) => eid !== world.selection.scene)
     .sort((a, b) => listed.indexOf(a) - listed.indexOf(b));
   if (!moved.length || moved.some((eid) => entitySubtree(world, eid).includes(parent))) return;
-  const refusal = planMoveIntoShot(world, moved, parent);
+  const refusal = endlessInSequence(world, moved, parent) ?? planMoveIntoShot(world, moved, parent);
   if (refusal) {
     console.warn(`[velk] ${refusal}`);
     notices.info("Nothing was moved", refusal);

@@ -14,7 +14,8 @@ const spansChildren = (world: EditorWorld, eid: number): boolean => {
   );
 };
 
-const lastsToEnd = (world: EditorWorld, eid: number): boolean => {
+/** Whether a clip has no end of its own. */
+export const lastsToEnd = (world: EditorWorld, eid: number): boolean => {
   const { Trim } = world.components;
   return Trim.end[eid] === TRIM_TO_END && hasComponent(world, eid, Trim);
 };
