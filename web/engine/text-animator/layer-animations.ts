@@ -1,7 +1,9 @@
 import { getClipFrameRange } from "@engine/world/animation";
 import { deleteEntity, type EditorWorld, hasComponent, parentOf, setComponent } from "@engine/world/core";
+import { TRANSFORM_CHANNEL_DEFAULTS } from "./channels";
 import { addTextAnimation, staggerFrames } from "./commands";
 import type { TextAnimationPreset } from "./presets";
+import { readTextAnimator, resolveAnimatorChannels } from "./settings";
 import {
   type AnimationPhase,
   countAnimationUnits,
@@ -13,6 +15,13 @@ import {
 /** The first entrance or the first exit of a layer. */
 export const findAnimationOfSide = (world: EditorWorld, layer: number, side: AnimationPhase): number | null =>
   listLayerAnimators(world, layer).find((animation) => getAnimationPhase(world, animation) === side) ?? null;
+
+/** Whether an entrance or an exit changes how visible a layer is, beside keyframes of its own opacity. */
+export const fadesByAnimation = (world: EditorWorld, layer: number): boolean =>
+  listLayerAnimators(world, layer).some((animation) => {
+    const channels = resolveAnimatorChannels(readTextAnimator(world, animation));
+    return channels !== null && channels.opacity !== TRANSFORM_CHANNEL_DEFAULTS.opacity;
+  });
 
 /** Gives a layer another entrance or exit in place of the one it has. */
 export function replaceAnimationOfSide(

@@ -13,12 +13,17 @@ export function KeyframeToggle(props: {
   property: string;
   /** Channels that are keyed together with this one. */
   alsoProperties?: readonly string[];
+  /** Whether something else than its keyframes moves the value, so that it is outlined without any. */
+  isMoved?: (world: EditorWorld) => boolean;
   beforeToggle?: () => void;
   disabled?: boolean;
   class?: string;
 }) {
   const document = useDocument();
-  const read = (world: EditorWorld) => keyStateOf(world, props.target, props.property);
+  const read = (world: EditorWorld) => {
+    const state = keyStateOf(world, props.target, props.property);
+    return state === "free" && props.isMoved?.(world) ? "keyed" : state;
+  };
   const opened = document();
   const state = useLiveValue<KeyState>(read, opened ? untrack(() => read(opened)) : "none");
   const toggle = () => {

@@ -1,4 +1,5 @@
 import { propertyOf } from "@engine/world/animation";
+import type { EditorWorld } from "@engine/world/core";
 import {
   ColorPicker,
   FloatingPanel,
@@ -82,7 +83,12 @@ export function LayerField(props: LayerFieldProps) {
 }
 
 /** The diamond that keys one channel of a layer. */
-export function LayerKey(props: { layer: number; channel: string; beforeKey?: () => void }) {
+export function LayerKey(props: {
+  layer: number;
+  channel: string;
+  beforeKey?: () => void;
+  isMoved?: (world: EditorWorld) => boolean;
+}) {
   const { history } = useWorld();
   const prepare = () => {
     if (!props.beforeKey) return;
@@ -90,7 +96,14 @@ export function LayerKey(props: { layer: number; channel: string; beforeKey?: ()
     props.beforeKey();
     queueMicrotask(() => history.velkFoldSince(before));
   };
-  return <KeyframeToggle target={props.layer} property={props.channel} beforeToggle={prepare} />;
+  return (
+    <KeyframeToggle
+      target={props.layer}
+      property={props.channel}
+      beforeToggle={prepare}
+      isMoved={props.isMoved}
+    />
+  );
 }
 
 /** A row with a menu at the right mouse button. */

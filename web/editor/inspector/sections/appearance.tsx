@@ -2,6 +2,7 @@ import { regularPolygonPoints } from "@engine/canvas/tools";
 import { MAX_POLYGON_POINTS, MIN_POLYGON_POINTS, toggleHidden } from "@engine/edit/appearance";
 import { isAudioLayer, isRectangleLayer } from "@engine/edit/kinds";
 import { useLiveField } from "@engine/live";
+import { fadesByAnimation } from "@engine/text-animator";
 import { type BlendMode, hasComponent, setComponent } from "@engine/world/core";
 import {
   firstOf,
@@ -55,7 +56,7 @@ export function AppearanceSection(props: { selection: ReadonlySet<number> }) {
           format={(value) => (sharedOpacity() === MIXED ? "Mixed" : `${value}%`)}
           resetTo={100}
           onChange={(value) => writeAll("Opacity", { opacity: Math.round(value) / 100 })}
-          keyframe={<LayerKey layer={eid} channel="opacity" />}
+          keyframe={<LayerKey layer={eid} channel="opacity" isMoved={() => fadesByAnimation(world, eid)} />}
         />
       </LabelledRow>
       <LabelledRow label="Blending">
