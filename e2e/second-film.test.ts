@@ -147,7 +147,7 @@ async function drawFilm(editor: Editor, place: Place) {
   await layer(PHONE.name).waitFor();
   const { x, y, width, height } = PHONE;
   await write({ Width: width, Height: height, "Position X": x, "Position Y": y });
-  await properties.getByRole("button", { name: "Add asset" }).click();
+  await properties.getByRole("button", { name: "Replace", exact: true }).click();
   await dialog.getByText("upright.mp4").click();
   await properties.getByText("upright.mp4").waitFor();
   await person.keys("Control+1");

@@ -1,4 +1,5 @@
 import { isDesktopApp } from "@engine/page";
+import { fillsNewTemplates, setFillsNewTemplates } from "@engine/settings";
 import {
   type PermissionAnswer,
   type SegmentedItem,
@@ -9,7 +10,7 @@ import {
   usePermissionState,
 } from "@ui/controls";
 import { Icon } from "@ui/icons";
-import { Button, toast } from "@ui/kit";
+import { Button, Switch, toast } from "@ui/kit";
 import { useThemePreference, type VelkTheme, writeThemePreference } from "@ui/theme";
 import { For } from "solid-js";
 
@@ -17,6 +18,7 @@ export function SettingsPage() {
   return (
     <>
       <AppearanceSection />
+      <TemplateMediaFillSection />
       <PermissionsSection />
     </>
   );
@@ -52,6 +54,21 @@ function AppearanceSection() {
     </SettingsCardGroup>
   );
 }
+
+const FILL_TITLE = "Fill new templates with my media";
+
+const TemplateMediaFillSection = () => (
+  <SettingsCardGroup title="Templates">
+    <SettingRow
+      layout="inline"
+      title={FILL_TITLE}
+      description="A template you add starts with the pictures in your project. Switched off, it starts empty, ready for your own."
+      action={
+        <Switch aria-label={FILL_TITLE} checked={fillsNewTemplates()} onChange={setFillsNewTemplates} />
+      }
+    />
+  </SettingsCardGroup>
+);
 
 const IN_SITE_SETTINGS = "Allow it in your browser’s site settings.";
 

@@ -2,7 +2,7 @@ import { screenToCanvasPoint } from "@engine/canvas/camera";
 import { selectEntities } from "@engine/clips";
 import { placeAssetsAsLayers } from "@engine/media/import";
 import { findRootShapeAt } from "@engine/render/hit";
-import type { EditorWorld } from "@engine/world/core";
+import { activateScene, type EditorWorld, sceneOf } from "@engine/world/core";
 import type { Point, Quad } from "@engine/world/geometry";
 import { createSignal } from "solid-js";
 import { carriesMedia, readDroppedMedia } from "./dropped-media";
@@ -97,6 +97,9 @@ export async function handleCanvasDrop(
   handleCanvasDragLeave();
   const data = event.dataTransfer;
   if (!data || !place) return;
+  // The timeline shows where it lands.
+  const scene = place.scene === null ? null : sceneOf(world, place.scene);
+  if (scene !== null) activateScene(world, scene);
   if ([...takers].some((taker) => taker.drop(world, data, place))) return;
   const assets = await readDroppedMedia(world, data);
   if (!assets.length) return;

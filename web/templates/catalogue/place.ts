@@ -2,6 +2,7 @@ import { zoomToFitFrame } from "@engine/canvas/camera";
 import type { EditorWorld } from "@engine/world/core";
 import { mountTemplatePreset } from "../programs";
 import { type CatalogueEntry, loadPreset } from ".";
+import { firstPicturesFor } from "./first-pictures";
 
 /** Places a template in a frame of its own, as one step, and shows it. */
 export async function placeTemplate(world: EditorWorld, entry: CatalogueEntry): Promise<number> {
@@ -10,7 +11,9 @@ export async function placeTemplate(world: EditorWorld, entry: CatalogueEntry): 
     if (frame === null) throw new Error("It has no layers.");
     return frame;
   }
-  const frame = await mountTemplatePreset(world, entry.family, await loadPreset(entry));
+  const preset = await loadPreset(entry);
+  const images = firstPicturesFor(world, entry.family, preset.params);
+  const frame = await mountTemplatePreset(world, entry.family, preset, { images });
   zoomToFitFrame(world, frame);
   return frame;
 }

@@ -141,7 +141,7 @@ async function placeOnStage(
   const template = await prepare(world, family, chosen, options);
   const [{ mount }, picture] = await Promise.all([
     writeNew(world, family, template, { ...layer, images: template.images, host: "layer", startFrames: 0 }),
-    backdrop().then((file) => importMediaAsset(world, file)),
+    backdrop().then((file) => importMediaAsset(world, file, { velkStarter: true })),
   ]);
   await world.history.whenFree();
   const { Position, Trim } = world.components;

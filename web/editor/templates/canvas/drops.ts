@@ -28,7 +28,10 @@ async function dropTemplateOnCanvas(
   { point, scene, startFrame }: DropPlace,
 ): Promise<void> {
   // The panel that templates are dragged from has loaded it.
-  const { catalogueEntry, loadPreset } = await import("@templates/catalogue");
+  const [{ catalogueEntry, loadPreset }, { firstPicturesFor }] = await Promise.all([
+    import("@templates/catalogue"),
+    import("@templates/catalogue/first-pictures"),
+  ]);
   const entry = catalogueEntry(key);
   if (!entry) return;
   const isFirst = !hasEntities(world);
@@ -44,15 +47,17 @@ async function dropTemplateOnCanvas(
   }
   const { family } = entry;
   const preset = await loadPreset(entry);
+  const images = firstPicturesFor(world, family, preset.params);
   if (scene === null) {
     const { size, position } = centredBox(preset.frame ?? DEFAULT_TEMPLATE_SIZE, point);
-    const frame = await mountTemplatePreset(world, family, preset, { size, position });
+    const frame = await mountTemplatePreset(world, family, preset, { images, size, position });
     if (isFirst) zoomToFitFrame(world, frame);
     return;
   }
   const inFrame = parentToLocalPoint(world, scene, point.x, point.y);
   await addTemplateLayer(world, scene, family, preset, {
     ...centredBox(preset.stage?.layer ?? preset.frame ?? DEFAULT_TEMPLATE_SIZE, inFrame),
+    images,
     startFrames: startFrame,
   });
 }
