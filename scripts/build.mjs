@@ -36,6 +36,9 @@ function describeSources() {
     }
   };
   for (const source of SOURCES) add(source);
+  // The pages hold these settings.
+  const settings = Object.entries(process.env).filter(([name]) => name.startsWith("VITE_"));
+  hash.update(JSON.stringify(settings.sort()));
   return hash.digest("hex");
 }
 

@@ -239,6 +239,18 @@ it("lets many senders together guess only so often, and keeps nobody out where t
   await db.query("update attempts set count = 100 where key = $1", [`sign-in ${email}`]);
   expect(await guess("203.0.113.99", "my own words")).toMatchObject({ error: "too_many_guesses" });
   expect(await guess("198.51.100.1", "my own words")).toMatchObject({ status: 200 });
+
+  // The desktop application's pages lie on the person's own machine.
+  const askFrom = (origin: string) =>
+    new Promise((done) => {
+      const headers = { Host: "velk.example", Origin: origin };
+      request({ port: company.service.port, path: "/backend/status", headers }, (answer) => {
+        answer.resume();
+        done(answer.statusCode);
+      }).end();
+    });
+  expect(await askFrom("http://disk.velk.localhost")).toBe(200);
+  expect(await askFrom("https://elsewhere.example")).toBe(403);
   await company.close();
 });
 

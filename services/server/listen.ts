@@ -91,10 +91,14 @@ function ownOrigin(settings: Settings, request: IncomingMessage): string | null 
   return isLocal(settings) && URL.canParse(address) && isLoopback(new URL(address).hostname) ? address : null;
 }
 
-function isOwnPage(settings: Settings, origin: string, own: string): boolean {
-  if (origin === own || settings.origins.includes(origin)) return true;
-  return isLocal(settings) && URL.canParse(origin) && isLoopback(new URL(origin).hostname);
-}
+/**
+ * Whether a page may ask: ours, or one from the person's own machine, such as those of the desktop application. Every
+ * right hangs on a token or a signature that the page must have, never on the browser.
+ */
+const isOwnPage = (settings: Settings, origin: string, own: string): boolean =>
+  origin === own ||
+  settings.origins.includes(origin) ||
+  (URL.canParse(origin) && isLoopback(new URL(origin).hostname));
 
 function tokenOf(request: IncomingMessage): string {
   return /^Bearer ([\x21-\x7e]{1,16384})$/i.exec(request.headers.authorization ?? "")?.[1] ?? "";
@@ -124,7 +128,8 @@ export async function listen({ settings, wake, areas, personOf }: ServerParts): 
     }
     const { origin } = request.headers;
     response.setHeader("Vary", "Origin");
-    response.setHeader("Cross-Origin-Resource-Policy", "same-site");
+    // Photos and small pictures stand in pages of the desktop application, too.
+    response.setHeader("Cross-Origin-Resource-Policy", "cross-origin");
     if (origin !== undefined) {
       if (!isOwnPage(settings, origin, own)) return refuse(403, "foreign_origin");
       response.setHeader("Access-Control-Allow-Origin", origin);
