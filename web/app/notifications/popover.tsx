@@ -12,17 +12,25 @@ import {
   PopoverTrigger,
   Spinner,
 } from "@ui/kit";
-import { type ComponentProps, createEffect, createSignal, For, on, onCleanup, Show, untrack } from "solid-js";
+import {
+  type ComponentProps,
+  createEffect,
+  createMemo,
+  createSignal,
+  For,
+  on,
+  Show,
+  untrack,
+} from "solid-js";
 import { useDismissOnLeave } from "./dismiss-on-leave";
 import { type NotificationStore, sharedNotificationStore } from "./feed";
 import { NewDot, NotificationItem, ProductUpdateItem } from "./items";
 import {
-  notificationsSeenKey,
+  noteSeenUpdates,
   productUpdates,
   readSeenUpdates,
   refreshProductUpdates,
   unseenUpdateSlugs,
-  writeSeenUpdates,
 } from "./updates";
 
 type Tab = "personal" | "updates";
@@ -51,18 +59,13 @@ function OwnersPopover(props: Props) {
   const store = sharedNotificationStore(ownerId);
   const [isOpen, setOpen] = createSignal(false);
   const [tab, setTab] = createSignal<Tab>("personal");
-  const [seen, setSeen] = createSignal(readSeenUpdates(ownerId));
   /** What was new when the panel opened stays marked until it closes. */
   const [fresh, setFresh] = createSignal<ReadonlySet<string>>(new Set());
-  const newUpdates = () => unseenUpdateSlugs(productUpdates(), seen());
+  const newUpdates = createMemo(() => unseenUpdateSlugs(productUpdates(), readSeenUpdates(ownerId)));
   const hasNews = () => newUpdates().length > 0 || store.unread() > 0;
   let isByPointer = false;
 
   void refreshProductUpdates();
-  const readAgain = ({ key }: StorageEvent) =>
-    key === notificationsSeenKey(ownerId) && setSeen(readSeenUpdates(ownerId));
-  addEventListener("storage", readAgain);
-  onCleanup(() => removeEventListener("storage", readAgain));
   useDismissOnLeave(isOpen, () => setOpen(false));
 
   const markFresh = (ids: readonly string[]) => setFresh((known) => new Set([...known, ...ids]));
@@ -89,9 +92,7 @@ function OwnersPopover(props: Props) {
       const slugs = newUpdates();
       if (slugs.length === 0) return;
       untrack(() => markFresh(slugs));
-      const all = [...new Set([...untrack(seen), ...slugs])];
-      setSeen(all);
-      writeSeenUpdates(ownerId, all);
+      noteSeenUpdates(ownerId, slugs);
     }
   });
 

@@ -1,5 +1,5 @@
 import { APP_IDENTITY } from "@engine/settings";
-import { createSignal } from "solid-js";
+import { createSignal, untrack } from "solid-js";
 
 /** Something new in the product. */
 export interface ProductUpdate {
@@ -100,19 +100,33 @@ export function unseenUpdateSlugs(all: readonly ProductUpdate[], seen: readonly 
 
 export const notificationsSeenKey = (ownerId: string): string => `velk:2.0:notifications:seen:${ownerId}`;
 
+const [seenRevision, setSeenRevision] = createSignal(0);
+const lookAgain = () => setSeenRevision((count) => count + 1);
+// Another window may have shown them.
+addEventListener("storage", ({ key }) => key?.startsWith(notificationsSeenKey("")) && lookAgain());
+
+/** Holds also where nothing can be stored. */
+const seenHere = new Map<string, string[]>();
+
+/** The updates that somebody has seen. Reactive. */
 export function readSeenUpdates(ownerId: string): string[] {
+  seenRevision();
+  const here = seenHere.get(ownerId) ?? [];
   try {
     const stored: unknown = JSON.parse(localStorage.getItem(notificationsSeenKey(ownerId)) ?? "[]");
-    return Array.isArray(stored) ? stored.filter((slug) => typeof slug === "string") : [];
+    return Array.isArray(stored) ? [...stored.filter((slug) => typeof slug === "string"), ...here] : here;
   } catch {
-    return [];
+    return here;
   }
 }
 
-export function writeSeenUpdates(ownerId: string, seen: readonly string[]): void {
+export function noteSeenUpdates(ownerId: string, slugs: readonly string[]): void {
+  const all = [...new Set([...untrack(() => readSeenUpdates(ownerId)), ...slugs])];
+  seenHere.set(ownerId, all);
   try {
-    localStorage.setItem(notificationsSeenKey(ownerId), JSON.stringify(seen));
+    localStorage.setItem(notificationsSeenKey(ownerId), JSON.stringify(all));
   } catch {
-    // They count as new once more.
+    // They count as new on the next page.
   }
+  lookAgain();
 }

@@ -1,4 +1,9 @@
-import { announceProjectChange, getProjectEntry, newProjectId } from "@engine/store/projects";
+import {
+  announceProjectChange,
+  getDefaultProjectName,
+  getProjectEntry,
+  newProjectId,
+} from "@engine/store/projects";
 import { ContextMenuItem, toast } from "@ui/kit";
 import { Show } from "solid-js";
 import { teamErrorText } from "./invitation";
@@ -13,7 +18,7 @@ export async function startTeamProject(onCreated: (id: string) => void): Promise
   try {
     const { moveProjectToTeam, registerProjectInCloud } = await import("@engine/cloud/studio");
     const id = newProjectId();
-    await registerProjectInCloud(id, "Untitled");
+    await registerProjectInCloud(id, getDefaultProjectName(id));
     await moveProjectToTeam(id);
     onCreated(id);
   } catch (error) {

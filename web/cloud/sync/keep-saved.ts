@@ -12,7 +12,7 @@ import { noteEditTimes } from "./edit-times";
 import { fillFiles, findDamagedFiles, type Refusals, takeOverReasons, uploadFiles } from "./files";
 import { keepPlace, returnToPlace } from "./keep-place";
 import { hasJustFailedToOpen } from "./open";
-import { type SyncStatus, setSaveDue, setSaver, setSyncStatus, syncStatus } from "./status";
+import { isReadOnlyHere, type SyncStatus, setSaveDue, setSaver, setSyncStatus, syncStatus } from "./status";
 import { takeOverFromAccount } from "./take-over";
 
 const SYNC_DEBOUNCE_MS = 2000;
@@ -47,7 +47,7 @@ function mapSaveError(error: unknown): { status: SyncStatus; mayPass: boolean } 
   if (kind === "offline") return { status: { kind: "offline" }, mayPass: true };
   if (kind === "deleted") return { status: { kind: "deleted" }, mayPass: false };
   if (kind === "locked") {
-    const reason = detail?.error === "editing_elsewhere" ? "teammate" : "view-only";
+    const reason = !detail || detail.error === "editing_elsewhere" ? "teammate" : "view-only";
     return { status: { kind: "locked", reason }, mayPass: true };
   }
   if (kind === "unauthenticated") return { status: { kind: "local", reason: "signed-out" }, mayPass: false };
@@ -195,7 +195,7 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
     if (revision === savedRevision && !isRetryDue && !areFilesDue) {
       const head = await fetchCloudHead(projectId, signal);
       if (head && head.version === state.syncedVersion && head.doc_sha256 === state.syncedHash) {
-        await savePicture(projectId, userId);
+        if (!isReadOnlyHere()) await savePicture(projectId, userId);
         return untilNextLook();
       }
     }
@@ -232,6 +232,11 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
     const copies = copiesOfProject(projectId, userId, signal);
     return {
       ...copies,
+      async save(snapshot, baseVersion) {
+        // The service would refuse it. What was made here before waits for the person's next turn.
+        if (isReadOnlyHere()) throw new StudioApiError("locked", "Somebody else is editing this project");
+        return copies.save(snapshot, baseVersion);
+      },
       async learnFiles(saved) {
         await copies.learnFiles(saved);
         await takeOverReasons(world, saved);

@@ -37,3 +37,8 @@ let saver: Saver | null = null;
  */
 export const saveNow: Saver = async (retried) => saver?.(retried);
 export const setSaver = (save: Saver | null): void => void (saver = save);
+
+const [isReadOnly, setIsReadOnly] = createSignal(false);
+/** Somebody else edits the open project, or the person may only look at it: nothing goes to the account. Reactive. */
+export const isReadOnlyHere = isReadOnly;
+export { setIsReadOnly };

@@ -6,7 +6,7 @@ import {
   StudioApiError,
 } from "@engine/cloud/studio";
 import { createEffect, createSignal, on, onCleanup } from "solid-js";
-import { syncStatus } from "../sync/status";
+import { setIsReadOnly, syncStatus } from "../sync/status";
 
 const ATTEMPT_EVERY_MS = 15_000;
 const RENEW_EVERY_MS = 30_000;
@@ -115,8 +115,10 @@ export function createTeamEditLock(
       },
     ),
   );
+  createEffect(() => setIsReadOnly(readOnly() !== null));
   void attempt(true);
   onCleanup(() => {
+    setIsReadOnly(false);
     clearInterval(timer);
     closing.abort();
     if (isHeld) void giveBack();
