@@ -12,7 +12,7 @@ const folder = resolve(repository, ".cache/fixtures");
 /**
  * Frames that carry their own number: sixteen upright bars, white for a set bit, the lowest bit on the left.
  * A test reads a shown frame's number from sixteen pixels, whatever codec and size it went through.
- * @param {string} size @param {number} fps @param {number} seconds
+ * @param {string} size @param {number | string} fps @param {number} seconds
  */
 const numbered = (size, fps, seconds) =>
   `nullsrc=s=16x2:r=${fps}:d=${seconds},format=gray,geq=lum='255*mod(floor(N/pow(2,X)),2)',scale=${size}:flags=neighbor,setsar=1,format=yuv420p`;
@@ -58,6 +58,7 @@ const recipes = {
   // 300 numbered frames at 30 a second.
   "frames.webm": [...lavfi(numbered("320:180", 30, 10)), ...vp9(60)],
   "frames.mp4": [...lavfi(numbered("320:180", 30, 10)), ...x264(90, "-bf", "3")],
+  "cinema.webm": [...lavfi(numbered("320:180", "24000/1001", 10)), ...vp9(60)],
   // With sound, as a camera writes it.
   "clip.mp4": [
     ...lavfi(numbered("640:360", 25, 4)),

@@ -5,6 +5,9 @@ export const PEAKS_PER_SECOND = 800;
 /** Soft sounds are shown larger than they are. */
 const EXPONENT = 0.8;
 
+/** The largest sample, 0 to 1, that a loudness value stands for. */
+export const amplitudeOf = (peak: number): number => (peak / 255) ** (1 / EXPONENT);
+
 // Kept from piece to piece: a long file has tens of thousands.
 let samples = new Float32Array(0);
 

@@ -1,0 +1,69 @@
+import type { AssetRecord } from "@engine/media/source";
+import { formatCompactTimecode } from "@engine/world/time";
+import { chooseContactSheetGrid, drawContactSheet, splitIntoSheets } from "./contact-sheet";
+import { framesAt } from "./film-frames";
+import { clampWindow, type MediaWindow } from "./grid";
+import { selectNovelFrames } from "./novel-frames";
+
+const MOST_FRAMES = 30;
+
+export interface FrameSheet {
+  /** The times of its first and last frame. */
+  timecode: string;
+  /** A PNG file. */
+  base64: string;
+}
+
+export interface FrameChoice extends MediaWindow {
+  /** Seconds of the clip. In place of a number of frames. */
+  times?: readonly number[];
+  count?: number;
+  /** Picks those that show something new. */
+  auto?: boolean;
+}
+
+async function chooseTimes(asset: AssetRecord, { times, count, auto, ...window }: FrameChoice) {
+  const duration = asset.duration ?? 0;
+  if (times?.length) {
+    const late = times.find((time) => time < 0 || time > duration);
+    if (late !== undefined)
+      throw new Error(`${late}s is not within the film, which lasts ${duration.toFixed(2)}s.`);
+    return times.toSorted((a, b) => a - b).slice(0, MOST_FRAMES);
+  }
+  const { start, duration: length } = clampWindow(window, duration);
+  const most = Math.min(count ?? MOST_FRAMES, MOST_FRAMES);
+  if (auto) return selectNovelFrames(asset, { from: start, to: start + length, max: most });
+  return Array.from({ length: most }, (_, at) => start + (at * length) / most);
+}
+
+/** Frames of a film on contact sheets, each with its time. */
+export async function renderFrameSheets(asset: AssetRecord, choice: FrameChoice): Promise<FrameSheet[]> {
+  const times = await chooseTimes(asset, choice);
+  const size = { width: asset.width ?? 16, height: asset.height ?? 9 };
+  const sheets = splitIntoSheets(times.length).map((count) => ({
+    count,
+    grid: chooseContactSheetGrid(count, size),
+  }));
+  const largest = sheets.reduce((a, b) => (b.grid.cellWidth > a.grid.cellWidth ? b : a)).grid;
+  const frames = framesAt(asset, times, { width: largest.cellWidth, height: largest.cellHeight });
+  const drawn: FrameSheet[] = [];
+  let next = 0;
+  for (const { count, grid } of sheets) {
+    const labels = times
+      .slice(next, next + count)
+      .map((time) => formatCompactTimecode(time, asset.frameRate ?? 30));
+    const images: { image: ImageBitmap; label: string }[] = [];
+    for (const label of labels) {
+      const { value: frame } = await frames.next();
+      if (!frame) throw new Error(`No frame found at ${times[next]}s.`);
+      // The film's next frame takes its canvas.
+      images.push({ image: await createImageBitmap(frame.canvas), label });
+      next++;
+    }
+    const timecode = [...new Set([labels[0], labels.at(-1)])].join("–");
+    drawn.push({ timecode, base64: await drawContactSheet(images, grid) });
+    for (const { image } of images) image.close();
+  }
+  await frames.return();
+  return drawn;
+}

@@ -1,0 +1,5 @@
+export { type Alignment, alignAudioClips } from "./align";
+export { renderVideoFilmstrip } from "./filmstrip";
+export { type FrameChoice, type FrameSheet, renderFrameSheets } from "./frame-sheets";
+export type { MediaWindow } from "./grid";
+export { renderWaveformImage, type Stretch } from "./waveform-image";
