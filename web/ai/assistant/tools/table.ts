@@ -28,6 +28,8 @@ import { reorderLayersTool } from "./layout/reorder-layers";
 import { setCardTimingTool } from "./layout/set-card-timing";
 import { setTransitionTool } from "./layout/set-transition";
 import { splitLayersTool } from "./layout/split-layers";
+import { getFilmstripTool, getMediaFramesTool } from "./media/film-tools";
+import { getSoundOffsetTool, getWaveformTool } from "./media/sound-tools";
 import { placePresentationTool } from "./presentation/place-presentation";
 import { getFrameTool } from "./project/get-frame";
 import { getGuideTool } from "./project/get-guide";
@@ -94,4 +96,8 @@ export const AI_TOOLS: readonly Tool[] = [
   undoTool,
   redoTool,
   editRecordsTool,
+  getFilmstripTool,
+  getMediaFramesTool,
+  getWaveformTool,
+  getSoundOffsetTool,
 ];

@@ -41,28 +41,31 @@ test("a filmstrip shows a film's frames in rows, each at its time", async () => 
   expect([width, height]).toEqual([1764, 1344]);
 });
 
-/** The number of the last frame that began by then. */
+/** The last frame that there is up to the one that a timecode names. */
 const changing = (time: number) => {
   const isKept = (frame: number) => frame % 120 < 20 || frame % 47 === 0;
-  let frame = Math.floor(time * 60 + 1e-6);
+  let frame = Math.round(time * 60);
   while (!isKept(frame)) frame--;
   return frame;
 };
 
 test.each([
-  ["frames.webm", 30, (time: number) => Math.floor(time * 30 + 1e-6)],
-  ["cinema.webm", 24000 / 1001, (time: number) => Math.floor((time * 24000) / 1001 + 1e-6)],
+  ["frames.webm", 30, (time: number) => Math.round(time * 30)],
+  ["cinema.webm", 24000 / 1001, (time: number) => Math.round(time * 24)],
   ["screen.mp4", 60, changing],
-] as const)("contact sheets of %s show the frames of their times", async (name, frameRate, frameAt) => {
-  const film = await fixtureAsset(name, { ...FILM, frameRate });
-  const times = [0, 0.4, 1.7, 3.25, 5, 7.9];
-  const [sheet, ...others] = await renderFrameSheets(film, { times });
-  expect([others, sheet!.timecode.slice(0, 3)]).toEqual([[], "0f–"]);
-  const picture = await read(`data:image/png;base64,${sheet!.base64}`);
-  const columns = Math.round((picture.width - 32) / 328);
-  const numbers = numbersIn(picture, [16, 16, 320, 140], [columns, 328, 188], times.length);
-  expect(numbers).toEqual(times.map(frameAt));
-});
+] as const)(
+  "contact sheets of %s show the frames that their labels name",
+  async (name, frameRate, frameAt) => {
+    const film = await fixtureAsset(name, { ...FILM, frameRate });
+    const times = [0, 0.4, 1.7, 3.25, 5, 7.9];
+    const [sheet, ...others] = await renderFrameSheets(film, { times });
+    expect([others, sheet!.timecode.slice(0, 3)]).toEqual([[], "0f–"]);
+    const picture = await read(`data:image/png;base64,${sheet!.base64}`);
+    const columns = Math.round((picture.width - 32) / 328);
+    const numbers = numbersIn(picture, [16, 16, 320, 140], [columns, 328, 188], times.length);
+    expect(numbers).toEqual(times.map(frameAt));
+  },
+);
 
 test("a waveform tells where a sound is silent", async () => {
   const sound = await fixtureAsset("pulses.wav", { type: "AUDIO", duration: 10 });

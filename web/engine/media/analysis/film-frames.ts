@@ -3,6 +3,15 @@ import { type AssetRecord, loadPrimaryVideoTrack } from "@engine/media/source";
 /** Containers round the times of frames, some to whole milliseconds. */
 const ROUNDING_SECONDS = 0.001;
 
+/**
+ * When the frame begins that a timecode names. Timecodes count whole frames a second, also where a film has 23.976: the
+ * second that they stand for may still belong to the frame before.
+ */
+export function namedFrameTime(seconds: number, frameRate: number): number {
+  const counted = Math.max(1, Math.round(frameRate));
+  return Math.round((Math.round(seconds * counted) / counted) * frameRate) / frameRate;
+}
+
 export interface FilmFrame {
   /** Good until the next one is asked for. */
   canvas: HTMLCanvasElement | OffscreenCanvas;

@@ -1,6 +1,6 @@
 import { clamp } from "@engine/basics";
 import type { AssetRecord } from "@engine/media/source";
-import { framesAt } from "./film-frames";
+import { framesAt, namedFrameTime } from "./film-frames";
 import {
   clampWindow,
   drawTimecodeRuler,
@@ -32,9 +32,9 @@ export async function renderVideoFilmstrip(
   const context = canvas.getContext("2d")!;
   context.fillRect(0, 0, canvas.width, canvas.height);
   // A short film has fewer frames than there are cells.
-  const seconds = Array.from({ length: cells }, (_, cell) => start + cell * secondsPerColumn).filter(
-    (second) => second < start + duration,
-  );
+  const seconds = Array.from({ length: cells }, (_, cell) => start + cell * secondsPerColumn)
+    .filter((second) => second < start + duration)
+    .map((second) => namedFrameTime(second, frameRate));
   const size = { width: frameWidth * UNIT_PX, height: frameHeight * UNIT_PX };
   let cell = 0;
   for await (const frame of framesAt(asset, seconds, size)) {

@@ -1,7 +1,7 @@
 import type { AssetRecord } from "@engine/media/source";
 import { formatCompactTimecode } from "@engine/world/time";
 import { chooseContactSheetGrid, drawContactSheet, splitIntoSheets } from "./contact-sheet";
-import { framesAt } from "./film-frames";
+import { framesAt, namedFrameTime } from "./film-frames";
 import { clampWindow, type MediaWindow } from "./grid";
 import { selectNovelFrames } from "./novel-frames";
 
@@ -45,13 +45,13 @@ export async function renderFrameSheets(asset: AssetRecord, choice: FrameChoice)
     grid: chooseContactSheetGrid(count, size),
   }));
   const largest = sheets.reduce((a, b) => (b.grid.cellWidth > a.grid.cellWidth ? b : a)).grid;
-  const frames = framesAt(asset, times, { width: largest.cellWidth, height: largest.cellHeight });
+  const frameRate = asset.frameRate ?? 30;
+  const shown = times.map((time) => namedFrameTime(time, frameRate));
+  const frames = framesAt(asset, shown, { width: largest.cellWidth, height: largest.cellHeight });
   const drawn: FrameSheet[] = [];
   let next = 0;
   for (const { count, grid } of sheets) {
-    const labels = times
-      .slice(next, next + count)
-      .map((time) => formatCompactTimecode(time, asset.frameRate ?? 30));
+    const labels = times.slice(next, next + count).map((time) => formatCompactTimecode(time, frameRate));
     const images: { image: ImageBitmap; label: string }[] = [];
     for (const label of labels) {
       const { value: frame } = await frames.next();

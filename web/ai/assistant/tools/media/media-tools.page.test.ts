@@ -1,0 +1,33 @@
+import { fixtureAsset } from "@engine/media/testing/fixtures";
+import { createStage } from "@engine/render/draw/stage";
+import { expect, test } from "vitest";
+import { velkAiCallTool } from "..";
+
+test("an assistant sees a film and its sound, and hears what it can't have", async () => {
+  const { world } = await createStage();
+  const film = await fixtureAsset("clip.mp4", { width: 640, height: 360, frameRate: 25, duration: 4 });
+  const pulses = await fixtureAsset("pulses.wav", { type: "AUDIO", duration: 10 });
+  for (const asset of [film, pulses]) world.assets.set(asset.id, asset);
+  const answer = async (name: string, args: object) => {
+    const { content } = await velkAiCallTool(world, name, args);
+    return content.map((part) => (part.type === "text" ? part.text : part.mimeType));
+  };
+  const media_id = film.id;
+  expect(await answer("get_filmstrip", { media_id })).toEqual(["Times are HH:MM:SS:FF.", "image/png"]);
+  expect(await answer("get_media_frames", { media_id, count: 2 })).toEqual(["0f–02s", "image/png"]);
+  expect(await answer("get_media_frames", { media_id, times: [9] })).toEqual([
+    "9s is not within the film, which lasts 4.00s.",
+  ]);
+  expect(await answer("get_media_frames", { media_id, auto: true, count: 13, end: 2 })).toContain(
+    "image/png",
+  );
+  expect(await answer("get_waveform", { media_id: pulses.id, end: 2 })).toEqual([
+    expect.stringMatching(/^{"silences":\[{"start":0\.5\d*,"end":(1|0\.99\d*|1\.0\d*)},/),
+    "image/png",
+  ]);
+  expect(await answer("get_filmstrip", { media_id: pulses.id })).toEqual([
+    expect.stringContaining("No video"),
+  ]);
+  const same = { media_id: pulses.id, other_media_id: pulses.id };
+  expect(JSON.parse((await answer("get_sound_offset", same))[0]!)).toMatchObject({ offset_frames: 0 });
+});
