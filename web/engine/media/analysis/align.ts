@@ -8,6 +8,7 @@ const PER_SECOND = 50;
 const LEAST_OVERLAP_SECONDS = 10;
 /** Of the shorter one, where that lasts less. */
 const LEAST_SHARE = 0.8;
+const LAGS_AT_ONCE = 1024;
 const LEAST_CONFIDENCE = 0.6;
 /** A sound that hardly changes fits everywhere. */
 const LEAST_VARIANCE = 1e-9;
@@ -68,7 +69,8 @@ export async function alignEnvelopes(
 
   /** How alike the two are where they overlap: 1 for the same sound, around 0 for strangers. */
   function scoreAt(lag: number): number {
-    const [from, to] = [Math.max(0, -lag), Math.min(a.length, b.length - lag)];
+    const from = Math.max(0, -lag);
+    const to = Math.min(a.length, b.length - lag);
     const count = to - from;
     if (count < least) return Number.NEGATIVE_INFINITY;
     const sumA = ofA.sums[to]! - ofA.sums[from]!;
@@ -76,12 +78,14 @@ export async function alignEnvelopes(
     const varianceA = ofA.squares[to]! - ofA.squares[from]! - sumA ** 2 / count;
     const varianceB = ofB.squares[to + lag]! - ofB.squares[from + lag]! - sumB ** 2 / count;
     if (Math.min(varianceA, varianceB) <= LEAST_VARIANCE) return Number.NEGATIVE_INFINITY;
-    const product = products.at(lag)! - (sumA * sumB) / count;
+    const product = products[lag < 0 ? lag + products.length : lag]! - (sumA * sumB) / count;
     return product / Math.sqrt(varianceA * varianceB);
   }
 
+  const turn = createTurns();
   let best = { lag: 0, score: Number.NEGATIVE_INFINITY };
   for (let lag = 1 - a.length; lag < b.length; lag++) {
+    if (lag % LAGS_AT_ONCE === 0) await turn();
     const score = scoreAt(lag);
     if (score > best.score) best = { lag, score };
   }
