@@ -64,7 +64,7 @@ export function wordArg<T>(value: unknown, name: string, words: Words<T>): T | u
 
 /** A value that was sent, as an answer quotes it. */
 export function quoted(value: unknown): string {
-  const said = typeof value === "object" && value !== null ? JSON.stringify(value) : String(value);
+  const said = typeof value === "object" && value !== null ? JSON.stringify(value) : String(value ?? "");
   return `"${said.length > 80 ? `${said.slice(0, 79)}…` : said}"`;
 }
 
