@@ -1,4 +1,5 @@
 import { findGuideTopic, GUIDE_TOPICS } from "../guide-topics";
+import { readGuide } from "../guides";
 import { optionalStringArg, quoted } from "../protocol/arguments";
 import { objectSchema, type Tool, toolTextResult } from "../protocol/tool";
 
@@ -8,9 +9,10 @@ export const getGuideTool: Tool = {
   name: "get_guide",
   description: `A short guide in the app's own words. Read the matching one BEFORE a task of that kind, and for "how do I…" questions. Topics: ${TOPICS}.`,
   inputSchema: objectSchema({ topic: { type: "string", enum: GUIDE_TOPICS } }, ["topic"]),
-  run(_world, args) {
+  async run(_world, args) {
     const asked = optionalStringArg(args.topic);
-    if (!findGuideTopic(asked)) return toolTextResult(`No guide ${quoted(asked ?? "")}. Topics: ${TOPICS}.`);
-    return toolTextResult("There are no guides yet — carry on with what you know.");
+    const topic = findGuideTopic(asked);
+    if (!topic) return toolTextResult(`No guide ${quoted(asked)}. Topics: ${TOPICS}.`);
+    return toolTextResult(await readGuide(topic));
   },
 };
