@@ -32,7 +32,7 @@ const TIMEOUT_MS = 20_000;
 const DAY_MS = 24 * 60 * 60 * 1000;
 /** The addresses of small pictures are good for a week. */
 const GOOD_FOR_MS = 5 * DAY_MS;
-const ASK_AGAIN_MS = 60_000;
+const ASK_AGAIN_MS = 20_000;
 /** One press may change many files, and each of them is told. */
 const GATHER_MS = 50;
 

@@ -47,6 +47,6 @@ test("deleted files stand under the day on which they were deleted, the latest f
 test("the last day counts as none", () => {
   const left = (hoursAgo: number) =>
     daysLeftOf(row("a", new Date(now.getTime() - hoursAgo * 3_600_000)), 30, now.getTime());
-  expect([left(0), left(13), left(15), left(29.7 * 24), left(31 * 24)]).toEqual([30, 30, 29, 0, 0]);
+  expect([left(0), left(13), left(15), left(29.7 * 24), left(31 * 24)]).toEqual([30, 30, 29, 0, null]);
   expect(daysLeftOf(rows[0]!, 30, now.getTime())).toBe(null);
 });

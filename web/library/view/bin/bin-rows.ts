@@ -53,11 +53,11 @@ export function groupBinRows(rows: readonly BinRow[], sort: LibrarySort, now = D
   return groups.filter((group) => group.rows.length > 0);
 }
 
-/** Calendar days until a file is deleted for good: 0 when that is today, null when it can't be told. */
+/** Calendar days until a file is deleted for good: 0 when that is today, null when something still keeps it. */
 export function daysLeftOf({ deleted_at }: BinRow, retentionDays: number, now: number): number | null {
   const since = Date.parse(deleted_at);
   if (Number.isNaN(since)) return null;
   const dayOf = (time: number) => new Date(time).setHours(0, 0, 0, 0);
   const days = Math.round((dayOf(since + retentionDays * DAY_MS) - dayOf(now)) / DAY_MS);
-  return Math.max(0, days);
+  return days < 0 ? null : days;
 }

@@ -1,0 +1,54 @@
+import { signOutLocally, signUp } from "@engine/cloud";
+import { uploadAssetFile, uploadProjectAsset } from "@engine/cloud/studio";
+import { fixtureFile } from "@engine/media/testing/fixtures";
+import { createProject, listRemoteMappings, newProjectId } from "@engine/store";
+import { createEditorWorld } from "@engine/world/core";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { commands } from "vitest/browser";
+import { importLibraryAsset, libraryListingStore, offerLibraryFiles, resolveProjectAsset } from ".";
+
+declare module "vitest/browser" {
+  interface BrowserCommands {
+    serviceAddress(): Promise<string>;
+  }
+}
+
+beforeEach(async () => {
+  const service = await commands.serviceAddress();
+  const send = fetch;
+  vi.stubGlobal("fetch", (address: string, init?: RequestInit) =>
+    send(address.replace(location.origin, service), init),
+  );
+  await signUp(`${newProjectId()}@example.com`, "long enough", "/");
+}, 120_000);
+afterEach(async () => {
+  await signOutLocally();
+  vi.unstubAllGlobals();
+});
+
+it("brings a file of the account into a project once, and doesn't upload it again", async () => {
+  const file = await fixtureFile("photo.jpg", "image/jpeg");
+  const { key, url } = await uploadAssetFile({ file, name: "Lake.jpg", mimeType: file.type });
+  const leave = libraryListingStore.mount();
+  await expect.poll(() => libraryListingStore.listing()?.rows.length).toBe(1);
+  const row = libraryListingStore.listing()!.rows[0]!;
+  const { id } = await createProject("Film");
+  const world = createEditorWorld(id, new AudioContext());
+
+  const [asset, same] = await Promise.all([
+    importLibraryAsset(world, row),
+    resolveProjectAsset(world, `lib:${row.id}`),
+  ]);
+  expect(asset).toMatchObject({ name: "Lake.jpg", type: "IMAGE", width: 1000, height: 800 });
+  expect([same, await importLibraryAsset(world, row)]).toEqual([asset, asset]);
+  expect(world.assets.size).toBe(1);
+  expect((await listRemoteMappings(id)).get(asset.id)).toMatchObject({ key, url });
+  expect(await uploadProjectAsset(id, asset)).toMatchObject({ ok: true, remote: { key } });
+
+  // As another project's list names it, which the account knows no more.
+  const gone = { ...row, id: "project-a-b", name: "Gone.jpg", path: "users/nobody/gone.jpg" };
+  offerLibraryFiles([["lib:project-a-b", gone]]);
+  await expect(resolveProjectAsset(world, "lib:project-a-b")).rejects.toThrow("no longer in your account");
+  expect(await resolveProjectAsset(world, "lib:unknown")).toBe(null);
+  leave();
+});
