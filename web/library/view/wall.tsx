@@ -13,10 +13,13 @@ import {
 } from "solid-js";
 
 /** So many rows of tiles are in the page or out of it together. */
-const ROWS_TOGETHER = 12;
+const ROWS_TOGETHER = 4;
 /** What is further away than this from the part in sight leaves the page. */
 const KEPT_PX = 2400;
 const LOOK_AHEAD_PX = 800;
+/** About as high as they are, until they have been drawn. */
+const TILE_HEIGHT = 150;
+const ROW_HEIGHT = 40;
 
 /** Puts pieces of a long list into the page when they come close, and one at a time: each takes some milliseconds. */
 function createPieceWatch(scroll: () => HTMLElement) {
@@ -100,7 +103,7 @@ export function LongWall(props: {
     <>
       <Index each={pieces()}>
         {(ids, at) => (
-          <Piece columns={props.columns} isRevealed={revealed() === at} watch={watch}>
+          <Piece columns={props.columns} isFirst={at === 0} isRevealed={revealed() === at} watch={watch}>
             <For each={ids()}>{props.children}</For>
           </Piece>
         )}
@@ -114,13 +117,16 @@ export function LongWall(props: {
 
 function Piece(props: {
   columns: number;
+  /** It is there at once; the others come one after the other. */
+  isFirst: boolean;
   isRevealed: boolean;
   watch: ReturnType<typeof createPieceWatch>;
   children: JSX.Element;
 }) {
   let piece!: HTMLDivElement;
-  const [isNear, setNear] = createSignal(true);
-  const [height, setHeight] = createSignal(0);
+  const [isNear, setNear] = createSignal(props.isFirst);
+  const guess = () => ROWS_TOGETHER * (props.columns > 1 ? TILE_HEIGHT : ROW_HEIGHT);
+  const [height, setHeight] = createSignal(guess());
   onMount(() =>
     props.watch(piece, (near) => {
       if (!near && isNear()) setHeight(piece.offsetHeight);
@@ -132,9 +138,14 @@ function Piece(props: {
     <div
       ref={piece}
       data-library-grid
-      class={cn(props.columns > 1 ? "mb-4 grid items-end gap-x-3 gap-y-4" : "flex flex-col")}
+      // Out of sight it isn't drawn either. Its edge leaves room for the line around what is selected.
+      class={cn(
+        "-mx-1 -mt-1 p-1 [content-visibility:auto]",
+        props.columns > 1 ? "mb-3 grid items-end gap-x-3 gap-y-4" : "mb-0 -mt-2 flex flex-col",
+      )}
       style={{
         "grid-template-columns": `repeat(${props.columns}, minmax(0, 1fr))`,
+        "contain-intrinsic-size": `auto ${guess()}px`,
         height: isIn() ? undefined : `${height()}px`,
       }}
     >
