@@ -2,7 +2,7 @@ import { readFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { test } from "vitest";
-import type { Desk, Ground } from "../src/ground";
+import type { Desk, Ground, ScreenFacts } from "../src/ground";
 import { startTestGround, until } from "../src/ground/testing";
 import { startDesktop } from "../src/main/start";
 import { lookAround, Person } from "./driver";
@@ -22,12 +22,14 @@ export function desktopRoad(
   name: string,
   walk: (person: DesktopPerson) => Promise<void>,
   prepare: (ground: Ground) => void = () => {},
+  screens?: ScreenFacts[],
 ) {
   test(name, async () => {
     const appFolder = resolve("dist");
     const ground = await startTestGround(
       {},
       { appFolder, command: [process.execPath, join(appFolder, "desktop/main.js")] },
+      { ...(screens && { screens }) },
     );
     // Pages ask whether there are accounts.
     ground.disk.beyond = (path, _, response) => {
@@ -62,7 +64,15 @@ export function desktopRoad(
           home: people[0]!,
           desk: ground.desk,
           async openTab(press) {
-            const tab = context!.waitForEvent("page");
+            // The application may open small windows besides.
+            const isTab = (page: Page) =>
+              page
+                .waitForURL((address) => address.pathname.endsWith("/web/index.html"))
+                .then(
+                  () => true,
+                  () => false,
+                );
+            const tab = context!.waitForEvent("page", isTab);
             await press();
             people.push(new Person(await tab, ""));
             // Without a window the engine draws other pages than the one in front only now and then.

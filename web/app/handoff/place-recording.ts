@@ -66,7 +66,7 @@ export const placeHandedOffRecording = (
           addCameraBubbleLayer(world, frame, person.id, { delay, corner: camera.corner }),
         );
       }
-      view.focusEntities([frame]);
+      view.fitToActiveScene();
     } else {
       placeInTargetScene(world, asset);
       view.fitToActiveScene();
