@@ -3,6 +3,7 @@ import { dataArea } from "./data";
 import { secretsArea } from "./db/secrets";
 import { libraryArea } from "./library";
 import { objectsArea } from "./objects";
+import { orvelAreas } from "./orvel";
 import { outboxArea } from "./outbox";
 import { prefsArea } from "./prefs";
 import { projectsArea } from "./projects";
@@ -24,4 +25,5 @@ export const areas: readonly Area[] = [
   reportsArea,
   prefsArea,
   stockArea,
+  ...orvelAreas,
 ];

@@ -22,6 +22,8 @@ interface Things {
   invited: { memberId: string; token: string };
   /** For stock pictures. */
   board: string;
+  /** In Orvel. */
+  onWall: string;
 }
 
 type Ask = (things: Things) => Asked & {
@@ -37,6 +39,8 @@ const save: Ask = ({ project }) => ({
 });
 const wish = { filename: "a.png", contentType: "image/png", size: 1, assetType: "assets" };
 const self: Ask = () => ({});
+/** A picture that everybody sees. */
+const wallPicture: Ask = ({ onWall }) => ({ places: { id: onWall } });
 /** A picture of one pixel. */
 const PHOTO = Uint8Array.from(atob("UklGRhoAAABXRUJQVlA4TA0AAAAvAAAAEAcQERGIiP4HAA=="), (letter) =>
   letter.charCodeAt(0),
@@ -202,6 +206,11 @@ const ROUTES: Record<string, Rule> = {
   },
   "GET /v1/studio/prefs": { ask: self },
   "PUT /v1/studio/prefs": { ask: () => ({ json: {} }), strangerGets: 200 },
+  "GET /orvel/api/feed": { ask: self, strangerGets: 200 },
+  "GET /orvel/api/media/:id": { ask: wallPicture, strangerGets: 200 },
+  "POST /orvel/api/media/:id/view": { ask: wallPicture, strangerGets: 200 },
+  "GET /orvel/api/media/:id/related": { ask: wallPicture, strangerGets: 200 },
+  "GET /orvel/api/media/:id/object": { ask: wallPicture, strangerGets: 200 },
 };
 
 /** Routes for everybody: what they give hangs on a secret in the request. */
@@ -229,13 +238,24 @@ const OPEN_ROUTES = [
   "GET /stock-service/pictures/:id/:file",
   "GET /stock-service/download",
   "GET /stock-service/demo/list",
+  "POST /orvel/api/platform/session",
+  "DELETE /orvel/api/platform/session",
 ];
 
 let velk: TestService;
-let ada: { token: string };
+let ada: { token: string; id: string };
 let stranger: { token: string; id: string };
 let newAddress: string;
 const team: Record<"editor" | "viewer", string> = { editor: "", viewer: "" };
+let onWall: string;
+
+/** Orvel's routes know people by a cookie that their token gets them. */
+async function orvelHeaders(id: string, accessToken: string): Promise<Record<string, string>> {
+  const headers = { origin: velk.origin, "x-velk-orvel-session": "1" };
+  const json = { userId: id, accessToken };
+  const answer = await velk.ask("POST /orvel/api/platform/session", { json, headers });
+  return { origin: velk.origin, cookie: answer.headers.get("set-cookie")! };
+}
 
 /** Invites an address into Ada's team; answers the invitation. */
 async function inviteTo(email: string, seat: string): Promise<Things["invited"]> {
@@ -256,6 +276,8 @@ beforeAll(async () => {
   const [link] = await velk.mailedLinks(json.email);
   newAddress = new URL(link!).searchParams.get("token_hash")!;
   await velk.askJson("POST /v1/studio/team/create", { token: ada.token, json: { name: "Nordlys" } });
+  const wall = await velk.askJson("GET /orvel/api/feed", { headers: await orvelHeaders(ada.id, ada.token) });
+  onWall = wall.items[0].id;
   for (const seat of ["editor", "viewer"] as const) {
     const { token } = await velk.signUp(`${seat}@example.com`);
     const invited = await inviteTo(`${seat}@example.com`, seat);
@@ -302,6 +324,7 @@ async function makeThings(token: string): Promise<Things> {
     address: newAddress,
     invited: await inviteTo(`${nanoid().toLowerCase()}@example.com`, "viewer"),
     board: board.data.id,
+    onWall,
     parts: { key: parts.key, uploadId: parts.uploadId },
   };
 }
@@ -316,12 +339,19 @@ const missing = (): Things => ({
   address: "none",
   invited: { memberId: randomUUID(), token: "none" },
   board: randomUUID(),
+  onWall: randomUUID(),
 });
 
 async function answerTo(route: string, { query, places, ...asked }: ReturnType<Ask>, token?: string) {
+  const person = [ada, stranger].find((one) => one.token === token);
+  const isOrvel = route.includes(" /orvel/");
+  const headers = isOrvel
+    ? { origin: velk.origin, ...(person && (await orvelHeaders(person.id, person.token))) }
+    : {};
   const answer = await velk.ask(`${route.replace(":id", places?.id ?? "")}?${new URLSearchParams(query)}`, {
     ...asked,
-    token,
+    headers,
+    token: isOrvel ? undefined : token,
   });
   return `${answer.status} ${await answer.text()}`;
 }

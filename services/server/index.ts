@@ -1,6 +1,7 @@
 export { escapeHtml, sendOwnPage } from "./own-page";
 export {
   type Area,
+  type Call,
   openRoute,
   type Person,
   plainRoute,
@@ -8,7 +9,9 @@ export {
   type Route,
   refuse,
   route,
+  routeBehind,
   type Service,
+  type Wanted,
 } from "./route";
 export { type Part, sendBytes } from "./send";
 export { senderOf } from "./sender";

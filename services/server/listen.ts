@@ -3,7 +3,7 @@ import { type AddressInfo, Server } from "node:net";
 import { isServicePath } from "@contracts/service";
 import { ZodError } from "zod";
 import { sendPage } from "./pages";
-import { type Area, type Person, Refusal, type Route, refuse, type Service } from "./route";
+import { type Area, type Gate, type Person, Refusal, type Route, refuse, type Service } from "./route";
 import { isLocal, isLoopback, type Settings } from "./settings";
 
 const MAX_JSON_BYTES = 1024 * 1024;
@@ -114,6 +114,7 @@ function sendJson(response: ServerResponse, status: number, value: object) {
 
 export async function listen({ settings, wake, areas, personOf }: ServerParts): Promise<Listener> {
   const find = routeTable(areas);
+  const tokenGate: Gate = { keyOf: tokenOf, personOf };
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const own = ownOrigin(settings, request);
@@ -152,10 +153,11 @@ export async function listen({ settings, wake, areas, personOf }: ServerParts): 
     const found = find(`${method} ${url.pathname}`);
     if (!found) return refuse(404, "not_found");
     const { route, path } = found;
-    const token = tokenOf(request);
-    if (!route.isOpen && !token) return refuse(401, "unauthenticated");
+    const gate = route.gate ?? tokenGate;
+    const key = route.isOpen ? "" : gate.keyOf(request, own);
+    if (!route.isOpen && !key) return refuse(401, "unauthenticated");
     const service = route.isPlain ? { settings, wake } : await wake();
-    const person = "wake" in service || route.isOpen ? null : await personOf(service, token);
+    const person = "wake" in service || route.isOpen ? null : await gate.personOf(service, key);
     if (!route.isOpen && !person) return refuse(401, "unauthenticated");
     const { wanted } = route;
     const query = wanted.query?.parse(Object.fromEntries(url.searchParams));

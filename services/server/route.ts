@@ -26,7 +26,7 @@ export interface Call<Who, Query, Body> extends Service {
   readonly path: Readonly<Record<string, string>>;
 }
 
-interface Wanted<Query, Body> {
+export interface Wanted<Query, Body> {
   query?: ZodType<Query>;
   /** A JSON body. Without it the route reads the request itself, if it reads any. */
   body?: ZodType<Body>;
@@ -37,6 +37,13 @@ interface Wanted<Query, Body> {
 // biome-ignore lint/suspicious/noExplicitAny: each route knows what it is called with
 type Answer = (call: any) => unknown;
 
+/** How a route knows who asks. */
+export interface Gate {
+  /** What the request shows to prove it, or an empty text. Refuses requests that must not come in at all. */
+  keyOf(request: IncomingMessage, origin: string): string;
+  personOf(service: Service, key: string): Promise<Person | null>;
+}
+
 export interface Route {
   /** "POST /v1/studio/rename"; a segment ":id" stands for any text, "*rest" for all that follows. */
   readonly name: string;
@@ -44,6 +51,8 @@ export interface Route {
   readonly isOpen: boolean;
   /** Whether it answers without a database, which people without an account may not have yet. */
   readonly isPlain?: boolean;
+  /** In place of the one that wants a bearer token. */
+  readonly gate?: Gate;
   readonly wanted: Wanted<unknown, unknown>;
   readonly answer: Answer;
 }
@@ -54,6 +63,15 @@ export const route = <Query = undefined, Body = undefined>(
   wanted: Wanted<Query, Body>,
   answer: (call: Call<Person, Query, Body>) => unknown,
 ): Route => ({ name, isOpen: false, wanted, answer });
+
+/** For people whom the gate lets in. */
+export const routeBehind =
+  (gate: Gate) =>
+  <Query = undefined, Body = undefined>(
+    name: string,
+    wanted: Wanted<Query, Body>,
+    answer: (call: Call<Person, Query, Body>) => unknown,
+  ): Route => ({ name, isOpen: false, gate, wanted, answer });
 
 /** For everybody; the address or the body must prove the right to what it gives. */
 export const openRoute = <Query = undefined, Body = undefined>(

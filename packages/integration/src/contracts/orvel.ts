@@ -1,0 +1,49 @@
+/** Where Orvel's pages and its service stand. */
+export const ORVEL_WEB_PATH_PREFIX = "/orvel";
+export const ORVEL_API_BASE = "/orvel/api";
+/** Names the person whom an answer is for. */
+export const ORVEL_VIEWER_HEADER = "x-orvel-viewer";
+
+/** What people mean by other spellings, word by word and in this order. */
+const PHRASE_FIXES: readonly (readonly [RegExp, string])[] = [
+  [/\bwhitebackround\b/g, "white background"],
+  [/\bbackround\b/g, "background"],
+  [/\bbg\b/g, "background"],
+  [/\bcolour\b/g, "color"],
+  [/\bgrey\b/g, "gray"],
+  [/\bmonochrome\b/g, "black white"],
+];
+
+/** A search as pages and service compare it: words of a to z and digits between single blanks. */
+export function normalizeSearchQuery(text: string): string {
+  const plain = text
+    .normalize("NFKC")
+    .toLowerCase()
+    .replace(/['’]/g, "")
+    .replace(/[^a-z0-9]+/g, " ")
+    .trim();
+  return PHRASE_FIXES.reduce((fixed, [wrong, right]) => fixed.replace(wrong, right), plain);
+}
+
+/** "#rrggbb" of three or six digits, with or without "#"; null for anything else. */
+export function normalizeHexColor(text: string): string | null {
+  const digits = /^#?([\da-f]{3}|[\da-f]{6})$/.exec(text.trim().toLowerCase())?.[1];
+  if (!digits) return null;
+  return `#${digits.length === 3 ? digits.replace(/./g, "$&$&") : digits}`;
+}
+
+/** A web address as people type it, in the one form that is stored; null when it is none. */
+export function normalizeReferenceLink(text: string): string | null {
+  const typed = text.trim();
+  if (!typed) return null;
+  const hasScheme = /^[a-z][a-z\d+.-]*:\/\//i.test(typed);
+  const address = hasScheme ? typed : typed.startsWith("//") ? `https:${typed}` : `https://${typed}`;
+  if (!URL.canParse(address)) return null;
+  const url = new URL(address);
+  if (!/^https?:$/.test(url.protocol) || !(url.hostname.includes(".") || url.hostname === "localhost")) {
+    return null;
+  }
+  url.username = "";
+  url.password = "";
+  return url.href;
+}

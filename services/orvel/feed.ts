@@ -1,0 +1,44 @@
+import { z } from "zod";
+import { type Area, refuse } from "../server";
+import { plantContent } from "./content";
+import { describeMedia, MEDIA, MEDIA_COLUMNS, type MediaRow } from "./media/record";
+import { orvelRoute } from "./session";
+
+/**
+ * Everything in an order that the seed alone decides. A cursor names the last picture's place in it and the moment of
+ * the first page: what comes later changes no page that somebody has seen.
+ */
+const readFeed = orvelRoute(
+  "GET /orvel/api/feed",
+  {
+    query: z.object({
+      limit: z.coerce.number().int().min(1).max(240).default(80),
+      seed: z.coerce.number().min(0).lt(1).optional(),
+      cursor: z.string().max(100).optional(),
+    }),
+  },
+  async ({ db, query }) => {
+    await plantContent(db);
+    const seed = query.seed ?? Math.floor(Math.random() * 1e9) / 1e9;
+    const [, time, place] = /^(\d{13})_([\da-f]{32})$/.exec(query.cursor ?? "") ?? [];
+    if (query.cursor && !place) refuse(400, "invalid_cursor");
+    const begun = Number(time ?? Date.now());
+    const rows = await db.query<MediaRow & { place: string }>(
+      `select ${MEDIA_COLUMNS}, place from (
+         select id, md5($1 || ' ' || id) as place from orvel_media where created_at <= $2
+       ) as placed join (${MEDIA}) on media.id = placed.id
+       where place > $3 order by place limit $4`,
+      [String(seed), new Date(begun), place ?? "", query.limit + 1],
+    );
+    const hasMore = rows.length > query.limit;
+    const items = rows.slice(0, query.limit);
+    return {
+      items: items.map(describeMedia),
+      seed,
+      hasMore,
+      nextCursor: hasMore ? `${begun}_${items.at(-1)!.place}` : null,
+    };
+  },
+);
+
+export const feedArea: Area = { name: "orvel-feed", routes: [readFeed], migrations: [] };
