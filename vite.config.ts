@@ -19,7 +19,11 @@ export default defineConfig({
     headers: { ...isolationHeaders, "Document-Policy": "js-profiling" },
     fs: { allow: ["../.."] },
     // A Velk that runs beside it lends its service.
-    proxy: { [SERVICE_PATH.source]: { target: "http://localhost:4870", changeOrigin: true } },
+    proxy: {
+      // Orvel takes changes from its own pages only, so it has to know where they stand.
+      "^/orvel/api/": { target: "http://localhost:4870" },
+      [SERVICE_PATH.source]: { target: "http://localhost:4870", changeOrigin: true },
+    },
   },
   preview: { headers: isolationHeaders },
   build: {

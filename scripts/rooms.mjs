@@ -22,7 +22,7 @@ export const ROOMS = {
   "web/ai": [...GROUND_FLOOR, ...CAPABILITIES],
   "web/editor": EDITOR,
   "web/orvel": [...ENGINE, "web/ui", "web/cloud", "web/library", "web/ai"],
-  "web/app": [...EDITOR, "web/editor"],
+  "web/app": [...EDITOR, "web/editor", "web/orvel"],
   "src/ground": [],
   src: [CONTRACTS, "src/ground"],
   services: [CONTRACTS],

@@ -39,6 +39,7 @@ const TeamProjectsPage = page(async () => ({ default: (await projectPages()).Tea
 const LibraryPage = page(() => import("../library/library-page"));
 const ProjectPageRoot = page(() => import("../studio/project-page"));
 const StockBrowser = page(() => import("../stock/stock-page"));
+const OrvelPage = page(() => import("../orvel/orvel-page"));
 const mailedLinkPages = () => import("../sign-in/mailed-link-pages");
 const PasswordResetPage = page(async () => ({ default: (await mailedLinkPages()).PasswordResetPage }));
 const EmailChangeConfirmPage = page(async () => ({
@@ -88,6 +89,9 @@ function routes(): JSX.Element {
       <Route path="/projects/team" component={TeamProjectsPage} />
       <Route path="/studio" component={StudioPage} />
       <Route path="/stock" component={StockBrowser} />
+      {!isFeatureOff("home.launcher-orvel") && (
+        <Route path={["/orvel/*", "/orvel-solid/*", "/orvel-entry"]} component={OrvelPage} />
+      )}
       {/* The kit at a glance, for whoever changes it. */}
       {import.meta.env.DEV && <Route path="/kit" component={lazy(loadKitGallery)} />}
       <Route path="/library" component={isFeatureOff("web.library-page") ? ToStart : LibraryPage} />

@@ -82,6 +82,7 @@ export function handOffSessionToOrvel(
       });
       if (status === 401 && isSignedIn) throw new OrvelSessionRefusedError();
       if (status !== 204) throw new Error("Orvel session unavailable");
+      noteHandOver(isSignedIn);
       const now = await readIdentity(auth);
       if (now.userId === identity.userId && now.accessToken === identity.accessToken) return identity;
     }
@@ -113,7 +114,29 @@ export async function confirmSessionUser(
   return !signal?.aborted && result?.userId === session.user.id;
 }
 
-/** Hands the session over in the next turn. Whoever opens Orvel finds out whether that went well. */
+const HANDED_OVER_KEY = "velk-orvel:handed-over";
+
+/**
+ * Hands the session over in the next turn, where Orvel has been opened before. Whoever opens it finds out whether that
+ * went well.
+ */
 export function scheduleOrvelHandOff(): void {
-  if (!isDesktopApp()) setTimeout(() => handOffSessionToOrvel().catch(() => {}));
+  if (!isDesktopApp() && hasHandedOver()) setTimeout(() => handOffSessionToOrvel().catch(() => {}));
+}
+
+/** Nobody else has to wake the service for Orvel. */
+function hasHandedOver(): boolean {
+  try {
+    return localStorage.getItem(HANDED_OVER_KEY) !== null;
+  } catch {
+    return true;
+  }
+}
+function noteHandOver(isSignedIn: boolean): void {
+  try {
+    if (isSignedIn) localStorage.setItem(HANDED_OVER_KEY, "1");
+    else localStorage.removeItem(HANDED_OVER_KEY);
+  } catch {
+    // Then it is handed over each time.
+  }
 }

@@ -5,7 +5,6 @@
 const switchedOff = new Set<string>([
   "home.launcher-image",
   "home.launcher-video",
-  "home.launcher-orvel",
   "genai.tool-menu-generate",
 ]);
 

@@ -1,0 +1,114 @@
+import { confirmSessionUser, currentSession, OrvelSignInEndedError, signOutLocally } from "@engine/cloud";
+import type { OrvelViewer } from "@orvel/app/context";
+import { isOrvelReturn } from "@orvel/app/wall-seed";
+import { clearOrvelPrefetch, prefetchOrvelFeeds, prefetchOrvelGrid } from "@orvel/client/prefetch";
+import { OrvelEntrySkeleton } from "@orvel/wall/entry-skeleton";
+import { useAuth } from "@ui/controls";
+import { createSignal, lazy, Match, onCleanup, onMount, Suspense, Switch, untrack } from "solid-js";
+import { OrvelLogoMenu } from "./logo-menu";
+import { OrvelNotice } from "./notice";
+
+const LONGEST_OPENING_MS = 12_000;
+const loadHost = async () => ({ default: (await import("@orvel/app/host")).OrvelHost });
+const OrvelHost = lazy(loadHost);
+
+/** Whose Orvel this page has shown last. */
+let lastOwner: string | null = null;
+
+type Phase = { name: "opening" | "error" | "signin" } | { name: "ready"; viewer: OrvelViewer };
+
+/** Orvel inside the application, for one person. */
+export function OrvelAppPage(props: { owner: string; routeBase: string }) {
+  const auth = useAuth();
+  const { owner, routeBase } = untrack(() => ({ ...props }));
+  const [phase, setPhase] = createSignal<Phase>({ name: "opening" });
+  const page = new AbortController();
+  let attempt: AbortController | undefined;
+
+  async function open(): Promise<void> {
+    attempt?.abort();
+    const own = new AbortController();
+    attempt = own;
+    const end = (next: Phase) => {
+      if (own.signal.aborted) return;
+      clearTimeout(timer);
+      if (next.name !== "ready") clearOrvelPrefetch();
+      setPhase(next);
+    };
+    const timer = setTimeout(() => {
+      end({ name: "error" });
+      own.abort();
+    }, LONGEST_OPENING_MS);
+    own.signal.addEventListener("abort", () => clearTimeout(timer));
+    setPhase({ name: "opening" });
+    loadHost().catch(() => {});
+    const { viewerOf } = await import("./viewer");
+    try {
+      if (!(await confirmSessionUser(currentSession(), own.signal))) return end({ name: "error" });
+      if (own.signal.aborted) return;
+      const path = location.pathname.replace(/\/+$/, "");
+      // Whoever comes back sees the wall in the order of before, which is another request.
+      if (path === routeBase && !isOrvelReturn()) prefetchOrvelGrid(owner);
+      else if (path === `${routeBase}/feed`) prefetchOrvelFeeds(owner);
+      const user = auth.user();
+      end({ name: "ready", viewer: user?.id === owner ? viewerOf(user) : { id: owner } });
+    } catch (reason) {
+      end({ name: reason instanceof OrvelSignInEndedError ? "signin" : "error" });
+    }
+  }
+
+  // The address names what somebody else looked at.
+  if (lastOwner && lastOwner !== owner) history.replaceState(null, "", routeBase);
+  lastOwner = owner;
+  onMount(() => void open());
+  onCleanup(() => {
+    attempt?.abort();
+    page.abort();
+    clearOrvelPrefetch();
+  });
+
+  const viewer = () => {
+    const now = phase();
+    return now.name === "ready" ? now.viewer : undefined;
+  };
+  return (
+    <div class="absolute inset-0" aria-busy={phase().name === "opening"}>
+      <Switch fallback={<OrvelEntrySkeleton />}>
+        <Match when={viewer()}>
+          {(viewer) => (
+            <Suspense fallback={<OrvelEntrySkeleton />}>
+              <OrvelHost
+                viewer={viewer()}
+                routeBase={routeBase}
+                headerMenu={<OrvelLogoMenu />}
+                phoneMenu={() => <OrvelLogoMenu />}
+                resynchronize={() => confirmSessionUser(currentSession(), page.signal)}
+                // The router reads the address anew, as if the person had gone back.
+                onNavigate={() => dispatchEvent(new PopStateEvent("popstate", { state: history.state }))}
+              />
+            </Suspense>
+          )}
+        </Match>
+        <Match when={phase().name === "signin"}>
+          <OrvelEntrySkeleton />
+          <OrvelNotice actions={[{ label: "Sign in again", act: () => void signOutLocally() }]}>
+            Your Velk sign-in has ended, for example after signing out on another device. Sign in again to
+            open Orvel.
+          </OrvelNotice>
+        </Match>
+        <Match when={phase().name === "error"}>
+          <OrvelEntrySkeleton />
+          <OrvelNotice actions={[{ label: "Try again", act: () => void open() }]}>
+            Orvel could not finish opening.
+          </OrvelNotice>
+        </Match>
+        <Match when={phase().name === "opening"}>
+          <OrvelEntrySkeleton />
+          <span role="status" class="sr-only">
+            Loading inspiration
+          </span>
+        </Match>
+      </Switch>
+    </div>
+  );
+}

@@ -1,0 +1,38 @@
+import { Icon } from "@ui/icons";
+import { Button } from "@ui/kit";
+import { For, type JSX, Show } from "solid-js";
+
+/** Stands over Orvel's empty wall when it can't be opened, with what to do about it. */
+export function OrvelNotice(props: {
+  title?: string;
+  /** Without the mark, for what is still going on. */
+  plain?: boolean;
+  children: JSX.Element;
+  actions: readonly { label: string; act(): void }[];
+}) {
+  return (
+    <div class="absolute inset-0 grid place-items-center p-4">
+      <div
+        role="alert"
+        class="grid w-full max-w-90 justify-items-center gap-2 rounded-xl border border-border bg-background p-6 text-center text-sm leading-5 shadow-panel"
+      >
+        <Show when={!props.plain}>
+          <Icon name="app-orvel" class="text-muted-foreground" />
+        </Show>
+        <Show when={props.title}>
+          <h1 class="font-medium text-base">{props.title}</h1>
+        </Show>
+        <p class="text-muted-foreground">{props.children}</p>
+        <div class="mt-2 flex flex-wrap justify-center gap-2">
+          <For each={props.actions}>
+            {({ label, act }) => (
+              <Button variant="secondary" class="max-md:h-11" onClick={act}>
+                {label}
+              </Button>
+            )}
+          </For>
+        </div>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,60 @@
+import { createSignal, onCleanup } from "solid-js";
+import { createScrollMotion } from "../media/prewarm";
+
+/** The one element in which the lists of Orvel scroll. */
+export function createListScroll(isHidden: () => boolean, onScroll: (top: number) => void) {
+  const [top, setTop] = createSignal(0);
+  const [size, setSize] = createSignal({ width: 0, height: 0 });
+  /** Where the list is to be once it is long enough. */
+  const [target, setTarget] = createSignal<number | null>(null);
+  const { motion, sample, stop } = createScrollMotion();
+  let element!: HTMLDivElement;
+  let frame = 0;
+
+  const read = () => {
+    frame = 0;
+    if (isHidden()) return;
+    sample(element.scrollTop, size().height);
+    setTop(element.scrollTop);
+    onScroll(element.scrollTop);
+  };
+  function cancel(): void {
+    cancelAnimationFrame(frame);
+    frame = 0;
+  }
+  onCleanup(() => {
+    cancel();
+    stop();
+  });
+
+  return {
+    top,
+    size,
+    target,
+    motion,
+    ref(list: HTMLDivElement): void {
+      element = list;
+      const observer = new ResizeObserver(() => {
+        const { clientWidth: width, clientHeight: height } = list;
+        // A hidden list keeps its layout.
+        if (width > 0)
+          setSize((now) => (now.width === width && now.height === height ? now : { width, height }));
+      });
+      observer.observe(list);
+      onCleanup(() => observer.disconnect());
+      list.addEventListener("scroll", () => (frame ||= requestAnimationFrame(read)), { passive: true });
+    },
+    cancel,
+    restore: (offset: number) => void setTarget(Math.max(0, offset)),
+    /** Goes to the target. */
+    arrive(): void {
+      const offset = target();
+      if (offset === null) return;
+      element.scrollTop = offset;
+      setTop(element.scrollTop);
+      setTarget(null);
+    },
+    find: (selector: string) => element.querySelector<HTMLElement>(selector),
+  };
+}
+export type ListScroll = ReturnType<typeof createListScroll>;

@@ -1,0 +1,273 @@
+import { Button, isFocusHeld } from "@ui/kit";
+import { createMemo, createSignal, For, type JSX, onCleanup, onMount, Show } from "solid-js";
+import { Dynamic } from "solid-js/web";
+import type { MediaItem, OrvelClient } from "../client";
+import { createMediaCollection } from "../lists/collection";
+import { createGridFeedLoader } from "../lists/grid-feed";
+import { MediaInfo } from "../media/info";
+import { BackButton, MediaDetailPage, MediaDetailSkeleton } from "../media/page";
+import { createMediaPageLoader } from "../media/page-loader";
+import { createImagePrewarmer, createPrefetchQueue } from "../media/prewarm";
+import { createRelatedCache } from "../media/related";
+import { MediaGridTile } from "../media/tile";
+import type { MediaGeometry } from "../wall/geometry";
+import { PictureWall } from "../wall/wall";
+import { OrvelBar } from "./bar";
+import { OrvelContext, type OrvelRoot, type OrvelViewer, ownOrvelRoot } from "./context";
+import { createListScroll } from "./list-scroll";
+import { ORVEL_OVERLAYS, ORVEL_VIEWS, TILE_ACTIONS } from "./parts";
+import { createOrvelPlace } from "./place";
+import type { OrvelRoutes } from "./routes";
+import { readWallSeed, rememberWallSeed } from "./wall-seed";
+
+const KEPT_PREVIEWS = 20;
+const GONE = "This media is no longer available or you do not have access.";
+
+/** Orvel itself: what the address names, over the wall that stays as the person left it. */
+export function OrvelApp(props: {
+  client: OrvelClient;
+  routes: OrvelRoutes;
+  geometry: MediaGeometry;
+  viewer: OrvelViewer;
+  viewport: { width: number; height: number };
+  /** The element that scrolls where a view is longer than the window. */
+  page: { top(): number; scrollTo(y: number): void };
+  headerMenu?: JSX.Element;
+  onNavigate?: (() => void) | undefined;
+}) {
+  const { client, routes, geometry, page } = props;
+  const viewerId = () => props.viewer.id;
+  const collection = createMediaCollection();
+  /** What was opened, with the address of what its tile had shown. */
+  const opened = new Map<string, { item: MediaItem | undefined; preview: string | undefined }>();
+  const [openedCount, countOpened] = createSignal(0);
+  let focusId: string | null = null;
+
+  const place = createOrvelPlace(routes, ORVEL_VIEWS, {
+    onNavigate: props.onNavigate,
+    onReturn({ feedTop, pageTop }) {
+      if (!place.mediaId()) list.restore(Number(feedTop) || 0);
+      requestAnimationFrame(() => page.scrollTo(Number(pageTop) || 0));
+    },
+  });
+  const view = createMemo(() => ORVEL_VIEWS.find(({ shows }) => shows(place.url().pathname, routes)));
+  const isCovered = () => place.mediaId() !== null || view() !== undefined;
+  const list = createListScroll(isCovered, () => place.record(positions()));
+  const positions = () => ({ feedTop: list.top(), pageTop: page.top() });
+  // Somebody who comes back to this entry finds the wall where it was.
+  list.restore(Number(place.state().feedTop) || 0);
+
+  const loader = createGridFeedLoader(client, viewerId, collection, {
+    items: [],
+    start: { nextCursor: null, seed: readWallSeed(viewerId()) },
+  });
+  createMemo(() => rememberWallSeed(viewerId(), loader.state().seed));
+
+  const cached = createMemo(() => {
+    openedCount();
+    const id = place.mediaId();
+    return id === null ? undefined : (collection.get(id) ?? opened.get(id)?.item);
+  });
+  const detail = createMediaPageLoader(client, () => props.viewer, place.mediaId, cached);
+  const shown = createMemo(() => {
+    const id = place.mediaId();
+    const item = detail.item() ?? cached();
+    return item && item.id === id && !collection.isDeleted(item.id) ? item : undefined;
+  });
+
+  const prewarmer = createImagePrewarmer();
+  const details = createPrefetchQueue((id, signal) => client.related(id, signal));
+  const expansions = createRelatedCache();
+  onCleanup(() => {
+    prewarmer.clear();
+    details.clear();
+  });
+  const warm = (item: MediaItem) => prewarmer.now(geometry.detailSource(item));
+
+  const root: OrvelRoot = {
+    client,
+    routes,
+    geometry,
+    collection,
+    place,
+    viewer: () => props.viewer,
+    viewport: () => props.viewport,
+    openMedia(media, from) {
+      const [id, item] = typeof media === "string" ? [media, undefined] : [media.id, media];
+      const image = from?.parentElement?.querySelector("img");
+      const preview = image?.complete && image.naturalWidth > 0 ? image.currentSrc : undefined;
+      opened.delete(id);
+      opened.set(id, { item, preview });
+      if (opened.size > KEPT_PREVIEWS) opened.delete(opened.keys().next().value!);
+      countOpened((count) => count + 1);
+      if (!place.mediaId()) {
+        focusId = id;
+        list.cancel();
+      }
+      place.remember(positions());
+      place.navigate(place.mediaHref(id), { feedTop: list.top(), pageTop: 0 });
+      page.scrollTo(0);
+    },
+    closeMedia() {
+      if (!place.mediaId()) return;
+      const feedTop = list.top();
+      place.navigate(place.mediaHref(null), { feedTop, pageTop: 0 });
+      list.restore(feedTop);
+      page.scrollTo(0);
+    },
+    openView(view) {
+      const path = view?.path(routes) ?? routes.home();
+      if (place.url().pathname !== path) {
+        place.remember(positions());
+        place.navigate(path, { feedTop: 0, pageTop: 0 }, { carry: false });
+      }
+      focusId = null;
+      list.restore(0);
+      page.scrollTo(0);
+    },
+  };
+  ownOrvelRoot(root);
+
+  onMount(() => {
+    const keep = () => place.remember(positions());
+    const leave = (event: KeyboardEvent) => {
+      if (event.key !== "Escape" || event.defaultPrevented || isFocusHeld() || !place.mediaId()) return;
+      event.preventDefault();
+      root.closeMedia();
+    };
+    addEventListener("pagehide", keep);
+    addEventListener("keydown", leave);
+    onCleanup(() => {
+      removeEventListener("pagehide", keep);
+      removeEventListener("keydown", leave);
+    });
+  });
+
+  return (
+    <OrvelContext.Provider value={root}>
+      <OrvelBar menu={props.headerMenu} />
+      <Show when={!place.mediaId() && view()}>{(view) => <Dynamic component={view().component} />}</Show>
+      <div
+        class="product-app h-[calc(100%-var(--app-header-height))]"
+        style={{ display: isCovered() ? "none" : undefined }}
+      >
+        <main class="gallery-stage h-full">
+          <section aria-label="Media feed" class="feed-area h-full">
+            <div ref={list.ref} class="feed-scroll h-full overflow-y-auto overscroll-contain">
+              <PictureWall
+                loader={loader}
+                collection={collection}
+                geometry={geometry}
+                list={list}
+                isHidden={isCovered()}
+                onArrive={() => {
+                  const id = focusId;
+                  focusId = null;
+                  if (!id) return;
+                  requestAnimationFrame(() =>
+                    list.find(`[data-media-id="${CSS.escape(id)}"] button`)?.focus({ preventScroll: true }),
+                  );
+                }}
+                renderTile={(item, position, state) => (
+                  <MediaGridTile
+                    item={item()}
+                    position={position}
+                    geometry={geometry}
+                    top={state.top}
+                    height={state.height}
+                    motion={state.motion}
+                    priority={state.priority}
+                    preload={state.preload}
+                    onPress={() => warm(item())}
+                    onOpen={(button) => root.openMedia(item(), button)}
+                  >
+                    <For each={TILE_ACTIONS}>{(Action) => <Action item={item()} />}</For>
+                  </MediaGridTile>
+                )}
+              />
+            </div>
+          </section>
+        </main>
+      </div>
+      <Show when={place.mediaId()}>
+        <Show
+          when={shown()?.id}
+          keyed
+          fallback={
+            <Show
+              when={detail.error() || collection.isDeleted(place.mediaId()!)}
+              fallback={
+                <MediaDetailSkeleton geometry={geometry} viewport={props.viewport} onBack={root.closeMedia} />
+              }
+            >
+              <MediaUnavailable
+                text={detail.error() || GONE}
+                onBack={root.closeMedia}
+                onRetry={detail.canRetry() ? detail.retry : undefined}
+              />
+            </Show>
+          }
+        >
+          {(id) => (
+            <MediaDetailPage
+              item={shown()!}
+              context={[]}
+              preview={opened.get(id)?.preview}
+              client={client}
+              viewerId={viewerId()}
+              expansions={expansions}
+              geometry={geometry}
+              viewport={props.viewport}
+              reconcile={collection.reconcile}
+              renderInfo={(viewCount) => <MediaInfo item={shown()!} viewCount={viewCount} />}
+              renderTile={(item, position) => (
+                <MediaGridTile
+                  item={item}
+                  position={position()}
+                  geometry={geometry}
+                  top={0}
+                  height={props.viewport.height}
+                  onPress={() => warm(item)}
+                  onOpen={(button) => root.openMedia(item, button)}
+                >
+                  <For each={TILE_ACTIONS}>{(Action) => <Action item={item} />}</For>
+                </MediaGridTile>
+              )}
+              onWarmAhead={(items) => {
+                prewarmer.ahead(items.map((item) => geometry.detailSource(item)));
+                details.ahead(items.slice(0, 6).map(({ id }) => id));
+              }}
+              onBack={root.closeMedia}
+            />
+          )}
+        </Show>
+      </Show>
+      <For each={ORVEL_OVERLAYS}>{(Overlay) => <Overlay />}</For>
+    </OrvelContext.Provider>
+  );
+}
+
+function MediaUnavailable(props: { text: string; onBack(): void; onRetry: (() => void) | undefined }) {
+  let heading!: HTMLHeadingElement;
+  onMount(() => queueMicrotask(() => heading.isConnected && heading.focus({ preventScroll: true })));
+  return (
+    <main aria-label="Media destination" class="px-4">
+      <BackButton onBack={props.onBack} />
+      <section class="mx-auto grid max-w-105 justify-items-center gap-2 pt-24 text-center text-sm">
+        <h1 ref={heading} tabIndex={-1} class="font-medium text-lg outline-none">
+          Media unavailable
+        </h1>
+        <p role="alert" class="text-muted-foreground">
+          {props.text}
+        </p>
+        <Show when={props.onRetry}>
+          {(retry) => (
+            <Button variant="secondary" class="mt-2" onClick={() => retry()()}>
+              Retry loading media
+            </Button>
+          )}
+        </Show>
+      </section>
+    </main>
+  );
+}

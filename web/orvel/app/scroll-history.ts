@@ -1,0 +1,71 @@
+import { isRecord, type RawRecord } from "../client/compact";
+
+/** The scroll positions among what an entry holds. */
+const POSITIONS = ["feedTop", "pageTop", "searchPagePosition"];
+/** What belongs to one entry alone. */
+const OWN_KEYS = ["searchReturn", "uploadReturn", "searchPagePosition", "uploadPanel"];
+const KEPT_ENTRIES = 200;
+
+const snapshotOf = (values: RawRecord): RawRecord =>
+  Object.fromEntries(POSITIONS.filter((name) => name in values).map((name) => [name, values[name]]));
+
+/**
+ * A page can write only into its present history entry: the newest positions of the others wait here until they are
+ * present again.
+ */
+export function createScrollHistory(history: History, prefix: string) {
+  const snapshots = new Map<string, RawRecord>();
+  let count = 0;
+  let current = "";
+  const stateOf = (): RawRecord => (isRecord(history.state) ? history.state : {});
+  const newId = () => `${prefix}:${++count}`;
+
+  function store(id: string, snapshot: RawRecord): void {
+    snapshots.delete(id);
+    snapshots.set(id, snapshot);
+    if (snapshots.size > KEPT_ENTRIES) snapshots.delete(snapshots.keys().next().value!);
+  }
+
+  /** Takes the present entry as it is now; answers its positions. */
+  function enter(): RawRecord {
+    const state = stateOf();
+    current = typeof state.orvelScrollEntry === "string" ? state.orvelScrollEntry : newId();
+    const snapshot = snapshots.get(current) ?? snapshotOf(state);
+    store(current, snapshot);
+    history.replaceState({ ...state, orvelScrollEntry: current, ...snapshot }, "");
+    return snapshot;
+  }
+
+  return {
+    enter,
+    /** Notes positions while the person scrolls. */
+    record(values: RawRecord): void {
+      if (current && stateOf().orvelScrollEntry === current) store(current, snapshotOf(values));
+    },
+    /** The same, and writes them into the entry, where they outlive the page. */
+    remember(values: RawRecord): void {
+      if (!current) enter();
+      const snapshot = snapshotOf(values);
+      store(current, snapshot);
+      const own = { orvelScrollEntry: current, orvelImageSlice: true, ...snapshot };
+      history.replaceState({ ...stateOf(), ...own }, "");
+    },
+    navigate(values: RawRecord, url: string, replace = false): void {
+      const snapshot = snapshots.get(current);
+      if (snapshot && stateOf().orvelScrollEntry === current) {
+        history.replaceState({ ...stateOf(), ...snapshot }, "");
+      }
+      const rest = Object.entries(stateOf()).filter(([name]) => !OWN_KEYS.includes(name));
+      if (replace) snapshots.delete(current);
+      current = newId();
+      store(current, snapshotOf(values));
+      const state = { ...Object.fromEntries(rest), ...values, orvelScrollEntry: current };
+      if (replace) history.replaceState(state, "", url);
+      else history.pushState(state, "", url);
+    },
+    reset(): void {
+      snapshots.clear();
+      current = "";
+    },
+  };
+}

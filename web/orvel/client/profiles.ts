@@ -1,0 +1,132 @@
+import { isRecord, type RawRecord } from "./compact";
+import { FollowRequestError, ProfileDetailsError, ProfileRequestError } from "./errors";
+import { type MediaItem, normalizeMediaUrl } from "./record";
+import {
+  hasId,
+  jsonRequestInit,
+  NO_STORE,
+  NO_STORE_JSON,
+  normalizeAvatarRecord,
+  normalizeBoardRecord,
+  ORVEL_PAGE_SIZES,
+  queryOf,
+  type Requests,
+  readMediaList,
+} from "./requests";
+
+export type LibraryTab = "uploads" | "saves";
+/** Words by which an assistant knows a picture. */
+export interface OrganiseLabels {
+  title?: string;
+  description?: string;
+  tags: string[];
+}
+const LIBRARY_PAGE = 96;
+
+function labelsOf(labels: RawRecord): OrganiseLabels {
+  const text = (value: unknown, most: number) =>
+    typeof value === "string" ? value.trim().slice(0, most) : "";
+  const [title, description] = [text(labels.title, 120), text(labels.description, 300)];
+  const tags = Array.isArray(labels.tags)
+    ? labels.tags.map((tag) => text(tag, 40).toLowerCase()).filter(Boolean)
+    : [];
+  return {
+    ...(title && { title }),
+    ...(description && { description }),
+    tags: [...new Set(tags)].slice(0, 24),
+  };
+}
+
+function attachOrganiseLabels(raw: unknown, items: MediaItem[]) {
+  const labels = new Map(
+    (Array.isArray(raw) ? raw : [])
+      .filter((item) => hasId(item) && isRecord(item.labels))
+      .map((item) => [item.id, labelsOf(item.labels)]),
+  );
+  return items.map((item) => (labels.has(item.id) ? { ...item, organiseLabels: labels.get(item.id) } : item));
+}
+
+/** People, what they show of themselves, and their libraries. */
+export function createProfileClient({ requestTyped }: Requests) {
+  const library = (query: Parameters<typeof queryOf>[0], signal?: AbortSignal) =>
+    requestTyped(`profile/library${queryOf(query)}`, ProfileRequestError, {
+      ...NO_STORE,
+      signal: signal ?? null,
+    });
+  const readyOnly = (tab: LibraryTab) => tab === "uploads" && "true";
+
+  return {
+    profileDetails: (signal?: AbortSignal) =>
+      requestTyped("platform/profile", ProfileDetailsError, { ...NO_STORE, signal: signal ?? null }),
+    editProfileDetails: (body: unknown, signal?: AbortSignal) =>
+      requestTyped("platform/profile", ProfileDetailsError, {
+        ...jsonRequestInit(body, "POST", signal),
+        ...NO_STORE,
+      }),
+    async profile(id: string, signal?: AbortSignal) {
+      const init = { ...NO_STORE_JSON, signal: signal ?? null };
+      const body = await requestTyped(`profiles/${encodeURIComponent(id)}`, ProfileRequestError, init);
+      const { profile, boards, libraryCoverUrls: covers } = body;
+      return {
+        ...body,
+        ...(isRecord(profile) && { profile: normalizeAvatarRecord(profile) }),
+        ...(Array.isArray(boards) && { boards: boards.map(normalizeBoardRecord) }),
+        ...(Array.isArray(covers) && {
+          libraryCoverUrls: covers.map((url) => (typeof url === "string" ? normalizeMediaUrl(url) : url)),
+        }),
+      };
+    },
+    followProfile: (id: string, follow: boolean, signal?: AbortSignal) =>
+      requestTyped(`profiles/${encodeURIComponent(id)}/follow`, FollowRequestError, {
+        ...NO_STORE,
+        method: follow ? "POST" : "DELETE",
+        signal: signal ?? null,
+      }),
+    async profileUploads(profileId: string, signal?: AbortSignal, cursor?: string, includeAll = false) {
+      const limit = ORVEL_PAGE_SIZES.profileUploads;
+      const body = await library(
+        { profileId, tab: "uploads", readyOnly: !includeAll && "1", limit, cursor },
+        signal,
+      );
+      const isUpload = (item: unknown) =>
+        hasId(item) &&
+        (item.mediaType === "image" || item.mediaType === "video") &&
+        (includeAll ? item.status !== "deleted" : item.status === undefined || item.status === "ready");
+      if (!Array.isArray(body.items) || !body.items.every(isUpload)) {
+        throw new Error("Invalid profile uploads");
+      }
+      return { ...body, items: readMediaList(body, "items", limit, { strict: !includeAll }) };
+    },
+    profileLibrary: async (tab: LibraryTab, limit: number, signal?: AbortSignal) =>
+      readMediaList(await library({ tab, limit, readyOnly: readyOnly(tab) }, signal), "items", limit),
+    async viewerLibrary(signal?: AbortSignal) {
+      const tabs: LibraryTab[] = ["uploads", "saves"];
+      const lists = await Promise.all(tabs.map((tab) => library({ tab, limit: LIBRARY_PAGE }, signal)));
+      return lists.flatMap((body) => readMediaList(body, "items", LIBRARY_PAGE)).slice(0, LIBRARY_PAGE);
+    },
+    async profileLibraryPage(
+      tab: LibraryTab,
+      signal?: AbortSignal,
+      cursor?: string,
+      { labels, profileId }: { labels?: boolean; profileId?: string } = {},
+    ) {
+      const body = await library(
+        {
+          tab,
+          limit: LIBRARY_PAGE,
+          readyOnly: readyOnly(tab),
+          cursor,
+          labels: labels && "1",
+          profileId,
+        },
+        signal,
+      );
+      const items = readMediaList(body, "items", LIBRARY_PAGE, { strict: true });
+      return {
+        items: labels ? attachOrganiseLabels(body.items, items) : items,
+        hasMore: body.hasMore,
+        nextCursor: body.nextCursor,
+      };
+    },
+  };
+}

@@ -1,0 +1,124 @@
+import { ORVEL_API_BASE } from "@contracts/orvel";
+import { isRecord, type RawRecord } from "./compact";
+import { type AnswerErrorClass, OrvelResponseError } from "./errors";
+import { type MediaItem, normalizeMediaRecord, normalizeMediaUrl } from "./record";
+import type { Fetch } from "./session-fetch";
+
+export const ORVEL_PAGE_SIZES = {
+  feed: 80,
+  socialFeed: 24,
+  search: 120,
+  similar: 96,
+  uploadSearch: 96,
+  board: 72,
+  profileUploads: 48,
+  related: 24,
+  likers: 36,
+  suggestions: 7,
+} as const;
+
+export interface OrvelClientOptions {
+  fetch: Fetch;
+  /** Whom cached and prefetched answers must belong to. */
+  identity?: () => string;
+  apiBase?: string;
+}
+
+export const NO_STORE: RequestInit = { cache: "no-store" };
+export const NO_STORE_JSON: RequestInit = { cache: "no-store", headers: { Accept: "application/json" } };
+
+/** The parts that have a value, in their order. */
+export function queryOf(parts: Record<string, string | number | null | undefined | false>): string {
+  const query = new URLSearchParams();
+  for (const [name, value] of Object.entries(parts)) {
+    if (value !== undefined && value !== null && value !== false && value !== "")
+      query.append(name, String(value));
+  }
+  const text = query.toString();
+  return text && `?${text}`;
+}
+
+export const jsonRequestInit = (body: unknown, method = "POST", signal?: AbortSignal): RequestInit => ({
+  method,
+  signal: signal ?? null,
+  headers: { "content-type": "application/json" },
+  body: JSON.stringify(body),
+});
+
+export const clampLimit = (limit: number, most: number): number =>
+  Math.min(most, Math.max(1, Math.floor(limit)));
+
+export function createRequests({ fetch, apiBase = ORVEL_API_BASE }: OrvelClientOptions) {
+  const request = (path: string, init?: RequestInit) => fetch(`${apiBase}/${path}`, init);
+
+  async function requestTyped(path: string, ErrorClass: AnswerErrorClass, init?: RequestInit) {
+    const answer = await request(path, init);
+    if (answer.ok) return answer.json();
+    const error = new ErrorClass(answer.status);
+    if (answer.status === 409) {
+      const told: unknown = await answer.json().catch(() => null);
+      if (isRecord(told) && told.code === "board_name_taken") error.nameTaken = true;
+    }
+    throw error;
+  }
+
+  return {
+    request,
+    requestTyped,
+    requestJson: (path: string, init?: RequestInit) => requestTyped(path, OrvelResponseError, init),
+  };
+}
+export type Requests = ReturnType<typeof createRequests>;
+
+export function normalizeClientMedia(record: RawRecord): MediaItem {
+  const item = normalizeMediaRecord(record);
+  return item.previewUrl ? item : { ...item, previewUrl: item.src };
+}
+export const hasId = (value: unknown): value is RawRecord =>
+  isRecord(value) && typeof value.id === "string" && value.id !== "";
+/** Those of a list that are media at all. */
+export const mediaIn = (list: unknown): MediaItem[] =>
+  Array.isArray(list) ? list.filter(hasId).map(normalizeClientMedia) : [];
+
+interface ListRules {
+  /** Refuses the whole list when anything in it can't be shown yet. */
+  strict?: boolean;
+  imagesOnly?: boolean;
+}
+
+/** The media under `key` of an answer; throws when the list isn't what was asked for. */
+export function readMediaList(
+  body: unknown,
+  key: string,
+  most: number,
+  { strict, imagesOnly }: ListRules = {},
+): MediaItem[] {
+  const list = isRecord(body) ? body[key] : null;
+  if (!Array.isArray(list) || list.length > most || !list.every(hasId)) {
+    throw new Error(`Invalid ${key} response`);
+  }
+  const isShown = ({ mediaType, status }: RawRecord) =>
+    (mediaType === "image" || mediaType === "video") && (status === undefined || status === "ready");
+  if (strict && !list.every(isShown)) throw new Error(`Invalid ${key} media`);
+  const items = list.map(normalizeClientMedia);
+  return imagesOnly ? items.filter(({ mediaType }) => mediaType === "image") : items;
+}
+
+export const normalizeAvatarRecord = <T extends RawRecord>(person: T): T =>
+  typeof person.avatarUrl === "string"
+    ? { ...person, avatarUrl: normalizeMediaUrl(person.avatarUrl) }
+    : person;
+
+export const normalizeProfileList = (list: unknown): unknown =>
+  Array.isArray(list) ? list.map((entry) => (isRecord(entry) ? normalizeAvatarRecord(entry) : entry)) : list;
+
+export function normalizeBoardRecord(board: unknown): unknown {
+  if (!isRecord(board)) return board;
+  const url = (value: unknown) => (typeof value === "string" ? normalizeMediaUrl(value) : value);
+  return {
+    ...board,
+    ...("coverUrl" in board && { coverUrl: url(board.coverUrl) }),
+    ...(Array.isArray(board.coverUrls) && { coverUrls: board.coverUrls.map(url) }),
+    ...("memberPreviews" in board && { memberPreviews: normalizeProfileList(board.memberPreviews) }),
+  };
+}

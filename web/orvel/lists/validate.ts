@@ -1,0 +1,30 @@
+import { isRecord } from "../client/compact";
+import type { MediaItem } from "../client/record";
+
+/** A list of the service that can be laid out, each item once; throws when it isn't one. */
+export function validateSearchItems(list: unknown, most: number, excludedId?: string): MediaItem[] {
+  const isText = (value: unknown) => typeof value === "string";
+  const isItem = (item: unknown) =>
+    isRecord(item) &&
+    isText(item.id) &&
+    item.id !== "" &&
+    [item.title, item.src, item.previewUrl].every(isText) &&
+    Number.isFinite(item.aspectRatio) &&
+    (item.aspectRatio as number) > 0;
+  if (!Array.isArray(list) || list.length > most || !list.every(isItem)) {
+    throw new Error("Invalid search items");
+  }
+  const items = new Map((list as MediaItem[]).map((item) => [item.id, item]));
+  if (excludedId) items.delete(excludedId);
+  return [...items.values()];
+}
+
+/** Under this key a browser keeps something for one of the people who use it. */
+export function userScopedStorageKey(prefix: string, memberId: string | null | undefined): string {
+  const text = memberId?.trim() || "anonymous";
+  let hash = 2166136261;
+  for (let at = 0; at < text.length; at++) {
+    hash = Math.imul(hash ^ text.charCodeAt(at), 16777619) >>> 0;
+  }
+  return prefix + hash.toString(36);
+}

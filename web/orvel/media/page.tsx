@@ -1,0 +1,306 @@
+import { Icon } from "@ui/icons";
+import { Button, cn } from "@ui/kit";
+import {
+  createEffect,
+  createMemo,
+  createSignal,
+  For,
+  type JSX,
+  on,
+  onCleanup,
+  onMount,
+  Show,
+} from "solid-js";
+import type { MediaItem, OrvelClient } from "../client";
+import type { MediaGeometry } from "../wall/geometry";
+import type { TilePosition } from "../wall/masonry";
+import { createImageDecodeState, releaseImageElement } from "./loading";
+import { createRelatedMedia, type RelatedCache } from "./related";
+import { connectionOf } from "./sources";
+
+const SKELETON_RATIOS = [4 / 5, 1.4, 3 / 4, 1, 16 / 10, 5 / 7, 1.25, 3 / 4];
+const END_MARGIN = "1200px";
+const WARM_AHEAD = 12;
+
+const placeholder = (id: string, aspectRatio: number): MediaItem => ({
+  id,
+  aspectRatio,
+  mediaType: "image",
+  title: "",
+  width: 900,
+  height: Math.round(900 / aspectRatio),
+  src: "",
+  previewUrl: "",
+  dominantColor: "",
+  tags: [],
+});
+const RECOMMENDATIONS = SKELETON_RATIOS.map((ratio, at) =>
+  placeholder(`recommendation-skeleton-${at + 1}`, ratio),
+);
+const TAIL = RECOMMENDATIONS.map((item) => ({ ...item, id: `${item.id}-tail` }));
+const LOADING_ITEM = placeholder("viewer-loading", 4 / 5);
+
+const isSlow = () => {
+  const { saveData, effectiveType = "" } = connectionOf() ?? {};
+  return !!saveData || /^(slow-2g|2g|3g)$/.test(effectiveType);
+};
+
+/** The sizes of what is measured: the page's inner width, and the height of the picture with its words. */
+function createMeasures() {
+  const [width, setWidth] = createSignal(0);
+  const [height, setHeight] = createSignal(0);
+  const measure = (element: HTMLElement, set: (size: number) => void, side: "inlineSize" | "blockSize") => {
+    const observer = new ResizeObserver(([entry]) => {
+      const size = entry!.contentBoxSize[0]![side];
+      // Hidden pages have no size.
+      if (size > 0) set(size);
+    });
+    observer.observe(element);
+    onCleanup(() => observer.disconnect());
+  };
+  return {
+    width,
+    height,
+    page: (element: HTMLElement) => measure(element, setWidth, "inlineSize"),
+    detail: (element: HTMLElement) => measure(element, setHeight, "blockSize"),
+  };
+}
+
+export function BackButton(props: { onBack(): void }) {
+  return (
+    <div class="flex h-10 items-center max-md:h-12 max-md:pl-3">
+      <Button
+        variant="ghost"
+        class="-ml-2 gap-0 pr-2.5 pl-1 text-muted-foreground text-sm hover:text-foreground max-md:h-11"
+        onClick={() => props.onBack()}
+      >
+        <Icon name="chevron-left" />
+        Back
+      </Button>
+    </div>
+  );
+}
+
+const place = ({ x, y, width, height }: TilePosition): JSX.CSSProperties => ({
+  width: `${width}px`,
+  height: `${height}px`,
+  transform: `translate3d(${x}px, ${y}px, 0)`,
+});
+const SkeletonTile = (props: { position: TilePosition }) => (
+  <div aria-hidden="true" class="absolute top-0 left-0 rounded-lg bg-input" style={place(props.position)} />
+);
+
+/** One picture large, its story beside it, and around them what is like it. */
+export function MediaDetailPage(props: {
+  item: MediaItem;
+  /** The list that the picture was opened from. */
+  context: readonly MediaItem[];
+  /** What its tile had shown already. */
+  preview?: string | undefined;
+  client: Pick<OrvelClient, "related" | "viewed">;
+  viewerId: string | undefined;
+  expansions: RelatedCache;
+  geometry: MediaGeometry;
+  viewport: { width: number; height: number };
+  reconcile(list: readonly MediaItem[]): MediaItem[];
+  renderTile(item: MediaItem, position: () => TilePosition): JSX.Element;
+  /** What stands beside the picture. */
+  renderInfo(viewCount: number): JSX.Element;
+  onWarmAhead(items: readonly MediaItem[]): void;
+  onBack(): void;
+}) {
+  // A page belongs to one picture; another one gets a page of its own.
+  const { item, client } = props;
+  const related = createRelatedMedia(client, item, props.context, props.viewerId, props.expansions);
+  const measures = createMeasures();
+  const [viewCount, setViewCount] = createSignal(item.viewCount ?? 0);
+  const [hasSeenEnd, setSeenEnd] = createSignal(false);
+  const abort = new AbortController();
+  let region!: HTMLElement;
+  let end!: HTMLDivElement;
+
+  const source = createMemo(() => {
+    void props.viewport;
+    return item.mediaType === "image" ? props.geometry.detailSource(item) : "";
+  });
+  const picture = createImageDecodeState({
+    source,
+    priority: () => "high",
+    decode: props.geometry.decode,
+    release: releaseImageElement,
+  });
+  const isSettled = () => item.mediaType === "video" || picture.loaded() || picture.failed();
+
+  const visible = createMemo(() => props.reconcile(related.items()));
+  const isSkeleton = () => related.pending() && !related.error() && visible().length === 0;
+  const entries = createMemo(() => {
+    if (isSkeleton()) return RECOMMENDATIONS;
+    return related.extending() && hasSeenEnd() ? [...visible(), ...TAIL] : visible();
+  });
+  const layout = createMemo(() => {
+    const { width, height } = props.viewport;
+    return props.geometry.viewer(item, entries(), width, height, measures.height(), measures.width());
+  });
+  const places = createMemo(() => new Map(layout().positions.map((position) => [position.key, position])));
+
+  onMount(() => {
+    region.focus({ preventScroll: true });
+    client.viewed(item.id, abort.signal).then(
+      (count) => typeof count === "number" && count >= 0 && Number.isFinite(count) && setViewCount(count),
+      () => {},
+    );
+    const observer = new IntersectionObserver(
+      ([entry]) => {
+        if (!entry!.isIntersecting) return;
+        setSeenEnd(true);
+        void related.extend();
+      },
+      { root: region.closest("[data-orvel-solid-entry]"), rootMargin: END_MARGIN },
+    );
+    observer.observe(end);
+    void related.load().then(() => {
+      // One that is in sight already tells it anew.
+      observer.unobserve(end);
+      if (!abort.signal.aborted) observer.observe(end);
+    });
+    onCleanup(() => observer.disconnect());
+  });
+  onCleanup(() => {
+    abort.abort();
+    related.dispose();
+  });
+  createEffect(() => {
+    if (!related.pending() && !related.error() && isSettled() && !isSlow()) void related.extend();
+  });
+  createEffect(
+    on([isSkeleton, isSettled, layout], ([isSkeleton, isSettled, { positions }]) => {
+      if (isSkeleton || !isSettled) return;
+      const first = positions.flatMap(({ index }) => visible()[index] ?? []);
+      props.onWarmAhead(first.slice(0, WARM_AHEAD));
+    }),
+  );
+
+  return (
+    <main
+      ref={region}
+      tabIndex={-1}
+      aria-label="Expanded media view"
+      class="px-4 pb-4 outline-none max-md:px-0"
+    >
+      <BackButton onBack={props.onBack} />
+      <section
+        ref={measures.page}
+        aria-label="Media detail and related media"
+        aria-busy={isSkeleton()}
+        class="relative mx-auto"
+      >
+        <div
+          class="relative mx-auto"
+          style={{ width: `${layout().width}px`, height: `${layout().height}px` }}
+        >
+          <article
+            ref={measures.detail}
+            class="flex gap-[15px] max-[1179px]:flex-col"
+            style={{ width: `${layout().detailWidth}px` }}
+          >
+            <div
+              data-loaded={picture.loaded()}
+              class="relative max-w-full shrink-0 overflow-hidden rounded-lg max-md:rounded-none max-[1179px]:mx-auto"
+              style={{
+                width: `${layout().imageWidth}px`,
+                "aspect-ratio": String(item.aspectRatio),
+                "background-color": item.dominantColor,
+              }}
+            >
+              <Show when={props.preview && !picture.loaded()}>
+                <img src={props.preview} alt="" class="absolute inset-0 size-full object-cover" />
+              </Show>
+              <Show when={source() && !picture.failed()}>
+                <img
+                  ref={picture.ref}
+                  src={source()}
+                  alt={item.title || "Media"}
+                  width={item.width || undefined}
+                  height={item.height || undefined}
+                  class={cn("absolute inset-0 size-full object-cover", !picture.loaded() && "opacity-0")}
+                  onLoad={picture.ready}
+                  onError={picture.error}
+                />
+              </Show>
+              <Show when={picture.failed() && !props.preview}>
+                <p
+                  role="status"
+                  class="absolute inset-0 grid place-items-center bg-muted text-muted-foreground"
+                >
+                  Could not load image
+                </p>
+              </Show>
+            </div>
+            {props.renderInfo(viewCount())}
+          </article>
+          <For each={entries()}>
+            {(entry) => (
+              <Show when={places().get(entry.id)}>
+                {(position) =>
+                  entry.src ? props.renderTile(entry, position) : <SkeletonTile position={position()} />
+                }
+              </Show>
+            )}
+          </For>
+        </div>
+        <div ref={end} aria-hidden="true" class="h-px" />
+      </section>
+    </main>
+  );
+}
+
+/** Stands in the page's place until the picture is known. */
+export function MediaDetailSkeleton(props: {
+  geometry: MediaGeometry;
+  viewport: { width: number; height: number };
+  onBack(): void;
+}) {
+  const measures = createMeasures();
+  const layout = createMemo(() => {
+    const { width, height } = props.viewport;
+    return props.geometry.viewer(LOADING_ITEM, RECOMMENDATIONS, width, height, 0, measures.width());
+  });
+  let heading!: HTMLHeadingElement;
+  onMount(() => queueMicrotask(() => heading.focus({ preventScroll: true })));
+  return (
+    <main aria-label="Loading media" aria-busy="true" class="px-4 pb-4 max-md:px-0">
+      <h1 ref={heading} tabIndex={-1} class="sr-only">
+        Loading media
+      </h1>
+      <span role="status" class="sr-only">
+        Loading media
+      </span>
+      <BackButton onBack={props.onBack} />
+      <div ref={measures.page}>
+        <div
+          class="relative mx-auto"
+          style={{ width: `${layout().width}px`, height: `${layout().height}px` }}
+        >
+          <div class="flex gap-[15px]" aria-hidden="true">
+            <div
+              class="shrink-0 rounded-lg bg-input"
+              style={{ width: `${layout().imageWidth}px`, "aspect-ratio": String(LOADING_ITEM.aspectRatio) }}
+            />
+            <div class="flex flex-col gap-3 px-2 max-[1179px]:hidden">
+              <For
+                each={[
+                  ["28px", "220px"],
+                  ["12px", "260px"],
+                  ["12px", "180px"],
+                ]}
+              >
+                {([height, width]) => <div class="rounded-sm bg-input" style={{ height, width }} />}
+              </For>
+            </div>
+          </div>
+          <For each={layout().positions}>{(position) => <SkeletonTile position={position} />}</For>
+        </div>
+      </div>
+    </main>
+  );
+}

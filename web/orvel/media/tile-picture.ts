@@ -1,0 +1,75 @@
+import { createEffect, createMemo, createSignal, on, onCleanup } from "solid-js";
+import type { MediaItem } from "../client/record";
+import type { MediaGeometry } from "../wall/geometry";
+import { createImageDecodeState, type ImageLoadStage, releaseImageElement } from "./loading";
+
+interface Attempt {
+  index: number;
+  /** When the same address was asked for again; 0 the first time. */
+  retry: number;
+}
+
+/** The picture of a tile: each of its addresses is tried twice before the next one. */
+export function createTilePicture({
+  item,
+  geometry,
+  stage,
+  priority,
+  sizes,
+  preload,
+}: {
+  item: () => MediaItem;
+  geometry: MediaGeometry;
+  stage: () => ImageLoadStage;
+  /** Among the first tiles that load. */
+  priority: () => boolean;
+  sizes: () => string;
+  /** Also told to the browser before it meets the tile. */
+  preload: () => boolean;
+}) {
+  const candidates = createMemo(() => geometry.feedCandidates(item()));
+  const addresses = createMemo(() =>
+    candidates()
+      .map(({ mediaType, posterUrl, previewUrl }) => (mediaType === "video" ? posterUrl : previewUrl))
+      .join("\n"),
+  );
+  const [attempt, setAttempt] = createSignal<Attempt>({ index: 0, retry: 0 });
+  createEffect(on(addresses, () => setAttempt({ index: 0, retry: 0 }), { defer: true }));
+
+  const current = () => candidates()[Math.min(attempt().index, candidates().length - 1)] ?? item();
+  const src = createMemo(() => geometry.tileSource(current(), attempt().retry));
+  const srcset = createMemo(() => geometry.tileSources(current(), attempt().retry));
+  const decoding = createImageDecodeState({
+    source: src,
+    sources: srcset,
+    priority: () => (stage() === "high" ? "high" : stage() === "far" || stage() === "lazy" ? "lazy" : "near"),
+    decode: geometry.decode,
+    release: releaseImageElement,
+  });
+
+  createEffect(() => {
+    if (!preload() || !priority() || !src() || decoding.failed()) return;
+    const hint = document.createElement("link");
+    hint.rel = "preload";
+    hint.as = "image";
+    hint.fetchPriority = "high";
+    hint.imageSizes = sizes();
+    hint.imageSrcset = srcset() ?? "";
+    hint.href = src();
+    hint.dataset.orvelImagePreload = item().id;
+    document.head.append(hint);
+    onCleanup(() => hint.remove());
+  });
+
+  return {
+    ...decoding,
+    src,
+    srcset,
+    onError(): void {
+      const { index, retry } = attempt();
+      if (!retry) setAttempt({ index, retry: Date.now() });
+      else if (index + 1 < candidates().length) setAttempt({ index: index + 1, retry: 0 });
+      else decoding.error();
+    },
+  };
+}

@@ -1,0 +1,121 @@
+import { cn, Spinner } from "@ui/kit";
+import { type JSX, Show } from "solid-js";
+import { type MediaItem, mediaLabel } from "../client/record";
+import type { MediaGeometry } from "../wall/geometry";
+import type { TilePosition } from "../wall/masonry";
+import { blurPreviews } from "./blur-previews";
+import type { ScrollLead } from "./loading";
+import { createTilePicture } from "./tile-picture";
+
+/** Marks on pictures lie on the picture, not on the page: they look the same in both themes. */
+export const markClass = "absolute flex items-center rounded-sm bg-black/70 text-white";
+
+/** One picture or film among others, at its place. */
+export function MediaGridTile(props: {
+  item: MediaItem;
+  position: TilePosition;
+  /** How far the place of the tiles is scrolled, and how much of it is seen. */
+  top: number;
+  height: number;
+  motion?: ScrollLead | undefined;
+  geometry: MediaGeometry;
+  priority?: boolean;
+  preload?: boolean;
+  /** Buttons and words that lie on the picture. */
+  children?: JSX.Element;
+  /** The person may open it next. */
+  onWarm?(): void;
+  onPress?(): void;
+  onOpen(button: HTMLElement): void;
+}) {
+  const stage = () => props.geometry.loading(props.position, props.top, props.height, props.motion);
+  const sizes = () => `${props.position.width}px`;
+  const picture = createTilePicture({
+    item: () => props.item,
+    geometry: props.geometry,
+    stage,
+    priority: () => !!props.priority,
+    preload: () => !!props.preload,
+    sizes,
+  });
+  const isWaiting = () => !picture.loaded() && !picture.failed();
+  const preview = blurPreviews().preview(props.item, isWaiting);
+  const label = () => mediaLabel(props.item);
+  const isFar = () => stage() === "far" || stage() === "lazy";
+  const status = () => (props.item.status && props.item.status !== "ready" ? props.item.status : null);
+  return (
+    <div
+      data-media-id={props.item.id}
+      class="media-tile group absolute top-0 left-0 overflow-hidden rounded-lg bg-cover"
+      style={{
+        width: `${props.position.width}px`,
+        height: `${props.position.height}px`,
+        transform: `translate3d(${props.position.x}px, ${props.position.y}px, 0)`,
+        "background-color": picture.failed() ? "var(--color-muted)" : props.item.dominantColor,
+        "background-image": preview() && isWaiting() ? `url(${preview()})` : undefined,
+      }}
+    >
+      <button
+        type="button"
+        aria-label={label()}
+        class="absolute inset-0 size-full rounded-lg focus-visible:-outline-offset-2 focus-visible:outline-2"
+        onPointerDown={() => (props.onPress ?? props.onWarm)?.()}
+        onPointerEnter={(event) => event.pointerType !== "touch" && props.onWarm?.()}
+        onFocus={() => props.onWarm?.()}
+        onClick={(event) => props.onOpen(event.currentTarget)}
+      >
+        <Show when={picture.src() && !picture.failed()}>
+          <img
+            ref={picture.ref}
+            alt={label()}
+            // The sizes have to be known before the sources are.
+            sizes={sizes()}
+            srcset={picture.srcset()}
+            src={picture.src()}
+            width={props.item.width || undefined}
+            height={props.item.height || undefined}
+            loading={isFar() ? "lazy" : "eager"}
+            fetchpriority={
+              props.priority ? "high" : stage() === "high" || stage() === "lead" ? "auto" : "low"
+            }
+            decoding="async"
+            draggable={false}
+            data-loaded={picture.loaded()}
+            data-failed={picture.failed()}
+            class={cn(
+              "size-full object-cover transition-opacity duration-200 motion-reduce:transition-none",
+              !picture.loaded() && "opacity-0",
+              status() && "brightness-60 grayscale",
+            )}
+            onLoad={picture.ready}
+            onError={picture.onError}
+          />
+        </Show>
+      </button>
+      <Show when={picture.failed()}>
+        <span role="status" class="absolute bottom-2 left-2 text-muted-foreground">
+          Could not load
+        </span>
+      </Show>
+      <Show when={status()}>
+        {(status) => (
+          <span
+            data-status={status()}
+            class={cn(markClass, "bottom-2 left-2 h-5 px-1.5 text-2xs tracking-wide")}
+          >
+            <Show when={status() !== "failed"}>
+              <Spinner class="-ml-1.5" />
+            </Show>
+            {status() === "failed" ? "FAILED" : "PROCESSING"}
+          </span>
+        )}
+      </Show>
+      <Show when={props.item.mediaType === "video"}>
+        <span class={cn(markClass, "top-2 left-2 h-4 px-1 text-2xs")}>VIDEO</span>
+      </Show>
+      {props.children}
+      {/* A hair of light keeps the edge of a picture that is as dark as the wall. */}
+      <span class="pointer-events-none absolute inset-0 rounded-lg shadow-[inset_0_0_0_1px_#ffffff12] light:shadow-[inset_0_0_0_1px_#0000000f]" />
+    </div>
+  );
+}

@@ -1,0 +1,51 @@
+import { createMemo, createSignal, For, onCleanup, onMount, Show } from "solid-js";
+import { layoutMasonryColumns, masonryMetrics, PHONE_WIDTH } from "./masonry";
+import { skeletonTiles } from "./skeleton";
+
+const TILES = skeletonTiles("entry-skeleton");
+
+/** The wall's shapes, for the time until Orvel itself has been loaded. */
+export function OrvelEntrySkeleton() {
+  const [width, setWidth] = createSignal(0);
+  let root!: HTMLDivElement;
+  onMount(() => {
+    const observer = new ResizeObserver(() => setWidth(root.clientWidth));
+    observer.observe(root);
+    onCleanup(() => observer.disconnect());
+  });
+  const layout = createMemo(() =>
+    layoutMasonryColumns({
+      ...masonryMetrics(width()),
+      items: TILES,
+      getAspectRatio: ({ aspectRatio }) => aspectRatio,
+      getKey: ({ id }) => id,
+    }),
+  );
+  return (
+    <div
+      ref={root}
+      aria-hidden="true"
+      class="orvel-entry-skeleton absolute inset-0 overflow-hidden bg-canvas"
+    >
+      <Show when={width() > 0}>
+        <Show when={width() > PHONE_WIDTH}>
+          <div class="h-12 border-seam border-b bg-background" />
+        </Show>
+        <div class="relative mx-auto mt-4 max-[820px]:mt-2" style={{ width: `${layout().width}px` }}>
+          <For each={layout().positions}>
+            {({ x, y, width, height }) => (
+              <div
+                class="absolute top-0 left-0 rounded-lg bg-input"
+                style={{
+                  width: `${width}px`,
+                  height: `${height}px`,
+                  transform: `translate3d(${x}px, ${y}px, 0)`,
+                }}
+              />
+            )}
+          </For>
+        </div>
+      </Show>
+    </div>
+  );
+}

@@ -1,0 +1,155 @@
+import { Icon } from "@ui/icons";
+import { Button } from "@ui/kit";
+import { createEffect, createMemo, For, type JSX, on, Show } from "solid-js";
+import type { MediaItem } from "../client";
+import type { MediaCollection } from "../lists/collection";
+import type { GridFeedLoader } from "../lists/grid-feed";
+import type { ScrollLead } from "../media/loading";
+import { forwardReachOf, leadOf } from "../media/prewarm";
+import type { MediaGeometry } from "./geometry";
+import type { TilePosition } from "./masonry";
+import { SearchResultsSkeleton } from "./skeleton";
+
+/** Further pictures are asked for when so many windows of the wall are left below. */
+const AHEAD_WINDOWS = 2.5;
+
+export interface WallTile {
+  top: number;
+  height: number;
+  motion: ScrollLead;
+  priority: boolean;
+  preload: boolean;
+}
+
+/** Pictures without end. */
+export function PictureWall(props: {
+  loader: GridFeedLoader;
+  collection: MediaCollection;
+  geometry: MediaGeometry;
+  list: {
+    top(): number;
+    size(): { width: number; height: number };
+    target(): number | null;
+    motion(): { direction: 1 | -1; speed: number };
+    arrive(): void;
+  };
+  /** While something else covers the wall, it rests. */
+  isHidden: boolean;
+  /** It stands again where the person had left it. */
+  onArrive(): void;
+  renderTile(item: () => MediaItem, position: TilePosition, state: WallTile): JSX.Element;
+}) {
+  const { loader, list } = props;
+  const state = loader.state;
+  const height = () => list.size().height;
+  const lead = createMemo(() => leadOf(list.motion(), height()));
+  const layout = createMemo(() =>
+    props.geometry.feed(loader.slots(), list.size().width, list.top(), height(), {
+      lead: forwardReachOf(list.motion(), height()),
+    }),
+  );
+  const priorities = createMemo(() => props.geometry.priorities(layout().positions, list.top(), height()));
+  const isShort = (bottom: number) => !state().error && !!state().nextCursor && bottom > layout().height;
+
+  // The list tells anew after each answer: there may be more to bring back.
+  createEffect(
+    on([layout, state], ([{ positions }]) => {
+      if (!props.isHidden) loader.ensure(positions.map(({ key }) => key));
+    }),
+  );
+  createEffect(() => {
+    const target = list.target();
+    if (state().pending || props.isHidden || list.size().width === 0) return;
+    if (target !== null) {
+      if (target > 0 && (!state().ready || isShort(target + height()))) {
+        if (state().ready) void loader.load(true);
+        return;
+      }
+      list.arrive();
+      props.onArrive();
+    } else if (isShort(list.top() + height() * (1 + AHEAD_WINDOWS))) void loader.load(true);
+  });
+
+  return (
+    <>
+      <Show when={state().error}>
+        <div
+          role="alert"
+          class="sticky top-0 z-10 flex items-center justify-center gap-2 border-seam border-b bg-background p-2"
+        >
+          <Icon name="alert-warning" class="text-warning" />
+          {state().error}
+          <Button variant="secondary" onClick={loader.retry}>
+            Retry feed
+          </Button>
+        </div>
+      </Show>
+      <Show
+        when={loader.slots().length > 0}
+        fallback={
+          <Show
+            when={!state().ready}
+            fallback={<p class="pt-28 text-center font-medium text-lg">No references found.</p>}
+          >
+            <Show when={!state().error && list.size().width > 0}>
+              <div class="pt-4 max-[820px]:pt-2">
+                <SearchResultsSkeleton
+                  geometry={props.geometry}
+                  width={list.size().width}
+                  height={height()}
+                  label="Loading inspiration"
+                />
+              </div>
+            </Show>
+          </Show>
+        }
+      >
+        <div class="py-4 max-[820px]:py-2" classList={{ invisible: !!list.target() }}>
+          <div
+            class="virtual-canvas relative mx-auto"
+            style={{ width: `${layout().width}px`, height: `${layout().height}px` }}
+          >
+            <For each={layout().positions}>
+              {(position) => (
+                <Show
+                  when={props.collection.get(position.key)}
+                  fallback={
+                    <div
+                      hidden={props.collection.isDeleted(position.key)}
+                      class="route-loading-board-tile absolute top-0 left-0 rounded-lg bg-input"
+                      style={{
+                        width: `${position.width}px`,
+                        height: `${position.height}px`,
+                        transform: `translate3d(${position.x}px, ${position.y}px, 0)`,
+                      }}
+                    />
+                  }
+                >
+                  {(item) =>
+                    props.renderTile(item, position, {
+                      get top() {
+                        return list.top();
+                      },
+                      get height() {
+                        return height();
+                      },
+                      get motion() {
+                        return lead();
+                      },
+                      get priority() {
+                        return !props.isHidden && priorities().high.has(position.key);
+                      },
+                      get preload() {
+                        return !props.isHidden && priorities().preload.has(position.key);
+                      },
+                    })
+                  }
+                </Show>
+              )}
+            </For>
+          </div>
+        </div>
+      </Show>
+    </>
+  );
+}
