@@ -5,6 +5,8 @@ import { Toaster } from "@ui/kit";
 import { show } from "@ui/kit/testing";
 import { ThemePreferenceProvider } from "@ui/theme";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+// The first call would have to wait for them.
+import "../tools";
 import { AiLinkConnector, availableCarriers, openLinkSetup } from ".";
 import { claudeCodeCommand } from "./setup-texts";
 

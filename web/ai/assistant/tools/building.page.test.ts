@@ -29,6 +29,10 @@ test("each call is one step that undo takes back, and what was made is told agai
     ],
   });
   expect(world.history.undoCount).toBe(7);
+  // A new place of what moves is a part of its motion.
+  const { note } = await call(world, "update_layer", { layer_id, x: 50 });
+  expect(note).toContain("set a keyframe at the playhead");
+  await call(world, "undo");
   const frame = await call(world, "get_frame", { frame_id });
   expect(frame.connection.image_ref).toMatch(/^frame:velk:frame-.{6}$/);
   expect(frame.children).toMatchObject([

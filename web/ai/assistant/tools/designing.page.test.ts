@@ -74,6 +74,9 @@ test("layers are stacked, cut, put into a sequence and taken out of it", async (
   const { group_id } = await asOneStep("group_layers", { layer_ids: [a, b, c], sequence: true });
   const { Computed } = world.components;
   expect([a, b, c].map((clip) => Computed.start[clip])).toEqual([0, 30, 90]);
+  const last = await shape({ parent_id: group_id });
+  expect(Computed.start[last]).toBe(135);
+  await call(world, "delete_layer", { layer_id: last });
   expect(await asOneStep("set_transition", { layer_id: a, type: "dissolve", seconds: 0.5 })).toEqual({
     ok: true,
   });

@@ -1,3 +1,4 @@
+import { setIsReadOnly } from "@cloud/sync/status";
 import { type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
 import { beginTextEdit, endTextEdit } from "@engine/canvas/tools/text";
 import { loadFontWithTimeout } from "@engine/text";
@@ -64,4 +65,16 @@ test("calls wait until the person has let go of what they drag", async () => {
   expect((await calls).filter(({ isError }) => isError)).toEqual([]);
   expect(Position.x[text]).toBe(150);
   expect(world.history.undoCount).toBe(before + 11);
+});
+
+test("what a teammate edits can only be looked at", async () => {
+  setIsReadOnly(true);
+  try {
+    const [{ isError, content }] = await callMany(1);
+    expect([isError, content]).toEqual([true, [{ type: "text", text: expect.stringContaining("teammate") }]]);
+    expect((await velkAiCallTool(world, "get_project")).isError).toBeUndefined();
+  } finally {
+    setIsReadOnly(false);
+  }
+  expect(world.history.undoCount).toBe(0);
 });

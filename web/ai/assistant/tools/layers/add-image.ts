@@ -1,11 +1,11 @@
 import { writeCornerRadius } from "@engine/edit/appearance";
 import { createAssetLayer } from "@engine/media/import/insert";
-import { appendChild, type EditorWorld, setComponent } from "@engine/world/core";
+import { type EditorWorld, setComponent } from "@engine/world/core";
 import {
   PLACE_SCHEMA,
   placeArgs,
+  putInto,
   requireParent,
-  setClipTime,
   TIME_SCHEMA,
   timeArgs,
 } from "../methods/create-layer";
@@ -47,9 +47,8 @@ export const addImageTool: Tool = {
       const parent = requireParent(world, args.parent_id, "parent_id");
       const made = createAssetLayer(world, requirePicture(world, args.media_id), null);
       setComponent(world, made, world.components.Position, place);
-      appendChild(world, made, parent);
+      putInto(world, made, parent, time);
       if (width !== undefined || height !== undefined) resizeLayer(world, made, { width, height });
-      if (time) setClipTime(world, made, time);
       if (radius !== undefined) writeCornerRadius(world, made, radius);
       return made;
     });

@@ -6,7 +6,7 @@ const historyTool = (name: "undo" | "redo", description: string): Tool => ({
   inputSchema: objectSchema(),
   async run(world, _args, call) {
     // Nothing can be taken back from underneath an edit that is still being made.
-    await call.whenFree();
+    await call.whenWritable();
     const { history } = world;
     history[name]();
     world.rebuildTimelineIndex();

@@ -5,6 +5,7 @@ import { setShape } from "@engine/edit/transform";
 import { layerFills } from "@engine/paints";
 import { layoutText } from "@engine/text";
 import { applyTextStyleToMany, listTextRanges, shiftTextRanges } from "@engine/text/style";
+import { findKeyframeTrack } from "@engine/world/animation";
 import {
   attachComponent,
   deleteEntity,
@@ -63,6 +64,19 @@ function requireFill(world: EditorWorld, layer: number): number {
 function requireTextLayer(world: EditorWorld, layer: number, name: string): void {
   if (!isTextLayer(world, layer)) throw new Error(`${name} is for text layers`);
 }
+
+/** The channels that arguments write to. */
+const CHANNELS: Readonly<Record<string, string>> = {
+  ...{ x: "position.x", y: "position.y", width: "width", height: "height", rotation: "rotation" },
+  ...{ opacity: "opacity", corner_radius: "vertexRadius", volume_db: "volume" },
+  font_size: "textStyle.fontSize",
+};
+
+/** What of it moves by keyframes: a new value is one of them, where the playhead stands. */
+const animatedAmong = (world: EditorWorld, layer: number, args: ToolArguments): string[] =>
+  Object.keys(CHANNELS).filter(
+    (name) => args[name] !== undefined && findKeyframeTrack(world, layer, CHANNELS[name]!) !== null,
+  );
 
 type Edit = (layer: number) => void;
 
@@ -153,10 +167,13 @@ export const updateLayerTool: Tool = {
     requireLayer(world, args.layer_id, "layer_id");
     const edits = readEdits(world, args);
     if (!edits.length) throw new Error("Nothing to change");
-    await call.edit("update layer", () => {
+    const animated = await call.edit("update layer", () => {
       const layer = requireLayer(world, args.layer_id, "layer_id");
+      const names = animatedAmong(world, layer, args);
       for (const edit of edits) edit(layer);
+      return names;
     });
-    return toolTextResult({ ok: true });
+    const note = `${animated.join(", ")}: animated, so this set a keyframe at the playhead — set_keyframes changes the whole motion`;
+    return toolTextResult({ ok: true, ...(animated.length && { note }) });
   },
 };

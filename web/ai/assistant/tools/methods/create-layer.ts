@@ -1,4 +1,5 @@
-import { isTextLayer } from "@engine/edit/kinds";
+import { rippleSequentialChildren } from "@engine/clips";
+import { isSequence, isTextLayer } from "@engine/edit/kinds";
 import {
   appendChild,
   createEntity,
@@ -6,6 +7,7 @@ import {
   type GeometryKind,
   PaintKind,
   setComponent,
+  stackingOrderOf,
 } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
 import { LENGTH, optionalNumberArg, PLACE, TIME } from "../protocol/arguments";
@@ -31,11 +33,22 @@ export interface NewLayer {
   time?: ClipTime;
 }
 
-/** Lets a layer be seen for a while. */
-export function setClipTime(world: EditorWorld, layer: number, { start, length }: ClipTime): void {
+function setClipTime(world: EditorWorld, layer: number, { start, length }: ClipTime): void {
   const { Delay, Trim } = world.components;
   setComponent(world, layer, Delay, start);
   setComponent(world, layer, Trim, { start: 0, end: length });
+}
+
+/** Puts a new layer in front of what its parent holds. In a sequence it comes last, unless it has a time. */
+export function putInto(world: EditorWorld, layer: number, parent: number, time?: ClipTime): void {
+  const { Computed } = world.components;
+  const ends = isSequence(world, parent)
+    ? stackingOrderOf(world, parent).map((clip) => (Computed.end[clip] ?? 0) - (Computed.delay[parent] ?? 0))
+    : [];
+  appendChild(world, layer, parent);
+  if (time) setClipTime(world, layer, time);
+  else if (ends.length) setComponent(world, layer, world.components.Delay, Math.max(...ends));
+  if (isSequence(world, parent)) rippleSequentialChildren(world, parent);
 }
 
 /** Makes a layer in front of what its parent holds. Call it within a step. */
@@ -49,8 +62,7 @@ export function createLayer(
   setComponent(world, layer, Name, name);
   setComponent(world, layer, Position, { x, y });
   if (size) resizeEntity(world, layer, { ...size });
-  appendChild(world, layer, parent);
-  if (time) setClipTime(world, layer, time);
+  putInto(world, layer, parent, time);
   return layer;
 }
 

@@ -1,3 +1,4 @@
+import { isReadOnlyHere } from "@cloud/sync/status";
 import { settleEdits } from "@engine/canvas/gestures";
 import { activeTextEdit } from "@engine/canvas/tools/text";
 import { type EditorWorld, HISTORY_LIMIT, type StepSerial } from "@engine/world/core";
@@ -28,8 +29,11 @@ export interface ToolCall {
   readonly isFromChat: boolean;
   /** The undo steps that it made: one, unless the person changed something in between. */
   readonly steps: readonly StepSerial[];
-  /** Waits until the person is in the middle of nothing. The project may be another one then: read it again. */
-  whenFree(): Promise<void>;
+  /**
+   * Waits until the person is in the middle of nothing; throws when the project can't be changed here. It may look
+   * different then: read it again.
+   */
+  whenWritable(): Promise<void>;
   /**
    * Changes the project, as soon as the person is in the middle of nothing. All edits of a call are one undo step.
    * When `work` throws, nothing of it stays.
@@ -62,6 +66,16 @@ export function beginToolCall(world: EditorWorld, isFromChat: boolean): ToolCall
     }
   }
 
+  async function whenWritable(): Promise<void> {
+    // Others wait, too, and one of them may have begun in the meantime.
+    while (history.isTransacting) await whenFree();
+    if (world.store.queue.isClosed) throw new Error("The project was closed. Nothing was changed.");
+    if (isReadOnlyHere())
+      throw new Error(
+        "This project can only be looked at here now: a teammate is editing it, or the person has a Viewer seat. Nothing was changed.",
+      );
+  }
+
   /** Makes a step one with the call's last one, unless something of the person's lies between. */
   function join(serial: StepSerial): void {
     const [before, newest] = history.velkUndoTop(2);
@@ -73,17 +87,17 @@ export function beginToolCall(world: EditorWorld, isFromChat: boolean): ToolCall
   return {
     isFromChat,
     steps,
-    whenFree,
+    whenWritable,
     async edit(label, work) {
-      while (history.isTransacting) await whenFree();
-      if (world.store.queue.isClosed) throw new Error("The project was closed. Nothing was changed.");
+      do await whenWritable();
+      while (history.isTransacting);
       const before = history.newestSerial;
       const result = runAiTransaction(world, label, work);
       if (history.newestSerial !== before) join(history.newestSerial);
       return result;
     },
     async adopt(label, work) {
-      while (history.isTransacting) await whenFree();
+      await whenWritable();
       const before = history.newestSerial;
       const result = await work();
       for (const step of history.velkUndoTop(HISTORY_LIMIT))
