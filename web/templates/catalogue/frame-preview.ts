@@ -12,15 +12,13 @@ let source: EditorWorld | undefined;
 export const openFramePreview = (
   frame: ReadyFrame,
   photos: () => Promise<ImageBitmap[]>,
-  mode: "realtime" | "offline",
-): Promise<TemplatePreview> => ("load" in frame ? openStored(frame) : openDrawn(frame, photos, mode));
+): Promise<TemplatePreview> => ("load" in frame ? openStored(frame) : openDrawn(frame, photos));
 
 async function openDrawn(
   { width, height, preview }: DrawnFrame,
   photos: () => Promise<ImageBitmap[]>,
-  mode: "realtime" | "offline",
 ): Promise<TemplatePreview> {
-  const opened = await preview(await photos(), mode);
+  const opened = await preview(await photos());
   return {
     ...opened,
     draw(context, seconds) {

@@ -36,25 +36,29 @@ export interface TemplatePreview {
   release(): void;
 }
 
-export const openPreview = (entry: CatalogueEntry, mode: "realtime" | "offline"): Promise<TemplatePreview> =>
-  entry.frame ? openFramePreview(entry.frame, loadSamples, mode) : openFamilyPreview(entry, mode);
+/** Its frames are whole once they are prepared: a picture must not give way to one that is still loading. */
+const openPreview = (entry: CatalogueEntry): Promise<TemplatePreview> =>
+  entry.frame ? openFramePreview(entry.frame, loadSamples) : openFamilyPreview(entry);
 
 /** Opens a template that moves on the page; null where that would stop it: scenes in space need a graphics card. */
 export async function openMoving(key: string): Promise<TemplatePreview | null> {
   const entry = catalogueEntry(key);
-  const family = await entry?.family?.load();
-  const isInSpace = family && "open" in family && family.open.isInSpace;
-  return entry && !(isInSpace && !hasGraphicsCard()) ? openPreview(entry, "realtime") : null;
+  if (!entry) return null;
+  if (entry.family && !hasGraphicsCard()) {
+    const [contents, { params }] = await Promise.all([entry.family.load(), loadPreset(entry)]);
+    if ("open" in contents && contents.open.isInSpace?.(params)) return null;
+  }
+  return openPreview(entry);
 }
 
 /** Opens a template with sample photos in its slots. */
-async function openFamilyPreview(entry: FamilyEntry, mode: "realtime" | "offline"): Promise<TemplatePreview> {
+async function openFamilyPreview(entry: FamilyEntry): Promise<TemplatePreview> {
   const [{ params, stage }, family, photos] = await Promise.all([
     loadPreset(entry),
     entry.family.load(),
     loadSamples(),
   ]);
-  const painter = openFamily(family, { mode, repaint: () => {}, isDraft: true });
+  const painter = openFamily(family, { mode: "offline", repaint: () => {}, isDraft: true });
   const count = Math.min(
     photos.length * 4,
     Number(family.placeholders?.(params) ?? params.count) || DEFAULT_COUNT,
@@ -97,7 +101,7 @@ function contrastOf(canvas: OffscreenCanvas): number {
 
 /** What stands in where no picture was made yet. The script that makes them calls it too. */
 export async function drawStill(entry: CatalogueEntry): Promise<Blob> {
-  const preview = await openPreview(entry, "offline");
+  const preview = await openPreview(entry);
   let best = { canvas: new OffscreenCanvas(1, 1), contrast: -1 };
   try {
     const { loopSec, still } = preview;

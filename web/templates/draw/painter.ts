@@ -55,7 +55,7 @@ export interface TemplatePainter {
 
 export type OpenPainter = ((host: PainterHost) => TemplatePainter) & {
   /** Without a graphics card its frames take long. */
-  isInSpace?: boolean;
+  isInSpace?(params: TemplateParams): boolean;
 };
 
 /** Draws a family that is nothing but cards with pictures. */

@@ -39,7 +39,7 @@ export interface FramePreview {
 
 /** Several templates in one frame. `photos` stand in for the pictures of whoever places it. */
 export interface DrawnFrame extends Placeable {
-  preview(photos: readonly ImageBitmap[], mode: "realtime" | "offline"): Promise<FramePreview>;
+  preview(photos: readonly ImageBitmap[]): Promise<FramePreview>;
 }
 
 export interface StoredFrame extends Placeable {

@@ -7,8 +7,7 @@ const frameOf = (layout: SocialLayout): DrawnFrame => {
     ...{ slug, name, width, height },
     place: async (world, point) =>
       (await import("./social")).velkPlacePresentation(world, slug, point ?? null),
-    preview: async (photos, mode) =>
-      (await import("./social-preview")).openSocialPreview(layout, photos, mode),
+    preview: async (photos) => (await import("./social-preview")).openSocialPreview(layout, photos),
   };
 };
 

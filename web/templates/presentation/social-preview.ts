@@ -19,7 +19,6 @@ const SLIDES = 3;
 export async function openSocialPreview(
   known: SocialLayout,
   photos: readonly ImageBitmap[],
-  mode: "realtime" | "offline",
 ): Promise<FramePreview> {
   const [mockup, carousel] = await Promise.all([mockup01.load(), carousel01.load()]);
   // Layouts beside each other begin with different photos.
@@ -31,7 +30,8 @@ export async function openSocialPreview(
   const moving = layout.motion ? carouselOf(layout, options) : null;
   const row = moving ? [] : rowOfCards(layout, options);
   const cards = moving?.cards ?? row;
-  const open = (family: typeof mockup) => openFamily(family, { mode, repaint: () => {}, isDraft: true });
+  const open = (family: typeof mockup) =>
+    openFamily(family, { mode: "offline", repaint: () => {}, isDraft: true });
   const [painter, belt] = [open(mockup), open(carousel)];
   const drawCard = (context: Context2D, card: (typeof cards)[number], seconds: number) => {
     const pictures = card.images.map((image) => photos[Number(image) % photos.length]);

@@ -82,7 +82,7 @@ export function acquireSceneView(load: () => Promise<() => SceneView>): OpenPain
       },
     };
   };
-  return Object.assign(open, { isInSpace: true });
+  return Object.assign(open, { isInSpace: () => true });
 }
 
 /**

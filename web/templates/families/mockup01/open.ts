@@ -1,3 +1,4 @@
+import type { TemplateParams } from "@engine/world/templates";
 import { createHostedScreen, openChrome, whenScreensReady } from "../../chrome";
 import { drawnScreenOf } from "../../chrome/screens";
 import { sizeOfSlotPicture } from "../../draw/paint";
@@ -5,13 +6,14 @@ import type { OpenPainter, TemplatePainter } from "../../draw/painter";
 import { acquireDeviceView } from "../../scenes/devices";
 import { mockupRigOf } from "../../scenes/rigs/rigs";
 
-/** Shows a device in space, one of the screens that are drawn flat, or such a screen on a device. */
-export const open: OpenPainter = (host) => {
+const isFlatScreen = (params: TemplateParams) => mockupRigOf(params).chrome !== undefined;
+
+const openMockup: OpenPainter = (host) => {
   let painter: TemplatePainter | null = null;
   let isFlat = false;
   const screen = createHostedScreen((asset) => host.picture?.(asset) ?? null);
-  const painterOf = (params: Parameters<typeof mockupRigOf>[0]) => {
-    const wanted = mockupRigOf(params).chrome !== undefined;
+  const painterOf = (params: TemplateParams) => {
+    const wanted = isFlatScreen(params);
     if (!painter || wanted !== isFlat) {
       painter?.release?.();
       isFlat = wanted;
@@ -36,3 +38,8 @@ export const open: OpenPainter = (host) => {
     release: () => painter?.release?.(),
   };
 };
+
+/** Shows a device in space, one of the screens that are drawn flat, or such a screen on a device. */
+export const open = Object.assign(openMockup, {
+  isInSpace: (params: TemplateParams) => !isFlatScreen(params),
+});
