@@ -76,3 +76,16 @@ test("a frame is told by its name, and its template by the length of its loop", 
     { fix: expect.stringContaining(`make the frame exactly ${scenes[0].frames} frames`) },
   ]);
 });
+
+test("shots that follow one another in a film don't lie on one another", async () => {
+  const { world } = await createStage();
+  const size = { width: 1080, height: 1920, background: "#14110f" };
+  const shots = [];
+  for (const name of ["One", "Two"]) {
+    const words = text({ text: `Shot ${name}` });
+    const { frame_id } = await call(world, "compose_frame", { create: { ...size, name }, layers: [words] });
+    shots.push({ frame_id, duration: 60 });
+  }
+  const { reel_id } = await call(world, "make_reel", { name: "Film", shots });
+  expect((await call(world, "check_design", { frame_id: reel_id })).issues).toEqual([]);
+});

@@ -25,12 +25,24 @@ export interface FlatLayer extends Box {
   node: TreeOutlineNode;
 }
 
+interface Span {
+  start: number;
+  end: number;
+}
+
+/** Nothing is seen longer than what it lies in. */
+const within = (inner: Span, outer: Span): Span => ({
+  start: Math.max(inner.start, outer.start),
+  end: Math.min(inner.end, outer.end),
+});
+
 /**
  * All layers of a frame, those in front last. What lies in a template or in a frame inside the frame is left out: it is
  * a piece of its own.
  */
 export function flattenFrameLayers(world: EditorWorld, frame: TreeOutlineNode): FlatLayer[] {
-  const visit = (parent: TreeOutlineNode, across: number, down: number): FlatLayer[] =>
+  const { Computed } = world.components;
+  const visit = (parent: TreeOutlineNode, across: number, down: number, seen: Span): FlatLayer[] =>
     (parent.children ?? []).flatMap((node) => {
       const place = restingPlace(world, node.eid, node);
       const [x, y] = [across + place.x, down + place.y];
@@ -39,10 +51,12 @@ export function flattenFrameLayers(world: EditorWorld, frame: TreeOutlineNode): 
         ? { ...letters, x: x + letters.x, y: y + letters.y }
         : { x, y, w: node.width ?? 0, h: node.height ?? 0 };
       const own = { eid: node.eid, name: node.name ?? node.kind, node, parent: parent.eid };
-      const layer: FlatLayer = { ...own, ...box, left: x, ...restOf(world, node.eid) };
-      return node.template || node.kind === "scene" ? layer : [layer, ...visit(node, x, y)];
+      const layer: FlatLayer = { ...own, ...box, left: x, ...within(restOf(world, node.eid), seen) };
+      if (node.template || node.kind === "scene") return layer;
+      const span = { start: Computed.start[node.eid] ?? 0, end: Computed.end[node.eid] ?? Infinity };
+      return [layer, ...visit(node, x, y, within(span, seen))];
     });
-  return visit(frame, 0, 0);
+  return visit(frame, 0, 0, { start: Number.NEGATIVE_INFINITY, end: Computed.end[frame.eid] ?? Infinity });
 }
 
 export const isSeenTogether = (a: FlatLayer, b: FlatLayer): boolean => a.start < b.end && b.start < a.end;

@@ -23,9 +23,10 @@ const presetList = EASING_PRESETS.map(
 
 export const VELK_AI_INSTRUCTIONS = VELK_AI_INSTRUCTIONS_BASE.replace("{EASING_PRESETS}", () => presetList);
 
+/** Without the taste library, the design method and attachments, which only the chat has. */
 export const externalInstructions = (instructions: string): string =>
   instructions
     .split("\n")
-    .filter((line) => !/TASTE LIBRARY|get_taste|For design work:/.test(line))
+    .filter((line) => !/TASTE LIBRARY|get_taste|For design work:|import_attachment/.test(line))
     .map((line) => line.replace(/brand \(THE DESIGN METHOD[^)]*\), /, "").replace(", style.", "."))
     .join("\n");

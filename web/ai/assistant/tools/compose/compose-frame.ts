@@ -1,4 +1,4 @@
-import { DEFAULT_CLIP_LENGTH, type EditorWorld } from "@engine/world/core";
+import type { EditorWorld } from "@engine/world/core";
 import { addAnimationTool } from "../animation/add-animation";
 import { ANIMATION_FIELDS } from "../animation/fields";
 import { checkDesignTool } from "../design-check/check-design";
@@ -156,9 +156,9 @@ export const composeFrameTool: Tool = {
     const length = optionalNumberArg(args.duration) ?? 0;
     for (const [at, given] of descriptions.entries()) {
       const description = isRecord(given) ? { ...given } : {};
-      // In a long frame a layer would be gone before the end, and nobody asked for that.
+      // Unless it is told otherwise, a layer goes with its frame.
       const rest = length - (optionalNumberArg(description.start) ?? 0);
-      if (rest > DEFAULT_CLIP_LENGTH) description.duration ??= rest;
+      if (rest > 0) description.duration ??= rest;
       try {
         layers.push(await addLayer(step, frame, description));
       } catch (error) {
