@@ -1,4 +1,5 @@
 import { entityScreenQuad, entityScreenTransform, isTilted } from "@engine/canvas/camera";
+import { isOnlyHeard } from "@engine/edit/kinds";
 import { adjustmentOf, readMatrix } from "@engine/transforms";
 import {
   anyOf,
@@ -41,7 +42,7 @@ export interface TransformSnapshot {
   scaleY: number;
 }
 
-const exclusions = new Set<(world: EditorWorld, eid: number) => boolean>();
+const exclusions = new Set<(world: EditorWorld, eid: number) => boolean>([isOnlyHeard]);
 
 /** Layers that a feature keeps off the canvas for now have no frame, no outline and no picking either. */
 export function registerCanvasExclusion(test: (world: EditorWorld, eid: number) => boolean): () => void {
