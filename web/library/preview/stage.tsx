@@ -14,6 +14,7 @@ import {
   Show,
   Switch,
 } from "solid-js";
+import { AudioTileBars } from "../tiles/library-preview";
 import { MediaTile } from "../tiles/media-tile";
 import {
   fileKeyOf,
@@ -266,7 +267,12 @@ function SoundStage(props: { tile: PreviewItem; src: string; player: MediaPlayer
         if (width && duration) props.player.seek(((event.clientX - left) / width) * duration);
       }}
     >
-      <Show when={props.tile.asset}>{(asset) => <MediaTile asset={asset()} class="rounded-lg" />}</Show>
+      <Show
+        when={props.tile.asset}
+        fallback={<Show when={props.tile.row}>{(row) => <AudioTileBars row={row()} />}</Show>}
+      >
+        {(asset) => <MediaTile asset={asset()} class="rounded-lg" />}
+      </Show>
       <i class="absolute inset-y-0 w-px bg-foreground" style={{ left: `${at() * 100}%` }} />
       <span
         class="absolute -top-6 font-mono text-2xs text-muted-foreground"

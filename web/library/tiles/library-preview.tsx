@@ -153,7 +153,7 @@ export function AudioTileBars(props: { row: LibraryFileRow }) {
   return (
     <div
       ref={ref}
-      class="absolute inset-0 flex items-center gap-px bg-clip-audio-background p-1 text-clip-audio-primary"
+      class="absolute inset-0 flex items-center gap-px rounded-lg bg-clip-audio-background p-1 text-clip-audio-primary"
     >
       <For each={bars()}>
         {(peak) => (

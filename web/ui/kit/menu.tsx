@@ -6,6 +6,7 @@ import { cn } from "./classes";
 import { holdFocusKeeper } from "./focus";
 import { menuLook } from "./menu-look";
 import { part } from "./part";
+import { keepReadable } from "./top-layer";
 
 /**
  * Takes the focus keeper while something is open. The keys belong to the editor again as soon as it closes: one that
@@ -59,7 +60,7 @@ export const ContextMenuPortal = Context.Portal;
 
 export function ContextMenuContent(props: ComponentProps<typeof Context.Content<"div">>) {
   return (
-    <Context.Portal>
+    <Context.Portal ref={keepReadable as never}>
       <Context.Content
         data-slot="context-menu-content"
         {...props}
@@ -113,7 +114,7 @@ export function ContextMenuSubTrigger(
 
 export function ContextMenuSubContent(props: ComponentProps<typeof Context.SubContent<"div">>) {
   return (
-    <Context.Portal>
+    <Context.Portal ref={keepReadable as never}>
       <Context.SubContent
         data-slot="context-menu-sub-content"
         {...props}
@@ -158,7 +159,7 @@ function keepFocusGone(event: Event): void {
 
 export function DropdownMenuContent(props: ComponentProps<typeof Dropdown.Content<"div">>) {
   return (
-    <Dropdown.Portal>
+    <Dropdown.Portal ref={keepReadable as never}>
       <Dropdown.Content
         data-slot="dropdown-menu-content"
         {...props}
@@ -210,7 +211,7 @@ export function DropdownMenuSubTrigger(
 
 export function DropdownMenuSubContent(props: ComponentProps<typeof Dropdown.SubContent<"div">>) {
   return (
-    <Dropdown.Portal>
+    <Dropdown.Portal ref={keepReadable as never}>
       <Dropdown.SubContent
         data-slot="dropdown-menu-sub-content"
         {...props}

@@ -5,6 +5,7 @@ import { cn } from "./classes";
 import { fieldGround, fieldLine } from "./field-look";
 import { menuLook } from "./menu-look";
 import { part } from "./part";
+import { keepReadable } from "./top-layer";
 
 export const Select = part(Kobalte.Root, "select", "min-w-0");
 export const SelectPortal = Kobalte.Portal;
@@ -48,11 +49,6 @@ export function IconValueSelectTrigger(
     </Kobalte.Trigger>
   );
 }
-
-/** A dialog hides all that stands outside it from screen readers, a list that its own select opened included. */
-const keepReadable = (place: HTMLElement) => {
-  place.dataset.reactAriaTopLayer = "true";
-};
 
 export function SelectContent(props: ComponentProps<typeof Kobalte.Content<"div">>) {
   const [own, rest] = splitProps(props, ["class", "children"]);

@@ -7,6 +7,7 @@ import {
   type BinRow,
   fetchBinListing,
   importLibraryAsset,
+  libraryListingStore,
   purgeBinFile,
   restoreBinFile,
 } from "../../account";
@@ -57,7 +58,8 @@ export function createRecentlyDeletedBin({
 }) {
   const [isOpen, setOpen] = createSignal(false);
   const [listing, { refetch }] = createResource(
-    () => ({ isOpen: isOpen() }),
+    // Other devices put files here, too, which the library then lacks.
+    () => ({ isOpen: isOpen(), library: libraryListingStore.listing() }),
     () => fetchBinListing(),
   );
   onCleanup(onLibraryChange(() => void refetch()));
