@@ -2,7 +2,13 @@ import { currentUser } from "@engine/cloud";
 import { fetchCloudHead, StudioApiError } from "@engine/cloud/studio";
 import { createFolderTree } from "@engine/media/import";
 import { assetsRevision } from "@engine/media/source";
-import { type DocumentSnapshot, getProjectEntry, getSyncState, type ProjectStore } from "@engine/store";
+import {
+  type DocumentSnapshot,
+  getProjectEntry,
+  getSyncState,
+  type ProjectStore,
+  type ProjectSyncState,
+} from "@engine/store";
 import { type EditorWorld, hasEntities } from "@engine/world/core";
 import { createEffect, onCleanup } from "solid-js";
 import { saveClosedProjectsSoon } from "./closed";
@@ -47,7 +53,7 @@ function mapSaveError(error: unknown): { status: SyncStatus; mayPass: boolean } 
   if (kind === "offline") return { status: { kind: "offline" }, mayPass: true };
   if (kind === "deleted") return { status: { kind: "deleted" }, mayPass: false };
   if (kind === "locked") {
-    const reason = !detail || detail.error === "editing_elsewhere" ? "teammate" : "view-only";
+    const reason = detail?.error === "editing_elsewhere" ? "teammate" : "view-only";
     return { status: { kind: "locked", reason }, mayPass: true };
   }
   if (kind === "unauthenticated") return { status: { kind: "local", reason: "signed-out" }, mayPass: false };
@@ -99,6 +105,8 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
   let progress: SyncStatus | null = null;
   let hasFilesLeft = false;
   let isToldLater = false;
+  /** The state whose files were looked for while somebody else was editing. */
+  let lookedOnAt = -1;
 
   const untilNextLook = () => {
     if (document.visibilityState === "hidden") return LOOK_WHILE_HIDDEN_MS;
@@ -137,20 +145,23 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
   }
 
   /** Brings files to the account and from there, while the person goes on working and saving. */
-  async function moveFiles(saved: DocumentSnapshot) {
+  async function moveFiles(saved: DocumentSnapshot | null) {
     const tell = (kind: "uploading" | "loading") => (done: number, total: number) => {
       progress = { kind, done, total };
       if (!isRunning) setSyncStatus(progress);
     };
-    const answer = await uploadFiles(world.assets, saved, refused, tell("uploading"), signal);
-    hasFilesLeft = !answer.isWhole;
-    // The document has to tell the other devices where they are, or why they aren't there.
-    if (answer.hasNews) isToldLater = true;
+    if (saved) {
+      const answer = await uploadFiles(world.assets, saved, refused, tell("uploading"), signal);
+      hasFilesLeft = !answer.isWhole;
+      // The document has to tell the other devices where they are, or why they aren't there.
+      if (answer.hasNews) isToldLater = true;
+    }
     damaged ??= await findDamagedFiles(world);
     await fillFiles(world, damaged, refused, tell("loading"), signal);
   }
 
-  function startTransfer(saved: DocumentSnapshot) {
+  /** Without a saved document, only from there. */
+  function startTransfer(saved: DocumentSnapshot | null) {
     if (transfer) {
       hasFilesLeft = true;
       return;
@@ -190,12 +201,13 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
       background = world.background;
       revision++;
     }
+    if (isReadOnlyHere()) return lookOn(userId, state);
     const isRetryDue = refused.size > 0 && Date.now() - refusedAt > REFUSALS_LAST_MS;
     const areFilesDue = isToldLater || (hasFilesLeft && !transfer);
     if (revision === savedRevision && !isRetryDue && !areFilesDue) {
       const head = await fetchCloudHead(projectId, signal);
       if (head && head.version === state.syncedVersion && head.doc_sha256 === state.syncedHash) {
-        if (!isReadOnlyHere()) await savePicture(projectId, userId);
+        await savePicture(projectId, userId);
         return untilNextLook();
       }
     }
@@ -228,15 +240,27 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
     return untilNextLook();
   }
 
+  /** Takes in what somebody else does. What was made here before waits for the person's next turn. */
+  async function lookOn(userId: string, state: ProjectSyncState): Promise<number> {
+    const before = revision;
+    const head = await fetchCloudHead(projectId, signal);
+    if (!head) throw new StudioApiError("deleted", "This project was deleted on another device");
+    const isSame = head.version === state.syncedVersion && head.doc_sha256 === state.syncedHash;
+    if (!isSame && revision === before) {
+      const delay = await takeOver(copiesOfOpenProject(userId));
+      if (hasToWait || delay > 0) return delay;
+    }
+    // Nothing more is to be done for the same state.
+    if (lookedOnAt !== revision) startTransfer(null);
+    lookedOnAt = revision;
+    summarize();
+    return untilNextLook();
+  }
+
   function copiesOfOpenProject(userId: string): ProjectCopies {
     const copies = copiesOfProject(projectId, userId, signal);
     return {
       ...copies,
-      async save(snapshot, baseVersion) {
-        // The service would refuse it. What was made here before waits for the person's next turn.
-        if (isReadOnlyHere()) throw new StudioApiError("locked", "Somebody else is editing this project");
-        return copies.save(snapshot, baseVersion);
-      },
       async learnFiles(saved) {
         await copies.learnFiles(saved);
         await takeOverReasons(world, saved);

@@ -49,7 +49,7 @@ export function TeamReadOnlyNotice(props: {
     <Portal>
       <Switch>
         <Match when={props.state.kind === "ended" || props.state.kind === "left"}>
-          <div class="fixed inset-0 top-[var(--window-bar,0px)] z-40 grid place-items-center bg-scrim">
+          <div class="fixed inset-0 top-[var(--window-bar,0px)] z-40 grid place-items-center bg-black/50">
             <EmptyState
               page
               class="w-82 max-w-[calc(100%-32px)] rounded-xl border bg-background p-6 shadow-panel"
