@@ -32,6 +32,7 @@ const MOST_REFRESHED_PAGES = 6;
 const FILL_MARGIN = 40;
 const LOAD_MARGIN = 600;
 const TRACKED_LETTERS = 60;
+const TILES_A_FRAME = 12;
 /** Whoever presses "Retry" again and again doesn't keep a service down that is just coming back. */
 const RETRY_MS = 1000;
 
@@ -149,6 +150,16 @@ export function createStockBrowser(scroller: () => HTMLElement) {
     });
   }
 
+  /** Adds pictures a few in a frame, so that none takes long. Answers whether anybody still wanted them at the end. */
+  async function showMore(mine: number, shown: StockImage[], added: StockImage[]): Promise<boolean> {
+    for (let end = TILES_A_FRAME; ; end += TILES_A_FRAME) {
+      setImages([...shown, ...added.slice(0, end)]);
+      if (end >= added.length) return true;
+      await new Promise(requestAnimationFrame);
+      if (mine !== loads) return false;
+    }
+  }
+
   async function load(wanted: number, isAppending: boolean): Promise<void> {
     const mine = ++loads;
     const asked = filter();
@@ -168,8 +179,9 @@ export function createStockBrowser(scroller: () => HTMLElement) {
       const shown = isAppending ? images() : [];
       // What was saved or taken away meanwhile moves others from one page to the next.
       const known = new Set(shown.map(({ id }) => id));
+      const added = found.images.filter(({ id }) => !known.has(id));
+      if (!(await showMore(mine, shown, added))) return;
       batch(() => {
-        setImages([...shown, ...found.images.filter(({ id }) => !known.has(id))]);
         setHasMore(found.hasMore);
         setLoading(false);
       });
@@ -213,12 +225,15 @@ export function createStockBrowser(scroller: () => HTMLElement) {
     page = 0;
     fetchedAt = ready.at;
     batch(() => {
-      setImages(ready.value.images);
-      setHasMore(ready.value.hasMore);
+      setHasMore(false);
       setLoading(false);
       setFailed(false);
     });
-    fill(mine);
+    void showMore(mine, [], ready.value.images).then((isWhole) => {
+      if (!isWhole) return;
+      setHasMore(ready.value.hasMore);
+      fill(mine);
+    });
   }
 
   function loadMoreNearEnd() {
