@@ -225,13 +225,15 @@ export function createStockBrowser(scroller: () => HTMLElement) {
     page = 0;
     fetchedAt = ready.at;
     batch(() => {
-      setHasMore(false);
-      setLoading(false);
+      setLoading(true);
       setFailed(false);
     });
     void showMore(mine, [], ready.value.images).then((isWhole) => {
       if (!isWhole) return;
-      setHasMore(ready.value.hasMore);
+      batch(() => {
+        setHasMore(ready.value.hasMore);
+        setLoading(false);
+      });
       fill(mine);
     });
   }

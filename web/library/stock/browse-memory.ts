@@ -50,5 +50,9 @@ export function readStockBrowseState(key: string | null, now: number): StockBrow
   return structuredClone(remembered);
 }
 
+/** A signature is a new one from time to time, and the picture behind it the same. */
+const describe = (images: readonly StockImage[]) =>
+  JSON.stringify(images.map((image) => ({ ...image, thumbUrl: image.thumbUrl.split("?")[0] })));
+
 export const sameStockImages = (a: readonly StockImage[], b: readonly StockImage[]): boolean =>
-  a.length === b.length && a.every((image, index) => JSON.stringify(image) === JSON.stringify(b[index]));
+  a.length === b.length && describe(a) === describe(b);
