@@ -27,6 +27,8 @@ desktopRoad(
     await dialog.getByRole("button", { name: "Setup for Claude Code, Cursor and other apps" }).click();
     const { velk } = JSON.parse(await dialog.getByText("mcpServers").innerText()).mcpServers;
     await tab.keys("Escape");
+    // The page has loaded more than a browser remembers by itself.
+    await page.evaluate(() => performance.setResourceTimingBufferSize(10_000));
     const before = await loadedTools();
 
     const client = new Client({ name: "an AI app", version: "1" });
