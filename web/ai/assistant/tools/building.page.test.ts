@@ -121,6 +121,8 @@ test("a frame shows live in a template, and the template's settings keep to its 
   expect(world.history.undoCount).toBe(steps + 1);
   const template = await call(world, "get_template", { frame_id: placed.frame_id });
   expect(template.images).toEqual([connection.image_ref]);
+  for (const name of ["undo", "undo", "redo", "redo"]) await call(world, name);
+  expect((await call(world, "get_frame", { frame_id })).connection).toEqual(connection);
   const shot = await call(world, "place_template", {
     family: "marquee01",
     into_frame_id: frame_id,

@@ -94,7 +94,7 @@ const frameOf = (world: EditorWorld, image: string): number | null => {
 };
 
 /** Makes the keys of frames a part of the open step that shows them: a redo has to find them, too. */
-function keepKeys(world: EditorWorld, images: readonly string[]): void {
+export function keepKeys(world: EditorWorld, images: readonly string[]): void {
   for (const image of images) {
     const frame = frameOf(world, image);
     if (frame !== null) setComponent(world, frame, world.components.Key, referencedFrameKey(image)!);

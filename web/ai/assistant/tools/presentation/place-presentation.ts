@@ -13,7 +13,7 @@ import {
 } from "@templates/presentation/social-layouts";
 import { openFirstFrame } from "../methods/entities";
 import { rememberPerson } from "../methods/selection";
-import { imageRefs, referenceTo } from "../methods/template";
+import { imageRefs, keepKeys, referenceTo } from "../methods/template";
 import { solidFillOf } from "../methods/tree";
 import {
   colorToHex,
@@ -137,6 +137,7 @@ async function placeLayout(world: EditorWorld, call: ToolCall, known: SocialLayo
     velkPlacePresentation(world, known.slug, null, { ...options, position }),
   );
   if (frame === null) throw new Error(`Could not place ${known.name}`);
+  await call.edit("show frames", () => keepKeys(world, [...(options.images ?? []), avatar ?? ""].flat()));
   giveBack(frame);
   openFirstFrame(world, frame);
   const notes = notesOn(known, layout.count, options);

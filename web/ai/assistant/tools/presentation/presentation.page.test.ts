@@ -31,4 +31,11 @@ test("posts, stories and an account are presented in one call each, with the per
     expect.objectContaining({ text: expect.objectContaining({ content: "harbour" }) }),
   );
   expect(world.history.undoCount).toBe(3);
+  // A frame among the cards is still found after an undo and a redo.
+  const { frame_id } = await call(world, "create_frame", { width: 1080, height: 1920 });
+  await place({ layout: "story 4", images: [frame_id] });
+  const key = world.components.Key[frame_id];
+  for (const name of ["undo", "undo", "redo", "redo"]) await call(world, name);
+  expect(world.components.Key[frame_id]).toBe(key);
+  expect(world.history.undoCount).toBe(5);
 });
