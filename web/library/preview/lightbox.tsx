@@ -1,5 +1,5 @@
 import { Icon } from "@ui/icons";
-import { Button, cn, Dialog, DialogContent, DialogTitle } from "@ui/kit";
+import { Button, cn, Dialog, DialogContent, DialogTitle, focusPanel } from "@ui/kit";
 import { createEffect, on, onCleanup, Show } from "solid-js";
 import { FileName } from "../tiles/file-name";
 import { holdPreviewFiles, type PreviewItem, prefetchPreviewNeighbours } from "./files";
@@ -57,10 +57,7 @@ export function MediaPreviewLightbox(props: {
         tabIndex={-1}
         showCloseButton={false}
         class="h-[min(88vh,920px)] w-[min(92vw,1320px)] max-w-none gap-0 overflow-hidden p-0"
-        onOpenAutoFocus={(event) => {
-          event.preventDefault();
-          content.focus({ preventScroll: true });
-        }}
+        onOpenAutoFocus={focusPanel}
         onPointerUp={() => setTimeout(keepFocus)}
         on:keydown={(event: KeyboardEvent) => {
           event.preventDefault();

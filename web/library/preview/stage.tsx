@@ -267,12 +267,14 @@ function SoundStage(props: { tile: PreviewItem; src: string; player: MediaPlayer
         if (width && duration) props.player.seek(((event.clientX - left) / width) * duration);
       }}
     >
-      <Show
-        when={props.tile.asset}
-        fallback={<Show when={props.tile.row}>{(row) => <AudioTileBars row={row()} />}</Show>}
-      >
-        {(asset) => <MediaTile asset={asset()} class="rounded-lg" />}
-      </Show>
+      <div class="absolute inset-0 overflow-hidden rounded-lg">
+        <Show
+          when={props.tile.asset}
+          fallback={<Show when={props.tile.row}>{(row) => <AudioTileBars row={row()} />}</Show>}
+        >
+          {(asset) => <MediaTile asset={asset()} />}
+        </Show>
+      </div>
       <i class="absolute inset-y-0 w-px bg-foreground" style={{ left: `${at() * 100}%` }} />
       <span
         class="absolute -top-6 font-mono text-2xs text-muted-foreground"

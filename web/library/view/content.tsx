@@ -392,7 +392,7 @@ function Files(props: {
   const isFolder = (id: string) => id.startsWith(FOLDER);
 
   return (
-    <ContextMenu modal={false}>
+    <ContextMenu>
       <ContextMenuTrigger
         ref={(element: HTMLElement) => {
           scroll = element;

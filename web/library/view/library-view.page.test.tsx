@@ -117,7 +117,10 @@ test("a long list comes into the page piece by piece, and a search finds files i
   await userEvent.keyboard("{Escape}");
   await expect.element(page.getByRole("region", { name: "Files" })).toHaveFocus();
   await userEvent.keyboard("{ArrowRight}{ArrowRight}{ArrowDown} ");
-  await expect.element(page.getByRole("dialog", { name: "photo 6.png" })).toBeVisible();
+  await expect.element(page.getByRole("dialog", { name: "photo 6.png" })).toHaveFocus();
+  await userEvent.keyboard("{ArrowRight} ");
+  await expect.element(page.getByRole("region", { name: "Files" })).toHaveFocus();
+  expect(document.querySelector("[data-selected]")?.textContent).toBe("photo 7.png");
   expect(close).not.toHaveBeenCalled();
   expect(keysLeft.filter((key) => key !== "c")).toEqual([]);
 });

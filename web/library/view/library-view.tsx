@@ -1,5 +1,5 @@
 import { cn, Dialog, DialogContent, DialogTitle } from "@ui/kit";
-import { createSignal, onCleanup, Show } from "solid-js";
+import { createSignal, onCleanup, onMount, Show } from "solid-js";
 import { RemoveFromProjectConfirmDialog } from "../assets/removal";
 import { LibraryContent } from "./content";
 import { createLibraryState, LibraryProvider, type LibraryViewProps } from "./context";
@@ -8,6 +8,17 @@ import { LibraryRail } from "./rail";
 
 /** The media library: over a project, on a page of its own, or to choose files for a form. */
 export function LibraryView(props: LibraryViewProps) {
+  // Whoever leads here by a link would wait for all that is loaded below.
+  const [isHere, setIsHere] = createSignal(false);
+  onMount(() => setIsHere(true));
+  return (
+    <Show when={isHere()}>
+      <LibraryShell {...props} />
+    </Show>
+  );
+}
+
+function LibraryShell(props: LibraryViewProps) {
   const [isDragging, setIsDragging] = createSignal(false);
   const [isOutside, setIsOutside] = createSignal(false);
   let card: HTMLElement | undefined;

@@ -82,7 +82,7 @@ export function LibraryRail() {
           </div>
         )}
       </Show>
-      <ContextMenu modal={false}>
+      <ContextMenu>
         <ContextMenuTrigger
           ref={(element: HTMLElement) =>
             element.addEventListener(

@@ -15,7 +15,7 @@ import {
 /** So many rows of tiles are in the page or out of it together. */
 const ROWS_TOGETHER = 4;
 /** What is further away than this from the part in sight leaves the page. */
-const KEPT_PX = 2400;
+const KEPT_PX = 4000;
 const LOOK_AHEAD_PX = 800;
 /** About as high as they are, until they have been drawn. */
 const TILE_HEIGHT = 150;

@@ -169,7 +169,7 @@ export function RecentlyDeletedView() {
   };
 
   return (
-    <ContextMenu modal={false}>
+    <ContextMenu>
       <ContextMenuTrigger
         ref={(element: HTMLElement) => {
           scroll = element;
