@@ -142,7 +142,7 @@ export function HomePage(props: {
         <PageAccountCorner />
       </header>
       <Show when={dashboardLaunchers().length > 1}>
-        <nav aria-label="Apps" class="mt-6 flex gap-9">
+        <nav aria-label="Apps" class="mt-6 flex flex-wrap gap-x-9 gap-y-5">
           <For each={dashboardLaunchers()}>
             {(app) => (
               <Tooltip>

@@ -1,7 +1,7 @@
 import { LibraryView } from "@library/view";
 import { useNavigate } from "@solidjs/router";
+import { AppMenu } from "../root/app-menu";
 import { studioRoute } from "../root/routes";
-import { LibraryAppMenu } from "./app-menu";
 
 /** The media of all the account's projects, on a page of its own. */
 export default function LibraryPage() {
@@ -9,7 +9,7 @@ export default function LibraryPage() {
   return (
     <LibraryView
       page
-      menu={<LibraryAppMenu />}
+      menu={<AppMenu />}
       onClose={() => {}}
       onOpenProject={(id) => navigate(studioRoute(id))}
     />

@@ -17,11 +17,10 @@ import {
   TooltipIconButton,
   useMenuActionAfterClose,
 } from "@ui/kit";
-import { For, type JSX, Show, useContext } from "solid-js";
-import { ToolRailContext } from "../root/tool-rail";
+import { For, type JSX, Show } from "solid-js";
+import { AppMenu } from "../root/app-menu";
 import { PageAccountCorner } from "../sign-in/account-corner";
 import { openSignIn } from "../sign-in/open";
-import { AppMenu } from "./app-menu";
 import type { BoardActions } from "./board-actions";
 import { ALL_ASSETS_BOARD, type StockBrowserState } from "./browser-state";
 import { BOARD_NAME_LENGTH, BoardCover, BoardNameInput } from "./menus";
@@ -68,12 +67,9 @@ export function StockBrowserSidebar(props: StockSteering) {
 }
 
 export function StockHeader() {
-  const rail = useContext(ToolRailContext);
   return (
     <header class="flex h-12 shrink-0 items-center gap-1 pr-3 pl-2">
-      <Show when={!rail?.visible()} fallback={<span class="w-0" />}>
-        <AppMenu />
-      </Show>
+      <AppMenu />
       <h1 class="flex-1 font-medium text-base">Stock</h1>
       <PageAccountCorner />
     </header>

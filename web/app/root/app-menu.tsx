@@ -1,3 +1,4 @@
+import { currentUser } from "@engine/cloud";
 import { useNavigate } from "@solidjs/router";
 import { Icon } from "@ui/icons";
 import {
@@ -11,19 +12,33 @@ import {
   DropdownMenuSubTrigger,
   DropdownMenuTrigger,
 } from "@ui/kit";
+import { Show, useContext } from "solid-js";
+import { useAccountView } from "../account/view";
 import { HelpMenuItems } from "../report/help-menu";
-import { DesktopDownloadLink } from "../root/desktop-download";
+import { DesktopDownloadLink } from "./desktop-download";
+import { ToolRailContext } from "./tool-rail";
 
-/** The way from a page of its own back to the rest of the application. */
+/** The way from a page of its own to the rest of the application, where no rail leads there. */
 export function AppMenu() {
-  const navigate = useNavigate();
+  const rail = useContext(ToolRailContext);
   return (
-    <DropdownMenu>
+    // The title beside it keeps its distance from the edge.
+    <Show when={!rail?.visible()} fallback={<span />}>
+      <Menu />
+    </Show>
+  );
+}
+
+function Menu() {
+  const navigate = useNavigate();
+  const { show } = useAccountView();
+  return (
+    <DropdownMenu placement="bottom-start">
       <DropdownMenuTrigger as={Button} variant="ghost" class="gap-0 px-1" aria-label="Open Velk menu">
         <Icon name="velk-logo" class="size-5 p-0" />
         <Icon name="chevron-down" class="size-4 p-0 text-muted-foreground" />
       </DropdownMenuTrigger>
-      <DropdownMenuContent>
+      <DropdownMenuContent class="w-47">
         <DropdownMenuItem onSelect={() => navigate("/")}>Go to dashboard</DropdownMenuItem>
         <DropdownMenuSeparator />
         <DropdownMenuSub>
@@ -32,6 +47,9 @@ export function AppMenu() {
             <HelpMenuItems />
           </DropdownMenuSubContent>
         </DropdownMenuSub>
+        <Show when={currentUser()}>
+          <DropdownMenuItem onSelect={() => show("account")}>Account</DropdownMenuItem>
+        </Show>
         <DesktopDownloadLink />
       </DropdownMenuContent>
     </DropdownMenu>
