@@ -2,7 +2,6 @@ import { AnimationsSection, InterpolationPanel } from "@editor/animation";
 import { clipAfterCut } from "@engine/clips";
 import {
   isFramedLayer,
-  isOnlyHeard,
   isScene,
   isSequence,
   isShapeLayer,
@@ -52,10 +51,6 @@ const isFreeTemplateLayer = ({ nodes }: Inspected, world: EditorWorld): boolean 
   return isTemplateMount(world, eid) && !isScene(world, eid) && activeSlotKey() !== world.components.Key[eid];
 };
 
-/** Sounds without a waveform have no place, size or look. */
-const isInPicture = ({ nodes }: Inspected, world: EditorWorld): boolean =>
-  nodes.size !== 1 || !isOnlyHeard(world, firstOf(nodes));
-
 const hasVideoFill = (world: EditorWorld, eid: number): boolean => {
   const { Cache, Paint } = world.components;
   return Cache.fills[eid]?.some((fill) => Paint[fill] === PaintKind.VIDEO) ?? false;
@@ -76,9 +71,7 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
   { modes: ["scene-tool"], show: () => <SceneSection /> },
   {
     modes: { allBut: ["asset"] },
-    when: (view, world) =>
-      view.nodes.size > 1 ||
-      (view.nodes.size === 1 && isFramedLayer(world, firstOf(view.nodes)) && isInPicture(view, world)),
+    when: ({ nodes }, world) => nodes.size > 1 || (nodes.size === 1 && isFramedLayer(world, firstOf(nodes))),
     show: ({ nodes }) => <AlignSection multi={nodes.size > 1} />,
   },
   {
@@ -113,10 +106,7 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
   },
   {
     modes: ["shape", "text", "audio", "caption", "group"],
-    when: (view, world) =>
-      view.nodes.size === 1 &&
-      isInPicture(view, world) &&
-      placementsFor(world, firstOf(view.nodes)).length > 0,
+    when: ({ nodes }, world) => nodes.size === 1 && placementsFor(world, firstOf(nodes)).length > 0,
     show: ({ nodes }) => <PlacementSection layer={firstOf(nodes)} />,
   },
   BACKGROUND,
@@ -130,7 +120,6 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
   },
   {
     modes: ["shape", "text", "audio", "scene", "caption", "group", "mask", "adjustment"],
-    when: isInPicture,
     show: ({ nodes }) => <TransformSection selection={nodes} />,
   },
   { modes: ["adjustment"], show: ({ nodes }) => <AdjustmentAppearanceSection selection={nodes} /> },
@@ -138,12 +127,10 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
   { modes: ["zoom"], show: ({ nodes }) => <ZoomSection selection={nodes} /> },
   {
     modes: ["shape", "text", "audio", "scene", "caption", "mask"],
-    when: isInPicture,
     show: ({ nodes, mode }) => <FrameSizeSection selection={nodes} sceneFrameRate={mode === "scene"} />,
   },
   {
     modes: ["shape", "text", "text-multi", "scene", "caption", "group", "audio", "mask"],
-    when: isInPicture,
     show: ({ nodes }) => <AppearanceSection selection={nodes} />,
   },
   { modes: ["caption"], show: ({ nodes }) => <CaptionSection selection={nodes} /> },

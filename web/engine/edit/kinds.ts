@@ -24,15 +24,6 @@ export const isMaskLayer = carries((c) => c.IsMask);
 export const isSequence = carries((c) => c.Sequential);
 export const isCaptionLayer = carries((c) => c.Caption);
 export const isAudioLayer = carries((c) => c.Audio);
-/** A sound that a frame plays without showing its waveform: it has no place in the picture. */
-export const isOnlyHeard: KindTest = (world, eid) => {
-  const { Cache, Hidden } = world.components;
-  return (
-    isAudioLayer(world, eid) &&
-    parentOf(world, eid) !== null &&
-    (Cache.fills[eid] ?? []).every((fill) => hasComponent(world, fill, Hidden))
-  );
-};
 export const isAdjustmentLayer = carries((c) => c.AdjustmentLayer);
 export const isGroupLayer = carries((c) => c.Group);
 export const isTextLayer = isDrawnAs(GeometryKind.TEXT);

@@ -1,5 +1,4 @@
 import { entityScreenQuad, entityScreenTransform, isTilted } from "@engine/canvas/camera";
-import { isOnlyHeard } from "@engine/edit/kinds";
 import { adjustmentOf, readMatrix } from "@engine/transforms";
 import {
   anyOf,
@@ -42,7 +41,7 @@ export interface TransformSnapshot {
   scaleY: number;
 }
 
-const exclusions = new Set<(world: EditorWorld, eid: number) => boolean>([isOnlyHeard]);
+const exclusions = new Set<(world: EditorWorld, eid: number) => boolean>();
 
 /** Layers that a feature keeps off the canvas for now have no frame, no outline and no picking either. */
 export function registerCanvasExclusion(test: (world: EditorWorld, eid: number) => boolean): () => void {
