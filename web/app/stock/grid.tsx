@@ -23,11 +23,9 @@ export const masonryColumnWidth = (width: number): number => {
 export const masonryRowSpan = (columnWidth: number, ratio: number): number =>
   Math.max(1, Math.ceil((columnWidth * ratio + GAP) / ROW));
 
-const place = (columnWidth: number, ratio: number) => {
-  const rows = masonryRowSpan(columnWidth, ratio);
-  // The browser draws what is far away only when it comes near.
-  return { "grid-row-end": `span ${rows}`, "contain-intrinsic-size": `auto ${rows * ROW - GAP}px` };
-};
+const place = (columnWidth: number, ratio: number) => ({
+  "grid-row-end": `span ${masonryRowSpan(columnWidth, ratio)}`,
+});
 
 /** What can be done with a picture wherever it is shown. */
 export interface StockImageActions {
@@ -116,7 +114,7 @@ export function StockImageTile(
   });
   return (
     <div
-      class="relative mb-3.5 overflow-hidden rounded-lg bg-muted [content-visibility:auto]"
+      class="relative mb-3.5 overflow-hidden rounded-lg bg-muted"
       style={{
         ...place(props.columnWidth, props.image.height / props.image.width),
         "background-color": props.image.dominantColors[0],

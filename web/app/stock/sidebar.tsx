@@ -131,6 +131,8 @@ const Heading = (props: { children: string }) => (
 
 export function StockNavItem(props: {
   name: string;
+  /** How many pictures there are. */
+  count?: number;
   active: boolean;
   onClick: () => void;
   onIntent?: () => void;
@@ -147,7 +149,8 @@ export function StockNavItem(props: {
       onPointerEnter={() => props.onIntent?.()}
       onFocus={() => props.onIntent?.()}
     >
-      {props.name}
+      <span class="flex-1">{props.name}</span>
+      <Show when={props.count}>{(count) => <span class="text-muted-foreground">{count()}</span>}</Show>
     </button>
   );
 }
@@ -160,6 +163,7 @@ function LibraryList(props: { browser: StockBrowserState }) {
       <Heading>Categories</Heading>
       <StockNavItem
         name="All"
+        count={browser.categories().reduce((sum, { count }) => sum + count, 0)}
         active={isAll()}
         onClick={() => browser.chooseCategory(null)}
         onIntent={() => browser.prefetchEntry({})}
