@@ -45,17 +45,10 @@ test("two people of a team work on a film in turns, and each sees what the other
     }, JSON.stringify(stored));
     return session.access_token;
   }
-  const draw = async (person: Person, x: number) => {
-    await person.page.getByRole("status", { name: "Opening project" }).waitFor({ state: "hidden" });
-    await person.keys("r");
-    await person.drag([
-      { x, y: 150 },
-      { x: x + 100, y: 250 },
-    ]);
-    await person.keys("Escape");
-  };
   const sees = (person: Person, x: number) =>
     expect.poll(() => brightness(person, x + 50, 200), { interval: 300 }).toBeGreaterThan(100);
+  const isOpen = ({ page }: Person) =>
+    page.getByRole("status", { name: "Opening project" }).waitFor({ state: "hidden" });
   const ofTeam = ({ page }: Person, name: RegExp) =>
     page.getByRole("region", { name: "Nordlys" }).getByRole("button", { name });
 
@@ -71,8 +64,9 @@ test("two people of a team work on a film in turns, and each sees what the other
 
     await ines.open();
     await ofTeam(ines, /^New project/).click();
-    await ines.page.getByLabel("Canvas").waitFor();
-    await draw(ines, 400);
+    await ines.page.getByLabel("Canvas", { exact: true }).waitFor();
+    await isOpen(ines);
+    await ines.drawSquare(400, 150);
     await mira.open();
     await ofTeam(mira, /^Open /).click();
     const isTaken = mira.page.getByText("Ines is editing");
@@ -80,12 +74,13 @@ test("two people of a team work on a film in turns, and each sees what the other
     await sees(mira, 400);
     // The keys rest, too.
     await mira.keys("Control+a", "Delete");
-    await draw(ines, 550);
+    await ines.drawSquare(550, 150);
     await sees(mira, 550);
     await sees(mira, 400);
     await ines.open();
     await isTaken.waitFor({ state: "hidden" });
-    await draw(mira, 700);
+    await isOpen(mira);
+    await mira.drawSquare(700, 150);
     for (const x of [400, 550, 700]) await sees(mira, x);
   });
 });

@@ -22,6 +22,7 @@ import media from "./tables-3.sql?raw";
 import names from "./tables-4.sql?raw";
 import rights from "./tables-5.sql?raw";
 import pageLocks from "./tables-6.sql?raw";
+import unnoted from "./tables-7.sql?raw";
 import { removeEmptyTeams } from "./team-projects";
 import { thinVersions } from "./thin";
 
@@ -307,7 +308,7 @@ export const projectsArea: Area = {
     editLock,
     signKeys,
   ],
-  migrations: [tables, bases, media, names, rights, pageLocks],
+  migrations: [tables, bases, media, names, rights, pageLocks, unnoted],
   async tidyForAll(service) {
     await service.db.run("delete from edit_locks where until < now()");
     await thinVersions(service.db);

@@ -94,7 +94,7 @@ async function noteNewVersions(service: Service, condition: string, value: strin
   const versions = await service.db.query<{ id: string; version: number; file: string }>(
     `select projects.id, project_versions.version, file from projects
      join project_versions on project_id = projects.id and project_versions.version > media_version
-     where ${condition} order by projects.id, project_versions.version`,
+     where media_version < projects.version and ${condition} order by projects.id, project_versions.version`,
     [value],
   );
   const projects = groupBy(versions, ({ id }) => id).values();

@@ -3,14 +3,24 @@ import { isFeatureOff } from "@engine/settings";
 import { useLocation, useNavigate } from "@solidjs/router";
 import { SettingRow, SettingsCardGroup, useAuth } from "@ui/controls";
 import { Button, ConfirmDialog, toast } from "@ui/kit";
-import { createSignal, Show } from "solid-js";
+import { createSignal, onMount, Show } from "solid-js";
 import { PasswordField } from "../sign-in/fields";
 import { FormError } from "../sign-in/frame";
+import { currentTeam, loadTeam } from "../team/team";
 import { leaveForGood } from "./delete-account";
 
 const WHAT_GOES = isFeatureOff("home.launcher-orvel")
   ? "Your projects, media and versions are removed."
   : "Your projects, media and versions are removed, and your Orvel profile and boards with them.";
+
+/** What becomes of the team's projects, where the person has one. */
+function whatTeamKeeps(): string {
+  const team = currentTeam();
+  if (!team) return "";
+  return team.isOwner
+    ? ` Your team ${team.name} ends: the others can still look at its projects and copy them.`
+    : ` Projects of ${team.name} stay with the team.`;
+}
 
 export function DangerZoneSection() {
   const auth = useAuth();
@@ -20,6 +30,7 @@ export function DangerZoneSection() {
   const [password, setPassword] = createSignal("");
   const [problem, setProblem] = createSignal<string | null>(null);
   const [isDeleting, setDeleting] = createSignal(false);
+  onMount(() => void loadTeam());
   const hasPassword = () => hasPasswordSignIn(auth.user());
 
   function close() {
@@ -56,7 +67,7 @@ export function DangerZoneSection() {
         open={isOpen()}
         onClose={close}
         title="Delete account"
-        description={`This is permanent and cannot be undone. ${WHAT_GOES} Every Velk app uses the same account, so it goes there too.`}
+        description={`This is permanent and cannot be undone. ${WHAT_GOES}${whatTeamKeeps()} Every Velk app uses the same account, so it goes there too.`}
         confirmLabel={isDeleting() ? "Deleting..." : "Yes, delete my account"}
         destructive
         busy={isDeleting()}

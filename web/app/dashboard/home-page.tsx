@@ -107,15 +107,17 @@ export function HomePage(props: {
   const [tab, setTab] = createSignal(untrack(() => props.initialTab));
   const hasTabs = () => !isFeatureOff("home.media-library-tab") && props.ownerId !== null;
   const isLibrary = () => hasTabs() && tab() === "library";
+  /** Until then nobody knows where a team's projects stand: they would jump. */
+  const [hasAskedForTeam, setHasAskedForTeam] = createSignal(false);
   const personal = createMemo(() => {
     const most = (currentTeam() ? CARDS_BESIDE_TEAM : RECENT_CARDS) - (isPhoneBrowser() ? 0 : 1);
     return projects()
-      .filter((project) => !currentTeam() || !isTeamProject(project))
+      .filter((project) => !isTeamProject(project) || (hasAskedForTeam() && !currentTeam()))
       .slice(0, most);
   });
   const open = (project: DashboardProject) =>
     isPhoneBrowser() ? setPhoneProject(project) : props.onNavigate(studioRoute(project.id));
-  createEffect(() => props.ownerId && void loadTeam());
+  createEffect(() => props.ownerId && void loadTeam().then(() => setHasAskedForTeam(true)));
   onProjectsChanged(() => {
     void refetch();
     // Somebody may have changed it while this page was out of sight.

@@ -35,7 +35,7 @@ export interface NotificationGroup
   unread: boolean;
 }
 
-const COLUMNS = [
+const NOTIFICATION_COLUMNS = [
   ...["id", "source", "kind", "title", "body", "link", "image_url", "actor_id", "actor_name"],
   ...["actor_avatar_url", "group_key", "created_at", "read_at"],
 ];
@@ -94,7 +94,7 @@ export class NotificationsError extends Error {
 
 export async function fetchNotifications(limit = READ_AT_ONCE): Promise<NotificationRecord[]> {
   const order = { newest: "created_at", limit };
-  const { data, error } = await readRows<Row>("account_notifications", COLUMNS, order);
+  const { data, error } = await readRows<Row>("account_notifications", NOTIFICATION_COLUMNS, order);
   if (!error) return data.flatMap((row) => parseNotificationRow(row) ?? []);
   if (isMissingBackendObject(error)) return [];
   throw new NotificationsError(error.message || "Notifications unavailable");

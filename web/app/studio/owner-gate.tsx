@@ -1,11 +1,18 @@
 import { currentUser } from "@engine/cloud";
 import { ownerOfProject } from "@engine/cloud/project-access";
-import { isProjectDeletePending } from "@engine/store";
+import { fetchCloudHead } from "@engine/cloud/studio";
+import { isProjectDeletePending, updateSyncState } from "@engine/store";
 import { useNavigate } from "@solidjs/router";
 import { Button, EmptyState } from "@ui/kit";
 import { createEffect, createSignal, Match, on, type ParentProps, Switch } from "solid-js";
 import { openSignIn } from "../sign-in/open";
 import { OpenProblem } from "./open-problem";
+
+const isOfOwnTeam = (projectId: string) =>
+  fetchCloudHead(projectId).then(
+    (head) => !!head?.team_id,
+    () => false,
+  );
 
 /** Shows a project only to the account that it belongs to, whichever way somebody came to its address. */
 export function OwnerGate(props: ParentProps<{ projectId: string }>) {
@@ -20,7 +27,12 @@ export function OwnerGate(props: ParentProps<{ projectId: string }>) {
   async function read() {
     setFailure(undefined);
     try {
-      setOwner(await ownerOfProject(props.projectId));
+      const owner = await ownerOfProject(props.projectId);
+      const reader = userId();
+      // Two people of a team may share this device.
+      const isShared = owner && reader && owner !== reader && (await isOfOwnTeam(props.projectId));
+      if (isShared) await updateSyncState(props.projectId, { userId: reader });
+      setOwner(isShared ? reader : owner);
     } catch (error) {
       setFailure(() => error);
     }

@@ -18,7 +18,15 @@ import { noteEditTimes } from "./edit-times";
 import { fillFiles, findDamagedFiles, type Refusals, takeOverReasons, uploadFiles } from "./files";
 import { keepPlace, returnToPlace } from "./keep-place";
 import { hasJustFailedToOpen } from "./open";
-import { isReadOnlyHere, type SyncStatus, setSaveDue, setSaver, setSyncStatus, syncStatus } from "./status";
+import {
+  isReadOnlyHere,
+  type SyncStatus,
+  setIsOfTeam,
+  setSaveDue,
+  setSaver,
+  setSyncStatus,
+  syncStatus,
+} from "./status";
 import { takeOverFromAccount } from "./take-over";
 
 const SYNC_DEBOUNCE_MS = 2000;
@@ -206,6 +214,7 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
     const areFilesDue = isToldLater || (hasFilesLeft && !transfer);
     if (revision === savedRevision && !isRetryDue && !areFilesDue) {
       const head = await fetchCloudHead(projectId, signal);
+      setIsOfTeam(!!head?.team_id);
       if (head && head.version === state.syncedVersion && head.doc_sha256 === state.syncedHash) {
         await savePicture(projectId, userId);
         return untilNextLook();
@@ -347,5 +356,6 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
     document.removeEventListener("visibilitychange", lookNow);
     setSyncStatus({ kind: "local", reason: "draft" });
     setSaveDue(false);
+    setIsOfTeam(false);
   });
 }

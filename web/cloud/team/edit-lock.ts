@@ -6,7 +6,7 @@ import {
   StudioApiError,
 } from "@engine/cloud/studio";
 import { createEffect, createSignal, on, onCleanup } from "solid-js";
-import { setIsReadOnly, syncStatus } from "../sync/status";
+import { isOfTeamNow, setIsReadOnly, syncStatus } from "../sync/status";
 
 const ATTEMPT_EVERY_MS = 15_000;
 const RENEW_EVERY_MS = 30_000;
@@ -104,13 +104,13 @@ export function createTeamEditLock(
   }
   document.addEventListener("visibilitychange", onVisible, { signal });
   addEventListener("pagehide", () => isHeld && releaseEditLockAtOnce(projectId), { signal });
-  // It came into a team while it was open here.
+  // It may come into a team while it is open here.
   createEffect(
     on(
-      () => syncStatus().kind === "locked",
-      (isLocked) => {
-        if (!isLocked || readOnly()) return;
-        isOfTeam = null;
+      () => isOfTeamNow() || syncStatus().kind === "locked",
+      (isTeams) => {
+        if (!isTeams || isOfTeam !== false) return;
+        isOfTeam = true;
         void attempt(true);
       },
     ),

@@ -187,13 +187,14 @@ it("knows a new name from the first moment, and tells the account of the newest 
 });
 
 it("brings the lists of device and account in step, and leaves other people's projects alone", async () => {
-  const [mine, gone, hers, nobodys] = [
+  const [mine, gone, teams, hers, nobodys] = [
     await createProject("Mine"),
     await createProject("Gone"),
+    await createProject("Of a team that Ben has left"),
     await createProject("Hers"),
     await createProject("Nobody's"),
   ];
-  for (const { id } of [mine, gone]) await claimProjectForAccount(id, "ben");
+  for (const { id } of [mine, gone, teams]) await claimProjectForAccount(id, "ben");
   await ownedBy(hers.id, "ada");
   const elsewhere = newProjectId();
   const registered: string[] = [];
@@ -206,11 +207,13 @@ it("brings the lists of device and account in step, and leaves other people's pr
     "POST /v1/studio/rename": ({ json }) => void renamed.push(json.id),
     "POST /v1/studio/project": ({ json }) => {
       if (json.id === gone.id) return answer(410, { error: "project_deleted" });
+      if (json.id === teams.id) return answer(404, { error: "no_such_project" });
       registered.push(json.id);
       return { project: inCloud(json.id, json.name) };
     },
   });
-  const { added, pushed, removed } = await reconcileProjectList();
+  const { added, pushed, removed, left } = await reconcileProjectList();
+  expect(left).toEqual([teams.name]);
   expect(added.map(({ id }) => id)).toEqual([elsewhere]);
   expect([pushed.map(({ id }) => id), registered, removed, renamed]).toEqual([
     [mine.id],
