@@ -8,6 +8,8 @@ import { StockDownloadMenu, StockSaveMenu } from "./menus";
 const ROW = 10;
 const GAP = 14;
 const INTENT_MS = 120;
+/** A menu that fades gives the focus back to its button, which has to be there for so long. */
+const FOCUS_BACK_MS = 400;
 const PULSE_STEP_MS = 110;
 const PLACEHOLDER_RATIOS = [4 / 3, 1, 4 / 3, 3 / 4, 4 / 3, 4 / 3, 1, 3 / 4, 4 / 3, 1, 4 / 3, 3 / 4];
 
@@ -100,17 +102,20 @@ export function StockImageTile(
 ) {
   const [isPointed, setPointed] = createSignal(false);
   const [isFocused, setFocused] = createSignal(false);
-  const [openMenus, setOpenMenus] = createSignal(0);
+  const [isMenuNear, setMenuNear] = createSignal(false);
+  let openMenus = 0;
   let intent: ReturnType<typeof setTimeout>;
   onCleanup(() => clearTimeout(intent));
-  const hasActions = () => isPointed() || isFocused() || openMenus() > 0;
+  const hasActions = () => isPointed() || isFocused() || isMenuNear();
   const countMenu = (open: boolean) => {
-    setOpenMenus((count) => Math.max(0, count + (open ? 1 : -1)));
+    openMenus = Math.max(0, openMenus + (open ? 1 : -1));
+    if (open) setMenuNear(true);
+    else setTimeout(() => setMenuNear(openMenus > 0), FOCUS_BACK_MS);
     props.onMenuOpenChanged?.(open);
   };
   // A menu that goes with its tile says nothing any more.
   onCleanup(() => {
-    if (openMenus() > 0) props.onMenuOpenChanged?.(false);
+    if (openMenus > 0) props.onMenuOpenChanged?.(false);
   });
   return (
     <div

@@ -149,6 +149,7 @@ it("saves with one press, and takes a picture out of the saved ones once its men
   await page.getByRole("button", { name: "Save to board" }).click();
   await expect.poll(() => service.saved.size).toBe(1);
   await userEvent.keyboard("{Escape}");
+  await expect.poll(() => document.activeElement?.getAttribute("aria-label")).toBe("Save to board");
   await page.getByRole("button", { name: "Saved", exact: true }).click();
   await expect.element(page.getByText("1 asset", { exact: true })).toBeVisible();
   await expect.poll(() => tiles().elements().length).toBe(1);
