@@ -4,9 +4,10 @@ import { nanoid } from "nanoid";
 import { expect, it } from "vitest";
 import { openEmbedded } from "./db/embedded";
 import { copyDatabase } from "./move";
+import { readBook } from "./stock/book";
 import { makeDataFolder, startTestService } from "./testing";
 
-it("moves accounts, sign-ins and projects to another database", async () => {
+it("moves accounts, sign-ins, projects and saved pictures to another database", async () => {
   const folder = await makeDataFolder();
   // Both are embedded here, whatever else the tests run on.
   const old = await startTestService({ VELK_SERVICE_DATA: folder, VELK_DATABASE: "", VELK_BUCKET: "" });
@@ -14,6 +15,12 @@ it("moves accounts, sign-ins and projects to another database", async () => {
   const id = nanoid();
   const asked = new URLSearchParams({ id, baseVersion: "0", sha256: "a", format: "3", name: "Film" });
   await old.ask(`POST /v1/studio/save?${asked}`, { token, bytes: "the film" });
+  const keep = (service: typeof old, picture: number) =>
+    service.askJson("POST /backend/rpc/set_image_saved", {
+      token,
+      json: { p_image_id: readBook()[picture]!.id, p_saved: true },
+    });
+  await keep(old, 0);
   await old.close();
 
   const target = await makeDataFolder();
@@ -25,6 +32,9 @@ it("moves accounts, sign-ins and projects to another database", async () => {
   const moved = await startTestService({ VELK_SERVICE_DATA: target, VELK_DATABASE: "", VELK_BUCKET: "" });
   const film = await moved.ask(`GET /v1/studio/version?id=${id}&version=1`, { token });
   expect(await film.text()).toBe("the film");
+  await keep(moved, 1);
+  const kept = await moved.askJson("POST /backend/rpc/get_saved_image_ids", { token, json: {} });
+  expect(kept.data).toHaveLength(2);
   await moved.close();
   for (const used of [folder, target]) rmSync(used, { recursive: true });
 });

@@ -17,6 +17,7 @@ import { COLLECTIONS } from "./collections";
 import { copyAddress, describePictures, fileRoutes, signAddress, signAddresses } from "./files";
 import { listSaved, saveRoutes } from "./saves";
 import tables from "./tables.sql?raw";
+import bookmarksAlone from "./tables-2.sql?raw";
 
 const aspectRatio = z.string().max(20).nullish();
 const names = z.array(z.string().max(100)).max(20).nullish();
@@ -292,5 +293,5 @@ export const stockArea: Area = {
     ...fileRoutes,
     ...saveRoutes,
   ],
-  migrations: [tables],
+  migrations: [tables, bookmarksAlone],
 };

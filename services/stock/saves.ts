@@ -112,7 +112,7 @@ export async function listSaved(
       `select ${COLUMNS}, count(*) over () as total from bookmarks join images on images.id = image_id
        where user_id = $1 and status = 'live' and folder_id is not distinct from $2::uuid
          and ($3::text is null or aspect_ratio = $3)
-       order by bookmarks.created_at desc, bookmarks.id desc limit $4 offset $5`,
+       order by bookmarks.created_at desc, image_id limit $4 offset $5`,
       [personId, folderId, aspectRatio ?? null, pageSize, page * pageSize],
     ),
   );
@@ -128,7 +128,7 @@ interface Board {
 const listBoards = route("POST /backend/rpc/get_boards_with_previews", {}, async ({ db, origin, person }) => {
   const boards = await db.query<Board>(
     `select folders.id, name, count(image_id) as count,
-       (array_agg(image_id order by kept.created_at desc, kept.id desc))[1] as cover
+       (array_agg(image_id order by kept.created_at desc, image_id))[1] as cover
      from folders left join (select bookmarks.* from bookmarks join images on images.id = image_id
        where status = 'live') as kept on folder_id = folders.id
      where folders.user_id = $1 group by folders.id order by order_position, folders.id`,
