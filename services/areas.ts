@@ -10,6 +10,7 @@ import { projectsArea } from "./projects";
 import { reportsArea } from "./reports";
 import type { Area } from "./server";
 import { stockArea } from "./stock";
+import { tasteArea } from "./taste";
 import { teamsArea } from "./teams";
 
 /** All that the service offers. A new subject is a folder and a line here. */
@@ -25,5 +26,6 @@ export const areas: readonly Area[] = [
   reportsArea,
   prefsArea,
   stockArea,
+  tasteArea,
   ...orvelAreas,
 ];

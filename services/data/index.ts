@@ -1,5 +1,6 @@
 import { RESERVED_HANDLES } from "@contracts/handles";
 import { z } from "zod";
+import { isAdministrator } from "../auth";
 import { isTaken } from "../db";
 import { type Area, refuse, route } from "../server";
 import { savePublicDetails } from "./details";
@@ -49,13 +50,9 @@ const readRows = route(
   },
 );
 
-const isAdministrator = route("POST /backend/rpc/is_admin", {}, async ({ db, settings, person }) => {
-  const [found] = await db.query<{ email: string }>(
-    "select email from people where id = $1 and email_confirmed_at is not null",
-    [person.id],
-  );
-  return { data: !!found && settings.administrators.includes(found.email) };
-});
+const readRole = route("POST /backend/rpc/is_admin", {}, async (call) => ({
+  data: await isAdministrator(call, call.person.id),
+}));
 
 const claimHandle = route(
   "POST /backend/rpc/claim_account_handle",
@@ -82,7 +79,7 @@ export { notifyPeople } from "./notifications";
 
 export const dataArea: Area = {
   name: "data",
-  routes: [readRows, isAdministrator, claimHandle, savePublicDetails, markRead, ...photoRoutes],
+  routes: [readRows, readRole, claimHandle, savePublicDetails, markRead, ...photoRoutes],
   migrations: [tables, detailsTable, newsTable],
   tidyForAll: ({ db }) => removeOldNews(db),
 };

@@ -35,7 +35,8 @@ const OWNERS: Readonly<Record<string, string>> = {
 /** Colours that cover little of a picture say nothing about its look. */
 const SEEN_COLORS = 3;
 
-const readPictures = (): Picture[] =>
+/** All pictures that the program brings along. */
+export const readSeedPictures = (): Picture[] =>
   readFileSync(seedFile("orvel/content.jsonl"), "utf8")
     .split("\n")
     .filter(Boolean)
@@ -43,7 +44,7 @@ const readPictures = (): Picture[] =>
 
 /** Each comes once: what somebody deletes stays away. */
 async function plant(db: Database): Promise<void> {
-  const pictures = readPictures().map((picture) => ({
+  const pictures = readSeedPictures().map((picture) => ({
     ...picture,
     color_words: [...new Set(picture.colors.slice(0, SEEN_COLORS).map(colorWord))],
   }));

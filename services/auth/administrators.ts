@@ -1,0 +1,10 @@
+import type { Service } from "../server";
+
+/** Whether the settings name somebody whose e-mail address is confirmed. */
+export async function isAdministrator({ db, settings }: Service, personId: string): Promise<boolean> {
+  const [found] = await db.query<{ email: string }>(
+    "select email from people where id = $1 and email_confirmed_at is not null",
+    [personId],
+  );
+  return !!found && settings.administrators.includes(found.email);
+}
