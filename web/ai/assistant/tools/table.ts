@@ -41,6 +41,8 @@ import { listTemplatesTool } from "./project/list-templates";
 import { renderFramesTool } from "./project/render-frames";
 import type { Tool } from "./protocol/tool";
 import { addStockImageTool, searchStockTool } from "./stock/stock-tools";
+import { citeReferenceTool } from "./taste/cite-reference";
+import { getTasteTool } from "./taste/get-taste";
 import { listFontsTool } from "./text/list-fonts";
 import { placeTypographyTool } from "./text/place-typography";
 import { styleTextRangeTool, styleTextTool } from "./text/style-text";
@@ -84,6 +86,8 @@ export const AI_TOOLS: readonly Tool[] = [
   addEffectTool,
   removeEffectTool,
   checkDesignTool,
+  citeReferenceTool,
+  getTasteTool,
   searchStockTool,
   addStockImageTool,
   composeFrameTool,

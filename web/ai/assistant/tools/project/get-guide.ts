@@ -1,7 +1,11 @@
-import { findGuideTopic, GUIDE_TOPICS } from "../guide-topics";
+import { getTasteGuide } from "../../../taste/service";
+import { findGuideTopic, GUIDE_TOPICS, type GuideTopic } from "../guide-topics";
 import { readGuide } from "../guides";
 import { optionalStringArg, quoted } from "../protocol/arguments";
 import { objectSchema, type Tool, toolTextResult } from "../protocol/tool";
+
+/** The guide that ends with what assistants should look for. */
+const WITH_CHECKS: GuideTopic = "style";
 
 const TOPICS = GUIDE_TOPICS.join(", ");
 
@@ -13,6 +17,11 @@ export const getGuideTool: Tool = {
     const asked = optionalStringArg(args.topic);
     const topic = findGuideTopic(asked);
     if (!topic) return toolTextResult(`No guide ${quoted(asked)}. Topics: ${TOPICS}.`);
-    return toolTextResult(await readGuide(topic));
+    const written = await getTasteGuide(topic);
+    const guide = written?.guide ?? (await readGuide(topic));
+    const checks = topic === WITH_CHECKS && written?.checks.trim();
+    return toolTextResult(
+      checks ? `${guide.trimEnd()}\n\nLook for these in your own work:\n${checks}\n` : guide,
+    );
   },
 };

@@ -1,4 +1,6 @@
 import type { StockImage } from "@library/stock";
+import { pictureContent } from "../protocol/picture";
+import type { ToolContent } from "../protocol/tool";
 
 const CELL = 240;
 const PICTURE = 232;
@@ -13,8 +15,8 @@ async function loadThumb(address: string): Promise<ImageBitmap | null> {
   }
 }
 
-/** Small pictures with their numbers on one sheet, as the base64 text of a JPEG file; null when none can be had. */
-export async function stockContactSheet(images: readonly StockImage[]): Promise<string | null> {
+/** Small pictures with their numbers on one sheet, or null when none can be had. */
+export async function stockContactSheet(images: readonly StockImage[]): Promise<ToolContent | null> {
   const columns = Math.min(MOST_COLUMNS, images.length);
   const canvas = new OffscreenCanvas(columns * CELL, Math.ceil(images.length / columns) * CELL);
   const context = canvas.getContext("2d")!;
@@ -36,9 +38,5 @@ export async function stockContactSheet(images: readonly StockImage[]): Promise<
     context.fillText(String(at + 1), left + 10, top + 20);
   }
   if (!thumbs.some(Boolean)) return null;
-  const blob = await canvas.convertToBlob({ type: "image/jpeg", quality: 0.8 });
-  const bytes = new Uint8Array(await blob.arrayBuffer());
-  let text = "";
-  for (const byte of bytes) text += String.fromCharCode(byte);
-  return btoa(text);
+  return pictureContent(canvas, 0.8);
 }

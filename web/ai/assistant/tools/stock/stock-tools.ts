@@ -57,7 +57,7 @@ export const searchStockTool: Tool = {
       ].join("\n"),
     );
     const sheet = await stockContactSheet(images);
-    if (sheet) result.content.push({ type: "image", data: sheet, mimeType: "image/jpeg" });
+    if (sheet) result.content.push(sheet);
     return result;
   },
 };
