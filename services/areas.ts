@@ -9,6 +9,7 @@ import { prefsArea } from "./prefs";
 import { projectsArea } from "./projects";
 import { reportsArea } from "./reports";
 import type { Area } from "./server";
+import { sharesArea } from "./shares";
 import { stockArea } from "./stock";
 import { tasteArea } from "./taste";
 import { teamsArea } from "./teams";
@@ -23,6 +24,7 @@ export const areas: readonly Area[] = [
   libraryArea,
   teamsArea,
   projectsArea,
+  sharesArea,
   reportsArea,
   prefsArea,
   stockArea,

@@ -199,6 +199,8 @@ const ROUTES: Record<string, Rule> = {
   "GET /v1/studio/thumb": { ask: ofProject, isView: true },
   "PUT /v1/studio/thumb": { ask: (things) => ({ ...ofProject(things), bytes: "picture" }), isEdit: true },
   "POST /v1/studio/edit-lock": { ask: ({ project }) => ({ json: { id: project, action: "acquire" } }) },
+  "GET /v1/studio/share": { ask: ofProject, isView: true },
+  "POST /v1/studio/share": { ask: ({ project }) => ({ json: { id: project, on: true } }), isEdit: true },
   // Whoever is in no team hears that alone.
   "POST /v1/studio/move-to-team": { ask: ({ project }) => ({ json: { id: project } }) },
   "GET /v1/studio/team": { ask: self },
@@ -246,6 +248,9 @@ const OPEN_ROUTES = [
   "GET /backend/auth/provider",
   "POST /backend/auth/provider",
   "POST /v1/studio/team/invite",
+  "GET /v1/studio/shared/:token",
+  "GET /v1/studio/shared/:token/doc",
+  "POST /v1/studio/shared/:token/sign",
   "POST /v1/uploads/put",
   "PUT /v1/uploads/put",
   "GET /backend/photos/:person/:name",

@@ -35,7 +35,8 @@ export {
   peopleWithDeletedMedia,
   removeMediaOfNobody,
 } from "./media";
-export { describeProject, lockForEdit, type Project, projectId, refuseEdit } from "./record";
+export { describeProject, findOpen, lockForEdit, type Project, projectId, refuseEdit } from "./record";
+export { listShownMedia, openNewestVersion } from "./shown";
 export { removeEmptyTeams } from "./team-projects";
 
 const MAX_DOCUMENT_BYTES = 256 * 2 ** 20;

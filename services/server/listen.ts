@@ -194,9 +194,10 @@ export async function listen({ settings, wake, areas, personOf }: ServerParts): 
       status = 400;
       told = { error: "invalid_request", message: "This holds characters or numbers that can't be stored." };
     } else {
-      // Not the error's own fields: a database's names the values, secrets among them.
+      // Not the error's own fields: a database's names the values, secrets among them. Some paths hold one, too.
       const cause = error instanceof Error ? error.stack : error;
-      console.error(`${request.method} ${request.url?.split("?")[0]} failed:`, cause);
+      const path = request.url?.split("?")[0]?.replace(/[\w-]{43}/g, "…");
+      console.error(`${request.method} ${path} failed:`, cause);
     }
     sendJson(response, status, told);
   }

@@ -5,6 +5,7 @@ import {
   type FeedbackProduct,
   MAX_FEEDBACK_LETTERS,
 } from "@contracts/feedback";
+import { tellablePath } from "@engine/page";
 import { APP_IDENTITY, isFeatureOff } from "@engine/settings";
 import { useLocation } from "@solidjs/router";
 import { AppInk, Icon } from "@ui/icons";
@@ -58,7 +59,7 @@ const ProductOption = (props: { product: FeedbackProduct }) => (
 /** Asks how somebody gets on. Lives only while it is open, so each time it starts afresh. */
 export default function FeedbackDialog() {
   const location = useLocation();
-  const pathname = location.pathname + location.search;
+  const pathname = tellablePath(location.pathname + location.search);
   const [mood, setMood] = createSignal<FeedbackMood | null>(null);
   const [about, setAbout] = createSignal<FeedbackProduct | null>(
     PRODUCTS.find(({ pages }) => pages?.test(pathname)) ?? null,

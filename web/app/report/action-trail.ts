@@ -1,3 +1,5 @@
+import { tellablePath } from "@engine/page";
+
 const MAX_ENTRIES = 60;
 const DRAG_PX = 4;
 const MAX_LABEL = 48;
@@ -74,7 +76,7 @@ export function installActionTrail(): void {
   let page = "";
   let press: { x: number; y: number; target: string } | null = null;
   const notePage = () => {
-    const path = location.pathname + location.hash.split("?")[0];
+    const path = tellablePath(location.pathname + location.hash.split("?")[0]);
     if (path !== page) recordAction(`page ${path}`);
     page = path;
   };

@@ -1,5 +1,5 @@
 import { serviceOrigin } from "@engine/cloud";
-import { isDesktopApp } from "@engine/page";
+import { isDesktopApp, tellablePath } from "@engine/page";
 import { BUILD } from "@engine/settings";
 import {
   countProjectContents,
@@ -136,7 +136,7 @@ export async function buildProblemReport(
     desktop: isDesktopApp(),
     user: { isAuthenticated: userId !== null, userId },
     env: describeEnvironment(),
-    path: location.pathname + location.search + location.hash,
+    path: tellablePath(location.pathname + location.search + location.hash),
     project: world && document && { id: world.projectId, ...countProjectContents(document) },
     document: null,
     documentNote,
@@ -200,7 +200,7 @@ export async function sendProblemReport(
 ): Promise<void> {
   const token = await sender.accessToken();
   if (!token) throw new Error("Please sign in again to send a report.");
-  const path = location.hash.slice(1).split("?")[0] || location.pathname;
+  const path = tellablePath(location.hash.slice(1).split("?")[0] || location.pathname);
   const product = PRODUCTS.find((name) => path.startsWith(`/${name}`)) ?? "general";
   const answer = await fetch(`${serviceOrigin()}/v1/problems`, {
     method: "POST",

@@ -1,5 +1,6 @@
 import { canonicalDesktopPath, DESKTOP_STUDIO } from "@contracts/tabs";
 import "@editor/notices";
+import { currentUser } from "@engine/cloud";
 import { isFeatureOff } from "@engine/settings";
 import {
   HashRouter,
@@ -12,8 +13,18 @@ import {
 } from "@solidjs/router";
 import { Button, buttonVariants, EmptyState, TextMenu, Toaster } from "@ui/kit";
 import { markPointing, ThemePreferenceProvider } from "@ui/theme";
-import { type Component, type JSX, lazy, onCleanup, type ParentProps, Show, Suspense } from "solid-js";
+import {
+  type Component,
+  createEffect,
+  type JSX,
+  lazy,
+  onCleanup,
+  type ParentProps,
+  Show,
+  Suspense,
+} from "solid-js";
 import { AccountOverlays } from "../account/overlays";
+import { pendingShareLoginTarget } from "../shared-view/visit";
 import { AuthProvider } from "../sign-in/auth-provider";
 import { SignInGates } from "../sign-in/gates";
 import { CONFIRM_EMAIL_PATH, RESET_PASSWORD_CONFIRM_PATH } from "../sign-in/wording";
@@ -38,6 +49,7 @@ const AllProjectsPage = page(projectPages);
 const TeamProjectsPage = page(async () => ({ default: (await projectPages()).TeamProjectsPage }));
 const LibraryPage = page(() => import("../library/library-page"));
 const ProjectPageRoot = page(() => import("../studio/project-page"));
+const SharedViewRoute = page(() => import("../shared-view/shared-view-page"));
 const StockBrowser = page(() => import("../stock/stock-page"));
 const OrvelPage = page(() => import("../orvel/orvel-page"));
 const mailedLinkPages = () => import("../sign-in/mailed-link-pages");
@@ -88,6 +100,7 @@ function routes(): JSX.Element {
       <Route path="/projects" component={AllProjectsPage} />
       <Route path="/projects/team" component={TeamProjectsPage} />
       <Route path="/studio" component={StudioPage} />
+      <Route path="/view/:token" component={SharedViewRoute} />
       <Route path="/stock" component={StockBrowser} />
       {!isFeatureOff("home.launcher-orvel") && (
         <Route path={["/orvel/*", "/orvel-solid/*", "/orvel-entry"]} component={OrvelPage} />
@@ -114,6 +127,12 @@ function StartPage() {
   const location = useLocation();
   const leadsToStudio = () =>
     canonicalDesktopPath(new URL(`http://app.invalid/${location.search}`)) === DESKTOP_STUDIO;
+  const navigate = useNavigate();
+  // Whoever came from a shared project to sign in goes on there.
+  createEffect(() => {
+    const target = currentUser() && pendingShareLoginTarget();
+    if (target) navigate(target, { replace: true });
+  });
   return (
     <Show when={leadsToStudio()} fallback={<DashboardHome />}>
       <Navigate href={DESKTOP_STUDIO + location.search} />

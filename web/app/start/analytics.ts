@@ -1,5 +1,5 @@
 import { currentUser, onAuthEvent } from "@engine/cloud";
-import { isDesktopApp } from "@engine/page";
+import { isDesktopApp, tellablePath } from "@engine/page";
 import { ANALYTICS_URL, PREVIEW_DOMAIN, PRODUCTION_DOMAIN } from "@engine/settings";
 
 const SENT_KEY = "velk.visit-link.sent";
@@ -28,7 +28,7 @@ export function trackEvent(name: string, properties: Record<string, unknown> = {
     site: "app",
     type: "event",
     name,
-    path: location.pathname,
+    path: tellablePath(),
     user_id: currentUser()?.id,
     properties,
   });
@@ -59,7 +59,7 @@ export function identifyUser(userId: string): void {
     type: "event",
     name: "__identify",
     ...(visitor && { visitor, session: cookie("velk_s") ?? visitor }),
-    path: location.pathname || "/",
+    path: tellablePath() || "/",
     language: navigator.language,
     timezone: Intl.DateTimeFormat().resolvedOptions().timeZone,
     screen: `${screen.width}x${screen.height}`,

@@ -1,5 +1,5 @@
 import { currentUser } from "@engine/cloud";
-import { isDesktopApp } from "@engine/page";
+import { isDesktopApp, tellablePath } from "@engine/page";
 import { installTickErrorReporter } from "@engine/render/loop/tick-error";
 import { BUILD } from "@engine/settings";
 
@@ -61,7 +61,7 @@ export function reportClientError(error: unknown, kind: ErrorKind = "manual"): v
     message: message.slice(0, MAX_MESSAGE),
     stack: stack?.slice(0, MAX_STACK) ?? null,
     kind,
-    path: pathname + hash.split("?")[0],
+    path: tellablePath(pathname + hash.split("?")[0]),
     version: BUILD.version,
     platform: isDesktopApp() ? "desktop" : "web",
     userId: currentUser()?.id ?? null,

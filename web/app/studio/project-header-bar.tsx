@@ -1,3 +1,4 @@
+import { ShareButton } from "@cloud/share";
 import { renameProject } from "@engine/store";
 import { useEngine } from "@ui/controls";
 import { Input, toast } from "@ui/kit";
@@ -8,11 +9,13 @@ import { SyncStatusIndicator } from "./sync-badge";
 
 /** The menu, with the way home, and the project's name. */
 export function ProjectHeaderBar() {
+  const { projectId } = useEngine().world;
   return (
     <header class="flex h-12 shrink-0 items-center px-2">
       <StudioMenuBar />
       <ProjectNameField />
       <SyncStatusIndicator />
+      <ShareButton projectId={projectId} />
     </header>
   );
 }

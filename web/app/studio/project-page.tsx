@@ -2,35 +2,30 @@ import { AiLinkConnector } from "@ai/assistant/link";
 import { EditMenu } from "@editor/canvas/menu/edit-menu";
 import { EngineProvider } from "@editor/engine-provider";
 import { LayoutProvider } from "@editor/layout";
-import { provide } from "@engine/basics";
 import { hasDesktopTabs } from "@engine/page";
-import { engineServices } from "@engine/render/loop";
 import { wakeSound } from "@engine/run";
 import {
   beginOpenTiming,
   finishOpenTiming,
   isUnseenProject,
-  restoreWorld,
   SCRATCH_PROJECT_ID,
   saveWorldState,
   storageProblemOf,
-  timeOpenStep,
   touchProject,
   whenLetGo,
 } from "@engine/store";
-import { services } from "@engine/world/core";
 import { ExportProvider } from "@export/controller";
 import { Navigate, useSearchParams } from "@solidjs/router";
 import { useEngine } from "@ui/controls";
 import { createSignal, lazy, type ParentProps, Show } from "solid-js";
 import { LibraryModal } from "../library/library-modal";
-import { recordAction } from "../report/action-trail";
 import { isReportOpen } from "../report/report-flag";
 import { reportSender } from "../report/report-sender";
 import { FeaturedTemplatePlacer } from "../templates/featured-template-placer";
 import { ProjectCloudGate } from "./account-gate";
 import { ProjectSyncServices } from "./account-saver";
 import { EditorLayout } from "./editor-layout";
+import "./engine-parts";
 import { fetchLaterFiles } from "./later-files";
 import { ReconnectMediaDialog } from "./missing-media";
 import { InOneTab } from "./one-tab";
@@ -47,10 +42,6 @@ import { TeamEditLock } from "./team-turns";
 import { VersionHistoryDialog } from "./version-history";
 
 const ProblemReportDialog = lazy(() => import("../report/problem-report-dialog"));
-
-provide(engineServices, { restoreWorld, timeOpenStep });
-// A problem report tells the last edits and undos.
-provide(services, { recordUserAction: recordAction });
 
 /** The page of one open project, named by the address. */
 export default function ProjectPageRoot() {

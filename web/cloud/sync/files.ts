@@ -109,6 +109,8 @@ export async function fillFiles(
   failed: Refusals,
   onProgress: FileProgress,
   signal: AbortSignal,
+  /** Where they are read from; by default by the right of whoever is signed in. */
+  sign: (keys: string[]) => Promise<ReadonlyMap<string, string>> = (keys) => signMediaUrls(keys, { signal }),
 ): Promise<void> {
   const lacking = [...world.assets.values()].filter(
     ({ id, velkGap }) => (velkGap || damaged.has(id)) && !failed.has(id),
@@ -117,10 +119,7 @@ export async function fillFiles(
   const mappings = await listRemoteMappings(world.projectId);
   const places = lacking.flatMap(({ id }) => mappings.get(id) ?? []);
   if (places.length === 0) return;
-  const urls = await signMediaUrls(
-    places.map(({ key }) => key),
-    { signal },
-  );
+  const urls = await sign(places.map(({ key }) => key));
   const fill = async ({ assetId, key, url }: RemoteMapping) => {
     try {
       const address = key.startsWith("public/") ? url : urls.get(key);

@@ -1,5 +1,6 @@
 export { saveClosedProjectsSoon, startAccountSync } from "./closed";
 export { copiesOfProject } from "./device";
+export { fillFiles } from "./files";
 export { SyncController } from "./keep-saved";
 export { prepareProjectOpen } from "./open";
 export { requestRestore } from "./restore";

@@ -1,5 +1,6 @@
 import { onProjectDeleted } from "@engine/store";
 import { offloadOldProjects } from "./offload";
+import { freeOldViews } from "./shared-views";
 import { GRACE_MS, type SweepResult, sweepLocalMedia } from "./sweep";
 
 export { holdBorrowedMedia } from "./borrowed";
@@ -34,7 +35,7 @@ async function runLocalSweepIfDue(): Promise<void> {
       const gone = new Set(deleted);
       let pause = INTERVAL_MS;
       try {
-        for (const id of await offloadOldProjects()) gone.add(id);
+        for (const id of [...(await offloadOldProjects()), ...(await freeOldViews())]) gone.add(id);
         const result = await sweepLocalMedia(gone);
         tell(result);
         if (result.waiting > 0) pause = GRACE_MS;

@@ -50,6 +50,7 @@ export function BackToContentButton() {
   return (
     <Show when={isShown()}>
       <Button
+        data-velk-view-allow
         variant="secondary"
         class="absolute bottom-16 left-1/2 z-20 -translate-x-1/2 gap-2 shadow-lift"
         onClick={goBack}

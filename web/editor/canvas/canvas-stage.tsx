@@ -1,6 +1,7 @@
 import "./features";
 import { CanvasToolbar, DrawingOverlay } from "@editor/tools";
 import { useEngine } from "@ui/controls";
+import { Show } from "solid-js";
 import { ENGINE_CANVAS_ID } from "../engine-provider";
 import { SceneConnectors } from "../templates/canvas/scene-connectors";
 import { BackToContentButton } from "./back-to-content";
@@ -11,7 +12,10 @@ import { FirstFramePlaceholder } from "./first-frame";
 import { followThemeGround } from "./theme-ground";
 
 /** The canvas and what floats over it. */
-export function CanvasStage() {
+export function CanvasStage(props: {
+  /** Whoever only looks gets none of the tools. */
+  viewOnly?: boolean;
+}) {
   const engine = useEngine();
   const { world } = engine;
   followThemeGround(engine);
@@ -28,13 +32,15 @@ export function CanvasStage() {
         tabIndex={-1}
         class="-outline-offset-1 absolute inset-0 size-full touch-none not-data-reached:outline-none"
       />
-      <FirstFramePlaceholder />
-      <SceneConnectors />
-      <TemplateDropTargetOverlay />
-      <DrawingOverlay engine={engine} />
-      <ClipPathBar world={world} />
       <BackToContentButton />
-      <CanvasToolbar />
+      <Show when={!props.viewOnly}>
+        <FirstFramePlaceholder />
+        <SceneConnectors />
+        <TemplateDropTargetOverlay />
+        <DrawingOverlay engine={engine} />
+        <ClipPathBar world={world} />
+        <CanvasToolbar />
+      </Show>
     </main>
   );
 }

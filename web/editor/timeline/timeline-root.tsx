@@ -1,41 +1,47 @@
 import { useEngine } from "@ui/controls";
-import { For, onCleanup, onMount } from "solid-js";
+import { For, onCleanup, onMount, Show } from "solid-js";
 import { carriesPlaceable } from "../canvas/drops";
 import { TimelineContextMenu } from "./clip-menu";
 import { useTimeline } from "./controller-of";
 import { clipsOfDrag, dropOnTimeline } from "./drop";
 import { timelineOverlays } from "./overlays";
+import { ScrubArea } from "./scrub-area";
 
 /** The tracks beside the layer list. */
-export function TimelineRoot() {
+export function TimelineRoot(props: { viewOnly?: boolean }) {
   const engine = useEngine();
   const timeline = useTimeline();
   let canvas!: HTMLCanvasElement;
   onMount(() => onCleanup(timeline.attachCanvas(canvas)));
   const dropFrame = (event: DragEvent) => Math.max(0, timeline.clientToFrame(event.clientX));
+  const tracks = () => (
+    <div class="relative size-full overflow-hidden">
+      <canvas
+        ref={canvas}
+        id="timeline-canvas"
+        class="absolute top-0 left-0 touch-none"
+        onDragOver={(event) => {
+          if (!carriesPlaceable(event)) return;
+          event.preventDefault();
+          if (event.dataTransfer) event.dataTransfer.dropEffect = "copy";
+          timeline.markDrop({ frame: dropFrame(event), clips: clipsOfDrag(engine.world, event) });
+        }}
+        onDragLeave={() => timeline.markDrop(null)}
+        onDrop={(event) => {
+          event.preventDefault();
+          event.stopPropagation();
+          timeline.markDrop(null);
+          if (event.dataTransfer) void dropOnTimeline(engine, event.dataTransfer, dropFrame(event));
+        }}
+      />
+      <Show when={props.viewOnly} fallback={<For each={timelineOverlays}>{(Overlay) => <Overlay />}</For>}>
+        <ScrubArea />
+      </Show>
+    </div>
+  );
   return (
-    <TimelineContextMenu>
-      <div class="relative size-full overflow-hidden">
-        <canvas
-          ref={canvas}
-          id="timeline-canvas"
-          class="absolute top-0 left-0 touch-none"
-          onDragOver={(event) => {
-            if (!carriesPlaceable(event)) return;
-            event.preventDefault();
-            if (event.dataTransfer) event.dataTransfer.dropEffect = "copy";
-            timeline.markDrop({ frame: dropFrame(event), clips: clipsOfDrag(engine.world, event) });
-          }}
-          onDragLeave={() => timeline.markDrop(null)}
-          onDrop={(event) => {
-            event.preventDefault();
-            event.stopPropagation();
-            timeline.markDrop(null);
-            if (event.dataTransfer) void dropOnTimeline(engine, event.dataTransfer, dropFrame(event));
-          }}
-        />
-        <For each={timelineOverlays}>{(Overlay) => <Overlay />}</For>
-      </div>
-    </TimelineContextMenu>
+    <Show when={!props.viewOnly} fallback={tracks()}>
+      <TimelineContextMenu>{tracks()}</TimelineContextMenu>
+    </Show>
   );
 }

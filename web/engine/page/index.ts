@@ -5,6 +5,7 @@ export * from "./handoff";
 export * from "./leave-guard";
 export * from "./notices";
 export * from "./online";
+export * from "./page-path";
 export * from "./recording-handoff";
 export * from "./refresh";
 export * from "./tab-state";

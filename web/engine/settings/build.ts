@@ -17,6 +17,8 @@ export const APP_IDENTITY = {
   name: "Velk",
   /** Of links that open the desktop application. */
   scheme: "velk",
+  /** What the product is; by default the pages' own start. */
+  homePage: optional("VITE_HOME_PAGE"),
   downloadPage: optional("VITE_DOWNLOAD_PAGE"),
   updatesPage: optional("VITE_UPDATES_PAGE"),
   supportAddress: optional("VITE_SUPPORT_ADDRESS"),

@@ -35,7 +35,7 @@ import { useWorld } from "./list-state";
 import { formatTimelineTime, TIME_FORMAT_OPTIONS, type TimeFormat } from "./time-format";
 
 /** The left column of the timeline: transport, settings, and the names of the layers. */
-export function TimelinePanel() {
+export function TimelinePanel(props: { viewOnly?: boolean }) {
   const layout = useLayout();
   const timeline = useTimeline();
   createEffect(() => timeline.setMinimized(layout.timelineMinimized()));
@@ -45,9 +45,12 @@ export function TimelinePanel() {
       data-timeline-layers-container
       class="grid size-full min-h-0 grid-rows-[36px_minmax(0,1fr)]"
     >
-      <Header />
+      <Header viewOnly={props.viewOnly} />
       <Show when={!layout.timelineMinimized()}>
-        <LayerList />
+        {/* The wheel, which the panel follows, still scrolls the names. */}
+        <div class="contents" classList={{ "*:pointer-events-none": props.viewOnly }}>
+          <LayerList />
+        </div>
       </Show>
     </div>
   );
@@ -56,7 +59,7 @@ export function TimelinePanel() {
 const sceneValue = (world: EditorWorld, read: (scene: number) => boolean): boolean =>
   world.selection.scene !== null && read(world.selection.scene);
 
-function Header() {
+function Header(props: { viewOnly?: boolean }) {
   const world = useWorld();
   const layout = useLayout();
   const { Playback } = world.components;
@@ -89,12 +92,14 @@ function Header() {
         class="text-foreground"
         onClick={() => togglePlayback(world)}
       />
-      <TooltipIconButton
-        icon={isLooping() ? "controls-loop" : "controls-no-loop"}
-        label={isLooping() ? "Disable loop" : "Enable loop"}
-        onClick={toggleLoop}
-      />
-      <Show when={!layout.timelineMinimized()}>
+      <Show when={!props.viewOnly}>
+        <TooltipIconButton
+          icon={isLooping() ? "controls-loop" : "controls-no-loop"}
+          label={isLooping() ? "Disable loop" : "Enable loop"}
+          onClick={toggleLoop}
+        />
+      </Show>
+      <Show when={!props.viewOnly && !layout.timelineMinimized()}>
         <SplitButton />
         <MoreOptions />
       </Show>

@@ -49,6 +49,7 @@ export function registerCommands(commands: readonly Command[]): void {
   }
 }
 
+export const allCommands = (): readonly Command[] => [...byName.values()];
 export const commandsOnKeys = (keys: string): readonly Command[] => byKeys.get(keys) ?? [];
 
 export function getCommand(name: string): Command {

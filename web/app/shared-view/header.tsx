@@ -1,0 +1,55 @@
+import type { SharedProject } from "@cloud/share";
+import { APP_IDENTITY } from "@engine/settings";
+import { useAuth } from "@ui/controls";
+import { Icon } from "@ui/icons";
+import { buttonVariants } from "@ui/kit";
+import { Show } from "solid-js";
+import { PersonAvatar } from "../team/parts";
+import { SHARED_VIEW_ALLOW_ATTR } from "./input-lock";
+
+function describeView(sharer: string | undefined, missing: number): string {
+  const name = sharer?.trim();
+  const files = missing === 1 ? "1 file couldn’t be loaded" : `${missing} files couldn’t be loaded`;
+  return [name && `Shared by ${name}`, "View only", missing > 0 && files].filter(Boolean).join(" | ");
+}
+
+/** Says whose project this is. `missing` counts the files that can't be had. */
+export function SharedViewHeader(props: SharedProject & { missing: number }) {
+  return (
+    <header
+      {...{ [SHARED_VIEW_ALLOW_ATTR]: "" }}
+      class="flex h-12 shrink-0 items-center gap-2 border-seam border-b bg-background px-3"
+    >
+      <Show when={props.sharedBy}>
+        {(sharer) => <PersonAvatar url={sharer().avatar_url} name={sharer().name || props.project.name} />}
+      </Show>
+      <div class="min-w-0 flex-1">
+        <h1 class="truncate font-medium">{props.project.name}</h1>
+        <p class="truncate text-muted-foreground">{describeView(props.sharedBy?.name, props.missing)}</p>
+      </div>
+      <VisitorNotice />
+      <a
+        href={APP_IDENTITY.homePage ?? "/"}
+        target="_blank"
+        // The address of this page is a secret.
+        rel="noopener noreferrer"
+        class={buttonVariants({ variant: "secondary" })}
+      >
+        Made with {APP_IDENTITY.name}
+      </a>
+    </header>
+  );
+}
+
+/** For people without an account, who may wonder what this page is. */
+function VisitorNotice() {
+  const auth = useAuth();
+  return (
+    <Show when={!auth.user() && !auth.headless()}>
+      <p role="note" class="flex shrink-0 items-center gap-1 pr-2 text-muted-foreground max-md:hidden">
+        <Icon name="eye-on" />
+        Looking around in {APP_IDENTITY.name} needs no account
+      </p>
+    </Show>
+  );
+}
