@@ -5,6 +5,7 @@ import { clearOrvelPrefetch, prefetchOrvelFeeds, prefetchOrvelGrid } from "@orve
 import { OrvelEntrySkeleton } from "@orvel/wall/entry-skeleton";
 import { useAuth } from "@ui/controls";
 import { createSignal, lazy, Match, onCleanup, onMount, Suspense, Switch, untrack } from "solid-js";
+import { isPhoneBrowser } from "../root/device";
 import { OrvelLogoMenu } from "./logo-menu";
 import { OrvelNotice } from "./notice";
 
@@ -81,7 +82,7 @@ export function OrvelAppPage(props: { owner: string; routeBase: string }) {
                 viewer={viewer()}
                 routeBase={routeBase}
                 headerMenu={<OrvelLogoMenu />}
-                phoneMenu={() => <OrvelLogoMenu />}
+                phoneMenu={isPhoneBrowser() ? () => <OrvelLogoMenu /> : undefined}
                 resynchronize={() => confirmSessionUser(currentSession(), page.signal)}
                 // The router reads the address anew, as if the person had gone back.
                 onNavigate={() => dispatchEvent(new PopStateEvent("popstate", { state: history.state }))}

@@ -19,7 +19,7 @@ export function OrvelHost(props: {
   /** Leads from the top bar to the rest of the application. */
   headerMenu?: JSX.Element;
   /** The same on a phone. */
-  phoneMenu?: () => JSX.Element;
+  phoneMenu?: (() => JSX.Element) | undefined;
   /** Orvel has changed the page's address. */
   onNavigate?: () => void;
 }) {
@@ -35,6 +35,7 @@ export function OrvelHost(props: {
     }),
     identity: () => props.viewer.id,
   });
+  const geometry = createMediaGeometry();
   const theme = useThemePreference();
   const [viewport, setViewport] = createSignal({ width: innerWidth, height: innerHeight });
   let host!: HTMLDivElement;
@@ -56,16 +57,17 @@ export function OrvelHost(props: {
       <OrvelApp
         client={client}
         routes={routes}
-        geometry={createMediaGeometry()}
+        geometry={geometry}
         viewer={props.viewer}
         viewport={viewport()}
         page={{ top: () => host.scrollTop, scrollTo: (y) => host.scrollTo(0, y) }}
         headerMenu={props.headerMenu}
         onNavigate={props.onNavigate}
-      />
-      <Show when={props.phoneMenu}>
-        {(menu) => <OrvelPhoneTopBar host={() => host}>{menu()()}</OrvelPhoneTopBar>}
-      </Show>
+      >
+        <Show when={props.phoneMenu}>
+          {(menu) => <OrvelPhoneTopBar host={() => host}>{menu()()}</OrvelPhoneTopBar>}
+        </Show>
+      </OrvelApp>
     </div>
   );
 }

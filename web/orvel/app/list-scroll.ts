@@ -1,8 +1,8 @@
-import { createSignal, onCleanup } from "solid-js";
+import { batch, createSignal, onCleanup } from "solid-js";
 import { createScrollMotion } from "../media/prewarm";
 
 /** The one element in which the lists of Orvel scroll. */
-export function createListScroll(isHidden: () => boolean, onScroll: (top: number) => void) {
+export function createListScroll(isHidden: () => boolean, onScroll: () => void) {
   const [top, setTop] = createSignal(0);
   const [size, setSize] = createSignal({ width: 0, height: 0 });
   /** Where the list is to be once it is long enough. */
@@ -14,9 +14,13 @@ export function createListScroll(isHidden: () => boolean, onScroll: (top: number
   const read = () => {
     frame = 0;
     if (isHidden()) return;
-    sample(element.scrollTop, size().height);
-    setTop(element.scrollTop);
-    onScroll(element.scrollTop);
+    // Read once: after the first change it would have the whole wall laid out anew.
+    const offset = element.scrollTop;
+    batch(() => {
+      sample(offset, size().height);
+      setTop(offset);
+    });
+    onScroll();
   };
   function cancel(): void {
     cancelAnimationFrame(frame);

@@ -1,5 +1,6 @@
-import { createSignal, type JSX, onCleanup, onMount, Show } from "solid-js";
+import { createEffect, createSignal, type JSX, on, onCleanup, onMount, Show } from "solid-js";
 import { PHONE_WIDTH } from "../wall/masonry";
+import { useOrvel } from "./context";
 
 const PHONE_BAR_SCROLL_STEP = 8;
 const PHONE_BAR_HIDE_OFFSET = 56;
@@ -16,6 +17,8 @@ export function OrvelPhoneTopBar(props: { host(): HTMLElement; children: JSX.Ele
   const [isPhone, setPhone] = createSignal(phone.matches);
   const [isShown, setShown] = createSignal(false);
   const offsets = new WeakMap<Element, number>();
+  // It would lie over the beginning of the next view.
+  createEffect(on(useOrvel().place.url, () => setShown(false), { defer: true }));
   onMount(() => {
     const listeners = new AbortController();
     const { signal } = listeners;

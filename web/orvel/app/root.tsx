@@ -34,6 +34,8 @@ export function OrvelApp(props: {
   page: { top(): number; scrollTo(y: number): void };
   headerMenu?: JSX.Element;
   onNavigate?: (() => void) | undefined;
+  /** Stands above all views. */
+  children?: JSX.Element;
 }) {
   const { client, routes, geometry, page } = props;
   const viewerId = () => props.viewer.id;
@@ -53,7 +55,8 @@ export function OrvelApp(props: {
   const view = createMemo(() => ORVEL_VIEWS.find(({ shows }) => shows(place.url().pathname, routes)));
   const isCovered = () => place.mediaId() !== null || view() !== undefined;
   const list = createListScroll(isCovered, () => place.record(positions()));
-  const positions = () => ({ feedTop: list.top(), pageTop: page.top() });
+  // The page itself scrolls only where something covers the wall.
+  const positions = () => ({ feedTop: list.top(), pageTop: isCovered() ? page.top() : 0 });
   // Somebody who comes back to this entry finds the wall where it was.
   list.restore(Number(place.state().feedTop) || 0);
 
@@ -243,6 +246,7 @@ export function OrvelApp(props: {
         </Show>
       </Show>
       <For each={ORVEL_OVERLAYS}>{(Overlay) => <Overlay />}</For>
+      {props.children}
     </OrvelContext.Provider>
   );
 }

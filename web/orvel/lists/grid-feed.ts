@@ -198,12 +198,10 @@ export function createGridFeedLoader(
     ensure(ids: readonly string[]): void {
       if (!isEnabled) return;
       untrack(() => {
-        const isSame = ids.length === wanted.length && ids.every((id, at) => id === wanted[at]);
         const missing = cache.missing(ids);
-        if (!isSame) {
-          wanted = ids;
-          synchronise();
-        }
+        wanted = ids;
+        // Whatever else is kept costs nothing until the next page.
+        if (ids.some((id) => !collection.get(id) && cache.get(id))) synchronise();
         const { pending, error } = state();
         if (missing !== null && !pending && !error) void load(true, missing);
       });

@@ -43,7 +43,7 @@ export interface PageCache {
 export function createPageCache(capacity: number): PageCache {
   const pages: Page[] = [];
   const owners = new Map<string, number>();
-  const bodies = new Map<number, readonly MediaItem[]>();
+  const bodies = new Map<number, ReadonlyMap<string, MediaItem>>();
   const prepended = new Map<string, MediaItem>();
   let wanted = new Map<string, MediaItem | undefined>();
   let pinned = new Set<number>();
@@ -56,12 +56,15 @@ export function createPageCache(capacity: number): PageCache {
     });
 
   const find = (id: string): MediaItem | undefined =>
-    prepended.get(id) ?? wanted.get(id) ?? bodies.get(owners.get(id) ?? -1)?.find((item) => item.id === id);
+    prepended.get(id) ?? wanted.get(id) ?? bodies.get(owners.get(id) ?? -1)?.get(id);
 
   function items(): MediaItem[] {
     version();
     const all = new Map<string, MediaItem>();
-    for (const item of [...[...prepended.values()].reverse(), ...[...bodies.values()].flat()]) {
+    for (const item of [
+      ...[...prepended.values()].reverse(),
+      ...[...bodies.values()].flatMap((body) => [...body.values()]),
+    ]) {
       if (!all.has(item.id)) all.set(item.id, item);
     }
     return [...all.values()];
@@ -107,7 +110,7 @@ export function createPageCache(capacity: number): PageCache {
         added = fresh.filter(({ id }) => !prepended.has(id));
       }
       bodies.delete(page);
-      bodies.set(page, list);
+      bodies.set(page, new Map(list.map((item) => [item.id, item])));
       for (const item of list) if (wanted.has(item.id)) wanted.set(item.id, item);
       evict(page);
       change(added?.length ? [...untrack(slots), ...added] : undefined);

@@ -255,13 +255,10 @@ export function createImageDecodeState({
   };
 }
 
-/** One transparent pixel. */
-const NOTHING = "data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==";
-
 /** Lets go of a picture's pixels at once, not when the browser finds the time. */
 export function releaseImageElement(image: HTMLImageElement): void {
   image.onload = null;
   image.onerror = null;
   image.removeAttribute("srcset");
-  image.src = NOTHING;
+  image.removeAttribute("src");
 }

@@ -118,6 +118,13 @@ export const mediaSources = {
     isAnimatedMedia(item) ? withRetryParam(item.previewUrl, retry) : feedSource(item, retry),
   tileSources: (item: MediaItem, retry?: number) =>
     isAnimatedMedia(item) ? undefined : feedSources(item, retry),
+  /** The smallest copy that fills a tile of this width on the present screen. */
+  tileSourceFor(item: MediaItem, cssWidth: number, retry?: number): string {
+    if (isAnimatedMedia(item)) return withRetryParam(item.previewUrl, retry);
+    const needed = cssWidth * devicePixelRatio;
+    const width = FEED_SRCSET_WIDTHS.find((listed) => listed >= needed) ?? FEED_SRCSET_WIDTHS.at(-1)!;
+    return resizeMediaObjectUrl(wallAddress(item, retry), { ...FEED, width });
+  },
   layerSource: (item: MediaItem) =>
     resizeMediaObjectUrl(layerAddress(item), { variant: "thumb", quality: 84, width: 180 }),
   layerSources: (item: MediaItem) =>

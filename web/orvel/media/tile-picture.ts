@@ -15,7 +15,7 @@ export function createTilePicture({
   geometry,
   stage,
   priority,
-  sizes,
+  width,
   preload,
 }: {
   item: () => MediaItem;
@@ -23,7 +23,7 @@ export function createTilePicture({
   stage: () => ImageLoadStage;
   /** Among the first tiles that load. */
   priority: () => boolean;
-  sizes: () => string;
+  width: () => number;
   /** Also told to the browser before it meets the tile. */
   preload: () => boolean;
 }) {
@@ -37,11 +37,12 @@ export function createTilePicture({
   createEffect(on(addresses, () => setAttempt({ index: 0, retry: 0 }), { defer: true }));
 
   const current = () => candidates()[Math.min(attempt().index, candidates().length - 1)] ?? item();
-  const src = createMemo(() => geometry.tileSource(current(), attempt().retry));
-  const srcset = createMemo(() => geometry.tileSources(current(), attempt().retry));
+  // A larger copy than needed is no reason to load another one.
+  const largest = createMemo<number>((before) => Math.max(before, width()), 0);
+  // Chromium keeps removed elements in memory that choose among several sources by themselves.
+  const src = createMemo(() => geometry.tileSourceFor(current(), largest(), attempt().retry));
   const decoding = createImageDecodeState({
     source: src,
-    sources: srcset,
     priority: () => (stage() === "high" ? "high" : stage() === "far" || stage() === "lazy" ? "lazy" : "near"),
     decode: geometry.decode,
     release: releaseImageElement,
@@ -53,8 +54,6 @@ export function createTilePicture({
     hint.rel = "preload";
     hint.as = "image";
     hint.fetchPriority = "high";
-    hint.imageSizes = sizes();
-    hint.imageSrcset = srcset() ?? "";
     hint.href = src();
     hint.dataset.orvelImagePreload = item().id;
     document.head.append(hint);
@@ -64,7 +63,6 @@ export function createTilePicture({
   return {
     ...decoding,
     src,
-    srcset,
     onError(): void {
       const { index, retry } = attempt();
       if (!retry) setAttempt({ index, retry: Date.now() });

@@ -1,5 +1,5 @@
 import { cn, Spinner } from "@ui/kit";
-import { type JSX, Show } from "solid-js";
+import { createMemo, type JSX, Show } from "solid-js";
 import { type MediaItem, mediaLabel } from "../client/record";
 import type { MediaGeometry } from "../wall/geometry";
 import type { TilePosition } from "../wall/masonry";
@@ -28,15 +28,17 @@ export function MediaGridTile(props: {
   onPress?(): void;
   onOpen(button: HTMLElement): void;
 }) {
-  const stage = () => props.geometry.loading(props.position, props.top, props.height, props.motion);
-  const sizes = () => `${props.position.width}px`;
+  const stage = createMemo(() =>
+    props.geometry.loading(props.position, props.top, props.height, props.motion),
+  );
+  const isFirst = createMemo(() => !!props.priority);
   const picture = createTilePicture({
     item: () => props.item,
     geometry: props.geometry,
     stage,
-    priority: () => !!props.priority,
+    priority: isFirst,
     preload: () => !!props.preload,
-    sizes,
+    width: () => props.position.width,
   });
   const isWaiting = () => !picture.loaded() && !picture.failed();
   const preview = blurPreviews().preview(props.item, isWaiting);
@@ -68,16 +70,11 @@ export function MediaGridTile(props: {
           <img
             ref={picture.ref}
             alt={label()}
-            // The sizes have to be known before the sources are.
-            sizes={sizes()}
-            srcset={picture.srcset()}
             src={picture.src()}
             width={props.item.width || undefined}
             height={props.item.height || undefined}
             loading={isFar() ? "lazy" : "eager"}
-            fetchpriority={
-              props.priority ? "high" : stage() === "high" || stage() === "lead" ? "auto" : "low"
-            }
+            fetchpriority={isFirst() ? "high" : stage() === "high" || stage() === "lead" ? "auto" : "low"}
             decoding="async"
             draggable={false}
             data-loaded={picture.loaded()}

@@ -12,6 +12,8 @@ import { SearchResultsSkeleton } from "./skeleton";
 
 /** Further pictures are asked for when so many windows of the wall are left below. */
 const AHEAD_WINDOWS = 2.5;
+const MOVING_STEP = 200;
+const REACH_STEP = 1000;
 
 export interface WallTile {
   top: number;
@@ -42,13 +44,18 @@ export function PictureWall(props: {
   const { loader, list } = props;
   const state = loader.state;
   const height = () => list.size().height;
+  /** Moving tiles needn't know where they are to the pixel. */
+  const top = createMemo(() =>
+    list.motion().speed > 0 ? Math.floor(list.top() / MOVING_STEP) * MOVING_STEP : list.top(),
+  );
+  const reach = createMemo(
+    () => Math.ceil(forwardReachOf(list.motion(), height()) / REACH_STEP) * REACH_STEP,
+  );
   const lead = createMemo(() => leadOf(list.motion(), height()));
   const layout = createMemo(() =>
-    props.geometry.feed(loader.slots(), list.size().width, list.top(), height(), {
-      lead: forwardReachOf(list.motion(), height()),
-    }),
+    props.geometry.feed(loader.slots(), list.size().width, top(), height(), { lead: reach() }),
   );
-  const priorities = createMemo(() => props.geometry.priorities(layout().positions, list.top(), height()));
+  const priorities = createMemo(() => props.geometry.priorities(layout().positions, top(), height()));
   const isShort = (bottom: number) => !state().error && !!state().nextCursor && bottom > layout().height;
 
   // The list tells anew after each answer: there may be more to bring back.
@@ -128,7 +135,7 @@ export function PictureWall(props: {
                   {(item) =>
                     props.renderTile(item, position, {
                       get top() {
-                        return list.top();
+                        return top();
                       },
                       get height() {
                         return height();

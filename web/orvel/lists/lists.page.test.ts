@@ -1,0 +1,124 @@
+import { createRoot } from "solid-js";
+import { afterEach, expect, it, vi } from "vitest";
+import type { MediaItem } from "../client";
+import { createMediaCollection } from "./collection";
+import { createGridFeedLoader } from "./grid-feed";
+import { createPageCache, PageChangedError } from "./page-cache";
+import { userScopedStorageKey, validateSearchItems } from "./validate";
+
+const item = (id: string, more: Partial<MediaItem> = {}): MediaItem => ({
+  id,
+  mediaType: "image",
+  title: id,
+  width: 3,
+  height: 2,
+  aspectRatio: 1.5,
+  src: "/a",
+  previewUrl: "/a",
+  dominantColor: "#112233",
+  ...more,
+});
+const items = (ids: string) => [...ids].map((id) => item(id));
+
+it("keeps the places of all items, and the items of the last pages", () => {
+  const cache = createPageCache(2);
+  const ids = () =>
+    cache
+      .slots()
+      .map(({ id }) => id)
+      .join("");
+  cache.put(items("ab"), null, "c1");
+  cache.put(items("bc"), "c1", "c2");
+  cache.put(items("d"), "c2", null);
+  expect([ids(), cache.get("a"), cache.has("a"), cache.missing(["d", "a"])]).toEqual([
+    "abcd",
+    undefined,
+    true,
+    0,
+  ]);
+  expect(() => cache.put(items("ba"), null, "c1", 0)).toThrow(PageChangedError);
+  expect(ids()).toBe("abcd");
+  cache.put(items("ab"), null, "c1", 0);
+  expect([cache.get("a")?.id, cache.missing(["d", "a"])]).toEqual(["a", null]);
+  expect(() => cache.put(items("ab"), "c3", "c4")).toThrow("Non-advancing page");
+  cache.prepend(item("b"));
+  expect(ids()).toBe("bacd");
+});
+
+it("shows what the person has changed also in lists that come later", () => {
+  const collection = createRoot(() => createMediaCollection(items("ab")));
+  collection.update("a", { title: "New" });
+  collection.remove("b");
+  expect(collection.reconcile(items("abc")).map(({ title }) => title)).toEqual(["New", "c"]);
+  collection.retain(items("c"));
+  collection.retain(items("abc"));
+  expect(collection.items().map(({ title }) => title)).toEqual(["New", "c"]);
+  collection.prepend(items("b"));
+  collection.retain(items("a"));
+  expect(collection.items().map(({ id }) => id)).toEqual(["b", "a"]);
+});
+
+it("checks lists before they are laid out", () => {
+  expect(validateSearchItems([item("a"), item("b"), item("a", { title: "Last" })], 3, "b")).toMatchObject([
+    { title: "Last" },
+  ]);
+  expect(() => validateSearchItems([item("a", { aspectRatio: 0 })], 3)).toThrow("Invalid search items");
+  expect(userScopedStorageKey("a:", " ")).toBe("a:vv7pym");
+});
+
+let dispose = () => {};
+afterEach(() => dispose());
+
+interface Page {
+  ids: string;
+  seed?: number;
+  next?: string | null;
+}
+/** A wall whose service answers with these pages by their cursors. */
+function openWall(pages: Record<string, Page>, start = { nextCursor: null, seed: null }) {
+  const collection = createRoot(() => createMediaCollection());
+  const feed = vi.fn(async ({ cursor }: { cursor?: string | null }) => {
+    const { ids, seed = 0.5, next = null } = pages[cursor ?? "first"]!;
+    return { items: items(ids), seed, nextCursor: next, hasMore: next !== null };
+  });
+  return createRoot((end) => {
+    dispose = end;
+    const loader = createGridFeedLoader({ feed }, () => "ada", collection, { items: [], start });
+    return { loader, collection, feed };
+  });
+}
+const rest = (loader: { state(): { pending: boolean } }) =>
+  vi.waitFor(() => expect(loader.state().pending).toBe(false));
+
+it("keeps its pictures when a further page belongs to another order", async () => {
+  const pages: Record<string, Page> = { first: { ids: "ab", next: "c1" }, c1: { ids: "cd", seed: 0.6 } };
+  const { loader, collection } = openWall(pages);
+  await rest(loader);
+  await loader.load(true);
+  expect([loader.state().error, collection.items().length]).toEqual([
+    "Could not load more images. Try again.",
+    2,
+  ]);
+  pages.c1 = { ids: "cd" };
+  loader.retry();
+  await rest(loader);
+  expect([loader.state().error, collection.items().length]).toEqual(["", 4]);
+});
+
+it("brings back pages that scrolled far away, and starts anew when they have changed", async () => {
+  const pages: Record<string, Page> = { first: { ids: "0", next: "1" } };
+  for (let at = 1; at < 12; at++)
+    pages[at] = { ids: String.fromCharCode(96 + at), next: at < 11 ? `${at + 1}` : null };
+  const { loader, collection, feed } = openWall(pages);
+  await rest(loader);
+  while (loader.state().nextCursor) await loader.load(true);
+  expect([loader.slots().length, collection.items().length, collection.get("a")]).toEqual([12, 8, undefined]);
+  loader.ensure(["a"]);
+  await vi.waitFor(() => expect(collection.get("a")?.id).toBe("a"));
+  expect(feed).toHaveBeenCalledTimes(13);
+  pages.first = { ids: "x", next: "1" };
+  loader.ensure(["0"]);
+  await vi.waitFor(() => expect(loader.state().error).toBe("The feed changed. Reload it to continue."));
+  loader.retry();
+  await vi.waitFor(() => expect(loader.slots().map(({ id }) => id)).toEqual(["x"]));
+});
