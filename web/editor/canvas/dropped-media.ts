@@ -39,8 +39,10 @@ export async function importDroppedMedia(world: EditorWorld, data: DataTransfer)
   const imported = importMediaFiles(world, items.map(fileFromDataTransferItem));
   const assets: AssetRecord[] = [];
   for (const id of ids) {
-    const asset =
-      world.assets.get(id) ?? (id.startsWith("lib:") ? await libraryAssets.pull(world, id) : null);
+    // One file that can't be had keeps none of the others back.
+    const pull = async () =>
+      id.startsWith("lib:") ? await libraryAssets.pull(world, id).catch(reportImportFailure) : null;
+    const asset = world.assets.get(id) ?? (await pull());
     if (asset) assets.push(asset);
   }
   return [...assets, ...(await imported)];

@@ -1,5 +1,5 @@
 import { cn, Dialog, DialogContent, DialogTitle } from "@ui/kit";
-import { createSignal, onCleanup, onMount, Show } from "solid-js";
+import { createEffect, createSignal, onCleanup, onMount, Show } from "solid-js";
 import { RemoveFromProjectConfirmDialog } from "../assets/removal";
 import { LibraryContent } from "./content";
 import { createLibraryState, LibraryProvider, type LibraryViewProps } from "./context";
@@ -25,6 +25,13 @@ function LibraryShell(props: LibraryViewProps) {
   const parts = () => <LibraryParts {...props} onDragActive={setIsDragging} />;
   // Files are dragged out onto the canvas behind: while they are, the library steps back.
   const stepsBack = () => isDragging() && isOutside();
+  createEffect(() => {
+    if (!isDragging()) return setIsOutside(false);
+    // The dialog keeps the pointer from all that lies behind it.
+    const lets = "pointer-events-auto!";
+    document.body.classList.add(lets);
+    onCleanup(() => document.body.classList.remove(lets));
+  });
   const listeners = new AbortController();
   onCleanup(() => listeners.abort());
   const watch = (name: string, act: (event: DragEvent, isInside: boolean) => void) =>
@@ -49,21 +56,19 @@ function LibraryShell(props: LibraryViewProps) {
 
   return (
     <Show when={!props.page} fallback={<div class="flex h-full">{parts()}</div>}>
-      <Dialog
-        open
-        modal={!isDragging()}
-        preventScroll={false}
-        onOpenChange={(open) => !open && props.onClose()}
-      >
+      <Dialog open preventScroll={false} onOpenChange={(open) => !open && props.onClose()}>
         <DialogContent
           ref={(element: HTMLElement) => {
             card = element;
           }}
           showCloseButton={false}
-          overlayClass={cn("transition-opacity duration-150", stepsBack() && "pointer-events-none opacity-0")}
+          overlayClass={cn(
+            "transition-opacity duration-150",
+            stepsBack() && "pointer-events-none! opacity-0",
+          )}
           class={cn(
             "h-[min(86vh,880px)] w-[min(94vw,1160px)] max-w-none flex-row gap-0 overflow-hidden p-0 transition-opacity duration-150",
-            stepsBack() && "pointer-events-none opacity-8",
+            stepsBack() && "pointer-events-none! opacity-8",
           )}
           onOpenAutoFocus={(event) => event.preventDefault()}
           onFocusOutside={(event) => event.preventDefault()}
