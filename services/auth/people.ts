@@ -9,7 +9,8 @@ export interface KnownPerson {
   avatarUrl: string | null;
 }
 
-const textOf = (value: unknown) => (typeof value === "string" ? value.trim() : "");
+/** In one line, since names stand in mails. */
+const textOf = (value: unknown) => (typeof value === "string" ? value.replace(/\s+/g, " ").trim() : "");
 
 /** People write their own words: only a photo that lies here, or a public address, is shown to others. */
 function photoOf(metadata: Record<string, unknown>): string | null {

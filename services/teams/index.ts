@@ -17,7 +17,11 @@ import { invite, join, readInvitation, resend, seat, seatPhrase } from "./invita
 import { describeTeam, findMembership, findOwnTeam } from "./record";
 import tables from "./tables.sql?raw";
 
-const name = z.string().trim().min(1).max(60);
+/** It stands in mails, where another line could be another address. */
+const name = z
+  .string()
+  .transform((text) => text.replace(/\s+/g, " ").trim())
+  .pipe(z.string().min(1).max(60));
 const memberId = z.uuid();
 
 const read = route("GET /v1/studio/team", {}, async ({ db, person }) => {

@@ -130,6 +130,9 @@ it("tells a used, replaced, cancelled and old invitation apart, and slows down w
     expired: true,
     joined: false,
   });
+  await post("/v1/studio/team/rename", ada.token, { name: "Nord\r\nBcc: all@example.com\n\nlys" });
+  const { team } = await velk.askJson("GET /v1/studio/team", { token: ada.token });
+  expect(team.name).toBe("Nord Bcc: all@example.com lys");
   const [other] = await makeTeam();
   const ours = await inviteTo(ada.token, "third@example.com");
   expect(await join(other.token, ours)).toMatchObject({ error: "in_another_team", same_team: false });
