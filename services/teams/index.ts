@@ -44,8 +44,8 @@ const create = route("POST /v1/studio/team/create", { body: z.object({ name }) }
       await query("insert into teams (id, name, owner_id) values ($1, $2, $3)", [id, body.name, person.id]);
       await query(
         `insert into team_members (id, team_id, person_id, seat, email, joined_at, active_at)
-         values (gen_random_uuid(), $1, $2, 'editor', $3, now(), now())`,
-        [id, person.id, account!.email],
+         values ($4, $1, $2, 'editor', $3, now(), now())`,
+        [id, person.id, account!.email, randomUUID()],
       );
     })
     .catch((error) => {

@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import { countAttempt } from "../auth";
 import { email } from "../auth/fields";
@@ -81,10 +82,10 @@ export const invite = route(
     // Anybody could have the service mail their words to strangers.
     await countAttempt(call, "team-invite", body.email);
     const [made] = await db.query<{ id: string }>(
-      `insert into team_members (id, team_id, seat, email, invited_by) values (gen_random_uuid(), $1, $2, $3, $4)
+      `insert into team_members (id, team_id, seat, email, invited_by) values ($5, $1, $2, $3, $4)
        on conflict (team_id, email) where person_id is null
        do update set seat = excluded.seat, invited_by = excluded.invited_by returning id`,
-      [team.team_id, body.seat, body.email, person.id],
+      [team.team_id, body.seat, body.email, person.id, randomUUID()],
     );
     const answer = await mailInvitation(call, team, made!.id);
     await tellInvited(call, team, body.email);
