@@ -7,6 +7,7 @@ export { holdBorrowedMedia } from "./borrowed";
 export { keepProgramsSwept } from "./programs";
 
 const INTERVAL_MS = 60 * 60_000;
+const ASK_EVERY_MS = 2 * 60_000;
 const MARGIN_MS = 5000;
 /** A page that showed the project lets go of it first. */
 const LETTING_GO_MS = 2000;
@@ -57,7 +58,13 @@ function schedule(delay: number) {
   );
 }
 
-/** Frees, from now on, the space of media that nothing needs any more. */
+/** A private window of Chromium forgets all stored files once nobody has asked for one for ten minutes. */
+function keepFilesRemembered(): void {
+  const ask = async () => (await navigator.storage.getDirectory()).getDirectoryHandle("assets");
+  setInterval(() => void ask().catch(() => {}), ASK_EVERY_MS);
+}
+
+/** Frees, from now on, the space of media that nothing needs any more, and keeps the others. */
 export function startLocalUpkeep(): void {
   if (!navigator.locks || !navigator.storage?.getDirectory) return;
   onProjectDeleted((id, gone) => {
@@ -70,4 +77,5 @@ export function startLocalUpkeep(): void {
     );
   });
   schedule(MARGIN_MS);
+  keepFilesRemembered();
 }
