@@ -90,8 +90,12 @@ export function snapshotDragSource(element: Element): HTMLElement | null {
 }
 
 /** Shows a drag of several files as a pile with their number. */
-export function setMultiDragImage(event: DragEvent, count: number): void {
-  const picture = event.dataTransfer && snapshotDragSource(event.currentTarget as Element);
+export function setMultiDragImage(
+  event: DragEvent,
+  count: number,
+  tile = event.currentTarget as Element,
+): void {
+  const picture = event.dataTransfer && snapshotDragSource(tile);
   if (!picture) return;
   const box = (style: Partial<CSSStyleDeclaration>, ...children: Node[]) => {
     const element = document.createElement("div");

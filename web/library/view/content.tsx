@@ -376,7 +376,7 @@ function Files(props: {
       event,
       carried.map(({ assetId, id }) => assetId ?? id),
     );
-    setMultiDragImage(event, carried.length);
+    setMultiDragImage(event, carried.length, tileAt(event)!);
     props.onDragActive(true);
   };
 

@@ -42,10 +42,12 @@ function LibraryShell(props: LibraryViewProps) {
       },
       { capture: true, signal: listeners.signal },
     );
-  watch("dragover", (event, isInside) => {
-    setIsOutside(!isInside);
-    if (isInside) event.preventDefault();
-  });
+  for (const name of ["dragenter", "dragover"]) {
+    watch(name, (event, isInside) => {
+      setIsOutside(!isInside);
+      if (isInside) event.preventDefault();
+    });
+  }
   watch("drop", (event, isInside) => {
     setIsDragging(false);
     if (!isInside) return;
