@@ -137,7 +137,6 @@ const ROUTES: Record<string, Rule> = {
   "POST /v1/taste/items": { ask: () => ({ json: [] }), ownerGets: 403 },
   "POST /v1/taste/status": { ask: () => ({ json: { ids: [], status: "approved" } }), ownerGets: 403 },
   "POST /v1/taste/remove": { ask: () => ({ json: { ids: [] } }), ownerGets: 403 },
-  "GET /v1/taste/facets": { ask: self, ownerGets: 403 },
   "POST /v1/taste/upload": {
     ask: () => ({ query: { id: "ref-abcdef", part: "media" }, bytes: PHOTO }),
     ownerGets: 403,

@@ -153,16 +153,6 @@ const removeItems = ownRoute("POST /v1/taste/remove", { body: z.object({ ids }) 
   });
 });
 
-/** All tags that items have, each once, in words. */
-const listFacets = ownRoute("GET /v1/taste/facets", {}, async ({ db }) => {
-  await plantTaste(db);
-  const found = await db.query<{ facet: string; slug: string }>(
-    `select distinct tag ->> 'facet' as facet, tag ->> 'slug' as slug
-     from taste_items, jsonb_array_elements(tags) as tag order by 1, 2`,
-  );
-  return found.map(({ facet, slug }) => ({ facet, slug, label: slug.replaceAll("-", " ") }));
-});
-
 const MAX_BYTES = { media: 200 * 2 ** 20, thumb: 2 * 2 ** 20 };
 
 const upload = ownRoute(
@@ -289,7 +279,7 @@ const saveGuides = ownRoute(
 export const tasteArea: Area = {
   name: "taste",
   routes: [
-    ...[listItems, saveItems, setStatus, removeItems, listFacets, upload, readSeedPicture],
+    ...[listItems, saveItems, setStatus, removeItems, upload, readSeedPicture],
     ...[listKinds, search, addToLog, readLog, readGuides, saveGuides],
   ],
   migrations: [tables],

@@ -1,22 +1,9 @@
-import type {
-  TasteCitation,
-  TasteFacet,
-  TasteGuides,
-  TasteItem,
-  TasteKind,
-  TasteStatus,
-} from "@contracts/taste";
+import type { TasteCitation, TasteGuides, TasteItem, TasteKind, TasteStatus } from "@contracts/taste";
 import { currentUser } from "@engine/cloud";
 import { postStudioJson, readStudioJson, studioApiRequest } from "@engine/cloud/studio/studio-api";
 
 /** Fields of one item; an item that isn't there yet needs all that it is made of. */
 export type TasteFields = Partial<TasteItem> & Pick<TasteItem, "id">;
-
-export interface TasteFacetEntry {
-  facet: TasteFacet;
-  slug: string;
-  label: string;
-}
 
 const post = <Reply = unknown>(path: string, record: object) =>
   postStudioJson<Reply>(`/v1/taste/${path}`, record);
@@ -67,7 +54,6 @@ export const tasteService = {
   save: (items: readonly TasteFields[]) => post<{ errors: string[] }>("items", items),
   setStatus: (ids: readonly string[], status: TasteStatus) => post("status", { ids, status }),
   remove: (ids: readonly string[]) => post("remove", { ids }),
-  facets: () => read<TasteFacetEntry[]>("facets"),
   log: () => read<{ context: TasteCitation; created_at: string }[]>("log"),
   async upload(id: string, part: "media" | "thumb", file: Blob): Promise<{ url: string; key: string }> {
     const request = { method: "POST", contentType: file.type, body: file };

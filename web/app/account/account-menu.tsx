@@ -1,4 +1,5 @@
 import { displayNameOf, resolveAvatarUrl, setViewAsUser, viewAsUser } from "@engine/cloud";
+import { useNavigate } from "@solidjs/router";
 import { useAuth } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
@@ -18,6 +19,7 @@ import { ACCOUNT_SECTIONS, useAccountView } from "./view";
 /** Who is signed in, and the ways to all that is theirs. */
 export function AccountMenu(props: { placement?: "bottom-end" | "right-end" }) {
   const auth = useAuth();
+  const navigate = useNavigate();
   const { show } = useAccountView();
   let trigger!: HTMLElement;
   // A dialog gives the focus back to what had it before.
@@ -61,6 +63,12 @@ export function AccountMenu(props: { placement?: "bottom-end" | "right-end" }) {
         </DropdownMenuItem>
         <Show when={auth.adminRole()}>
           <DropdownMenuSeparator />
+          <Show when={auth.isAdmin()}>
+            <DropdownMenuItem onSelect={() => navigate("/taste")}>
+              <Icon name="palette" />
+              Taste library
+            </DropdownMenuItem>
+          </Show>
           <DropdownMenuCheckboxItem checked={viewAsUser()} onChange={setViewAsUser}>
             View as a user
           </DropdownMenuCheckboxItem>

@@ -50,6 +50,7 @@ const TeamProjectsPage = page(async () => ({ default: (await projectPages()).Tea
 const LibraryPage = page(() => import("../library/library-page"));
 const ProjectPageRoot = page(() => import("../studio/project-page"));
 const SharedViewRoute = page(() => import("../shared-view/shared-view-page"));
+const TasteRoute = page(() => import("../taste/taste-page"));
 const StockBrowser = page(() => import("../stock/stock-page"));
 const OrvelPage = page(() => import("../orvel/orvel-page"));
 const mailedLinkPages = () => import("../sign-in/mailed-link-pages");
@@ -102,6 +103,7 @@ function routes(): JSX.Element {
       <Route path="/studio" component={StudioPage} />
       <Route path="/view/:token" component={SharedViewRoute} />
       <Route path="/stock" component={StockBrowser} />
+      <Route path="/taste" component={TasteRoute} />
       {!isFeatureOff("home.launcher-orvel") && (
         <Route path={["/orvel/*", "/orvel-solid/*", "/orvel-entry"]} component={OrvelPage} />
       )}

@@ -1,4 +1,5 @@
 import type { TasteItem } from "@contracts/taste";
+import { closeFilm, filmSeconds, openFilm, seekFilm } from "../../../taste/film";
 import { pictureContent } from "../protocol/picture";
 import type { ToolContent } from "../protocol/tool";
 
@@ -23,39 +24,13 @@ const COLUMNS = 6;
 const CELL_SIDE = 220;
 const CELL_GAP = 4;
 const MOMENTS_PER_SECOND = 2.5;
-const LOAD_MS = 15_000;
 const SEEK_MS = 3000;
-
-const within = (event: Promise<unknown>, ms: number, late: () => void) =>
-  new Promise<void>((done, fail) => {
-    const timer = setTimeout(() => {
-      try {
-        late();
-        done();
-      } catch (error) {
-        fail(error);
-      }
-    }, ms);
-    event.then(() => done(), fail).finally(() => clearTimeout(timer));
-  });
-
-const happens = (film: HTMLVideoElement, name: string) =>
-  new Promise<void>((done, fail) => {
-    film.addEventListener(name, () => done(), { once: true });
-    film.addEventListener("error", () => fail(new Error("video")), { once: true });
-  });
 
 /** Moments of a film with their times, on one sheet from which its motion can be read. */
 export async function videoContactSheet(address: string): Promise<ToolContent> {
-  const film = document.createElement("video");
-  Object.assign(film, { muted: true, playsInline: true, preload: "auto", crossOrigin: "anonymous" });
+  const film = await openFilm(address);
   try {
-    const loaded = happens(film, "loadeddata");
-    film.src = address;
-    await within(loaded, LOAD_MS, () => {
-      throw new Error("timeout");
-    });
-    const length = Number.isFinite(film.duration) ? film.duration : 0;
+    const length = filmSeconds(film);
     const moments = Math.min(24, Math.max(8, Math.round(length * MOMENTS_PER_SECOND)));
     const scale = Math.min(1, CELL_SIDE / Math.max(film.videoWidth, film.videoHeight));
     const [width, height] = [Math.round(film.videoWidth * scale), Math.round(film.videoHeight * scale)];
@@ -69,9 +44,7 @@ export async function videoContactSheet(address: string): Promise<ToolContent> {
     context.font = "600 11px system-ui";
     for (let at = 0; at < moments; at++) {
       const time = length * (0.02 + (at * 0.96) / (moments - 1));
-      const sought = happens(film, "seeked");
-      film.currentTime = time;
-      await within(sought, SEEK_MS, () => {});
+      await seekFilm(film, time, SEEK_MS);
       const left = (at % COLUMNS) * (width + CELL_GAP);
       const top = Math.floor(at / COLUMNS) * (height + CELL_GAP);
       context.drawImage(film, left, top, width, height);
@@ -82,8 +55,7 @@ export async function videoContactSheet(address: string): Promise<ToolContent> {
     }
     return await pictureContent(canvas, 0.8);
   } finally {
-    film.removeAttribute("src");
-    film.load();
+    closeFilm(film);
   }
 }
 

@@ -1,0 +1,232 @@
+import type { TasteGuides } from "@contracts/taste";
+import {
+  Button,
+  cn,
+  EmptyState,
+  Spinner,
+  TextField,
+  TextFieldTextArea,
+  toast,
+  userFacingErrorMessage,
+} from "@ui/kit";
+import { createResource, createSignal, For, type JSX, Match, Show, Switch } from "solid-js";
+import { GUIDE_TOPICS, type GuideTopic } from "../assistant/tools/guide-topics";
+import { readTasteGuides, tasteService } from "./service";
+
+type Guide = TasteGuides["topics"][string];
+
+/** The guides as the application brings them along. */
+async function readOwnGuides(): Promise<Record<GuideTopic, Guide>> {
+  const { readGuide } = await import("../assistant/tools/guides");
+  const guides = GUIDE_TOPICS.map(async (topic): Promise<[string, Guide]> => {
+    const [heading, ...body] = (await readGuide(topic)).split("\n");
+    return [topic, { title: heading!.replace(/^# /, ""), body: body.join("\n").trim() }];
+  });
+  return Object.fromEntries(await Promise.all(guides)) as Record<GuideTopic, Guide>;
+}
+
+interface Loaded {
+  own: Record<GuideTopic, Guide>;
+  written: TasteGuides;
+}
+
+/** What assistants are told: a guide on each topic, or what they should look for. */
+export function GuidesTab(props: { shows: "guides" | "checks" }) {
+  const [loaded, { refetch, mutate }] = createResource<{ value?: Loaded; error?: string } | null>(
+    async () => {
+      try {
+        const [own, written] = await Promise.all([readOwnGuides(), readTasteGuides()]);
+        return { value: { own, written } };
+      } catch (error) {
+        return { error: userFacingErrorMessage(error) };
+      }
+    },
+    { initialValue: null },
+  );
+
+  async function save(change: Partial<TasteGuides>): Promise<boolean> {
+    const { own, written } = loaded.latest!.value!;
+    const next = { ...written, ...change };
+    try {
+      const version = await tasteService.saveGuides({ topics: next.topics, checks: next.checks });
+      const updatedAt = new Date().toISOString();
+      mutate({ value: { own, written: { ...next, version, updatedAt } } });
+      toast.success("Saved", { description: `The AI uses version ${version} from its next request.` });
+      return true;
+    } catch (error) {
+      toast.error("Couldn’t save", { description: userFacingErrorMessage(error) });
+      return false;
+    }
+  }
+
+  return (
+    <Switch fallback={<Spinner class="m-auto mt-20 block" label="Loading" />}>
+      <Match when={loaded.latest?.error}>
+        {(reason) => (
+          <EmptyState
+            page
+            class="h-full"
+            icon="alert-warning"
+            title="The guides didn’t load"
+            action={<Button onClick={() => refetch()}>Try again</Button>}
+          >
+            {reason()}
+          </EmptyState>
+        )}
+      </Match>
+      <Match when={loaded.latest?.value}>
+        {(guides) => (
+          <Show when={props.shows === "guides"} fallback={<Checks {...guides()} onSave={save} />}>
+            <Topics {...guides()} onSave={save} />
+          </Show>
+        )}
+      </Match>
+    </Switch>
+  );
+}
+
+type Saving = Loaded & { onSave: (change: Partial<TasteGuides>) => Promise<boolean> };
+
+function Topics(props: Saving) {
+  const [chosen, setChosen] = createSignal<GuideTopic>(GUIDE_TOPICS[11] ?? GUIDE_TOPICS[0]);
+  const guide = () => props.written.topics[chosen()] ?? props.own[chosen()];
+  async function save(body: string): Promise<boolean> {
+    const topics = { ...props.written.topics, [chosen()]: { ...guide(), body } };
+    // One that says the same as the application's own follows that again.
+    if (body === props.own[chosen()].body) delete topics[chosen()];
+    return props.onSave({ topics });
+  }
+  return (
+    <div class="flex h-full">
+      <nav aria-label="Topics" class="w-48 shrink-0 overflow-y-auto border-seam border-r px-2 py-3">
+        <For each={GUIDE_TOPICS}>
+          {(topic) => (
+            <button
+              type="button"
+              aria-current={topic === chosen() || undefined}
+              class={cn(
+                "flex h-7 w-full items-center rounded-sm px-1 text-left text-muted-foreground hover:bg-accent hover:text-foreground",
+                topic === chosen() && "bg-accent text-accent-foreground",
+              )}
+              onClick={() => setChosen(topic)}
+            >
+              {topic[0]!.toUpperCase() + topic.slice(1)}
+            </button>
+          )}
+        </For>
+      </nav>
+      <Show when={chosen()} keyed>
+        <EditableText title={guide().title} text={guide().body} version={props.written} onSave={save} />
+      </Show>
+    </div>
+  );
+}
+
+const Checks = (props: Saving) => (
+  <EditableText
+    title="Checks"
+    about="What assistants look for in their own work, one thing a line. They read it at the end of the guide on style."
+    text={props.written.checks}
+    version={props.written}
+    onSave={(checks) => props.onSave({ checks })}
+  />
+);
+
+function EditableText(props: {
+  title: string;
+  about?: string;
+  text: string;
+  version: TasteGuides;
+  onSave: (text: string) => Promise<boolean>;
+}) {
+  const [draft, setDraft] = createSignal<string | null>(null);
+  const [isSaving, setSaving] = createSignal(false);
+  const version = () => {
+    const { version, updatedAt } = props.version;
+    return updatedAt
+      ? `Version ${version} | ${new Date(updatedAt).toLocaleString()}`
+      : "As Velk brings it along";
+  };
+  async function save(): Promise<void> {
+    setSaving(true);
+    if (await props.onSave(draft()!.trim())) setDraft(null);
+    setSaving(false);
+  }
+  return (
+    <article class="min-w-0 flex-1 overflow-y-auto px-6 py-4">
+      <div class="mx-auto grid max-w-170 gap-3">
+        <header class="flex items-center gap-2">
+          <h2 class="font-medium text-lg">{props.title}</h2>
+          <span class="flex-1 text-muted-foreground">{version()}</span>
+          <Show
+            when={draft() !== null}
+            fallback={
+              <Button variant="secondary" onClick={() => setDraft(props.text)}>
+                Edit
+              </Button>
+            }
+          >
+            <Button variant="secondary" onClick={() => setDraft(null)}>
+              Cancel
+            </Button>
+            <Button disabled={isSaving()} onClick={save}>
+              Save
+            </Button>
+          </Show>
+        </header>
+        <Show when={props.about}>
+          <p class="text-muted-foreground text-sm leading-5">{props.about}</p>
+        </Show>
+        <Show when={draft() !== null} fallback={<GuideText text={props.text} />}>
+          <TextField value={draft()!} onChange={setDraft}>
+            <TextFieldTextArea rows={24} aria-label={props.title} class="text-sm leading-5" />
+          </TextField>
+        </Show>
+      </div>
+    </article>
+  );
+}
+
+/** A line with what stands between pairs of stars in bold. */
+const Line = (props: { text: string }) => (
+  <For each={props.text.split("**")}>
+    {(part, at) => (at() % 2 ? <strong class="font-medium">{part}</strong> : part)}
+  </For>
+);
+
+function GuideText(props: { text: string }) {
+  const describe = (line: string): JSX.Element => {
+    const step = /^(\d+)\. (?:([A-Z][A-Z\d /&'’-]{2,}?)(?=\s*(?:[—:(–-]| = )))?(.*)$/.exec(line);
+    if (step) {
+      return (
+        <p class="flex gap-2">
+          <span class="w-5 shrink-0 text-right text-muted-foreground tabular-nums">{step[1]}</span>
+          <span>
+            <Show when={step[2]}>
+              <strong class="font-medium">{step[2]}</strong>
+            </Show>
+            <Line text={step[3]!} />
+          </span>
+        </p>
+      );
+    }
+    const bullet = /^\s*[-·•]\s*(.*)$/.exec(line);
+    return bullet ? (
+      <p class="flex gap-2">
+        <span class="w-5 shrink-0 text-right text-muted-foreground">•</span>
+        <span>
+          <Line text={bullet[1]!} />
+        </span>
+      </p>
+    ) : (
+      <p>
+        <Line text={line} />
+      </p>
+    );
+  };
+  return (
+    <div class="grid gap-2 text-sm leading-5">
+      <For each={props.text.split("\n").filter((line) => line.trim())}>{describe}</For>
+    </div>
+  );
+}

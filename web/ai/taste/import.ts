@@ -1,0 +1,100 @@
+import type { TasteItem } from "@contracts/taste";
+import { toast, userFacingErrorMessage } from "@ui/kit";
+import { createSignal } from "solid-js";
+import { facetsFromFolderName } from "./folders";
+import { addTasteItem, countReferences, saveItems, setStatusFilter, tasteItems } from "./items";
+import { isDuplicateReference, measureFile, type TasteMeasures } from "./measure";
+import { tasteService } from "./service";
+
+export interface FoundFile {
+  file: File;
+  /** The name of the folder that it lay in. */
+  folder: string | null;
+}
+
+const AT_ONCE = 3;
+
+const [progress, setProgress] = createSignal<{ done: number; total: number } | null>(null);
+export const importProgress = progress;
+
+const newId = () => `ref-${crypto.randomUUID().replaceAll("-", "").slice(0, 12)}`;
+
+/** Takes a file into the library, unless it is there. */
+async function importFile({ file, folder }: FoundFile, others: Set<TasteMeasures>): Promise<boolean> {
+  const { palette, thumbnail, ...measured } = await measureFile(file);
+  const isKnown = (item: TasteMeasures) => isDuplicateReference(item, measured);
+  if (tasteItems().some(isKnown) || [...others].some(isKnown)) return false;
+  // The same picture may be on its way twice.
+  others.add(measured);
+  try {
+    const id = newId();
+    const media = await tasteService.upload(id, "media", file);
+    const thumb = await tasteService.upload(id, "thumb", thumbnail);
+    const now = new Date().toISOString();
+    const item: TasteItem = {
+      ...measured,
+      ...{ id, url: media.url, media_key: media.key, thumb_url: thumb.url, thumb_key: thumb.key },
+      measures: { phash: measured.phash, palette, file: file.name, ...(folder && { folders: [folder] }) },
+      ...{ why: "", status: "pending", tags: facetsFromFolderName(folder) },
+      ...{ source_url: null, credit: null, quality: null, created_at: now, updated_at: now },
+    };
+    await saveItems([item]);
+    addTasteItem(item);
+    return true;
+  } finally {
+    others.delete(measured);
+  }
+}
+
+export async function importTasteFiles(found: readonly FoundFile[]): Promise<void> {
+  if (!found.length) return;
+  const total = (progress()?.total ?? 0) + found.length;
+  setProgress({ done: progress()?.done ?? 0, total });
+  let added = 0;
+  let skipped = 0;
+  const others = new Set<TasteMeasures>();
+  const waiting = found.values();
+  const work = async () => {
+    for (const next of waiting) {
+      try {
+        if (!/^(image|video)\//.test(next.file.type))
+          throw new Error("Only pictures and videos can be references.");
+        if (await importFile(next, others)) added++;
+        else skipped++;
+      } catch (error) {
+        toast.error(`${next.file.name} didn’t import`, { description: userFacingErrorMessage(error) });
+      }
+      setProgress((at) => at && { ...at, done: at.done + 1 });
+    }
+  };
+  await Promise.all(Array.from({ length: AT_ONCE }, work));
+  setProgress((at) => (at && at.done < at.total ? at : null));
+  const description = skipped ? `${skipped} skipped because they’re already in the library.` : undefined;
+  if (added) {
+    setStatusFilter("pending");
+    toast.success(`Added ${countReferences(added)} to review`, { description });
+  } else if (skipped) toast.info("Nothing new", { description });
+}
+
+async function listEntry(entry: FileSystemEntry, folder: string | null): Promise<FoundFile[]> {
+  if (entry.name.startsWith(".")) return [];
+  if (entry.isFile) {
+    const file = await new Promise<File>((found, fail) => (entry as FileSystemFileEntry).file(found, fail));
+    return [{ file, folder }];
+  }
+  const reader = (entry as FileSystemDirectoryEntry).createReader();
+  const files: FoundFile[] = [];
+  // A folder is told in pieces, the last of which is empty.
+  for (;;) {
+    const inside = await new Promise<FileSystemEntry[]>((found, fail) => reader.readEntries(found, fail));
+    if (!inside.length) return files;
+    for (const next of inside) files.push(...(await listEntry(next, entry.name)));
+  }
+}
+
+/** Dropped files, also those in dropped folders. */
+export async function listDroppedFiles({ items }: DataTransfer): Promise<FoundFile[]> {
+  // They can only be asked for during the drop itself.
+  const entries = [...items].flatMap((item) => item.webkitGetAsEntry() ?? []);
+  return (await Promise.all(entries.map((entry) => listEntry(entry, null)))).flat();
+}

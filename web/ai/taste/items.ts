@@ -1,0 +1,132 @@
+import { TASTE_STATUSES, type TasteFacet, type TasteItem, type TasteStatus } from "@contracts/taste";
+import { NO_TILES, type TileSelection } from "@library/tiles/tile-selection";
+import { toast, userFacingErrorMessage } from "@ui/kit";
+import { createSignal } from "solid-js";
+import { createStore, produce, reconcile, unwrap } from "solid-js/store";
+import { humanTag } from "./folders";
+import { type TasteFields, tasteService } from "./service";
+
+// What the page knows of the library. It outlives a visit of the page.
+
+const [library, setLibrary] = createStore<{ items: TasteItem[] }>({ items: [] });
+export const tasteItems = (): readonly TasteItem[] => library.items;
+
+const [loadError, setLoadError] = createSignal<string | null>(null);
+const [isLoaded, setLoaded] = createSignal(false);
+export const tasteLoadError = loadError;
+export const isTasteLoaded = isLoaded;
+
+const [selection, setSelection] = createSignal<TileSelection>(NO_TILES);
+export const tasteSelection = selection;
+export const selectReferences = setSelection;
+
+const [filter, setFilter] = createSignal<TasteStatus | "all">("all");
+/** Which references the curators look at. */
+export const statusFilter = filter;
+export const setStatusFilter = setFilter;
+
+export async function loadTasteItems(): Promise<void> {
+  setLoadError(null);
+  try {
+    setLibrary("items", reconcile(await tasteService.list(), { key: "id" }));
+  } catch (error) {
+    setLoadError(userFacingErrorMessage(error));
+  }
+  setLoaded(true);
+}
+
+export const addTasteItem = (item: TasteItem): void =>
+  setLibrary("items", (items) => [item, ...items.filter(({ id }) => id !== item.id)]);
+
+/** Changes items at once and saves the change; when that fails, they are as before. */
+export async function updateTasteItemsOptimistically(
+  ids: readonly string[],
+  change: (item: TasteItem) => void,
+  save: () => Promise<unknown>,
+  verb: string,
+): Promise<void> {
+  const isMeant = ({ id }: TasteItem) => ids.includes(id);
+  const before = unwrap(library.items)
+    .filter(isMeant)
+    .map((item) => structuredClone(item));
+  setLibrary("items", isMeant, produce(change));
+  try {
+    await save();
+  } catch (error) {
+    for (const item of before) setLibrary("items", ({ id }) => id === item.id, reconcile(item));
+    toast.error(`Couldn’t ${verb}`, { description: userFacingErrorMessage(error) });
+  }
+}
+
+/** Saves fields of items that are there; an error says what went wrong with the first of them. */
+export async function saveItems(items: readonly TasteFields[]): Promise<void> {
+  const { errors } = await tasteService.save(items);
+  if (errors.length) throw new Error(errors[0]);
+}
+
+const STATUS_VERBS: Record<TasteStatus, string> = {
+  pending: "move back to review",
+  approved: "approve",
+  rejected: "reject",
+};
+
+export async function setTasteItemsStatus(ids: readonly string[], status: TasteStatus): Promise<void> {
+  if (!ids.length) return;
+  const change = (item: TasteItem) => void (item.status = status);
+  await updateTasteItemsOptimistically(
+    ids,
+    change,
+    () => tasteService.setStatus(ids, status),
+    STATUS_VERBS[status],
+  );
+}
+
+export const saveTasteItemFields = (id: string, fields: Partial<TasteItem>): Promise<void> =>
+  updateTasteItemsOptimistically(
+    [id],
+    (item) => void Object.assign(item, fields),
+    () => saveItems([{ id, ...fields }]),
+    "save",
+  );
+
+export const hasTag = ({ tags }: TasteItem, facet: TasteFacet, slug: string): boolean =>
+  tags.some((tag) => tag.facet === facet && tag.slug === slug);
+
+/** Gives a tag to all of the items, or takes it from them when all have it. */
+export async function toggleTag(ids: readonly string[], facet: TasteFacet, slug: string): Promise<void> {
+  const items = library.items.filter(({ id }) => ids.includes(id));
+  const isOnAll = items.every((item) => hasTag(item, facet, slug));
+  const change = (item: TasteItem) => {
+    const others = item.tags.filter((tag) => tag.facet !== facet || tag.slug !== slug);
+    item.tags = isOnAll ? others : [...others, humanTag(facet, slug)];
+  };
+  const save = () =>
+    saveItems(library.items.filter(({ id }) => ids.includes(id)).map(({ id, tags }) => ({ id, tags })));
+  await updateTasteItemsOptimistically(ids, change, save, "save the tags");
+}
+
+export const countReferences = (count: number): string =>
+  count === 1 ? "1 reference" : `${count} references`;
+
+export async function deleteTasteItems(ids: readonly string[]): Promise<void> {
+  if (!ids.length) return;
+  const gone = unwrap(library.items).filter(({ id }) => ids.includes(id));
+  setLibrary("items", (items) => items.filter(({ id }) => !ids.includes(id)));
+  setSelection(NO_TILES);
+  try {
+    await tasteService.remove(ids);
+    toast.success(`Removed ${countReferences(gone.length)}`);
+  } catch (error) {
+    setLibrary("items", (items) => [...gone, ...items]);
+    toast.error("Couldn’t remove", { description: userFacingErrorMessage(error) });
+  }
+}
+
+/** The states as the curators' filter shows them. */
+export const REVIEW_STATUSES: readonly { value: TasteStatus | "all"; label: string }[] = [
+  ...TASTE_STATUSES.map((value) => ({
+    value,
+    label: { pending: "Review", approved: "Approved", rejected: "Rejected" }[value],
+  })),
+  { value: "all", label: "All" },
+];

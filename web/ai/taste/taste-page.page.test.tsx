@@ -1,0 +1,68 @@
+import "@ui/theme/theme.css";
+import type { TasteItem } from "@contracts/taste";
+import { currentUser } from "@engine/cloud";
+import { answer, fakeService, signInHere } from "@engine/cloud/testing";
+import { AuthContext, type AuthContextValue } from "@ui/controls";
+import { Toaster } from "@ui/kit";
+import { show } from "@ui/kit/testing";
+import { ThemePreferenceProvider } from "@ui/theme";
+import { afterEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { TastePage } from "./taste-page";
+
+let shown: ReturnType<typeof open> | undefined;
+afterEach(() => {
+  shown?.dispose();
+  signInHere(null);
+  vi.unstubAllGlobals();
+});
+
+function open() {
+  const root = show(() => (
+    <ThemePreferenceProvider>
+      <AuthContext.Provider value={{ user: currentUser } as AuthContextValue}>
+        <TastePage onLeave={() => {}} />
+        <Toaster />
+      </AuthContext.Provider>
+    </ThemePreferenceProvider>
+  ));
+  root.style.cssText = "position: fixed; inset: 0; height: 700px";
+  return root;
+}
+
+const item = (id: string) =>
+  ({
+    ...{ id, kind: "image", url: "data:,", thumb_url: "data:,", width: 100, height: 100, duration_ms: null },
+    ...{ status: "pending", tags: [], why: "", phash: null, measures: { file: `${id}.png` } },
+  }) as unknown as TasteItem;
+
+test("an administrator judges references by keys; what isn't saved is as before", async () => {
+  signInHere("ada");
+  let isAdmin = false;
+  let isDown = false;
+  const judged: unknown[] = [];
+  fakeService({
+    "POST /backend/rpc/is_admin": () => ({ data: isAdmin }),
+    "GET /v1/taste/items": () => ["ref-aaaaaa", "ref-bbbbbb", "ref-cccccc"].map(item),
+    "POST /v1/taste/status": ({ json }) => (isDown ? answer(500, { error: "down" }) : judged.push(json)),
+  });
+  shown = open();
+  await expect.element(page.getByText("The taste library is for Velk staff.")).toBeVisible();
+  shown.dispose();
+
+  isAdmin = true;
+  shown = open();
+  await page.getByRole("tab", { name: "References" }).click();
+  await page.getByRole("button", { name: "Review 3" }).click();
+  const tile = (name: string) => page.getByRole("button", { name: `ref-${name}.png` });
+  await tile("aaaaaa").click();
+  await userEvent.keyboard("a");
+  await expect.element(page.getByRole("button", { name: "Review 2" })).toBeVisible();
+  await expect.element(tile("bbbbbb")).toHaveAttribute("aria-pressed", "true");
+  expect(judged).toEqual([{ ids: ["ref-aaaaaa"], status: "approved" }]);
+
+  isDown = true;
+  await userEvent.keyboard("r");
+  await expect.element(page.getByText("Couldn’t reject")).toBeVisible();
+  await expect.element(page.getByRole("button", { name: "Review 2" })).toBeVisible();
+});
