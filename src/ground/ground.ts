@@ -209,7 +209,12 @@ export async function startGround(options: GroundOptions): Promise<Ground> {
         look,
         options.windowed,
         () => {},
-        (on) => present?.showMain(on),
+        async (on) => {
+          // A window that was never hidden needs nobody to show it.
+          const around = on && !present ? null : await desktop();
+          around?.showMain(on);
+          return around !== null;
+        },
       );
       panes.push(pane);
       pane.onFocused(() => paneFocused.tell());

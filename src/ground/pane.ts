@@ -65,8 +65,8 @@ export class Pane {
     readonly look: PaneLook,
     private readonly windowed: boolean,
     private readonly changed: () => void,
-    /** Takes the window off the person's display or back; its pages work on. */
-    private readonly showWindow: (on: boolean) => void = () => {},
+    /** Takes the window off the person's display or back, while its pages work on; false where nobody can. */
+    private readonly showWindow: (on: boolean) => Promise<boolean> = async () => false,
   ) {
     this.contentSize = look.size;
   }
@@ -84,16 +84,18 @@ export class Pane {
     const first = !this.visible;
     this.visible = true;
     this.minimised = false;
-    if (first) this.showWindow(true);
-    this.setWindowState("restore");
+    void this.showWindow(true).then(() => {
+      if (this.visible) void this.setWindowState("restore");
+    });
     if (first) this.sources.shown.tell();
     this.changed();
   }
 
   hide(): void {
     this.visible = false;
-    this.showWindow(false);
-    this.setWindowState("minimized");
+    void this.showWindow(false).then((isDone) => {
+      if (!isDone && !this.visible) void this.setWindowState("minimized");
+    });
     this.changed();
   }
 

@@ -29,6 +29,8 @@ export async function connectDisplayServer(display = process.env.DISPLAY): Promi
   X.atoms = { ...X.atoms };
   // A window may vanish between two requests about it; nobody waits for those answers.
   X.on("error", () => {});
+  // The server may end before this application, as when the person logs out.
+  X.stream.on("error", () => {});
   const extension = <T>(name: string) => asked<unknown>((answer) => X.require(name, answer)) as Promise<T>;
   const [shape, randr, fixes, input] = await Promise.all([
     extension<Shape>("shape"),

@@ -38,6 +38,7 @@ declare module "x11" {
 
   export interface XClient {
     atoms: Names;
+    stream: { on(event: "error", hear: () => void): void };
     seq_num: number;
     pack_stream: { put(request: Buffer): void; submit(flush?: boolean): void };
     replies: Record<number, [read: (reply: Buffer) => unknown, answer: Answer<never>]>;

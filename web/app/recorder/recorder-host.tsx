@@ -5,22 +5,14 @@ import { addLeaveHandler, desktopTabsState, setTabRecordingActive } from "@engin
 import { type ProjectChoice, RecorderSession } from "@recorder/session";
 import { listTakes, type TakeRecord } from "@recorder/takes";
 import { useNavigate } from "@solidjs/router";
-import {
-  Button,
-  ConfirmDialog,
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from "@ui/kit";
+import { Button, ConfirmDialog } from "@ui/kit";
 import { batch, createEffect, createMemo, createSignal, on, onCleanup, Show, untrack } from "solid-js";
 import { dashboardProjectSource } from "../dashboard/project-list";
 import { addImageToProject } from "../handoff/add-image";
 import { openRecordingDestination } from "../handoff/recording-destination";
 import { trackEvent } from "../start/analytics";
 import { AddToStudioDialog } from "./add-to-studio-dialog";
+import { ChoiceDialog } from "./choice-dialog";
 import { ShotPreview, TakePreview } from "./previews";
 
 const C = MAIN_CHANNELS;
@@ -286,83 +278,61 @@ export default function DesktopRecorderHost() {
       />
       <Show when={state()?.phase === "audio-check" && missingInputs(session()!.state)}>
         {(missing) => (
-          <Dialog open onOpenChange={(isOpen) => !isOpen && void session()?.discard()}>
-            <DialogContent showCloseButton={false}>
-              <DialogHeader>
-                <DialogTitle>{missing().title}</DialogTitle>
-                <DialogDescription>{missing().text}</DialogDescription>
-              </DialogHeader>
-              <DialogFooter>
-                <Button variant="secondary" onClick={() => void session()?.discard()}>
-                  Back to the bar
-                </Button>
-                <Button onClick={() => session()?.continueWithoutMissingAudio()}>{missing().action}</Button>
-              </DialogFooter>
-            </DialogContent>
-          </Dialog>
+          <ChoiceDialog
+            title={missing().title}
+            text={missing().text}
+            action={missing().action}
+            onAction={() => session()?.continueWithoutMissingAudio()}
+            onClose={() => void session()?.discard()}
+          >
+            <Button variant="secondary" onClick={() => void session()?.discard()}>
+              Back to the bar
+            </Button>
+          </ChoiceDialog>
         )}
       </Show>
       <Show when={!discarding() && !choosing() && state()?.error}>
         {(error) => (
-          <Dialog open onOpenChange={(isOpen) => !isOpen && session()?.dismissError()}>
-            <DialogContent showCloseButton={false}>
-              <DialogHeader>
-                <DialogTitle>
-                  {recorded() ? "The recording could not be added" : "Something went wrong"}
-                </DialogTitle>
-                <DialogDescription>{error()}</DialogDescription>
-              </DialogHeader>
-              <DialogFooter>
-                <Show
-                  when={recorded()}
-                  fallback={<Button onClick={() => session()?.dismissError()}>OK</Button>}
-                >
-                  <Button
-                    variant="secondary"
-                    onClick={() => {
-                      session()?.dismissError();
-                      setDiscarding(true);
-                    }}
-                  >
-                    Discard
-                  </Button>
-                  <Button
-                    onClick={() => {
-                      session()?.dismissError();
-                      setChoosing(true);
-                    }}
-                  >
-                    Try again
-                  </Button>
-                </Show>
-              </DialogFooter>
-            </DialogContent>
-          </Dialog>
+          <ChoiceDialog
+            title={recorded() ? "The recording could not be added" : "Something went wrong"}
+            text={error()}
+            action={recorded() ? "Try again" : "OK"}
+            onAction={() => {
+              session()?.dismissError();
+              if (recorded()) setChoosing(true);
+            }}
+            onClose={() => session()?.dismissError()}
+          >
+            <Show when={recorded()}>
+              <Button
+                variant="secondary"
+                onClick={() => {
+                  session()?.dismissError();
+                  setDiscarding(true);
+                }}
+              >
+                Discard
+              </Button>
+            </Show>
+          </ChoiceDialog>
         )}
       </Show>
       <Show when={!deletingOffer() && offer()}>
         {(take) => (
-          <Dialog open onOpenChange={(isOpen) => !isOpen && setOffers([])}>
-            <DialogContent showCloseButton={false}>
-              <DialogHeader>
-                <DialogTitle>
-                  {take().complete ? "Recording not added to Studio" : "Recover interrupted recording"}
-                </DialogTitle>
-                <DialogDescription>{offerText(take())}</DialogDescription>
-              </DialogHeader>
-              <DialogFooter>
-                <Button variant="ghost" class="mr-auto" onClick={() => setDeletingOffer(take())}>
-                  Discard
-                </Button>
-                <Button variant="secondary" onClick={() => setOffers([])}>
-                  Not now
-                </Button>
-                <Button onClick={() => void recover(take())}>
-                  {take().complete ? "Add to Studio" : "Recover"}
-                </Button>
-              </DialogFooter>
-            </DialogContent>
-          </Dialog>
+          <ChoiceDialog
+            title={take().complete ? "Recording not added to Studio" : "Recover interrupted recording"}
+            text={offerText(take())}
+            action={take().complete ? "Add to Studio" : "Recover"}
+            onAction={() => void recover(take())}
+            onClose={() => setOffers([])}
+          >
+            <Button variant="ghost" class="mr-auto" onClick={() => setDeletingOffer(take())}>
+              Discard
+            </Button>
+            <Button variant="secondary" onClick={() => setOffers([])}>
+              Not now
+            </Button>
+          </ChoiceDialog>
         )}
       </Show>
       <ConfirmDialog

@@ -114,7 +114,16 @@ async function openInput(
     const label = stream.getTracks()[0]?.label || name;
     return { stream, status: { status: "ready", message: `${label} is connected.` } };
   } catch (error) {
-    return { stream: null, status: { status: "missing", message: messageOf(error, `${name} is off.`) } };
+    const { name: kind } = (error ?? {}) as Partial<Error>;
+    const reason =
+      kind === "NotFoundError" || kind === "OverconstrainedError"
+        ? `The ${name.toLowerCase()} is not connected.`
+        : kind === "NotAllowedError"
+          ? `The ${name.toLowerCase()} was not allowed.`
+          : kind === "NotReadableError"
+            ? `The ${name.toLowerCase()} is used by another program.`
+            : messageOf(error, `${name} is off.`);
+    return { stream: null, status: { status: "missing", message: reason } };
   }
 }
 
