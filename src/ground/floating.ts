@@ -5,7 +5,7 @@ import { signalSource } from "./signal";
 import type { Store } from "./store";
 import type { Desktop } from "./x11/desktop";
 import { scaled } from "./x11/displays";
-import { type FloatingWindow, roundCorners } from "./x11/floating-window";
+import { edgesOf, type FloatingWindow, roundCorners } from "./x11/floating-window";
 
 export interface FloatingLook {
   /** The whole document; nothing of its own runs in it. */
@@ -15,6 +15,12 @@ export interface FloatingLook {
   /** In points of the whole desktop. */
   bounds: Rect;
   radius?: number;
+  /** Only its edge remains, this thick. */
+  hollow?: number;
+  /** Under the other small windows. */
+  below?: boolean;
+  /** It may see through the person's camera. */
+  camera?: boolean;
   /** Presses go to what lies below. */
   passClicks?: boolean;
   /** Gets the keyboard as soon as it shows. */
@@ -22,6 +28,7 @@ export interface FloatingLook {
 }
 
 const PLACE_TRIES = 100;
+const UNCOVERED_MS = 120;
 
 /**
  * A small window above all others that shows nothing but its page. The engine believes it to fill the screen, so it
@@ -45,6 +52,7 @@ export class Floating {
     this.bounds = look.bounds;
     this.view = store.openView({
       ownWindow: true,
+      ...(look.camera && { camera: true }),
       bridgeScript: look.bridgeScript,
       background: { r: 18, g: 18, b: 18 },
     });
@@ -60,6 +68,20 @@ export class Floating {
   /** Resolves when it can be seen, or never will be. */
   async whenShown(): Promise<void> {
     await this.shown;
+  }
+
+  /** Does something while it can't be seen. */
+  async without<T>(action: () => Promise<T>): Promise<T> {
+    const window = await this.shown;
+    if (!window || this.gone) return action();
+    window.cutTo([]);
+    // What lies below draws itself anew.
+    await new Promise((later) => setTimeout(later, UNCOVERED_MS));
+    try {
+      return await action();
+    } finally {
+      if (!this.gone) await this.place(window).catch(() => {});
+    }
   }
 
   get gone(): boolean {
@@ -78,10 +100,13 @@ export class Floating {
       .catch(() => {});
   }
 
-  close(): void {
-    if (this.closed) return;
-    this.closed = true;
-    this.view.leave("force");
+  /** Resolves once it can't be seen any more. */
+  async close(): Promise<void> {
+    if (!this.closed) {
+      this.closed = true;
+      await this.view.leave("force");
+    }
+    if (!this.view.gone) await new Promise<void>((done) => this.view.onGone(() => done()));
   }
 
   private async open(address: string): Promise<FloatingWindow | null> {
@@ -97,7 +122,7 @@ export class Floating {
     await this.place(window, []);
     await this.run("new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))");
     window.letThrough(this.look.passClicks === true);
-    desktop.raise(window);
+    desktop.raise(window, this.look.below === true);
     await this.place(window);
     if (this.look.takesKeys) window.takeKeys();
     return window;
@@ -118,7 +143,12 @@ export class Floating {
       window.place(to);
       if (await this.run(`new Promise((done) => setTimeout(() => done(${isThere}), 30))`)) break;
     }
-    window.cutTo(parts ?? roundCorners(to, Math.round((this.look.radius ?? 0) * scale)));
+    const { radius = 0, hollow } = this.look;
+    const shape = hollow
+      ? edgesOf(to, Math.max(1, Math.round(hollow * scale)))
+      : roundCorners(to, Math.round(radius * scale));
+    window.cutTo(parts ?? shape);
+    (await this.desktop())?.restack();
   }
 
   private async run(expression: string): Promise<unknown> {

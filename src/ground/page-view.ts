@@ -36,6 +36,8 @@ export interface ViewLook {
   startArgs?: readonly string[];
   /** Not in the application's window. */
   ownWindow?: true;
+  /** A window of its own may see through the person's camera. */
+  camera?: boolean;
 }
 
 export interface ProcessGone {
@@ -504,7 +506,8 @@ export class PageView {
       return;
     }
     if (isMain) this.begin();
-    await this.store.applyPermissions(address, this.address);
+    if (this.ownWindow) await this.store.allowCamera(address, this.look.camera === true);
+    else await this.store.applyPermissions(address, this.address);
     await this.session.send("Fetch.continueRequest", { requestId: told.requestId }).catch(() => {});
   }
 

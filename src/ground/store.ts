@@ -158,6 +158,19 @@ export class Store {
     );
   }
 
+  /** Windows of their own get nothing else, each at an address that only it has. */
+  async allowCamera(address: string, allowed: boolean): Promise<void> {
+    const { origin } = new URL(address);
+    const browserContextId = await this.apartContext;
+    if (!allowed || origin === "null" || !browserContextId) return;
+    await this.send("Browser.setPermission", {
+      permission: { name: "camera" },
+      setting: "granted",
+      origin,
+      browserContextId,
+    }).catch(() => {});
+  }
+
   // ---- Inner working
 
   private start(): Promise<Browser> {

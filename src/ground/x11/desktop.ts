@@ -22,7 +22,9 @@ export interface Desktop extends Screens {
   catchWindow(view: PageView, open: () => Promise<void>): Promise<void>;
   windowOf(view: PageView): FloatingWindow | undefined;
   /** Above all others until it closes. */
-  raise(window: FloatingWindow): void;
+  raise(window: FloatingWindow, below: boolean): void;
+  /** Brings the small windows into their order after one has moved. */
+  restack(): void;
   /** The window goes with the pointer until the button is let go; answers its place as a change. */
   dragged(window: FloatingWindow, from: Rect): Promise<{ x: number; y: number }>;
   /** Answers the engine's question whether a page may see the screen, until it is told to stop. */
@@ -80,7 +82,8 @@ function createDesktop(server: DisplayServer, windows: BrowserWindows, pagesHost
       return caught;
     },
     windowOf: (view) => owned.get(view),
-    raise: ({ window }) => layer.add(window),
+    raise: ({ window }, below) => layer.add(window, below),
+    restack: layer.restack,
     async dragged(window, from) {
       const pointer = () => asked<Pointer>((answer) => X.QueryPointer(root, answer));
       const start = await pointer();

@@ -44,19 +44,35 @@ export class FloatingWindow {
 export function createTopLayer({ X, root }: DisplayServer) {
   /** From the lowest to the highest. */
   const windows: number[] = [];
+  const restack = () => {
+    for (const window of windows) X.ConfigureWindow(window, { stackMode: ABOVE });
+  };
   const keepAbove = async () => {
     const { children } = await asked<Tree>((answer) => X.QueryTree(root, answer));
     const top = children.slice(-windows.length);
-    if (!windows.some((window) => !top.includes(window))) return;
-    for (const window of windows) X.ConfigureWindow(window, { stackMode: ABOVE });
+    if (windows.some((window) => !top.includes(window))) restack();
   };
   X.on("event", (event: XEvent) => {
     const at = windows.indexOf(event.wid1 ?? event.wid);
     if (at >= 0 && event.name === "DestroyNotify") windows.splice(at, 1);
     if (at < 0 && windows.length && /^(Map|Configure)Notify$/.test(event.name)) keepAbove().catch(() => {});
   });
-  return { add: (window: number) => void windows.push(window) };
+  return {
+    add(window: number, below: boolean) {
+      if (below) windows.unshift(window);
+      else windows.push(window);
+    },
+    restack,
+  };
 }
+
+/** The edge of a window, as thick as the line. */
+export const edgesOf = ({ width, height }: Pick<Rect, "width" | "height">, line: number): number[][] => [
+  [0, 0, width, line],
+  [0, height - line, width, line],
+  [0, 0, line, height],
+  [width - line, 0, line, height],
+];
 
 /** What remains of a window whose corners are round, line by line. */
 export function roundCorners({ width, height }: Pick<Rect, "width" | "height">, radius: number): number[][] {

@@ -161,3 +161,54 @@ export function overlayHtml(kind: "setup" | "countdown" | "bar", fontStyle = "")
     ? page("Velk", fontStyle + SHARED + SETUP, setupBody)
     : page("Velk", fontStyle + SHARED + BAR, barBody);
 }
+
+const AREA = `
+html{background:#000}
+body{position:relative;border-radius:0;box-shadow:none;background:#000 center/100% 100% no-repeat;cursor:crosshair}
+#frame{position:absolute;outline:2px dashed #fffffff2;box-shadow:0 0 0 20000px #00000059;cursor:move}
+#frame i{position:absolute;width:10px;height:10px;margin:-5px;border-radius:5px;background:#fff;box-shadow:0 0 0 1px #00000073}
+[data-handle*=n]{top:0}[data-handle*=s]{top:100%}[data-handle=w],[data-handle=e]{top:50%}
+[data-handle*=w]{left:0}[data-handle*=e]{left:100%}[data-handle=n],[data-handle=s]{left:50%}
+[data-handle=nw],[data-handle=se]{cursor:nwse-resize}[data-handle=ne],[data-handle=sw]{cursor:nesw-resize}
+[data-handle=n],[data-handle=s]{cursor:ns-resize}[data-handle=w],[data-handle=e]{cursor:ew-resize}
+#panel{position:absolute;display:flex;align-items:center;gap:6px;height:40px;padding:0 12px;border-radius:12px;background:#121212f0;box-shadow:inset 0 0 0 1px var(--rule),0 8px 24px #00000059;white-space:nowrap;cursor:default}
+#panel label{display:flex;align-items:center;gap:6px;color:var(--dim)}
+#panel input{width:52px;height:26px;padding:0 7px;border:0;border-radius:6px;outline:0;background:var(--chip);color:var(--text);font:inherit}
+#panel input:focus{box-shadow:inset 0 0 0 1px #4aa3ff}
+#panel span{color:var(--dim)}
+#save{width:28px;height:28px;padding:0;justify-content:center;background:none}
+#save[aria-pressed=true]{color:#4aa3ff}#save[aria-pressed=true] path{fill:currentColor}
+#presets{max-width:132px;height:28px;background:none}
+#presets option{background:#212121;color:#ededed}`;
+
+const HANDLES = ["nw", "n", "ne", "e", "se", "s", "sw", "w"];
+const field = (id: string, name: string) =>
+  `<label>${name}<input id="${id}" inputmode="numeric" spellcheck="false" autocomplete="off"></label>`;
+
+/** Covers a display with a picture of it, on which an area is chosen. */
+export const areaHtml = (still: string | null, fontStyle = ""): string =>
+  page(
+    "Velk",
+    `${fontStyle}${SHARED}${AREA}${still ? `body{background-image:url(${still})}` : ""}`,
+    `<div id="frame">${HANDLES.map((handle) => `<i data-handle="${handle}"></i>`).join("")}</div>
+<div id="panel" role="group" aria-label="Area size and position">${field("width", "W")}<span>×</span>${field("height", "H")}<span class="rule"></span>${field("x", "X")}${field("y", "Y")}<span id="pixels" hidden></span><span class="rule"></span><button id="save" aria-pressed="false" title="Save this size" aria-label="Save this size">${icon("bookmark")}</button><select id="presets" aria-label="Saved sizes"></select></div>`,
+  );
+
+const OUTLINE = { setup: "#0a84f0", live: "#e5484d" } as const;
+
+/** Lies around what is recorded; only its edge remains. */
+export const outlineHtml = (tone: keyof typeof OUTLINE): string =>
+  page("Velk", `html{background:${OUTLINE[tone]}}`, "");
+
+/** The person's own picture, as in a mirror. */
+export const bubbleHtml = (fontStyle = ""): string =>
+  page(
+    "Velk",
+    `${fontStyle}html,body{height:100%;margin:0;overflow:hidden;background:#1c1c1c}
+body{display:grid;place-content:center;justify-items:center;gap:8px;color:hsl(0 0% 95%/.7);font:450 12px/1.3 "Velk",system-ui,sans-serif;user-select:none;cursor:default}
+video{position:absolute;inset:0;width:100%;height:100%;object-fit:cover;transform:scaleX(-1);opacity:0;transition:opacity .2s}
+[data-state=live] video{opacity:1}
+#off{display:none;justify-items:center;gap:8px}[data-state=error] #off{display:grid}
+.icon{width:28px;height:28px}`,
+    `<video id="video" muted playsinline></video><div id="off">${icon("webcamOff")}Camera unavailable</div>`,
+  );

@@ -23,6 +23,8 @@ export const ICONS = {
   pause:
     '<rect x="5.25" y="5.25" width="4.5" height="13.5" rx="1.12"/><rect x="14.25" y="5.25" width="4.5" height="13.5" rx="1.12"/>',
   play: '<path d="M6.75 5.85A1.5 1.5 0 0 1 9.04 4.57l9.76 6.15a1.5 1.5 0 0 1 0 2.55L9.05 19.42a1.5 1.5 0 0 1-2.3-1.27z"/>',
+  bookmark:
+    '<path d="M5.25 6A2.25 2.25 0 0 1 7.5 3.75h9A2.25 2.25 0 0 1 18.75 6V20.25L12 16.12 5.25 20.25z"/>',
 } as const;
 
 /** The product's mark, in one colour. */

@@ -18,6 +18,7 @@ import type { Floating, Ground, PageView, Pane, Rect, ScreenFacts, Sender } from
 import { primaryScreen, screenAround } from "../../ground";
 import { BAR_SCRIPT, type OverlayMessage } from "../../preload/recorder/bar";
 import { overlayHtml } from "./documents";
+import { RecorderSurroundings } from "./surroundings";
 
 type WindowKind = Exclude<RecorderOverlayKind, "none">;
 
@@ -74,8 +75,20 @@ export class RecorderOverlays {
   private key: { accelerator: string; owner: PageView } | null = null;
   private ended = false;
   private last: Promise<unknown> = Promise.resolve();
+  readonly surroundings: RecorderSurroundings;
 
-  constructor(private readonly host: OverlayHost) {}
+  constructor(private readonly host: OverlayHost) {
+    const { ground, fontCss } = host;
+    this.surroundings = new RecorderSurroundings({
+      ground,
+      fontCss,
+      emit: (owner, event) => this.emit(owner, event),
+      still: (display) => {
+        const look = () => ground.screens.thumbnail(display, Number.POSITIVE_INFINITY);
+        return this.overlay ? this.overlay.window.without(look) : look();
+      },
+    });
+  }
 
   /** Answers what is on the screen afterwards, which is another page's when that one holds it. */
   applyOverlay(state: RecorderOverlay, owner: PageView): Promise<RecorderOverlayKind> {
@@ -107,7 +120,8 @@ export class RecorderOverlays {
   /** Everything that belongs to a page which has gone. */
   releaseOverlays(owner: PageView): void {
     void this.inTurn(async () => {
-      if (this.overlay?.owner === owner) this.close();
+      if (this.overlay?.owner === owner) await this.close();
+      await this.surroundings.clear(owner);
       this.restoreApp(owner);
       this.disarmShortcut(owner);
     });
@@ -116,7 +130,8 @@ export class RecorderOverlays {
   /** The application ends: what its pages still ask for comes too late. */
   end(): void {
     this.ended = true;
-    this.close();
+    void this.close();
+    void this.surroundings.clear();
     this.disarmShortcut();
   }
 
@@ -146,7 +161,8 @@ export class RecorderOverlays {
     if (this.ended) return "none";
     if (kind === "none") {
       if (foreign) return this.overlay!.kind;
-      this.close();
+      await this.close();
+      await this.surroundings.clear(owner);
       this.restoreApp(owner);
       return "none";
     }
@@ -157,9 +173,10 @@ export class RecorderOverlays {
 
     const screens = await this.host.ground.screens.all();
     const recorded = screens.find(({ id }) => id === displayOf(state.sourceId)) ?? primaryScreen(screens);
+    await this.surroundings.show({ state, owner, display: recorded, screens });
     const display = this.displayFor(state, recorded, screens);
     if (!display) {
-      this.close();
+      await this.close();
       return kind;
     }
     const picking = state.setup?.picking === true;
@@ -171,7 +188,7 @@ export class RecorderOverlays {
         overlay.window.setBounds(place);
       }
     } else {
-      this.close();
+      await this.close();
       this.show(kind, place, owner, state);
     }
     this.push(state);
@@ -185,12 +202,13 @@ export class RecorderOverlays {
    * which a key then ends.
    */
   private displayFor(
-    { kind, count, paused }: RecorderOverlay,
+    { kind, count, paused, setup }: RecorderOverlay,
     recorded: ScreenFacts,
     screens: readonly ScreenFacts[],
   ): ScreenFacts | null {
     if (!this.host.ground.filmsItself) return recorded;
     if (kind === "countdown") return count > 0 ? recorded : null;
+    if (setup?.mode === "image" && setup.busy) return null;
     if (kind !== "bar" || paused) return recorded;
     const other = screens.find(({ id }) => id !== recorded.id);
     return other ?? (this.key ? null : recorded);
@@ -248,9 +266,10 @@ export class RecorderOverlays {
     overlay.window.view.tell(RECORDER_OVERLAY_WIRE.state, message);
   }
 
-  private close() {
-    this.overlay?.window.close();
+  private async close() {
+    const { overlay } = this;
     this.overlay = null;
+    await overlay?.window.close();
   }
 
   private hideApp(owner: PageView) {

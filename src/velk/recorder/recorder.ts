@@ -12,6 +12,7 @@ import {
 import {
   cleanRecorderSetup,
   isRecorderCameraId,
+  RECORDER_AREA_WIRE,
   RECORDER_OVERLAY_WIRE,
   type RecorderOverlay,
   type RecorderPhase,
@@ -93,6 +94,9 @@ export function registerRecorderHandlers(bridge: MainBridge, host: RecorderHost)
   const watched = new WeakSet<PageView>();
 
   ground.store().onWire(RECORDER_OVERLAY_WIRE.action, (message, from) => overlays.hear(message, from));
+  ground
+    .store()
+    .onWire(RECORDER_AREA_WIRE.action, (message, from) => overlays.surroundings.hear(message, from));
   ground.store().chooseScreen = ({ view, mainFrame }) => {
     // Whoever asks uses up the choice.
     const chosen = selection;

@@ -502,6 +502,8 @@ export class RecorderSession {
     this.set({ capturingImage: true, error: null, picking: false });
     try {
       const { crop } = await this.selectSource(false);
+      // The bar would be in the picture.
+      await this.overlay.push(this.state);
       const now = new Date();
       const file = await takeScreenshot(now, area && crop);
       this.host.track("screenshot", { target: target.target });

@@ -1,0 +1,236 @@
+import {
+  clampRecorderArea,
+  parseAreaPresetAction,
+  parseRecorderArea,
+  type RecorderArea,
+  recorderAreaValue,
+} from "@contracts/recorder";
+import {
+  RECORDER_AREA_WIRE,
+  RECORDER_BUBBLE_SIZE,
+  RECORDER_BUBBLE_WIRE,
+  type RecorderActionEvent,
+  type RecorderOverlay,
+  recorderActionValue,
+  recorderBubbleBounds,
+  recorderBubbleCorner,
+} from "@contracts/recorder-overlay";
+import type { Floating, Ground, PageView, Rect, ScreenFacts, Sender } from "../../ground";
+import { screenAround } from "../../ground";
+import { AREA_SCRIPT, type AreaView } from "../../preload/recorder/area";
+import { BUBBLE_SCRIPT } from "../../preload/recorder/bubble";
+import { areaHtml, bubbleHtml, outlineHtml } from "./documents";
+
+/** The largest picture of a film, and of a screenshot. */
+const VIDEO_LIMIT = { width: 3840, height: 2160 };
+const STILL_LIMIT = { width: 7680, height: 4320 };
+/** Beside the recorded pixels, never on them. */
+const OUTLINE_WIDTH = 2;
+
+export function areaPixelScale({ scale, bounds }: ScreenFacts, mode: "video" | "image"): number {
+  const limit = mode === "image" ? STILL_LIMIT : VIDEO_LIMIT;
+  return Math.min(scale, limit.width / Math.max(1, bounds.width), limit.height / Math.max(1, bounds.height));
+}
+
+export interface Shown {
+  state: RecorderOverlay;
+  owner: PageView;
+  /** The display that is recorded. */
+  display: ScreenFacts;
+  screens: readonly ScreenFacts[];
+}
+
+export interface SurroundingsHost {
+  ground: Pick<Ground, "openFloating" | "screens" | "filmsItself">;
+  fontCss(): string;
+  emit(owner: PageView, event: RecorderActionEvent): void;
+  /** What the display shows without the set-up bar. */
+  still(display: ScreenFacts): Promise<Uint8Array | null>;
+}
+
+const overlaps = (a: Rect, b: Rect) =>
+  a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height;
+
+/** What stands around a recording besides its bar: the chosen area, an outline, and the person's own picture. */
+export class RecorderSurroundings {
+  private area: { window: Floating; owner: PageView; sourceId: string; view: AreaView } | null = null;
+  private outline: { window: Floating; owner: PageView; look: string } | null = null;
+  private bubble: { window: Floating; owner: PageView; camera: string; label: string } | null = null;
+  /** Where the bubble was left; it comes back there. */
+  private placed: Rect | null = null;
+
+  constructor(private readonly host: SurroundingsHost) {}
+
+  async show(shown: Shown): Promise<void> {
+    const { state, owner } = shown;
+    const isOpen = state.kind === "setup" && !state.setup?.busy;
+    if (isOpen && state.area) {
+      await this.clearOutline(owner);
+      await this.setArea(shown, state.area);
+    } else {
+      await this.clearArea(owner);
+      await this.setOutline(shown, isOpen);
+    }
+    await this.setBubble(shown, isOpen);
+  }
+
+  async clear(owner?: PageView): Promise<void> {
+    await Promise.all([this.clearArea(owner), this.clearOutline(owner), this.clearBubble(owner)]);
+  }
+
+  /** A change that the person makes on the display itself. */
+  hear(message: unknown, from: Sender): void {
+    const { area } = this;
+    if (!area || area.window.gone || from.view !== area.window.view || !from.mainFrame) return;
+    const { close, preset, area: next } = (message ?? {}) as Record<string, unknown>;
+    const chosen = recorderActionValue(preset);
+    const wanted = parseRecorderArea(recorderActionValue(next));
+    const tell = (event: RecorderActionEvent) => this.host.emit(area.owner, event);
+    if (close === true) tell({ action: "close" });
+    else if (chosen) {
+      if (parseAreaPresetAction(chosen)) tell({ action: "preset", value: chosen });
+    } else if (wanted) {
+      tell({ action: "area", value: recorderAreaValue(clampRecorderArea(wanted, area.view.screen)) });
+    }
+  }
+
+  private async setArea({ state, owner, display }: Shown, area: RecorderArea) {
+    const { width, height } = display.bounds;
+    const view: AreaView = {
+      screen: { width, height },
+      area: clampRecorderArea(area, { width, height }),
+      pixelScale: areaPixelScale(display, state.setup?.mode ?? "video"),
+      presets: state.setup?.areaPresets ?? [],
+      safeTop: 0,
+    };
+    const sourceId = state.sourceId ?? "";
+    const present = this.area;
+    if (present && !present.window.gone && present.owner === owner && present.sourceId === sourceId) {
+      present.view = view;
+      present.window.view.tell(RECORDER_AREA_WIRE.state, view);
+      return;
+    }
+    await this.clearArea();
+    const picture = await this.host.still(display).catch(() => null);
+    const still = picture && `data:image/png;base64,${Buffer.from(picture).toString("base64")}`;
+    const window = this.host.ground.openFloating({
+      document: areaHtml(still, this.host.fontCss()),
+      bridgeScript: AREA_SCRIPT,
+      bounds: display.bounds,
+      below: true,
+      takesKeys: true,
+    });
+    const opened = { window, owner, sourceId, view };
+    this.area = opened;
+    window.view.onLoaded(() => window.view.tell(RECORDER_AREA_WIRE.state, opened.view));
+  }
+
+  private async clearArea(owner?: PageView) {
+    const { area } = this;
+    if (!area || (owner && area.owner !== owner)) return;
+    this.area = null;
+    await area.window.close();
+  }
+
+  private async setOutline({ state, owner, display }: Shown, isOpen: boolean) {
+    const around = state.area && clampRecorderArea(state.area, display.bounds);
+    // Around a whole display there is no room that isn't in the film.
+    if (!state.sourceId || (!around && !isOpen && this.host.ground.filmsItself)) {
+      return this.clearOutline(owner);
+    }
+    const { x, y } = display.bounds;
+    const bounds = around
+      ? {
+          x: x + around.x - OUTLINE_WIDTH,
+          y: y + around.y - OUTLINE_WIDTH,
+          width: around.width + 2 * OUTLINE_WIDTH,
+          height: around.height + 2 * OUTLINE_WIDTH,
+        }
+      : display.bounds;
+    const tone = state.kind === "setup" ? "setup" : "live";
+    const look = JSON.stringify([tone, bounds]);
+    if (this.outline?.look === look && this.outline.owner === owner && !this.outline.window.gone) return;
+    await this.clearOutline();
+    const window = this.host.ground.openFloating({
+      document: outlineHtml(tone),
+      bridgeScript: "() => {}",
+      bounds,
+      hollow: OUTLINE_WIDTH,
+      below: true,
+      passClicks: true,
+    });
+    this.outline = { window, owner, look };
+  }
+
+  private async clearOutline(owner?: PageView) {
+    const { outline } = this;
+    if (!outline || (owner && outline.owner !== owner)) return;
+    this.outline = null;
+    await outline.window.close();
+  }
+
+  /** Null where the bubble would be in the film. */
+  private placeFor({ state, display, screens }: Shown, isOpen: boolean): Rect | null {
+    const size = { width: RECORDER_BUBBLE_SIZE, height: RECORDER_BUBBLE_SIZE };
+    const on = ({ bounds }: ScreenFacts): Rect => ({ ...recorderBubbleBounds(bounds), ...size });
+    const { placed } = this;
+    const own = placed && screenAround(screens, placed).id === display.id ? placed : on(display);
+    if (isOpen || !this.host.ground.filmsItself) return own;
+    const { x, y } = display.bounds;
+    const recorded = state.area
+      ? { ...state.area, x: x + state.area.x, y: y + state.area.y }
+      : display.bounds;
+    if (!overlaps(own, recorded)) return own;
+    const other = screens.find(({ id }) => id !== display.id);
+    return other ? on(other) : null;
+  }
+
+  private async setBubble(shown: Shown, isOpen: boolean) {
+    const { state, owner, screens } = shown;
+    const { camera, cameraLabel: label = "" } = state;
+    const bounds = camera ? this.placeFor(shown, isOpen) : null;
+    if (!camera || !bounds) return this.clearBubble(owner);
+    const present = this.bubble;
+    if (present && !present.window.gone && present.owner === owner) {
+      if (present.window.bounds.x !== bounds.x || present.window.bounds.y !== bounds.y) {
+        present.window.setBounds(bounds);
+      }
+      if (present.camera !== camera || present.label !== label) {
+        Object.assign(present, { camera, label });
+        present.window.view.tell(RECORDER_BUBBLE_WIRE.state, { deviceId: camera, label });
+      }
+      return;
+    }
+    await this.clearBubble();
+    const window = this.host.ground.openFloating({
+      document: bubbleHtml(this.host.fontCss()),
+      bridgeScript: BUBBLE_SCRIPT,
+      bounds,
+      radius: RECORDER_BUBBLE_SIZE / 2,
+      camera: true,
+    });
+    const opened = { window, owner, camera, label };
+    this.bubble = opened;
+    window.view.onLoaded(() =>
+      window.view.tell(RECORDER_BUBBLE_WIRE.state, { deviceId: opened.camera, label: opened.label }),
+    );
+    const report = () =>
+      this.host.emit(owner, {
+        action: "bubble",
+        value: recorderBubbleCorner(window.bounds, screenAround(screens, window.bounds).bounds),
+      });
+    // The page keeps the corner of last time, which may not be where the bubble is now.
+    report();
+    window.onMoved(() => {
+      this.placed = window.bounds;
+      report();
+    });
+  }
+
+  private async clearBubble(owner?: PageView) {
+    const { bubble } = this;
+    if (!bubble || (owner && bubble.owner !== owner)) return;
+    this.bubble = null;
+    await bubble.window.close();
+  }
+}
