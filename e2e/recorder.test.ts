@@ -1,5 +1,5 @@
 import { expect } from "vitest";
-import type { Ground } from "../src/ground";
+import type { Ground, PageView } from "../src/ground";
 import { evaluate, until } from "../src/ground/testing";
 import { desktopRoad } from "./desktop-driver";
 
@@ -7,10 +7,15 @@ let ground: Ground;
 
 /** The window over the screen, once it has this control. */
 async function bar(control: string) {
-  const shown = () => ground.floating.at(-1)?.view;
   const look = `!!document.getElementById("${control}") && !document.getElementById("${control}").disabled`;
-  await until(async () => shown() && (await evaluate(shown()!, look).catch(() => false)));
-  return shown()!;
+  let found: PageView | undefined;
+  await until(async () => {
+    for (const { view } of ground.floating) {
+      if (await evaluate(view, look).catch(() => false)) found = view;
+    }
+    return found;
+  });
+  return found!;
 }
 const pressIn = async (control: string) =>
   evaluate(await bar(control), `document.getElementById("${control}").click(); 0`);

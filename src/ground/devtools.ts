@@ -31,6 +31,7 @@ export class Session {
 
 interface Waiting {
   method: string;
+  sessionId?: string;
   resolve(result: Reply): void;
   reject(error: Error): void;
 }
@@ -73,7 +74,7 @@ export class DevTools {
     if (this.ended) return Promise.reject(new Error(`${method}: ${this.ended}`));
     const id = ++this.lastId;
     return new Promise((resolve, reject) => {
-      this.waiting.set(id, { method, resolve, reject });
+      this.waiting.set(id, { method, resolve, reject, ...(sessionId && { sessionId }) });
       this.toBrowser.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
     });
   }
@@ -102,6 +103,16 @@ export class DevTools {
     }
     const session = message.sessionId ? this.sessions.get(message.sessionId) : this.browser;
     session?.hear(message.method, message.params);
-    if (message.method === "Target.detachedFromTarget") this.sessions.delete(message.params.sessionId);
+    if (message.method === "Target.detachedFromTarget") this.forget(message.params.sessionId);
+  }
+
+  /** The browser answers nothing for a page that has gone. */
+  private forget(gone: string) {
+    this.sessions.delete(gone);
+    for (const [id, { method, reject, sessionId }] of this.waiting) {
+      if (sessionId !== gone) continue;
+      this.waiting.delete(id);
+      reject(new Error(`${method}: the page has gone`));
+    }
   }
 }

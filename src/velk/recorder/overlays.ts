@@ -18,7 +18,7 @@ import type { Floating, Ground, PageView, Pane, Rect, ScreenFacts, Sender } from
 import { primaryScreen, screenAround } from "../../ground";
 import { BAR_SCRIPT, type OverlayMessage } from "../../preload/recorder/bar";
 import { overlayHtml } from "./documents";
-import { RecorderSurroundings } from "./surroundings";
+import { overlaps, RecorderSurroundings } from "./surroundings";
 
 type WindowKind = Exclude<RecorderOverlayKind, "none">;
 
@@ -173,10 +173,13 @@ export class RecorderOverlays {
 
     const screens = await this.host.ground.screens.all();
     const recorded = screens.find(({ id }) => id === displayOf(state.sourceId)) ?? primaryScreen(screens);
-    await this.surroundings.show({ state, owner, display: recorded, screens });
+    // The bar comes first; but what would be in the film has to go before it begins.
+    const showAround = () => this.surroundings.show({ state, owner, display: recorded, screens });
+    if (kind !== "setup") await showAround();
     const display = this.displayFor(state, recorded, screens);
     if (!display) {
       await this.close();
+      if (kind === "setup") await showAround();
       return kind;
     }
     const picking = state.setup?.picking === true;
@@ -192,6 +195,7 @@ export class RecorderOverlays {
       this.show(kind, place, owner, state);
     }
     this.push(state);
+    if (kind === "setup") await showAround();
     // Whoever counts waits until the numbers can be seen.
     if (kind === "countdown") await this.overlay?.window.whenShown();
     return kind;
@@ -202,7 +206,7 @@ export class RecorderOverlays {
    * which a key then ends.
    */
   private displayFor(
-    { kind, count, paused, setup }: RecorderOverlay,
+    { kind, count, paused, setup, area }: RecorderOverlay,
     recorded: ScreenFacts,
     screens: readonly ScreenFacts[],
   ): ScreenFacts | null {
@@ -210,6 +214,9 @@ export class RecorderOverlays {
     if (kind === "countdown") return count > 0 ? recorded : null;
     if (setup?.mode === "image" && setup.busy) return null;
     if (kind !== "bar" || paused) return recorded;
+    const { x, y } = recorded.bounds;
+    const filmed = area ? { ...area, x: x + area.x, y: y + area.y } : recorded.bounds;
+    if (!overlaps(recorderBarBounds(recorded.bounds), filmed)) return recorded;
     const other = screens.find(({ id }) => id !== recorded.id);
     return other ?? (this.key ? null : recorded);
   }

@@ -40,8 +40,9 @@ const call = <T>(view: PageView, channel: string, data?: unknown) =>
 const show = (view: PageView, overlay: Partial<RecorderOverlay>) =>
   call(view, "velk:recorder-overlay", { sourceId: SECOND, ...overlay });
 const actions = () => evaluate<RecorderActionEvent[]>(home(), "actions");
-const press = (id: string) =>
-  evaluate(ground.floating[0]!.view, `document.getElementById("${id}").click(); 0`);
+/** The set-up bar or the record bar. */
+const theBar = () => ground.floating.find(({ bounds }) => [920, 284].includes(bounds.width))!;
+const press = (id: string) => evaluate(theBar().view, `document.getElementById("${id}").click(); 0`);
 const setup = (more = {}) => ({
   sources: [
     { value: FIRST, label: "Left", kind: "screen" as const },
@@ -86,16 +87,13 @@ it("shows a page the screen that it has chosen, once", async () => {
 it("hides the window behind the set-up bar, and hears its presses", async () => {
   const window = ground.panes[0]!;
   expect(await show(home(), { kind: "setup", setup: setup() })).toEqual({ shown: "setup" });
-  expect([window.visible, ground.floating[0]!.bounds]).toEqual([
-    false,
-    { x: 2100, y: 636, width: 920, height: 56 },
-  ]);
-  const bar = ground.floating[0]!.view;
+  expect([window.visible, theBar().bounds]).toEqual([false, { x: 2100, y: 636, width: 920, height: 56 }]);
+  const bar = theBar().view;
   await until(() => evaluate(bar, `document.getElementById("source-label")?.textContent === "Right"`));
   await press("source");
   await until(async () => (await actions()).length);
   await show(home(), { kind: "setup", setup: setup({ picking: true }) });
-  expect(ground.floating[0]!.bounds).toMatchObject({ y: 240, height: 452 });
+  expect(theBar().bounds).toMatchObject({ y: 240, height: 452 });
   await until(() => evaluate(bar, `document.querySelectorAll(".tile").length === 2`));
   await evaluate(bar, `document.querySelector(".tile").click(); 0`);
   await press("record");
@@ -110,13 +108,33 @@ it("hides the window behind the set-up bar, and hears its presses", async () => 
   expect([window.visible, ground.floating.length]).toEqual([true, 0]);
 });
 
+it("has an area chosen on the display itself, and leaves it free once it is recorded", async () => {
+  const wide = { x: 10, y: 20, width: 5000, height: 300 };
+  await evaluate(home(), "actions.length = 0");
+  await show(home(), { kind: "setup", setup: setup(), area: wide });
+  const [chooser] = ground.floating.filter(({ bounds }) => bounds.width === 1280);
+  expect(chooser!.bounds).toEqual({ x: 1920, y: 0, width: 1280, height: 720 });
+  const width = `document.getElementById("width")`;
+  await until(() => evaluate(chooser!.view, `${width}?.value === "1280"`));
+  await evaluate(chooser!.view, `${width}.value = "500"; ${width}.dispatchEvent(new Event("change")); 0`);
+  await until(async () => (await actions()).length);
+  expect(await actions()).toEqual([{ action: "area", value: "0,20,500,300" }]);
+  await show(home(), { kind: "bar", phase: "recording", area: { x: 0, y: 20, width: 500, height: 300 } });
+  // Around the area, and none of it on it.
+  const outline = { x: 1918, y: 18, width: 504, height: 304 };
+  expect(ground.floating.map(({ bounds }) => bounds)).toContainEqual(outline);
+  expect(chooser!.gone).toBe(true);
+  await show(home(), { kind: "none" });
+  expect(ground.floating).toHaveLength(0);
+});
+
 it("lets one tab record, until it ends or reloads", async () => {
   const id = await call<number>(home(), "tabs:create", { route: "/stock" });
   const other = ground.views.find((view) => view.id === id)!;
   await until(() => !other.loading && other.address.includes("#"));
   await evaluate(other, "first");
   await show(home(), { kind: "bar", elapsedMs: 65_000, paused: true, phase: "recording" });
-  const bar = ground.floating[0]!.view;
+  const bar = theBar().view;
   await until(() => evaluate(bar, `document.getElementById("clock")?.textContent === "1:05"`));
   await evaluate(home(), "actions.length = 0");
   await press("pause");

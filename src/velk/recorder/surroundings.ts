@@ -48,7 +48,7 @@ export interface SurroundingsHost {
   still(display: ScreenFacts): Promise<Uint8Array | null>;
 }
 
-const overlaps = (a: Rect, b: Rect) =>
+export const overlaps = (a: Rect, b: Rect) =>
   a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height;
 
 /** What stands around a recording besides its bar: the chosen area, an outline, and the person's own picture. */

@@ -6,6 +6,8 @@ const PIECE_MS = 1000;
 const SMALLEST_FILM_BYTES = 1024;
 
 export interface CameraRecorder {
+  /** Nothing else is left to do for it, so that it begins with the screen. */
+  start(): void;
   pause(): void;
   resume(): void;
   /** Keeps the film with its place in time beside that of the screen. */
@@ -13,8 +15,8 @@ export interface CameraRecorder {
   discard(): Promise<void>;
 }
 
-/** Records the camera into a film of its own. Whatever fails, the take goes on without it. */
-export async function startCamera(takeId: string, track: MediaStreamTrack): Promise<CameraRecorder | null> {
+/** Gets ready to record the camera into a film of its own. Whatever fails, the take goes on without it. */
+export async function prepareCamera(takeId: string, track: MediaStreamTrack): Promise<CameraRecorder | null> {
   const codec = CODECS.find((type) => MediaRecorder.isTypeSupported(type));
   if (!codec || track.readyState === "ended") return null;
   let writer: Awaited<ReturnType<typeof openCameraChunkWriter>>;
@@ -27,6 +29,7 @@ export async function startCamera(takeId: string, track: MediaStreamTrack): Prom
     return null;
   }
   const { width = 0, height = 0 } = track.getSettings();
+  let hasBegun = false;
   let startedAt = 0;
   let screenStart = Date.now();
   let bytes = 0;
@@ -50,19 +53,22 @@ export async function startCamera(takeId: string, track: MediaStreamTrack): Prom
     });
   });
   const ended = new Promise<void>((done) => recorder.addEventListener("stop", () => done(), { once: true }));
-  try {
-    recorder.start(PIECE_MS);
-  } catch {
-    console.warn("[recorder] The camera recorder would not start; the take goes on without it.");
-    await writer.abort();
-    return null;
-  }
   const end = async () => {
-    halt();
-    await ended;
+    if (hasBegun) {
+      halt();
+      await ended;
+    }
     await writes;
   };
   return {
+    start() {
+      try {
+        recorder.start(PIECE_MS);
+        hasBegun = true;
+      } catch {
+        console.warn("[recorder] The camera recorder would not start; the take goes on without it.");
+      }
+    },
     pause: () => recorder.state === "recording" && recorder.pause(),
     resume: () => recorder.state === "paused" && recorder.resume(),
     async finish(screenStartedAt) {

@@ -10,7 +10,7 @@ import {
   writeCursorTrack,
   writeTakeRecord,
 } from "../takes";
-import { type CameraRecorder, startCamera } from "./camera-recorder";
+import { type CameraRecorder, prepareCamera } from "./camera-recorder";
 import { CaptureError, messageOf } from "./capture-error";
 import type { CursorRecorder } from "./cursor-recorder";
 
@@ -162,15 +162,16 @@ export async function startRecording(parts: RecordingParts): Promise<RecordingSe
   let startedAt = 0;
   try {
     await writeTakeRecord(record);
+    camera = parts.camera && (await prepareCamera(id, parts.camera));
     const started = new Promise<void>((done, failed) => {
       recorder.addEventListener("start", () => done(), { once: true });
       void ended.then(() => failed(new Error("The recording could not start.")));
     });
     recorder.start(PIECE_MS);
+    camera?.start();
     await started;
     startedAt = Date.now();
     cursor?.start(startedAt);
-    camera = parts.camera && (await startCamera(id, parts.camera));
   } catch (error) {
     halt();
     await camera?.discard();
