@@ -8,6 +8,7 @@ import {
   signSharedMediaUrls,
 } from "@cloud/share";
 import { fillFiles } from "@cloud/sync";
+import { removeReplacedFiles } from "@cloud/upkeep/shared-views";
 import { serviceOrigin } from "@engine/cloud";
 import { decodeDocumentBody, PUBLIC_KEYS, pullProjectMedia } from "@engine/cloud/studio";
 import {
@@ -77,7 +78,7 @@ export async function loadSharedProject(token: string): Promise<OpenSharedProjec
   }
 }
 
-/** Brings the files of the open copy here. Answers how many can't be had. */
+/** Brings the files of the open copy here, and clears away those of the one before. Answers how many can't be had. */
 export async function fillSharedMedia(
   world: EditorWorld,
   token: string,
@@ -87,5 +88,12 @@ export async function fillSharedMedia(
   await fillFiles(world, new Set(), new Map(), () => {}, signal, sign).catch((error) => {
     if (!signal.aborted) console.warn("[velk/share] the files could not be loaded", error);
   });
-  return [...world.assets.values()].filter(({ velkGap }) => velkGap).length;
+  const assets = [...world.assets.values()];
+  if (!signal.aborted) {
+    const names = new Set(assets.map(({ handle }) => handle.name));
+    removeReplacedFiles(world.projectId, names, performance.timeOrigin).catch((error) =>
+      console.warn("[velk/share] files of an earlier copy stay for now", error),
+    );
+  }
+  return assets.filter(({ velkGap }) => velkGap).length;
 }

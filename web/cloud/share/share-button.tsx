@@ -94,74 +94,73 @@ export function ShareDialog(props: { projectId: string }) {
   }
 
   return (
-    <>
-      <Popover placement="bottom-start" onOpenChange={(isOpen) => isOpen && void load()}>
-        <PopoverTrigger as={Button} variant="secondary" class="ml-1 shrink-0">
-          Share
-        </PopoverTrigger>
-        <PopoverContent class="w-76 gap-3 p-3">
-          <PopoverTitle class="font-medium text-sm">Who can view</PopoverTitle>
-          <Show
-            when={!isLoading()}
-            fallback={
-              <Show when={failure()} fallback={<Skeleton class="h-11" />}>
-                <p role="alert">{failure()}</p>
-              </Show>
-            }
+    <Popover placement="bottom-start" onOpenChange={(isOpen) => isOpen && void load()}>
+      <PopoverTrigger as={Button} variant="secondary" class="ml-1 shrink-0">
+        Share
+      </PopoverTrigger>
+      <PopoverContent class="w-76 gap-3 p-3">
+        <PopoverTitle class="font-medium text-sm">Who can view</PopoverTitle>
+        <Show
+          when={!isLoading()}
+          fallback={
+            <Show when={failure()} fallback={<Skeleton class="h-11" />}>
+              <p role="alert">{failure()}</p>
+            </Show>
+          }
+        >
+          <RadioGroup
+            aria-label="Who can view"
+            value={link() ? "link" : "owner"}
+            disabled={isBusy()}
+            onChange={(who: string) => {
+              if (who === "link" && !link()) void copy();
+              if (who === "owner" && link()) setStopping(true);
+            }}
           >
-            <RadioGroup
-              aria-label="Who can view"
-              value={link() ? "link" : "owner"}
-              disabled={isBusy()}
-              onChange={(who: string) => {
-                if (who === "link" && !link()) void copy();
-                if (who === "owner" && link()) setStopping(true);
-              }}
-            >
-              <RadioGroupItem value="owner">Only you</RadioGroupItem>
-              <RadioGroupItem value="link">Anyone with the link</RadioGroupItem>
-            </RadioGroup>
-          </Show>
-          <Show when={link()}>
-            {(shared) => (
-              <div class="grid gap-1">
-                <div class="flex items-center gap-1">
-                  <Input
-                    readOnly
-                    aria-label="Link"
-                    class="min-w-0 flex-1 text-ellipsis"
-                    value={shared().url}
-                    onFocus={(event) => event.currentTarget.select()}
-                  />
-                  <TooltipIconButton icon="copy" label="Copy link" onClick={() => void copyLink(shared())} />
-                </div>
-                <p class="text-muted-foreground">
-                  {openedText(shared().opened)}
-                  {shared().opensHereOnly && ". Only people at this machine can open it."}
-                </p>
+            <RadioGroupItem value="owner">Only you</RadioGroupItem>
+            <RadioGroupItem value="link">Anyone with the link</RadioGroupItem>
+          </RadioGroup>
+        </Show>
+        <Show when={link()}>
+          {(shared) => (
+            <div class="grid gap-1">
+              <div class="flex items-center gap-1">
+                <Input
+                  readOnly
+                  aria-label="Link"
+                  class="min-w-0 flex-1 text-ellipsis"
+                  value={shared().url}
+                  onFocus={(event) => event.currentTarget.select()}
+                />
+                <TooltipIconButton icon="copy" label="Copy link" onClick={() => void copyLink(shared())} />
               </div>
-            )}
-          </Show>
-          <div class="grid gap-2 border-t pt-3">
-            <Button disabled={isBusy() || isLoading()} onClick={() => void copy()}>
-              Copy link
-            </Button>
-            <p class="text-muted-foreground">Makes a link anyone can watch, not edit.</p>
-          </div>
-        </PopoverContent>
-      </Popover>
-      <ConfirmDialog
-        open={isStopping()}
-        onClose={() => setStopping(false)}
-        title="Stop sharing?"
-        description="Anyone with the current link will lose access. Sharing again makes a new link."
-        confirmLabel="Stop sharing"
-        destructive
-        onConfirm={() => {
-          setStopping(false);
-          void turn(false);
-        }}
-      />
-    </>
+              <p class="text-muted-foreground">
+                {openedText(shared().opened)}
+                {shared().opensHereOnly && ". Only people at this machine can open it."}
+              </p>
+            </div>
+          )}
+        </Show>
+        <div class="grid gap-2 border-t pt-3">
+          <Button disabled={isBusy() || isLoading()} onClick={() => void copy()}>
+            Copy link
+          </Button>
+          <p class="text-muted-foreground">Makes a link anyone can watch, not edit.</p>
+        </div>
+        {/* In here, or answering it would close the popover. */}
+        <ConfirmDialog
+          open={isStopping()}
+          onClose={() => setStopping(false)}
+          title="Stop sharing?"
+          description="Anyone with the current link will lose access. Sharing again makes a new link."
+          confirmLabel="Stop sharing"
+          destructive
+          onConfirm={() => {
+            setStopping(false);
+            void turn(false);
+          }}
+        />
+      </PopoverContent>
+    </Popover>
   );
 }

@@ -1,0 +1,56 @@
+import { expect, test } from "vitest";
+import { forgetRefusals, signUp, withAccounts } from "./accounts";
+import { lookAround } from "./driver";
+
+const accounts = withAccounts();
+
+test("shows a project to somebody without an account, who can play it and change nothing, until the link is off", async () => {
+  const [owner, viewer] = [await accounts.openBrowser(), await accounts.openBrowser()];
+  const [mine, theirs] = [owner.page, viewer.page];
+  await lookAround([owner, viewer], async () => {
+    await owner.open();
+    await signUp(owner, "ines@nordlys.example", "a long password");
+    await owner.startProject();
+    await owner.keys("f");
+    await owner.drag([
+      { x: 400, y: 100 },
+      { x: 800, y: 400 },
+    ]);
+    await owner.drawSquare(500, 150);
+    await mine.getByRole("button", { name: "Share", exact: true }).click();
+    await mine.getByText("Anyone with the link").click();
+    const link = mine.getByLabel("Link", { exact: true });
+    await link.waitFor();
+    const address = await link.inputValue();
+
+    const open = async () => {
+      await theirs.goto(address);
+      await theirs.getByText("Shared by Ines Okafor | View only").waitFor();
+      await theirs.getByRole("status", { name: "Opening shared project" }).waitFor({ state: "hidden" });
+    };
+    // The square may have been drawn just after the last save.
+    const layer = theirs.getByRole("region", { name: "Layers" }).getByText("Rect", { exact: true });
+    const look = async () => {
+      await open();
+      return layer.isVisible();
+    };
+    await expect.poll(look, { interval: 1000, timeout: 60_000 }).toBe(true);
+    await viewer.press(theirs.getByLabel("Canvas", { exact: true }));
+    await viewer.keys("Delete", "t", "Control+a", "Backspace");
+    await viewer.type("words");
+    await viewer.keys("Space");
+    await expect.poll(() => theirs.getByLabel("Current time").innerText()).not.toBe("00:00.00");
+    await theirs.getByRole("button", { name: "Pause", exact: true }).click();
+    expect(await layer.isVisible()).toBe(true);
+
+    await mine.getByText("Only you").click();
+    await mine.getByRole("button", { name: "Stop sharing" }).click();
+    await link.waitFor({ state: "hidden" });
+    await theirs.reload();
+    await theirs.getByText("This link isn’t available").waitFor();
+    await mine.getByText("Anyone with the link").click();
+    await link.waitFor();
+    expect(await link.inputValue()).not.toBe(address);
+    forgetRefusals(viewer);
+  });
+});
