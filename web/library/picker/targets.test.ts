@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { formatLibraryRouteTarget, parseLibraryRouteTarget } from "./request";
 import { applyLibraryPickToSlots, type LibraryPickerTarget, libraryPickerActions } from "./targets";
 
 const files = (action: "add" | "use", max = 3): LibraryPickerTarget => ({
@@ -37,4 +38,17 @@ test.each<[LibraryPickerTarget, string, string[], string[] | null]>([
   [{ kind: "project-media" }, "add", ["c"], null],
 ])("a pick for %o fills the slots", (target, action, picked, slots) => {
   expect(applyLibraryPickToSlots(target, ["a", "b"], action, picked)).toEqual(slots);
+});
+
+test.each([
+  ["bin", { kind: "bin" }],
+  ["reveal:r1", { kind: "reveal", rowId: "r1" }],
+  ["reveal:", { kind: "all" }],
+  ["anything", { kind: "all" }],
+  [["bin", "all"], { kind: "bin" }],
+  [undefined, null],
+])("an address with %j opens the library at %o", (parameter, target) => {
+  const parsed = parseLibraryRouteTarget(parameter);
+  expect(parsed).toEqual(target);
+  if (parsed) expect(parseLibraryRouteTarget(formatLibraryRouteTarget(parsed))).toEqual(parsed);
 });

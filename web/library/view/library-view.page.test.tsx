@@ -11,8 +11,8 @@ import { show } from "@ui/kit/testing";
 import { ThemePreferenceProvider } from "@ui/theme";
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { commands, page, userEvent } from "vitest/browser";
-import { uploadToLibrary } from "../account";
-import { libraryPickerRequest } from "../picker";
+import { libraryListingStore, uploadToLibrary } from "../account";
+import { type LibraryRouteTarget, libraryPickerRequest } from "../picker";
 import { LibraryFilePicker, LibraryView } from ".";
 import "@ui/theme/theme.css";
 
@@ -58,13 +58,13 @@ async function joinAccount() {
   expect((await signUp(`${newProjectId()}@example.com`, "long enough", "/")).error).toBe(null);
 }
 
-function openLibrary() {
+function openLibrary(target: LibraryRouteTarget = { kind: "all" }) {
   libraryPickerRequest.set({ target: { kind: "project-media" }, commit });
   const engine = { world: stage.world, initialized: true } as unknown as EditorEngine;
   shown = show(() => (
     <EngineContext.Provider value={engine}>
       <DocumentContext.Provider value={() => stage.world}>
-        <LibraryView onClose={close} />
+        <LibraryView target={() => target} onClose={close} />
         <ThemePreferenceProvider>
           <Toaster />
         </ThemePreferenceProvider>
@@ -130,7 +130,14 @@ test("deleted files lie in the bin, from where they come back into the project",
   for (const name of ["sea.png", "lake.png", "alps.png"]) {
     await uploadToLibrary(await fixtureFile("picture.png", "image/png"), { name });
   }
-  openLibrary();
+  const leave = libraryListingStore.mount();
+  const lake = () => libraryListingStore.listing()?.rows.find(({ name }) => name === "lake.png")?.id;
+  await expect.poll(lake).toBeTruthy();
+  openLibrary({ kind: "reveal", rowId: lake()! });
+  leave();
+  await expect
+    .poll(() => document.querySelector("[data-selected]")?.getAttribute("data-tile-id"))
+    .toBe(`lib:${lake()}`);
   await userEvent.click(tile("sea.png"));
   await userEvent.click(tile("lake.png"), { modifiers: ["Control"] });
   await button("Delete 2 from library…").click();
