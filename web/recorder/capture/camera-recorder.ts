@@ -3,11 +3,12 @@ import { openCameraChunkWriter, probeRecording, writeCameraMeta } from "../takes
 const CODECS = ["video/webm;codecs=h264", "video/webm;codecs=vp9", "video/webm;codecs=vp8", "video/webm"];
 const BITS = 8_000_000;
 const PIECE_MS = 1000;
+const PATIENCE_MS = 1500;
 const SMALLEST_FILM_BYTES = 1024;
 
 export interface CameraRecorder {
-  /** Nothing else is left to do for it, so that it begins with the screen. */
-  start(): void;
+  /** Resolves once it runs: what it has from before the screen's beginning is cut off later. */
+  start(): Promise<void>;
   pause(): void;
   resume(): void;
   /** Keeps the film with its place in time beside that of the screen. */
@@ -61,10 +62,15 @@ export async function prepareCamera(takeId: string, track: MediaStreamTrack): Pr
     await writes;
   };
   return {
-    start() {
+    async start() {
       try {
+        const begun = new Promise<void>((done) =>
+          recorder.addEventListener("start", () => done(), { once: true }),
+        );
         recorder.start(PIECE_MS);
         hasBegun = true;
+        // A camera that sends nothing must not keep the screen waiting.
+        await Promise.race([begun, new Promise((late) => setTimeout(late, PATIENCE_MS))]);
       } catch {
         console.warn("[recorder] The camera recorder would not start; the take goes on without it.");
       }

@@ -167,8 +167,8 @@ export async function startRecording(parts: RecordingParts): Promise<RecordingSe
       recorder.addEventListener("start", () => done(), { once: true });
       void ended.then(() => failed(new Error("The recording could not start.")));
     });
+    await camera?.start();
     recorder.start(PIECE_MS);
-    camera?.start();
     await started;
     startedAt = Date.now();
     cursor?.start(startedAt);
