@@ -22,12 +22,8 @@ export function createListScroll(isHidden: () => boolean, onScroll: () => void) 
     });
     onScroll();
   };
-  function cancel(): void {
-    cancelAnimationFrame(frame);
-    frame = 0;
-  }
   onCleanup(() => {
-    cancel();
+    cancelAnimationFrame(frame);
     stop();
   });
 
@@ -48,7 +44,12 @@ export function createListScroll(isHidden: () => boolean, onScroll: () => void) 
       onCleanup(() => observer.disconnect());
       list.addEventListener("scroll", () => (frame ||= requestAnimationFrame(read)), { passive: true });
     },
-    cancel,
+    /** Takes the offset as it is now, before something covers the list. */
+    settle(): void {
+      cancelAnimationFrame(frame);
+      frame = 0;
+      if (!isHidden()) setTop(element.scrollTop);
+    },
     restore: (offset: number) => void setTarget(Math.max(0, offset)),
     /** Goes to the target. */
     arrive(): void {

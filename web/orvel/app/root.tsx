@@ -103,10 +103,8 @@ export function OrvelApp(props: {
       opened.set(id, { item, preview });
       if (opened.size > KEPT_PREVIEWS) opened.delete(opened.keys().next().value!);
       countOpened((count) => count + 1);
-      if (!place.mediaId()) {
-        focusId = id;
-        list.cancel();
-      }
+      if (!place.mediaId()) focusId = id;
+      list.settle();
       place.remember(positions());
       place.navigate(place.mediaHref(id), { feedTop: list.top(), pageTop: 0 });
       page.scrollTo(0);
@@ -120,6 +118,7 @@ export function OrvelApp(props: {
     },
     openView(view) {
       const path = view?.path(routes) ?? routes.home();
+      list.settle();
       if (place.url().pathname !== path) {
         place.remember(positions());
         place.navigate(path, { feedTop: 0, pageTop: 0 }, { carry: false });

@@ -50,13 +50,18 @@ function createMeasures() {
   const [width, setWidth] = createSignal(0);
   const [height, setHeight] = createSignal(0);
   const measure = (element: HTMLElement, set: (size: number) => void, side: "inlineSize" | "blockSize") => {
+    let frame = 0;
     const observer = new ResizeObserver(([entry]) => {
       const size = entry!.contentBoxSize[0]![side];
-      // Hidden pages have no size.
-      if (size > 0) set(size);
+      cancelAnimationFrame(frame);
+      // The new layout changes sizes itself, which a browser reports as a fault within the same frame.
+      frame = requestAnimationFrame(() => size > 0 && set(size));
     });
     observer.observe(element);
-    onCleanup(() => observer.disconnect());
+    onCleanup(() => {
+      cancelAnimationFrame(frame);
+      observer.disconnect();
+    });
   };
   return {
     width,

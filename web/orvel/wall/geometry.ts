@@ -19,7 +19,6 @@ import {
   viewerMediaBox,
 } from "./viewer-layout";
 
-export const POSITION_CACHE_LIMIT = 8000;
 const PRIORITY_TILES = { high: 8, preload: 4 };
 
 type Placed = Pick<MediaItem, "id" | "aspectRatio" | "width" | "height">;
@@ -41,15 +40,25 @@ export function createMediaGeometry() {
     readonly Placed[],
     { width: number; gap: number; padding: number; layout: MasonryLayout }
   >();
-  /** The least recently placed first. */
-  const places = new Map<string, TilePosition>();
+  let before: readonly TilePosition[] = [];
 
-  /** The record of before where a tile hasn't moved, so that what is drawn from it stays. */
-  function keep(position: TilePosition): TilePosition {
-    const before = places.get(position.key);
-    const kept = before && isSamePlace(before, position) ? before : position;
-    places.delete(position.key);
-    places.set(position.key, kept);
+  /** The records of the last layout for tiles that haven't moved, so that what is drawn from them stays. */
+  function keep(positions: readonly TilePosition[]): readonly TilePosition[] {
+    if (before.length === 0) {
+      before = positions;
+      return positions;
+    }
+    let byKey: Map<string, TilePosition> | undefined;
+    const kept = positions.map((position, at) => {
+      // Most lists only grow at their end.
+      let old: TilePosition | undefined = before[at];
+      if (old?.key !== position.key) {
+        byKey ??= new Map(before.map((one) => [one.key, one]));
+        old = byKey.get(position.key);
+      }
+      return old && isSamePlace(old, position) ? old : position;
+    });
+    before = kept;
     return kept;
   }
 
@@ -65,11 +74,7 @@ export function createMediaGeometry() {
       getAspectRatio: (item: Placed) => mediaAspectRatio(item),
       getKey: (item) => item.id,
     });
-    const layout = { ...whole, positions: whole.positions.map(keep) };
-    for (const key of places.keys()) {
-      if (places.size <= POSITION_CACHE_LIMIT) break;
-      places.delete(key);
-    }
+    const layout = { ...whole, positions: keep(whole.positions) };
     const entry = { width, gap, padding, layout };
     layouts.set(items, entry);
     return entry;
@@ -87,14 +92,15 @@ export function createMediaGeometry() {
       { lead = 0, ...options }: MetricsOptions & { lead?: number } = {},
     ): MasonryLayout {
       const { layout, gap } = layOut(items, width, options);
+      const { columnHeights, height, maxTileHeight } = layout;
       const reach = Math.max(1400, 2.35 * viewportHeight);
       const positions = visibleMasonryPositions(
         layout.positions,
         Math.max(0, top - reach + Math.min(0, lead)),
         top + viewportHeight + reach + Math.max(0, lead),
-        layout.maxTileHeight + gap,
+        maxTileHeight + gap,
       );
-      return { ...layout, positions };
+      return { columnHeights, height, maxTileHeight, positions, width: layout.width };
     },
     /** A picture's own page. What hasn't been measured yet is 0. */
     viewer(

@@ -15,7 +15,7 @@ export interface MasonryLayout {
   height: number;
   maxTileHeight: number;
   /** By `y`, then `x`. */
-  positions: TilePosition[];
+  positions: readonly TilePosition[];
   width: number;
 }
 
@@ -83,6 +83,7 @@ export function placeInColumns<Item>({
   getAspectRatio(item: Item): number;
   getKey(item: Item, index: number): string;
 }): MasonryLayout {
+  // The shortest column only gets longer, so each tile stands below or right of the one before.
   const positions: TilePosition[] = [];
   let maxTileHeight = 0;
   for (let index = 0; index < items.length; index++) {
@@ -94,7 +95,6 @@ export function placeInColumns<Item>({
     columnHeights[column] = y + height + gap;
     if (height > maxTileHeight) maxTileHeight = height;
   }
-  positions.sort((a, b) => a.y - b.y || a.x - b.x);
   return {
     columnHeights,
     height: Math.max(0, Math.max(...columnHeights) - gap),

@@ -1,0 +1,171 @@
+import "@ui/theme/theme.css";
+import { show } from "@ui/kit/testing";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { OrvelHost } from "./host";
+import { createOrvelPlace, type OrvelPlace } from "./place";
+import { createOrvelRoutes } from "./routes";
+
+const PICTURE = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="30" height="40"/>')}`;
+const idOf = (at: number) => `00000000-0000-4000-8000-${String(at).padStart(12, "0")}`;
+const record = (at: number, more = {}) => ({
+  id: idOf(at),
+  mediaType: "image",
+  title: `Picture ${at}`,
+  width: 30,
+  height: 40,
+  aspectRatio: 0.75,
+  src: PICTURE,
+  previewUrl: PICTURE,
+  viewCount: 7,
+  ...more,
+});
+
+const address = location.href;
+let status: Record<string, number>;
+let asked: string[];
+let firstPicture: object;
+let page: ReturnType<typeof show> | undefined;
+
+beforeEach(() => {
+  [status, asked, firstPicture] = [{}, [], {}];
+  vi.stubGlobal("fetch", async (url: string, init: RequestInit = {}) => {
+    const { pathname, searchParams } = new URL(url, location.origin);
+    const name = `${init.method ?? "GET"} ${pathname.replace("/orvel/api/", "").replace(/[\da-f-]{36}/, "ID")}`;
+    asked.push(name);
+    const from = Number(searchParams.get("cursor") ?? 0);
+    const bodies: Record<string, object> = {
+      "GET feed": {
+        items: Array.from({ length: 80 }, (_, at) => record(from + at, from + at === 0 ? firstPicture : {})),
+        seed: 0.5,
+        hasMore: true,
+        nextCursor: String(from + 80),
+      },
+      "GET media/ID/related": { items: [record(1001), record(1002)] },
+      "POST media/ID/view": { viewCount: -3 },
+    };
+    return new Response(JSON.stringify(bodies[name] ?? {}), { status: status[name] ?? 200 });
+  });
+});
+afterEach(() => {
+  page?.dispose();
+  vi.unstubAllGlobals();
+  history.replaceState(null, "", address);
+});
+
+function open(path?: string) {
+  page?.dispose();
+  if (path) history.replaceState(null, "", path);
+  page = show(() => (
+    <div style={{ position: "relative", width: "1000px", height: "600px" }}>
+      <OrvelHost viewer={{ id: "ada" }} resynchronize={async () => false} />
+    </div>
+  ));
+}
+const find = <T extends Element = HTMLElement>(selector: string) => page!.querySelector<T>(selector);
+const text = () => page!.textContent;
+const list = () => find(".feed-scroll")!;
+const tile = (at: number) => find(`[data-media-id="${idOf(at)}"] button`);
+const back = () =>
+  [...page!.querySelectorAll("button")].find(({ textContent }) => textContent.includes("Back"))!;
+
+it("opens a picture over the wall, counts one look at it, and comes back to the same place", async () => {
+  open("/orvel");
+  await vi.waitFor(() => expect(find("[data-loaded=true]")).toBeTruthy());
+  list().scrollTop = 900;
+  await vi.waitFor(() => expect(tile(20)?.querySelector("[data-loaded=true]")).toBeTruthy());
+  tile(20)!.click();
+  await vi.waitFor(() => expect(text()).toContain("Picture 20"));
+  expect(location.pathname).toBe(`/orvel/media/${idOf(20)}`);
+  // What the tile had shown stays until the large picture is there.
+  expect(find<HTMLImageElement>("article img")!.src).toBe(PICTURE);
+  await vi.waitFor(() => expect(page!.querySelectorAll("main [data-media-id]").length).toBeGreaterThan(1));
+  expect(asked.filter((name) => name === "POST media/ID/view")).toHaveLength(1);
+  expect(find('[title="Viewer opens"]')!.textContent).toBe("7");
+  back().click();
+  await vi.waitFor(() => expect([location.pathname, list().scrollTop]).toEqual(["/orvel", 900]));
+  await vi.waitFor(() => expect(document.activeElement).toBe(tile(20)));
+});
+
+it("loads the wall as far as it was when somebody comes back after a reload", async () => {
+  open("/orvel");
+  await vi.waitFor(() => expect(tile(0)).toBeTruthy());
+  await vi.waitFor(() => {
+    list().scrollTop = 9000;
+    expect(list().scrollTop).toBe(9000);
+  });
+  const isOnScreen = (element: Element) => {
+    const { top } = element.getBoundingClientRect();
+    return top > 100 && top < 500;
+  };
+  const shown = await vi.waitUntil(() =>
+    [...page!.querySelectorAll(".feed-scroll [data-media-id]")].find(isOnScreen),
+  );
+  shown.querySelector("button")!.click();
+  await vi.waitFor(() => expect(location.pathname).toContain("/media/"));
+  status["GET media/ID"] = 404;
+  open();
+  await vi.waitFor(() => expect(back()).toBeTruthy());
+  history.back();
+  await vi.waitFor(() => expect([location.pathname, list().scrollTop]).toEqual(["/orvel", 9000]));
+});
+
+it("tries each address of a picture twice, then says so in its place", async () => {
+  firstPicture = { src: "/none/a.png", previewUrl: "/none/a.png" };
+  const sources: string[] = [];
+  const watcher = new MutationObserver(() => {
+    const source = tile(0)?.querySelector("img")?.getAttribute("src");
+    if (source && !sources.includes(source)) sources.push(source);
+  });
+  watcher.observe(document.body, { subtree: true, childList: true, attributes: true });
+  open("/orvel");
+  await vi.waitFor(() => expect(text()).toContain("Could not load"));
+  watcher.disconnect();
+  expect(sources).toEqual(["/none/a.png", expect.stringMatching(/\/none\/a\.png\?retry=\d+$/)]);
+  expect(tile(1)).toBeTruthy();
+});
+
+it.each([
+  [404, "This media is no longer available or you do not have access.", false],
+  [503, "Could not load this media. Try again.", true],
+])("says why a picture can't be opened after %i", async (code, sentence, canRetry) => {
+  status["GET media/ID"] = code;
+  open(`/orvel/media/${idOf(99_999)}`);
+  await vi.waitFor(() => expect(text()).toContain(sentence));
+  expect(text().includes("Retry loading media")).toBe(canRetry);
+  back().click();
+  await vi.waitFor(() => expect(tile(1)).toBeTruthy());
+});
+
+it("leads addresses of old notices to the wall, and keeps where they point", async () => {
+  const { length } = history;
+  open("/orvel/notifications/?x=1#top");
+  await vi.waitFor(() => expect(tile(0)).toBeTruthy());
+  expect([location.pathname + location.search + location.hash, history.length]).toEqual([
+    "/orvel#top",
+    length,
+  ]);
+});
+
+it("notes in a picture's address what it was opened from", () => {
+  const routes = createOrvelRoutes("/orvel");
+  const feed = {
+    path: () => routes.feed(),
+    shows: (path: string) => routes.match.feed.test(path),
+    carry: "feed",
+  };
+  history.replaceState(null, "", "/orvel/feed");
+  let place!: OrvelPlace;
+  page = show(() => {
+    place = createOrvelPlace(routes, [feed], { onReturn() {} });
+    return null;
+  });
+  place.navigate(place.mediaHref(idOf(1)));
+  expect(location.pathname + location.search).toBe(`/orvel/media/${idOf(1)}?feed=1`);
+  place.navigate(place.mediaHref(null));
+  expect(location.pathname + location.search).toBe("/orvel/feed");
+});
+
+it.each(["/", "", "/Orvel", "/orvel/", "/orvel--x", "/-orvel", "/orvel/x"])(
+  "stands at no base like %j",
+  (base) => expect(() => createOrvelRoutes(base)).toThrow("Invalid Orvel route base"),
+);
