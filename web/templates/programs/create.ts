@@ -50,6 +50,8 @@ export interface LayerOptions extends PlaceOptions {
   startFrames?: number;
   /** The part of its own time that plays; else one loop. */
   trim?: { start: number; end: number };
+  /** Makes it as small, and brings it as far in, as it takes to see all of it. */
+  isWhollySeen?: boolean;
 }
 
 type Preset = Pick<TemplatePreset, "slug" | "name" | "params" | "frame" | "stage">;
@@ -274,7 +276,7 @@ function fitInto(room: Size, { x, y, width, height }: Size & { x: number; y: num
   return { size, position };
 }
 
-/** Adds a template to a frame as a layer, wholly in sight. */
+/** Adds a template to a frame as a layer. */
 export async function addTemplateLayer(
   world: EditorWorld,
   frame: number,
@@ -286,10 +288,10 @@ export async function addTemplateLayer(
   // Where the playhead is past its end, nobody would see what they placed.
   const now = playbackClockFrame(world, frame);
   const template = await prepare(world, family, chosen, options);
-  const box = fitInto(room, {
-    ...(options.position ?? { x: 0, y: 0 }),
-    ...fitted(world, template, options.size ?? room),
-  });
+  const size = fitted(world, template, options.size ?? room);
+  const box = options.isWhollySeen
+    ? fitInto(room, { ...(options.position ?? { x: 0, y: 0 }), ...size })
+    : { size };
   const startFrames = options.startFrames ?? (now < lengthOf(family.loopSec(template.params)) ? 0 : now);
   const place = await readyLayer(world, family, chosen, { ...options, ...box, startFrames });
   await world.history.whenFree();

@@ -68,6 +68,11 @@ export function noteUnsaved(key: string, program: string, template: TemplateHead
 }
 export const forgetUnsaved = (key: string): void => void left.delete(key);
 
+/** Forgets what was to be saved of a template that shows something else by now, which is saved already. */
+export function forgetOutdated(key: string, shown: TemplateHeader): void {
+  if (left.get(key)?.template !== shown) left.delete(key);
+}
+
 /** Keeps a saved template in mind until the document that names its program is on disk, too. */
 export async function keepUntilWritten(
   { store }: EditorWorld,

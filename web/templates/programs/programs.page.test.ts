@@ -29,6 +29,7 @@ import {
   replaceTemplate,
   shownTemplate,
 } from ".";
+import { liveTemplate } from "./live";
 import { parseTemplateHeader } from "./text";
 
 const flicker = FAMILIES.get("flicker01")!;
@@ -204,6 +205,22 @@ test("a setting that is still being saved goes along with what is done next, and
   expect(await savedCount(surface)).toBe(16);
 });
 
+test("a setting that a redo took away doesn't come back when the project is opened again", async () => {
+  const { world, frame, params } = await placed();
+  const wheel = FAMILIES.get("wheel01")!;
+  const [preset] = (await wheel.load()).presets;
+  await replaceTemplate(world, frame, wheel, preset);
+  await finishSaving(world);
+  editTemplate(world, frame, "Edit", () => ({ params: { ...params, count: 7 } }));
+  await replaceTemplate(world, frame, wheel, preset);
+  world.history.undo();
+  world.history.redo();
+  await finishSaving(world);
+  const { Key, MountScript } = world.components;
+  const { world: reopened } = await createStage();
+  expect(liveTemplate(reopened, Key[frame], MountScript.scriptAssetId[frame]!)).toBeNull();
+});
+
 test("undo brings back the duration that a template took from its dragged clip", async () => {
   const { world, frame } = await placed();
   const { Trim, TrimDragOrigin } = world.components;
@@ -230,7 +247,7 @@ test("a template layer plays in its frame by its own clip, and comes along into 
   const images = [await photo(world, "red"), await photo(world, "blue")];
   const params = { ...flicker.defaults, fadeBg: "", count: 2, duration: 2, bezier: EASE_LINEAR };
   const preset = { slug: "flicker-01", name: "Flicker 01", params };
-  const tooLarge = { size: { width: 640, height: 640 }, position: { x: 100, y: 200 } };
+  const tooLarge = { size: { width: 640, height: 640 }, position: { x: 100, y: 200 }, isWhollySeen: true };
   const placed = { images, startFrames: 10, trim: { start: 20, end: 80 }, ...tooLarge };
   const layer = (await addTemplateLayer(world, scene, flicker, preset, placed))!;
   const { Position, Size } = world.components;

@@ -4,7 +4,7 @@ import { getEntityPixelSize } from "@engine/world/commands";
 import { type EditorWorld, onWorldCreated } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
-import { keepUntilWritten } from "./live";
+import { forgetOutdated, keepUntilWritten } from "./live";
 import { withMedia } from "./media-params";
 import {
   currentTemplate,
@@ -50,11 +50,12 @@ export function inTurn(world: EditorWorld, work: () => Promise<void>): Promise<v
 
 /** Brings what is stored of a template up to what it shows. That is no step to undo: the change was one. */
 async function persistTemplateParams(world: EditorWorld, host: number): Promise<void> {
-  const shown =
-    isUnsaved(world, host) && hostKind(world, host) !== null ? currentTemplate(world, host) : null;
+  const shown = hostKind(world, host) !== null ? currentTemplate(world, host) : null;
   // Whoever opens the project next saves it.
   if (!shown || world.store.queue.isClosed) return;
-  const { MountScript } = world.components;
+  const { Key, MountScript } = world.components;
+  // A redo may have brought back what its program says.
+  if (!isUnsaved(world, host)) return forgetOutdated(Key[host] ?? "", shown);
   const before = MountScript.scriptAssetId[host] ?? "";
   const scriptAssetId = (await writeProgram(world, host, shown)) ?? before;
   // It may have moved to another frame, or an undo or another template have come between.
@@ -66,7 +67,7 @@ async function persistTemplateParams(world: EditorWorld, host: number): Promise<
   if (scriptAssetId === before) return;
   nameProgram(world, host, scriptAssetId);
   const programs = [before, scriptAssetId];
-  await keepUntilWritten(world, world.components.Key[host] ?? "", { programs, template: shown });
+  await keepUntilWritten(world, Key[host] ?? "", { programs, template: shown });
 }
 
 /** A person who moves a slider, or tries one value after another, has it saved when they rest. */

@@ -58,6 +58,7 @@ async function dropTemplateOnCanvas(
   await addTemplateLayer(world, scene, family, preset, {
     ...centredBox(preset.stage?.layer ?? preset.frame ?? DEFAULT_TEMPLATE_SIZE, inFrame),
     images,
+    isWhollySeen: true,
     startFrames: startFrame,
   });
 }
