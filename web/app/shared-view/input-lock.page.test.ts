@@ -75,6 +75,8 @@ test("of all the editor's commands only playing, winding and zooming have keys",
 
 test("presses move the view alone, and drops, pastes and menus reach nothing", () => {
   const heard: string[] = [];
+  const wheels: boolean[] = [];
+  document.body.addEventListener("wheel", ({ altKey }) => wheels.push(altKey));
   const types = [
     "pointerdown",
     "pointermove",
@@ -103,5 +105,10 @@ test("presses move the view alone, and drops, pastes and menus reach nothing", (
     }
   }
   const ofPointer = ["pointerdown", "pointermove", "click"];
+  // With Alt a wheel turns the device that it is over.
+  for (const altKey of [true, false]) {
+    canvas.dispatchEvent(new WheelEvent("wheel", { altKey, bubbles: true, cancelable: true }));
+  }
+  expect(wheels).toEqual([false]);
   expect(heard).toEqual(["canvas", "button"].flatMap((name) => ofPointer.map((type) => `${type} ${name}`)));
 });

@@ -47,8 +47,8 @@ export function TimelinePanel(props: { viewOnly?: boolean }) {
     >
       <Header viewOnly={props.viewOnly} />
       <Show when={!layout.timelineMinimized()}>
-        {/* The wheel, which the panel follows, still scrolls the names. */}
-        <div class="contents" classList={{ "*:pointer-events-none": props.viewOnly }}>
+        {/* Its fields must not get the focus either. The wheel, which the panel follows, still scrolls the names. */}
+        <div class="contents" inert={props.viewOnly}>
           <LayerList />
         </div>
       </Show>
