@@ -89,7 +89,8 @@ export class Person {
     await this.page.getByRole("button", { name: "Open Studio menu" }).click();
     await this.page.getByRole("menuitem", { name: "Go to dashboard" }).click();
     await this.page
-      .getByRole("button", { name: /^Open / })
+      .getByRole("main")
+      .getByRole("button", { name: /^Open (?!account menu)/ })
       .first()
       .click();
   }

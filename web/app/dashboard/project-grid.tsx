@@ -5,7 +5,7 @@ import { keysLabel, keysOf, normalizeKeys } from "@engine/world/commands/keys";
 import { useNavigate } from "@solidjs/router";
 import { SearchField } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
-import { ChoiceSelect, cn, EmptyState, isFocusHeld, TooltipIconButton } from "@ui/kit";
+import { Button, ChoiceSelect, cn, EmptyState, isFocusHeld, TooltipIconButton } from "@ui/kit";
 import {
   createEffect,
   createMemo,
@@ -19,10 +19,12 @@ import {
   Show,
   Switch,
 } from "solid-js";
+import { useAccountView } from "../account/view";
 import { studioRoute } from "../root/routes";
 import { PageAccountCorner } from "../sign-in/account-corner";
+import { openSignIn } from "../sign-in/open";
 import { startTeamProject } from "../team/move-to-team";
-import { canCreateTeamProjects, currentTeam, loadTeam } from "../team/team";
+import { canCreateTeamProjects, currentTeam, currentTeamView, loadTeam } from "../team/team";
 import { CardGrid, ProjectGridSkeleton, ProjectListSkeleton, pageClass } from "./card";
 import { ListingNotice, NewProjectCard } from "./home-page";
 import { HomeProjectCard } from "./home-project-card";
@@ -188,6 +190,13 @@ export function ProjectGrid(props: {
           <Match when={!isLoading() && query().trim() && shown().length === 0}>
             <EmptyState page class="py-16" title="No matching projects" />
           </Match>
+          <Match
+            when={
+              !isLoading() && !mayCreate() && shown().length === 0 && (currentTeamView() || !currentUser())
+            }
+          >
+            <NoTeamProjects />
+          </Match>
           <Match when={view() === "list"}>
             <div class={cn(COLUMNS, "h-8 text-muted-foreground")} aria-hidden="true">
               <span>Name</span>
@@ -239,6 +248,35 @@ export function ProjectGrid(props: {
         </Switch>
       </section>
     </>
+  );
+}
+
+/** Where somebody can't begin a project for a team: says why, and what leads on. */
+function NoTeamProjects() {
+  const { show } = useAccountView();
+  const reason = () => {
+    if (!currentUser())
+      return { title: "Sign in to see your team’s projects", label: "Sign in", act: openSignIn };
+    if (!currentTeam())
+      return {
+        title: "You’re not in a team yet",
+        text: "A team’s projects belong to everyone in it.",
+        label: "Start a team",
+        act: () => show("team"),
+      };
+    return { title: "No team projects yet", text: "What editors of your team make appears here." };
+  };
+  return (
+    <EmptyState
+      page
+      class="py-16"
+      title={reason().title}
+      action={
+        <Show when={reason().act}>{(act) => <Button onClick={() => act()()}>{reason().label}</Button>}</Show>
+      }
+    >
+      {reason().text}
+    </EmptyState>
   );
 }
 
