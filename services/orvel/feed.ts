@@ -22,7 +22,9 @@ const readFeed = orvelRoute(
     const seed = query.seed ?? Math.floor(Math.random() * 1e9) / 1e9;
     const [, time, place] = /^(\d{13})_([\da-f]{32})$/.exec(query.cursor ?? "") ?? [];
     if (query.cursor && !place) refuse(400, "invalid_cursor");
-    const begun = Number(time ?? Date.now());
+    // By the clock that also dates the pictures.
+    const [clock] = time ? [] : await db.query<{ now: Date }>("select now()::timestamptz(3) as now");
+    const begun = clock?.now.getTime() ?? Number(time);
     const rows = await db.query<MediaRow & { place: string }>(
       `select ${MEDIA_COLUMNS}, place from (
          select id, md5($1 || ' ' || id) as place from orvel_media where created_at <= $2
