@@ -13,7 +13,7 @@ import {
 } from "solid-js";
 
 /** So many rows of tiles are in the page or out of it together. */
-const ROWS_TOGETHER = 4;
+const ROWS_TOGETHER = 2;
 /** What is further away than this from the part in sight leaves the page. */
 const KEPT_PX = 4000;
 const LOOK_AHEAD_PX = 800;
@@ -24,26 +24,25 @@ const ROW_HEIGHT = 40;
 /** Puts pieces of a long list into the page when they come close, and one at a time: each takes some milliseconds. */
 function createPieceWatch(scroll: () => HTMLElement) {
   const pieces = new Map<Element, (isNear: boolean) => void>();
-  const coming = new Set<Element>();
+  /** With how far away they were when that was told: to measure them anew would cost a layout. */
+  const coming = new Map<Element, number>();
   let request = 0;
-  const distance = (piece: Element) => {
-    const [{ top, bottom }, view] = [piece.getBoundingClientRect(), scroll().getBoundingClientRect()];
-    return Math.max(top - view.bottom, view.top - bottom);
-  };
+  const distance = ({ boundingClientRect: { top, bottom }, rootBounds: view }: IntersectionObserverEntry) =>
+    view ? Math.max(top - view.bottom + KEPT_PX, view.top + KEPT_PX - bottom) : 0;
   const bringNext = () => {
     request = 0;
-    const next = [...coming].sort((a, b) => distance(a) - distance(b))[0];
+    const [next] = [...coming].sort(([, a], [, b]) => a - b)[0] ?? [];
     if (!next) return;
     coming.delete(next);
     pieces.get(next)?.(true);
     if (coming.size > 0) request = requestAnimationFrame(bringNext);
   };
   const tell = (entries: IntersectionObserverEntry[]) => {
-    for (const { target, isIntersecting } of entries) {
-      if (isIntersecting) coming.add(target);
+    for (const entry of entries) {
+      if (entry.isIntersecting) coming.set(entry.target, distance(entry));
       else {
-        coming.delete(target);
-        pieces.get(target)?.(false);
+        coming.delete(entry.target);
+        pieces.get(entry.target)?.(false);
       }
     }
     if (coming.size > 0) request ||= requestAnimationFrame(bringNext);
