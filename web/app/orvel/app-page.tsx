@@ -3,6 +3,7 @@ import type { OrvelViewer } from "@orvel/app/context";
 import { isOrvelReturn } from "@orvel/app/wall-seed";
 import { clearOrvelPrefetch, prefetchOrvelFeeds, prefetchOrvelGrid } from "@orvel/client/prefetch";
 import { OrvelEntrySkeleton } from "@orvel/wall/entry-skeleton";
+import { useLocation } from "@solidjs/router";
 import { useAuth } from "@ui/controls";
 import { createSignal, lazy, Match, onCleanup, onMount, Suspense, Switch, untrack } from "solid-js";
 import { isPhoneBrowser } from "../root/device";
@@ -21,6 +22,7 @@ type Phase = { name: "opening" | "error" | "signin" } | { name: "ready"; viewer:
 /** Orvel inside the application, for one person. */
 export function OrvelAppPage(props: { owner: string; routeBase: string }) {
   const auth = useAuth();
+  const route = useLocation();
   const { owner, routeBase } = untrack(() => ({ ...props }));
   const [phase, setPhase] = createSignal<Phase>({ name: "opening" });
   const page = new AbortController();
@@ -81,6 +83,7 @@ export function OrvelAppPage(props: { owner: string; routeBase: string }) {
               <OrvelHost
                 viewer={viewer()}
                 routeBase={routeBase}
+                path={route.pathname}
                 headerMenu={<OrvelLogoMenu />}
                 phoneMenu={isPhoneBrowser() ? () => <OrvelLogoMenu /> : undefined}
                 resynchronize={() => confirmSessionUser(currentSession(), page.signal)}

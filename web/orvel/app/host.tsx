@@ -20,6 +20,8 @@ export function OrvelHost(props: {
   headerMenu?: JSX.Element;
   /** The same on a phone. */
   phoneMenu?: (() => JSX.Element) | undefined;
+  /** The page's path, where others than Orvel change it, too. */
+  path?: string | undefined;
   /** Orvel has changed the page's address. */
   onNavigate?: () => void;
 }) {
@@ -62,6 +64,7 @@ export function OrvelHost(props: {
         viewport={viewport()}
         page={{ top: () => host.scrollTop, scrollTo: (y) => host.scrollTo(0, y) }}
         headerMenu={props.headerMenu}
+        path={props.path}
         onNavigate={props.onNavigate}
       >
         <Show when={props.phoneMenu}>

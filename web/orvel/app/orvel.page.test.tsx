@@ -1,5 +1,6 @@
 import "@ui/theme/theme.css";
 import { show } from "@ui/kit/testing";
+import { createSignal } from "solid-js";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { OrvelHost } from "./host";
 import { createOrvelPlace, type OrvelPlace } from "./place";
@@ -52,12 +53,12 @@ afterEach(() => {
   history.replaceState(null, "", address);
 });
 
-function open(path?: string) {
+function open(path?: string, known?: () => string) {
   page?.dispose();
   if (path) history.replaceState(null, "", path);
   page = show(() => (
     <div style={{ position: "relative", width: "1000px", height: "600px" }}>
-      <OrvelHost viewer={{ id: "ada" }} resynchronize={async () => false} />
+      <OrvelHost viewer={{ id: "ada" }} resynchronize={async () => false} path={known?.()} />
     </div>
   ));
 }
@@ -107,6 +108,15 @@ it("loads the wall as far as it was when somebody comes back after a reload", as
   await vi.waitFor(() => expect(back()).toBeTruthy());
   history.back();
   await vi.waitFor(() => expect([location.pathname, list().scrollTop]).toEqual(["/orvel", 9000]));
+});
+
+it("follows a link that the rest of the application opens", async () => {
+  const [path, setPath] = createSignal("/orvel");
+  open("/orvel", path);
+  await vi.waitFor(() => expect(tile(3)).toBeTruthy());
+  history.pushState(null, "", `/orvel/media/${idOf(3)}`);
+  setPath(location.pathname);
+  await vi.waitFor(() => expect(find("h1")?.textContent).toBe("Picture 3"));
 });
 
 it("tries each address of a picture twice, then says so in its place", async () => {

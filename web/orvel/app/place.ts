@@ -31,6 +31,8 @@ export interface OrvelPlace {
   mediaHref(id: string | null): string;
   /** Goes somewhere else in Orvel; each call writes one entry. */
   navigate(url: string, state?: RawRecord, options?: { replace?: boolean; carry?: boolean }): void;
+  /** Somebody else has led the page to another of Orvel's addresses. */
+  follow(): void;
   record(positions: ScrollPositions): void;
   remember(positions: ScrollPositions): void;
 }
@@ -116,6 +118,11 @@ export function createOrvelPlace(
       } finally {
         isTelling = false;
       }
+    },
+    follow() {
+      const { pathname } = location;
+      const isHere = pathname === routes.base || pathname.startsWith(`${routes.base}/`);
+      if (isHere && pathname !== url().pathname) returned();
     },
     record: (positions) => entries.record({ ...positions }),
     remember: (positions) => entries.remember({ ...positions }),

@@ -1,5 +1,15 @@
 import { Button, isFocusHeld } from "@ui/kit";
-import { createMemo, createSignal, For, type JSX, onCleanup, onMount, Show } from "solid-js";
+import {
+  createEffect,
+  createMemo,
+  createSignal,
+  For,
+  type JSX,
+  on,
+  onCleanup,
+  onMount,
+  Show,
+} from "solid-js";
 import { Dynamic } from "solid-js/web";
 import type { MediaItem, OrvelClient } from "../client";
 import { createMediaCollection } from "../lists/collection";
@@ -33,6 +43,7 @@ export function OrvelApp(props: {
   /** The element that scrolls where a view is longer than the window. */
   page: { top(): number; scrollTo(y: number): void };
   headerMenu?: JSX.Element;
+  path?: string | undefined;
   onNavigate?: (() => void) | undefined;
   /** Stands above all views. */
   children?: JSX.Element;
@@ -52,6 +63,13 @@ export function OrvelApp(props: {
       requestAnimationFrame(() => page.scrollTo(Number(pageTop) || 0));
     },
   });
+  createEffect(
+    on(
+      () => props.path,
+      () => place.follow(),
+      { defer: true },
+    ),
+  );
   const view = createMemo(() => ORVEL_VIEWS.find(({ shows }) => shows(place.url().pathname, routes)));
   const isCovered = () => place.mediaId() !== null || view() !== undefined;
   const list = createListScroll(isCovered, () => place.record(positions()));
