@@ -2,6 +2,7 @@
 // `npm run bench` runs all of `bench/*.bench.ts`, `npm run bench history` one.
 import { readdirSync } from "node:fs";
 import { createServer } from "vite";
+import solid from "vite-plugin-solid";
 import { isolationHeaders, roomAliases } from "../vite.shared.mjs";
 import { browserArguments, findChromium } from "./chromium.mjs";
 import { madeAssets } from "./made-assets.mjs";
@@ -17,7 +18,7 @@ const names = readdirSync(`${projectFolder}bench`)
 if (names.length === 0) throw new Error(`No measurement is called ${wanted.join(", ")}.`);
 
 const server = await createServer({
-  plugins: [madeAssets()],
+  plugins: [solid(), madeAssets()],
   root: projectFolder,
   configFile: false,
   logLevel: "error",

@@ -77,6 +77,17 @@ test("a frame is told by its name, and its template by the length of its loop", 
   ]);
 });
 
+test("compositions of type have margins, captions and turns of their own", { timeout: 120_000 }, async () => {
+  const complaints: string[] = [];
+  for (const slug of ["glyphs", "specimen", "montra", "matcha"]) {
+    const { world } = await createStage();
+    const { frame_id } = await call(world, "place_typography", { slug: `typography-${slug}` });
+    const { issues } = await call(world, "check_design", { frame_id });
+    complaints.push(...issues.map(({ issue }: { issue: string }) => `${slug}: ${issue}`));
+  }
+  expect(complaints).toEqual([]);
+});
+
 test("shots that follow one another in a film don't lie on one another", async () => {
   const { world } = await createStage();
   const size = { width: 1080, height: 1920, background: "#14110f" };

@@ -22,6 +22,12 @@ const TIGHT = 0.12;
 /** The share of a side from which on letters fill it. */
 const WALL = 0.88;
 
+/** The share of the shorter side from which on letters are a picture of their own. */
+const PICTURE = 0.4;
+/** What several texts have in common is meant, unless it is less than this share of what would be asked for. */
+const MEANT_MARGIN = 0.55;
+const MEANT_SIZE = 0.8;
+
 /** A text with what its rules ask for. */
 interface TextLayer extends FlatLayer {
   said: string;
@@ -43,6 +49,30 @@ interface Sheet {
 
 const quote = ({ said }: TextLayer, length: number) => `"${shorten(said, length)}"`;
 
+const isPicture = ({ size }: TextLayer, { width, height }: Sheet): boolean =>
+  size >= PICTURE * Math.min(width, height);
+
+/** What a text leaves free at each edge. */
+const marginsOf = ({ x, y, w, h }: FlatLayer, { width, height }: Sheet): number[] => [
+  ...[x, y],
+  ...[width - x - w, height - y - h],
+];
+
+/** Whether it stands nearer to an edge than the margin, without others that keep the same distance. */
+function isCrowding(text: TextLayer, sheet: Sheet): boolean {
+  const { margin, texts } = sheet;
+  const kept = texts.filter((other) => other !== text).flatMap((other) => marginsOf(other, sheet));
+  return marginsOf(text, sheet).some((free) => {
+    const isShared = kept.some((other) => Math.abs(other - free) <= 2);
+    return free < margin * (isShared ? MEANT_MARGIN : NEAR_EDGE);
+  });
+}
+
+function isTooSmall({ eid, size }: TextLayer, { smallest, texts }: Sheet): boolean {
+  const isShared = texts.some((other) => other.eid !== eid && other.size === size);
+  return size < smallest * (isShared ? MEANT_SIZE : 1);
+}
+
 /** What is wrong with a text by itself. */
 function checkText(text: TextLayer, sheet: Sheet): CheckIssue[] {
   const { width: W, height: H, margin: M, smallest } = sheet;
@@ -50,11 +80,10 @@ function checkText(text: TextLayer, sheet: Sheet): CheckIssue[] {
   const layer_id = text.eid;
   const name = quote(text, 30);
   // Letters from one edge to the other are meant to be as large as the frame.
-  const isWall = w >= WALL * W || h >= WALL * H;
+  const isWall = w >= WALL * W || h >= WALL * H || isPicture(text, sheet);
   const issues: CheckIssue[] = [];
   // What moves by keyframes may pass the edges.
   const isMoving = Array.isArray(node.tracks) && node.tracks.some((track) => track.startsWith("position."));
-  const near = M * NEAR_EDGE;
   if (isMoving) {
     // Its place is a moment's.
   } else if (x < -1 || y < -1 || x + w > W + 1 || y + h > H + 1) {
@@ -64,14 +93,14 @@ function checkText(text: TextLayer, sheet: Sheet): CheckIssue[] {
       layer_id,
       fix: "make it smaller, break the line, or move it inside",
     });
-  } else if (!isWall && (x < near || y < near || x + w > W - near || y + h > H - near)) {
+  } else if (!isWall && isCrowding(text, sheet)) {
     issues.push({
       issue: `${name} crowds the edge (under ${M} px)`,
       layer_id,
       fix: `keep at least ${M} px from every edge`,
     });
   }
-  if (size < smallest)
+  if (isTooSmall(text, sheet))
     issues.push({
       issue: `${name} is ${size} px — too small to read on a phone`,
       layer_id,
@@ -140,6 +169,10 @@ const checkHidden = ({ layers, texts }: Sheet): CheckIssue[] =>
     ];
   });
 
+/** Texts whose colours change may take turns in one place. */
+const meet = (a: FlatLayer, b: FlatLayer): boolean =>
+  isSeenTogether(a, b) && !(hasColorKeys(a) && hasColorKeys(b));
+
 const pairsOf = <T>(list: readonly T[]): [T, T][] =>
   list.flatMap((one, at) => list.slice(at + 1).map((other): [T, T] => [one, other]));
 
@@ -147,7 +180,7 @@ const checkOverlap = ({ texts }: Sheet): CheckIssue[] =>
   pairsOf(texts)
     .filter(
       ([a, b]) =>
-        isSeenTogether(a, b) &&
+        meet(a, b) &&
         Math.min(a.x + a.w, b.x + b.w) - Math.max(a.x, b.x) > 4 &&
         Math.min(a.y + a.h, b.y + b.h) - Math.max(a.y, b.y) > Math.max(4, TIGHT * Math.min(a.size, b.size)),
     )
@@ -184,7 +217,7 @@ function checkLeftEdges({ layers, texts }: Sheet, frame: number): CheckIssue[] {
     const off = Math.min(letters!, boxes!);
     const isSmall = [a, b].some(({ node }) => node.text && node.text.size <= 32);
     const tolerance = isSmall && !b.node.text ? 24 : 12;
-    if (off < 2 || off > tolerance || !isSeenTogether(a, b)) continue;
+    if (off < 2 || off > tolerance || !meet(a, b)) continue;
     return [
       {
         issue: `"${a.name}" and "${b.name}" almost line up on the left (${off} px off)`,
@@ -196,12 +229,13 @@ function checkLeftEdges({ layers, texts }: Sheet, frame: number): CheckIssue[] {
   return [];
 }
 
-function checkAlignment({ texts, width }: Sheet): CheckIssue[] {
+function checkAlignment(sheet: Sheet): CheckIssue[] {
+  const { texts, width } = sheet;
   const [first, ...rest] = texts;
   if (!first || !rest.length) return [];
   const lead = rest.reduce((largest, text) => (text.size > largest.size ? text : largest), first);
   const away = ({ x, w }: FlatLayer) => Math.abs(x + w / 2 - width / 2);
-  if (lead.x <= width * 0.1 || away(lead) >= width * 0.015) return [];
+  if (isPicture(lead, sheet) || lead.x <= width * 0.1 || away(lead) >= width * 0.015) return [];
   const others = texts.filter(
     (text) => text !== lead && isSeenTogether(text, lead) && away(text) > width * 0.02,
   );
