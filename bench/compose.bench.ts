@@ -25,12 +25,17 @@ async function prepare() {
   lendSlots(core.services, { createProjectStore: core.createInertStore });
   const { world } = createEngine("compose");
   await loadFontWithTimeout(world, "Inter", "400", false);
+  const canvas = await import("@engine/canvas/tools");
+  // The first frame of a project is also opened and brought into view.
+  world.history.untrack(() =>
+    core.activateScene(world, canvas.createScene(world, { ...FRAME, x: 2000, name: "First" })),
+  );
   return {
     world,
+    canvas,
     core,
     tools: await import("@ai/assistant/tools"),
     clips: await import("@engine/clips"),
-    canvas: await import("@engine/canvas/tools"),
     appearance: await import("@engine/edit/appearance"),
     geometry: await import("@engine/world/geometry"),
     text: await import("@engine/text"),
@@ -41,19 +46,19 @@ async function prepare() {
 type Stage = Awaited<ReturnType<typeof prepare>>;
 let prepared: Promise<Stage> | undefined;
 
-const TIMES = 10;
+const TIMES = 20;
 
-/** The milliseconds of making the frame ten times; each is taken back before the next. */
+/** The milliseconds of making the frame, when nothing else gets in the way. Each is taken back before the next. */
 async function timeOf(compose: (stage: Stage) => unknown): Promise<number> {
   const stage = await (prepared ??= prepare());
-  let taken = 0;
+  let least = Number.POSITIVE_INFINITY;
   for (let time = 0; time < TIMES; time++) {
     const from = performance.now();
     await compose(stage);
-    taken += performance.now() - from;
+    least = Math.min(least, performance.now() - from);
     while (stage.world.history.undoCount) stage.world.history.undo();
   }
-  return taken;
+  return least;
 }
 
 async function callTool({ world, tools }: Stage): Promise<void> {
@@ -63,8 +68,18 @@ async function callTool({ world, tools }: Stage): Promise<void> {
   if (said.layers?.length !== layers.length || said.errors) throw new Error("Not all layers were made.");
 }
 
-/** The same with what panels and canvas tools call. */
-function edit({ world, core, clips, canvas, appearance, geometry, text, style, animator }: Stage): void {
+/** The same with what panels and canvas tools call. They have the font at hand first, too. */
+async function edit({
+  world,
+  core,
+  clips,
+  canvas,
+  appearance,
+  geometry,
+  text,
+  style,
+  animator,
+}: Stage): Promise<void> {
   const {
     appendChild,
     createEntity,
@@ -92,6 +107,7 @@ function edit({ world, core, clips, canvas, appearance, geometry, text, style, a
     setComponent(world, paint, Color, colorOf(color));
     appendChild(world, paint, layer);
   };
+  await text.loadFontWithTimeout(world, "Inter", "400", false);
   world.history.transaction("Poster", () => {
     const { background, ...place } = FRAME;
     const frame = canvas.createScene(world, place);
@@ -121,6 +137,7 @@ export default {
   peerName: "the same edits made directly",
   atMost: 1.5,
   where: "page",
+  rounds: 15,
   ours: () => timeOf(callTool),
   peer: () => timeOf(edit),
 } satisfies Comparison;

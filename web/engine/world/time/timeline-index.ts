@@ -49,7 +49,8 @@ export function createTimelineIndex(worldOf: () => EditorWorld) {
       stale = true;
       if (announced) return;
       announced = true;
-      queueMicrotask(() => {
+      // Cheaper than `queueMicrotask`, which leaves the script and comes back for each call.
+      void Promise.resolve().then(() => {
         announced = false;
         setVersion((count) => count + 1);
       });

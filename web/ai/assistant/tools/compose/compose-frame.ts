@@ -1,4 +1,5 @@
-import type { EditorWorld } from "@engine/world/core";
+import { loadGoogleFontCatalog } from "@engine/text/fonts";
+import { type EditorWorld, isLive, setComponent } from "@engine/world/core";
 import { addAnimationTool } from "../animation/add-animation";
 import { ANIMATION_FIELDS } from "../animation/fields";
 import { checkDesignTool } from "../design-check/check-design";
@@ -46,9 +47,10 @@ const pick = (given: ToolArguments, keys: readonly string[]): ToolArguments =>
   Object.fromEntries(keys.filter((key) => given[key] !== undefined).map((key) => [key, given[key]]));
 
 const PLACE = ["x", "y"];
-const TEXT = [...PLACE, "text", "font_size", "color", "font_family", "font_weight"];
+const MADE_WITH = [...PLACE, "start", "duration"];
+const TEXT = [...MADE_WITH, "text", "font_size", "color", "font_family", "font_weight"];
 const STYLE = ["letter_spacing", "line_height", "case", "italic", "grow", "vertical_trim"];
-const REST = ["name", "start", "duration", "opacity", "rotation"];
+const REST = ["start", "duration", "opacity", "rotation"];
 
 /** Makes a layer by its type; answers its id. */
 const LAYER_TYPES: Readonly<
@@ -63,30 +65,53 @@ const LAYER_TYPES: Readonly<
   },
   async shape(step, frame, given) {
     const usual = { width: 100, height: 100, parent_id: frame };
-    const keys = [...PLACE, "shape", "width", "height", "color", "corner_radius"];
+    const keys = [...MADE_WITH, "shape", "width", "height", "color", "corner_radius"];
     const { layer_id } = await step(addShapeTool, { ...usual, ...pick(given, keys) });
     if (isRecord(given.stroke)) await step(setStrokeTool, { ...given.stroke, layer_id });
     return layer_id;
   },
   async image(step, frame, given) {
-    const keys = [...PLACE, "media_id", "width", "height", "corner_radius"];
+    const keys = [...MADE_WITH, "media_id", "width", "height", "corner_radius"];
     return (await step(addImageTool, { ...pick(given, keys), parent_id: frame })).layer_id;
   },
 };
 
-async function addLayer(step: Step, frame: number, given: ToolArguments) {
+/** Adds a layer; what it is to be called is noted in `names`. */
+async function addLayer(step: Step, frame: number, given: ToolArguments, names: Map<number, string>) {
   const type = String(given.type ?? "").toLowerCase();
   if (!Object.hasOwn(LAYER_TYPES, type)) throw new Error(`unknown type ${quoted(given.type)}`);
-  const layer_id = await LAYER_TYPES[type]!(step, frame, given);
+  // With a length it is made in its place in time; else it is moved there, and goes on with its frame.
+  const { start, duration, ...timeless } = given;
+  const [made, left] = duration === undefined ? [timeless, given] : [given, timeless];
+  const layer_id = (await LAYER_TYPES[type]!(step, frame, made)) as number;
+  const name = optionalStringArg(given.name);
+  if (name) names.set(layer_id, name);
   // A box that follows its words may have moved them.
   const isMoved = type === "text" && (given.grow !== undefined || given.vertical_trim !== undefined);
-  const rest = pick(given, isMoved ? [...REST, ...PLACE] : REST);
+  const rest = pick(left, isMoved ? [...REST, ...PLACE] : REST);
   if (Object.keys(rest).length) await step(updateLayerTool, { ...rest, layer_id });
   for (const kind of ["in", "out"]) {
     const animation = given[kind];
     if (isRecord(animation)) await step(addAnimationTool, { ...animation, layer_id, kind });
   }
-  return { name: optionalStringArg(given.name), type, id: layer_id };
+  return { name, type, id: layer_id };
+}
+
+/** Has all that the texts are set in at hand. */
+async function loadFonts(descriptions: readonly unknown[], call: ToolCall): Promise<void> {
+  await loadGoogleFontCatalog().catch(() => null);
+  const texts = descriptions.filter(isRecord).filter(({ text }) => typeof text === "string");
+  await Promise.all(
+    texts.flatMap(({ font_family, font_weight, italic }) =>
+      (italic === true ? [false, true] : [false]).map((isItalic) =>
+        call.loadFont(
+          optionalStringArg(font_family) ?? "Inter",
+          optionalStringArg(font_weight) ?? "400",
+          isItalic,
+        ),
+      ),
+    ),
+  );
 }
 
 const animationSchema: ArgumentSchema = {
@@ -149,23 +174,32 @@ export const composeFrameTool: Tool = {
         throw new Error("Give frame_id, or create: {name, width, height, background}");
       frame = (await step(createFrameTool, args.create)).frame_id as number;
     }
-    if (args.duration !== undefined)
-      await step(updateLayerTool, { layer_id: frame, duration: args.duration });
     const layers: object[] = [];
     const errors: string[] = [];
     const length = optionalNumberArg(args.duration) ?? 0;
-    for (const [at, given] of descriptions.entries()) {
-      const description = isRecord(given) ? { ...given } : {};
-      // Unless it is told otherwise, a layer goes with its frame.
-      const rest = length - (optionalNumberArg(description.start) ?? 0);
-      if (rest > 0) description.duration ??= rest;
-      try {
-        layers.push(await addLayer(step, frame, description));
-      } catch (error) {
-        const name = optionalStringArg(description.name);
-        errors.push(`layer ${at + 1}${name ? ` ${quoted(name)}` : ""}: ${(error as Error).message}`);
+    await loadFonts(descriptions, call);
+    const names = new Map<number, string>();
+    await call.together("compose frame", async () => {
+      if (args.duration !== undefined)
+        await step(updateLayerTool, { layer_id: frame, duration: args.duration });
+      for (const [at, given] of descriptions.entries()) {
+        const description = isRecord(given) ? { ...given } : {};
+        // Unless it is told otherwise, a layer goes with its frame.
+        const rest = length - (optionalNumberArg(description.start) ?? 0);
+        if (rest > 0) description.duration ??= rest;
+        try {
+          layers.push(await addLayer(step, frame, description, names));
+        } catch (error) {
+          const name = optionalStringArg(description.name);
+          errors.push(`layer ${at + 1}${name ? ` ${quoted(name)}` : ""}: ${(error as Error).message}`);
+        }
       }
-    }
+      if (names.size)
+        await call.edit("name layers", () => {
+          for (const [layer, name] of names)
+            if (isLive(world, layer)) setComponent(world, layer, world.components.Name, name);
+        });
+    });
     const check =
       args.check === true
         ? await step(checkDesignTool, { frame_id: frame }).catch((error: Error) => error.message)

@@ -1,4 +1,3 @@
-import { loadFontWithTimeout } from "@engine/text";
 import { FontStyle, GeometryKind, setComponent, TextAlign } from "@engine/world/core";
 import {
   addSolidPaint,
@@ -61,7 +60,7 @@ export const addTextTool: Tool = {
     const color = velkParseColor(args.color ?? "#ffffff");
     const place = placeArgs(args);
     const time = timeArgs(args);
-    await loadFontWithTimeout(world, style.fontFamily, style.fontWeight, false);
+    await call.loadFont(style.fontFamily, style.fontWeight, false);
     const layer = await call.edit("add text", () => {
       const parent = requireParent(world, args.parent_id, "parent_id");
       const name = [...chars].slice(0, 40).join("");

@@ -1,6 +1,7 @@
 import { isReadOnlyHere } from "@cloud/sync/status";
 import { settleEdits } from "@engine/canvas/gestures";
 import { activeTextEdit } from "@engine/canvas/tools/text";
+import { loadFontWithTimeout } from "@engine/text/fonts";
 import { type EditorWorld, HISTORY_LIMIT, type StepSerial } from "@engine/world/core";
 import { runAiTransaction } from "../methods/transaction";
 
@@ -39,13 +40,35 @@ export interface ToolCall {
    * When `work` throws, nothing of it stays.
    */
   edit<T>(label: string, work: () => T): Promise<T>;
+  /**
+   * Makes all edits of `work` at once, which is much faster than one by one. Have at hand what it needs: as soon as it
+   * waits for anything but itself, the rest is made one by one, since nobody may be kept from the project meanwhile.
+   */
+  together(label: string, work: () => Promise<void>): Promise<void>;
+  /** Has a font at hand before a text is set in it. One that doesn't come is waited for once in a call. */
+  loadFont(family: string, weight: string, italic: boolean): Promise<void>;
   /** Runs something that waits and then makes a step of its own, which has this label. */
   adopt<T>(label: string, work: () => Promise<T>): Promise<T>;
+}
+
+let channel: MessageChannel | undefined;
+const afterwards: (() => void)[] = [];
+
+/** Runs something after all that needs no waiting, and before what the person does then. */
+function afterThisTask(run: () => void): void {
+  if (!channel) {
+    channel = new MessageChannel();
+    channel.port1.onmessage = () => afterwards.shift()?.();
+  }
+  afterwards.push(run);
+  channel.port2.postMessage(null);
 }
 
 export function beginToolCall(world: EditorWorld, isFromChat: boolean): ToolCall {
   const { history } = world;
   const steps: StepSerial[] = [];
+  const fonts = new Map<string, Promise<void>>();
+  let isTogether = false;
 
   async function whenFree(): Promise<void> {
     if (!history.isTransacting) return;
@@ -89,12 +112,40 @@ export function beginToolCall(world: EditorWorld, isFromChat: boolean): ToolCall
     steps,
     whenWritable,
     async edit(label, work) {
+      if (isTogether) return runAiTransaction(world, label, work);
       do await whenWritable();
       while (history.isTransacting);
       const before = history.newestSerial;
       const result = runAiTransaction(world, label, work);
       if (history.newestSerial !== before) join(history.newestSerial);
       return result;
+    },
+    async together(label, work) {
+      do await whenWritable();
+      while (history.isTransacting);
+      const before = history.newestSerial;
+      history.startTransaction(`AI: ${label}`);
+      isTogether = true;
+      let isOver = false;
+      const end = () => {
+        if (isOver) return;
+        isOver = true;
+        isTogether = false;
+        history.commitTransaction();
+        if (history.newestSerial !== before) join(history.newestSerial);
+      };
+      afterThisTask(end);
+      try {
+        await work();
+      } finally {
+        end();
+      }
+    },
+    loadFont(family, weight, italic) {
+      const name = `${family} ${weight} ${italic}`;
+      const loading = fonts.get(name) ?? loadFontWithTimeout(world, family, weight, italic);
+      fonts.set(name, loading);
+      return loading;
     },
     async adopt(label, work) {
       await whenWritable();

@@ -1,9 +1,4 @@
-import {
-  BUILT_IN_FONTS,
-  googleFontCatalog,
-  loadFontWithTimeout,
-  loadGoogleFontCatalog,
-} from "@engine/text/fonts";
+import { BUILT_IN_FONTS, googleFontCatalog, loadGoogleFontCatalog } from "@engine/text/fonts";
 import type { TextStylePatch } from "@engine/text/style";
 import {
   type EditorWorld,
@@ -24,6 +19,7 @@ import {
   type Words,
   wordArg,
 } from "../protocol/arguments";
+import type { ToolCall } from "../protocol/call";
 import { type ArgumentSchema, number, type ToolArguments, text } from "../protocol/tool";
 
 const ALIGNMENTS: Words<TextAlign> = [
@@ -126,6 +122,7 @@ export async function parseTextStyleArgs(world: EditorWorld, args: ToolArguments
 /** Has the letters at hand that texts are about to be set in: with others they would be measured wrongly. */
 export async function loadFontsFor(
   world: EditorWorld,
+  call: ToolCall,
   layers: readonly number[],
   { fontFamily, fontWeight, fontStyle }: TextStylePatch,
 ): Promise<void> {
@@ -133,8 +130,7 @@ export async function loadFontsFor(
   const { TextStyle } = world.components;
   await Promise.all(
     layers.map((layer) =>
-      loadFontWithTimeout(
-        world,
+      call.loadFont(
         fontFamily ?? TextStyle.fontFamily[layer] ?? "Inter",
         fontWeight ?? TextStyle.fontWeight[layer] ?? "400",
         (fontStyle ?? TextStyle.fontStyle[layer]) === FontStyle.ITALIC,

@@ -49,16 +49,17 @@ export const styleTextTool: Tool = {
     const patch = await parseTextStyleArgs(world, args);
     const isStyled = Object.keys(patch).length > 0;
     if (!isStyled && !sizing) throw new Error("Nothing to change");
-    await loadFontsFor(world, layers, patch);
+    await loadFontsFor(world, call, layers, patch);
     await call.edit("style text", () => {
       requireLayers();
       if (isStyled) applyTextStyleToMany(world, layers, patch);
       for (const layer of layers) {
         layoutText(world, layer);
-        if (sizing) setTextSizing(world, layer, sizing);
+        if (!sizing) continue;
+        setTextSizing(world, layer, sizing);
+        layoutText(world, layer);
       }
     });
-    for (const layer of layers) layoutText(world, layer);
     return toolTextResult({ styled: layers, patch, grow: sizing });
   },
 };
@@ -98,7 +99,7 @@ export const styleTextRangeTool: Tool = {
     const color = args.color === undefined ? undefined : velkParseColor(args.color);
     const patch = { ...(await parseTextStyleArgs(world, args)), ...(color !== undefined && { color }) };
     if (!Object.keys(patch).length) throw new Error("Nothing to change");
-    await loadFontsFor(world, [layer], patch);
+    await loadFontsFor(world, call, [layer], patch);
     const [from, to] = await call.edit("style text range", () => {
       requireTextLayer(world, layer, "layer_id");
       const range = findRange(Chars[layer] ?? "", args);
