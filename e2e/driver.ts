@@ -70,7 +70,11 @@ export class Person {
   /** From the dashboard into a new, empty project. */
   async startProject() {
     const { page } = this;
-    await this.press(page.getByRole("button", { name: /^(Create a|New) project$/ }).first());
+    // Waits until no closing dialog lies above it.
+    await page
+      .getByRole("button", { name: /^(Create a|New) project$/ })
+      .first()
+      .click();
     await page.getByLabel("Canvas", { exact: true }).waitFor();
     await page.getByRole("status", { name: "Opening project" }).waitFor({ state: "hidden" });
   }
