@@ -1,3 +1,4 @@
+import { unwrap } from "solid-js/store";
 import { isAnimatedMedia, type MediaItem, mediaObjectPath, normalizeMediaUrl } from "../client/record";
 import { DETAIL_WIDTHS, pickResponsiveWidth, viewerMediaBox } from "../wall/viewer-layout";
 
@@ -109,8 +110,10 @@ export const mediaSources = {
     const urls = isAnimatedMedia(item)
       ? [original, item.src, item.previewUrl]
       : [item.src, item.previewUrl, original];
+    // Copying a store's entry field by field would hold up the wall while it is scrolled.
+    const plain = unwrap(item);
     return [...new Set(urls.filter((url): url is string => !!url))].map((previewUrl) => ({
-      ...item,
+      ...plain,
       previewUrl,
     }));
   },
