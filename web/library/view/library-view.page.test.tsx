@@ -141,7 +141,7 @@ test("deleted files lie in the bin, from where they come back into the project",
   await userEvent.click(tile("sea.png"));
   await userEvent.click(tile("lake.png"), { modifiers: ["Control"] });
   await button("Delete 2 from library…").click();
-  await button("Delete").click();
+  await page.getByRole("button", { name: "Delete", exact: true }).click();
   await expect.element(page.getByText("Moved 2 files to Recently deleted")).toBeVisible();
   await expect.poll(names).toEqual(["alps.png"]);
 
