@@ -116,6 +116,8 @@ test("fills in her profile by keyboard, tells how she gets on, and deletes her a
     await page.getByRole("menuitem", { name: "Account" }).waitFor();
     await person.keys("Enter");
     const dialog = page.getByRole("dialog", { name: "Account settings" });
+    // The opened dialog takes the focus itself.
+    await expect.poll(() => dialog.evaluate((it) => it === document.activeElement)).toBe(true);
     await dialog.getByLabel("Company").focus();
     await page.keyboard.type("Nordlys");
     await person.keys("Tab", "Tab");
