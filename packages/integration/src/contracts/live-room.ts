@@ -1,0 +1,381 @@
+// What the people in one project's room send each other while they work on it together: who is there, where they point,
+// and each change. Both the room and the pages check every frame, since either side may be an older or a damaged one.
+
+/** Names the room's language when its socket opens. The room answers with this one only. */
+export const ROOM_PROTOCOL = "velk-room.1";
+/** Before the access token, which comes as the second name: a browser's socket can send no headers. */
+export const ROOM_TOKEN_PREFIX = "velk-token.";
+
+export const roomPath = (projectId: string): string => `/api/collaboration/v1/projects/${projectId}/presence`;
+
+/** Why a socket was closed. After any other code the page waits longer each time. */
+export const ROOM_CLOSE = {
+  /** Come back at once: something has changed that only a new welcome tells. */
+  again: 4001,
+  /** Come back in a minute. */
+  later: 4002,
+  /** Nobody is signed in with this token any more. */
+  signedOut: 4003,
+} as const;
+
+export const ROOM_PING_MS = 25_000;
+
+/** Operations in one frame. */
+export const LIVE_OPS_MAX = 500;
+/** Characters of one operation as JSON. What is larger travels with the next save. */
+export const LIVE_OP_CHARS_MAX = 1_000_000;
+/** Characters of all operations in one frame, unless a single one is larger. */
+export const LIVE_BATCH_CHARS_MAX = 250_000;
+/** A frame that holds the largest operation in the longest letters. */
+export const ROOM_FRAME_BYTES_MAX = 4 * LIVE_OP_CHARS_MAX;
+/** Selections are cut here: nobody looks at more outlines. */
+export const PRESENCE_SELECTION_MAX = 200;
+/** Programs and transcripts travel inside their record up to this size. */
+export const LIVE_MEDIA_INLINE_MAX = 256 * 1024;
+
+export const FOLDER_TYPE = "FOLDER";
+export const FONT_TYPE = "FONT";
+
+const SESSION_ID = /^[\w-]{8,40}$/;
+const USER_ID = /^[\da-f-]{36}$/;
+/** A prefix that each engine makes up once, and a counter. */
+const EDIT_ID = /^[\da-z]{6}-\d{1,12}$/;
+const DURABLE_ID = /^[\w-]{21}$/;
+const ASSET_ID = /^(?!__proto__$)[\w.:-]{1,128}$/;
+const FONT_ID = /^font:[^\p{Cc}]{1,1100}$/u;
+/** Components begin with a capital, and nothing that every object has does. */
+const COMPONENT_KEY = /^[A-Z][A-Za-z\d]{0,63}$/;
+const STORAGE_KEY = /^[\w-]+(\/[\w.-]+)+$/;
+
+export interface Point {
+  x: number;
+  y: number;
+}
+export interface ViewRect extends Point {
+  w: number;
+  h: number;
+}
+
+/** One open page in the room. A person has one for each of their pages. */
+export interface PresencePeer {
+  sid: string;
+  userId: string;
+  name: string;
+  avatarUrl: string | null;
+  cursor: Point | null;
+  /** Durable ids. */
+  selection: string[];
+  view: ViewRect | null;
+}
+
+/** A media file, folder or font of the project, as it travels. */
+export interface LiveAssetValue {
+  record: { id: string; type: string; [field: string]: unknown };
+  /** Where the file lies: at a public address, or the path by which the service itself gives it out. */
+  remote?: { url: string; key: string; bytes: number };
+  inline?: { text: string };
+}
+
+export type LiveEditOp =
+  | {
+      k: "put";
+      /** The entity's durable id, as all ids here. */
+      e: string;
+      /** The parent; null at the top level. Without it the entity stays where it is. */
+      p?: string | null;
+      /** The operation holds the whole entity: it is made where it is missing, and loses what isn't in `s`. */
+      n?: 1;
+      /** Components by name. */
+      s?: Record<string, unknown>;
+      /** Names of components that go. */
+      u?: string[];
+    }
+  | { k: "del"; e: string }
+  /** The canvas colour. */
+  | { k: "bg"; v: number }
+  /** Null removes it. */
+  | { k: "asset"; a: string; v: LiveAssetValue | null };
+
+/** One part of a whole project, for somebody who has just come. */
+export interface SyncPart {
+  /** All edits up to this number are in it. */
+  upTo: number;
+  part: number;
+  last: boolean;
+  ops: LiveEditOp[];
+}
+
+/** What a page sends. */
+export type ClientMessage =
+  | { t: "cursor"; cursor: Point | null }
+  | { t: "select"; ids: string[] }
+  | { t: "view"; view: ViewRect | null }
+  | { t: "ping" }
+  | { t: "edit"; id: string; ops: LiveEditOp[] }
+  /** Asks for the project as the others have it. `skip` names those who were asked already. */
+  | { t: "sync-ask"; skip?: string[] }
+  | ({ t: "sync"; to: string } & SyncPart);
+
+/** What a page gets. `sid` says whose it is. */
+export type RoomMessage =
+  /** Comes first. The peers stand in the order in which they came. */
+  | { t: "welcome"; you: PresencePeer; peers: PresencePeer[]; edits: boolean; canEdit: boolean }
+  | { t: "join"; peer: PresencePeer }
+  | { t: "leave"; sid: string }
+  | { t: "cursor"; sid: string; cursor: Point | null }
+  | { t: "select"; sid: string; ids: string[] }
+  | { t: "view"; sid: string; view: ViewRect | null }
+  /** Whoever sent it gets it, too: then it has its place among the others. `seq` always rises. */
+  | { t: "edit"; sid: string; id: string; seq: number; ops: LiveEditOp[] }
+  /** Somebody wants this page's copy: answer with "sync" to them. */
+  | { t: "sync-ask"; sid: string }
+  /** Names the page that will answer. */
+  | { t: "sync-from"; sid: string }
+  | ({ t: "sync"; sid: string } & SyncPart)
+  /** Nobody has a copy that is ahead of this one. */
+  | { t: "sync-none" }
+  | { t: "pong" };
+
+type Fields = Record<string, unknown>;
+
+const isFields = (value: unknown): value is Fields =>
+  typeof value === "object" && value !== null && !Array.isArray(value);
+const isTextUpTo = (value: unknown, length: number): value is string =>
+  typeof value === "string" && value.length <= length;
+const matches = (value: unknown, pattern: RegExp): value is string =>
+  typeof value === "string" && pattern.test(value);
+const isCount = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 0;
+const isNumber = (value: unknown): value is number => Number.isFinite(value);
+
+export const isSessionId = (value: unknown): value is string => matches(value, SESSION_ID);
+export const isComponentKey = (value: unknown): value is string => matches(value, COMPONENT_KEY);
+export const isStorageKey = (value: unknown): value is string =>
+  isTextUpTo(value, 512) && STORAGE_KEY.test(value) && !value.includes("..");
+export const isLiveAssetId = (value: unknown): value is string =>
+  matches(value, ASSET_ID) || matches(value, FONT_ID);
+
+/** A font of the project is known by its file and weight. */
+export const liveFontId = ({ source, weight }: { source: string; weight?: string | undefined }): string =>
+  `font:${source}|${weight ?? ""}`;
+
+/** The path by which the service gives out a stored file. It is the same wherever the service stands. */
+export const storedFilePath = (key: string): string => `/v1/media/${key}`;
+
+const isOptional = (value: unknown, check: (value: unknown) => boolean) =>
+  value === undefined || value === null || check(value);
+
+function isFolder({ name, parentId }: Fields): boolean {
+  return isTextUpTo(name, 512) && (parentId === null || matches(parentId, ASSET_ID));
+}
+
+function isFont({ id, family, source, weight, style }: Fields): boolean {
+  if (!isTextUpTo(family, 256) || family === "" || !isTextUpTo(source, 1024)) return false;
+  if (!isOptional(weight, (text) => isTextUpTo(text, 32)) || !isOptional(style, Number.isSafeInteger)) {
+    return false;
+  }
+  return id === liveFontId({ source, weight: (weight as string | null) ?? undefined });
+}
+
+/** Checks what an "asset" operation says of `id`; null when it can't be that. */
+export function parseLiveAssetValue(id: string, value: unknown): LiveAssetValue | null {
+  if (!isFields(value) || !isFields(value.record)) return null;
+  const { record, remote, inline } = value;
+  if (record.id !== id || !isTextUpTo(record.type, 64)) return null;
+  if (record.type === FOLDER_TYPE || record.type === FONT_TYPE) {
+    const isRight = record.type === FOLDER_TYPE ? isFolder(record) : isFont(record);
+    if (!isRight || remote !== undefined || inline !== undefined) return null;
+  } else if (!matches(id, ASSET_ID)) return null;
+  const parsed: LiveAssetValue = { record: record as LiveAssetValue["record"] };
+  if (remote !== undefined) {
+    if (!isFields(remote)) return null;
+    const { url, key, bytes } = remote;
+    if (!isTextUpTo(url, 2048) || !isStorageKey(key) || !isCount(bytes)) return null;
+    if (!url.startsWith("https://") && url !== storedFilePath(key)) return null;
+    parsed.remote = { url, key, bytes };
+  }
+  if (inline !== undefined) {
+    if (!isFields(inline) || !isTextUpTo(inline.text, LIVE_MEDIA_INLINE_MAX)) return null;
+    parsed.inline = { text: inline.text };
+  }
+  return parsed;
+}
+
+function parseOp(op: unknown): LiveEditOp | null {
+  if (!isFields(op)) return null;
+  const { k, e, p, n, s, u, a, v } = op;
+  if (k === "bg") return isCount(v) && v <= 0xffffffff ? { k, v } : null;
+  if (k === "asset") {
+    if (!isLiveAssetId(a)) return null;
+    if (v === null) return { k, a, v };
+    const value = parseLiveAssetValue(a, v);
+    return value && { k, a, v: value };
+  }
+  if (!matches(e, DURABLE_ID)) return null;
+  if (k === "del") return { k, e };
+  if (k !== "put") return null;
+  const put: LiveEditOp = { k, e };
+  if (p !== undefined) {
+    if (p !== null && !matches(p, DURABLE_ID)) return null;
+    put.p = p;
+  }
+  if (n !== undefined) {
+    if (n !== 1) return null;
+    put.n = n;
+  }
+  if (s !== undefined) {
+    if (!isFields(s) || !Object.keys(s).every(isComponentKey)) return null;
+    put.s = s;
+  }
+  if (u !== undefined) {
+    if (!Array.isArray(u) || !u.every(isComponentKey)) return null;
+    put.u = u;
+  }
+  return put;
+}
+
+/** Checks a list of operations. One bad element refuses all of them: what belongs together comes together. */
+export function parseLiveEditOps(list: unknown, { mayBeEmpty = false } = {}): LiveEditOp[] | null {
+  if (!Array.isArray(list) || list.length > LIVE_OPS_MAX || (list.length === 0 && !mayBeEmpty)) return null;
+  const ops: LiveEditOp[] = [];
+  for (const element of list) {
+    const op = parseOp(element);
+    if (!op) return null;
+    ops.push(op);
+  }
+  return ops;
+}
+
+/**
+ * What an operation changes, as texts. While an own one is on its way, what others did to the same before is out of
+ * date.
+ */
+export function inFlightKeysOf(op: LiveEditOp): string[] {
+  if (op.k === "bg") return ["@bg"];
+  if (op.k === "asset") return [`@a:${op.a}`];
+  if (op.k === "del") return [`${op.e}|@del`];
+  const names = [...Object.keys(op.s ?? {}), ...(op.u ?? [])];
+  const keys = names.map((name) => `${op.e}|${name}`);
+  return op.p === undefined ? keys : [`${op.e}|@p`, ...keys];
+}
+
+/** Undefined for what is none, as null is a value here. */
+function parsePoint(value: unknown): Point | null | undefined {
+  if (value === null) return null;
+  if (!isFields(value) || !isNumber(value.x) || !isNumber(value.y)) return undefined;
+  return { x: value.x, y: value.y };
+}
+
+function parseView(value: unknown): ViewRect | null | undefined {
+  const corner = parsePoint(value);
+  if (!corner) return corner;
+  const { w, h } = value as Fields;
+  return isNumber(w) && isNumber(h) && w > 0 && h > 0 ? { ...corner, w, h } : undefined;
+}
+
+function parseIds(value: unknown): string[] | null {
+  if (!Array.isArray(value) || value.length > PRESENCE_SELECTION_MAX) return null;
+  return value.every((id) => matches(id, DURABLE_ID)) ? value : null;
+}
+
+export function parsePresencePeer(value: unknown): PresencePeer | null {
+  if (!isFields(value)) return null;
+  const { sid, userId, name, avatarUrl = null, cursor = null, selection = [], view = null } = value;
+  if (!isSessionId(sid) || !matches(userId, USER_ID) || !isTextUpTo(name, 500)) return null;
+  if (avatarUrl !== null && !isTextUpTo(avatarUrl, 2048)) return null;
+  return {
+    ...{ sid, userId, name, avatarUrl },
+    cursor: parsePoint(cursor) ?? null,
+    selection: parseIds(selection) ?? [],
+    view: parseView(view) ?? null,
+  };
+}
+
+function parseSyncPart({ upTo, part, last, ops }: Fields): SyncPart | null {
+  if (!isCount(upTo) || !isCount(part) || typeof last !== "boolean") return null;
+  const parsed = parseLiveEditOps(ops, { mayBeEmpty: true });
+  return parsed && { upTo, part, last, ops: parsed };
+}
+
+/** Reads a frame. Fields that would reach into every object of the reader make it none. */
+function parseFrame(data: unknown): Fields | null {
+  if (typeof data !== "string") return null;
+  const refuseInherited = (key: string, value: unknown) => {
+    if (key === "__proto__") throw new Error("A field has a name that none may have");
+    return value;
+  };
+  try {
+    // Looking at each field takes many times as long, and texts may hold the word.
+    const isSuspicious = /__proto__|\\u005f/i.test(data);
+    const frame: unknown = isSuspicious ? JSON.parse(data, refuseInherited) : JSON.parse(data);
+    return isFields(frame) ? frame : null;
+  } catch {
+    return null;
+  }
+}
+
+/** Reads what the room sent; null for anything malformed, which is dropped without an answer. */
+export function parseRoomMessage(data: unknown): RoomMessage | null {
+  const frame = parseFrame(data);
+  if (!frame) return null;
+  const { t, sid } = frame;
+  if (t === "pong" || t === "sync-none") return { t };
+  if (t === "welcome") {
+    const you = parsePresencePeer(frame.you);
+    if (!you || !Array.isArray(frame.peers)) return null;
+    const peers = frame.peers.flatMap((peer) => parsePresencePeer(peer) ?? []);
+    return { t, you, peers, edits: frame.edits === true, canEdit: frame.canEdit === true };
+  }
+  if (t === "join") {
+    const peer = parsePresencePeer(frame.peer);
+    return peer && { t, peer };
+  }
+  if (!isSessionId(sid)) return null;
+  if (t === "leave" || t === "sync-ask" || t === "sync-from") return { t, sid };
+  if (t === "edit") {
+    const { id, seq } = frame;
+    const ops = matches(id, EDIT_ID) && isCount(seq) ? parseLiveEditOps(frame.ops) : null;
+    return ops && { t, sid, id: id as string, seq: seq as number, ops };
+  }
+  if (t === "sync") {
+    const part = parseSyncPart(frame);
+    return part && { t, sid, ...part };
+  }
+  const presence = parsePresence(frame);
+  return presence && { ...presence, sid };
+}
+
+type Presence = Extract<ClientMessage, { t: "cursor" | "select" | "view" }>;
+
+function parsePresence(frame: Fields): Presence | null {
+  if (frame.t === "cursor") {
+    const cursor = parsePoint(frame.cursor);
+    return cursor === undefined ? null : { t: "cursor", cursor };
+  }
+  if (frame.t === "view") {
+    const view = parseView(frame.view);
+    return view === undefined ? null : { t: "view", view };
+  }
+  const ids = frame.t === "select" ? parseIds(frame.ids) : null;
+  return ids && { t: "select", ids };
+}
+
+/** Reads what a page sent to the room; null for anything malformed. */
+export function parseClientMessage(data: unknown): ClientMessage | null {
+  const frame = parseFrame(data);
+  if (!frame) return null;
+  const { t } = frame;
+  if (t === "ping") return { t };
+  if (t === "edit") {
+    const ops = matches(frame.id, EDIT_ID) ? parseLiveEditOps(frame.ops) : null;
+    return ops && { t, id: frame.id as string, ops };
+  }
+  if (t === "sync-ask") {
+    const { skip = [] } = frame;
+    return Array.isArray(skip) && skip.length <= 1000 && skip.every(isSessionId) ? { t, skip } : null;
+  }
+  if (t === "sync") {
+    const part = isSessionId(frame.to) ? parseSyncPart(frame) : null;
+    return part && { t, to: frame.to as string, ...part };
+  }
+  return parsePresence(frame);
+}
