@@ -1,9 +1,7 @@
 import type { Area } from "../server";
-import { boardsArea } from "./boards";
 import { feedArea } from "./feed";
 import { mediaArea } from "./media";
-import { profilesArea } from "./profiles";
 import { sessionArea } from "./session";
 
 /** What Orvel's pages ask for. A new subject is a folder and a line here, with routes and tables of its own. */
-export const orvelAreas: readonly Area[] = [sessionArea, mediaArea, boardsArea, profilesArea, feedArea];
+export const orvelAreas: readonly Area[] = [sessionArea, mediaArea, feedArea];

@@ -1,4 +1,10 @@
-import { type EntityRecord, type EntityRecords, isSameJson, orderKeysBetween } from "@engine/store";
+import {
+  type EntityRecord,
+  type EntityRecords,
+  isSameJson,
+  orderKeysBetween,
+  WITHIN_PARENT,
+} from "@engine/store";
 import { defaultsOf, type Fields, mergeFields, settleComponent } from "./fields";
 
 // How two versions of the same layers become one:
@@ -27,8 +33,6 @@ export interface MergedLayers {
 /** How the timeline shows a layer is no work on it. */
 const VIEW = new Set(["Expanded", "ClipHeight"]);
 
-/** These count from what a layer lies in, and mean something else in another group or scene. */
-const WITHIN_PARENT = ["Position", "Offset", "Rotation", "Scale", "UniformScale", "Skew", "Flip", "Delay"];
 const WITHIN_PARENT_TRACK = /^(position|offset|rotation|scale|skew|delay)/i;
 
 export const isLayer = ({ placement, properties: has }: EntityRecord): boolean =>

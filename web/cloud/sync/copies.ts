@@ -29,10 +29,13 @@ export interface ProjectCopies {
   tellBase(version: number, sha256: string): Promise<boolean>;
   /** Rejects with a "conflict" when the account has a newer version than `baseVersion`. */
   save(snapshot: DocumentSnapshot, baseVersion: number): Promise<CloudProject>;
-  /** Notes where the account has files of a document that is the same here. */
+  /** Notes what the account has of a document that is the same here, and where its files are. */
   learnFiles(document: ProjectDocument): Promise<void>;
-  /** Replaces this device's copy, after keeping what would be lost. Only while nobody has the project open. */
-  install(document: ProjectDocument, lost: DocumentSnapshot | null): Promise<void>;
+  /**
+   * Replaces this device's copy, after keeping what would be lost. Only while nobody has the project open. `theirs` is
+   * what the account has, where the document holds more.
+   */
+  install(document: ProjectDocument, lost: DocumentSnapshot | null, theirs?: ProjectDocument): Promise<void>;
 }
 
 /** `behind` and `apart` mean that the account has changes which this device lacks; only `apart` has both. */
@@ -106,9 +109,10 @@ async function installProjectDocument(
   { document, sha256: hash }: SavedDocument,
   lost: DocumentSnapshot | null,
   then: Partial<ProjectSyncState>,
+  theirs?: ProjectDocument,
 ) {
   await copies.updateState({ installing: { hash, then } });
-  await timeOpenStep("take over saved version", () => copies.install(document, lost));
+  await timeOpenStep("take over saved version", () => copies.install(document, lost, theirs));
   await copies.updateState({ ...then, installing: undefined });
 }
 
@@ -177,6 +181,8 @@ async function loadMergeBase(copies: ProjectCopies, version: number): Promise<Pr
 /** What this device's copy has to become, and what holds once it has. */
 export interface Combination {
   next: SavedDocument;
+  /** What the account has. */
+  theirs: ProjectDocument;
   local: DocumentSnapshot;
   /** Whether the device's own changes are in it. */
   isMerged: boolean;
@@ -201,7 +207,7 @@ export async function combineWithCloudHead(
   const then = syncedFields(head.version, theirs, relation === "apart" ? 0 : undefined);
   if (relation === "behind") {
     const news = { returned: [], overruled: [], hasGoneBack };
-    return { next: theirs, local, isMerged: false, then, news };
+    return { next: theirs, theirs: theirs.document, local, isMerged: false, then, news };
   }
   // Two copies that never were one have nothing in common but what both hold.
   const base = common ?? emptyVersionOf(theirs.document);
@@ -216,7 +222,7 @@ export async function combineWithCloudHead(
     if (whole) ({ document } = await merge(whole));
   }
   const next = await snapshotProjectDocument(document);
-  return { next, local, isMerged: true, then, news: { ...news, hasGoneBack } };
+  return { next, theirs: theirs.document, local, isMerged: true, then, news: { ...news, hasGoneBack } };
 }
 
 /**
@@ -232,7 +238,7 @@ export async function adoptCloudVersion(
   const found = await combineWithCloudHead(copies, known);
   if (!found) return null;
   await alone(() =>
-    installProjectDocument(copies, found.next, found.isMerged ? found.local : null, found.then),
+    installProjectDocument(copies, found.next, found.isMerged ? found.local : null, found.then, found.theirs),
   );
   copies.tellBase(found.then.syncedVersion!, found.then.syncedHash!).catch(() => {});
   return found;
@@ -247,10 +253,8 @@ export async function putBack(copies: ProjectCopies, document: ProjectDocument):
   const head = await copies.fetchHead();
   const theirs = head?.version ? await readNewest(copies, head) : null;
   const then = head && theirs ? syncedFields(head.version, theirs) : {};
-  await installProjectDocument(copies, await snapshotProjectDocument(document), null, {
-    ...then,
-    restore: undefined,
-  });
+  const next = await snapshotProjectDocument(document);
+  await installProjectDocument(copies, next, null, { ...then, restore: undefined }, theirs?.document);
 }
 
 const emptyVersionOf = (document: ProjectDocument): ProjectDocument => ({

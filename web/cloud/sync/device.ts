@@ -11,6 +11,7 @@ import {
   saveCloudThumbnail,
 } from "@engine/cloud/studio";
 import {
+  checkpointEntityJournal,
   countProjectContents,
   type DocumentSnapshot,
   exportProjectDocument,
@@ -73,8 +74,10 @@ export async function backUpLocalCopy(
 
 /** A project on this device and in the account of the person who is signed in. */
 export function copiesOfProject(projectId: string, userId: string, signal?: AbortSignal): ProjectCopies {
+  let readAt = 0;
   return {
     async readLocal() {
+      readAt = Date.now();
       const [assets, remotes, state] = await Promise.all([
         listMediaOfProject(projectId),
         listPresentMedia(projectId, userId, signal),
@@ -100,7 +103,8 @@ export function copiesOfProject(projectId: string, userId: string, signal?: Abor
       return document;
     },
     tellBase: (version, sha256) => keepCloudBase(projectId, { version, sha256 }, signal),
-    async save({ json, sha256 }, baseVersion) {
+    async save({ document, json, sha256 }, baseVersion) {
+      const savedAt = readAt;
       const body = await encodeDocumentBody(json);
       // Later on another device may have renamed it.
       const name = baseVersion === 0 ? await getProjectName(projectId) : "";
@@ -108,9 +112,11 @@ export function copiesOfProject(projectId: string, userId: string, signal?: Abor
       const { project } = await saveCloudProject(save);
       await keepVersion(projectId, project.version, sha256, body);
       await noteSavedVersion({ projectId, version: project.version }).catch(() => {});
+      await checkpointEntityJournal(projectId, document.entities, savedAt);
       return project;
     },
-    async learnFiles({ assets }) {
+    async learnFiles({ entities, assets }) {
+      await checkpointEntityJournal(projectId, entities, readAt);
       const [local, known] = await Promise.all([
         listMediaOfProject(projectId),
         listRemoteMappings(projectId),
@@ -132,7 +138,7 @@ export function copiesOfProject(projectId: string, userId: string, signal?: Abor
         });
       }
     },
-    async install(document, lost) {
+    async install(document, lost, theirs) {
       // What is merged lives on in the result.
       if (lost) await backUpLocalCopy(lost, "merge");
       const [localAssets, mappings] = await Promise.all([
@@ -141,7 +147,7 @@ export function copiesOfProject(projectId: string, userId: string, signal?: Abor
       ]);
       const media = await pullProjectMedia({ document, localAssets, mappings, signal, downloadLater: true });
       const assets = document.assets.map((asset) => ({ ...asset, gap: media.gaps.get(asset.record.id) }));
-      await importProjectDocument(projectId, { ...document, assets }, media.handles);
+      await importProjectDocument(projectId, { ...document, assets }, media.handles, theirs?.entities);
       await putRemoteMappings(media.remotes);
     },
   };

@@ -2,6 +2,7 @@ import { pullProjectMedia } from "@engine/cloud/studio";
 import { markFoldersChanged } from "@engine/media/import";
 import { type AssetRecord, markAssetsChanged } from "@engine/media/source";
 import {
+  checkpointEntityJournal,
   type DocumentAsset,
   isSameJson,
   listRemoteMappings,
@@ -139,10 +140,11 @@ export async function takeOverFromAccount(
   await queue.drain();
   await worldState.flush();
   const before = revision();
+  const readAt = Date.now();
   const isStale = () => signal.aborted || isOccupied() || revision() !== before;
   const found = await combineWithCloudHead(copies);
   if (!found) return true;
-  const { local, next, then, news } = found;
+  const { local, next, theirs, then, news } = found;
   const files = await readyNewMedia(world, found, signal);
   if (isStale()) return false;
   if (found.isMerged) await backUpLocalCopy(local, "merge");
@@ -153,6 +155,7 @@ export async function takeOverFromAccount(
   }
   const returned = applyMergedDocument(world, local.document, next.document, files);
   await queue.drain();
+  await checkpointEntityJournal(world.projectId, theirs.entities, readAt);
   await copies.updateState({ ...then, installing: undefined });
   await takeOverReasons(world, next.document);
   await templates.realizeMounts(world);

@@ -11,9 +11,9 @@ import { type Affine, identityAffine } from "@engine/world/geometry";
 import type { EntityRow } from "@engine/world/rows";
 import { unwrap } from "idb";
 import { durableIdsOf } from "./durable-ids";
+import { beginEntityJournal } from "./journal/capture";
 import {
   openProjectDatabase,
-  PROJECT_DATABASE_VERSION,
   PROJECT_STORES,
   readRows,
   WORLD_ROW_ID,
@@ -51,6 +51,9 @@ export interface DocumentSnapshot {
   json: string;
   sha256: string;
 }
+
+/** The form of the rows: the version of the project's database in which it last changed. */
+const ROW_FORM = 8;
 
 /** One collation for everybody: the device's own would order the same project in other ways. */
 const { compare } = new Intl.Collator("en");
@@ -143,7 +146,7 @@ export async function exportProjectDocument({
   return snapshotProjectDocument({
     format: 1,
     projectId,
-    idbVersion: PROJECT_DATABASE_VERSION,
+    idbVersion: ROW_FORM,
     entities,
     entityIdentity: index,
     world: { camera: world?.camera ?? identityAffine(), background: travellingGround(world?.background) },
@@ -157,16 +160,19 @@ export async function exportProjectDocument({
 
 /**
  * Replaces the project's whole content with the document, in one transaction: a failed write leaves what was
- * there. The local view and active scene stay. Assets without a handle on this device are left out.
+ * there. The local view and active scene stay. Assets without a handle on this device are left out. `known` are
+ * the layers that the account has, for the journal of what it hasn't.
  */
 export async function importProjectDocument(
   projectId: string,
   document: ProjectDocument,
   handles: ReadonlyMap<string, AssetRecord["handle"]>,
+  known?: readonly EntityRow[],
 ): Promise<void> {
   if (document.projectId !== projectId) {
     throw new Error("Project document id does not match its destination");
   }
+  const isKnown = known === document.entities;
   const { entities, index } = await bindDurableEntityIds(
     projectId,
     document.entities,
@@ -192,8 +198,10 @@ export async function importProjectDocument(
     worldRow.activeScene = scene ? (same?.eid ?? null) : current.activeScene;
   }
 
-  await writeTogether(database, [...PROJECT_STORES], function* (transaction) {
-    for (const name of PROJECT_STORES) yield transaction.objectStore(name).clear();
+  const journal = known ? beginEntityJournal(entities, isKnown ? entities : known) : [];
+  await writeTogether(database, [...PROJECT_STORES, "journal"], function* (transaction) {
+    for (const name of [...PROJECT_STORES, "journal" as const]) yield transaction.objectStore(name).clear();
+    for (const row of journal) yield transaction.objectStore("journal").put(row);
     // Thousands of promises would take longer than the layers; a failed request ends the transaction all the same.
     const layers = unwrap(transaction.objectStore("entities")) as IDBObjectStore;
     for (const row of entities) layers.put(row);

@@ -114,6 +114,7 @@ export async function upgradeEntityRows(
   store: IDBPObjectStore<ProjectSchema, ArrayLike<StoreNames<ProjectSchema>>, "entities", "versionchange">,
   oldVersion: number,
 ): Promise<void> {
+  if (STEPS.every(([version]) => oldVersion >= version)) return;
   for (let cursor = await store.openCursor(); cursor; cursor = await cursor.continue()) {
     const row = cursor.value;
     if (upgradeEntityRow(row, oldVersion)) await cursor.update(row);

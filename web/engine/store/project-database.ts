@@ -3,13 +3,14 @@ import type { FontRecord, MediaFolder } from "@engine/world/core";
 import type { Affine } from "@engine/world/geometry";
 import type { EntityRow } from "@engine/world/rows";
 import { type DBSchema, deleteDB, type IDBPDatabase, type IDBPTransaction, openDB } from "idb";
+import type { JournalRow } from "./journal/capture";
 import { upgradeEntityRows } from "./migrations";
 import { SCRATCH_PROJECT_ID } from "./project-ids";
 import { getProjectEntry, noteDeletionElsewhere } from "./registry";
 import { reportStorageProblem } from "./save-state";
 import { StorageError, toStorageError } from "./storage-error";
 
-export const PROJECT_DATABASE_VERSION = 8;
+export const PROJECT_DATABASE_VERSION = 9;
 export const WORLD_ROW_ID = "world";
 
 export interface WorldRow {
@@ -27,8 +28,10 @@ export interface ProjectSchema extends DBSchema {
   folders: { key: string; value: MediaFolder };
   fonts: { key: string; value: FontRecord };
   world: { key: string; value: WorldRow };
+  journal: { key: string; value: JournalRow };
 }
 
+/** What makes up a project. Beside it stands the journal, which tells what of it others know. */
 export type ProjectStoreName = "entities" | "assets" | "folders" | "fonts" | "world";
 export const PROJECT_STORES: readonly ProjectStoreName[] = [
   "entities",
@@ -37,7 +40,7 @@ export const PROJECT_STORES: readonly ProjectStoreName[] = [
   "fonts",
   "world",
 ];
-const keyPathOf = (store: ProjectStoreName) => (store === "fonts" ? "source" : "id");
+const keyPathOf = (store: ProjectStoreName | "journal") => (store === "fonts" ? "source" : "id");
 
 /** What the application uses of a project's database; the scratch project's stands in memory. */
 export type ProjectDatabase = Pick<
@@ -80,7 +83,7 @@ async function connect(projectId: string, name: string, version: number, forget:
   try {
     return await openDB<ProjectSchema>(name, version, {
       async upgrade(database, oldVersion, _newVersion, transaction) {
-        for (const store of PROJECT_STORES) {
+        for (const store of [...PROJECT_STORES, "journal" as const]) {
           if (!database.objectStoreNames.contains(store)) {
             database.createObjectStore(store, { keyPath: keyPathOf(store) });
           }
@@ -200,7 +203,7 @@ async function readInParts<Name extends ProjectStoreName>(database: ProjectDatab
   }
 }
 
-export type WriteTransaction<Names extends ProjectStoreName[]> = IDBPTransaction<
+export type WriteTransaction<Names extends (ProjectStoreName | "journal")[]> = IDBPTransaction<
   ProjectSchema,
   Names,
   "readwrite"
@@ -214,7 +217,7 @@ const TURN_MS = 8;
  * so that those made before a failure are known. With `inTurns` the page can do other things between thousands of
  * them; one that ends meanwhile loses them all.
  */
-export async function writeTogether<Names extends ProjectStoreName[]>(
+export async function writeTogether<Names extends (ProjectStoreName | "journal")[]>(
   database: ProjectDatabase,
   stores: Names,
   request: (transaction: WriteTransaction<Names>) => Iterable<Promise<unknown>>,

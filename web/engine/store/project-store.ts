@@ -1,6 +1,8 @@
 import { provide } from "@engine/basics";
 import { setFontRecordWriter } from "@engine/text/fonts";
 import { type EditorWorld, services } from "@engine/world/core";
+import type { EntityRow } from "@engine/world/rows";
+import { EntityJournal } from "./journal/capture";
 import { finishLater } from "./let-go";
 import { openProjectDatabase, type ProjectDatabase } from "./project-database";
 import { retryDelayMs, toStorageError } from "./storage-error";
@@ -27,6 +29,23 @@ export function createProjectStore(projectId: string): ProjectStore {
   };
   stores.add(new WeakRef(store));
   return store;
+}
+
+/** Notes that the account has these layers of a project, which were read at `savedAt`. */
+export async function checkpointEntityJournal(
+  projectId: string,
+  rows: readonly EntityRow[],
+  savedAt: number,
+): Promise<void> {
+  try {
+    for (const reference of stores) {
+      const queue = reference.deref()?.queue;
+      if (queue?.projectId === projectId && !queue.isClosed) return await queue.checkpoint(rows, savedAt);
+    }
+    await new EntityJournal(projectId, () => openProjectDatabase(projectId)).checkpoint(rows, savedAt);
+  } catch (error) {
+    console.error("[velk/collaboration] could not checkpoint the saved entity graph", error);
+  }
 }
 
 /** All that the project holds is on disk, its view included. Rejects when it can't be written. */

@@ -2,6 +2,7 @@ import { EditorTool, type EditorWorld, entityExists, queryEntities } from "@engi
 import { type EntityRow, serializeEntityRow } from "@engine/world/rows";
 import { createSignal } from "solid-js";
 import { whenIdle } from "./idle";
+import { EntityJournal } from "./journal/capture";
 import { type ProjectDatabase, type WriteTransaction, writeTogether } from "./project-database";
 import { reportStorageProblem } from "./save-state";
 import { retryDelayMs, type StorageError, toStorageError } from "./storage-error";
@@ -53,6 +54,8 @@ export class WriteQueue {
   readonly puts = new Map<string, EntityRow>();
   readonly deletes = new Set<string>();
   readonly media = new Map<string, MediaChange>();
+  /** What of all this nobody else knows yet. */
+  readonly journal: EntityJournal;
   isWriting = false;
   writeComplete: Promise<void> = Promise.resolve();
   writeError: StorageError | null = null;
@@ -75,7 +78,9 @@ export class WriteQueue {
   constructor(
     readonly projectId: string,
     private readonly openDatabase: () => Promise<ProjectDatabase>,
-  ) {}
+  ) {
+    this.journal = new EntityJournal(projectId, openDatabase);
+  }
 
   get db(): Promise<ProjectDatabase> {
     return this.openDatabase();
@@ -114,6 +119,7 @@ export class WriteQueue {
   #schedule(world: EditorWorld, eid: number, stays: boolean) {
     if (eid === 0 || this.#isClosed) return;
     this.#changed.set(eid, stays);
+    this.journal.note(eid);
     this.#takeRowsSoon(world);
   }
 
@@ -206,7 +212,25 @@ export class WriteQueue {
     for (const [place, change] of media) if (!this.media.has(place)) this.media.set(place, change);
   }
 
+  /** Notes that the account has these rows, which were read at `savedAt`. */
+  async checkpoint(rows: readonly EntityRow[], savedAt: number): Promise<void> {
+    while (this.isWriting) await this.writeComplete;
+    this.isWriting = true;
+    const work = this.journal.checkpoint(rows, savedAt);
+    this.writeComplete = work
+      .catch(() => {})
+      .finally(() => {
+        this.isWriting = false;
+        for (const eid of this.#changed.keys()) this.journal.note(eid);
+        for (const id of [...this.puts.keys(), ...this.deletes]) this.journal.note(Number(id));
+        if (!this.isEmpty) this.#flushWhenIdle();
+      });
+    await work;
+  }
+
   async #write(inTurns: boolean) {
+    // A page that ends can't wait for what only later merges need.
+    if (inTurns) await this.journal.ready();
     const rows = new Map(this.puts);
     const deletes = new Set(this.deletes);
     const media = new Map(this.media);
@@ -219,7 +243,14 @@ export class WriteQueue {
     this.deletes.clear();
     this.media.clear();
     try {
-      const stores = ["entities" as const, ...new Set([...media.values()].map(({ store }) => store))];
+      const known = this.journal.capture({ rows, deletes, media: media.keys() }, (eid) =>
+        this.#world?.durableIds.get(eid),
+      );
+      const stores = [
+        "entities" as const,
+        "journal" as const,
+        ...new Set([...media.values()].map(({ store }) => store)),
+      ];
       const requests = function* (transaction: WriteTransaction<typeof stores>) {
         const entities = transaction.objectStore("entities");
         for (const row of rows.values()) yield entities.put(row);
@@ -228,9 +259,13 @@ export class WriteQueue {
           const records = transaction.objectStore(store);
           yield record ? records.put(record as never) : records.delete(key);
         }
+        const journal = transaction.objectStore("journal");
+        for (const row of known.puts) yield journal.put(row);
+        for (const id of known.removed) yield journal.delete(id);
         letGo();
       };
       await writeTogether(await this.db, stores, requests, inTurns);
+      known.finish();
       this.#failures = 0;
       this.#saved[1](true);
       reportStorageProblem(this.projectId, "layers", null);

@@ -1,9 +1,8 @@
 import { useEngine } from "@ui/controls";
-import { createEffect, createMemo, lazy, onCleanup, Show, Suspense } from "solid-js";
+import { createEffect, lazy, onCleanup, Show, Suspense } from "solid-js";
 import { linkByDesktop, linkByRelay } from "./carriers";
 import {
   availableCarriers,
-  chatProject,
   closeLinkSetup,
   isLinkOn,
   isLinkSetupOpen,
@@ -16,25 +15,20 @@ import {
 
 const AiLinkSetupDialog = lazy(() => import("./setup-dialog"));
 
-/** Lets assistants into the open project: those from outside while the person has that switched on, the chat in use. */
+/** Lets assistants from outside into the open project while the person has that switched on. */
 export function AiLinkConnector() {
   const engine = useEngine();
   const { world } = engine;
   if (!availableCarriers().length) return null;
   restoreLink(world.projectId);
   onCleanup(closeLinkSetup);
-  // An assistant must not find an empty project while it is being opened.
-  const carrier = () => (engine.initialized && isLinkOn() ? linkCarrier() : null);
-  const isOnDesktop = createMemo(() => carrier() === "desktop");
-  const isNeeded = createMemo(
-    () => isOnDesktop() || (engine.initialized && chatProject() === world.projectId),
-  );
-  createEffect(() => isNeeded() && linkByDesktop(world, () => !isOnDesktop()));
   createEffect(() => {
+    // An assistant must not find an empty project while it is being opened.
+    if (!engine.initialized || !isLinkOn()) return;
     const relay = relayAddress();
     const secret = linkSecret();
-    if (isOnDesktop()) setLinkState("connected");
-    else if (carrier() === "cloud" && relay && secret) linkByRelay(world, relay, secret);
+    if (linkCarrier() === "desktop") linkByDesktop(world);
+    else if (relay && secret) linkByRelay(world, relay, secret);
     onCleanup(() => setLinkState("off"));
   });
   return (

@@ -1,2 +1,16 @@
+export * from "./canonical";
+export { EntityJournal, type JournalRow } from "./capture";
+export {
+  type AppliedOperations,
+  applyEntityOperations,
+  createJournalCheckpoint,
+  diffEntityRecord,
+  type JournalCheckpoint,
+  localEntityRow,
+  type SharedEntity,
+  setRecord,
+  shareEntityRow,
+  WITHIN_PARENT,
+} from "./checkpoint";
 export { orderKeysBetween } from "./order-keys";
 export * from "./records";

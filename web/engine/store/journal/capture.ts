@@ -1,0 +1,201 @@
+import type { EntityRow } from "@engine/world/rows";
+import { unwrap } from "idb";
+import { type ProjectDatabase, writeTogether } from "../project-database";
+import { SCRATCH_PROJECT_ID } from "../project-ids";
+import { type SharedEntity, shareEntityRow } from "./checkpoint";
+import { isSameJson } from "./records";
+
+// What this device changed of a project that nobody else knows yet. Each layer that differs from what the account or the
+// others in the project's room have last had stands here as they have it. Without an entry both have the same.
+
+export interface JournalRow {
+  /** An entity's durable id, the place of a media record, or `HEAD`. */
+  id: string;
+  eid?: number;
+  /** As the others have it, null for not at all. Absent where nobody could say, as when the page ended at once. */
+  known?: SharedEntity | null;
+  changedAt?: number;
+}
+
+/** Stands in every journal: without it nothing was ever known to others. */
+const HEAD: JournalRow = { id: "head" };
+
+interface Batch {
+  rows: ReadonlyMap<string, EntityRow>;
+  deletes: ReadonlySet<string>;
+  /** `store/key` each. */
+  media: Iterable<string>;
+}
+
+/** Belongs in the transaction that writes the batch. */
+export interface JournalChange {
+  puts: JournalRow[];
+  removed: string[];
+  /** It is on disk. */
+  finish(): void;
+}
+const NOTHING: JournalChange = { puts: [], removed: [], finish() {} };
+
+export class EntityJournal {
+  /**
+   * Tells what the others in the project's room have of an entity, null for nothing; undefined while nobody else is
+   * there.
+   */
+  askRoom: ((id: string) => SharedEntity | null | undefined) | null = null;
+
+  /** Null for a project that no account has: all of it is unknown to others. Undefined until it was read. */
+  #listed: Map<string, JournalRow> | null | undefined;
+  #opening: Promise<void> | null = null;
+  /** Rows as they are on disk, of entities that changed since. */
+  readonly #earlier = new Map<number, EntityRow | null>();
+  readonly #unread = new Set<number>();
+  #reading: Promise<void> | null = null;
+
+  constructor(
+    readonly projectId: string,
+    private readonly openDatabase: () => Promise<ProjectDatabase>,
+  ) {}
+
+  #open(): Promise<void> {
+    this.#opening ??= (async () => {
+      const rows = (await (await this.openDatabase()).getAll("journal")) as JournalRow[];
+      const isKept = rows.some(({ id }) => id === HEAD.id);
+      this.#listed = isKept ? new Map(rows.map((row) => [row.id, row])) : null;
+    })().catch((error) => {
+      this.#opening = null;
+      throw error;
+    });
+    return this.#opening;
+  }
+
+  /** An entity is about to be written: keeps how it stands on disk. */
+  note(eid: number): void {
+    if (this.projectId === SCRATCH_PROJECT_ID || this.#listed === null || this.#earlier.has(eid)) return;
+    this.#unread.add(eid);
+    this.#reading ??= Promise.resolve()
+      .then(() => this.#read())
+      .catch((error) => console.warn("[velk/collaboration] stored layers could not be read", error))
+      .finally(() => {
+        this.#reading = null;
+      });
+  }
+
+  async #read() {
+    await this.#open();
+    while (this.#unread.size > 0 && this.#listed) {
+      const eids = [...this.#unread];
+      this.#unread.clear();
+      const { store, done } = (await this.openDatabase()).transaction("entities");
+      const entities = unwrap(store) as unknown as IDBObjectStore;
+      for (const eid of eids) {
+        const request = entities.get(String(eid));
+        request.onsuccess = () => this.#earlier.set(eid, request.result ?? null);
+      }
+      await done;
+    }
+    this.#unread.clear();
+  }
+
+  /** Settles when it is known how all that waits to be written stands on disk. */
+  async ready(): Promise<void> {
+    await this.#reading;
+  }
+
+  /** What a batch of writes changes here. */
+  capture({ rows, deletes, media }: Batch, idOf: (eid: number) => string | undefined): JournalChange {
+    const listed = this.#listed;
+    if (!listed) return NOTHING;
+    const change: JournalChange = {
+      puts: [],
+      removed: [],
+      finish: () => this.#finish(change, rows, deletes),
+    };
+    const idBefore = (eid: number) => this.#earlier.get(eid)?.velkEntityId ?? idOf(eid);
+    const note = (id: string, eid: number, now: EntityRow | null, before: EntityRow | null | undefined) => {
+      const others = this.askRoom?.(id);
+      if (others !== undefined) {
+        const own = now && shareEntityRow(now, idOf);
+        if (!isSameJson(own, others)) change.puts.push({ id, eid, known: others });
+        else if (listed.has(id)) change.removed.push(id);
+      } else if (!listed.has(id)) {
+        const known = before && shareEntityRow(before, idBefore);
+        change.puts.push({ id, eid, ...(known !== undefined && { known }) });
+      }
+    };
+    const visit = (eid: number, now: EntityRow | null) => {
+      const before = this.#earlier.get(eid);
+      // Numbers are used again.
+      const isOther = now && before && before.velkEntityId !== now.velkEntityId;
+      const gone = now && !isOther ? undefined : (before?.velkEntityId ?? idOf(eid));
+      if (gone && before !== null) note(gone, eid, null, before);
+      if (now?.velkEntityId) note(now.velkEntityId, eid, now, isOther ? null : before);
+    };
+    for (const row of rows.values()) visit(row.eid, row);
+    for (const id of deletes) visit(Number(id), null);
+    for (const place of media) change.puts.push({ id: place, changedAt: Date.now() });
+    return change;
+  }
+
+  #finish({ puts, removed }: JournalChange, rows: Batch["rows"], deletes: Batch["deletes"]) {
+    for (const row of puts) this.#listed?.set(row.id, row);
+    for (const id of removed) this.#listed?.delete(id);
+    for (const { eid } of rows.values()) this.#earlier.delete(eid);
+    for (const id of deletes) this.#earlier.delete(Number(id));
+  }
+
+  /** What differs from what others know; null when nobody can tell. Write all changes first. */
+  async read(): Promise<ReadonlyMap<string, JournalRow> | null> {
+    await this.#open();
+    return this.#listed ?? null;
+  }
+
+  /** The account has these rows, which were read at `savedAt`. Nothing may be written meanwhile. */
+  async checkpoint(saved: readonly EntityRow[], savedAt: number): Promise<void> {
+    await this.#open();
+    const database = await this.openDatabase();
+    const ids = new Map(saved.map((row) => [row.eid, row.velkEntityId]));
+    const rows = new Map(saved.map((row) => [row.velkEntityId, row]));
+    const next = new Map<string, JournalRow>([[HEAD.id, HEAD]]);
+    const listed = [...(this.#listed?.values() ?? [])].filter(({ id }) => id !== HEAD.id);
+    for (const row of listed) {
+      const { id, eid, changedAt } = row;
+      if (changedAt !== undefined) {
+        if (changedAt > savedAt) next.set(id, row);
+        continue;
+      }
+      // The room is further than any save.
+      if (this.askRoom?.(id) !== undefined) {
+        next.set(id, row);
+        continue;
+      }
+      const known = rows.get(id);
+      const here = await database.get("entities", String(eid));
+      if (isSameJson(known, here?.velkEntityId === id ? here : undefined)) continue;
+      next.set(id, { id, eid: eid!, known: known ? shareEntityRow(known, (of) => ids.get(of)) : null });
+    }
+    await writeTogether(database, ["journal"], function* (transaction) {
+      const journal = transaction.objectStore("journal");
+      for (const { id } of listed) if (!next.has(id)) yield journal.delete(id);
+      for (const row of next.values()) yield journal.put(row);
+    });
+    this.#listed = next;
+  }
+}
+
+/** The journal of a copy that is put in place, while the account has the `known` rows. */
+export function beginEntityJournal(
+  entities: readonly EntityRow[],
+  known: readonly EntityRow[],
+): JournalRow[] {
+  if (entities === known) return [HEAD];
+  const share = (rows: readonly EntityRow[]) => {
+    const ids = new Map(rows.map(({ eid, velkEntityId }) => [eid, velkEntityId]));
+    return new Map(rows.map((row) => [row.velkEntityId!, shareEntityRow(row, (eid) => ids.get(eid))]));
+  };
+  const [now, before] = [share(entities), share(known)];
+  const eids = new Map(entities.map(({ eid, velkEntityId }) => [velkEntityId, eid]));
+  const changed = [...new Set([...now.keys(), ...before.keys()])].filter(
+    (id) => !isSameJson(now.get(id), before.get(id)),
+  );
+  return [HEAD, ...changed.map((id) => ({ id, eid: eids.get(id) ?? 0, known: before.get(id) ?? null }))];
+}

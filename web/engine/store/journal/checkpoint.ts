@@ -1,0 +1,267 @@
+import type { LiveEditOp } from "@contracts/live-room";
+import type { EntityRow } from "@engine/world/rows";
+import {
+  applyPropertyPatch,
+  canonicalProperties,
+  diffProperties,
+  type Properties,
+  sanitizeJournalRows,
+} from "./canonical";
+
+/** An entity as all devices know it: others are named by their durable ids. */
+export interface SharedEntity {
+  readonly parentId: string | null;
+  readonly properties: Properties;
+}
+
+/** These count from what a layer lies in, and mean something else in another group or scene. */
+export const WITHIN_PARENT = [
+  "Position",
+  "Offset",
+  "Rotation",
+  "Scale",
+  "UniformScale",
+  "Skew",
+  "Flip",
+  "Delay",
+];
+
+/** What is stored of an entity, without what counts on this device alone. `idOf` gives durable ids. */
+export function shareEntityRow(row: EntityRow, idOf: (eid: number) => string | undefined): SharedEntity {
+  const parentId = (row.ChildOf !== undefined && idOf(row.ChildOf)) || null;
+  const { eids } = (row.AdjustTargets ?? {}) as { eids?: number[] };
+  const travelling = eids ? { ...row, AdjustTargets: { ids: eids.flatMap((eid) => idOf(eid) ?? []) } } : row;
+  try {
+    return { parentId, properties: canonicalProperties(travelling) };
+  } catch {
+    const { rows, dropped } = sanitizeJournalRows([travelling]);
+    console.warn("[velk/collaboration] journal skipped non-finite values", dropped.slice(0, 5));
+    return { parentId, properties: canonicalProperties(rows[0]!) };
+  }
+}
+
+/** The row of a shared entity under this device's numbers. Targets that aren't here are left out. */
+export function localEntityRow(
+  id: string,
+  { parentId, properties }: SharedEntity,
+  eidOf: (id: string) => number | undefined,
+): EntityRow {
+  const eid = eidOf(id)!;
+  const row: EntityRow = { id: String(eid), eid, ...properties, velkEntityId: id };
+  const parent = parentId === null ? undefined : eidOf(parentId);
+  if (parent !== undefined) row.ChildOf = parent;
+  if (row.AdjustTargets) {
+    const { ids = [] } = row.AdjustTargets as { ids?: string[] };
+    row.AdjustTargets = { eids: ids.flatMap((target) => eidOf(target) ?? []) };
+  }
+  return row;
+}
+
+/** What makes of one state of an entity the next one; null when nothing differs. Null stands for no entity. */
+export function diffEntityRecord(
+  id: string,
+  before: SharedEntity | null,
+  after: SharedEntity | null,
+): LiveEditOp | null {
+  if (!after) return before && { k: "del", e: id };
+  if (!before) return { k: "put", e: id, p: after.parentId, n: 1, s: after.properties };
+  const patch = diffProperties(before.properties, after.properties);
+  const isMoved = before.parentId !== after.parentId;
+  if (!patch && !isMoved) return null;
+  return {
+    k: "put",
+    e: id,
+    ...(isMoved && { p: after.parentId }),
+    ...(patch?.set && { s: patch.set }),
+    ...(patch?.unset && { u: [...patch.unset] }),
+  };
+}
+
+/** All entities of a project at one moment, as everybody who took in the same edits in the same order has them. */
+export interface JournalCheckpoint {
+  readonly records: Map<string, SharedEntity>;
+  /** What was deleted, as it was last: what others put into it meanwhile goes where it stood. */
+  readonly tombstones: Map<string, SharedEntity>;
+  readonly children: Map<string | null, Set<string>>;
+}
+
+export function createJournalCheckpoint(
+  entities: Iterable<readonly [id: string, entity: SharedEntity]> = [],
+): JournalCheckpoint {
+  const checkpoint = { records: new Map(), tombstones: new Map(), children: new Map() };
+  for (const [id, entity] of entities) setRecord(checkpoint, id, entity);
+  return checkpoint;
+}
+
+export function setRecord(
+  { records, children }: JournalCheckpoint,
+  id: string,
+  entity: SharedEntity | undefined,
+): void {
+  const before = records.get(id);
+  if (before && before.parentId !== entity?.parentId) children.get(before.parentId)?.delete(id);
+  if (!entity) return void records.delete(id);
+  records.set(id, entity);
+  const siblings = children.get(entity.parentId);
+  if (siblings) siblings.add(id);
+  else children.set(entity.parentId, new Set([id]));
+}
+
+/** What operations changed. */
+export interface AppliedOperations {
+  touched: ReadonlySet<string>;
+  /** What stood there before; undefined for no entity. */
+  before: ReadonlyMap<string, SharedEntity | undefined>;
+  undo(): void;
+}
+
+const isLayer = (has: Properties) => "Geometry" in has || "Group" in has || "AdjustmentLayer" in has;
+
+/** Entities of one kind lie above each other; what is of another kind has an order of its own. */
+const KINDS = ["IsMask", "Stroke", "Paint", "Effect", "Shadow", "Animation", "TextRange", "KeyframeTrack"];
+const kindOf = (has: Properties) => KINDS.find((kind) => kind in has) ?? (isLayer(has) ? "layer" : "part");
+
+const sum = (a: unknown, b: unknown) => Math.round((((a as number) ?? 0) + ((b as number) ?? 0)) * 1e6) / 1e6;
+
+/** A layer out of a group that is gone, where it looks and plays as it did in it. */
+function freeFrom(has: Properties, group: Properties): Properties {
+  const [own, around] = [has.Position, group.Position] as ({ x?: number; y?: number } | undefined)[];
+  return {
+    ...has,
+    ...(around && { Position: { ...own, x: sum(own?.x, around.x), y: sum(own?.y, around.y) } }),
+    ...(group.Delay ? { Delay: sum(has.Delay, group.Delay) } : {}),
+  };
+}
+
+/**
+ * Takes operations into a checkpoint. Whatever they were made of: what no longer fits is settled by rules that depend on
+ * the checkpoint alone, so that everybody comes to the same.
+ */
+export function applyEntityOperations(
+  checkpoint: JournalCheckpoint,
+  operations: readonly LiveEditOp[],
+): AppliedOperations {
+  const { records, tombstones, children } = checkpoint;
+  const before = new Map<string, SharedEntity | undefined>();
+  const tombstonesBefore = new Map<string, SharedEntity | undefined>();
+  const set = (id: string, entity: SharedEntity | undefined) => {
+    const was = records.get(id);
+    if (!before.has(id)) {
+      before.set(id, was);
+      tombstonesBefore.set(id, tombstones.get(id));
+    }
+    if (entity) tombstones.delete(id);
+    else if (was) tombstones.set(id, was);
+    setRecord(checkpoint, id, entity);
+  };
+  const isInside = (id: string, of: string) => {
+    let at: string | null = id;
+    while (at !== null && at !== of) at = records.get(at)?.parentId ?? null;
+    return at === of;
+  };
+  /** Lets a layer stand where what it lay in stood. Null for parts of a layer, which go with it. */
+  const free = (entity: SharedEntity): SharedEntity | null => {
+    let { parentId, properties } = entity;
+    if (!isLayer(properties)) return null;
+    while (parentId !== null && !records.has(parentId)) {
+      const group = tombstones.get(parentId);
+      if (group) properties = freeFrom(properties, group.properties);
+      parentId = group?.parentId ?? null;
+    }
+    return { parentId, properties };
+  };
+
+  const placed: string[] = [];
+  const gone: string[] = [];
+  for (const operation of operations) {
+    if (operation.k === "del") {
+      if (!records.has(operation.e)) continue;
+      set(operation.e, undefined);
+      gone.push(operation.e);
+    } else if (operation.k === "put") {
+      const { e: id, n: isWhole, p: parentId, s = {}, u = [] } = operation;
+      const known = records.get(id);
+      // Somebody deleted it meanwhile.
+      if (!known && !isWhole) continue;
+      const properties = isWhole ? s : applyPropertyPatch(known!.properties, { set: s, unset: u });
+      const to = parentId === undefined ? (known?.parentId ?? null) : parentId;
+      let next: SharedEntity | null = { parentId: to, properties };
+      if (to !== null && to !== known?.parentId && (!records.has(to) || isInside(to, id))) {
+        next = known ? stay(known, properties) : free(next);
+      }
+      if (!next) continue;
+      set(id, next);
+      if (!known || known.parentId !== next.parentId || "ItemIndex" in s) placed.push(id);
+    }
+  }
+  // Whoever deleted something named all of it that they saw: the rest is by others.
+  for (const id of gone) {
+    if (records.has(id)) continue;
+    for (const child of [...(children.get(id) ?? [])]) {
+      const freed = free(records.get(child)!);
+      set(child, freed ?? undefined);
+      if (freed) placed.push(child);
+      else gone.push(child);
+    }
+  }
+  separate(checkpoint, placed, set);
+  return {
+    touched: new Set(before.keys()),
+    before,
+    undo() {
+      for (const [id, entity] of before) {
+        setRecord(checkpoint, id, entity);
+        const tombstone = tombstonesBefore.get(id);
+        if (tombstone) tombstones.set(id, tombstone);
+        else tombstones.delete(id);
+      }
+    },
+  };
+}
+
+/** What can't go where it was meant to stays, with the place that it has there. */
+function stay(known: SharedEntity, properties: Properties): SharedEntity {
+  const rest = Object.entries(properties).filter(([name]) => !WITHIN_PARENT.includes(name));
+  const place = Object.entries(known.properties).filter(([name]) => WITHIN_PARENT.includes(name));
+  return { parentId: known.parentId, properties: Object.fromEntries([...rest, ...place]) };
+}
+
+/** Two people may have put something at the same place: what came later goes right above the other. */
+function separate(
+  { records, children }: JournalCheckpoint,
+  placed: readonly string[],
+  set: (id: string, entity: SharedEntity) => void,
+) {
+  const families = new Map<string | null, Map<string, Set<string>>>();
+  const slotOf = ({ properties: has }: SharedEntity) => `${kindOf(has)}/${has.ItemIndex}`;
+  for (const id of new Set(placed)) {
+    const entity = records.get(id);
+    const place = entity?.properties.ItemIndex;
+    if (!entity || typeof place !== "number") continue;
+    const { parentId, properties } = entity;
+    let family = families.get(parentId);
+    if (!family) {
+      families.set(parentId, (family = new Map()));
+      for (const sibling of children.get(parentId) ?? []) {
+        const slot = slotOf(records.get(sibling)!);
+        const others = family.get(slot);
+        if (others) others.add(sibling);
+        else family.set(slot, new Set([sibling]));
+      }
+    }
+    const others = family.get(slotOf(entity))!;
+    if (others.size === 1) continue;
+    others.delete(id);
+    const kind = kindOf(properties);
+    let above = Number.POSITIVE_INFINITY;
+    for (const sibling of children.get(parentId)!) {
+      const has = records.get(sibling)!.properties;
+      const at = has.ItemIndex;
+      if (typeof at === "number" && at > place && at < above && kindOf(has) === kind) above = at;
+    }
+    const ItemIndex = above === Number.POSITIVE_INFINITY ? place + 1 : (place + above) / 2;
+    const moved = { parentId, properties: { ...properties, ItemIndex } };
+    set(id, moved);
+    family.set(slotOf(moved), new Set([id]));
+  }
+}

@@ -1,0 +1,86 @@
+import {
+  appendChild,
+  createEditorWorld,
+  createEntity,
+  deleteEntity,
+  type EditorWorld,
+  setComponent,
+} from "@engine/world/core";
+import { expect, test } from "vitest";
+import {
+  checkpointEntityJournal,
+  newProjectId,
+  openProjectDatabase,
+  type ProjectStore,
+  restoreWorld,
+} from "..";
+import { diffEntityRecord, shareEntityRow } from ".";
+
+const openWorld = (projectId: string) => createEditorWorld(projectId, null as unknown as AudioContext);
+const storeOf = (world: EditorWorld) => world.store as ProjectStore;
+
+function addLayer(world: EditorWorld, name: string, parent?: number) {
+  const { Geometry, Name, Position } = world.components;
+  return world.history.transaction(name, () => {
+    const eid = createEntity(world);
+    setComponent(world, eid, Geometry, 0);
+    setComponent(world, eid, Name, name);
+    setComponent(world, eid, Position, { x: 0, y: 0 });
+    if (parent !== undefined) appendChild(world, eid, parent);
+    return eid;
+  });
+}
+
+/** What this device has yet to tell others, by the names of layers. */
+async function pendingOf(projectId: string) {
+  const world = openWorld(projectId);
+  await restoreWorld(world);
+  const rows = await (await openProjectDatabase(projectId)).getAll("entities");
+  const here = new Map(
+    rows.map((row) => [row.velkEntityId!, shareEntityRow(row, (eid) => world.durableIds.get(eid))]),
+  );
+  const listed = (await storeOf(world).queue.journal.read()) ?? new Map();
+  return [...listed.values()].flatMap(({ id, known }) => {
+    if (known === undefined) return [];
+    const change = diffEntityRecord(id, known, here.get(id) ?? null);
+    if (change?.k !== "put") return change ? `-${known.properties.Name}` : [];
+    const name = here.get(id)!.properties.Name;
+    return change.n ? `+${name}` : `${name}: ${Object.keys(change.s ?? {})}${change.p ? " moved" : ""}`;
+  });
+}
+
+test("tells after a crash exactly what neither the account nor anybody else has", async () => {
+  const projectId = newProjectId();
+  const world = openWorld(projectId);
+  const { Position, Name } = world.components;
+  const save = async () => {
+    const savedAt = Date.now();
+    await storeOf(world).queue.drain();
+    const rows = await (await openProjectDatabase(projectId)).getAll("entities");
+    return () => checkpointEntityJournal(projectId, rows, savedAt);
+  };
+  const scene = addLayer(world, "Scene");
+  const [moved, deleted, left] = ["moved", "deleted", "left"].map((name) => addLayer(world, name, scene));
+  expect(await pendingOf(projectId)).toEqual([]);
+  await (await save())();
+
+  setComponent(world, moved!, Position, { x: 50 });
+  deleteEntity(world, deleted!);
+  const made = addLayer(world, "made");
+  setComponent(world, left!, Name, "renamed");
+  world.history.undo();
+  addLayer(world, "taken back");
+  world.history.undo();
+  await storeOf(world).queue.drain();
+  expect((await pendingOf(projectId)).sort()).toEqual(["+made", "-deleted", "moved: Position"]);
+
+  const arrives = await save();
+  // While the account answers, the person goes on.
+  setComponent(world, moved!, Position, { y: 7 });
+  setComponent(world, made, Name, "named");
+  await arrives();
+  await storeOf(world).queue.drain();
+  expect((await pendingOf(projectId)).sort()).toEqual(["moved: Position", "named: Name"]);
+  await (await save())();
+  expect(await pendingOf(projectId)).toEqual([]);
+});
