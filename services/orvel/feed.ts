@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { type Area, refuse } from "../server";
 import { plantContent } from "./content";
-import { describeMedia, MEDIA, MEDIA_COLUMNS, type MediaRow } from "./media/record";
+import { describeMediaFor, MEDIA, MEDIA_COLUMNS, type MediaRow } from "./media/record";
 import { orvelRoute } from "./session";
 
 /**
@@ -17,7 +17,7 @@ const readFeed = orvelRoute(
       cursor: z.string().max(100).optional(),
     }),
   },
-  async ({ db, query }) => {
+  async ({ db, person, query }) => {
     await plantContent(db);
     const seed = query.seed ?? Math.floor(Math.random() * 1e9) / 1e9;
     const [, time, place] = /^(\d{13})_([\da-f]{32})$/.exec(query.cursor ?? "") ?? [];
@@ -35,7 +35,7 @@ const readFeed = orvelRoute(
     const hasMore = rows.length > query.limit;
     const items = rows.slice(0, query.limit);
     return {
-      items: items.map(describeMedia),
+      items: await describeMediaFor(db, person.id, items),
       seed,
       hasMore,
       nextCursor: hasMore ? `${begun}_${items.at(-1)!.place}` : null,

@@ -4,7 +4,7 @@ import type { Queries } from "../../db";
 import { type Area, refuse, type Service } from "../../server";
 import { seedFile } from "../content";
 import { orvelRoute } from "../session";
-import { describeMedia, MEDIA, MEDIA_COLUMNS, type MediaRow } from "./record";
+import { describeMediaFor, MEDIA, MEDIA_COLUMNS, type MediaRow } from "./record";
 import { readRendition, removeOldRenditions } from "./renditions";
 import tables from "./tables.sql?raw";
 
@@ -20,9 +20,10 @@ export async function findMedia({ query }: Queries, id: string): Promise<MediaRo
   return row ?? noMedia();
 }
 
-const readMedia = orvelRoute("GET /orvel/api/media/:id", {}, async ({ db, path }) => ({
-  media: describeMedia(await findMedia(db, path.id!)),
-}));
+const readMedia = orvelRoute("GET /orvel/api/media/:id", {}, async ({ db, person, path }) => {
+  const [media] = await describeMediaFor(db, person.id, [await findMedia(db, path.id!)]);
+  return { media };
+});
 
 const countView = orvelRoute("POST /orvel/api/media/:id/view", {}, async ({ db, path }) => {
   await findMedia(db, path.id!);
@@ -38,7 +39,7 @@ const MOST_RELATED = 240;
 const listRelated = orvelRoute(
   "GET /orvel/api/media/:id/related",
   { query: z.object({ limit: z.coerce.number().int().min(1).max(MOST_RELATED).default(24) }) },
-  async ({ db, path, query }) => {
+  async ({ db, person, path, query }) => {
     const { id } = await findMedia(db, path.id!);
     const common = (column: string) =>
       `cardinality(array(select unnest(media.${column}) intersect select unnest(shown.${column})))`;
@@ -50,7 +51,7 @@ const listRelated = orvelRoute(
          + (media.owner_id = shown.owner_id)::integer desc, media.id limit $2`,
       [id, query.limit],
     );
-    return { seedId: id, items: rows.map(describeMedia) };
+    return { seedId: id, items: await describeMediaFor(db, person.id, rows) };
   },
 );
 

@@ -1,5 +1,6 @@
 import { ORVEL_API_BASE } from "@contracts/orvel";
 import { describeKnown } from "../../auth/people";
+import type { Queries } from "../../db";
 
 /** A row of `MEDIA`. */
 export interface MediaRow {
@@ -25,8 +26,29 @@ export const MEDIA =
   "orvel_media media join people on people.id = media.owner_id left join account_handles on user_id = media.owner_id";
 export const MEDIA_COLUMNS = "media.*, handle, people.metadata";
 
-/** What pages learn of a picture or film. They refuse a whole list for one wrong field. */
-export function describeMedia(row: MediaRow) {
+/** What has been done with a picture, and by whoever asks. */
+interface MediaDeeds {
+  saved_count: number;
+  viewer_saved: boolean;
+}
+const NONE: MediaDeeds = { saved_count: 0, viewer_saved: false };
+
+/** What pages learn of pictures and films. */
+export async function describeMediaFor({ query }: Queries, viewerId: string, rows: readonly MediaRow[]) {
+  const deeds = await query<MediaDeeds & { media_id: string }>(
+    `select media_id, count(distinct saver_id) as saved_count,
+       coalesce(bool_or(board.owner_id = $1 or person_id is not null), false) as viewer_saved
+     from orvel_saves join orvel_boards board on board.id = board_id
+     left join orvel_board_members member on member.board_id = board.id and person_id = $1
+     where media_id = any($2) group by media_id`,
+    [viewerId, rows.map(({ id }) => id)],
+  );
+  const known = new Map(deeds.map((one) => [one.media_id, one]));
+  return rows.map((row) => describeMedia(row, known.get(row.id) ?? NONE));
+}
+
+/** Pages refuse a whole list for one wrong field. */
+function describeMedia(row: MediaRow, deeds: MediaDeeds) {
   const address = `${ORVEL_API_BASE}/media/${row.id}/object`;
   const owner = describeKnown(row.owner_id, "", row.metadata);
   return {
@@ -52,10 +74,10 @@ export function describeMedia(row: MediaRow) {
     ownerDisplayName: owner.name || null,
     ownerAvatarUrl: owner.avatarUrl,
     likeCount: 0,
-    savedCount: 0,
+    savedCount: deeds.saved_count,
     viewCount: row.view_count,
     viewerReacted: false,
-    viewerSaved: false,
+    viewerSaved: deeds.viewer_saved,
     animated: false,
     savedBy: [],
   };

@@ -57,7 +57,7 @@ async function link(): Promise<{ url: string; token: string }> {
 
 let pages = 0;
 /** A tab that offers a project, and what it is asked. */
-function openTab(projectId: string, answer?: (call: AiLinkCall) => unknown) {
+function openTab(projectId: string, answer?: (call: AiLinkCall) => unknown, onlyChat = false) {
   const gone = signalSource();
   const calls: AiLinkCall[] = [];
   const view = {
@@ -72,7 +72,7 @@ function openTab(projectId: string, answer?: (call: AiLinkCall) => unknown) {
     },
   } as unknown as PageView;
   const send = (channel: string, data: object) => handlers.get(channel)!(data, { view } as Sender);
-  void send("velk:ai-link-attach", { on: true, projectId });
+  void send("velk:ai-link-attach", { on: true, projectId, onlyChat });
   return { calls, send, close: gone.tell };
 }
 
@@ -138,6 +138,19 @@ it("asks the tab of the named project, and answers each call once", async () => 
   expect(await call()).toEqual([200, { result: "a undefined" }]);
   a.send("velk:ai-link-attach", { on: false, projectId: "a" });
   expect(await call("a")).toMatchObject([503, {}]);
+});
+
+it("lets only the application's own chat into a project where nobody else was let in", async () => {
+  start();
+  const byClient = (client: string, project?: string) =>
+    post(JSON.stringify({ method: "call_tool", params: { name: "undo", client, project } }));
+  openTab("open", () => "open");
+  openTab("chat", () => "chat", true);
+  expect(await byClient("velk-chat", "chat")).toEqual([200, { result: "chat" }]);
+  expect(await byClient("external", "chat")).toMatchObject([503, {}]);
+  expect(await byClient("external")).toEqual([200, { result: "open" }]);
+  const { url } = await link();
+  expect(await (await fetch(`${url}/status`)).json()).toEqual({ connected: true, projectId: "open" });
 });
 
 it("gives assistants the tools once a project is open, and keeps them in the project that they looked at", async () => {

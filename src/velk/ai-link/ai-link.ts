@@ -28,7 +28,7 @@ export function registerAiLinkHandlers(bridge: MainBridge, { facts, life }: Pick
   const C = MAIN_CHANNELS;
   bridge.handle(C.AI_LINK_ATTACH, (data, { view }) => {
     const request = recordOf(data);
-    server.attach(view, request.on === true, textOf(request, "projectId"));
+    server.attach(view, request.on === true, textOf(request, "projectId"), request.onlyChat === true);
   });
   bridge.handle(C.AI_LINK_REPLY, (data, { view }) => {
     const { result, error, ...reply } = recordOf(data);

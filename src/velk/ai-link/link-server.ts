@@ -3,7 +3,7 @@ import { chmod, mkdir } from "node:fs/promises";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { dirname, join } from "node:path";
-import type { AiLinkCall, AiLinkReply } from "@contracts/ai-link";
+import { type AiLinkCall, type AiLinkReply, CHAT_CLIENT } from "@contracts/ai-link";
 import { MAIN_CHANNELS } from "@contracts/channels";
 import { DESKTOP_CHANNEL } from "../../brand";
 import type { MainBridge } from "../../main/main-bridge";
@@ -30,6 +30,7 @@ export type LinkPage = Owner & Parameters<MainBridge["emit"]>[0];
 interface AiLinkTarget {
   page: LinkPage;
   projectId: string;
+  onlyChat: boolean;
 }
 
 interface WaitingCall {
@@ -76,12 +77,12 @@ export class AiLinkServer {
   }
 
   /** A tab's project is open to assistants from now on, or no longer. */
-  attach(page: LinkPage, on: boolean, projectId: string): void {
+  attach(page: LinkPage, on: boolean, projectId: string, onlyChat = false): void {
     const before = this.targets.find((target) => target.page === page);
     this.targets = this.targets.filter((target) => target.page !== page);
     if (before && !(on && before.projectId === projectId)) this.failPendingOf(page);
     if (!on || page.gone) return;
-    this.targets.push({ page, projectId });
+    this.targets.push({ page, projectId, onlyChat });
     if (this.watched.has(page)) return;
     this.watched.add(page);
     whenPageLeaves(page, () => {
@@ -111,10 +112,13 @@ export class AiLinkServer {
     await replaceFile(this.linkFile, JSON.stringify(link, null, 2));
   }
 
-  /** Never another project's tab than the one that is named. */
-  private targetFor(project?: unknown): AiLinkTarget | undefined {
+  /** Never another project's tab than the one that is named, nor one that doesn't let this client in. */
+  private targetFor({ project, client }: AiLinkCall["params"] = {}): AiLinkTarget | undefined {
     const isNamed = typeof project === "string" && project !== "";
-    return this.targets.findLast(({ projectId }) => !isNamed || projectId === project);
+    return this.targets.findLast(
+      ({ projectId, onlyChat }) =>
+        (!isNamed || projectId === project) && (!onlyChat || client === CHAT_CLIENT),
+    );
   }
 
   private onRequest(request: IncomingMessage, response: ServerResponse) {
@@ -146,7 +150,7 @@ export class AiLinkServer {
 
   private forward(call: Omit<AiLinkCall, "id">, answer: (status: number, body: object) => void) {
     const { project } = call.params;
-    const target = this.targetFor(project);
+    const target = this.targetFor(call.params);
     if (!target) return answer(503, { error: project ? PROJECT_GONE : NO_PROJECT });
     const id = randomUUID();
     const timeout = setTimeout(() => {

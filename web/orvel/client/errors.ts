@@ -47,6 +47,35 @@ export class ProfileDetailsError extends AnswerError {
     super(status, "Profile details unavailable");
   }
 }
+export class BoardRequestError extends AnswerError {
+  constructor(status: number) {
+    super(status, "Board request failed");
+  }
+}
+/** The errors of changes to a board tell whether its name is another board's. */
+class BoardChangeError extends AnswerError {
+  nameTaken?: boolean;
+}
+export class BoardCreateError extends BoardChangeError {
+  constructor(status: number) {
+    super(status, "Board creation failed");
+  }
+}
+export class BoardUpdateError extends BoardChangeError {
+  constructor(status: number) {
+    super(status, "Board update failed");
+  }
+}
+export class BoardDeletionError extends AnswerError {
+  constructor(status: number) {
+    super(status, "Board deletion failed");
+  }
+}
+export class BoardOrderError extends AnswerError {
+  constructor(status: number) {
+    super(status, "Board ordering failed");
+  }
+}
 export class FollowRequestError extends AnswerError {
   constructor(status: number) {
     super(status, "Follow request failed");

@@ -1,8 +1,10 @@
+import { createBoardClient } from "./boards";
 import { createFeedClient } from "./feeds";
 import { createMediaClient } from "./media";
 import { createProfileClient } from "./profiles";
 import { createRequests, type OrvelClientOptions } from "./requests";
 
+export type { BoardPageAnswer, BoardTarget } from "./boards";
 export * from "./errors";
 export type { FeedPageAnswer } from "./feeds";
 export type { SearchRequest, SimilarMode } from "./media";
@@ -16,6 +18,7 @@ export function createOrvelApiClient(options: OrvelClientOptions) {
   return {
     ...createMediaClient(requests, options),
     ...createProfileClient(requests),
+    ...createBoardClient(requests),
     ...createFeedClient(requests, options),
   };
 }

@@ -11,10 +11,15 @@ export const AI_LINK_CHANNELS = {
   ORVEL_ORGANISE_SEND: "velk:orvel-organise-send",
 } as const;
 
-/** A tab offers its project to outside assistants, or takes it back. */
+/** The name by which the application's own chat calls; every other client is from outside. */
+export const CHAT_CLIENT = "velk-chat";
+
+/** A tab offers its project to assistants, or takes it back. */
 export interface AiLinkAttach {
   on: boolean;
   projectId: string;
+  /** The person has let nobody in from outside. */
+  onlyChat?: boolean;
 }
 
 /** What an assistant asks of a tab. */

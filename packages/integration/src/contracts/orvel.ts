@@ -47,3 +47,18 @@ export function normalizeReferenceLink(text: string): string | null {
   url.password = "";
   return url.href;
 }
+
+/** The person's first board, which holds what they save without choosing another. It can't be changed or removed. */
+export const ORVEL_INBOX = "inbox";
+export const ORVEL_BOARD_LIMITS = {
+  /** Letters of a board's name. */
+  name: 72,
+  /** Of one person, those of others that they add to included. */
+  boards: 200,
+  /** Whoever has more can't put them in another order. */
+  ordered: 100,
+  /** On one board, its owner included. */
+  people: 50,
+} as const;
+
+export const normalizeOrvelBoardName = (name: string): string => name.replace(/\s+/g, " ").trim();

@@ -3,7 +3,7 @@ import { MAIN_CHANNELS } from "@contracts/channels";
 import { mainBridgeClient } from "@engine/desktop";
 import { desktopTabsState } from "@engine/page";
 import type { EditorWorld } from "@engine/world/core";
-import { createEffect, createMemo, on, onCleanup } from "solid-js";
+import { createEffect, createMemo, on, onCleanup, untrack } from "solid-js";
 import { handleLinkMethod } from "./answer";
 import { setLinkState, setReconnectLink } from "./link-state";
 
@@ -19,19 +19,22 @@ async function replyTo(world: EditorWorld, { id, method, params }: AiLinkCall): 
   }
 }
 
-/** Answers calls that come through the desktop process, for the life of the calling effect. */
-export function linkByDesktop(world: EditorWorld): void {
+/** Answers calls that come through the desktop process, for the life of the calling owner. */
+export function linkByDesktop(world: EditorWorld, onlyChat: () => boolean): void {
   const { projectId } = world;
   const attach = (on: boolean) =>
-    void mainBridgeClient.call(MAIN_CHANNELS.AI_LINK_ATTACH, { on, projectId } satisfies AiLinkAttach);
+    void mainBridgeClient.call(MAIN_CHANNELS.AI_LINK_ATTACH, {
+      on,
+      projectId,
+      onlyChat: untrack(onlyChat),
+    } satisfies AiLinkAttach);
   onCleanup(
     mainBridgeClient.handle<AiLinkCall>(MAIN_CHANNELS.AI_LINK_CALL, async (call) => {
       void mainBridgeClient.call(MAIN_CHANNELS.AI_LINK_REPLY, await replyTo(world, call));
     }),
   );
-  attach(true);
   onCleanup(() => attach(false));
-  setLinkState("connected");
+  createEffect(on(onlyChat, () => attach(true)));
   // An assistant that names no project gets the tab that offered its own last: that is to be the one in front.
   const isInFront = createMemo(() => desktopTabsState()?.activeId === desktopTabsState()?.ownId);
   createEffect(on(isInFront, (inFront) => inFront && attach(true), { defer: true }));

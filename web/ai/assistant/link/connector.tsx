@@ -1,8 +1,9 @@
 import { useEngine } from "@ui/controls";
-import { createEffect, lazy, onCleanup, Show, Suspense } from "solid-js";
+import { createEffect, createMemo, lazy, onCleanup, Show, Suspense } from "solid-js";
 import { linkByDesktop, linkByRelay } from "./carriers";
 import {
   availableCarriers,
+  chatProject,
   closeLinkSetup,
   isLinkOn,
   isLinkSetupOpen,
@@ -15,20 +16,25 @@ import {
 
 const AiLinkSetupDialog = lazy(() => import("./setup-dialog"));
 
-/** Lets assistants from outside into the open project while the person has that switched on. */
+/** Lets assistants into the open project: those from outside while the person has that switched on, the chat in use. */
 export function AiLinkConnector() {
   const engine = useEngine();
   const { world } = engine;
   if (!availableCarriers().length) return null;
   restoreLink(world.projectId);
   onCleanup(closeLinkSetup);
+  // An assistant must not find an empty project while it is being opened.
+  const carrier = () => (engine.initialized && isLinkOn() ? linkCarrier() : null);
+  const isOnDesktop = createMemo(() => carrier() === "desktop");
+  const isNeeded = createMemo(
+    () => isOnDesktop() || (engine.initialized && chatProject() === world.projectId),
+  );
+  createEffect(() => isNeeded() && linkByDesktop(world, () => !isOnDesktop()));
   createEffect(() => {
-    // An assistant must not find an empty project while it is being opened.
-    if (!engine.initialized || !isLinkOn()) return;
     const relay = relayAddress();
     const secret = linkSecret();
-    if (linkCarrier() === "desktop") linkByDesktop(world);
-    else if (relay && secret) linkByRelay(world, relay, secret);
+    if (isOnDesktop()) setLinkState("connected");
+    else if (carrier() === "cloud" && relay && secret) linkByRelay(world, relay, secret);
     onCleanup(() => setLinkState("off"));
   });
   return (

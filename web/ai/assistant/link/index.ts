@@ -1,2 +1,2 @@
 export { AiLinkConnector } from "./connector";
-export { availableCarriers, openLinkSetup } from "./link-state";
+export { availableCarriers, enableLinkForChat, openLinkSetup } from "./link-state";

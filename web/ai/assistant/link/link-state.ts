@@ -70,6 +70,14 @@ export function chooseCarrier(carrier: Carrier): void {
   setLinkCarrier(carrier);
 }
 
+const [chatProject, setChatProject] = createSignal<string | null>(null);
+
+/** The project in which the person uses the chat. */
+export { chatProject };
+
+/** Lets the application's own chat into a project, and nobody else. */
+export const enableLinkForChat = (projectId: string): void => void setChatProject(projectId);
+
 /** Brings back what the person chose for this project. */
 export function restoreLink(projectId: string): void {
   const carriers = availableCarriers();

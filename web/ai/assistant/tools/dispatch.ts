@@ -1,3 +1,4 @@
+import { CHAT_CLIENT } from "@contracts/ai-link";
 import type { EditorWorld } from "@engine/world/core";
 import { GUIDE_TOPICS } from "./guide-topics";
 import { externalInstructions, VELK_AI_INSTRUCTIONS } from "./instruction";
@@ -9,8 +10,6 @@ import { noteTurnUndo } from "./turn-undo";
 
 export const VELK_AI_API_VERSION = "1.0";
 
-/** The client name of the application's own chat; every other client is from outside. */
-const CHAT_CLIENT = "velk-chat";
 const CHAT_ONLY_TOOLS: ReadonlySet<string> = new Set(["get_taste", "cite_reference"]);
 const CHAT_ONLY_GUIDES: ReadonlySet<string> = new Set(["brand", "style"]);
 

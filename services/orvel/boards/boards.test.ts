@@ -1,0 +1,112 @@
+import { randomUUID } from "node:crypto";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { startTestService, type TestService } from "../../testing";
+import { enterOrvel, type OrvelPerson } from "../testing";
+
+let velk: TestService;
+let ada: OrvelPerson;
+let bo: OrvelPerson;
+let pictures: string[];
+beforeAll(async () => {
+  velk = await startTestService();
+  ada = await enterOrvel(velk, "ada@example.com");
+  bo = await enterOrvel(velk, "bo@example.com");
+  const { items } = await ada.ask("GET feed?limit=80");
+  pictures = items.map(({ id }: { id: string }) => id);
+});
+afterAll(() => velk.close());
+
+async function makeBoard(person: OrvelPerson, name: string, more = {}) {
+  const asked = { operationId: randomUUID(), name, visibility: "private", ...more };
+  return (await person.ask("POST boards", asked)).board;
+}
+const save = (person: OrvelPerson, boardId: string, mediaIds: string[], action = "save") =>
+  person.ask("POST saves", { boardId, mediaIds, action });
+const namesOf = async (person: OrvelPerson) =>
+  (await person.ask("GET boards")).boards.map(({ name }: { name: string }) => name);
+
+it("makes one board however often it is asked for it", async () => {
+  const asked = { operationId: randomUUID(), name: "  My \n  board ", visibility: "private" };
+  const answers = await Promise.all([1, 2, 3].map(() => ada.ask("POST boards", asked)));
+  for (const { board } of answers) {
+    expect(board).toMatchObject({
+      id: asked.operationId,
+      name: "My board",
+      slug: "my-board",
+      viewerRole: "owner",
+    });
+  }
+  expect(await namesOf(ada)).toEqual(["Inbox", "My board"]);
+  const again = { ...asked, operationId: randomUUID(), name: "MY BOARD" };
+  expect(await ada.ask("POST boards", again)).toMatchObject({ status: 409, code: "board_name_taken" });
+  expect((await bo.ask("POST boards", asked)).status).toBe(409);
+});
+
+it("keeps what is saved in pages that only a change moves", async () => {
+  const board = await makeBoard(ada, "Long");
+  await save(ada, board.id, pictures);
+  const read = (cursor = "") => ada.ask(`GET boards/${board.id}?limit=72&includeTotal=1${cursor}`);
+  const first = await read();
+  expect([first.media.length, first.board.count]).toEqual([72, 80]);
+  expect(first.media[0].viewerSaved).toBe(true);
+  const second = await read(`&cursor=${first.nextCursor}`);
+  expect([second.media.length, second.hasMore, second.nextCursor]).toEqual([8, false, null]);
+  expect(second.board).toEqual(first.board);
+  expect(await read()).toEqual(first);
+  expect(await save(ada, board.id, [pictures[0]!])).toMatchObject({ completed: [pictures[0]], changed: [] });
+  expect((await read()).board.updatedAt).toBe(first.board.updatedAt);
+  await save(ada, board.id, [pictures[0]!], "unsave");
+  const after = (await read()).board;
+  expect([after.count, after.updatedAt > first.board.updatedAt]).toEqual([79, true]);
+});
+
+it("shows a private board to nobody but the people on it", async () => {
+  const { id } = await makeBoard(ada, "Secret", { collaboratorIds: [bo.id] });
+  const cy = await enterOrvel(velk, "cy@example.com");
+  await save(bo, id, [pictures[3]!]);
+  const shared = (await bo.ask("GET boards")).boards.find((board: { id: string }) => board.id === id);
+  expect(shared).toMatchObject({ viewerRole: "editor", memberCount: 2, memberPreviews: [{ id: ada.id }] });
+  expect((await ada.ask(`GET saves?mediaId=${pictures[3]}`)).boardIds).toContain(id);
+  expect(await cy.ask(`GET boards/${id}`)).toEqual(await cy.ask(`GET boards/${randomUUID()}`));
+  expect(await save(cy, id, [pictures[4]!])).toEqual(await save(cy, randomUUID(), [pictures[4]!]));
+  expect((await cy.ask(`GET saves?mediaId=${pictures[3]}`)).boardIds).toEqual([]);
+  const seen = await cy.ask(`GET profiles/${ada.id}`);
+  expect([seen.boards, seen.savedCount]).toEqual([[], 0]);
+  expect((await cy.ask(`GET profile/library?tab=saves&profileId=${ada.id}`)).items).toEqual([]);
+});
+
+it("puts boards in one order whole when two ask at once", async () => {
+  const person = await enterOrvel(velk, "dee@example.com");
+  const names = ["a", "b", "c", "d"];
+  for (const name of names) await makeBoard(person, name);
+  const idsOf = async () => (await person.ask("GET boards")).boards.map(({ id }: { id: string }) => id);
+  const [inbox, ...rest] = await idsOf();
+  const previousBoardIds = [inbox, ...rest];
+  const orders = [
+    [inbox, ...[...rest].reverse()],
+    [inbox, ...rest.slice(1), rest[0]],
+  ];
+  const answers = await Promise.all(
+    orders.map((boardIds) => person.ask("PATCH boards/order", { boardIds, previousBoardIds })),
+  );
+  const won = answers.findIndex(({ status }) => status === 200);
+  expect(answers.map(({ status }) => status).sort()).toEqual([200, 409]);
+  expect(await idsOf()).toEqual(orders[won]);
+  const lost = { boardIds: orders[won]!.slice(1), previousBoardIds: orders[won] };
+  expect((await person.ask("PATCH boards/order", lost)).status).toBe(400);
+});
+
+it("counts who follows whom once", async () => {
+  const follow = await ada.ask(`POST profiles/${bo.id}/follow`);
+  expect(follow).toMatchObject({ ok: true, didMutate: true, following: true, followerCount: 1 });
+  expect(await ada.ask(`POST profiles/${bo.id}/follow`)).toMatchObject({
+    didMutate: false,
+    followerCount: 1,
+  });
+  expect(await ada.ask(`GET profiles/${bo.id}`)).toMatchObject({ isFollowing: true, followerCount: 1 });
+  expect(await ada.ask(`DELETE profiles/${bo.id}/follow`)).toMatchObject({
+    following: false,
+    followerCount: 0,
+  });
+  expect((await ada.ask(`POST profiles/${ada.id}/follow`)).status).toBe(400);
+});

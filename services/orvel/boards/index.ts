@@ -1,0 +1,183 @@
+import { randomUUID } from "node:crypto";
+import { normalizeOrvelBoardName, ORVEL_BOARD_LIMITS, ORVEL_INBOX } from "@contracts/orvel";
+import { z } from "zod";
+import { type Database, isTaken, type Queries } from "../../db";
+import { type Area, refuse } from "../../server";
+import { describeMediaFor, MEDIA, MEDIA_COLUMNS, type MediaRow } from "../media/record";
+import { describeMember, PEOPLE, PERSON_COLUMNS, type PersonRow } from "../people";
+import { orvelRoute } from "../session";
+import { addToBoard, countBoards } from "./members";
+import { describeBoard, describeBoards, findBoard, listBoards, noBoard, slugOf } from "./record";
+import { changeSaves, readSaves } from "./saves";
+import tables from "./tables.sql?raw";
+
+const boardName = z
+  .string()
+  .transform(normalizeOrvelBoardName)
+  .pipe(z.string().min(1).max(ORVEL_BOARD_LIMITS.name));
+const nameTaken = () =>
+  refuse(409, "board_name_taken", {
+    code: "board_name_taken",
+    message: "You have a board with this name already.",
+  });
+
+/** Everybody has a first board, for what they save without choosing. */
+async function makeInbox({ query }: Queries, ownerId: string): Promise<void> {
+  await query(
+    `insert into orvel_boards (id, owner_id, slug, name, name_key, visibility, place)
+     values ($1, $2, $3, 'Inbox', 'inbox', 'private', 0) on conflict do nothing`,
+    [randomUUID(), ownerId, ORVEL_INBOX],
+  );
+}
+
+const readBoards = orvelRoute("GET /orvel/api/boards", {}, async ({ db, person }) => {
+  let boards = await listBoards(db, person.id);
+  if (!boards.some(({ slug, role }) => slug === ORVEL_INBOX && role === "owner")) {
+    await makeInbox(db, person.id);
+    boards = await listBoards(db, person.id);
+  }
+  return { boards: await describeBoards(db, person.id, boards) };
+});
+
+const CURSOR = /^(\d{13})_([\da-f-]{36})$/;
+
+/** A cursor names the last picture's moment and id: what is saved later changes no page that somebody has seen. */
+const readBoard = orvelRoute(
+  "GET /orvel/api/boards/:id",
+  {
+    query: z.object({
+      limit: z.coerce.number().int().min(1).max(96).default(72),
+      cursor: z.string().max(100).optional(),
+      publicOnly: z.string().optional(),
+    }),
+  },
+  async ({ db, person, path, query }) => {
+    const board = await findBoard(db, person.id, path.id!);
+    if (query.publicOnly === "1" && board.visibility !== "public") return noBoard();
+    const [, time, id] = CURSOR.exec(query.cursor ?? "") ?? [];
+    if (query.cursor && !id) refuse(400, "invalid_cursor");
+    const rows = await db.query<MediaRow & { saved_at: Date }>(
+      `select ${MEDIA_COLUMNS}, saved_at from orvel_saves save join (${MEDIA}) on media.id = save.media_id
+       where board_id = $1 ${id ? "and (saved_at, media_id) < ($3, $4::uuid)" : ""}
+       order by saved_at desc, media_id desc limit $2`,
+      [board.id, query.limit + 1, ...(id ? [new Date(Number(time)), id] : [])],
+    );
+    const shown = rows.slice(0, query.limit);
+    const hasMore = rows.length > shown.length;
+    const last = shown.at(-1);
+    const media = await describeMediaFor(db, person.id, shown);
+    return {
+      board: await describeBoard(db, person.id, board),
+      media: media.map((item, at) => ({
+        ...item,
+        savedAt: shown[at]!.saved_at.toISOString(),
+        canRemoveFromBoard: board.role !== null,
+      })),
+      hasMore,
+      nextCursor: hasMore ? `${last!.saved_at.getTime()}_${last!.id}` : null,
+    };
+  },
+);
+
+const newBoard = z.object({
+  /** The new board gets this id: whoever asks again, since no answer came, gets the same board. */
+  operationId: z.uuid(),
+  name: boardName,
+  visibility: z.enum(["private", "public"]),
+  collaboratorIds: z
+    .array(z.uuid())
+    .max(ORVEL_BOARD_LIMITS.people - 1)
+    .default([]),
+});
+
+async function makeBoard(db: Database, ownerId: string, asked: z.infer<typeof newBoard>): Promise<boolean> {
+  const { operationId: id, name, visibility, collaboratorIds } = asked;
+  return db.transaction(async (queries) => {
+    // One after another, or two at once could go beyond the limit.
+    await queries.query("select from people where id = $1 for update", [ownerId]);
+    const [known] = await queries.query<{ owner_id: string }>(
+      "select owner_id from orvel_boards where id = $1",
+      [id],
+    );
+    if (known) return known.owner_id === ownerId || refuse(409, "operation_used");
+    await makeInbox(queries, ownerId);
+    if ((await countBoards(queries, ownerId)) >= ORVEL_BOARD_LIMITS.boards) {
+      refuse(409, "too_many_boards", { message: `You can have ${ORVEL_BOARD_LIMITS.boards} boards.` });
+    }
+    const slug = slugOf(name);
+    // The newest stands first, behind the inbox.
+    await queries.query(
+      `update orvel_boards set place = place + 1 where owner_id = $1 and slug <> '${ORVEL_INBOX}'`,
+      [ownerId],
+    );
+    await queries.query(
+      `insert into orvel_boards (id, owner_id, slug, name, name_key, visibility, place)
+       select $1, $2, $3, $4, $5, $6, place + 1 from orvel_boards where owner_id = $2 and slug = '${ORVEL_INBOX}'`,
+      [id, ownerId, slug, name, name.toLowerCase(), visibility],
+    );
+    return addToBoard(queries, { id, name, slug, owner_id: ownerId }, collaboratorIds);
+  });
+}
+
+const createBoard = orvelRoute("POST /orvel/api/boards", { body: newBoard }, async ({ db, person, body }) => {
+  const isWhole = await makeBoard(db, person.id, body).catch((error) =>
+    isTaken(error) ? nameTaken() : Promise.reject(error),
+  );
+  const board = await findBoard(db, person.id, body.operationId);
+  return {
+    board: await describeBoard(db, person.id, board),
+    ...(!isWhole && { warning: "Some people could not be added to the board." }),
+  };
+});
+
+const boardIds = z.array(z.uuid()).max(ORVEL_BOARD_LIMITS.ordered);
+
+const orderBoards = orvelRoute(
+  "PATCH /orvel/api/boards/order",
+  { body: z.object({ boardIds, previousBoardIds: boardIds }) },
+  async ({ db, person, body }) => {
+    await db.transaction(async ({ query }) => {
+      await query("select from people where id = $1 for update", [person.id]);
+      const owned = await query<{ id: string; slug: string }>(
+        "select id, slug from orvel_boards where owner_id = $1 order by place, id",
+        [person.id],
+      );
+      const ids = owned.map(({ id }) => id);
+      const isAs = (order: readonly string[]) => order.join() === ids.join();
+      if (isAs(body.boardIds)) return;
+      if (!isAs(body.previousBoardIds)) refuse(409, "order_changed");
+      const inbox = owned.findIndex(({ slug }) => slug === ORVEL_INBOX);
+      const isSameSet = [...body.boardIds].sort().join() === [...ids].sort().join();
+      if (!isSameSet || body.boardIds[inbox] !== ids[inbox]) refuse(400, "invalid_order");
+      await query(
+        `update orvel_boards set place = wanted.place
+         from unnest($1::uuid[]) with ordinality as wanted (id, place) where orvel_boards.id = wanted.id`,
+        [body.boardIds],
+      );
+    });
+    return { boardIds: body.boardIds };
+  },
+);
+
+const FOUND_PEOPLE = 8;
+
+const searchPeople = orvelRoute(
+  "GET /orvel/api/profiles/search",
+  { query: z.object({ q: z.string().trim().min(2).max(64) }) },
+  async ({ db, person, query }) => {
+    const rows = await db.query<PersonRow>(
+      `select ${PERSON_COLUMNS} from ${PEOPLE},
+         lower(concat_ws(' ', metadata ->> 'first_name', metadata ->> 'last_name', metadata ->> 'full_name')) as name
+       where people.id <> $1 and email like '%@%' and (starts_with(handle, $2) or position($2 in name) > 0)
+       order by handle = $2 desc nulls last, starts_with(name, $2) desc, name, people.id limit ${FOUND_PEOPLE}`,
+      [person.id, query.q.toLowerCase()],
+    );
+    return { profiles: rows.map(describeMember) };
+  },
+);
+
+export const boardsArea: Area = {
+  name: "orvel-boards",
+  routes: [readBoards, readBoard, createBoard, orderBoards, searchPeople, readSaves, changeSaves],
+  migrations: [tables],
+};

@@ -1,0 +1,115 @@
+import { ORVEL_API_BASE, ORVEL_INBOX } from "@contracts/orvel";
+import { z } from "zod";
+import type { Queries } from "../../db";
+import { refuse } from "../../server";
+import { describeMember, PEOPLE, PERSON_COLUMNS, type PersonRow } from "../people";
+
+export const VISIBILITIES = ["private", "unlisted", "public"] as const;
+export type Visibility = (typeof VISIBILITIES)[number];
+
+/** A row of `selectBoards`. */
+export interface BoardRow {
+  id: string;
+  owner_id: string;
+  slug: string;
+  name: string;
+  visibility: Visibility;
+  updated_at: Date;
+  /** Of whoever asks; null for a stranger. */
+  role: "owner" | "editor" | null;
+  count: number;
+  covers: string[];
+  others: number;
+}
+
+const COVERS = 4;
+const SHOWN_PEOPLE = 3;
+
+/** Boards as the person $1 sees them. `where` says which, and in what order. */
+export const selectBoards = (where: string): string =>
+  `select board.*,
+     case when board.owner_id = $1 then 'owner' when own.person_id is not null then 'editor' end as role,
+     (select count(*) from orvel_saves where board_id = board.id) as count,
+     array(select media_id from orvel_saves where board_id = board.id
+       order by saved_at desc, media_id desc limit ${COVERS}) as covers,
+     (select count(*) from orvel_board_members where board_id = board.id) as others
+   from orvel_boards board
+   left join orvel_board_members own on own.board_id = board.id and own.person_id = $1 ${where}`;
+
+/** Those that the person can add to: their own in their order, then those of others. */
+export const listBoards = ({ query }: Queries, viewerId: string): Promise<BoardRow[]> =>
+  query<BoardRow>(
+    selectBoards(
+      `where board.owner_id = $1 or own.person_id is not null
+       order by board.owner_id <> $1, case when board.owner_id = $1 then place end, joined_at desc, board.id`,
+    ),
+    [viewerId],
+  );
+
+export const noBoard = (): never =>
+  refuse(404, "no_such_board", { message: "This board is no longer there, or not for you." });
+
+/** Refuses boards that the person may not see just like those that don't exist. */
+export async function findBoard({ query }: Queries, viewerId: string, id: string): Promise<BoardRow> {
+  if (!z.uuid().safeParse(id).success) return noBoard();
+  const [board] = await query<BoardRow>(selectBoards("where board.id = $2"), [viewerId, id]);
+  return board && (board.role || board.visibility !== "private") ? board : noBoard();
+}
+
+const coverOf = (id: string) => `${ORVEL_API_BASE}/media/${id}/object?variant=thumb&width=160`;
+
+/** What pages learn of boards. */
+export async function describeBoards({ query }: Queries, viewerId: string, boards: readonly BoardRow[]) {
+  const shared = boards.filter(({ others }) => others > 0).map(({ id }) => id);
+  const people =
+    shared.length === 0
+      ? []
+      : await query<PersonRow & { board_id: string }>(
+          `select ${PERSON_COLUMNS}, board_id from (
+             select board_id, person_id, row_number() over (partition by board_id order by since, person_id) as rank
+             from (
+               select id as board_id, owner_id as person_id, created_at as since from orvel_boards
+               union all select * from orvel_board_members
+             ) as everybody where board_id = any($2) and person_id <> $1
+           ) as ranked join (${PEOPLE}) on people.id = person_id
+           where rank <= ${SHOWN_PEOPLE} order by rank`,
+          [viewerId, shared],
+        );
+  return boards.map((board) => ({
+    id: board.id,
+    slug: board.slug,
+    name: board.name,
+    visibility: board.visibility,
+    ...(board.role && { viewerRole: board.role }),
+    ownerId: board.owner_id,
+    count: board.count,
+    updatedAt: board.updated_at.toISOString(),
+    coverUrl: board.covers[0] ? coverOf(board.covers[0]) : null,
+    coverUrls: board.covers.map(coverOf),
+    // Strangers see what is on a board, not who is.
+    ...(board.role && {
+      memberCount: 1 + board.others,
+      memberPreviews: people.filter(({ board_id }) => board_id === board.id).map(describeMember),
+    }),
+  }));
+}
+export const describeBoard = async (queries: Queries, viewerId: string, board: BoardRow) =>
+  (await describeBoards(queries, viewerId, [board]))[0]!;
+
+export const touchBoard = ({ query }: Queries, id: string) =>
+  query(
+    `update orvel_boards
+     set updated_at = greatest(clock_timestamp(), updated_at + interval '1 millisecond') where id = $1`,
+    [id],
+  );
+
+/** Plain letters: anything else is written anew on its way through addresses. */
+export function slugOf(name: string): string {
+  const plain = name
+    .normalize("NFKD")
+    .toLowerCase()
+    .replace(/[^a-z\d]+/g, "-")
+    .replace(/^-+|-+$/g, "")
+    .slice(0, 60);
+  return !plain || plain === ORVEL_INBOX ? `board${plain && `-${plain}`}` : plain;
+}

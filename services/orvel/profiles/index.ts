@@ -1,0 +1,173 @@
+import { ORVEL_API_BASE, ORVEL_BOARD_LIMITS, ORVEL_INBOX } from "@contracts/orvel";
+import { z } from "zod";
+import type { Queries } from "../../db";
+import { type Area, refuse } from "../../server";
+import { type BoardRow, describeBoards, listBoards, selectBoards } from "../boards/record";
+import { plantContent } from "../content";
+import { describeMediaFor, MEDIA, MEDIA_COLUMNS, type MediaRow } from "../media/record";
+import { describeMember, type PersonRow } from "../people";
+import { orvelRoute } from "../session";
+import tables from "./tables.sql?raw";
+
+const LONGEST_BIO = 2000;
+/** Strangers see so many boards of a person. */
+const SHOWN_BOARDS = 100;
+const COVERS = 3;
+
+const noPerson = (): never => refuse(404, "no_such_profile", { message: "This person is no longer there." });
+
+interface ProfileRow extends PersonRow {
+  company: string | null;
+  role: string | null;
+  website_url: string | null;
+  instagram_url: string | null;
+  x_url: string | null;
+  threads_url: string | null;
+  linkedin_url: string | null;
+}
+
+/** By id or by name, with an "@" or without. */
+async function findPerson({ query }: Queries, identifier: string): Promise<ProfileRow> {
+  const isId = z.uuid().safeParse(identifier).success;
+  const [row] = await query<ProfileRow>(
+    `select details.*, people.id as person_id, handle, metadata
+     from people left join account_handles handles on handles.user_id = people.id
+     left join account_public_details details on details.user_id = people.id
+     where ${isId ? "people.id = $1" : "handle = $1"}`,
+    [isId ? identifier : identifier.toLowerCase().replace(/^@/, "")],
+  );
+  return row ?? noPerson();
+}
+
+const countFollows = async ({ query }: Queries, id: string) => {
+  const [counts] = await query<{ followers: number; following: number }>(
+    `select (select count(*) from orvel_follows where followed_id = $1) as followers,
+       (select count(*) from orvel_follows where follower_id = $1) as following`,
+    [id],
+  );
+  return { followerCount: counts!.followers, followingCount: counts!.following };
+};
+
+/** The boards whose saves are in somebody's library, as the person $1 sees it; $2 is whose. */
+const LIBRARY_BOARDS = `select id from orvel_boards where owner_id = $2 and ($1 = $2 or visibility = 'public')
+  union all select board_id from orvel_board_members where person_id = $2 and $1 = $2`;
+
+const readProfile = orvelRoute("GET /orvel/api/profiles/:id", {}, async ({ db, person, path }) => {
+  await plantContent(db);
+  const row = await findPerson(db, path.id!);
+  const id = row.person_id;
+  const isOwn = id === person.id;
+  const boards = isOwn
+    ? await listBoards(db, id)
+    : await db.query<BoardRow>(
+        selectBoards(`where board.owner_id = $2 and visibility = 'public' and slug <> '${ORVEL_INBOX}'
+          order by place, board.id limit ${SHOWN_BOARDS}`),
+        [person.id, id],
+      );
+  const [facts] = await db.query<{ uploads: number; saves: number; follows: boolean }>(
+    `select (select count(*) from orvel_media where owner_id = $2) as uploads,
+       (select count(distinct media_id) from orvel_saves join orvel_media on orvel_media.id = media_id
+        where board_id in (${LIBRARY_BOARDS}) and owner_id <> $2) as saves,
+       exists (select from orvel_follows where follower_id = $1 and followed_id = $2) as follows`,
+    [person.id, id],
+  );
+  const covers = isOwn ? boards.flatMap(({ covers }) => covers).slice(0, COVERS) : [];
+  const { bio } = row.metadata ?? {};
+  return {
+    profile: {
+      ...describeMember(row),
+      bio: typeof bio === "string" ? bio.trim().slice(0, LONGEST_BIO) || null : null,
+      company: row.company || null,
+      role: row.role || null,
+      websiteUrl: row.website_url || null,
+      instagramUrl: row.instagram_url || null,
+      xUrl: row.x_url || null,
+      threadsUrl: row.threads_url || null,
+      linkedinUrl: row.linkedin_url || null,
+    },
+    boards: await describeBoards(db, person.id, boards.slice(0, ORVEL_BOARD_LIMITS.boards)),
+    ...(await countFollows(db, id)),
+    isFollowing: facts!.follows,
+    uploadCount: facts!.uploads,
+    /** Besides the uploads: together they are the whole library. */
+    savedCount: facts!.saves,
+    ...(isOwn && {
+      libraryCoverUrls: covers.map((id) => `${ORVEL_API_BASE}/media/${id}/object?variant=thumb`),
+    }),
+  };
+});
+
+const followRoute = (method: "POST" | "DELETE") =>
+  orvelRoute(`${method} /orvel/api/profiles/:id/follow`, {}, async ({ db, person, path }) => {
+    const { person_id: id } = await findPerson(db, path.id!);
+    if (id === person.id) refuse(400, "own_profile", { message: "You can’t follow yourself." });
+    const isFollowing = method === "POST";
+    const changed = await db.query(
+      isFollowing
+        ? "insert into orvel_follows values ($1, $2) on conflict do nothing returning since"
+        : "delete from orvel_follows where follower_id = $1 and followed_id = $2 returning since",
+      [person.id, id],
+    );
+    return {
+      ok: true,
+      didMutate: changed.length > 0,
+      following: isFollowing,
+      ...(await countFollows(db, id)),
+    };
+  });
+
+const CURSOR = /^(\d{13})_([\da-f-]{36})$/;
+const flag = z.enum(["1", "true"]).optional();
+
+/** A picture stands where it was first saved: saving it once more, on another board, moves it in no page. */
+const SAVES = `select media_id, min(saved_at) as shown_at from orvel_saves
+  where board_id in (${LIBRARY_BOARDS}) group by media_id`;
+const UPLOADS =
+  "select id as media_id, created_at as shown_at from orvel_media where owner_id = $2 and $1 = $1";
+
+const readLibrary = orvelRoute(
+  "GET /orvel/api/profile/library",
+  {
+    query: z.object({
+      profileId: z.uuid().optional(),
+      tab: z.enum(["uploads", "saves"]),
+      limit: z.coerce.number().int().min(1).max(96).default(48),
+      cursor: z.string().max(100).optional(),
+      readyOnly: flag,
+      labels: flag,
+    }),
+  },
+  async ({ db, person, query }) => {
+    const [, time, id] = CURSOR.exec(query.cursor ?? "") ?? [];
+    if (query.cursor && !id) refuse(400, "invalid_cursor");
+    const rows = await db.query<MediaRow & { shown_at: Date }>(
+      `select ${MEDIA_COLUMNS}, shown_at from (${query.tab === "saves" ? SAVES : UPLOADS}) as listed
+       join (${MEDIA}) on media.id = media_id
+       ${id ? "where (shown_at, media_id) < ($4, $5::uuid)" : ""} order by shown_at desc, media_id desc limit $3`,
+      [
+        ...[person.id, query.profileId ?? person.id, query.limit + 1],
+        ...(id ? [new Date(Number(time)), id] : []),
+      ],
+    );
+    const shown = rows.slice(0, query.limit);
+    const hasMore = rows.length > shown.length;
+    const last = shown.at(-1);
+    const items = await describeMediaFor(db, person.id, shown);
+    return {
+      items: items.map((item) => ({
+        ...item,
+        ...(query.labels && {
+          labels: { title: item.title, description: item.description ?? "", tags: item.tags },
+        }),
+      })),
+      hasMore,
+      nextCursor: hasMore ? `${last!.shown_at.getTime()}_${last!.id}` : null,
+    };
+  },
+);
+
+export const profilesArea: Area = {
+  name: "orvel-profiles",
+  routes: [readProfile, followRoute("POST"), followRoute("DELETE"), readLibrary],
+  migrations: [tables],
+};
