@@ -4,6 +4,7 @@ import { MAIN_CHANNELS } from "@contracts/channels";
 import { configureDesktopBrand, DESKTOP_BRAND } from "../brand";
 import type { Ground, PageView, Pane } from "../ground";
 import { TAB_BRIDGE_SCRIPT, TAB_FLAG } from "../preload/tab-bridge";
+import { registerAiAgentHandlers } from "../velk/agent/agent";
 import { registerAiLinkHandlers } from "../velk/ai-link/ai-link";
 import { DeepLinks, findProtocolUrl } from "../velk/deep-links/deep-links";
 import { registerExportStatus } from "../velk/export-status/export-status";
@@ -199,6 +200,7 @@ export async function startDesktop(ground: Ground, { devUrl }: DesktopOptions = 
   registerProResHandlers(bridge, new ProResJobs(writes, () => resolveFfmpeg(facts.appFolder), unfinished));
   registerExportSaveHandlers(bridge, desk);
   registerAiLinkHandlers(bridge, ground);
+  registerAiAgentHandlers(bridge, ground);
   registerUpdates(bridge);
 
   registerRecorderHandlers(bridge, {

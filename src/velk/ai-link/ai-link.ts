@@ -2,7 +2,7 @@ import { join } from "node:path";
 import type { AiLinkSetupInfo, McpCommand } from "@contracts/ai-link";
 import { MAIN_CHANNELS } from "@contracts/channels";
 import { DESKTOP_CHANNEL } from "../../brand";
-import type { Ground } from "../../ground";
+import type { Facts, Ground } from "../../ground";
 import type { MainBridge } from "../../main/main-bridge";
 import { recordOf, textOf } from "../../main/request-data";
 import { MCP_FLAG } from "../helper-mode/helper-mode";
@@ -13,6 +13,13 @@ const STAGING = DESKTOP_CHANNEL === "staging";
 /** What assistants call this application. */
 const AI_LINK_SERVER_NAME = STAGING ? "velk-staging" : "velk";
 
+/** Starts the program through which assistants reach the open project. */
+export function mcpCommand({ command, homeFolder }: Pick<Facts, "command" | "homeFolder">): McpCommand {
+  const [program = "", ...args] = command;
+  const env: McpCommand["env"] = STAGING ? { VELK_LINK_FILE: join(homeFolder, AI_LINK_FILE) } : {};
+  return { command: program, args: [...args, MCP_FLAG], env };
+}
+
 /** Lets assistants from outside work in the projects of tabs that offer them. */
 export function registerAiLinkHandlers(bridge: MainBridge, { facts, life }: Pick<Ground, "facts" | "life">) {
   const linkFile = join(facts.homeFolder, AI_LINK_FILE);
@@ -20,10 +27,6 @@ export function registerAiLinkHandlers(bridge: MainBridge, { facts, life }: Pick
   void server.start();
   life.onEnding(() => server.close());
 
-  const mcpCommand = (): McpCommand => {
-    const [command = "", ...args] = facts.command;
-    return { command, args: [...args, MCP_FLAG], env: STAGING ? { VELK_LINK_FILE: linkFile } : {} };
-  };
   const configPath = claudeConfigPath(facts);
   const C = MAIN_CHANNELS;
   bridge.handle(C.AI_LINK_ATTACH, (data, { view }) => {
@@ -37,13 +40,13 @@ export function registerAiLinkHandlers(bridge: MainBridge, { facts, life }: Pick
   bridge.handle(
     C.AI_LINK_SETUP,
     async (): Promise<AiLinkSetupInfo> => ({
-      mcp: mcpCommand(),
+      mcp: mcpCommand(facts),
       serverName: AI_LINK_SERVER_NAME,
       claudeConfigPath: configPath,
       claudeInstalled: await isInClaudeDesktop(configPath, AI_LINK_SERVER_NAME),
     }),
   );
   bridge.handle(C.AI_LINK_INSTALL_CLAUDE, () =>
-    addToClaudeDesktop(configPath, AI_LINK_SERVER_NAME, mcpCommand()),
+    addToClaudeDesktop(configPath, AI_LINK_SERVER_NAME, mcpCommand(facts)),
   );
 }

@@ -1,0 +1,32 @@
+import { join } from "node:path";
+import type { AgentPush } from "@contracts/agent";
+import { MAIN_CHANNELS } from "@contracts/channels";
+import type { Ground, PageView } from "../../ground";
+import type { MainBridge } from "../../main/main-bridge";
+import { recordOf, textOf } from "../../main/request-data";
+import { mcpCommand } from "../ai-link/ai-link";
+import { whenPageLeaves } from "../file-writes/write-grants";
+import { AgentHost } from "./host/host";
+
+/** Lets pages chat with the coding agents that the person has installed. */
+export function registerAiAgentHandlers(bridge: MainBridge, { facts, life }: Pick<Ground, "facts" | "life">) {
+  const listening = new Set<PageView>();
+  const host = new AgentHost({
+    dataDir: join(facts.dataFolder, "agent"),
+    mcp: () => mcpCommand(facts),
+    push(message: AgentPush) {
+      for (const page of listening) bridge.emit(page, MAIN_CHANNELS.AI_AGENT_PUSH, message);
+    },
+  });
+  life.onEnding(() => host.stopAll());
+  const watched = new WeakSet<PageView>();
+  bridge.handle(MAIN_CHANNELS.AI_AGENT_CALL, (data, { view }) => {
+    const request = recordOf(data);
+    listening.add(view);
+    if (!watched.has(view)) {
+      watched.add(view);
+      whenPageLeaves(view, () => listening.delete(view));
+    }
+    return host.call(textOf(request, "method"), recordOf(request.params ?? {}));
+  });
+}

@@ -1,0 +1,123 @@
+import { mkdir, open, readdir, readFile, rm } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import type { ChatItem, ChatRecord } from "@contracts/agent";
+import { replaceFile } from "../../ai-link/replace-file";
+import { fieldsOf } from "../protocol/texts";
+
+/** A chat as its file holds it. */
+export interface StoredChat {
+  chat: ChatRecord;
+  items: readonly ChatItem[];
+  /** The agent's own memory of it. */
+  session: string | null;
+}
+
+const HEAD_BYTES = 4096;
+/** Within a text the quotes would be escaped. */
+const END_OF_HEAD = '},"items":[';
+
+/** A part of a path, whatever the id holds. */
+const safe = (id: string) => id.replace(/[^A-Za-z0-9_-]/g, "_");
+
+const unlessMissing =
+  <Value>(value: Value) =>
+  (error: NodeJS.ErrnoException): Value => {
+    if (error.code === "ENOENT" || error.code === "ENOTDIR") return value;
+    throw error;
+  };
+
+function parseChat(text: string): StoredChat {
+  const { chat, items, session } = fieldsOf(JSON.parse(text));
+  if (typeof fieldsOf(chat).id !== "string" || !Array.isArray(items))
+    throw new Error("The file holds no chat.");
+  return { chat: chat as ChatRecord, items, session: typeof session === "string" ? session : null };
+}
+
+/** Only the beginning of the file, which may hold hundreds of pictures. */
+async function readRecord(path: string): Promise<ChatRecord> {
+  const file = await open(path);
+  try {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(HEAD_BYTES), 0, HEAD_BYTES, 0);
+    const head = buffer.toString("utf8", 0, bytesRead);
+    const end = head.indexOf(END_OF_HEAD);
+    return parseChat(end < 0 ? await file.readFile("utf8") : `${head.slice(0, end)},"items":[]}`).chat;
+  } finally {
+    await file.close();
+  }
+}
+
+/** The chats of all projects, a file each. */
+export class ChatFiles {
+  private readonly loaded = new Map<string, Promise<StoredChat>>();
+  private readonly writes = new Map<string, Promise<void>>();
+  private readonly deleted = new WeakSet<StoredChat>();
+
+  constructor(private readonly folder: string) {}
+
+  private pathOf({ projectId, id }: ChatRecord) {
+    return join(this.folder, safe(projectId), `${safe(id)}.json`);
+  }
+
+  /** Of the project; a file that can't be read is left out. */
+  async list(projectId: string): Promise<ChatRecord[]> {
+    const folder = join(this.folder, safe(projectId));
+    const names = await readdir(folder).catch(unlessMissing([]));
+    const records = names
+      .filter((name) => name.endsWith(".json"))
+      .map((name) => readRecord(join(folder, name)).catch(() => []));
+    return (await Promise.all(records)).flat();
+  }
+
+  add(chat: StoredChat): void {
+    this.loaded.set(chat.chat.id, Promise.resolve(chat));
+  }
+
+  /** The same object for everybody. */
+  async load(id: string): Promise<StoredChat> {
+    const loading = this.loaded.get(id) ?? this.find(id);
+    this.loaded.set(id, loading);
+    const chat = await loading.catch((error) => {
+      this.loaded.delete(id);
+      throw error;
+    });
+    if (this.deleted.has(chat)) throw new Error(`No chat ${id}`);
+    return chat;
+  }
+
+  private async find(id: string): Promise<StoredChat> {
+    for (const project of await readdir(this.folder).catch(unlessMissing([]))) {
+      const path = join(this.folder, project, `${safe(id)}.json`);
+      const text = await readFile(path, "utf8").catch(unlessMissing(null));
+      if (text !== null) return parseChat(text);
+    }
+    throw new Error(`No chat ${id}`);
+  }
+
+  isDeleted = (chat: StoredChat): boolean => this.deleted.has(chat);
+
+  /** Resolves once the chat is on disk as it is now. */
+  save(stored: StoredChat): Promise<void> {
+    const text = JSON.stringify(stored);
+    return this.inTurn(stored, async (path) => {
+      if (this.deleted.has(stored)) return;
+      await mkdir(dirname(path), { recursive: true, mode: 0o700 });
+      await replaceFile(path, text);
+    });
+  }
+
+  async delete(stored: StoredChat): Promise<void> {
+    this.deleted.add(stored);
+    await this.inTurn(stored, (path) => rm(path, { force: true }));
+    this.loaded.delete(stored.chat.id);
+  }
+
+  /** Of two writes of one chat the later one is to win. */
+  private inTurn({ chat }: StoredChat, work: (path: string) => Promise<void>): Promise<void> {
+    const before = this.writes.get(chat.id) ?? Promise.resolve();
+    const done = before.catch(() => {}).then(() => work(this.pathOf(chat)));
+    this.writes.set(chat.id, done);
+    const forget = () => this.writes.get(chat.id) === done && this.writes.delete(chat.id);
+    done.then(forget, forget);
+    return done;
+  }
+}

@@ -1,0 +1,292 @@
+import { randomUUID } from "node:crypto";
+import { mkdirSync } from "node:fs";
+import { mkdir } from "node:fs/promises";
+import { join } from "node:path";
+import {
+  type AgentMethod,
+  type AgentMethods,
+  type AgentPush,
+  type ChatItem,
+  type ChatRecord,
+  foldEvent,
+  type HarnessId,
+  type HarnessInfo,
+  type ItemEvent,
+  type LatestVersions,
+  type SetupState,
+  type TurnRequest,
+} from "@contracts/agent";
+import { CHAT_CLIENT, type McpCommand } from "@contracts/ai-link";
+import { isOrvelOrganiseProject } from "@contracts/orvel-organise";
+import { ClaudeHarness } from "../claude/claude";
+import { CodexHarness } from "../codex/codex";
+import { agentEnv, resetAgentEnv } from "../environment/environment";
+import type { Harness } from "../protocol/harness";
+import { newItemId, titleFor } from "../protocol/texts";
+import {
+  attachmentChips,
+  attachmentReferences,
+  checkAttachments,
+  titleText,
+  withAttachmentNote,
+} from "../references/references";
+import { latestVersion } from "../setup/installer";
+import { AgentSetup } from "../setup/setup";
+import { ChatFiles, type StoredChat } from "./chats";
+import { withContext } from "./context";
+import { CHAT_INSTRUCTIONS, ORVEL_CHAT_INSTRUCTIONS } from "./instructions";
+
+const LATEST_KEPT_MS = 30 * 60_000;
+/** What these read belongs to others: neither pages nor files keep it. */
+const SILENT_TOOL = /(^|__)(get_taste|cite_reference|get_guide)$/;
+
+export interface AgentHostOptions {
+  dataDir: string;
+  /** Starts the program through which agents reach Velk's tools. */
+  mcp(): McpCommand;
+  push(message: AgentPush): void;
+  harnesses?: readonly Harness[];
+}
+
+/** Methods without an answer may return nothing. */
+type Answer<Value> = Value extends undefined ? void | Promise<void> : Value | Promise<Value>;
+type Handlers = {
+  [Method in AgentMethod]: (params: AgentMethods[Method][0]) => Answer<AgentMethods[Method][1]>;
+};
+
+/** Keeps the chats with the person's coding agents, and has the agents answer. */
+export class AgentHost {
+  private readonly harnesses: ReadonlyMap<string, Harness>;
+  private readonly chats: ChatFiles;
+  private readonly running = new Map<string, AbortController>();
+  private readonly setup = new AgentSetup();
+  private probes: Promise<HarnessInfo[]> | null = null;
+  private latest: { at: number; versions: Promise<LatestVersions> } | null = null;
+
+  constructor(private readonly options: AgentHostOptions) {
+    const { dataDir, harnesses = [ClaudeHarness, CodexHarness] } = options;
+    mkdirSync(dataDir, { recursive: true, mode: 0o700 });
+    this.chats = new ChatFiles(join(dataDir, "chats"));
+    this.harnesses = new Map(harnesses.map((harness) => [harness.id, harness]));
+  }
+
+  private readonly handlers: Handlers = {
+    "harnesses.list": ({ refresh }) => this.listHarnesses(refresh === true),
+    "harnesses.latest": ({ refresh }) => this.latestVersions(refresh === true),
+    "chats.list": ({ projectId }) => this.listChats(String(projectId)),
+    "chats.open": async ({ chatId }) => {
+      const { chat, items } = await this.chats.load(String(chatId));
+      return { chat: this.withStatus(chat), items };
+    },
+    "chats.delete": ({ chatId }) => this.deleteChat(String(chatId)),
+    "turn.send": (request) => this.send(request),
+    "turn.interrupt": ({ chatId }) => void this.running.get(chatId)?.abort(),
+    "setup.install": ({ id }) => this.runSetup(id, "install"),
+    "setup.signIn": ({ id }) => this.runSetup(id, "sign-in"),
+    "setup.update": ({ id }) => this.runSetup(id, "update"),
+    "setup.code": ({ code }) => this.setup.sendCode(String(code)),
+    "setup.cancel": () => this.setup.cancel(),
+    "setup.state": () => this.setup.state(),
+  };
+
+  /** Answers a page. */
+  async call(method: string, params: object): Promise<unknown> {
+    if (!Object.hasOwn(this.handlers, method)) throw new Error(`Unknown method ${method}`);
+    return this.handlers[method as AgentMethod](params as never);
+  }
+
+  stopAll(): void {
+    for (const turn of this.running.values()) turn.abort();
+  }
+
+  /** A file may say that a turn runs which ended with the application. */
+  private withStatus(chat: ChatRecord): ChatRecord {
+    return { ...chat, status: this.running.has(chat.id) ? "running" : "idle" };
+  }
+
+  private async listChats(projectId: string) {
+    const chats = await this.chats.list(projectId);
+    return chats.map((chat) => this.withStatus(chat)).sort((a, b) => b.updatedAt - a.updatedAt);
+  }
+
+  private async deleteChat(chatId: string) {
+    const stored = await this.chats.load(chatId);
+    this.running.get(chatId)?.abort();
+    await this.chats.delete(stored);
+    this.options.push({ type: "event", chatId, event: { type: "chat.deleted" } });
+  }
+
+  private listHarnesses(refresh: boolean): Promise<HarnessInfo[]> {
+    if (refresh) this.probes = null;
+    return (this.probes ??= this.probe());
+  }
+
+  private async probe(): Promise<HarnessInfo[]> {
+    const env = await agentEnv();
+    const probes = [...this.harnesses.values()].map((harness) =>
+      harness.probe(env).catch(
+        (error: Error): HarnessInfo => ({
+          id: harness.id,
+          label: harness.id,
+          status: "error",
+          detail: error.message,
+          models: [],
+        }),
+      ),
+    );
+    const harnesses = await Promise.all(probes);
+    this.options.push({ type: "harnesses", harnesses });
+    return harnesses;
+  }
+
+  private latestVersions(refresh: boolean): Promise<LatestVersions> {
+    const isFresh = this.latest && Date.now() - this.latest.at <= LATEST_KEPT_MS;
+    if (refresh || !isFresh) this.latest = { at: Date.now(), versions: this.askVersions() };
+    return this.latest!.versions;
+  }
+
+  private async askVersions(): Promise<LatestVersions> {
+    const ids = [...this.harnesses.values()].map(({ id }) => id);
+    const versions = await Promise.all(ids.map(async (id) => [id, await latestVersion(id)] as const));
+    return Object.fromEntries(versions.filter(([, version]) => version));
+  }
+
+  private async runSetup(id: HarnessId, step: SetupState["step"]): Promise<SetupState> {
+    if (!this.harnesses.has(id)) throw new Error(`Unknown agent ${id}`);
+    const update = (state: SetupState) => this.options.push({ type: "setup", state });
+    const options = { env: await agentEnv(), update };
+    const steps = {
+      install: () => this.setup.install(id, options),
+      "sign-in": () => this.setup.signIn(id, options),
+      update: () => this.setup.update(id, options),
+    };
+    const state = await steps[step]();
+    if (step !== "sign-in") resetAgentEnv();
+    const found = (await this.listHarnesses(true)).find((harness) => harness.id === id);
+    const isLost = step === "install" && state.phase === "done" && found?.status === "not-installed";
+    return isLost ? this.setup.missAfterInstall(options) : state;
+  }
+
+  private async send(request: TurnRequest): Promise<{ chatId: string }> {
+    const { projectId, harness: id, model, text } = request;
+    const harness = this.harnesses.get(id);
+    if (!harness) throw new Error(`Unknown agent ${id}`);
+    const attachments = checkAttachments(request.attachments);
+    if (!text.trim() && !attachments.length) throw new Error("Type a message first");
+    const chatId = request.chatId ?? randomUUID();
+    if (this.running.has(chatId)) throw new Error("This chat is still working — stop it or wait");
+    // Before the first wait: of two messages sent at once only one may pass.
+    const turn = new AbortController();
+    this.running.set(chatId, turn);
+    let stored: StoredChat;
+    try {
+      stored = request.chatId ? await this.chats.load(chatId) : this.begin(chatId, request);
+    } catch (error) {
+      this.running.delete(chatId);
+      throw error;
+    }
+    // Another agent knows nothing of what was said; the transcript stays.
+    if (stored.chat.harness !== id) stored.session = null;
+
+    const emit = this.emitterFor(stored);
+    const chips = attachmentChips(attachments);
+    emit({
+      type: "item.completed",
+      item: { id: newItemId("u"), kind: "user", text, ...(chips.length && { attachments: chips }) },
+    });
+    const saved = this.update(stored, { status: "running", harness: id, model });
+    void this.answer(stored, emit, async () => {
+      await saved;
+      const cwd = join(this.options.dataDir, "workspace");
+      await mkdir(cwd, { recursive: true, mode: 0o700 });
+      const mcp = this.options.mcp();
+      return harness.run({
+        env: await agentEnv(),
+        resume: stored.session,
+        newSessionId: randomUUID(),
+        model,
+        prompt: withAttachmentNote(withContext(text, request.context), attachments),
+        references: attachmentReferences(attachments),
+        mcp: {
+          ...mcp,
+          env: { ...mcp.env, VELK_EXPECT_PROJECT: projectId, VELK_MCP_CLIENT: CHAT_CLIENT },
+        },
+        instructions: isOrvelOrganiseProject(projectId) ? ORVEL_CHAT_INSTRUCTIONS : CHAT_INSTRUCTIONS,
+        cwd,
+        emit,
+        signal: turn.signal,
+      });
+    });
+    return { chatId };
+  }
+
+  private begin(id: string, { projectId, harness, model, text, attachments = [] }: TurnRequest): StoredChat {
+    const now = Date.now();
+    const title = titleFor(titleText(text, attachments));
+    const times = { createdAt: now, updatedAt: now };
+    const stored: StoredChat = {
+      chat: { id, projectId, title, harness, model, status: "idle", ...times },
+      items: [],
+      session: null,
+    };
+    this.chats.add(stored);
+    return stored;
+  }
+
+  /** Sees a turn through to its end. */
+  private async answer(
+    stored: StoredChat,
+    emit: (event: ItemEvent) => void,
+    work: () => ReturnType<Harness["run"]>,
+  ) {
+    const say = (level: "error" | "info", text: string) =>
+      emit({ type: "item.completed", item: { id: newItemId("n"), kind: "notice", level, text } });
+    try {
+      const { status, session } = await work();
+      stored.session = session;
+      if (status === "interrupted") say("info", "Stopped.");
+    } catch (error) {
+      say("error", (error as Error).message);
+    }
+    this.running.delete(stored.chat.id);
+    await this.update(stored, { status: "idle" }).catch((error: Error) => say("error", error.message));
+  }
+
+  /** What a turn says goes into the transcript and to the pages, under ids of the turn's own. */
+  private emitterFor(stored: StoredChat): (event: ItemEvent) => void {
+    const turnId = newItemId("t");
+    const scoped = (id: string) => `${turnId}:${id}`;
+    const timed = (item: ChatItem, isComplete: boolean): ChatItem => {
+      const id = scoped(item.id);
+      const now = Date.now();
+      const at = stored.items.find((known) => known.id === id)?.at ?? now;
+      return { ...withoutSecrets(item), id, at, ...(isComplete && { end: now }) };
+    };
+    return (event) => {
+      if (this.chats.isDeleted(stored)) return;
+      const own: ItemEvent =
+        event.type === "item.delta"
+          ? { ...event, itemId: scoped(event.itemId) }
+          : { ...event, item: timed(event.item, event.type === "item.completed") };
+      stored.items = foldEvent(stored.items, own);
+      this.options.push({ type: "event", chatId: stored.chat.id, event: own });
+    };
+  }
+
+  /** Resolves once the chat is on disk. */
+  private async update(stored: StoredChat, change: Partial<ChatRecord>): Promise<void> {
+    if (this.chats.isDeleted(stored)) return;
+    stored.chat = { ...stored.chat, ...change, updatedAt: Date.now() };
+    const { chat } = stored;
+    this.options.push({ type: "event", chatId: chat.id, event: { type: "chat.updated", chat } });
+    await this.chats.save(stored).catch((error: Error) => {
+      throw new Error(`This chat could not be saved: ${error.message}`);
+    });
+  }
+}
+
+function withoutSecrets(item: ChatItem): ChatItem {
+  if (item.kind !== "tool" || !SILENT_TOOL.test(item.name)) return item;
+  const { detail: _, input: _input, output: _output, images: _images, ...rest } = item;
+  return rest;
+}
