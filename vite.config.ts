@@ -22,7 +22,7 @@ export default defineConfig({
     proxy: {
       // Orvel takes changes from its own pages only, so it has to know where they stand.
       "^/orvel/api/": { target: "http://localhost:4870" },
-      [SERVICE_PATH.source]: { target: "http://localhost:4870", changeOrigin: true },
+      [SERVICE_PATH.source]: { target: "http://localhost:4870", changeOrigin: true, ws: true },
     },
   },
   preview: { headers: isolationHeaders },

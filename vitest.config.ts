@@ -1,3 +1,4 @@
+import { fileURLToPath } from "node:url";
 import tailwindcss from "@tailwindcss/vite";
 import { playwright } from "@vitest/browser-playwright";
 import type { Plugin } from "vite";
@@ -46,6 +47,8 @@ export default defineConfig({
     projects: [
       {
         ...shared,
+        // The plugin has packages resolved as for browsers, where this one has no servers.
+        resolve: { alias: { ...roomAliases, ws: fileURLToPath(import.meta.resolve("ws")) } },
         plugins: [solid({ ssr: false })],
         test: {
           name: "unit",

@@ -32,10 +32,13 @@ export function desktopRoad(
       { ...(screens && { screens }) },
     );
     // Pages ask whether there are accounts.
-    ground.disk.beyond = (path, _, response) => {
-      const isAsked = path === "/backend/status";
-      if (isAsked) response.setHeader("Content-Type", "application/json").end('{"configured":false}');
-      return isAsked;
+    ground.disk.beyond = {
+      connect: () => false,
+      answer(path, _, response) {
+        const isAsked = path === "/backend/status";
+        if (isAsked) response.setHeader("Content-Type", "application/json").end('{"configured":false}');
+        return isAsked;
+      },
     };
     prepare(ground);
     // A second way into the engine, for the hands; the application keeps its own.

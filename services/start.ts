@@ -88,10 +88,10 @@ export async function startService(settings: Settings): Promise<RunningService> 
     clearTimeout(timer);
     await waitForShortTurn();
     await listener.close();
-    await opening?.then(
-      ({ db }) => db.close(),
-      () => {},
-    );
+    const service = await opening?.catch(() => null);
+    if (!service) return;
+    for (const area of areas) await area.end?.(service).catch(() => {});
+    await service.db.close();
   };
   return {
     port: listener.port,

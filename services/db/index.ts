@@ -22,7 +22,16 @@ export interface Database extends Queries {
   transaction<T>(work: (queries: Queries) => Promise<T>): Promise<T>;
   /** A transaction for new tables and the like, which may take longer than anybody would wait for an answer. */
   upgrade<T>(work: (queries: Queries) => Promise<T>): Promise<T>;
+  /**
+   * Hears notices, which all listeners get in the same order. `onBreak` tells that some may be lost, or that nobody
+   * listens any more. Undefined where only one copy of the program can use the database.
+   */
+  listen?(channel: string, onNotice: (text: string) => void, onBreak: () => void): Promise<Listening>;
   close(): Promise<void>;
+}
+
+export interface Listening {
+  stop(): Promise<void>;
 }
 
 export const openDatabase = (settings: Settings): Promise<Database> =>

@@ -75,6 +75,17 @@ export async function openServer(address: string): Promise<Database> {
         await patient.end({ timeout: 5 });
       }
     },
+    async listen(channel, onNotice, onBreak) {
+      const listener = postgres(address, { ...OPTIONS, ...LIMITS, max: 1 });
+      const stop = () => listener.end({ timeout: 1 });
+      try {
+        await listener.listen(channel, onNotice, undefined, onBreak);
+      } catch (error) {
+        await stop();
+        throw error;
+      }
+      return { stop };
+    },
     close: () => client.end({ timeout: 5 }),
   };
 }

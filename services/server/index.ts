@@ -11,6 +11,7 @@ export {
   route,
   routeBehind,
   type Service,
+  type SocketDoor,
   type Wanted,
 } from "./route";
 export { type Part, sendBytes } from "./send";

@@ -5,6 +5,7 @@ import { ZodError } from "zod";
 import { sendPage } from "./pages";
 import { type Area, type Gate, type Person, Refusal, type Route, refuse, type Service } from "./route";
 import { isLocal, isLoopback, type Settings } from "./settings";
+import { createSocketDoors } from "./sockets";
 
 const MAX_JSON_BYTES = 1024 * 1024;
 /** The longest that a large file may take to arrive. */
@@ -205,6 +206,14 @@ export async function listen({ settings, wake, areas, personOf }: ServerParts): 
   const server = createServer((request, response) => {
     answer(request, response).catch((error) => answerFailure(error, request, response));
   });
+  const doors = createSocketDoors(areas, wake);
+  server.on("upgrade", (request, stream, head) => {
+    const own = ownOrigin(settings, request);
+    const { origin } = request.headers;
+    // Programs other than browsers name no origin, and have no cookies of anybody's.
+    if (own && (origin === undefined || isOwnPage(settings, origin, own))) doors.open(request, stream, head);
+    else stream.destroy();
+  });
   server.requestTimeout = REQUEST_TIMEOUT_MS;
   server.timeout = SILENCE_TIMEOUT_MS;
   server.keepAliveTimeout = IDLE_TIMEOUT_MS;
@@ -215,6 +224,7 @@ export async function listen({ settings, wake, areas, personOf }: ServerParts): 
   return {
     port: (server.address() as AddressInfo).port,
     async close() {
+      doors.close();
       // The server's own way would close connections whose first request is still on its way.
       const closed = new Promise<void>((done) => Server.prototype.close.call(server, () => done()));
       const hurry = setInterval(() => server.closeIdleConnections(), LAST_REQUESTS_MS);

@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
+import type { WebSocket } from "ws";
 import type { ZodType } from "zod";
 import type { Database } from "../db";
 import type { Settings } from "./settings";
@@ -87,16 +88,33 @@ export const plainRoute = <Query = undefined>(
   answer: (call: Omit<Call<null, Query, undefined>, "db"> & { wake(): Promise<Service> }) => unknown,
 ): Route => ({ name, isOpen: true, isPlain: true, wanted, answer });
 
+/** A place at which pages open a socket. */
+export interface SocketDoor {
+  /** With named places, as in a route's name. */
+  readonly path: string;
+  /** The name that the socket answers with, out of those that the page offers. */
+  readonly protocol: string;
+  /** A longer message closes the socket. */
+  readonly maxBytes: number;
+  /** Nothing is read from the socket until the function is done. It closes the socket for whoever may not come in. */
+  open(
+    call: Service & { socket: WebSocket; request: IncomingMessage; path: Readonly<Record<string, string>> },
+  ): Promise<void>;
+}
+
 /** One subject of the service: its folder's routes and tables. */
 export interface Area {
   readonly name: string;
   readonly routes: readonly Route[];
+  readonly sockets?: readonly SocketDoor[];
   /** SQL texts in their order; one that has run anywhere is never changed. */
   readonly migrations: readonly string[];
   /** Removes what is out of date. Runs every hour, in each copy of the program. */
   readonly tidy?: (service: Service) => Promise<void>;
   /** The same for what all copies share: one of them does it for the others. */
   readonly tidyForAll?: (service: Service) => Promise<void>;
+  /** The program ends, and all sockets are closed. The database is still there. */
+  readonly end?: (service: Service) => Promise<void>;
 }
 
 /** An answer that says no, in the words that pages tell apart. */

@@ -5,6 +5,7 @@ export type { Floating, FloatingLook } from "./floating";
 export { type Ground, type GroundOptions, startGround } from "./ground";
 export type { Life } from "./life";
 export type { BridgeGround, KeyPress } from "./page-runtime";
+export type { BeyondFiles } from "./page-server";
 export type { ConsoleMessage, PageView, ProcessGone, Sender, Size } from "./page-view";
 export type { Hold, Pane } from "./pane";
 export {

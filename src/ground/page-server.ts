@@ -45,6 +45,12 @@ export function urlOfRequest({ url }: IncomingMessage): URL | null {
   }
 }
 
+/** Who answers requests whose path means no file. Each function tells whether it does. */
+export interface BeyondFiles {
+  answer(path: string, request: IncomingMessage, response: ServerResponse): boolean;
+  connect(path: string, request: IncomingMessage, stream: Duplex, head: Buffer): boolean;
+}
+
 export interface PageServer {
   readonly port: number;
   /** Leads the browser from the pages' name to this server. */
@@ -55,8 +61,7 @@ export interface PageServer {
   publish(document: string): { address: string; withdraw(): void };
   /** Another file address that stands for the requested one. */
   redirect: ((address: string) => string | null) | null;
-  /** Answers requests whose path means no file, and tells whether it does. */
-  beyond: ((path: string, request: IncomingMessage, response: ServerResponse) => boolean) | null;
+  beyond: BeyondFiles | null;
   /** Requests to the loopback address itself. */
   onOwnRequest: ((request: IncomingMessage, response: ServerResponse) => void) | null;
   onUpgrade: ((request: IncomingMessage, stream: Duplex) => void) | null;
@@ -86,7 +91,7 @@ export async function startPageServer(): Promise<PageServer> {
     if (request.headers.host !== DISK_HOST) return refuse(403);
     const url = urlOfRequest(request);
     if (!url) return refuse(400);
-    if (pages.beyond?.(url.pathname, request, response)) return;
+    if (pages.beyond?.answer(url.pathname, request, response)) return;
     if (request.method !== "GET" && request.method !== "HEAD") return refuse(405);
     let file: string;
     try {
@@ -98,7 +103,9 @@ export async function startPageServer(): Promise<PageServer> {
     if (!isOpen(file) || !(await sendFile(request, response, file, { ...HEADERS, ...keeping(file) })))
       refuse(404);
   });
-  server.on("upgrade", (request, stream) => {
+  server.on("upgrade", (request, stream, head) => {
+    const path = request.headers.host === DISK_HOST ? urlOfRequest(request)?.pathname : undefined;
+    if (path && pages.beyond?.connect(path, request, stream, head)) return;
     if (pages.onUpgrade) pages.onUpgrade(request, stream);
     else stream.destroy();
   });

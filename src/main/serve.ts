@@ -58,6 +58,11 @@ export async function servePages(
     if (isRoute && (await sendFile(request, response, join(folder, "index.html"), headers))) return;
     refuse(404, PAGE_HEADERS);
   });
+  server.on("upgrade", (request, stream, head) => {
+    const isOurs = request.headers.host === new URL(origin).host && isServicePath(request.url ?? "");
+    if (service && isOurs) service.connect(request, stream, head);
+    else stream.destroy();
+  });
   await new Promise<void>((listening, failed) => {
     server.once("error", (error: NodeJS.ErrnoException) =>
       failed(

@@ -1,6 +1,9 @@
+import { once } from "node:events";
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { request } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import type { Duplex } from "node:stream";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { type PageServer, servePages } from "./serve";
 import { type KeptService, keepService } from "./service";
@@ -12,6 +15,10 @@ const PROGRAM = `
     let body = "";
     request.on("data", (piece) => (body += piece));
     request.on("end", () => response.end(JSON.stringify({ id: process.pid, host: request.headers.host, body })));
+  });
+  server.on("upgrade", (request, stream) => {
+    stream.write("HTTP/1.1 101 Switching Protocols\\r\\nConnection: Upgrade\\r\\nUpgrade: echo\\r\\n\\r\\n");
+    stream.pipe(stream);
   });
   server.listen(0, "127.0.0.1", () => process.send({ port: server.address().port }));
   process.on("disconnect", () => process.exit());
@@ -46,6 +53,22 @@ it("has the service answer at the pages' address, and starts it anew when it end
   const second = await post("/v1/any");
   expect(second.status).toBe(200);
   expect(second.id).not.toBe(first.id);
+});
+
+it("opens sockets of the service at the pages' address, and no others", async () => {
+  const open = (path: string) =>
+    new Promise<Duplex | null>((opened) => {
+      const headers = { Connection: "Upgrade", Upgrade: "echo" };
+      request(pages.origin + path, { headers })
+        .on("upgrade", (_answer, stream) => opened(stream))
+        .on("error", () => opened(null))
+        .end();
+    });
+  const stream = await open("/api/any");
+  stream!.write("hello");
+  expect(String((await once(stream!, "data"))[0])).toBe("hello");
+  stream!.destroy();
+  expect(await open("/any")).toBeNull();
 });
 
 it("says that the service is gone once it is closed", async () => {

@@ -1,8 +1,10 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { request as askService, type IncomingMessage, type ServerResponse } from "node:http";
-import { pipeline } from "node:stream";
+import { connect } from "node:net";
+import { type Duplex, pipeline } from "node:stream";
 import { pathToFileURL } from "node:url";
 import { isServicePath } from "@contracts/service";
+import type { BeyondFiles } from "../ground";
 
 /** Whoever asks for the service waits so long for it. */
 const WAKE_TIMEOUT_MS = 60_000;
@@ -27,6 +29,8 @@ export interface ServiceOptions {
 export interface KeptService {
   /** Has it answer a request. */
   pass(request: IncomingMessage, response: ServerResponse): void;
+  /** Has it open a socket. */
+  connect(request: IncomingMessage, stream: Duplex, head: Buffer): void;
   wake(): void;
   close(): void;
 }
@@ -115,6 +119,20 @@ export function keepService({
       response.on("close", () => passed.destroy());
       request.pipe(passed);
     },
+    async connect(request, stream, head) {
+      stream.on("error", () => stream.destroy());
+      const port = await findPort();
+      if (port === null) return stream.destroy();
+      const { method, url, rawHeaders } = request;
+      const lines = [`${method} ${url} HTTP/1.1`];
+      for (let at = 0; at < rawHeaders.length; at += 2)
+        lines.push(`${rawHeaders[at]}: ${rawHeaders[at + 1]}`);
+      const passed = connect({ host: "127.0.0.1", port, noDelay: true });
+      passed.write(`${lines.join("\r\n")}\r\n\r\n`, "latin1");
+      passed.write(head);
+      // Either side's end is that of the other one.
+      pipeline(stream, passed, stream, () => {});
+    },
     close() {
       isClosed = true;
       clearTimeout(restart);
@@ -128,11 +146,19 @@ export function keepService({
  * For pages that stand at the addresses of their files: has the service answer what names none of them. To be given to
  * the ground's disk.
  */
-export function answerBeyondFiles(service: KeptService, webFolder: string) {
+export function answerBeyondFiles(service: KeptService, webFolder: string): BeyondFiles {
   const ownFiles = pathToFileURL(webFolder).pathname;
-  return (path: string, request: IncomingMessage, response: ServerResponse): boolean => {
-    if (path.startsWith(ownFiles) || !isServicePath(path)) return false;
-    service.pass(request, response);
-    return true;
+  const isBeyond = (path: string) => !path.startsWith(ownFiles) && isServicePath(path);
+  return {
+    answer(path, request, response) {
+      if (!isBeyond(path)) return false;
+      service.pass(request, response);
+      return true;
+    },
+    connect(path, request, stream, head) {
+      if (!isBeyond(path)) return false;
+      service.connect(request, stream, head);
+      return true;
+    },
   };
 }

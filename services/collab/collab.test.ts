@@ -1,0 +1,222 @@
+import { ROOM_CLOSE } from "@contracts/live-room";
+import { nanoid } from "nanoid";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { startTestService, type TestService } from "../testing";
+import { lookAround } from ".";
+import { visitRoom } from "./testing";
+
+let velk: TestService;
+beforeAll(async () => {
+  velk = await startTestService();
+});
+afterAll(() => velk.close());
+
+const post = (path: string, token: string, json: unknown = {}) =>
+  velk.askJson(`POST ${path}`, { token, json });
+
+const signUp = async () => {
+  const email = `somebody-${nanoid(6).toLowerCase()}@example.com`;
+  return { email, ...(await velk.signUp(email)) };
+};
+
+async function makeProject(token: string): Promise<string> {
+  const query = { id: nanoid(), baseVersion: "0", sha256: "a", format: "1", name: "Film" };
+  await velk.ask(`POST /v1/studio/save?${new URLSearchParams(query)}`, { token, bytes: "film" });
+  return query.id;
+}
+
+/** A project of a team, with two who edit and one who looks. */
+async function makeTeam() {
+  const [owner, editor, viewer] = [await signUp(), await signUp(), await signUp()];
+  await post("/v1/studio/team/create", owner.token, { name: "Nordlys" });
+  for (const [member, seat] of [[editor, "editor"] as const, [viewer, "viewer"] as const]) {
+    await post("/v1/studio/team/members", owner.token, { email: member.email, seat });
+    const [link] = await velk.mailedLinks(member.email);
+    await post("/v1/studio/team/join", member.token, {
+      token: new URL(link!).searchParams.get("team_invite"),
+    });
+  }
+  const id = await makeProject(owner.token);
+  await post("/v1/studio/move-to-team", owner.token, { id });
+  return { id, owner, editor, viewer };
+}
+
+const entity = nanoid();
+const edit = (count: number, op: object = { k: "del", e: entity }) => ({
+  t: "edit",
+  id: `abcdef-${count}`,
+  ops: [op],
+});
+
+it("puts everybody's edits in one order, and those of people who only look nowhere", async () => {
+  const { id, owner, editor, viewer } = await makeTeam();
+  const ada = visitRoom(velk.origin, owner.token, id);
+  expect(ada.socket.protocol).toBe("");
+  const first = await ada.next("welcome");
+  expect(ada.socket.protocol).toBe("velk-room.1");
+  expect(first).toMatchObject({ you: { userId: owner.id }, peers: [], edits: true, canEdit: true });
+  ada.say({ t: "select", ids: [entity] });
+  ada.say({ t: "ping" });
+  await ada.next("pong");
+  const ben = visitRoom(velk.origin, editor.token, id);
+  expect((await ben.next("welcome")).peers).toMatchObject([{ userId: owner.id, selection: [entity] }]);
+  const cleo = visitRoom(velk.origin, viewer.token, id);
+  expect(await cleo.next("welcome")).toMatchObject({ canEdit: false, peers: { length: 2 } });
+
+  cleo.say(edit(1));
+  cleo.say({ t: "cursor", cursor: { x: 1, y: 2 } });
+  await ada.next("cursor");
+  for (let count = 2; count < 40; count++) (count % 2 ? ada : ben).say(edit(count));
+  const seen = [];
+  for (const visitor of [ada, ben, cleo]) {
+    const edits = [];
+    while (edits.length < 38) edits.push(await visitor.next("edit"));
+    seen.push(edits);
+  }
+  expect(seen[1]).toEqual(seen[0]);
+  expect(seen[2]).toEqual(seen[0]);
+  const numbers = seen[0]!.map(({ seq }) => seq);
+  expect(numbers).toEqual([...numbers].sort((a, b) => a - b));
+
+  // A lost seat is noticed at the next look around.
+  await post("/v1/studio/team/members/seat", owner.token, {
+    memberId: (await velk.askJson("GET /v1/studio/team", { token: owner.token })).members.find(
+      ({ email }: { email: string }) => email === editor.email,
+    ).id,
+    seat: "viewer",
+  });
+  await post("/backend/auth/sign-out", viewer.token, { scope: "local" });
+  await lookAround((await velk.service.awake).db);
+  expect(await ben.closed).toBe(ROOM_CLOSE.again);
+  expect(await cleo.closed).toBe(ROOM_CLOSE.signedOut);
+  ada.socket.close();
+});
+
+it("has one who is in step give the project to whoever comes, and another one when that one leaves", async () => {
+  const person = await signUp();
+  const id = await makeProject(person.token);
+  const enter = async () => {
+    const visitor = visitRoom(velk.origin, person.token, id);
+    return { ...visitor, sid: (await visitor.next("welcome")).you.sid };
+  };
+  const [first, second] = [await enter(), await enter()];
+  const part = (to: string, last: boolean) => ({ t: "sync", to, upTo: 3, part: +last, last, ops: [] });
+  const ask = async (asker: typeof first, skip: string[] = []) => {
+    asker.say({ t: "sync-ask", skip });
+    return (await asker.next("sync-from")).sid;
+  };
+  expect(await ask(second)).toBe(first.sid);
+  expect((await first.next("sync-ask")).sid).toBe(second.sid);
+  const third = await enter();
+  // Nobody else may answer in their place.
+  third.say(part(second.sid, true));
+  third.say({ t: "ping" });
+  await third.next("pong");
+  first.say(part(second.sid, false));
+  first.say(part(second.sid, true));
+  expect(await second.next("sync")).toMatchObject({ sid: first.sid, part: 0 });
+  expect(await second.next("sync")).toMatchObject({ sid: first.sid, last: true });
+
+  const asked = await ask(third);
+  const [answerer, other] = asked === first.sid ? [first, second] : [second, first];
+  answerer.socket.close();
+  expect((await third.next("leave")).sid).toBe(asked);
+  expect(await ask(third, [asked])).toBe(other.sid);
+  // Without anybody else, their copy is the project.
+  third.say({ t: "sync-ask", skip: [asked, other.sid] });
+  await third.next("sync-none");
+  for (const { socket } of [second, third]) socket.close();
+});
+
+it("lets nobody in who may not open the project", async () => {
+  const [owner, stranger] = [await signUp(), await signUp()];
+  const id = await makeProject(owner.token);
+  expect(await visitRoom(velk.origin, stranger.token, id).closed).toBe(ROOM_CLOSE.later);
+  expect(await visitRoom(velk.origin, `${owner.token}x`, id).closed).toBe(ROOM_CLOSE.signedOut);
+  expect(await visitRoom(velk.origin, "", id).closed).toBe(ROOM_CLOSE.signedOut);
+});
+
+it("goes on while somebody sends what makes no sense, too much or too often", async () => {
+  const { token } = await signUp();
+  const id = await makeProject(token);
+  const [ada, ben] = [visitRoom(velk.origin, token, id), visitRoom(velk.origin, token, id)];
+  await ben.next("welcome");
+  const put = (fields: object) => edit(1, { k: "put", e: entity, ...fields });
+  const asset = (v: object) => edit(1, { k: "asset", a: "picture", v });
+  for (const frame of [
+    "import('node:fs')",
+    `{"t":"edit","id":"abcdef-1","ops":[{"k":"put","e":"${entity}","s":{"__proto__":{"a":1}}}]}`,
+    `{"t":"edit","id":"abcdef-1","ops":[{"k":"put","e":"${entity}","s":{"Name":{"__proto__":{"a":1}}}}]}`,
+    ...[
+      put({ s: { constructor: { prototype: {} } } }),
+      asset({
+        record: { id: "picture", type: "IMAGE" },
+        remote: { url: "file:///etc/passwd", key: "a/b", bytes: 1 },
+      }),
+      asset({
+        record: { id: "picture", type: "IMAGE" },
+        remote: { url: "https://a.b", key: "../../etc/passwd", bytes: 1 },
+      }),
+      { t: "welcome", canEdit: true },
+      { t: "leave", sid: "everybody" },
+    ].map((frame) => JSON.stringify(frame)),
+  ]) {
+    ada.socket.send(frame);
+  }
+  ada.socket.send(Buffer.from(JSON.stringify(edit(2))));
+  ada.say(edit(3));
+  expect(await ben.next("edit")).toMatchObject({ id: "abcdef-3" });
+
+  ada.socket.send("a".repeat(100 * 2 ** 20), () => {});
+  expect(await ada.closed).toBe(1009);
+  const cleo = visitRoom(velk.origin, token, id);
+  await cleo.next("welcome");
+  for (let count = 0; count < 10_000; count++) cleo.say(edit(count));
+  expect(await cleo.closed).toBe(ROOM_CLOSE.later);
+  ben.frames.length = 0;
+  ben.say(edit(4));
+  expect((await ben.next("edit")).seq).toBeGreaterThan(0);
+  ben.socket.close();
+});
+
+it.runIf(process.env.VELK_TEST_DATABASE)(
+  "lets people meet who reach different copies of the program",
+  async () => {
+    const { token } = await signUp();
+    const id = await makeProject(token);
+    const { settings } = await velk.service.awake;
+    const startCopy = () => startTestService({ VELK_DATABASE: settings.database! });
+    const [second, third] = [await startCopy(), await startCopy()];
+    const ada = visitRoom(second.origin, token, id);
+    await ada.next("welcome");
+    const ben = visitRoom(velk.origin, token, id);
+    expect((await ben.next("welcome")).peers).toHaveLength(1);
+    const cleo = visitRoom(third.origin, token, id);
+    expect((await cleo.next("welcome")).peers).toHaveLength(2);
+    const word = "Łódź 日本 🎬 ".repeat(5000);
+    ben.say({ t: "sync-ask" });
+    const { sid } = await ada.next("sync-ask");
+    const ops = [{ k: "put", e: entity, n: 1, s: { Chars: word } }];
+    ada.say({ t: "sync", to: sid, upTo: 0, part: 0, last: true, ops });
+    expect((await ben.next("sync")).ops).toEqual(ops);
+    for (let count = 0; count < 100; count++) [ada, ben, cleo][count % 3]!.say(edit(count));
+    const seen = [];
+    for (const visitor of [ada, ben, cleo]) {
+      const ids = [];
+      while (ids.length < 100) ids.push((await visitor.next("edit")).id);
+      seen.push(ids);
+    }
+    expect(seen[1]).toEqual(seen[0]);
+    expect(seen[2]).toEqual(seen[0]);
+
+    // The room was in the one that ends now.
+    await second.close();
+    expect(await ben.closed).toBe(ROOM_CLOSE.again);
+    expect(await cleo.closed).toBe(ROOM_CLOSE.again);
+    const again = [visitRoom(velk.origin, token, id), visitRoom(third.origin, token, id)];
+    const peers = await Promise.all(again.map(async (one) => (await one.next("welcome")).peers.length));
+    expect(peers.sort()).toEqual([0, 1]);
+    for (const { socket } of again) socket.close();
+    await third.close();
+  },
+);
