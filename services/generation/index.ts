@@ -1,4 +1,212 @@
-import type { Area } from "../server";
+import { randomUUID } from "node:crypto";
+import { z } from "zod";
+import { removeObjects } from "../objects";
+import { type Area, refuse, route } from "../server";
+import {
+  checkRequest,
+  type GenerationRequest,
+  isStoredKey,
+  keyOfReference,
+  mapReferences,
+  referencesOf,
+  requestFields,
+} from "./request";
+import tables from "./tables.sql?raw";
+import { type Generation, makeWaiting } from "./work";
 
-/** Pictures, films and voices that are made for people. */
-export const generationArea: Area = { name: "generation", routes: [], migrations: [] };
+/** Nobody waits for so many at once; a page that asks for more has lost count. */
+const MAX_PENDING = 200;
+
+const start = route("POST /v1/generate", { body: requestFields }, async (call) => {
+  const { db, person, origin, settings, response } = call;
+  const { mode: _, clientRequestId = null, model, config, ...asked } = call.body;
+  response.statusCode = 202;
+  const known = await db.query<{ id: string }>(
+    "select id from generations where person_id = $1 and request_id = $2",
+    [person.id, clientRequestId],
+  );
+  if (known[0]) return { generation_id: known[0].id, replayed: true };
+  const maker = checkRequest(model, asked);
+  const [waiting] = await db.query<{ count: number }>(
+    "select count(*) as count from generations where person_id = $1 and status = 'pending' and deleted_at is null",
+    [person.id],
+  );
+  if (waiting!.count >= MAX_PENDING) {
+    refuse(429, "too_many_pending", { message: "Wait until some of the others are finished." });
+  }
+  const origins = [origin, ...settings.origins];
+  const request = mapReferences(asked, (given) => keyOfReference(given, origins));
+  const id = randomUUID();
+  const generationId = await db.transaction(async ({ query }) => {
+    const [added] = await query(
+      `insert into generations (id, person_id, request_id, mode, model, request, config)
+       values ($1, $2, $3, $4, $5, $6::text::jsonb, $7::text::jsonb)
+       on conflict (person_id, request_id) do nothing returning id`,
+      [
+        id,
+        person.id,
+        clientRequestId,
+        maker === "speech" ? "voice" : maker.mode,
+        model,
+        JSON.stringify(request),
+        config ? JSON.stringify(config) : null,
+      ],
+    );
+    // The same request came twice at once.
+    if (!added) {
+      const [first] = await query<{ id: string }>(
+        "select id from generations where person_id = $1 and request_id = $2",
+        [person.id, clientRequestId],
+      );
+      return first!.id;
+    }
+    await query(
+      `insert into generation_references
+       select distinct $1::uuid, key from objects where key in (select jsonb_array_elements_text($2::text::jsonb))`,
+      [id, JSON.stringify(referencesOf(request).filter(isStoredKey))],
+    );
+    return id;
+  });
+  makeWaiting(call);
+  return { generation_id: generationId, replayed: generationId !== id };
+});
+
+const fileAddress = (origin: string, key: string) =>
+  `${origin}/v1/file/${key.split("/").map(encodeURIComponent).join("/")}`;
+
+const describeOutputs = ({ outputs }: Generation, origin: string) =>
+  outputs.map(({ key, ...size }, index) => ({ url: fileAddress(origin, key), index, ...size }));
+
+const noGeneration = (): never =>
+  refuse(404, "no_such_generation", { message: "This creation is no longer there." });
+
+const read = route("GET /v1/generations/:id", {}, async (call) => {
+  const [found] = await call.db.query<Generation & { is_left: boolean }>(
+    `select *, taken_until < now() as is_left from generations
+     where id::text = lower($1) and person_id = $2 and deleted_at is null`,
+    [call.path.id, call.person.id],
+  );
+  if (!found) return noGeneration();
+  // Whoever made it has ended in between.
+  if (found.status === "pending" && found.is_left) makeWaiting(call);
+  const outputs = describeOutputs(found, call.origin);
+  const form = found.mode === "image" ? "images" : found.mode === "video" ? "video" : "audio";
+  return {
+    status: found.status,
+    ...(found.status === "completed" && {
+      outputs,
+      output: { [form]: form === "images" ? outputs : outputs[0] },
+      r2_keys: found.outputs.map(({ key }) => key),
+    }),
+    error: found.error,
+    completed_at: found.completed_at,
+  };
+});
+
+const MAX_LISTED = 100;
+
+/** Where references are now: what lies elsewhere or is gone is left out. */
+function describeReferences(
+  { images = [], styleImage, startFrame, endFrame }: GenerationRequest,
+  origin: string,
+) {
+  const urlOf = (reference?: string) =>
+    reference && (isStoredKey(reference) ? fileAddress(origin, reference) : undefined);
+  return {
+    images: images.flatMap((image) => urlOf(image) ?? []),
+    style: urlOf(styleImage),
+    start: urlOf(startFrame),
+    end: urlOf(endFrame),
+  };
+}
+
+function describe(generation: Generation, origin: string) {
+  const { images, styleImage, startFrame, endFrame, voice: _, ...settings } = generation.request;
+  return {
+    id: generation.id,
+    clientRequestId: generation.request_id,
+    mode: generation.mode,
+    model: generation.model,
+    status: generation.status,
+    error: generation.error,
+    createdAt: generation.created_at,
+    completedAt: generation.completed_at,
+    outputs: describeOutputs(generation, origin),
+    request: {
+      ...settings,
+      referenceCount: referencesOf({ prompt: "", images, startFrame, endFrame }).length,
+      styleReferenceCount: styleImage ? 1 : 0,
+      hasStartFrame: !!startFrame,
+    },
+    references: describeReferences(generation.request, origin),
+  };
+}
+
+/** The newest first, piece by piece. */
+const list = route(
+  "GET /v1/generations",
+  {
+    query: z.object({
+      mode: z.enum(["all", "image", "video"]).default("all"),
+      limit: z.coerce.number().int().min(1).max(MAX_LISTED).default(24),
+      cursor: z
+        .string()
+        .regex(/^\d{1,15}_[\da-f-]{36}$/)
+        .optional(),
+    }),
+  },
+  async ({ db, person, origin, query }) => {
+    const [time, id] = query.cursor?.split("_") ?? [];
+    const rows = await db.query<Generation>(
+      `select * from generations
+       where person_id = $1 and deleted_at is null and ($2 = 'all' and mode <> 'voice' or mode = $2)
+         and ($3::timestamptz is null or (created_at, id) < ($3, $4::uuid))
+       order by created_at desc, id desc limit $5`,
+      [person.id, query.mode, time ? new Date(Number(time)) : null, id ?? null, query.limit + 1],
+    );
+    const listed = rows.slice(0, query.limit);
+    const last = listed.at(-1);
+    return {
+      items: listed.map((row) => describe(row, origin)),
+      nextCursor: rows.length > query.limit && last ? `${last.created_at.getTime()}_${last.id}` : null,
+    };
+  },
+);
+
+/** Its files go, too; what was made from them, or saved elsewhere, stays. */
+const remove = route("DELETE /v1/generations/:id", {}, async ({ db, person, path }) => {
+  await db.transaction(async (queries) => {
+    const [gone] = await queries.query<Generation>(
+      `select * from generations where id::text = lower($1) and person_id = $2 and deleted_at is null for update`,
+      [path.id, person.id],
+    );
+    if (!gone) return noGeneration();
+    await queries.query(
+      `update generations set deleted_at = now(), request = '{}', config = null, outputs = '[]', error = null,
+         status = case when status = 'pending' then 'failed' else status end where id = $1`,
+      [gone.id],
+    );
+    await queries.query("delete from generation_references where generation_id = $1", [gone.id]);
+    const uploads = referencesOf(gone.request).filter((key) => key.startsWith("uploads/"));
+    const unused = await queries.query<{ key: string }>(
+      `select key from objects where key in (select jsonb_array_elements_text($1::text::jsonb))
+         and not exists (select from generation_references where generation_references.key = objects.key)`,
+      [JSON.stringify(uploads)],
+    );
+    await removeObjects(
+      queries,
+      [...gone.outputs, ...unused].map(({ key }) => key),
+    );
+  });
+});
+
+export const generationArea: Area = {
+  name: "generation",
+  routes: [start, list, read, remove],
+  migrations: [tables],
+  // What nobody has asked for since the program ended.
+  tidy: async (service) => makeWaiting(service),
+  async tidyForAll({ db }) {
+    await db.run("delete from generations where deleted_at < now() - interval '30 days'");
+  },
+};

@@ -13,17 +13,29 @@ export interface StoredFile {
   size: number;
 }
 
-/**
- * Stores a request's body. Nothing names the file yet: `keepFile` does, in the transaction that refers to it. Whatever
- * ends the request or this program in between leaves no more than a file that is removed after a day.
- */
-export async function storeBody(
-  { db, settings }: Service,
+/** Stores a request's body, as `storeBytes` does. */
+export const storeBody = (
+  service: Service,
   request: IncomingMessage,
   personId: string,
   maxBytes: number,
+): Promise<StoredFile> => {
+  const declared = request.headers["content-length"];
+  return storeBytes(service, request, personId, maxBytes, declared ? Number(declared) : null);
+};
+
+/**
+ * Stores bytes, of which there are as many as declared. Nothing names the file yet: `keepFile` does, in the transaction
+ * that refers to it. Whatever ends the sender or this program in between leaves no more than a file that is removed
+ * after a day.
+ */
+export async function storeBytes(
+  { db, settings }: Service,
+  bytes: Readable,
+  personId: string,
+  maxBytes: number,
+  declared: number | null,
 ): Promise<StoredFile> {
-  const declared = request.headers["content-length"] ? Number(request.headers["content-length"]) : null;
   const tooLarge = (): never => refuse(413, "too_large", { maxBytes });
   if ((declared ?? 0) > maxBytes) tooLarge();
   const name = randomBytes(16).toString("hex");
@@ -43,14 +55,14 @@ export async function storeBody(
   if (!row) refuse(413, "quota_exceeded");
   let size = 0;
   async function* counted() {
-    for await (const piece of request) {
+    for await (const piece of bytes) {
       if ((size += piece.length) > maxBytes) tooLarge();
       yield piece;
     }
   }
   try {
     // The listener has checked a declared size, so only an undeclared one is counted here.
-    await storeOf(settings).write(name, declared === null ? Readable.from(counted()) : request);
+    await storeOf(settings).write(name, declared === null ? Readable.from(counted()) : bytes);
     if (declared === null) await resize(db, name, size);
   } catch (error) {
     await removeFile({ db, settings }, name);

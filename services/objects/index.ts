@@ -14,8 +14,9 @@ export {
   removeFilesOfNobody,
   type StoredFile,
   storeBody,
+  storeBytes,
 } from "./files";
-export { addObject, findObject, removeObjects, sendObject, signMedia } from "./media";
+export { addObject, findObject, readObject, removeObjects, sendObject, signMedia } from "./media";
 export { mediaAddress } from "./uploads";
 
 export const objectsArea: Area = {

@@ -38,7 +38,7 @@ export async function addObject(
 }
 
 /** An object's bytes, from all the files in which they lie. */
-async function readObject(
+export async function readObject(
   service: Service,
   { key, size }: StoredObject,
   wanted: Part | null,
@@ -126,10 +126,12 @@ const readMedia = openRoute(
   },
 );
 
-/** Files that were given along for a generation are needed while it runs; whoever knows their address can read them. */
+/** Files that were given along for a generation stay as long as it does, so that it can be made again. */
 export async function removeOldReferences({ db }: Service): Promise<void> {
   const old = await db.query<{ key: string }>(
-    "select key from objects where key like 'uploads/%' and created_at < now() - interval '1 day' limit 10000",
+    `select key from objects where key like 'uploads/%' and created_at < now() - interval '1 day'
+       and not exists (select from generation_references where generation_references.key = objects.key)
+     limit 10000`,
   );
   await db.transaction((queries) =>
     removeObjects(

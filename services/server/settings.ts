@@ -20,6 +20,8 @@ export interface Settings {
   readonly proxies: BlockList;
   /** The address of a mail server, with name and password. Without one, mails lie in the outbox. */
   readonly mailServer: string | null;
+  /** The program that makes films. */
+  readonly encoder: string;
   readonly pagesFolder: string;
   /** People who are administrators once their e-mail address is confirmed. */
   readonly administrators: readonly string[];
@@ -69,6 +71,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     }),
     proxies: readNetworks(env.VELK_PROXIES),
     mailServer: env.VELK_MAIL_SERVER || null,
+    encoder: env.VELK_ENCODER || "ffmpeg",
     pagesFolder: env.VELK_PAGES || fileURLToPath(new URL("../web", import.meta.url)),
     administrators: list(env.VELK_ADMINISTRATORS).map((address) => address.toLowerCase()),
     roomBytes: Number(env.VELK_ROOM_GB || 100) * 2 ** 30,

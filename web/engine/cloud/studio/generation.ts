@@ -28,64 +28,6 @@ export interface GenerationResult {
   generationId: string;
 }
 
-/** Models for pictures; a new request starts with the first. */
-export const IMAGE_MODELS = [
-  {
-    id: "flux-2-turbo",
-    name: "FLUX.2 [DEV] Turbo",
-    icon: "large-bfl",
-    description: "Cheapest and quickest — built for drafts.",
-  },
-  {
-    id: "gpt-image-2.5-flare",
-    name: "GPT Image 2.5 Flare",
-    icon: "large-openai",
-    description: "Richer light and texture; any shape up to 4K.",
-  },
-  {
-    id: "gpt-image-2.5-sunburst",
-    name: "GPT Image 2.5 Sunburst",
-    icon: "large-openai",
-    description: "Slower, more deliberate than Flare; same price.",
-  },
-  {
-    id: "nano-banana-2",
-    name: "Nano Banana 2",
-    icon: "large-google",
-    description: "Quick edits that follow the instruction.",
-  },
-  {
-    id: "nano-banana-pro",
-    name: "Nano Banana Pro",
-    icon: "large-google",
-    description: "Dependable all-rounder; text stays legible.",
-  },
-  {
-    id: "seedream-4.5",
-    name: "Seedream 4.5",
-    icon: "large-bytedance",
-    description: "Edits several images at once, up to 4K.",
-  },
-  {
-    id: "seedream-5-pro",
-    name: "Seedream 5.0 Pro",
-    icon: "large-bytedance",
-    description: "Works through long prompts; precise at 2K.",
-  },
-  {
-    id: "grok-image-pro",
-    name: "Grok Imagine Pro",
-    icon: "large-grok",
-    description: "Different eye to the rest; sharp at 2K.",
-  },
-  {
-    id: "ideogram-v4",
-    name: "Ideogram 4.0",
-    icon: "large-ideogram",
-    description: "Posters, logos and typography that reads.",
-  },
-] as const;
-
 /** What callers of remote procedures know as a failure. */
 export interface ProcedureError extends Error {
   code: number;

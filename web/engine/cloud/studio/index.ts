@@ -2,6 +2,7 @@
 export * from "./document-body";
 export * from "./download";
 export * from "./generation";
+export * from "./generation-models";
 export * from "./library-changes";
 export * from "./media-pull";
 export * from "./media-upload";

@@ -1,0 +1,180 @@
+import { randomBytes } from "node:crypto";
+import { Readable } from "node:stream";
+import { buffer } from "node:stream/consumers";
+import type { Database } from "../db";
+import { addObject, findObject, readObject, removeFile, type StoredFile, storeBytes } from "../objects";
+import { Refusal, refuse, type Service } from "../server";
+import { make } from "./make";
+import { findMaker, type GenerationRequest, isStoredKey } from "./request";
+
+export interface StoredOutput {
+  key: string;
+  /** Of pictures and films, so that pages can keep room for them. */
+  width?: number;
+  height?: number;
+}
+
+export interface Generation {
+  id: string;
+  person_id: string;
+  request_id: string | null;
+  mode: string;
+  model: string;
+  request: GenerationRequest;
+  status: "pending" | "completed" | "failed";
+  outputs: StoredOutput[];
+  error: string | null;
+  tries: number;
+  created_at: Date;
+  completed_at: Date | null;
+}
+
+/** A finished file. */
+export interface Output {
+  bytes: Buffer;
+  type: string;
+  width?: number;
+  height?: number;
+}
+
+/** Films keep several processors busy, and others want to work on this machine, too. */
+const AT_ONCE = 2;
+/** A program that ended says nothing for so long. */
+const TAKEN = "interval '20 seconds'";
+const SAY_SO_EVERY_MS = 5000;
+/** What ends the program each time must not do so for ever. */
+const MAX_TRIES = 3;
+const MAX_OUTPUT_BYTES = 2 ** 30;
+const MAX_REASON_LENGTH = 500;
+
+const busy = new WeakMap<Database, number>();
+
+/** Makes what waits, the oldest first. Safe to call at any time, from several copies of the program. */
+export function makeWaiting({ db, settings }: Service): void {
+  const service = { db, settings };
+  const working = busy.get(db) ?? 0;
+  if (working >= AT_ONCE) return;
+  busy.set(db, working + 1);
+  makeAll(service)
+    // The database may be closed by now: whoever opens it next takes over.
+    .catch((error) => console.error(`Generations wait: ${(error as Error).message}`))
+    .finally(() => busy.set(db, busy.get(db)! - 1));
+}
+
+async function takeNext({ query }: Database): Promise<Generation | null> {
+  const [taken] = await query<Generation>(
+    `update generations set taken_until = now() + ${TAKEN}, tries = tries + 1
+     where id = (
+       select id from generations where status = 'pending' and taken_until < now()
+       order by created_at limit 1 for update skip locked)
+     returning *`,
+  );
+  return taken ?? null;
+}
+
+async function makeAll(service: Service): Promise<void> {
+  for (let next = await takeNext(service.db); next; next = await takeNext(service.db)) {
+    // There may be work for the others, too.
+    makeWaiting(service);
+    const { id } = next;
+    const sayingSo = setInterval(() => {
+      service.db
+        .query(`update generations set taken_until = now() + ${TAKEN} where id = $1`, [id])
+        .catch(() => {});
+    }, SAY_SO_EVERY_MS);
+    try {
+      await makeOne(service, next);
+    } finally {
+      clearInterval(sayingSo);
+    }
+  }
+}
+
+async function makeOne(service: Service, generation: Generation): Promise<void> {
+  try {
+    await keepOutputs(service, generation, await makeOutputs(service, generation));
+  } catch (error) {
+    const reason = reasonOf(error);
+    if (!reason) console.error(`Generation ${generation.id} failed:`, error);
+    if (!reason && generation.tries < MAX_TRIES) {
+      await service.db.query("update generations set taken_until = '-infinity' where id = $1", [
+        generation.id,
+      ]);
+      return;
+    }
+    await service.db.query(
+      `update generations set status = 'failed', error = $2, completed_at = now()
+       where id = $1 and status = 'pending'`,
+      [generation.id, (reason ?? "This couldn’t be made.").slice(0, MAX_REASON_LENGTH)],
+    );
+  }
+}
+
+/** Why it will fail each time, in words for the person; null for what may pass. */
+function reasonOf(error: unknown): string | null {
+  if (!(error instanceof Refusal)) return null;
+  if (error.code === "quota_exceeded") return "Your storage is full. Free up space and try again.";
+  return (error.details as { message?: string }).message ?? "This couldn’t be made.";
+}
+
+async function makeOutputs(service: Service, { model, request }: Generation): Promise<Output[]> {
+  const maker =
+    findMaker(model) ?? refuse(400, "unknown_model", { message: "This model is no longer offered." });
+  return make(maker, request, {
+    encoder: service.settings.encoder,
+    readReference: (reference) => readReference(service, reference),
+  });
+}
+
+/** Only what lies in the store: nobody sends this program to other addresses. */
+async function readReference(service: Service, reference: string): Promise<Buffer> {
+  if (!isStoredKey(reference)) {
+    return refuse(400, "foreign_reference", { message: "A reference lies elsewhere. Add it as a file." });
+  }
+  const object = await findObject(service.db, reference);
+  if (!object) refuse(404, "no_reference", { message: "A reference is no longer there. Add it again." });
+  return buffer(await readObject(service, object!, null));
+}
+
+const ENDINGS: Readonly<Record<string, string>> = {
+  "image/png": "png",
+  "image/jpeg": "jpg",
+  "video/mp4": "mp4",
+  "audio/wav": "wav",
+};
+
+async function keepOutputs(
+  service: Service,
+  { id, person_id }: Generation,
+  outputs: readonly Output[],
+): Promise<void> {
+  const files: StoredFile[] = [];
+  let isKept = false;
+  try {
+    for (const { bytes } of outputs) {
+      files.push(
+        await storeBytes(service, Readable.from([bytes]), person_id, MAX_OUTPUT_BYTES, bytes.length),
+      );
+    }
+    // Whoever knows the address can read it, so nobody may guess it.
+    const folder = `generations/${randomBytes(24).toString("hex")}`;
+    const stored = outputs.map(({ type, width, height }, index): StoredOutput => {
+      return { key: `${folder}/${index + 1}.${ENDINGS[type]}`, width, height };
+    });
+    isKept = await service.db.transaction(async (queries) => {
+      const [open] = await queries.query(
+        `update generations set status = 'completed', outputs = $2::text::jsonb, completed_at = now()
+         where id = $1 and status = 'pending' returning id`,
+        [id, JSON.stringify(stored)],
+      );
+      // Deleted meanwhile, or another copy of the program was faster.
+      if (!open) return false;
+      for (const [index, { key }] of stored.entries()) {
+        await addObject(queries, { key, person_id, type: outputs[index]!.type }, files[index]!);
+      }
+      return true;
+    });
+  } finally {
+    if (!isKept) await Promise.all(files.map(({ name }) => removeFile(service, name)));
+  }
+}
