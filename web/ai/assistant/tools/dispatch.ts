@@ -6,7 +6,7 @@ import { isRecord, quoted } from "./protocol/arguments";
 import { beginToolCall } from "./protocol/call";
 import { objectSchema, type Tool, type ToolArguments, type ToolResult } from "./protocol/tool";
 import { AI_TOOLS } from "./table";
-import { noteTurnUndo } from "./turn-undo";
+import { noteTurnUndo, runningTurn } from "./turn-undo";
 
 export const VELK_AI_API_VERSION = "1.0";
 
@@ -90,12 +90,13 @@ export async function velkAiCallTool(
     return refuse("No guide by that name.");
   if (!isBearable(given)) return refuse("These arguments are too large. Nothing was changed.");
   const call = beginToolCall(world, isFromChat);
+  const turn = isFromChat ? runningTurn() : undefined;
   try {
     return await tool.run(world, given, call);
   } catch (error) {
     return refuse(error instanceof Error ? error.message : String(error));
   } finally {
-    if (isFromChat) noteTurnUndo(world.history, call.steps);
+    noteTurnUndo(world.history, turn, call.steps);
   }
 }
 

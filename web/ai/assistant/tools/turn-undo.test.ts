@@ -1,7 +1,15 @@
 import { createEntity, setComponent } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
 import { expect, test } from "vitest";
-import { beginTurnUndo, endTurnUndo, noteTurnUndo, redoTurn, turnUndoState, undoTurn } from "./turn-undo";
+import {
+  beginTurnUndo,
+  endTurnUndo,
+  noteTurnUndo,
+  redoTurn,
+  runningTurn,
+  turnUndoState,
+  undoTurn,
+} from "./turn-undo";
 
 test("the steps of a turn are taken back together until something else was changed", () => {
   const world = createTestWorld();
@@ -11,17 +19,18 @@ test("the steps of a turn are taken back together until something else was chang
     return [world.history.newestSerial];
   };
   beginTurnUndo("chat", "turn");
-  noteTurnUndo(world.history, rename("one"));
-  noteTurnUndo(world.history, rename("two"));
+  noteTurnUndo(world.history, runningTurn(), rename("one"));
+  const late = runningTurn();
   endTurnUndo("chat");
-  noteTurnUndo(world.history, []);
+  // The person stopped the turn while this was being done.
+  noteTurnUndo(world.history, late, rename("two"));
   expect(turnUndoState(world.history, "turn")).toEqual({ kind: "undo", count: 2 });
   undoTurn(world.history, "turn");
   expect(turnUndoState(world.history, "turn")).toEqual({ kind: "redo", count: 2 });
   expect(world.components.Name[eid]).toBeUndefined();
   redoTurn(world.history, "turn");
   expect(world.components.Name[eid]).toBe("two");
-  noteTurnUndo(world.history, rename("mine"));
+  noteTurnUndo(world.history, runningTurn(), rename("mine"));
   expect(turnUndoState(world.history, "turn")).toEqual({ kind: "blocked", count: 2 });
   undoTurn(world.history, "turn");
   expect(world.components.Name[eid]).toBe("mine");

@@ -1,4 +1,5 @@
 import { type EditHistory, HISTORY_LIMIT, type HistoryGroup, type StepSerial } from "@engine/world/core";
+import { createSignal } from "solid-js";
 
 /** Whether the changes of one turn of a chat can be taken back or brought back together, and how many there are. */
 export interface TurnUndoState {
@@ -19,17 +20,27 @@ export function beginTurnUndo(chat: string, turn: string): void {
 
 export const endTurnUndo = (chat: string): void => void openTurns.delete(chat);
 
-/** Gives the steps that a call made to the turn that runs. */
-export function noteTurnUndo(history: EditHistory, steps: readonly StepSerial[]): void {
-  const turn = [...openTurns.values()].at(-1);
+/** To be asked when a call begins: one that outlasts a stopped turn still belongs to it. */
+export const runningTurn = (): string | undefined => [...openTurns.values()].at(-1);
+
+const [noted, setNoted] = createSignal(0);
+
+/** Gives the steps that a call made to its turn. */
+export function noteTurnUndo(
+  history: EditHistory,
+  turn: string | undefined,
+  steps: readonly StepSerial[],
+): void {
   if (turn === undefined || !steps.length) return;
   const turns = turnsOf.get(history) ?? new Map<string, Set<StepSerial>>();
   turnsOf.set(history, turns);
   turns.set(turn, new Set([...(turns.get(turn) ?? []), ...steps]));
+  setNoted((count) => count + 1);
 }
 
 /** Reactive. */
 export function turnUndoState(history: EditHistory, turn: string): TurnUndoState {
+  noted();
   const steps = turnsOf.get(history)?.get(turn);
   const isOwn = ({ serial }: HistoryGroup) => steps?.has(serial) === true;
   const done = history.velkUndoTop(HISTORY_LIMIT);
