@@ -1,4 +1,16 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { execFileSync } from "node:child_process";
+import { createHash } from "node:crypto";
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import type { AgentMethod, AgentMethods, AgentPush, ChatItem } from "@contracts/agent";
@@ -90,7 +102,10 @@ beforeEach(async () => {
   registerAiAgentHandlers(bridge, ground);
   await until(() => existsSync(join(home, ".velk", "ai-link.json")));
 });
-afterEach(() => end());
+afterEach(() => {
+  end();
+  rmSync(join(home, ".velk", "ai-link.json"));
+});
 afterAll(() => {
   vi.unstubAllEnvs();
   rmSync(home, { recursive: true, force: true });
@@ -132,4 +147,148 @@ it("has an agent work in the project, and keeps what was said", async () => {
   const folder = join(home, "data", "agent", "chats", "p");
   await until(() => readFileSync(join(folder, `${chatId}.json`), "utf8").includes('"status":"idle"'));
   expect(JSON.parse(readFileSync(join(folder, `${chatId}.json`), "utf8")).items).toEqual(items);
+});
+
+/** Programs that belong to this test's agents. */
+const ownPrograms = () =>
+  execFileSync("ps", ["-eo", "stat,args"], { encoding: "utf8" })
+    .split("\n")
+    .filter((line) => line.includes(join(home, "velk-mcp.mjs")) && !line.startsWith("Z"));
+
+it("stops an agent with all that it has started, and the chat goes on", async () => {
+  const page = openPage();
+  const { chatId } = await page.send("/call get_project {}\n/wait 60000");
+  await expect(page.send("And?", { chatId })).rejects.toThrow("This chat is still working — stop it or wait");
+  const [newest] = await page.call("chats.list", { projectId: "p" });
+  expect(newest).toMatchObject({ id: chatId, status: "running" });
+  await until(() => page.items(chatId).some((item) => item.kind === "tool" && item.status === "done"));
+  expect(ownPrograms().length).toBeGreaterThan(1);
+  await page.call("turn.interrupt", { chatId });
+  await page.idle(chatId);
+  expect(page.items(chatId).at(-1)).toMatchObject({ kind: "notice", level: "info", text: "Stopped." });
+  expect(ownPrograms()).toEqual([]);
+
+  // Two at once, of which one is stopped before there is an agent.
+  const both = await Promise.allSettled([page.send("/say A", { chatId }), page.send("/say B", { chatId })]);
+  expect(both.map(({ status }) => status)).toEqual(["fulfilled", "rejected"]);
+  await page.call("turn.interrupt", { chatId });
+  await page.idle(chatId);
+  await page.send("/say Here again", { chatId });
+  await page.idle(chatId);
+  expect(page.items(chatId).at(-1)).toMatchObject({ text: "Here again" });
+  // Another agent begins anew in the same chat.
+  await page.send("/call get_project {}\n/fail No credit", { chatId, harness: "codex" });
+  await page.idle(chatId);
+  expect(page.items(chatId).slice(-2)).toMatchObject([
+    { title: "Get project", status: "done" },
+    { kind: "notice", level: "error", text: "No credit" },
+  ]);
+});
+
+it("forgets a chat that is deleted while its agent works", async () => {
+  const page = openPage();
+  const { chatId } = await page.send("/wait 60000");
+  await until(() => ownPrograms().length);
+  await page.call("chats.delete", { chatId });
+  await until(() => !ownPrograms().length);
+  await expect(page.call("chats.open", { chatId })).rejects.toThrow(`No chat ${chatId}`);
+  expect(page.events(chatId).at(-1)).toEqual({ type: "chat.deleted" });
+  expect(readdirSync(join(home, "data/agent/chats/p"))).not.toContain(`${chatId}.json`);
+});
+
+it("lists chats as they are after a crash, the newest first", async () => {
+  const folder = join(home, "data/agent/chats/orvel_ann");
+  mkdirSync(folder, { recursive: true });
+  const write = (id: string, updatedAt: number) => {
+    const chat = { id, projectId: "orvel:ann", title: '},"items":[', status: "running", updatedAt };
+    writeFileSync(join(folder, `${id}.json`), JSON.stringify({ chat, items: [], session: null }));
+  };
+  write("old", 1);
+  write("new", 2);
+  writeFileSync(join(folder, "broken.json"), '{"chat":');
+  const page = openPage();
+  const chats = await page.call("chats.list", { projectId: "orvel:ann" });
+  expect(chats.map(({ id, status }) => [id, status])).toEqual([
+    ["new", "idle"],
+    ["old", "idle"],
+  ]);
+  expect(await page.call("chats.open", { chatId: "old" })).toMatchObject({
+    chat: { status: "idle" },
+    items: [],
+  });
+  expect(await page.call("chats.list", { projectId: "none" })).toEqual([]);
+});
+
+it.each([
+  ["Type a message first", "turn.send", { text: " " }],
+  ["Unknown agent constructor", "turn.send", { text: "Hi", harness: "constructor" }],
+  ["No chat ../../secret", "turn.send", { text: "Hi", chatId: "../../secret" }],
+  ["Unknown agent x", "setup.install", { id: "x" }],
+  ["Nothing is waiting for a code", "setup.code", { code: "1" }],
+  ["Unknown method toString", "toString", {}],
+])("answers “%s” to %s", async (message, method, params) => {
+  const request = { projectId: "p", harness: "claude", model: "default", ...params };
+  await expect(openPage().call(method as "turn.send", request as never)).rejects.toThrow(new Error(message));
+});
+
+it("signs the person in, who hands over a code", async () => {
+  execFileSync(resolve("tools/stand-in-agents/claude"), ["auth", "logout"]);
+  const page = openPage();
+  const states = () => page.pushes.flatMap((push) => (push.type === "setup" ? push.state : []));
+  expect(await page.call("harnesses.list", {})).toMatchObject([
+    { id: "claude", status: "signed-out", version: "2.1.3" },
+    { id: "codex", status: "ready", version: "0.50.0", defaultModel: "stand-in-2" },
+  ]);
+  const signedIn = page.call("setup.signIn", { id: "claude" });
+  await until(() => states().at(-1)?.needsCode);
+  await expect(page.call("setup.update", { id: "codex" })).rejects.toThrow(
+    "Another setup step is still running",
+  );
+  await expect(page.call("setup.code", { code: " " })).rejects.toThrow("Nothing is waiting");
+  await page.call("setup.code", { code: "1234" });
+  expect(await signedIn).toEqual({ id: "claude", step: "sign-in", phase: "done" });
+  const url = expect.stringMatching(/oauth\/authorize\?agent=claude$/);
+  const waiting = { id: "claude", step: "sign-in", phase: "waiting-browser", url };
+  expect(states()).toEqual([
+    { id: "claude", step: "sign-in", phase: "working" },
+    waiting,
+    { ...waiting, needsCode: true },
+    { id: "claude", step: "sign-in", phase: "done" },
+  ]);
+  expect(page.pushes.at(-1)).toMatchObject({
+    type: "harnesses",
+    harnesses: [
+      { status: "ready", defaultModel: "opus", models: [{ label: "Opus 4.1" }, { label: "Sonnet 4.5" }] },
+      {},
+    ],
+  });
+});
+
+it("installs an agent only from the script that is expected", async () => {
+  vi.stubEnv("VELK_AGENT_PATH_PREFIX", join(home, "none"));
+  const program = "#!/bin/sh\\necho 9.8.7";
+  const script = `touch "$HOME/ran"; mkdir -p "$HOME/.local/bin"; cd "$HOME/.local/bin"; printf '${program}' > claude; chmod +x claude`;
+  const server = createServer((_, response) => response.end(script)).listen(0, "127.0.0.1");
+  await until(() => server.listening);
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+  const page = openPage();
+  const install = async (digest?: string) => {
+    vi.stubEnv("VELK_CLAUDE_INSTALLER", digest && `${address} ${digest}`);
+    return page.call("setup.install", { id: "claude" });
+  };
+  try {
+    expect(await install()).toMatchObject({ error: expect.stringContaining("no installer for Claude Code") });
+    expect(await install("0".repeat(64))).toMatchObject({
+      phase: "failed",
+      error: "Claude Code didn't install. Check your internet connection and try again.",
+    });
+    expect(existsSync(join(home, "ran"))).toBe(false);
+    expect(warn).toHaveBeenCalledTimes(1);
+    expect(await install(createHash("sha256").update(script).digest("hex"))).toMatchObject({ phase: "done" });
+    expect(page.pushes.at(-1)).toMatchObject({ harnesses: [{ version: "9.8.7", defaultModel: "opus" }, {}] });
+  } finally {
+    warn.mockRestore();
+    server.close();
+  }
 });

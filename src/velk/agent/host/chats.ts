@@ -40,7 +40,7 @@ async function readRecord(path: string): Promise<ChatRecord> {
     const { buffer, bytesRead } = await file.read(Buffer.alloc(HEAD_BYTES), 0, HEAD_BYTES, 0);
     const head = buffer.toString("utf8", 0, bytesRead);
     const end = head.indexOf(END_OF_HEAD);
-    return parseChat(end < 0 ? await file.readFile("utf8") : `${head.slice(0, end)},"items":[]}`).chat;
+    return parseChat(end < 0 ? await file.readFile("utf8") : `${head.slice(0, end)}},"items":[]}`).chat;
   } finally {
     await file.close();
   }
@@ -60,6 +60,8 @@ export class ChatFiles {
 
   /** Of the project; a file that can't be read is left out. */
   async list(projectId: string): Promise<ChatRecord[]> {
+    // A chat that has just begun is one of them.
+    await Promise.allSettled(this.writes.values());
     const folder = join(this.folder, safe(projectId));
     const names = await readdir(folder).catch(unlessMissing([]));
     const records = names
