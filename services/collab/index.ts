@@ -13,6 +13,7 @@ import type { Database } from "../db";
 import type { Area, SocketDoor } from "../server";
 import { findRight, type Guest, lookAtGuests } from "./guests";
 import { House } from "./house";
+import { shareMedia } from "./media";
 import tables from "./tables.sql?raw";
 
 /** How soon an ended sign-in or seat is noticed. */
@@ -95,7 +96,7 @@ const door: SocketDoor = {
 /** The rooms in which people work on a project at the same time. */
 export const collabArea: Area = {
   name: "collab",
-  routes: [],
+  routes: [shareMedia],
   sockets: [door],
   migrations: [tables],
   async end({ db }) {

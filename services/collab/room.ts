@@ -78,6 +78,9 @@ export class Room {
       case "edit":
         if (member.canEdit) this.tell([...this.members.keys()], { ...message, sid, seq: ++this.seq });
         break;
+      case "saved":
+        if (member.canEdit) this.tellOthers(sid, { ...message, sid });
+        break;
       case "sync-ask":
         this.chooseAnswerer(sid, member, new Set(message.skip));
         break;

@@ -1,7 +1,8 @@
+import { avatarAddress } from "@engine/cloud";
 import { memberSeat, type Seat, type TeamMember } from "@engine/cloud/studio";
 import { SegmentedToggle } from "@ui/controls";
 import { Avatar, cn } from "@ui/kit";
-import { avatarAddress, formatTeamDate, SEAT_DESCRIPTIONS, SEAT_LABELS } from "./team";
+import { formatTeamDate, SEAT_DESCRIPTIONS, SEAT_LABELS } from "./team";
 
 const SEATS = [
   { value: "editor", label: SEAT_LABELS.editor },

@@ -1,4 +1,4 @@
-import { currentUser, onAuthEvent, serviceOrigin } from "@engine/cloud";
+import { currentUser, onAuthEvent } from "@engine/cloud";
 import type { Seat, Team, TeamMember, TeamView } from "@engine/cloud/studio";
 import { createSignal } from "solid-js";
 import { relativeTimeText } from "../dashboard/project-list";
@@ -79,10 +79,6 @@ export const seatPhrase = (seat: string | undefined): string =>
 
 export const memberDisplayName = ({ name, email }: Pick<TeamMember, "name" | "email">): string =>
   name?.trim() || email;
-
-/** Photos lie at the service, which need not be where the page comes from. */
-export const avatarAddress = (url: string | null | undefined): string | null =>
-  url?.startsWith("/") ? serviceOrigin() + url : url || null;
 
 export function formatTeamDate(text: string | null | undefined): string {
   const date = new Date(text ?? "");

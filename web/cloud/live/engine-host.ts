@@ -14,6 +14,8 @@ export interface LiveEditsHost {
   askSync(skip: readonly string[]): void;
   /** Whether frames reach the room. */
   connected(): boolean;
+  /** Whether nobody else is in the room: what is sent then, nobody has. */
+  isAlone(): boolean;
   /** Whether the person may change the project, so that the room passes their edits on. */
   canSend(): boolean;
   /** Entities whose template program teammates have changed. */

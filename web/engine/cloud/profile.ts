@@ -77,6 +77,10 @@ export function resolveAvatarUrl(): string | null {
   return `${serviceOrigin()}/backend/photos/${path}`;
 }
 
+/** Where somebody else's photo lies: at the service, which need not be where the page comes from, or elsewhere. */
+export const avatarAddress = (url: string | null | undefined): string | null =>
+  url?.startsWith("/") ? serviceOrigin() + url : url || null;
+
 /** Whether the person can come in with a password, and not only through another service. */
 export const hasPasswordSignIn = (user: SignedInUser | null): boolean =>
   !!(user?.app_metadata.providers ?? [user?.app_metadata.provider]).includes("email");

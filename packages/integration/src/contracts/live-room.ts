@@ -45,6 +45,7 @@ const ASSET_ID = /^(?!__proto__$)[\w.:-]{1,128}$/;
 const FONT_ID = /^font:[^\p{Cc}]{1,1100}$/u;
 /** Components begin with a capital, and nothing that every object has does. */
 const COMPONENT_KEY = /^[A-Z][A-Za-z\d]{0,63}$/;
+const SHA256 = /^[\da-f]{64}$/;
 const STORAGE_KEY = /^[\w-]+(\/[\w.-]+)+$/;
 
 export interface Point {
@@ -105,6 +106,12 @@ export interface SyncPart {
   ops: LiveEditOp[];
 }
 
+/** The account's version on which the room's copy builds: whoever is in step has all that is in it. */
+export interface SavedVersion {
+  version: number;
+  sha256: string;
+}
+
 /** What a page sends. */
 export type ClientMessage =
   | { t: "cursor"; cursor: Point | null }
@@ -114,7 +121,9 @@ export type ClientMessage =
   | { t: "edit"; id: string; ops: LiveEditOp[] }
   /** Asks for the project as the others have it. `skip` names those who were asked already. */
   | { t: "sync-ask"; skip?: string[] }
-  | ({ t: "sync"; to: string } & SyncPart);
+  | ({ t: "sync"; to: string } & SyncPart)
+  /** From the one page that saves for everybody. */
+  | ({ t: "saved" } & SavedVersion);
 
 /** What a page gets. `sid` says whose it is. */
 export type RoomMessage =
@@ -132,6 +141,7 @@ export type RoomMessage =
   /** Names the page that will answer. */
   | { t: "sync-from"; sid: string }
   | ({ t: "sync"; sid: string } & SyncPart)
+  | ({ t: "saved"; sid: string } & SavedVersion)
   /** Nobody has a copy that is ahead of this one. */
   | { t: "sync-none" }
   | { t: "pong" };
@@ -296,6 +306,10 @@ function parseSyncPart({ upTo, part, last, ops }: Fields): SyncPart | null {
   return parsed && { upTo, part, last, ops: parsed };
 }
 
+function parseSaved({ version, sha256 }: Fields): SavedVersion | null {
+  return isCount(version) && matches(sha256, SHA256) ? { version, sha256 } : null;
+}
+
 /** Reads a frame. Fields that would reach into every object of the reader make it none. */
 function parseFrame(data: unknown): Fields | null {
   if (typeof data !== "string") return null;
@@ -340,6 +354,10 @@ export function parseRoomMessage(data: unknown): RoomMessage | null {
     const part = parseSyncPart(frame);
     return part && { t, sid, ...part };
   }
+  if (t === "saved") {
+    const saved = parseSaved(frame);
+    return saved && { t, sid, ...saved };
+  }
   const presence = parsePresence(frame);
   return presence && { ...presence, sid };
 }
@@ -376,6 +394,10 @@ export function parseClientMessage(data: unknown): ClientMessage | null {
   if (t === "sync") {
     const part = isSessionId(frame.to) ? parseSyncPart(frame) : null;
     return part && { t, to: frame.to as string, ...part };
+  }
+  if (t === "saved") {
+    const saved = parseSaved(frame);
+    return saved && { t, ...saved };
   }
   return parsePresence(frame);
 }

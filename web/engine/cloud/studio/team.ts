@@ -88,6 +88,14 @@ export const discardTeam = () => postStudioJson<void>(`${PATH}/discard`, {});
 export const moveProjectToTeam = async (id: string): Promise<CloudProject> =>
   (await postStudioJson<{ project: CloudProject }>("/v1/studio/move-to-team", { id })).project;
 
+/** Lets a project's team read files of one's own that it doesn't name yet. Answers those that it may read now. */
+export const shareTeamMedia = async (
+  id: string,
+  keys: readonly string[],
+  signal?: AbortSignal,
+): Promise<string[]> =>
+  (await postStudioJson<{ shared: string[] }>(`${PATH}/media`, { id, keys }, { signal })).shared;
+
 export interface EditLockAnswer {
   held: boolean;
   /** The project is the person's own. */
