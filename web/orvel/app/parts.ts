@@ -1,5 +1,7 @@
 import type { IconName } from "@ui/icons";
 import type { Component } from "solid-js";
+import { SavePicker } from "../boards/save-popover";
+import { TileSaveButton } from "../boards/tile-save";
 import type { MediaItem } from "../client";
 import type { ViewAddress } from "./place";
 
@@ -16,10 +18,10 @@ export interface OrvelView extends ViewAddress {
 export const ORVEL_VIEWS: readonly OrvelView[] = [];
 
 /** Dialogs, popovers and notices. They stand there always, and show themselves when there is a reason. */
-export const ORVEL_OVERLAYS: readonly Component[] = [];
+export const ORVEL_OVERLAYS: readonly Component[] = [SavePicker];
 
 /** What lies on a picture of the wall, such as a button that saves it. */
-export const TILE_ACTIONS: readonly Component<{ item: MediaItem }>[] = [];
+export const TILE_ACTIONS: readonly Component<{ item: MediaItem }>[] = [TileSaveButton];
 
 /** In the middle of the bar at the top. */
 export const BAR_FIELDS: readonly Component[] = [];

@@ -19,6 +19,17 @@ export function validateSearchItems(list: unknown, most: number, excludedId?: st
   return [...items.values()];
 }
 
+const LONGEST_CURSOR = 2048;
+
+/** Where a page's list goes on: null at its end, undefined when the answer contradicts itself. */
+export function readCursor(answer: { hasMore?: unknown; nextCursor?: unknown }): string | null | undefined {
+  const next = answer.nextCursor ?? null;
+  const isCursor = typeof next === "string" && next !== "" && next.length <= LONGEST_CURSOR;
+  return (next === null || isCursor) && answer.hasMore === (next !== null)
+    ? (next as string | null)
+    : undefined;
+}
+
 /** Under this key a browser keeps something for one of the people who use it. */
 export function userScopedStorageKey(prefix: string, memberId: string | null | undefined): string {
   const text = memberId?.trim() || "anonymous";

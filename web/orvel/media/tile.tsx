@@ -48,7 +48,7 @@ export function MediaGridTile(props: {
   return (
     <div
       data-media-id={props.item.id}
-      class="media-tile group absolute top-0 left-0 overflow-hidden rounded-lg bg-cover"
+      class="media-tile group absolute top-0 left-0 overflow-hidden rounded-lg bg-cover outline-foreground outline-offset-2 has-aria-expanded:outline-2"
       style={{
         width: `${props.position.width}px`,
         height: `${props.position.height}px`,

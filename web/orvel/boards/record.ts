@@ -1,0 +1,100 @@
+import { normalizeOrvelBoardName, ORVEL_BOARD_LIMITS, ORVEL_INBOX } from "@contracts/orvel";
+import { BoardRequestError } from "../client";
+import { isRecord } from "../client/compact";
+
+export interface OrvelPerson {
+  id: string;
+  displayName: string;
+  username?: string | null;
+  avatarUrl?: string | null;
+}
+export type BoardVisibility = "private" | "unlisted" | "public";
+
+export interface BoardRecord {
+  id: string;
+  slug: string;
+  name: string;
+  /** Of saves. */
+  count: number;
+  visibility: BoardVisibility;
+  /** Of whoever looks on; a stranger has none. */
+  viewerRole?: "owner" | "editor";
+  ownerId?: string;
+  /** Moves with its name, visibility, people and saves. */
+  updatedAt?: string;
+  coverUrl?: string | null;
+  coverUrls?: readonly string[];
+  /** Its owner included. */
+  memberCount?: number;
+  memberPreviews?: readonly OrvelPerson[];
+}
+
+const MEMBER_ID = /^[\da-f]{8}-[\da-f]{4}-[1-8][\da-f]{3}-[89ab][\da-f]{3}-[\da-f]{12}$/;
+const VISIBILITIES: readonly unknown[] = ["private", "unlisted", "public"];
+const ROLES: readonly unknown[] = ["owner", "editor", undefined];
+
+/** Of people and boards alike. */
+export const isMemberId = (value: unknown): value is string =>
+  typeof value === "string" && MEMBER_ID.test(value);
+export const isBoardSlug = (value: unknown): value is string =>
+  typeof value === "string" && /^[\w-]{1,128}$/.test(value);
+const isCount = (value: unknown) => Number.isSafeInteger(value) && (value as number) >= 0;
+
+/** A strict check wants to know when the board last changed, too. */
+export function isBoard(value: unknown, isStrict = false): value is BoardRecord {
+  return (
+    isRecord(value) &&
+    isMemberId(value.id) &&
+    isBoardSlug(value.slug) &&
+    typeof value.name === "string" &&
+    value.name !== "" &&
+    isCount(value.count) &&
+    VISIBILITIES.includes(value.visibility) &&
+    ROLES.includes(value.viewerRole) &&
+    (value.ownerId === undefined || isMemberId(value.ownerId)) &&
+    (value.updatedAt === undefined ? !isStrict : typeof value.updatedAt === "string")
+  );
+}
+
+export function parseBoardList(list: unknown, most: number = ORVEL_BOARD_LIMITS.boards): BoardRecord[] {
+  const isList = Array.isArray(list) && list.length <= most && list.every((board) => isBoard(board));
+  if (!isList || new Set(list.map(({ id }) => id)).size !== list.length) {
+    throw new Error("Invalid board list");
+  }
+  return list;
+}
+
+export const isInbox = ({ slug }: Pick<BoardRecord, "slug">): boolean => slug === ORVEL_INBOX;
+/** Whose saves are not on another board either are in the library alone. */
+export const boardTitle = (board: BoardRecord): string => (isInbox(board) ? "All Saves" : board.name);
+
+/** In the order of the list. */
+export const ownedBoards = (boards: readonly BoardRecord[], viewerId: string | undefined): BoardRecord[] =>
+  boards.filter(
+    ({ viewerRole, ownerId }) => !!viewerId && viewerRole === "owner" && (ownerId ?? viewerId) === viewerId,
+  );
+
+/** Whether the board has anything that the person may change. */
+export const canManageBoard = (board: BoardRecord | undefined, viewerId: string | undefined): boolean =>
+  !!viewerId &&
+  isMemberId(board?.id) &&
+  (board.viewerRole === "editor" || ownedBoards([board], viewerId).length > 0);
+
+/** "1 save", "1,284 saves" */
+export const formatSaveCount = (count: number): string =>
+  `${count.toLocaleString()} ${count === 1 ? "save" : "saves"}`;
+
+const keyOf = (name: string) => normalizeOrvelBoardName(name).toLocaleLowerCase("en");
+export const isNameTaken = (name: string, taken: readonly string[]): boolean =>
+  taken.some((other) => keyOf(other) === keyOf(name));
+export const NAME_TAKEN = "You already have a board with this name.";
+
+const BOARD_ERRORS: Record<number, string> = {
+  401: "Sign in through Velk to view boards.",
+  403: "This board is unavailable or you no longer have access.",
+  404: "This board is unavailable or you no longer have access.",
+  429: "Too many requests. Wait a moment, then retry.",
+};
+/** Why a board or their list can't be shown. */
+export const boardErrorMessage = (error: unknown): string =>
+  (error instanceof BoardRequestError && BOARD_ERRORS[error.status]) || "Could not load boards. Try again.";

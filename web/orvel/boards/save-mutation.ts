@@ -1,0 +1,124 @@
+import { batch, createSignal, onCleanup } from "solid-js";
+import type { OrvelClient } from "../client";
+
+const SAVE_FAILED = "Could not save this. Try again.";
+const REMOVE_FAILED = "Could not remove this. Try again.";
+const UNCONFIRMED = "Could not confirm the change. Open this list again to check.";
+export const CREATED_SAVE_FAILED = "The board is there, but this could not be saved to it. Try again.";
+const MOST_BOARDS = 200;
+
+export interface SaveState {
+  pending: boolean;
+  itemId: string;
+  boardId: string;
+  /** What was wanted. */
+  saved: boolean;
+  error: string;
+  errorKind?: "write" | "confirmation";
+}
+/** Where a change has led; without a board where nobody knows. */
+export interface SaveResult {
+  itemId: string;
+  boardId?: string;
+  inBoard?: boolean;
+  /** On any board. */
+  saved?: boolean;
+}
+
+/** The ids of the person's boards that hold an item. */
+export async function readMembership(
+  client: Pick<OrvelClient, "membership">,
+  itemId: string,
+  signal?: AbortSignal,
+): Promise<string[]> {
+  const list = await client.membership(itemId, signal);
+  const isRight =
+    Array.isArray(list) &&
+    list.length <= MOST_BOARDS &&
+    list.every((id) => typeof id === "string" && id !== "" && id.length <= 128);
+  if (!isRight) throw new Error("Invalid membership");
+  return list;
+}
+
+/** Saves to boards and takes back, one change at a time. What the service then says counts, not its answer. */
+export function createSaveMutation(
+  client: Pick<OrvelClient, "save" | "membership">,
+  onSaved: (itemId: string, saved: boolean) => void,
+  onResult?: (result: SaveResult) => void,
+) {
+  const [state, setState] = createSignal<SaveState>({
+    pending: false,
+    itemId: "",
+    boardId: "",
+    saved: false,
+    error: "",
+  });
+  const [revision, setRevision] = createSignal(0);
+  const advance = () => setRevision((before) => before + 1);
+  const life = new AbortController();
+  onCleanup(() => life.abort());
+
+  const clearConfirmation = (itemId: string) =>
+    setState((now) => {
+      if (now.pending || now.itemId !== itemId || now.errorKind !== "confirmation") return now;
+      const { errorKind: _, ...rest } = now;
+      return { ...rest, error: "" };
+    });
+
+  return {
+    state,
+    /** Moves with every change, also with those that others confirm. */
+    revision,
+    /** Answers the boards that now hold the item, where that can be read. */
+    async toggle(
+      itemId: string,
+      boardId: string,
+      saved: boolean,
+      failureText = saved ? SAVE_FAILED : REMOVE_FAILED,
+    ): Promise<string[] | undefined> {
+      if (state().pending || life.signal.aborted) return;
+      const asked = { itemId, boardId, saved };
+      setState({ ...asked, pending: true, error: "" });
+      await client.save(itemId, boardId, saved).catch(() => {});
+      let membership: string[] | undefined;
+      let failure: Pick<SaveState, "error" | "errorKind"> = { error: "" };
+      try {
+        membership = await readMembership(client, itemId, life.signal);
+        if (membership.includes(boardId) !== saved) failure = { error: failureText, errorKind: "write" };
+      } catch {
+        failure = { error: UNCONFIRMED, errorKind: "confirmation" };
+      }
+      if (life.signal.aborted) return membership;
+      batch(() => {
+        setState({ ...asked, pending: false, ...failure });
+        if (membership) {
+          const isSaved = membership.length > 0;
+          onSaved(itemId, isSaved);
+          onResult?.({ itemId, boardId, inBoard: membership.includes(boardId), saved: isSaved });
+        } else onResult?.({ itemId });
+        advance();
+      });
+      return membership;
+    },
+    /** Another part of the page has read where the item is. */
+    confirm(itemId: string, membership: readonly string[]): void {
+      batch(() => {
+        clearConfirmation(itemId);
+        onSaved(itemId, membership.length > 0);
+        onResult?.({ itemId });
+        advance();
+      });
+    },
+    membershipConfirmed: (itemId: string) => void clearConfirmation(itemId),
+    /** The item was saved to a board that was made for it. */
+    createdSaveConfirmed(itemId: string): void {
+      batch(() => {
+        onSaved(itemId, true);
+        onResult?.({ itemId });
+        advance();
+      });
+    },
+    boardsRemoved: () => void advance(),
+  };
+}
+export type SaveMutation = ReturnType<typeof createSaveMutation>;

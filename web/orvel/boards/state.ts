@@ -1,0 +1,107 @@
+import { batch, createSignal, onCleanup, untrack } from "solid-js";
+import { sharedInOrvel } from "../app/context";
+import type { MediaItem } from "../client";
+import { createBoardCreator } from "./creator";
+import { createTabNews } from "./news";
+import { type BoardRecord, parseBoardList } from "./record";
+import { createSaveMutation, type SaveResult } from "./save-mutation";
+import { createSavedStateTracker } from "./saved-states";
+
+/** Whoever shows boards or saves hears here what has changed. */
+export interface BoardListener {
+  /** The item is there where the page knows it. */
+  saved?(result: SaveResult, item: MediaItem | undefined): void;
+  created?(board: BoardRecord): void;
+  /** The person's boards, as the service has just told them. */
+  listed?(boards: readonly BoardRecord[]): void;
+  /** Something has changed elsewhere. */
+  stale?(): void;
+}
+
+const PREVIEWED = 4;
+
+/** The person's boards and saves, for all of Orvel. */
+export const useBoards = sharedInOrvel((root) => {
+  const { client, collection } = root;
+  const viewerId = () => root.viewer().id as string | undefined;
+  const listeners = new Set<BoardListener>();
+  const [list, setList] = createSignal<readonly BoardRecord[]>([]);
+  const [preview, setPreview] = createSignal<readonly MediaItem[]>([]);
+  const [covers, setCovers] = createSignal<Readonly<Record<string, string>>>({});
+  const [picked, setPicked] = createSignal<{ item: MediaItem; trigger: HTMLElement } | null>(null);
+  /** What was saved last: lists that don't have it can take it from here. */
+  let lastItem: MediaItem | undefined;
+
+  const tabs = createTabNews("velk-orvel-boards", viewerId, () => {
+    savedStates.invalidate();
+    for (const listener of listeners) listener.stale?.();
+  });
+  const savedStates = createSavedStateTracker(client, viewerId);
+  const saves = createSaveMutation(
+    client,
+    (id, saved) => {
+      savedStates.confirm(id, saved);
+      collection.patch(id, { viewerSaved: saved });
+    },
+    (result) => {
+      const item = lastItem?.id === result.itemId ? lastItem : untrack(() => collection.get(result.itemId));
+      for (const listener of listeners) listener.saved?.(result, item);
+      tabs.tell();
+    },
+  );
+  function created(board: BoardRecord): void {
+    setList((boards) => [board, ...boards.filter(({ id }) => id !== board.id)]);
+    for (const listener of listeners) listener.created?.(board);
+    tabs.tell();
+  }
+  const creator = createBoardCreator(
+    client,
+    viewerId,
+    () => saves.state().pending,
+    (board, item) => {
+      created(board);
+      if (item) saves.createdSaveConfirmed(item.id);
+    },
+  );
+
+  return {
+    list,
+    /** Takes what the service has told of all the person's boards. */
+    install(boards: readonly BoardRecord[]): void {
+      batch(() => {
+        setList(boards);
+        for (const listener of listeners) listener.listed?.(boards);
+      });
+    },
+    async read(signal?: AbortSignal): Promise<BoardRecord[]> {
+      return parseBoardList(await client.boards(signal));
+    },
+    preview,
+    /** Its last saves, the newest first. */
+    setPreview: (items: readonly MediaItem[]) => void setPreview(items.slice(0, PREVIEWED)),
+    async readPreview(signal: AbortSignal): Promise<void> {
+      const items = await client.profileLibrary("saves", PREVIEWED, signal);
+      if (!signal.aborted) setPreview(items);
+    },
+    covers,
+    setCover: (boardId: string, address: string) => setCovers((all) => ({ ...all, [boardId]: address })),
+    saves,
+    savedStates,
+    creator,
+    created,
+    tellTabs: tabs.tell,
+    /** The picture that the person is choosing boards for. */
+    picked,
+    pick(item: MediaItem, trigger: HTMLElement): void {
+      lastItem = item;
+      setPicked((now) => (now?.trigger === trigger ? null : { item, trigger }));
+    },
+    closePicker: () => void setPicked(null),
+    /** As long as the caller is shown. */
+    listen(listener: BoardListener): void {
+      listeners.add(listener);
+      onCleanup(() => listeners.delete(listener));
+    },
+  };
+});
+export type Boards = ReturnType<typeof useBoards>;
