@@ -5,6 +5,7 @@ import type { Plugin } from "vite";
 import solid from "vite-plugin-solid";
 import { defineConfig } from "vitest/config";
 import { fixtureAddress } from "./e2e/fixtures.mjs";
+import { listen } from "./e2e/listener.mjs";
 import { serviceAddress } from "./e2e/service.mjs";
 import { browserArguments, findChromium } from "./scripts/chromium.mjs";
 import { madeAssets } from "./scripts/made-assets.mjs";
@@ -84,8 +85,9 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: true,
-            // Give page tests the address of a small media file and of a service, made when first asked for.
-            commands: { fixtureAddress, serviceAddress },
+            // Give page tests the address of a small media file and of a service, made when first asked for, and what is
+            // said in a sound file.
+            commands: { fixtureAddress, serviceAddress, listen },
             provider: playwright({
               launchOptions: { executablePath: findChromium(), args: browserArguments },
             }),

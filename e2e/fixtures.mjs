@@ -4,6 +4,7 @@ import { mkdir, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { promisify } from "node:util";
+import { TALK } from "./listener.mjs";
 
 const run = promisify(execFile);
 const repository = fileURLToPath(new URL("..", import.meta.url));
@@ -112,6 +113,21 @@ const recipes = {
   "tone.mp3": [...tone(440, 4)],
   // Half a second of sound, half a second of silence.
   "pulses.wav": lavfi("aevalsrc='0.8*sin(2*PI*220*t)*lt(mod(t,1),0.5)':s=48000:d=10"),
+  // Somebody says two sentences, with silence around them.
+  "talk.wav": async (output) => {
+    const sentences = TALK.map(({ at, text }, index) => ({ at, text, file: `${output}-${index}.wav` }));
+    try {
+      for (const { text, file } of sentences) await run("espeak-ng", ["-s", "140", "-w", file, text]);
+      const delayed = sentences.map(({ at }, index) => `[${index}]adelay=${at * 1000}[s${index}]`);
+      const mixed = `${sentences.map((_, index) => `[s${index}]`).join("")}amix=${sentences.length}:normalize=0,apad`;
+      await run("ffmpeg", [
+        ...["-y", "-v", "error", ...sentences.flatMap(({ file }) => ["-i", file])],
+        ...["-filter_complex", [...delayed, mixed].join(";"), "-t", "9", "-ar", "48000", "-f", "wav", output],
+      ]);
+    } finally {
+      for (const { file } of sentences) await rm(file, { force: true });
+    }
+  },
   "picture.png": [...lavfi("testsrc2=s=800x600:d=1:r=1"), "-frames:v", "1"],
   "card.png": [...lavfi("color=gold:s=100x80:d=1:r=1"), "-frames:v", "1"],
   "photo.jpg": [...lavfi("testsrc2=s=1000x800:d=1:r=1"), "-frames:v", "1"],

@@ -25,6 +25,9 @@ const DEBIAN_PACKAGES = [
   "chromium",
   "ffmpeg",
   "libheif-examples",
+  // Somebody who speaks, and somebody who listens.
+  "espeak-ng",
+  "pocketsphinx",
   "xvfb",
   "fonts-noto-core",
   "fonts-noto-cjk",
@@ -35,7 +38,7 @@ const DEBIAN_PACKAGES = [
 export async function prepareTestPrograms() {
   const missing = [];
   if (!findChromium()) missing.push("Chromium");
-  for (const program of ["ffmpeg", "heif-enc"]) {
+  for (const program of ["ffmpeg", "heif-enc", "espeak-ng", "pocketsphinx_continuous"]) {
     if ((await run(program, ["-version"], { quiet: true })).code === 127) missing.push(program);
   }
   if (missing.length === 0) return;
@@ -52,6 +55,6 @@ export async function prepareTestPrograms() {
   }
   throw new Error(
     `The tests need ${missing.join(", ")}: install them with your system's package manager` +
-      " (on Debian: apt install chromium ffmpeg libheif-examples), or name a Chromium in VELK_CHROMIUM.",
+      " (on Debian: apt install chromium ffmpeg libheif-examples espeak-ng pocketsphinx), or name a Chromium in VELK_CHROMIUM.",
   );
 }

@@ -1,4 +1,4 @@
-export { exportConfigFor, sceneHasAudio } from "./config";
+export { exportConfigFor } from "./config";
 export { type ExportControls, ExportProvider, useExport } from "./provider";
 export {
   cancelRunningExport,

@@ -1,4 +1,5 @@
 import {
+  addSoundPiece,
   chooseEncoderSetup,
   createTvRangeFrames,
   type EncoderSetup,
@@ -10,7 +11,7 @@ import { hasGraphicsCard, OfflineScene, OfflineSound, type SoundBlock } from "@e
 import type { EditorWorld } from "@engine/world/core";
 import { type ExportVideoCodec, exportScale, fitExportSize, scaledExportBitrate } from "@export/settings";
 import { createOutputFormat, ExportFileWriter } from "@export/targets/writer";
-import { AudioSample, AudioSampleSource, Output, Quality, VideoSample, VideoSampleSource } from "mediabunny";
+import { AudioSampleSource, Output, Quality, VideoSample, VideoSampleSource } from "mediabunny";
 import { version } from "../../../package.json";
 import { cleanUpMemory } from "./clean-up";
 import { assertEncoderSupports } from "./encoder";
@@ -184,26 +185,8 @@ class FilmOutput {
     return new VideoSample(await this.tvRange.take(canvas, Math.round(time.timestamp * 1e6)), time);
   }
 
-  async addSound(
-    { samples, frames, start }: SoundBlock,
-    sampleRate: number,
-    numberOfChannels: number,
-  ): Promise<void> {
-    // Its memory is let go when it is closed, not when the browser next cleans up.
-    const data = new AudioData({
-      data: samples,
-      format: "f32-planar",
-      numberOfChannels,
-      numberOfFrames: frames,
-      sampleRate,
-      timestamp: Math.round((start / sampleRate) * 1e6),
-    });
-    const sample = new AudioSample(data);
-    try {
-      await this.sound!.add(sample);
-    } finally {
-      sample.close();
-    }
+  addSound(block: SoundBlock, { sampleRate, channels }: OfflineSound): Promise<void> {
+    return addSoundPiece(this.sound!, block, sampleRate, channels);
   }
 
   async finish(): Promise<Blob | null> {
@@ -329,7 +312,7 @@ async function renderFilm(run: FilmRun): Promise<ExportResult> {
       if (!sound) return;
       for (const block of sound.blocksUntil(until)) {
         if (sink) await sink.addSound!(block);
-        else await output!.addSound(block, sound.sampleRate, sound.channels);
+        else await output!.addSound(block, sound);
       }
     };
 

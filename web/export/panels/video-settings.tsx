@@ -1,6 +1,6 @@
 import { useLiveField } from "@engine/live";
+import { sceneHasAudio } from "@engine/render/media";
 import type { EditorWorld } from "@engine/world/core";
-import { sceneHasAudio } from "@export/controller";
 import { hasProResEncoder } from "@export/prores";
 import {
   audioCodecChoices,

@@ -29,7 +29,7 @@ import { setCardTimingTool } from "./layout/set-card-timing";
 import { setTransitionTool } from "./layout/set-transition";
 import { splitLayersTool } from "./layout/split-layers";
 import { getFilmstripTool, getMediaFramesTool } from "./media/film-tools";
-import { getSoundOffsetTool, getWaveformTool } from "./media/sound-tools";
+import { addCaptionsTool, getSoundOffsetTool, getTranscriptTool, getWaveformTool } from "./media/sound-tools";
 import { placePresentationTool } from "./presentation/place-presentation";
 import { getFrameTool } from "./project/get-frame";
 import { getGuideTool } from "./project/get-guide";
@@ -104,4 +104,6 @@ export const AI_TOOLS: readonly Tool[] = [
   getMediaFramesTool,
   getWaveformTool,
   getSoundOffsetTool,
+  getTranscriptTool,
+  addCaptionsTool,
 ];

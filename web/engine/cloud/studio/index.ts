@@ -13,4 +13,5 @@ export * from "./recycle";
 export * from "./row-pictures";
 export * from "./studio-api";
 export * from "./team";
+export * from "./transcription";
 export * from "./uploads";

@@ -1,2 +1,3 @@
 export * from "./encoder";
+export * from "./sound";
 export * from "./tv-range";

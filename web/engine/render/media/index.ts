@@ -1,5 +1,6 @@
 export { EntityAudioNode, getEntityAudioBus, rootToEntityChain } from "./audio-bus";
 export { type CaptionStyleDecoder, captionStyles, getCaptionDecoder } from "./caption";
+export { type HeardClip, heardClips, sceneHasAudio } from "./heard";
 export { getImageDecoder, type ImageDecoder, openPicture } from "./image";
 export { decodeImageWithFallback } from "./image-decode";
 export { refreshAssetMedia, refreshMediaBinding, releaseDecoders } from "./release";

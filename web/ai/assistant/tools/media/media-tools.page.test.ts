@@ -1,6 +1,8 @@
+import { listeningService, sceneWithTalk } from "@engine/captions/speech/testing";
+import { fakeService, signInHere } from "@engine/cloud/testing";
 import { fixtureAsset } from "@engine/media/testing/fixtures";
 import { createStage } from "@engine/render/draw/stage";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { velkAiCallTool } from "..";
 
 test("an assistant sees a film and its sound, and hears what it can't have", async () => {
@@ -30,4 +32,25 @@ test("an assistant sees a film and its sound, and hears what it can't have", asy
   ]);
   const same = { media_id: pulses.id, other_media_id: pulses.id };
   expect(JSON.parse((await answer("get_sound_offset", same))[0]!)).toMatchObject({ offset_frames: 0 });
+});
+
+test("captions appear with the words that are spoken, where somebody listens", async () => {
+  const { world, scene, talk } = await sceneWithTalk();
+  const call = async (name: string, args: object) => {
+    const { content } = await velkAiCallTool(world, name, args);
+    return content[0]?.type === "text" ? content[0].text : "";
+  };
+  try {
+    fakeService({ "GET /backend/status": () => ({ configured: true }) });
+    expect(await call("add_captions", { frame_id: scene })).toContain("can’t turn speech into text yet");
+    listeningService();
+    const { layer_id } = JSON.parse(await call("add_captions", { frame_id: scene }));
+    const { Computed } = world.components;
+    expect(Math.abs(Computed.start[layer_id]! / world.frameRate - 8)).toBeLessThan(0.2);
+    const { segments } = JSON.parse(await call("get_transcript", { media_id: talk }));
+    expect(segments[1].words.at(-1)).toMatchObject({ text: "water" });
+  } finally {
+    signInHere(null);
+    vi.unstubAllGlobals();
+  }
 });

@@ -1,5 +1,8 @@
+import { generateSceneCaptions, transcribeAsset } from "@engine/captions/speech";
 import { alignAudioClips, renderWaveformImage } from "@engine/media/analysis";
+import { addAssetLayer, createAssetLayer } from "@engine/media/import/insert";
 import type { EditorWorld } from "@engine/world/core";
+import { requireFrame } from "../methods/entities";
 import { quoted } from "../protocol/arguments";
 import { number, objectSchema, type Tool, text, toolTextResult } from "../protocol/tool";
 import { imageContent, scaleArg, WINDOW, windowArg } from "./film-tools";
@@ -43,5 +46,37 @@ export const getSoundOffsetTool: Tool = {
       offset_frames: Math.round(offsetSeconds * world.frameRate),
       confidence: round(confidence),
     });
+  },
+};
+
+export const getTranscriptTool: Tool = {
+  name: "get_transcript",
+  description:
+    "Read what is said in a sound or video of the project's Media: each word with its start and end in seconds.",
+  inputSchema: objectSchema({ media_id: text() }, ["media_id"]),
+  async run(world, args) {
+    const segments = await transcribeAsset(requireHeard(world, args.media_id));
+    return toolTextResult(JSON.stringify({ segments }));
+  },
+};
+
+export const addCaptionsTool: Tool = {
+  name: "add_captions",
+  description:
+    "Add captions to a frame that show what is said in it, word by word. Needs sound or video with speech in the frame.",
+  inputSchema: objectSchema({ frame_id: number() }, ["frame_id"]),
+  async run(world, args, call) {
+    await call.whenWritable();
+    const { asset, span } = await generateSceneCaptions(
+      world,
+      requireFrame(world, args.frame_id, "frame_id"),
+    );
+    const layer = await call.edit("add captions", () => {
+      const frame = requireFrame(world, args.frame_id, "frame_id");
+      const captions = createAssetLayer(world, asset, span);
+      addAssetLayer(world, captions, frame);
+      return captions;
+    });
+    return toolTextResult({ layer_id: layer, media_id: asset.id });
   },
 };
