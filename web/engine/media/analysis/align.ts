@@ -1,103 +1,24 @@
 import { type AssetRecord, loadPrimaryAudioTrack } from "@engine/media/source";
-import { createTurns } from "@engine/page";
-import { fftInPlace } from "./fft";
+import type { AlignReply, AlignRequest } from "./align.worker";
+import type { Alignment } from "./align-envelopes";
 import { readAudioEnvelope } from "./loudness";
 
 const PER_SECOND = 50;
-/** Over a shorter time, two talks may be loud and soft together by chance. */
-const LEAST_OVERLAP_SECONDS = 10;
-/** Of the shorter one, where that lasts less. */
-const LEAST_SHARE = 0.8;
-const LAGS_AT_ONCE = 1024;
-const LEAST_CONFIDENCE = 0.6;
-/** A sound that hardly changes fits everywhere. */
-const LEAST_VARIANCE = 1e-9;
 
-export interface Alignment {
-  /** The second of the second sound at which the first one begins. */
-  offsetSeconds: number;
-  /** 0 to 1 */
-  confidence: number;
-}
-
-/** Sums of the values up to each place, and of their squares. */
-function sumsOf(values: Float64Array) {
-  const sums = new Float64Array(values.length + 1);
-  const squares = new Float64Array(values.length + 1);
-  for (const [at, value] of values.entries()) {
-    sums[at + 1] = sums[at]! + value;
-    squares[at + 1] = squares[at]! + value * value;
+/** On a thread of its own: recordings of an hour would hold the page. */
+async function alignElsewhere(request: AlignRequest): Promise<Alignment> {
+  const worker = new Worker(new URL("./align.worker.ts", import.meta.url), { type: "module" });
+  try {
+    const reply = await new Promise<AlignReply>((answered, failed) => {
+      worker.onmessage = ({ data }: MessageEvent<AlignReply>) => answered(data);
+      worker.onerror = ({ message }) => failed(new Error(message));
+      worker.postMessage(request);
+    });
+    if ("error" in reply) throw new Error(reply.error);
+    return reply;
+  } finally {
+    worker.terminate();
   }
-  return { sums, squares };
-}
-
-/** For each shift, what the products of the values that then meet add up to. Negative shifts stand at the end. */
-async function correlate(a: Float64Array, b: Float64Array): Promise<Float64Array> {
-  const turn = createTurns();
-  const length = 2 ** Math.ceil(Math.log2(a.length + b.length));
-  const [aReal, aImaginary, bReal, bImaginary] = Array.from({ length: 4 }, () => new Float64Array(length));
-  aReal!.set(a);
-  bReal!.set(b);
-  await turn();
-  fftInPlace(aReal!, aImaginary!, false);
-  await turn();
-  fftInPlace(bReal!, bImaginary!, false);
-  await turn();
-  for (let at = 0; at < length; at++) {
-    const real = aReal![at]! * bReal![at]! + aImaginary![at]! * bImaginary![at]!;
-    aImaginary![at] = aReal![at]! * bImaginary![at]! - aImaginary![at]! * bReal![at]!;
-    aReal![at] = real;
-  }
-  await turn();
-  fftInPlace(aReal!, aImaginary!, true);
-  await turn();
-  return aReal!;
-}
-
-/** Where one envelope fits into another. */
-export async function alignEnvelopes(
-  a: Float64Array,
-  b: Float64Array,
-  perSecond: number,
-): Promise<Alignment> {
-  const products = await correlate(a, b);
-  const [ofA, ofB] = [sumsOf(a), sumsOf(b)];
-  const least = Math.max(
-    1,
-    Math.round(Math.min(LEAST_OVERLAP_SECONDS * perSecond, LEAST_SHARE * Math.min(a.length, b.length))),
-  );
-
-  /** How alike the two are where they overlap: 1 for the same sound, around 0 for strangers. */
-  function scoreAt(lag: number): number {
-    const from = Math.max(0, -lag);
-    const to = Math.min(a.length, b.length - lag);
-    const count = to - from;
-    if (count < least) return Number.NEGATIVE_INFINITY;
-    const sumA = ofA.sums[to]! - ofA.sums[from]!;
-    const sumB = ofB.sums[to + lag]! - ofB.sums[from + lag]!;
-    const varianceA = ofA.squares[to]! - ofA.squares[from]! - sumA ** 2 / count;
-    const varianceB = ofB.squares[to + lag]! - ofB.squares[from + lag]! - sumB ** 2 / count;
-    if (Math.min(varianceA, varianceB) <= LEAST_VARIANCE) return Number.NEGATIVE_INFINITY;
-    const product = products[lag < 0 ? lag + products.length : lag]! - (sumA * sumB) / count;
-    return product / Math.sqrt(varianceA * varianceB);
-  }
-
-  const turn = createTurns();
-  let best = { lag: 0, score: Number.NEGATIVE_INFINITY };
-  for (let lag = 1 - a.length; lag < b.length; lag++) {
-    if (lag % LAGS_AT_ONCE === 0) await turn();
-    const score = scoreAt(lag);
-    if (score > best.score) best = { lag, score };
-  }
-  if (best.score === Number.NEGATIVE_INFINITY)
-    throw new Error("No reliable alignment found: the clips don't overlap enough to align.");
-  if (best.score < LEAST_CONFIDENCE)
-    throw new Error("No reliable alignment found: the audio tracks share too little common sound.");
-  // The peak lies between the places that were tried.
-  const [before, after] = [scoreAt(best.lag - 1), scoreAt(best.lag + 1)];
-  const part = (0.5 * (before - after)) / (before - 2 * best.score + after);
-  const beyond = Number.isFinite(part) && Math.abs(part) <= 1 ? part : 0;
-  return { offsetSeconds: (best.lag + beyond) / perSecond, confidence: Math.min(1, best.score) };
 }
 
 /** Lines two recordings of the same sound up by how loud they are. */
@@ -110,5 +31,5 @@ export async function alignAudioClips(a: AssetRecord, b: AssetRecord): Promise<A
   const [first, second] = await Promise.all(envelopes);
   if (!first?.length || !second?.length)
     throw new Error("No reliable alignment found: an asset has no decodable audio.");
-  return alignEnvelopes(first, second, PER_SECOND);
+  return alignElsewhere({ a: first, b: second, perSecond: PER_SECOND });
 }

@@ -1,4 +1,5 @@
-export { type Alignment, alignAudioClips } from "./align";
+export { alignAudioClips } from "./align";
+export type { Alignment } from "./align-envelopes";
 export { renderVideoFilmstrip } from "./filmstrip";
 export { type FrameChoice, type FrameSheet, renderFrameSheets } from "./frame-sheets";
 export type { MediaWindow } from "./grid";

@@ -26,7 +26,13 @@ const scope = self as unknown as {
   postMessage(reply: SamplesReply, transfer?: Transferable[]): void;
 };
 const sinks = new Map<string, Promise<AudioSampleSink>>();
-const streams = new Map<number, { kind: Kind; samples: ReturnType<AudioSampleSink["samples"]> }>();
+interface Stream {
+  kind: Kind;
+  samples: ReturnType<AudioSampleSink["samples"]>;
+  /** What will be asked for next: a busy page takes its time to ask. */
+  ahead?: Promise<Wanted[Kind][]>;
+}
+const streams = new Map<number, Stream>();
 
 function open(key: string, file: Blob): Promise<AudioSampleSink> {
   let sink = sinks.get(key);
@@ -60,15 +66,25 @@ const read: { [kind in Kind]: (sample: AudioSample) => Wanted[kind] } = {
   }),
 };
 
-async function readBatch(stream: number): Promise<Wanted[Kind][]> {
+async function readBatch(source: Stream): Promise<Wanted[Kind][]> {
   const batch: Wanted[Kind][] = [];
-  const source = streams.get(stream);
-  for (let seconds = 0; source && seconds < BATCH_SECONDS[source.kind]; ) {
+  for (let seconds = 0; seconds < BATCH_SECONDS[source.kind]; ) {
     const { value: sample } = await source.samples.next();
     if (!sample) break;
     batch.push(read[source.kind](sample));
     seconds += sample.duration;
     sample.close();
+  }
+  return batch;
+}
+
+async function nextBatch(source: Stream | undefined): Promise<Wanted[Kind][]> {
+  if (!source) return [];
+  const batch = await (source.ahead ?? readBatch(source));
+  // Whoever plays may be elsewhere in a moment; who measures loudness reads on.
+  if (source.kind === "peaks" && batch.length > 0) {
+    source.ahead = readBatch(source);
+    source.ahead.catch(() => {});
   }
   return batch;
 }
@@ -89,7 +105,7 @@ scope.onmessage = async ({ data: request }) => {
       streams.delete(stream);
       return;
     }
-    const batch = await readBatch(stream);
+    const batch = await nextBatch(streams.get(stream));
     scope.postMessage(
       { stream, batch },
       batch.map(({ data }) => (data as Uint8Array<ArrayBuffer>).buffer),

@@ -1,6 +1,6 @@
 import { seededRandom } from "@engine/effects/looks/kit/random";
 import { expect, test } from "vitest";
-import { alignEnvelopes } from "./align";
+import { alignEnvelopes } from "./align-envelopes";
 
 const PER_SECOND = 100;
 
@@ -25,21 +25,21 @@ function recording(loudness: Float64Array, seed: number): Float64Array {
   return loudness.map((value) => Math.hypot(value, noise * (0.85 + 0.3 * random())));
 }
 
-test.each([3, 17.31, 54.5, 90])("two recordings of one talk, %s s apart, are lined up", async (apart) => {
+test.each([3, 17.31, 54.5, 90])("two recordings of one talk, %s s apart, are lined up", (apart) => {
   const whole = talk(apart, 220);
   const from = (second: number, seed: number) => {
     const start = Math.round(second * PER_SECOND);
     return recording(whole.slice(start, start + 120 * PER_SECOND), seed);
   };
-  const later = await alignEnvelopes(from(apart, 1), from(0, 2), PER_SECOND);
+  const later = alignEnvelopes(from(apart, 1), from(0, 2), PER_SECOND);
   expect(Math.abs(later.offsetSeconds - apart)).toBeLessThan(0.02);
-  const earlier = await alignEnvelopes(from(0, 3), from(apart, 4), PER_SECOND);
+  const earlier = alignEnvelopes(from(0, 3), from(apart, 4), PER_SECOND);
   expect(Math.abs(earlier.offsetSeconds + apart)).toBeLessThan(0.02);
 });
 
-test("different talks and silence are told apart", async () => {
+test("different talks and silence are told apart", () => {
   const [one, other] = [recording(talk(1, 120), 1), recording(talk(2, 120), 2)];
-  await expect(alignEnvelopes(one, other, PER_SECOND)).rejects.toThrow("too little common sound");
+  expect(() => alignEnvelopes(one, other, PER_SECOND)).toThrow("too little common sound");
   const silence = new Float64Array(120 * PER_SECOND);
-  await expect(alignEnvelopes(one, silence, PER_SECOND)).rejects.toThrow("don't overlap enough");
+  expect(() => alignEnvelopes(one, silence, PER_SECOND)).toThrow("don't overlap enough");
 });
