@@ -176,6 +176,13 @@ it("stops an agent with all that it has started, and the chat goes on", async ()
   await page.send("/say Here again", { chatId });
   await page.idle(chatId);
   expect(page.items(chatId).at(-1)).toMatchObject({ text: "Here again" });
+  // The agent has cleared away what it remembered.
+  rmSync(join(home, ".velk", "stand-in"), { recursive: true });
+  for (const text of [expect.stringContaining("no session"), "Anew"]) {
+    await page.send("/say Anew", { chatId });
+    await page.idle(chatId);
+    expect(page.items(chatId).at(-1)).toMatchObject({ text });
+  }
   // Another agent begins anew in the same chat.
   await page.send("/call get_project {}\n/fail No credit", { chatId, harness: "codex" });
   await page.idle(chatId);

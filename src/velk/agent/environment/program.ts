@@ -52,7 +52,7 @@ function endWithUs(child: ChildProcess) {
   if (isWatching) return;
   isWatching = true;
   process.on("exit", () => {
-    for (const one of dependent) signalGroup(one, "SIGTERM");
+    for (const one of dependent) signalGroup(one, "SIGKILL");
   });
 }
 

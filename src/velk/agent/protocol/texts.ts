@@ -47,8 +47,11 @@ const SUMMARY_FIELDS = 4;
 const SUMMARY_LENGTH = 40;
 const TITLE_LENGTH = 60;
 
+/** The beginning of a text, without half a character at its end. */
+const cut = (text: string, length: number) => text.slice(0, length).replace(/[\uD800-\uDBFF]$/, "");
+
 export const truncate = (text: string, most: number = OUTPUT_LIMIT): string =>
-  text.length <= most ? text : `${text.slice(0, most - 1)}…`;
+  text.length <= most ? text : `${cut(text, most - 1)}…`;
 
 export function inputJson(input: unknown, most: number = INPUT_LIMIT): string | undefined {
   if (input === undefined || input === null) return undefined;
@@ -70,7 +73,7 @@ export function summarizeInput(input: unknown): string | undefined {
   );
   const words = plain
     .slice(0, SUMMARY_FIELDS)
-    .map(([key, value]) => `${key} ${String(value).slice(0, SUMMARY_LENGTH)}`);
+    .map(([key, value]) => `${key} ${cut(String(value), SUMMARY_LENGTH)}`);
   return words.join(" | ") || undefined;
 }
 
@@ -104,5 +107,5 @@ export function toolTitle(name: string): string {
 export function titleFor(text: string): string {
   const words = text.replace(/\s+/g, " ").trim();
   if (!words) return "New chat";
-  return words.length <= TITLE_LENGTH ? words : `${words.slice(0, TITLE_LENGTH - 1).trimEnd()}…`;
+  return words.length <= TITLE_LENGTH ? words : `${cut(words, TITLE_LENGTH - 1).trimEnd()}…`;
 }

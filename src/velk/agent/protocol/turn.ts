@@ -6,6 +6,7 @@ import { jsonLines, newItemId, truncate } from "./texts";
 
 const ERRORS_KEPT = 8000;
 const FAILURE_LENGTH = 400;
+const LOST_SESSION = /\b(session|conversation|thread)\b/i;
 
 /** Turns what an agent prints into events of its turn. */
 export interface TurnReader {
@@ -84,9 +85,8 @@ export async function runTurn(agent: TurnAgent, options: HarnessRunOptions): Pro
   if (signal.aborted) return interrupted();
   if (isDone) return { status: "completed", session: session() };
   const failure = result?.failure || errors.trim() || `${label} exited (${end.code ?? end.signal})`;
-  return fail(
-    agent.isAuthFailure(failure)
-      ? `${label} is signed out. ${agent.signIn}.`
-      : truncate(failure, FAILURE_LENGTH),
-  );
+  if (agent.isAuthFailure(failure)) return fail(`${label} is signed out. ${agent.signIn}.`);
+  const outcome = fail(truncate(failure, FAILURE_LENGTH));
+  // Agents clear their old sessions away: the next message begins a new one, or the chat would be dead.
+  return !reader.session && LOST_SESSION.test(failure) ? { ...outcome, session: null } : outcome;
 }

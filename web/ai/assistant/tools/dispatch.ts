@@ -6,7 +6,7 @@ import { isRecord, quoted } from "./protocol/arguments";
 import { beginToolCall } from "./protocol/call";
 import { objectSchema, type Tool, type ToolArguments, type ToolResult } from "./protocol/tool";
 import { AI_TOOLS } from "./table";
-import { noteTurnUndo, runningTurn } from "./turn-undo";
+import { isTurnOver, noteTurnUndo, runningTurn } from "./turn-undo";
 
 export const VELK_AI_API_VERSION = "1.0";
 
@@ -89,8 +89,8 @@ export async function velkAiCallTool(
   if (!isFromChat && name === "get_guide" && CHAT_ONLY_GUIDES.has(String(given.topic)))
     return refuse("No guide by that name.");
   if (!isBearable(given)) return refuse("These arguments are too large. Nothing was changed.");
-  const call = beginToolCall(world, isFromChat);
   const turn = isFromChat ? runningTurn() : undefined;
+  const call = beginToolCall(world, isFromChat, () => turn !== undefined && isTurnOver(turn));
   try {
     return await tool.run(world, given, call);
   } catch (error) {

@@ -6,7 +6,7 @@ import { addText } from "@engine/text/testing";
 import { type EditorWorld, refreshInteractive } from "@engine/world/core";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
-import { velkAiCallTool } from ".";
+import { beginTurnUndo, endTurnUndo, velkAiCallTool } from ".";
 
 let canvas: CanvasTest;
 let world: EditorWorld;
@@ -43,6 +43,20 @@ test("calls wait until the person has typed their text", async () => {
   expect(world.history.undoCount).toBe(before + 11);
   for (let left = 10; left > 0; left--) world.history.undo();
   expect(world.components.Chars[text]).toBe("Hi there you");
+});
+
+test("a call that waits is dropped when the person stops the answer", async () => {
+  beginTurnUndo("chat", "turn");
+  const before = world.history.undoCount;
+  world.history.startTransaction("Drag");
+  const waiting = velkAiCallTool(world, "create_frame", { width: 100, height: 100 }, "velk-chat");
+  endTurnUndo("chat");
+  world.history.commitTransaction();
+  expect(await waiting).toMatchObject({
+    isError: true,
+    content: [{ text: expect.stringContaining("stopped") }],
+  });
+  expect(world.history.undoCount).toBe(before);
 });
 
 test("calls wait until the person has let go of what they drag", async () => {

@@ -23,6 +23,8 @@ export const endTurnUndo = (chat: string): void => void openTurns.delete(chat);
 /** To be asked when a call begins: one that outlasts a stopped turn still belongs to it. */
 export const runningTurn = (): string | undefined => [...openTurns.values()].at(-1);
 
+export const isTurnOver = (turn: string): boolean => ![...openTurns.values()].includes(turn);
+
 const [noted, setNoted] = createSignal(0);
 
 /** Gives the steps that a call made to its turn. */

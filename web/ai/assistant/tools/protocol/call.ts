@@ -64,7 +64,12 @@ function afterThisTask(run: () => void): void {
   channel.port2.postMessage(null);
 }
 
-export function beginToolCall(world: EditorWorld, isFromChat: boolean): ToolCall {
+/** `isStopped` tells whether the person wants no more of the answer that the call is a part of. */
+export function beginToolCall(
+  world: EditorWorld,
+  isFromChat: boolean,
+  isStopped: () => boolean = () => false,
+): ToolCall {
   const { history } = world;
   const steps: StepSerial[] = [];
   const fonts = new Map<string, Promise<void>>();
@@ -92,6 +97,8 @@ export function beginToolCall(world: EditorWorld, isFromChat: boolean): ToolCall
   async function whenWritable(): Promise<void> {
     // Others wait, too, and one of them may have begun in the meantime.
     while (history.isTransacting) await whenFree();
+    // What has begun is brought to its end.
+    if (!steps.length && isStopped()) throw new Error("The person stopped this answer. Nothing was changed.");
     if (world.store.queue.isClosed) throw new Error("The project was closed. Nothing was changed.");
     if (isReadOnlyHere())
       throw new Error(
