@@ -1,1 +1,1 @@
-export { type MergeNews, type MergeSide, mergeProjectDocuments } from "./documents";
+export { type MergeNews, type MergeSide, mergeEntityGraphs, mergeProjectDocuments } from "./documents";

@@ -1,13 +1,3 @@
-import {
-  addAdjustmentLayer,
-  canAddAdjustmentLayer,
-  duplicateSelection,
-  groupSelection,
-  rippleSequentialChildren,
-  splitAtPlayhead,
-  ungroupEntities,
-  useSelectionAsMask,
-} from "@engine/clips";
 import { type CloudProject, StudioApiError } from "@engine/cloud/studio";
 import type { AssetRecord } from "@engine/media/source";
 import {
@@ -17,7 +7,6 @@ import {
   restoreWorld,
   snapshotProjectDocument,
 } from "@engine/store";
-import { toggleChannelKeyframe } from "@engine/world/animation";
 import {
   appendChild,
   attachComponent,
@@ -30,12 +19,9 @@ import {
   GeometryKind,
   hasComponent,
   isLayer,
-  moveToParent,
   noneOf,
   parentOf,
   queryEntities,
-  sceneOf,
-  selectEntities,
   setComponent,
 } from "@engine/world/core";
 import { type EntityRow, serializeEntityRow } from "@engine/world/rows";
@@ -48,26 +34,13 @@ import {
   saveThere,
 } from "./copies";
 import { applyMergedDocument } from "./take-over";
+import { createRandom, edit, liveEntities, liveLayers, type Random } from "./testing";
 
 const PROJECT = "P".repeat(21);
 
 /** Ids decide the order of what is equal otherwise: a seed has to bring the same ones. */
 const ids = vi.hoisted(() => ({ next: (): string => "" }));
 vi.mock("nanoid", () => ({ nanoid: () => ids.next() }));
-
-/** The same numbers for the same seed. */
-function createRandom(seed: number) {
-  let state = seed;
-  const next = () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
-  };
-  const below = (end: number) => Math.floor(next() * end);
-  return { next, below, oneOf: <T>(list: readonly T[]) => list[below(list.length)] };
-}
-type Random = ReturnType<typeof createRandom>;
 
 const emptyDocument: ProjectDocument = {
   format: 1,
@@ -102,9 +75,6 @@ function createAccount(random: Random) {
 }
 type Account = ReturnType<typeof createAccount>;
 
-const liveEntities = (world: EditorWorld) => queryEntities(world, [noneOf(world.components.Deleted)]);
-const liveLayers = (world: EditorWorld) => liveEntities(world).filter((eid) => isLayer(world, eid));
-
 /** Each layer with its parts, but for where it stands among others. */
 function describeLayers(rows: readonly EntityRow[]): Map<string, string> {
   const ids = new Map(rows.map(({ eid, velkEntityId }) => [eid, velkEntityId]));
@@ -133,93 +103,6 @@ async function openWorld(document: ProjectDocument): Promise<EditorWorld> {
   for (const { record } of document.assets) world.assets.set(record.id, record as AssetRecord);
   for (const folder of document.folders) world.folders.set(folder.id, folder);
   return world;
-}
-
-/** One thing that a person does. */
-function edit(world: EditorWorld, random: Random, name: string) {
-  const c = world.components;
-  const layers = liveLayers(world);
-  const layer = random.oneOf(layers);
-  const isKind = (kind: "Scene" | "Group" | "Sequential") => (eid: number) =>
-    hasComponent(world, eid, c[kind]);
-  const containers = layers.filter((eid) => isKind("Scene")(eid) || isKind("Group")(eid));
-  const groups = layers.filter(isKind("Group"));
-  const add = (parent: number | undefined, isScene = false) => {
-    const eid = createEntity(world);
-    setComponent(world, eid, c.Geometry, GeometryKind.RECT);
-    setComponent(world, eid, c.Name, `${name}${eid}`);
-    setComponent(world, eid, c.Position, { x: random.below(1000), y: 0 });
-    if (isScene) attachComponent(world, eid, c.Scene);
-    if (parent === undefined) return;
-    appendChild(world, eid, parent);
-    const isInSequence = hasComponent(world, parent, c.Sequential);
-    if (isInSequence) setComponent(world, eid, c.Delay, Math.max(0, c.Computed.end[parent] ?? 0));
-    setComponent(world, eid, c.Trim, { start: 0, end: 10 + random.below(50) });
-    if (isInSequence) rippleSequentialChildren(world, parent);
-  };
-  const kinds: Record<string, () => void> = {
-    add: () => add(random.oneOf(containers)),
-    addAgain: () => add(random.oneOf(containers)),
-    addScene: () => add(undefined, true),
-    move: () =>
-      setComponent(world, layer!, c.Position, { [random.below(2) ? "x" : "y"]: random.below(1000) }),
-    style: () => setComponent(world, layer!, c.Appearance, { opacity: random.below(100) / 100 }),
-    rename: () => setComponent(world, layer!, c.Name, `${name} ${random.below(1000)}`),
-    fill() {
-      const fill = createEntity(world);
-      setComponent(world, fill, c.Paint, 0);
-      setComponent(world, fill, c.Color, random.below(0xffffff));
-      appendChild(world, fill, layer!);
-    },
-    group() {
-      const siblings = layers.filter((eid) => parentOf(world, eid) === parentOf(world, layer!));
-      selectEntities(world, [layer!, ...siblings.filter(() => random.next() < 0.4)]);
-      groupSelection(world, random.next() < 0.3);
-    },
-    ungroup() {
-      const group = random.oneOf(groups);
-      if (group === undefined) return;
-      const parent = parentOf(world, group);
-      ungroupEntities(world, [group], "Ungroup");
-      if (parent !== null) rippleSequentialChildren(world, parent);
-    },
-    remove: () => deleteEntity(world, layer!),
-    key() {
-      for (const scene of layers.filter(isKind("Scene"))) c.Computed.localTime[scene] = random.below(4) * 10;
-      toggleChannelKeyframe(world, layer!, random.oneOf(["opacity", "position.x"])!);
-    },
-    copy() {
-      selectEntities(world, [layer!]);
-      duplicateSelection(world);
-    },
-    cut() {
-      const scene = sceneOf(world, layer!);
-      if (scene === null || scene === layer) return;
-      world.selection.scene = scene;
-      const [start = 0, end = 0] = [c.Computed.start[layer!], c.Computed.end[layer!]];
-      c.Computed.localTime[scene] = Math.round((start + end) / 2);
-      selectEntities(world, [layer!]);
-      splitAtPlayhead(world);
-    },
-    mask() {
-      const siblings = layers.filter((eid) => parentOf(world, eid) === parentOf(world, layer!));
-      selectEntities(world, siblings.slice(0, 3));
-      useSelectionAsMask(world);
-    },
-    adjust() {
-      selectEntities(world, [layer!]);
-      if (canAddAdjustmentLayer(world)) addAdjustmentLayer(world);
-    },
-    put() {
-      const to = random.oneOf(containers.filter((eid) => !hasComponent(world, eid, c.Sequential)));
-      if (to === undefined || hasComponent(world, layer!, c.Scene)) return;
-      for (let at: number | null = to; at !== null; at = parentOf(world, at)) if (at === layer) return;
-      moveToParent(world, layer!, to);
-    },
-  };
-  const kind = layer === undefined ? "addScene" : random.oneOf(Object.keys(kinds))!;
-  world.history.transaction(kind, kinds[kind]!);
-  return kind;
 }
 
 /** After these nothing is as it once was: other changes may be taken back by hand, and then nobody changed anything. */

@@ -54,9 +54,10 @@ function takeOverComponents(world: EditorWorld, eid: number, before: Partial<Ent
 }
 
 /**
- * Changes the open document into what `after` says, which somebody else made of `before`, the rows of this world. It is
- * no step to undo: the person's own steps stay, and take back what they changed and nothing of this. Entities are the
- * same by their durable ids; new ones get ids of this world. Answers what was deleted here and is back.
+ * Changes the open document into what `after` says, which somebody else made of `before`, rows of this world. It is no
+ * step to undo: the person's own steps stay, and take back what they changed and nothing of this. Entities are the same
+ * by their durable ids; new ones get ids of this world. Whatever stands in neither stays, and may be a parent by its id.
+ * Answers what was deleted here and is back.
  */
 export function takeOverRows(
   world: EditorWorld,
@@ -68,10 +69,11 @@ export function takeOverRows(
   const changed = new Set<number>();
   const returned: number[] = [];
   world.history.untrack(() => {
-    const deleted = findDeleted(world);
+    let deleted: Map<string, number> | undefined;
     const eids = new Map<number, number>();
+    const here = (eid: number) => eids.get(eid) ?? (isLive(world, eid) ? eid : undefined);
     for (const { eid, velkEntityId: id } of after) {
-      const known = rowsBefore.get(id!)?.eid ?? deleted.get(id!);
+      const known = rowsBefore.get(id!)?.eid ?? (deleted ??= findDeleted(world)).get(id!);
       if (known !== undefined && entityExists(world, known)) {
         eids.set(eid, known);
         if (!isLive(world, known)) returned.push(known);
@@ -99,10 +101,10 @@ export function takeOverRows(
         const eid = eids.get(row.eid)!;
         const was = hasCameBack.has(eid) ? undefined : rowsBefore.get(row.velkEntityId!);
         const now: EntityRow = { ...row };
-        if (row.ChildOf !== undefined) now.ChildOf = eids.get(row.ChildOf);
+        if (row.ChildOf !== undefined) now.ChildOf = here(row.ChildOf);
         if (row.AdjustTargets) {
           const targets = (row.AdjustTargets as { eids?: number[] }).eids ?? [];
-          now.AdjustTargets = { eids: targets.flatMap((target) => eids.get(target) ?? []) };
+          now.AdjustTargets = { eids: targets.flatMap((target) => here(target) ?? []) };
         }
         const to = now.ChildOf ?? null;
         const from = parentOf(world, eid);

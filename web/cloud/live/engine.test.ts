@@ -1,0 +1,220 @@
+import type { LiveEditOp } from "@contracts/live-room";
+import type { JournalRow } from "@engine/store";
+import {
+  createEditorWorld,
+  createInertStore,
+  type EditorWorld,
+  isLayer,
+  isLive,
+  parentOf,
+} from "@engine/world/core";
+import { type EntityRow, instantiateEntityRows, serializeEntityRow } from "@engine/world/rows";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { createRandom, edit, liveEntities, type Random } from "../sync/testing";
+import { LiveEditsEngine } from "./engine";
+
+/** Ids decide the order of what is equal otherwise: a seed has to bring the same ones. */
+const ids = vi.hoisted(() => ({ next: (): string => "" }));
+vi.mock("nanoid", () => ({ nanoid: () => ids.next() }));
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+type Frame = { sid: string; id: string; seq: number; ops: LiveEditOp[] };
+interface Page {
+  world: EditorWorld;
+  engine: LiveEditsEngine;
+  isConnected: boolean;
+  connect(): void;
+  disconnect(): void;
+}
+
+/** Puts edits into one order, and brings them to everybody after a while. */
+function createRoom(random: Random) {
+  const pages = new Map<string, Page>();
+  let seq = 0;
+  let sessions = 0;
+  /** Frames stay in their order on each way. */
+  const ways = new Map<string, number>();
+  const deliver = (way: string, work: () => void) => {
+    const at = Math.max(ways.get(way) ?? 0, Date.now() + 1 + random.below(80));
+    ways.set(way, at);
+    setTimeout(work, at - Date.now());
+  };
+  return {
+    pages,
+    enter(page: Page) {
+      const sid = `session-${++sessions}`;
+      const others = [...pages.keys()];
+      pages.set(sid, page);
+      return { sid, others };
+    },
+    leave(sid: string) {
+      pages.delete(sid);
+      for (const page of pages.values()) page.engine.peerLeft(sid);
+    },
+    edit(sid: string, id: string, ops: LiveEditOp[]) {
+      deliver(`${sid} up`, () => {
+        if (!pages.has(sid)) return;
+        const frame: Frame = { sid, id, ops: JSON.parse(JSON.stringify(ops)), seq: ++seq };
+        for (const [to] of pages) {
+          deliver(`${to} down`, () =>
+            pages.get(to)?.engine.receive(frame.sid, frame.id, frame.ops, frame.seq),
+          );
+        }
+      });
+    },
+    ask(sid: string, skip: readonly string[]) {
+      deliver(`${sid} up`, () => {
+        const from = [...pages].find(
+          ([other, page]) => other !== sid && !skip.includes(other) && !page.engine.syncing,
+        )?.[0];
+        const tell = (work: (page: Page) => void) =>
+          deliver(`${sid} down`, () => {
+            const page = pages.get(sid);
+            if (page) work(page);
+          });
+        if (!from) return tell((page) => page.engine.syncNone());
+        tell((page) => page.engine.syncFrom(from));
+        deliver(`${from} down`, () => {
+          const parts = pages.get(from)?.engine.answerSync() ?? [];
+          deliver(`${from} up`, () => {
+            for (const part of JSON.parse(JSON.stringify(parts)))
+              tell((page) => page.engine.receiveSync({ sid: from, ...part }));
+          });
+        });
+      });
+    },
+  };
+}
+type Room = ReturnType<typeof createRoom>;
+
+function createPage(room: Room, rows: readonly EntityRow[]): Page {
+  const journal = {
+    askRoom: null as ((id: string) => unknown) | null,
+    read: async () => new Map<string, JournalRow>(),
+  };
+  const store = createInertStore();
+  Object.assign(store.queue, { journal });
+  const world = createEditorWorld("P".repeat(21), { currentTime: 0 } as AudioContext, store);
+  instantiateEntityRows(world, rows);
+  for (const [at, eid] of liveEntities(world).entries()) {
+    world.durableIds.set(eid, rows[at]!.velkEntityId!);
+  }
+  world.history.clear();
+  let sid = "";
+  const engine = new LiveEditsEngine(world, {
+    send: (id, ops) => room.edit(sid, id, [...ops]),
+    askSync: (skip) => room.ask(sid, skip),
+    connected: () => sid !== "",
+    canSend: () => true,
+    isAlone: () => room.pages.size < 2,
+    onApplied() {},
+    onSynced() {},
+    assets: { values: new Map(), apply: async () => {} },
+  });
+  const page: Page = {
+    world,
+    engine,
+    connect() {
+      const { sid: own, others } = room.enter(page);
+      sid = own;
+      engine.setSid(sid);
+      if (others.length > 0) engine.beginSync();
+      engine.connected();
+    },
+    disconnect() {
+      room.leave(sid);
+      sid = "";
+      engine.disconnected();
+    },
+    get isConnected() {
+      return sid !== "";
+    },
+  };
+  return page;
+}
+
+/** All that is stored, whatever numbers the entities have here. */
+function documentOf(world: EditorWorld) {
+  const idOf = (eid: number) => world.durableIds.get(eid);
+  return liveEntities(world)
+    .map((eid) => {
+      const { id: _, eid: __, ChildOf, AdjustTargets, ...row } = serializeEntityRow(world, eid);
+      const { eids = [] } = (AdjustTargets ?? {}) as { eids?: number[] };
+      return {
+        ...row,
+        parent: ChildOf && idOf(ChildOf),
+        targets: eids.filter((target) => isLive(world, target)).map(idOf),
+      };
+    })
+    .sort((a, b) => (a.velkEntityId! < b.velkEntityId! ? -1 : 1));
+}
+
+const shape = { Geometry: 0, Size: { width: 100, height: 50 } };
+const START: EntityRow[] = [
+  { ...shape, Scene: {}, Name: "Scene", Position: { x: 0, y: 0 } },
+  { ...shape, Name: "Box", Position: { x: 5, y: 5 }, ItemIndex: 0, ChildOf: 1 },
+  { Group: {}, Name: "Group", Position: { x: 100, y: 0 }, ItemIndex: 1, ChildOf: 1 },
+  { ...shape, Name: "Inside", Position: { x: 1, y: 1 }, ItemIndex: 0, ChildOf: 3 },
+].map((row, at) => ({ ...row, id: `${at + 1}`, eid: at + 1, velkEntityId: `${at + 1}`.padStart(21, "0") }));
+
+async function editTogether(seed: number, operations: number) {
+  const random = createRandom(seed);
+  const letters = createRandom(seed);
+  ids.next = () => Array.from({ length: 21 }, () => letters.below(10)).join("");
+  const room = createRoom(random);
+  const pages = ["A", "B", "C", "D"].slice(0, 2 + random.below(3)).map(() => createPage(room, START));
+  for (const page of pages) {
+    page.connect();
+    await vi.advanceTimersByTimeAsync(500);
+  }
+  for (let at = 0; at < operations * pages.length; at++) {
+    const [page, way] = [random.oneOf(pages)!, random.next()];
+    if (way < 0.1) page.world.history.undo();
+    else if (way < 0.13) page.world.history.redo();
+    else if (way < 0.15 && page.isConnected) page.disconnect();
+    else if (!page.isConnected && way < 0.3) page.connect();
+    else edit(page.world, random, `${pages.indexOf(page)}`);
+    await vi.advanceTimersByTimeAsync(random.below(60));
+  }
+  for (const page of pages) if (!page.isConnected) page.connect();
+  await vi.advanceTimersByTimeAsync(20_000);
+  const [first, ...others] = pages.map(({ world }) => documentOf(world));
+  for (const other of others) {
+    const there = new Map(other.map((entity) => [entity.velkEntityId, entity as Record<string, unknown>]));
+    const differing = first!.flatMap((entity) => {
+      const [here, twin] = [entity as Record<string, unknown>, there.get(entity.velkEntityId)];
+      if (!twin) return `${here.Name} is missing`;
+      return [...new Set([...Object.keys(here), ...Object.keys(twin)])]
+        .filter((name) => JSON.stringify(here[name]) !== JSON.stringify(twin[name]))
+        .map((name) => `${name}: ${JSON.stringify(here[name])} ${JSON.stringify(twin[name])}`);
+    });
+    expect(differing).toEqual([]);
+    expect(other).toHaveLength(first!.length);
+  }
+  for (const { world } of pages) {
+    const live = new Set(liveEntities(world));
+    for (const eid of live) {
+      const parent = parentOf(world, eid);
+      if (parent === null) expect(isLayer(world, eid)).toBe(true);
+      else expect(live.has(parent)).toBe(true);
+    }
+  }
+  for (const { engine } of pages) engine.stop();
+}
+
+/** The later ones once failed. `LIVE_SEEDS=100-200` tries others. */
+const [first, last] = (process.env.LIVE_SEEDS ?? "").split("-").map(Number);
+const SEEDS = last ? Array.from({ length: last - first! + 1 }, (_, i) => first! + i) : [1, 2];
+test("ends with equal documents, however people edit, come and go", async () => {
+  const failures: string[] = [];
+  for (const seed of SEEDS) {
+    await editTogether(seed, 40).catch((error) => {
+      if (!last || first === last) throw error;
+      if (!last) throw new Error(`Seed ${seed}: ${error.message}`, { cause: error });
+      failures.push(`Seed ${seed}: ${String(error.stack).slice(0, 3000)}`);
+    });
+  }
+  expect(failures).toEqual([]);
+});

@@ -1,0 +1,793 @@
+import {
+  LIVE_BATCH_CHARS_MAX,
+  LIVE_OP_CHARS_MAX,
+  LIVE_OPS_MAX,
+  type LiveAssetValue,
+  type LiveEditOp,
+  type SyncPart,
+} from "@contracts/live-room";
+import {
+  type AppliedOperations,
+  applyEntityOperations,
+  checkRowFields,
+  createJournalCheckpoint,
+  isSameJson,
+  type JournalCheckpoint,
+  localEntityRow,
+  type ProjectStore,
+  type SharedEntity,
+  setRecord,
+  shareEntityRow,
+} from "@engine/store";
+import {
+  activateScene,
+  type EditorWorld,
+  hasComponent,
+  isLive,
+  noneOf,
+  queryEntities,
+  saveWorldState,
+  stackingOrderOf,
+} from "@engine/world/core";
+import { type EntityRow, serializeEntityRow, takeOverRows } from "@engine/world/rows";
+import type { LiveEdits, LiveEditsHost } from "./engine-host";
+import { mergeWithRoom, orderedChanges } from "./join";
+
+// How a project stays the same for all who have it open.
+//
+// The room puts all edits into one order. Everybody keeps the document as that order makes it (`#shared`), with their own
+// edits that are still on their way on top: when somebody else's comes in between, the own ones are taken off, and put
+// on again after it. So all end with the same, and nobody sees what they just did jump back.
+//
+// The world follows the document, and the document the world: what the person changes is found by comparing what was
+// touched, and what others change is applied without a step to undo.
+
+const FLUSH_MS = 50;
+/** What others do is shown together: each time costs as much as one edit of the person's own. */
+const SHOW_MS = 16;
+const SWEEP_MS = 4000;
+const ANSWER_MS = 4000;
+const ASKS_MAX = 3;
+/** Entities that are compared without giving the page a turn. */
+const SWEPT_AT_ONCE = 300;
+/** So many deleted layers somebody may still put something into who hasn't heard of it. */
+const TOMBSTONES_SENT = 200;
+
+/** These follow from no device's own fonts or files: a difference is a change. */
+const ANYWHERE_THE_SAME = new Set(["AdjustTargets", "ItemIndex"]);
+
+interface Batch {
+  id: string;
+  ops: LiveEditOp[];
+  applied: AppliedOperations;
+  isSent: boolean;
+}
+
+interface Sync {
+  /** Whoever answers. */
+  from: string | null;
+  asked: string[];
+  parts: SyncPart[];
+  timer: ReturnType<typeof setTimeout> | undefined;
+}
+
+/** The files that the room had when this copy came. */
+interface RoomAssets {
+  values: ReadonlyMap<string, LiveAssetValue>;
+  /** Keys of those that the person changed without the others. */
+  touched: readonly string[];
+}
+
+interface ReceivedEdit {
+  sid: string;
+  id: string;
+  ops: readonly LiveEditOp[];
+  seq: number;
+}
+
+const sizeOf = (op: LiveEditOp) => JSON.stringify(op).length;
+
+/** Operations as the room takes them, in their order. */
+function splitIntoBatches(ops: readonly LiveEditOp[]): LiveEditOp[][] {
+  const batches: LiveEditOp[][] = [];
+  let size = Number.POSITIVE_INFINITY;
+  for (const op of ops) {
+    const length = sizeOf(op);
+    if (length > LIVE_OP_CHARS_MAX) {
+      console.warn("[velk/live-edits] a change too large to send live; it travels with the next save", op.k);
+      continue;
+    }
+    const last = batches.at(-1);
+    if (last && size + length <= LIVE_BATCH_CHARS_MAX && last.length < LIVE_OPS_MAX) last.push(op);
+    else {
+      batches.push([op]);
+      size = 0;
+    }
+    size += length;
+  }
+  return batches;
+}
+
+/** What tells one value from another: where its file lies may differ between devices. */
+const fingerprintOf = ({ record, remote, inline }: LiveAssetValue) =>
+  JSON.stringify([Object.entries(record).sort(([a], [b]) => (a < b ? -1 : 1)), remote?.key, inline?.text]);
+
+/** Sends what the person changes in an open project to the others in its room, and brings in what those change. */
+export class LiveEditsEngine implements LiveEdits {
+  #shared: JournalCheckpoint = createJournalCheckpoint();
+  /** Own edits that the room hasn't confirmed, in their order. */
+  #inFlight: Batch[] = [];
+  /** Edits that came before the copy was ready for them. */
+  #waiting: ReceivedEdit[] = [];
+  #seq = 0;
+  #sid = "";
+  readonly #prefix = Math.random().toString(36).slice(2, 8).padEnd(6, "0");
+  #count = 0;
+
+  /** Entities of the world by their durable ids, and the other way round, as they were when last looked at. */
+  readonly #eids = new Map<string, number>();
+  readonly #ids = new Map<number, string>();
+  /** Entities that the person changed, and ids that have to be compared. */
+  readonly #dirty = new Set<number>();
+  readonly #unsure = new Set<string>();
+  /** What others changed and the world doesn't show yet. */
+  readonly #unseen = new Set<string>();
+  /** Where the world makes something else of a value than was meant, such as the size of a text in another font. */
+  readonly #own = new Map<string, Record<string, unknown>>();
+
+  #background: number;
+  #isBackgroundDirty = false;
+  /** Files as the others know them, by id. */
+  readonly #assets = new Map<string, string>();
+  /** Files as they were here when last looked at; null before that. */
+  #ownAssets: ReadonlyMap<string, string> | null = null;
+  #roomAssets: RoomAssets | null = null;
+  #areAssetsDirty = false;
+
+  /** Null once the copy is in step with the room. */
+  #sync: Sync | null = null;
+  #isReady = false;
+  /** Whether it is known what others have. */
+  #hasBase = false;
+  #isApplying = false;
+  #isStopped = false;
+  #timers = new Map<"flush" | "show" | "sweep", ReturnType<typeof setTimeout>>();
+  readonly #restore: () => void;
+  readonly #starting: Promise<void>;
+
+  constructor(
+    private readonly world: EditorWorld,
+    private readonly host: LiveEditsHost,
+  ) {
+    this.#background = world.background;
+    this.#restore = this.#listen();
+    this.#starting = this.#start();
+  }
+
+  get #store(): ProjectStore {
+    return this.world.store as ProjectStore;
+  }
+
+  /** Hears of every change that is going to be stored. */
+  #listen(): () => void {
+    const { queue, worldState } = this.#store;
+    const { scheduleWrite, scheduleDelete, scheduleMedia } = queue;
+    const { schedule } = worldState;
+    const note = (eid: number) => {
+      if (this.#isApplying) {
+        const id = this.world.durableIds.get(eid);
+        if (id) this.#bind(id, eid);
+        return;
+      }
+      this.#dirty.add(eid);
+      this.#later("flush", FLUSH_MS, () => this.flush());
+      this.#sweepLater();
+    };
+    queue.scheduleWrite = (world, eid) => {
+      scheduleWrite.call(queue, world, eid);
+      note(eid);
+    };
+    queue.scheduleDelete = (world, eid) => {
+      scheduleDelete.call(queue, world, eid);
+      note(eid);
+    };
+    worldState.schedule = (world) => {
+      schedule.call(worldState, world);
+      if (this.#isApplying || world.background === this.#background) return;
+      this.#isBackgroundDirty = true;
+      this.#later("flush", FLUSH_MS, () => this.flush());
+    };
+    queue.journal.askRoom = (id) => {
+      if (!this.#isReady || this.#sync || this.host.isAlone()) return undefined;
+      return this.#confirmed(id) ?? null;
+    };
+    return () => {
+      Object.assign(queue, { scheduleWrite, scheduleDelete, scheduleMedia });
+      worldState.schedule = schedule;
+      queue.journal.askRoom = null;
+    };
+  }
+
+  #later(name: "flush" | "show" | "sweep", delayMs: number, work: () => void) {
+    if (this.#timers.has(name) || this.#isStopped) return;
+    this.#timers.set(
+      name,
+      setTimeout(() => {
+        this.#timers.delete(name);
+        work();
+      }, delayMs),
+    );
+  }
+  #cancel(name: "flush" | "show" | "sweep") {
+    clearTimeout(this.#timers.get(name));
+    this.#timers.delete(name);
+  }
+  #sweepLater() {
+    this.#cancel("sweep");
+    this.#later("sweep", SWEEP_MS, () => this.sweep());
+  }
+
+  /** Begins with what others know of the project, from which the person's own changes stand out. */
+  async #start() {
+    const { queue } = this.#store;
+    await queue.drain().catch(() => {});
+    const listed = await queue.journal.read().catch(() => null);
+    if (this.#isStopped) return;
+    const { Deleted } = this.world.components;
+    this.#shared = createJournalCheckpoint();
+    for (const eid of queryEntities(this.world, [noneOf(Deleted)])) {
+      const id = this.world.durableIds.get(eid);
+      if (!id) continue;
+      this.#bind(id, eid);
+      setRecord(this.#shared, id, shareEntityRow(serializeEntityRow(this.world, eid), this.#idOf));
+    }
+    this.#hasBase = listed !== null;
+    for (const { id, known } of listed?.values() ?? []) {
+      if (known === undefined) continue;
+      setRecord(this.#shared, id, known ?? undefined);
+      this.#unsure.add(id);
+    }
+    this.#isReady = true;
+    if (!this.#sync) this.#goOn();
+  }
+
+  #bind(id: string, eid: number) {
+    this.#ids.set(eid, id);
+    this.#eids.set(id, eid);
+  }
+  readonly #idOf = (eid: number) => (isLive(this.world, eid) ? this.world.durableIds.get(eid) : undefined);
+
+  /** The living entity of the world with a durable id. */
+  #eidOf(id: string): number | undefined {
+    const eid = this.#eids.get(id);
+    return eid !== undefined && this.world.durableIds.get(eid) === id && isLive(this.world, eid)
+      ? eid
+      : undefined;
+  }
+
+  /** An entity as it is in the world; what only this device makes of a value counts as that value. */
+  #read(id: string): SharedEntity | null {
+    const eid = this.#eidOf(id);
+    if (eid === undefined) return null;
+    const entity = shareEntityRow(serializeEntityRow(this.world, eid), this.#idOf);
+    const own = this.#own.get(id);
+    if (!own) return entity;
+    const meant = this.#shared.records.get(id)?.properties ?? {};
+    const properties = { ...entity.properties };
+    for (const [name, value] of Object.entries(own)) {
+      if (!isSameJson(properties[name], value)) delete own[name];
+      else if (meant[name] === undefined) delete properties[name];
+      else properties[name] = meant[name];
+    }
+    return { ...entity, properties };
+  }
+
+  /** What the person changed since it was looked at last, parents before what lies in them. */
+  #findChanges(): LiveEditOp[] {
+    const ids = new Set(this.#unsure);
+    for (const eid of this.#dirty) {
+      const [before, now] = [this.#ids.get(eid), this.world.durableIds.get(eid)];
+      if (before) ids.add(before);
+      if (now) {
+        ids.add(now);
+        this.#bind(now, eid);
+      }
+    }
+    this.#dirty.clear();
+    this.#unsure.clear();
+    const { records } = this.#shared;
+    const after = new Map<string, SharedEntity | null>();
+    for (const id of ids) after.set(id, this.#read(id));
+    return orderedChanges(records, after);
+  }
+
+  #findAssetChanges(): LiveEditOp[] {
+    const { values } = this.host.assets;
+    if (!this.#areAssetsDirty || !values) return [];
+    this.#areAssetsDirty = false;
+    const now = new Map(Array.from(values, ([id, value]) => [id, fingerprintOf(value)]));
+    this.#ownAssets ??= this.#roomAssets ? this.#meetAssets(this.#roomAssets, now) : now;
+    const ops: LiveEditOp[] = [];
+    for (const id of new Set([...now.keys(), ...this.#ownAssets.keys()])) {
+      const fingerprint = now.get(id);
+      // What others changed isn't in place at once.
+      if (fingerprint === this.#ownAssets.get(id) || fingerprint === this.#assets.get(id)) continue;
+      if (fingerprint === undefined) this.#assets.delete(id);
+      else this.#assets.set(id, fingerprint);
+      ops.push({ k: "asset", a: id, v: values.get(id) ?? null });
+    }
+    this.#ownAssets = now;
+    return ops;
+  }
+
+  /**
+   * Brings the room's files and those of this copy together. Answers the own ones as they would be if the person had
+   * changed nothing.
+   */
+  #meetAssets({ values, touched }: RoomAssets, own: ReadonlyMap<string, string>): Map<string, string> {
+    const unchanged = new Map<string, string>();
+    const isTouched = (id: string) => touched.some((key) => id === key || id.startsWith(`font:${key}|`));
+    this.#assets.clear();
+    for (const [id, value] of values) {
+      const fingerprint = fingerprintOf(value);
+      this.#assets.set(id, fingerprint);
+      if (isTouched(id)) {
+        unchanged.set(id, fingerprint);
+        continue;
+      }
+      const here = own.get(id);
+      if (here !== undefined) unchanged.set(id, here);
+      if (here !== fingerprint) void this.host.assets.apply(id, value);
+    }
+    // Others removed these; whatever still uses them here keeps them.
+    for (const [id, fingerprint] of own) {
+      if (this.#hasBase && !values.has(id) && !isTouched(id)) unchanged.set(id, fingerprint);
+    }
+    return unchanged;
+  }
+
+  /** Puts own operations on top of the document. */
+  #add(ops: readonly LiveEditOp[]) {
+    for (const part of splitIntoBatches(ops)) {
+      const applied = applyEntityOperations(this.#shared, part);
+      const id = `${this.#prefix}-${++this.#count}`;
+      this.#inFlight.push({ id, ops: part, applied, isSent: false });
+      // The others may have to see it a little differently.
+      for (const touched of applied.touched) this.#unseen.add(touched);
+    }
+  }
+
+  #send() {
+    if (!this.host.connected() || !this.host.canSend()) return;
+    for (const batch of this.#inFlight) {
+      if (batch.isSent) continue;
+      batch.isSent = true;
+      this.host.send(batch.id, batch.ops);
+    }
+  }
+
+  /** Sends what the person changed. */
+  flush(): void {
+    if (this.#isStopped || this.#isApplying || !this.#isReady) return;
+    this.#cancel("flush");
+    if (!this.host.connected() || this.#sync) return;
+    this.#takeIn();
+    this.#send();
+    if (this.#unseen.size > 0) this.#show();
+  }
+
+  #takeIn() {
+    const ops = this.#findChanges();
+    if (this.#isBackgroundDirty) {
+      this.#isBackgroundDirty = false;
+      this.#background = this.world.background;
+      ops.unshift({ k: "bg", v: this.#background });
+    }
+    // Layers need their files.
+    this.#add([...this.#findAssetChanges(), ...ops]);
+  }
+
+  /** Looks for changes that nobody told of. */
+  sweep(): void {
+    if (this.#isStopped || !this.#isReady) return;
+    const eids = [...queryEntities(this.world, [noneOf(this.world.components.Deleted)])];
+    const gone = [...this.#shared.records.keys()].filter((id) => this.#eidOf(id) === undefined);
+    for (const id of gone) this.#unsure.add(id);
+    const next = () => {
+      if (this.#isStopped) return;
+      for (const eid of eids.splice(-SWEPT_AT_ONCE)) if (isLive(this.world, eid)) this.#dirty.add(eid);
+      this.flush();
+      if (eids.length > 0) setTimeout(next);
+    };
+    next();
+  }
+
+  setSid(sid: string): void {
+    this.#sid = sid;
+  }
+
+  /** An edit from the room. The copy of an own one tells that it has its place among the others. */
+  receive(sid: string, id: string, ops: readonly LiveEditOp[], seq: number): void {
+    if (this.syncing) {
+      this.#waiting.push({ sid, id, ops, seq });
+      return;
+    }
+    this.#seq = Math.max(this.#seq, seq);
+    if (sid === this.#sid) this.#confirm(id);
+    else this.#take(ops);
+  }
+  #confirm(id: string) {
+    const at = this.#inFlight.findIndex((batch) => batch.id === id);
+    if (at < 0) return;
+    const [batch] = this.#inFlight.splice(at, 1);
+    // The journal needn't keep it any longer.
+    this.#noteKnown(batch!.applied.touched);
+  }
+
+  /** Writes entities once more, by which the journal learns what the others know of them. */
+  #noteKnown(ids: Iterable<string>) {
+    this.#quietly(() => {
+      const { queue } = this.#store;
+      for (const id of ids) {
+        const eid = this.#eids.get(id);
+        if (eid === undefined) continue;
+        if (this.#eidOf(id) === eid) queue.scheduleWrite(this.world, eid);
+        else if (!isLive(this.world, eid)) queue.scheduleDelete(this.world, eid);
+      }
+    });
+  }
+
+  /** An entity as the room has it, without own edits that are still on their way. */
+  #confirmed(id: string): SharedEntity | undefined {
+    for (const { applied } of this.#inFlight) if (applied.before.has(id)) return applied.before.get(id);
+    return this.#shared.records.get(id);
+  }
+
+  /** Does something with the document as the room has it, and puts own edits on their way on top again. */
+  #beneathOwn<T>(work: () => T): T {
+    for (const { applied } of this.#inFlight.toReversed()) {
+      applied.undo();
+      for (const id of applied.touched) this.#unseen.add(id);
+    }
+    const result = work();
+    for (const batch of this.#inFlight) {
+      batch.applied = applyEntityOperations(this.#shared, batch.ops);
+      for (const id of batch.applied.touched) this.#unseen.add(id);
+    }
+    return result;
+  }
+
+  /** Somebody else's edit. */
+  #take(ops: readonly LiveEditOp[]) {
+    const mine = this.#inFlight.flatMap((batch) => batch.ops);
+    const isOurs = (op: LiveEditOp) =>
+      mine.some((own) => own.k === op.k && (own.k !== "asset" || own.a === (op as typeof own).a));
+    const entities: LiveEditOp[] = [];
+    for (const op of ops) {
+      if (op.k === "bg") {
+        if (!isOurs(op) && !this.#isBackgroundDirty) this.#setBackground(op.v);
+      } else if (op.k === "asset") {
+        if (!isOurs(op)) this.#setAsset(op.a, op.v);
+      } else if (this.#isSound(op)) entities.push(op);
+    }
+    const { touched } = this.#beneathOwn(() => applyEntityOperations(this.#shared, entities));
+    for (const id of touched) this.#unseen.add(id);
+    this.#later("show", SHOW_MS, () => this.#show());
+  }
+
+  /** Whether the world can take the values. */
+  #isSound(op: LiveEditOp): boolean {
+    if (op.k !== "put") return true;
+    try {
+      checkRowFields(this.world.components, { id: "0", eid: 0, ...op.s });
+      return true;
+    } catch (error) {
+      console.warn("[velk/live-edits] could not apply a teammate's change", op.e, error);
+      return false;
+    }
+  }
+
+  #setBackground(colour: number) {
+    this.#background = colour;
+    if (this.world.background === colour) return;
+    this.#quietly(() => {
+      this.world.background = colour;
+      saveWorldState(this.world);
+    });
+  }
+
+  #setAsset(id: string, value: LiveAssetValue | null) {
+    const fingerprint = value && fingerprintOf(value);
+    if ((this.#assets.get(id) ?? null) === fingerprint) return;
+    if (fingerprint === null) this.#assets.delete(id);
+    else this.#assets.set(id, fingerprint);
+    void this.host.assets.apply(id, value);
+  }
+
+  /** Runs `work` as a change that somebody else made: it leaves no step to undo, and isn't sent. */
+  applyQuietly<T>(work: () => T): T {
+    let result: T;
+    this.#quietly(() => this.world.history.untrack(() => (result = work())));
+    return result!;
+  }
+
+  #quietly(work: () => void) {
+    const before = this.#isApplying;
+    this.#isApplying = true;
+    try {
+      work();
+    } finally {
+      this.#isApplying = before;
+    }
+  }
+
+  /** Brings the world to what the document says. */
+  #show() {
+    this.#cancel("show");
+    if (this.#isStopped || this.#sync) return;
+    // What the person did since stands on top.
+    this.#takeIn();
+    this.#send();
+    const { world } = this;
+    const before: EntityRow[] = [];
+    const after: EntityRow[] = [];
+    const numbers = new Map<string, number>();
+    const numberOf = (id: string) => {
+      const known = this.#eidOf(id) ?? numbers.get(id);
+      if (known !== undefined) return known;
+      // Whoever makes the entity gives it another one.
+      if (!this.#unseen.has(id) || !this.#shared.records.has(id)) return undefined;
+      numbers.set(id, 2 ** 40 + numbers.size);
+      return numbers.get(id);
+    };
+    for (const id of this.#unseen) {
+      const [meant, here] = [this.#shared.records.get(id) ?? null, this.#read(id)];
+      if (isSameJson(meant, here)) continue;
+      if (here) before.push(localEntityRow(id, here, numberOf));
+      if (meant) after.push(localEntityRow(id, meant, numberOf));
+    }
+    const shown = after.map((row) => row.velkEntityId!);
+    this.#unseen.clear();
+    if (before.length + after.length === 0) return;
+    const mounts = new Map(before.map((row) => [row.velkEntityId, row.MountScript]));
+    this.#quietly(() => {
+      takeOverRows(world, before, after);
+      const { scene } = world.selection;
+      if (scene !== null && !isLive(world, scene)) {
+        const scenes = stackingOrderOf(world, null).filter((eid) =>
+          hasComponent(world, eid, world.components.Scene),
+        );
+        activateScene(world, scenes[0] ?? null);
+      }
+    });
+    for (const id of shown) this.#noteOwnReading(id);
+    const changed = after.filter(
+      (row) => row.MountScript && !isSameJson(row.MountScript, mounts.get(row.velkEntityId)),
+    );
+    this.host.onApplied(new Set(changed.flatMap((row) => this.#eidOf(row.velkEntityId!) ?? [])));
+  }
+
+  #noteOwnReading(id: string) {
+    this.#own.delete(id);
+    const [here, meant] = [this.#read(id)?.properties, this.#shared.records.get(id)?.properties];
+    if (!here || !meant) return;
+    const names = [...new Set([...Object.keys(here), ...Object.keys(meant)])];
+    const own = names.filter((name) => !ANYWHERE_THE_SAME.has(name) && !isSameJson(here[name], meant[name]));
+    if (own.length > 0) this.#own.set(id, Object.fromEntries(own.map((name) => [name, here[name]])));
+  }
+
+  // Coming into a room where others are
+
+  /** Whether the copy isn't in step with the room yet. */
+  get syncing(): boolean {
+    return this.#sync !== null || !this.#isReady;
+  }
+
+  /** Asks the room for the project as it is there. */
+  beginSync(): void {
+    if (this.#sync) clearTimeout(this.#sync.timer);
+    this.#sync = { from: null, asked: [], parts: [], timer: undefined };
+    this.#ask();
+  }
+
+  #ask() {
+    const sync = this.#sync!;
+    sync.from = null;
+    sync.parts = [];
+    this.host.askSync(sync.asked);
+    this.#waitForAnswer();
+  }
+
+  #waitForAnswer() {
+    const sync = this.#sync!;
+    clearTimeout(sync.timer);
+    sync.timer = setTimeout(() => this.#missAnswer(), ANSWER_MS);
+  }
+
+  #missAnswer() {
+    const sync = this.#sync;
+    if (!sync) return;
+    if (sync.from === null || sync.asked.length >= ASKS_MAX) {
+      console.warn("[velk/live-edits] no answer from the room; carrying on with this copy");
+      this.#finishSync(true);
+    } else this.#ask();
+  }
+
+  syncFrom(sid: string): void {
+    if (!this.#sync) return;
+    this.#sync.from = sid;
+    this.#sync.asked.push(sid);
+    this.#sync.parts = [];
+    this.#waitForAnswer();
+  }
+
+  peerLeft(sid: string): void {
+    if (this.#sync?.from === sid) this.#missAnswer();
+  }
+
+  receiveSync({ sid, ...part }: SyncPart & { sid: string }): void {
+    const sync = this.#sync;
+    if (!sync || sync.from !== sid) return;
+    sync.parts.push(part);
+    if (!part.last) return void this.#waitForAnswer();
+    clearTimeout(sync.timer);
+    void this.#adopt(sync);
+  }
+
+  /** Nobody else has a copy. */
+  syncNone(): void {
+    if (this.#sync) this.#finishSync(true);
+  }
+
+  /** Brings the room's copy and what the person made without it together. */
+  async #adopt(sync: Sync) {
+    try {
+      await this.#starting;
+      const listed = await this.#store.queue.journal.read().catch(() => null);
+      const touched = [...(listed?.keys() ?? [])].filter((key) => key.includes("/"));
+      const room = createJournalCheckpoint();
+      const assets = new Map<string, LiveAssetValue>();
+      for (const op of sync.parts.flatMap((part) => part.ops)) {
+        if (op.k === "bg") {
+          if (!this.#isBackgroundDirty) this.#setBackground(op.v);
+        } else if (op.k === "asset") {
+          if (op.v) assets.set(op.a, op.v);
+        } else if (op.k === "del") {
+          const entity = room.records.get(op.e);
+          setRecord(room, op.e, undefined);
+          if (entity) room.tombstones.set(op.e, entity);
+        } else if (this.#isSound(op)) {
+          // One that is too large to travel stays as it is here.
+          const properties = op.n ? (op.s ?? {}) : (this.#read(op.e)?.properties ?? {});
+          setRecord(room, op.e, { parentId: op.p ?? null, properties });
+        }
+      }
+      this.#takeIn();
+      const base = createJournalCheckpoint();
+      this.#beneathOwn(() => {
+        if (this.#hasBase) for (const [id, entity] of this.#shared.records) setRecord(base, id, entity);
+      });
+      const hasOwn = this.#inFlight.some(({ applied }) => applied.touched.size > 0);
+      const shown = this.#shared.records;
+      let own: LiveEditOp[] = [];
+      if (hasOwn || !this.#hasBase) {
+        const now = createJournalCheckpoint(this.#shared.records);
+        own = await mergeWithRoom(this.world.projectId, { base, room, own: now, hasBase: this.#hasBase });
+        if (this.#sync !== sync || this.#isStopped) return;
+      }
+      // What the person did meanwhile comes last.
+      const ownSince = this.#findChanges();
+      const ofCanvas = this.#inFlight.flatMap(({ ops }) => ops.filter(({ k }) => k === "bg"));
+      this.#shared = room;
+      this.#inFlight = [];
+      this.#hasBase = true;
+      this.#seq = Math.max(this.#seq, ...sync.parts.map(({ upTo }) => upTo));
+      this.#add([...ofCanvas, ...own]);
+      this.#add(ownSince);
+      for (const id of new Set([...shown.keys(), ...room.records.keys()])) {
+        if (!isSameJson(shown.get(id), room.records.get(id))) this.#unseen.add(id);
+      }
+      this.#roomAssets = { values: assets, touched: touched.map((key) => key.slice(key.indexOf("/") + 1)) };
+      this.#ownAssets = null;
+      this.#areAssetsDirty = true;
+      this.#finishSync(true);
+    } catch (error) {
+      console.error("[velk/live-edits] could not apply the project from the room", error);
+      if (this.#sync === sync) this.#finishSync(false);
+    }
+  }
+
+  #finishSync(ok: boolean) {
+    clearTimeout(this.#sync?.timer);
+    this.#sync = null;
+    void this.#starting.then(() => {
+      if (this.syncing || this.#isStopped) return;
+      this.#goOn();
+      void this.#noteAllKnown();
+      this.host.onSynced(ok);
+    });
+  }
+
+  /** Takes in what came while the copy wasn't ready. */
+  #goOn() {
+    const waiting = this.#waiting;
+    this.#waiting = [];
+    for (const { sid, id, ops, seq } of waiting) {
+      if (sid === this.#sid || seq > this.#seq) this.receive(sid, id, ops, seq);
+    }
+    this.flush();
+    this.#show();
+  }
+
+  async #noteAllKnown() {
+    const listed = await this.#store.queue.journal.read().catch(() => null);
+    if (!this.syncing && !this.#isStopped && !this.host.isAlone()) this.#noteKnown(listed?.keys() ?? []);
+  }
+
+  /** The project as the room has it, for somebody who has just come. */
+  answerSync(): SyncPart[] {
+    this.flush();
+    const ops: LiveEditOp[] = [{ k: "bg", v: this.#background }];
+    for (const [a, v] of this.host.assets.values ?? []) ops.push({ k: "asset", a, v });
+    this.#beneathOwn(() => {
+      const { records, children, tombstones } = this.#shared;
+      for (const [id, { parentId, properties }] of [...tombstones].slice(-TOMBSTONES_SENT)) {
+        const { Position, Delay, Geometry, Group } = properties;
+        const s = Object.fromEntries(
+          Object.entries({ Position, Delay, Geometry, Group }).filter(([, value]) => value !== undefined),
+        );
+        ops.push({ k: "put", e: id, p: parentId, n: 1, s }, { k: "del", e: id });
+      }
+      const visit = (parent: string | null) => {
+        for (const id of children.get(parent) ?? []) {
+          const { parentId, properties } = records.get(id)!;
+          const whole: LiveEditOp = { k: "put", e: id, p: parentId, n: 1, s: properties };
+          ops.push(sizeOf(whole) > LIVE_OP_CHARS_MAX ? { k: "put", e: id, p: parentId } : whole);
+          visit(id);
+        }
+      };
+      visit(null);
+    });
+    const batches = splitIntoBatches(ops);
+    // Whoever asked has it in a moment.
+    setTimeout(() => void this.#noteAllKnown(), ANSWER_MS);
+    return batches.map((part, at) => ({
+      upTo: this.#seq,
+      part: at,
+      last: at === batches.length - 1,
+      ops: part,
+    }));
+  }
+
+  // Connection
+
+  /** The room can't be reached. What the person does goes out when it can. */
+  disconnected(): void {
+    if (this.#sync) clearTimeout(this.#sync.timer);
+    this.#sync = null;
+    for (const batch of this.#inFlight) batch.isSent = false;
+  }
+
+  connected(): void {
+    this.sweep();
+  }
+
+  /** The project's files are known. */
+  assetsReady(): void {
+    this.assetsChanged();
+  }
+
+  assetsChanged(): void {
+    this.#areAssetsDirty = true;
+    this.#later("flush", FLUSH_MS, () => this.flush());
+  }
+
+  stop(): void {
+    if (this.#isStopped) return;
+    this.flush();
+    this.#isStopped = true;
+    for (const name of [...this.#timers.keys()]) this.#cancel(name);
+    clearTimeout(this.#sync?.timer);
+    this.#restore();
+  }
+}

@@ -1,0 +1,81 @@
+import type { LiveEditOp } from "@contracts/live-room";
+import {
+  diffEntityRecord,
+  type JournalCheckpoint,
+  localEntityRow,
+  type ProjectDocument,
+  type SharedEntity,
+  shareEntityRow,
+} from "@engine/store";
+import { mergeEntityGraphs } from "../merge";
+
+interface Copies {
+  /** What both began with. */
+  base: JournalCheckpoint;
+  room: JournalCheckpoint;
+  own: JournalCheckpoint;
+  /** Without a base nobody can tell what was deleted: then all that either has stays. */
+  hasBase: boolean;
+}
+
+/**
+ * What makes of the room's copy one that also holds what was made, changed and deleted here without the others. Where
+ * both changed the same, the own change holds.
+ */
+export async function mergeWithRoom(
+  projectId: string,
+  { base, room, own, hasBase }: Copies,
+): Promise<LiveEditOp[]> {
+  const eids = new Map<string, number>();
+  const ids: string[] = [];
+  const eidOf = (id: string) => {
+    const eid = eids.get(id) ?? ids.length + 1;
+    if (eid > ids.length) {
+      ids.push(id);
+      eids.set(id, eid);
+    }
+    return eid;
+  };
+  const documentOf = ({ records }: JournalCheckpoint) => {
+    const entities = Array.from(records, ([id, entity]) => {
+      const isHere = (other: string) => (records.has(other) ? eidOf(other) : undefined);
+      return localEntityRow(id, entity, isHere);
+    });
+    return { entities, assets: [] } as unknown as ProjectDocument;
+  };
+  // The room's copy comes last: the layers keep the places that they have there.
+  const versions = [documentOf(base), documentOf(own), documentOf(room)] as const;
+  const { entities } = await mergeEntityGraphs(projectId, versions, { prefer: hasBase ? "theirs" : "ours" });
+  const merged = new Map<string, SharedEntity>();
+  const numbers = new Map(entities.map(({ eid, velkEntityId }) => [eid, velkEntityId]));
+  for (const row of entities) {
+    merged.set(
+      row.velkEntityId,
+      shareEntityRow(row, (eid) => numbers.get(eid)),
+    );
+  }
+  const all = [...room.records.keys(), ...merged.keys()];
+  return orderedChanges(room.records, new Map(all.map((id) => [id, merged.get(id) ?? null])));
+}
+
+/** What makes of some entities others, in an order in which each step is possible. */
+export function orderedChanges(
+  before: ReadonlyMap<string, SharedEntity>,
+  after: ReadonlyMap<string, SharedEntity | null>,
+): LiveEditOp[] {
+  const depthOf = (id: string) => {
+    let depth = 0;
+    const above = (of: string) => (after.get(of) ?? before.get(of))?.parentId ?? null;
+    for (let at = above(id); at !== null && depth < 1000; at = above(at)) depth++;
+    return depth;
+  };
+  const found = [...after].flatMap(([id, entity]) => {
+    const op = diffEntityRecord(id, before.get(id) ?? null, entity);
+    return op ? [{ op, isGone: op.k === "del", depth: depthOf(id) }] : [];
+  });
+  // What leaves a group is out of it before the group goes, and that goes from the inside out.
+  found.sort((a, b) =>
+    a.isGone === b.isGone ? (a.isGone ? b.depth - a.depth : a.depth - b.depth) : a.isGone ? 1 : -1,
+  );
+  return found.map(({ op }) => op);
+}

@@ -1,0 +1,134 @@
+import {
+  addAdjustmentLayer,
+  canAddAdjustmentLayer,
+  duplicateSelection,
+  groupSelection,
+  rippleSequentialChildren,
+  splitAtPlayhead,
+  ungroupEntities,
+  useSelectionAsMask,
+} from "@engine/clips";
+import { toggleChannelKeyframe } from "@engine/world/animation";
+import {
+  appendChild,
+  attachComponent,
+  createEntity,
+  deleteEntity,
+  type EditorWorld,
+  GeometryKind,
+  hasComponent,
+  isLayer,
+  moveToParent,
+  noneOf,
+  parentOf,
+  queryEntities,
+  sceneOf,
+  selectEntities,
+  setComponent,
+} from "@engine/world/core";
+
+// People who edit at random, for tests in which several do.
+
+/** The same numbers for the same seed. */
+export function createRandom(seed: number) {
+  let state = seed;
+  const next = () => {
+    state = (state + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
+  };
+  const below = (end: number) => Math.floor(next() * end);
+  return { next, below, oneOf: <T>(list: readonly T[]) => list[below(list.length)] };
+}
+export type Random = ReturnType<typeof createRandom>;
+
+export const liveEntities = (world: EditorWorld) => queryEntities(world, [noneOf(world.components.Deleted)]);
+export const liveLayers = (world: EditorWorld) => liveEntities(world).filter((eid) => isLayer(world, eid));
+
+/** One thing that a person does. Answers its kind. */
+export function edit(world: EditorWorld, random: Random, name: string) {
+  const c = world.components;
+  const layers = liveLayers(world);
+  const layer = random.oneOf(layers);
+  const isKind = (kind: "Scene" | "Group" | "Sequential") => (eid: number) =>
+    hasComponent(world, eid, c[kind]);
+  const containers = layers.filter((eid) => isKind("Scene")(eid) || isKind("Group")(eid));
+  const groups = layers.filter(isKind("Group"));
+  const add = (parent: number | undefined, isScene = false) => {
+    const eid = createEntity(world);
+    setComponent(world, eid, c.Geometry, GeometryKind.RECT);
+    setComponent(world, eid, c.Name, `${name}${eid}`);
+    setComponent(world, eid, c.Position, { x: random.below(1000), y: 0 });
+    if (isScene) attachComponent(world, eid, c.Scene);
+    if (parent === undefined) return;
+    appendChild(world, eid, parent);
+    const isInSequence = hasComponent(world, parent, c.Sequential);
+    if (isInSequence) setComponent(world, eid, c.Delay, Math.max(0, c.Computed.end[parent] ?? 0));
+    setComponent(world, eid, c.Trim, { start: 0, end: 10 + random.below(50) });
+    if (isInSequence) rippleSequentialChildren(world, parent);
+  };
+  const kinds: Record<string, () => void> = {
+    add: () => add(random.oneOf(containers)),
+    addAgain: () => add(random.oneOf(containers)),
+    addScene: () => add(undefined, true),
+    move: () =>
+      setComponent(world, layer!, c.Position, { [random.below(2) ? "x" : "y"]: random.below(1000) }),
+    style: () => setComponent(world, layer!, c.Appearance, { opacity: random.below(100) / 100 }),
+    rename: () => setComponent(world, layer!, c.Name, `${name} ${random.below(1000)}`),
+    fill() {
+      const fill = createEntity(world);
+      setComponent(world, fill, c.Paint, 0);
+      setComponent(world, fill, c.Color, random.below(0xffffff));
+      appendChild(world, fill, layer!);
+    },
+    group() {
+      const siblings = layers.filter((eid) => parentOf(world, eid) === parentOf(world, layer!));
+      selectEntities(world, [layer!, ...siblings.filter(() => random.next() < 0.4)]);
+      groupSelection(world, random.next() < 0.3);
+    },
+    ungroup() {
+      const group = random.oneOf(groups);
+      if (group === undefined) return;
+      const parent = parentOf(world, group);
+      ungroupEntities(world, [group], "Ungroup");
+      if (parent !== null) rippleSequentialChildren(world, parent);
+    },
+    remove: () => deleteEntity(world, layer!),
+    key() {
+      for (const scene of layers.filter(isKind("Scene"))) c.Computed.localTime[scene] = random.below(4) * 10;
+      toggleChannelKeyframe(world, layer!, random.oneOf(["opacity", "position.x"])!);
+    },
+    copy() {
+      selectEntities(world, [layer!]);
+      duplicateSelection(world);
+    },
+    cut() {
+      const scene = sceneOf(world, layer!);
+      if (scene === null || scene === layer) return;
+      world.selection.scene = scene;
+      const [start = 0, end = 0] = [c.Computed.start[layer!], c.Computed.end[layer!]];
+      c.Computed.localTime[scene] = Math.round((start + end) / 2);
+      selectEntities(world, [layer!]);
+      splitAtPlayhead(world);
+    },
+    mask() {
+      const siblings = layers.filter((eid) => parentOf(world, eid) === parentOf(world, layer!));
+      selectEntities(world, siblings.slice(0, 3));
+      useSelectionAsMask(world);
+    },
+    adjust() {
+      selectEntities(world, [layer!]);
+      if (canAddAdjustmentLayer(world)) addAdjustmentLayer(world);
+    },
+    put() {
+      const to = random.oneOf(containers.filter((eid) => !hasComponent(world, eid, c.Sequential)));
+      if (to === undefined || hasComponent(world, layer!, c.Scene)) return;
+      for (let at: number | null = to; at !== null; at = parentOf(world, at)) if (at === layer) return;
+      moveToParent(world, layer!, to);
+    },
+  };
+  const kind = layer === undefined ? "addScene" : random.oneOf(Object.keys(kinds))!;
+  world.history.transaction(kind, kinds[kind]!);
+  return kind;
+}
