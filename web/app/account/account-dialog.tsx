@@ -1,13 +1,12 @@
 import { refreshUser } from "@engine/cloud";
 import { isDesktopApp } from "@engine/page";
 import { APP_IDENTITY } from "@engine/settings";
-import { useAuth } from "@ui/controls";
+import { openOutside, useAuth } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import { CloseButton, cn, Dialog, DialogContent, focusPanel, Separator } from "@ui/kit";
 import { createEffect, For, on, onCleanup, onMount, Show } from "solid-js";
 import { Dynamic } from "solid-js/web";
 import { openFeedback } from "../feedback/open";
-import { openOutside } from "../root/open-outside";
 import { TeamPanel } from "../team/team-panel";
 import { DangerZoneSection } from "./danger-zone";
 import { usePublicDetailsForm } from "./details-form";

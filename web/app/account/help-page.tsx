@@ -1,9 +1,8 @@
 import { APP_IDENTITY } from "@engine/settings";
-import { SeparatedStack, SettingRow, SettingsCardGroup } from "@ui/controls";
+import { openOutside, SeparatedStack, SettingRow, SettingsCardGroup } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import { Show } from "solid-js";
 import { setReportOpen } from "../report/report-flag";
-import { openOutside } from "../root/open-outside";
 
 const { updatesPage, supportAddress } = APP_IDENTITY;
 

@@ -7,10 +7,9 @@ import {
   type SignInProvider,
 } from "@engine/cloud";
 import { isDesktopApp } from "@engine/page";
-import { SeparatedStack, SettingsCardGroup, useAuth } from "@ui/controls";
+import { openOutside, SeparatedStack, SettingsCardGroup, useAuth } from "@ui/controls";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 import { createSignal, For, onMount, Show } from "solid-js";
-import { openOutside } from "../root/open-outside";
 import { returnAddressOf } from "../sign-in/wording";
 import { AccountStatusRow, ChangeDialog, PresentPasswordField } from "./security";
 

@@ -1,8 +1,7 @@
 import { useNavigate } from "@solidjs/router";
-import { useAuth } from "@ui/controls";
+import { openOutside, useAuth } from "@ui/controls";
 import { type ComponentProps, lazy, Show, Suspense } from "solid-js";
 import { isPhoneBrowser } from "../root/device";
-import { openOutside } from "../root/open-outside";
 
 const NotificationsPopover = lazy(async () => ({
   default: (await import("./popover")).NotificationsPopover,

@@ -1,7 +1,7 @@
 import { APP_IDENTITY } from "@engine/settings";
+import { openOutside } from "@ui/controls";
 import { DropdownMenuItem, DropdownMenuSeparator } from "@ui/kit";
 import { Show } from "solid-js";
-import { openOutside } from "../root/open-outside";
 import { setReportOpen } from "./report-flag";
 
 /** What every "Help" menu holds. Links that this build has no address for are left out. */

@@ -1,8 +1,8 @@
 import { isDesktopApp } from "@engine/page";
 import { APP_IDENTITY } from "@engine/settings";
+import { openOutside } from "@ui/controls";
 import { DropdownMenuItem, DropdownMenuSeparator } from "@ui/kit";
 import { Show } from "solid-js";
-import { openOutside } from "./open-outside";
 
 /** The end of every main menu in a browser. */
 export function DesktopDownloadLink() {

@@ -16,6 +16,3 @@ export function isPhoneBrowser(): boolean {
   });
   return isPhone();
 }
-
-/** A tablet may call itself a Mac, but can be touched with several fingers. */
-export const isMacBrowser = (): boolean => /Mac/.test(navigator.platform) && navigator.maxTouchPoints < 2;

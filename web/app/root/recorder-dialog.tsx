@@ -1,19 +1,10 @@
 import { APP_IDENTITY } from "@engine/settings";
-import { Icon } from "@ui/icons";
-import {
-  Button,
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from "@ui/kit";
-import { createSignal, Show } from "solid-js";
+import { isMacBrowser, OpenDesktopAppButtons } from "@ui/controls";
+import { Dialog, DialogContent, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from "@ui/kit";
+import { createSignal } from "solid-js";
 import { render } from "solid-js/web";
-import { isMacBrowser } from "./device";
 
-const { name, scheme, downloadPage } = APP_IDENTITY;
+const { name } = APP_IDENTITY;
 const [isOpen, setOpen] = createSignal(false);
 let isMounted = false;
 
@@ -46,38 +37,5 @@ export function RecorderDesktopOnlyDialog(props: { open: boolean; onOpenChange: 
         </DialogFooter>
       </DialogContent>
     </Dialog>
-  );
-}
-
-/** The ways into the desktop application; where it doesn't run, only a button that ends the notice. */
-export function OpenDesktopAppButtons(props: { link?: "open" | "record"; onDone?: () => void }) {
-  return (
-    <Show
-      when={isMacBrowser()}
-      fallback={props.onDone && <Button onClick={() => props.onDone?.()}>OK</Button>}
-    >
-      <Button
-        variant="secondary"
-        onClick={() => {
-          location.href = `${scheme}://${props.link ?? "open"}`;
-          props.onDone?.();
-        }}
-      >
-        Open {name}
-      </Button>
-      <Show when={downloadPage}>
-        {(page) => (
-          <Button
-            onClick={() => {
-              window.open(page(), "_blank", "noopener,noreferrer");
-              props.onDone?.();
-            }}
-          >
-            <Icon name="apple" />
-            Download for Mac
-          </Button>
-        )}
-      </Show>
-    </Show>
   );
 }

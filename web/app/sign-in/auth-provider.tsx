@@ -20,11 +20,10 @@ import { mainBridgeClient } from "@engine/desktop";
 import { isDesktopApp } from "@engine/page";
 import { isFeatureOff } from "@engine/settings";
 import { setOffersPrints } from "@templates/registry/offers";
-import { AuthContext, type AuthContextValue } from "@ui/controls";
+import { AuthContext, type AuthContextValue, openOutside } from "@ui/controls";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 import { createEffect, createSignal, on, onCleanup, onMount, type ParentProps } from "solid-js";
 import { logOut } from "../root/log-out";
-import { openOutside } from "../root/open-outside";
 import { trackEvent } from "../start/analytics";
 
 const C = MAIN_CHANNELS;

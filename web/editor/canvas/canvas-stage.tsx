@@ -1,4 +1,5 @@
 import "./features";
+import { FrameAiMenu } from "@ai/assistant/chat";
 import { CanvasToolbar, DrawingOverlay } from "@editor/tools";
 import { useEngine } from "@ui/controls";
 import { Show } from "solid-js";
@@ -40,6 +41,7 @@ export function CanvasStage(props: {
         <DrawingOverlay engine={engine} />
         <ClipPathBar world={world} />
         <CanvasToolbar />
+        <FrameAiMenu />
       </Show>
     </main>
   );

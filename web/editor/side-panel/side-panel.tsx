@@ -1,19 +1,47 @@
+import { chatPlaces, isChatAvailable } from "@ai/assistant/chat";
 import { ProjectMediaPanel } from "@editor/media/panel";
+import { revealMediaUse } from "@editor/media/reveal-use";
+import { provide } from "@engine/basics";
+import { getLiveEngine } from "@engine/live";
+import { sceneOf } from "@engine/world/core";
 import { DocumentContext, onDemand, useEngine } from "@ui/controls";
 import { type Component, Show } from "solid-js";
 import { Dynamic } from "solid-js/web";
-import { type SidePanelTab, SidePanelTabs, sidePanelTab } from "./tabs";
+import { ChatDesktopOnlyPanel } from "./chat-desktop-only";
+import { openSidePanelTab, type SidePanelTab, SidePanelTabs, sidePanelTab } from "./tabs";
 
+/** Without a connection a panel may not come, and the way back to the others has to stay. */
+const OnlyTabs = () => (
+  <header class="mt-1 flex h-7 shrink-0 items-center pr-2 pl-3">
+    <SidePanelTabs />
+  </header>
+);
 const TemplateInsertPanel = onDemand(
   async () => (await import("../templates/insert/panel")).TemplateInsertPanel,
-  // Without a connection it may not come, and the way back to the other panel has to stay.
-  () => (
-    <header class="mt-1 flex h-7 shrink-0 items-center pr-2 pl-3">
-      <SidePanelTabs />
-    </header>
-  ),
+  OnlyTabs,
 );
-const PANELS: Record<SidePanelTab, Component> = { media: ProjectMediaPanel, templates: TemplateInsertPanel };
+const ChatPanel = onDemand(
+  async () => (await import("@ai/assistant/chat/panel/chat-panel")).ChatPanel,
+  OnlyTabs,
+);
+const ChatTab = () => (
+  <Show when={isChatAvailable()} fallback={<ChatDesktopOnlyPanel />}>
+    <ChatPanel tabs={<SidePanelTabs />} />
+  </Show>
+);
+const PANELS: Record<SidePanelTab, Component> = {
+  media: ProjectMediaPanel,
+  templates: TemplateInsertPanel,
+  chat: ChatTab,
+};
+
+provide(chatPlaces, {
+  showChat: () => void openSidePanelTab("chat"),
+  revealLayer: (world, layer) =>
+    revealMediaUse(world, { layer, scene: sceneOf(world, layer) }, () =>
+      getLiveEngine()?.camera.fitToSelection(),
+    ),
+});
 
 /** The panel on the left, below the project's name. */
 export function SidePanel() {

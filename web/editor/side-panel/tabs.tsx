@@ -5,6 +5,7 @@ import { createSignal, For } from "solid-js";
 const SIDE_PANEL_TABS = [
   { id: "media", label: "Media" },
   { id: "templates", label: "Templates" },
+  { id: "chat", label: "Chat" },
 ] as const;
 export type SidePanelTab = (typeof SIDE_PANEL_TABS)[number]["id"];
 

@@ -1,3 +1,4 @@
+import { CHAT_CLIENT } from "@contracts/ai-link";
 import type { EditorWorld } from "@engine/world/core";
 import { toast } from "@ui/kit";
 
@@ -14,7 +15,9 @@ export async function handleLinkMethod(
   const answer = await velkAiLinkCall(world, method, params);
   if (!answer) throw new Error(`Unknown method "${method}"`);
   const name = String(params.name);
-  if (method === "call_tool" && !LOOKING.test(name) && !("isError" in answer)) {
+  // The open chat tells of its own steps.
+  const isTold = params.client === CHAT_CLIENT && document.querySelector("[data-velk-chat]") !== null;
+  if (method === "call_tool" && !isTold && !LOOKING.test(name) && !("isError" in answer)) {
     // A run of many calls shows one notice at a time.
     toast(`AI: ${name.replaceAll("_", " ")}`, { id: "ai-link" });
   }

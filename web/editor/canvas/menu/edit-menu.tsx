@@ -31,6 +31,7 @@ const CANVAS_COMMANDS = [
   "ungroup",
   "create-scene",
   "reveal-in-media",
+  "frame-ai",
   "bring-to-front",
   "send-to-back",
   "use-as-mask",

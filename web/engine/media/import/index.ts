@@ -34,7 +34,7 @@ export {
 } from "./insert";
 export { detectMimeType } from "./mime";
 export { normalizeImportedFile } from "./normalize";
-export { MAX_IMAGE_SIDE } from "./normalize-image";
+export { imageTypeOf, MAX_IMAGE_SIDE, normalizeImageFile } from "./normalize-image";
 export { pictureTypeOf } from "./picture-type";
 export { probeMediaFile } from "./probe";
 export { newAssetId, saveAssetRecord, updateAssetRecords, writeAssetRecord } from "./records";
@@ -43,4 +43,4 @@ export { checkReplacementFile, replaceMediaFile, writeRestoredMediaFile } from "
 export { programsInUse, saveScriptAsset } from "./script";
 export { selectChildLayers } from "./select-children";
 export { localAssetFile, mediaSourceOf, openAssetFile, resolveSource } from "./sources";
-export { readSvgSize } from "./svg";
+export { normalizeSvgFile, readSvgSize } from "./svg";

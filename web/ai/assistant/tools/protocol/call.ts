@@ -9,14 +9,13 @@ import { runAiTransaction } from "../methods/transaction";
 const LONGEST_WAIT_MS = 45_000;
 
 const LOOK_MS = 500;
-/** Whoever asks an assistant in another window has often left a text under edit here. */
+/** Whoever asks an assistant, in another window or in the chat, has often left a text under edit on the canvas. */
 const LEFT_AFTER_MS = 3000;
 
 function isLeftOpen(world: EditorWorld): boolean {
   const edit = activeTextEdit();
-  return (
-    edit?.world === world && !document.hasFocus() && performance.now() - edit.lastActivity > LEFT_AFTER_MS
-  );
+  const isElsewhere = !document.hasFocus() || !!document.activeElement?.closest("[data-velk-chat]");
+  return edit?.world === world && isElsewhere && performance.now() - edit.lastActivity > LEFT_AFTER_MS;
 }
 
 const busy = (isPartDone: boolean) =>

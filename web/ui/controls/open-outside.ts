@@ -1,6 +1,6 @@
 import { MAIN_CHANNELS } from "@contracts/channels";
 import { desktopBridge, mainBridgeClient } from "@engine/desktop";
-import { toast, userFacingErrorMessage } from "@ui/kit";
+import { toast, userFacingErrorMessage } from "../kit";
 
 /** Opens an address in the person's own browser or mail program. */
 export function openOutside(url: string): void {

@@ -1,0 +1,162 @@
+import { type AttachmentKind, type ChatAttachment, MOTION_NOTES_LIMIT } from "@contracts/agent";
+import { clampRound } from "@engine/basics";
+import { analyseMotion, describeMotion, type GreyFrame, measureFrameMotion } from "./motion";
+import {
+  keepAttachmentOriginal,
+  NAMELESS_PHOTO,
+  UNSUPPORTED_FILE,
+  velkIsPhotoFile,
+  velkIsVideoFile,
+} from "./originals";
+import {
+  drawingContext,
+  type EncodedPicture,
+  encodePicture,
+  FRAME_EDGE,
+  fitToLongestEdge,
+  PHOTO_EDGE,
+  readPicture,
+  type Size,
+  thumbnailDataUrl,
+} from "./pictures";
+import { withVideo } from "./video";
+
+export const MAX_PHOTO_BYTES = 40 * 1024 * 1024;
+/** Of a longer video only the beginning is measured. */
+export const MOTION_MAX_SECONDS = 120;
+export const MOTION_FRAME_WIDTH = 96;
+const FRAME_QUALITY = 0.8;
+const NEAR = 1e-6;
+
+const toTenths = (value: number) => Math.round(value * 10) / 10;
+const toHundredths = (value: number) => Math.round(value * 100) / 100;
+
+type Subject = Pick<ChatAttachment, "id" | "name" | "kind" | "mediaId">;
+
+async function readPhotoAttachment(subject: Subject, file: File): Promise<ChatAttachment> {
+  if (file.size > MAX_PHOTO_BYTES) throw new Error(`Too big to send (${Math.round(file.size / 1e6)} MB)`);
+  const picture = await readPicture(file);
+  try {
+    const { source, width, height } = picture;
+    const keepAlpha = !/jpe?g/i.test(file.type);
+    const image = await encodePicture(source, { width, height }, PHOTO_EDGE, { keepAlpha });
+    return {
+      ...subject,
+      width,
+      height,
+      images: [image],
+      thumb: await thumbnailDataUrl(source, { width, height }),
+    };
+  } finally {
+    picture.close();
+  }
+}
+
+/** The middles of equal parts of a clip. */
+function videoKeyFrameTimes(length: number): number[] {
+  const count = length <= 0.5 ? 1 : clampRound(Math.ceil(length / 1.5), 3, 8);
+  return Array.from({ length: count }, (_, at) => (length * (at + 0.5)) / count);
+}
+
+/** Makes small grey pictures of frames, one after another. */
+function greyReader({ width, height }: Size) {
+  const w = MOTION_FRAME_WIDTH;
+  const h = clampRound((w * height) / Math.max(1, width), 1, w);
+  const context = drawingContext(new OffscreenCanvas(w, h));
+  return (
+    draw: (context: OffscreenCanvasRenderingContext2D, width: number, height: number) => void,
+  ): GreyFrame => {
+    draw(context, w, h);
+    const pixels = context.getImageData(0, 0, w, h).data;
+    const data = new Uint8Array(w * h);
+    for (let at = 0; at < data.length; at++)
+      data[at] = (77 * pixels[4 * at]! + 150 * pixels[4 * at + 1]! + 29 * pixels[4 * at + 2]!) >> 8;
+    return { w, h, data };
+  };
+}
+
+const MESSAGES = {
+  noVideo: "This file has no video",
+  cannotDecode: "This video's format can't be decoded here",
+};
+
+function readVideoAttachment(subject: Subject, file: File, signal?: AbortSignal): Promise<ChatAttachment> {
+  return withVideo(file, signal, MESSAGES, async ({ track, begin, length, width, height }) => {
+    const wanted = videoKeyFrameTimes(length);
+    const images: EncodedPicture[] = [];
+    let thumb = "";
+    const motion = measureFrameMotion();
+    const readGrey = greyReader({ width, height });
+    let lastMeasured = 0;
+
+    const { VideoSampleSink } = await import("mediabunny");
+    for await (const sample of new VideoSampleSink(track).samples()) {
+      try {
+        signal?.throwIfAborted();
+        const time = sample.timestamp - begin;
+        const isMeasured = time <= MOTION_MAX_SECONDS;
+        if (isMeasured) {
+          motion.add(readGrey((context, w, h) => sample.draw(context, 0, 0, w, h)));
+          lastMeasured = time;
+        }
+        while (images.length < wanted.length && wanted[images.length]! <= time + NEAR) {
+          const size = fitToLongestEdge({ width, height }, FRAME_EDGE);
+          const canvas = new OffscreenCanvas(size.width, size.height);
+          sample.draw(drawingContext(canvas), 0, 0, size.width, size.height);
+          thumb ||= await thumbnailDataUrl(canvas, size);
+          const image = await encodePicture(canvas, size, FRAME_EDGE, { quality: FRAME_QUALITY });
+          images.push({ ...image, at: toTenths(time) });
+        }
+        if (!isMeasured && images.length === wanted.length) break;
+      } finally {
+        sample.close();
+      }
+    }
+    if (!images.length) throw new Error("No frames could be read from this video");
+
+    const { series } = motion;
+    const count = series.change.length;
+    const fps = count > 1 && lastMeasured > 0 ? (count - 1) / lastMeasured : 30;
+    const isCut = length > MOTION_MAX_SECONDS;
+    const more = isCut
+      ? `\n- Measured the first ${MOTION_MAX_SECONDS} s only (the clip is ${Math.round(length)} s).`
+      : "";
+    const analysis = analyseMotion(series.change, fps, { ...series, width: MOTION_FRAME_WIDTH });
+    return {
+      ...subject,
+      width,
+      height,
+      duration: toTenths(length),
+      fps: toHundredths(fps),
+      motion: describeMotion(analysis, MOTION_NOTES_LIMIT - more.length) + more,
+      images,
+      thumb,
+    };
+  });
+}
+
+/** Reads a file into what an assistant can see of it. An error is a sentence for the person. */
+export async function velkReadFileAttachment(
+  id: string,
+  file: File,
+  signal?: AbortSignal,
+): Promise<ChatAttachment> {
+  keepAttachmentOriginal(id, { file, name: file.name });
+  if (velkIsVideoFile(file)) return readVideoAttachment({ id, name: file.name, kind: "video" }, file, signal);
+  if (!velkIsPhotoFile(file)) throw new Error(UNSUPPORTED_FILE);
+  return readPhotoAttachment({ id, name: file.name || NAMELESS_PHOTO, kind: "image" }, file);
+}
+
+/** The same for a file of the project's media. */
+export async function velkReadMediaAttachment(
+  id: string,
+  mediaId: string,
+  name: string,
+  file: File,
+  isVideo: boolean,
+  signal?: AbortSignal,
+): Promise<ChatAttachment> {
+  keepAttachmentOriginal(id, { name, mediaId });
+  const subject = { id, name, kind: "media" as AttachmentKind, mediaId };
+  return isVideo ? readVideoAttachment(subject, file, signal) : readPhotoAttachment(subject, file);
+}

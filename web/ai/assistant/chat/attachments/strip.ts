@@ -1,0 +1,183 @@
+import { ATTACHMENT_LIMITS, type AttachmentKind, type ChatAttachment } from "@contracts/agent";
+import { desktopBridge, openFilePicker } from "@engine/desktop";
+import { localAssetFile } from "@engine/media/import";
+import type { EditorWorld } from "@engine/world/core";
+import { ASSET_DRAG_TYPE } from "@library/tiles";
+import { createSignal } from "solid-js";
+import {
+  NAMELESS_PHOTO,
+  UNSUPPORTED_FILE,
+  velkForgetAttachment,
+  velkIsPhotoFile,
+  velkIsVideoFile,
+  velkNewAttachmentId,
+} from "./originals";
+
+/** What the person has put beside the next message. There is one strip for the page. */
+
+export interface AttachmentTile {
+  id: string;
+  name: string;
+  kind: AttachmentKind;
+  status: "reading" | "ready" | "failed";
+  /** Why it can't be sent. */
+  error?: string;
+  ready?: ChatAttachment;
+}
+
+const TOO_MANY = `At most ${ATTACHMENT_LIMITS.perMessage} attachments a message`;
+
+const [attachments, setAttachments] = createSignal<readonly AttachmentTile[]>([]);
+/** Ends the reading of a tile that is taken away. */
+const readers = new Map<string, AbortController>();
+
+export { attachments };
+export const hasReadingAttachments = (): boolean => attachments().some(({ status }) => status === "reading");
+export const hasReadyAttachments = (): boolean => attachments().some(({ status }) => status === "ready");
+
+/** Reading files needs decoders, which are loaded with the first one. */
+const loadReader = () => import("./read-attachment");
+type Reader = Awaited<ReturnType<typeof loadReader>>;
+
+const change = (id: string, fields: Partial<AttachmentTile>) =>
+  setAttachments((tiles) => tiles.map((tile) => (tile.id === id ? { ...tile, ...fields } : tile)));
+
+const addFailed = (tile: Pick<AttachmentTile, "id" | "name" | "kind">, error: string) =>
+  setAttachments((tiles) => [...tiles, { ...tile, status: "failed", error }]);
+
+async function addAttachment(
+  tile: Pick<AttachmentTile, "id" | "name" | "kind">,
+  read: (reader: Reader, signal: AbortSignal) => Promise<ChatAttachment>,
+): Promise<void> {
+  if (attachments().length >= ATTACHMENT_LIMITS.perMessage) return void addFailed(tile, TOO_MANY);
+  const abort = new AbortController();
+  readers.set(tile.id, abort);
+  setAttachments((tiles) => [...tiles, { ...tile, status: "reading" }]);
+  try {
+    const reader = await loadReader();
+    abort.signal.throwIfAborted();
+    const ready = await read(reader, abort.signal);
+    if (!abort.signal.aborted) change(tile.id, { status: "ready", ready });
+  } catch (error) {
+    const message = error instanceof Error ? error.message : String(error);
+    if (!abort.signal.aborted) change(tile.id, { status: "failed", error: message });
+  } finally {
+    readers.delete(tile.id);
+  }
+}
+
+export function attachFiles(files: Iterable<File>): void {
+  for (const file of files) {
+    const id = velkNewAttachmentId();
+    const isVideo = velkIsVideoFile(file);
+    const tile = { id, name: file.name || NAMELESS_PHOTO, kind: isVideo ? "video" : "image" } as const;
+    if (!isVideo && !velkIsPhotoFile(file)) addFailed(tile, UNSUPPORTED_FILE);
+    else void addAttachment(tile, (reader, signal) => reader.velkReadFileAttachment(id, file, signal));
+  }
+}
+
+/** Shows the assistant a photo or video of the project's media. */
+export function attachProjectMedia(world: EditorWorld, assetId: string): void {
+  const asset = world.assets.get(assetId);
+  if (!asset) return;
+  const { name, type } = asset;
+  const tile = { id: velkNewAttachmentId(), name, kind: "media" } as const;
+  if (type !== "VIDEO" && type !== "IMAGE") return void addFailed(tile, UNSUPPORTED_FILE);
+  void addAttachment(tile, async (reader, signal) => {
+    const file = await localAssetFile(world, assetId);
+    if (!file) {
+      const place = desktopBridge()?.platform === "darwin" ? "this Mac" : "this computer";
+      throw new Error(`This file is not on ${place} yet — open it in Media first`);
+    }
+    return reader.velkReadMediaAttachment(tile.id, assetId, name, file, type === "VIDEO", signal);
+  });
+}
+
+export async function pickAttachmentFiles(): Promise<void> {
+  const chosen = await openFilePicker("image/*,video/*,.heic,.heif");
+  attachFiles(await Promise.all(chosen.map(async (file) => ("getFile" in file ? file.getFile() : file))));
+}
+
+/** Takes photos and videos from a paste. Text is pasted as ever. */
+export function pasteAttachments(event: ClipboardEvent): void {
+  const files = [...(event.clipboardData?.files ?? [])].filter(
+    (file) => velkIsPhotoFile(file) || velkIsVideoFile(file),
+  );
+  if (!files.length) return;
+  event.preventDefault();
+  attachFiles(files);
+}
+
+/** Lets files and the project's media be dropped on an element. */
+export function useAttachmentDrop(world: EditorWorld) {
+  const [dragging, setDragging] = createSignal(false);
+  /** Elements inside the other that the pointer has entered and not left. */
+  let depth = 0;
+  const counts = ({ dataTransfer }: DragEvent) =>
+    !!dataTransfer && [...dataTransfer.types].some((type) => type === "Files" || type === ASSET_DRAG_TYPE);
+  const end = () => {
+    depth = 0;
+    setDragging(false);
+  };
+  return {
+    dragging,
+    onDragEnter(event: DragEvent) {
+      if (!counts(event)) return;
+      event.preventDefault();
+      depth++;
+      setDragging(true);
+    },
+    onDragOver(event: DragEvent) {
+      if (!counts(event)) return;
+      event.preventDefault();
+      event.stopPropagation();
+      event.dataTransfer!.dropEffect = "copy";
+    },
+    onDragLeave(event: DragEvent) {
+      if (!counts(event)) return;
+      depth = Math.max(0, depth - 1);
+      if (!depth) end();
+    },
+    onDrop(event: DragEvent) {
+      if (!counts(event)) return;
+      event.preventDefault();
+      event.stopPropagation();
+      end();
+      const { files } = event.dataTransfer!;
+      const ids = event
+        .dataTransfer!.getData(ASSET_DRAG_TYPE)
+        .split(",")
+        .flatMap((id) => id.trim() || []);
+      if (ids.length) for (const id of ids) attachProjectMedia(world, id);
+      else attachFiles(files);
+    },
+  };
+}
+
+export function removeAttachment(id: string): void {
+  readers.get(id)?.abort();
+  readers.delete(id);
+  velkForgetAttachment(id);
+  setAttachments((tiles) => tiles.filter((tile) => tile.id !== id));
+}
+
+/** What goes with the message that is being sent. The strip is empty then. */
+export function takeReadyAttachments(): ChatAttachment[] {
+  const ready = attachments().flatMap((tile) => tile.ready ?? []);
+  setAttachments([]);
+  return ready;
+}
+
+/** Puts back what couldn't be sent. */
+export function restoreAttachments(records: readonly ChatAttachment[]): void {
+  const tiles = records.map((ready) => {
+    const { id, name, kind } = ready;
+    return { id, name, kind, status: "ready", ready } as const;
+  });
+  setAttachments((now) => [...tiles, ...now]);
+}
+
+/** For another project, whose media these are not. */
+export function clearAttachments(): void {
+  for (const { id } of attachments()) removeAttachment(id);
+}

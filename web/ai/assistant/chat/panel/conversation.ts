@@ -1,0 +1,85 @@
+import type { ChatItem } from "@contracts/agent";
+import { userFacingErrorMessage } from "@ui/kit";
+import { createSignal } from "solid-js";
+import { assistantHarnesses, isAssistantReady } from "../host/chat-host";
+import { chatPlaces } from "../places";
+
+/** What the person is about to say, and about which frame. It belongs to the page: the panel may be closed meanwhile. */
+
+export interface ChatFrame {
+  id: number;
+  name: string;
+}
+
+/** Brings a frame into the chat. */
+export interface FrameRequest {
+  frame: ChatFrame;
+  /** Begins a new chat for it. */
+  fresh: boolean;
+  /** What the assistant says first. */
+  greeting?: string;
+  /** Answers that can be ticked. */
+  choices?: readonly string[];
+  /** The first message may be one that needs no agent. */
+  local?: "resize";
+  /** What the agent is to do; the person's message is the answer. */
+  task?: string;
+  /** Said for the person at once. */
+  sendNow?: string;
+}
+
+/** The frame that the chat is about. */
+export interface ChatFrameContext extends Omit<FrameRequest, "fresh" | "sendNow"> {
+  /** Null until the first message is sent. */
+  chatId: string | null;
+  /** The agent knows the task. */
+  sent: boolean;
+}
+
+export const [composerText, setComposerText] = createSignal("");
+export const [frameRequest, setFrameRequest] = createSignal<FrameRequest | null>(null);
+export const [frameContext, setFrameContext] = createSignal<ChatFrameContext | null>(null);
+/** In the order in which they were ticked. */
+export const [pickedChoices, setPickedChoices] = createSignal<readonly string[]>([]);
+/** What the panel did by itself, before there is a chat. */
+export const [localSteps, setLocalSteps] = createSignal<readonly ChatItem[]>([]);
+export const [localTurnKey, setLocalTurnKey] = createSignal<string | null>(null);
+/** Grows each time the field is to take the keyboard. */
+export const [focusCount, setFocusCount] = createSignal(0);
+export const [sendCount, setSendCount] = createSignal(0);
+/** Why there is no connection to the agents, in a sentence. */
+export const [connectionError, setConnectionError] = createSignal<string | null>(null);
+const [sendError, setSendError] = createSignal<string | null>(null);
+
+export { sendError };
+
+export const focusComposer = (): void => void setFocusCount((count) => count + 1);
+
+/** Opens the chat about a frame. */
+export function openChatForFrame(request: FrameRequest): void {
+  chatPlaces.showChat();
+  setFrameRequest(request);
+}
+
+const ERROR_MS = 6000;
+let errorTimer: ReturnType<typeof setTimeout> | undefined;
+
+export function showSendError(error: unknown): void {
+  clearTimeout(errorTimer);
+  setSendError(userFacingErrorMessage(error, "The message couldn’t be sent"));
+  errorTimer = setTimeout(() => setSendError(null), ERROR_MS);
+}
+
+/** Why nothing can be sent now; null when it can. */
+export function blockingText(): string | null {
+  if (assistantHarnesses()) return isAssistantReady() ? null : "Set up Claude or ChatGPT above to chat";
+  return connectionError() === null ? "Connecting…" : "The chat host is not running";
+}
+
+/** Frames and steps of another project mean nothing in this one. */
+export function forgetConversation(): void {
+  setFrameContext(null);
+  setPickedChoices([]);
+  setLocalSteps([]);
+  setLocalTurnKey(null);
+}
