@@ -21,7 +21,7 @@ const brightness = ({ page }: Person, x: number, y: number) =>
     [x, y] as const,
   );
 
-test("two people of a team work on a film in turns, and each sees what the other did", async () => {
+test("two people of a team work on a film together, and one after the other left", async () => {
   const [ines, mira] = [await accounts.openBrowser(), await accounts.openBrowser()];
   const ask = async (path: string, json: object, token = "") => {
     const headers = { Authorization: `Bearer ${token}` };
@@ -67,20 +67,37 @@ test("two people of a team work on a film in turns, and each sees what the other
     await ines.page.getByLabel("Canvas", { exact: true }).waitFor();
     await isOpen(ines);
     await ines.drawSquare(400, 150);
+    const saves = { ines: 0, mira: 0 };
+    for (const [name, { page }] of [["ines", ines] as const, ["mira", mira] as const]) {
+      page.on("request", (request) => void (request.url().includes("/studio/save") && saves[name]++));
+    }
     await mira.open();
     await ofTeam(mira, /^Open /).click();
-    const isTaken = mira.page.getByText("Ines is editing");
-    await isTaken.waitFor();
-    await sees(mira, 400);
-    // The keys rest, too.
-    await mira.keys("Control+a", "Delete");
-    await ines.drawSquare(550, 150);
-    await sees(mira, 550);
-    await sees(mira, 400);
-    await ines.open();
-    await isTaken.waitFor({ state: "hidden" });
     await isOpen(mira);
-    await mira.drawSquare(700, 150);
-    for (const x of [400, 550, 700]) await sees(mira, x);
+    await ines.page.getByRole("button", { name: "Follow Mira" }).waitFor();
+    const isAway = mira.page.getByText("Ines is editing");
+    await isAway.waitFor({ state: "hidden" });
+    await sees(mira, 400);
+    await mira.drawSquare(550, 150);
+    await sees(ines, 550);
+    await ines.drawSquare(700, 150);
+    await sees(mira, 700);
+    // Each takes back their own steps only.
+    await ines.keys("Control+z", "Control+z");
+    for (const person of [ines, mira]) {
+      await expect.poll(() => brightness(person, 450, 200), { interval: 300 }).toBeLessThan(100);
+      await sees(person, 550);
+    }
+    await mira.page.mouse.move(600, 350);
+    await ines.page.locator("[data-velk-presence-cursor]").getByText("Mira").waitFor();
+    await expect.poll(() => saves.ines, { interval: 300 }).toBeGreaterThan(0);
+    expect(saves.mira).toBe(0);
+
+    // Whoever stays goes on and saves, without opening anything anew.
+    await ines.open();
+    await mira.drawSquare(400, 300);
+    await expect.poll(() => saves.mira, { interval: 300 }).toBeGreaterThan(0);
+    await mira.keys("Control+z", "Control+z");
+    await expect.poll(() => brightness(mira, 600, 200), { interval: 300 }).toBeLessThan(100);
   });
 });

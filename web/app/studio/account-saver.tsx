@@ -1,3 +1,4 @@
+import { Collaboration } from "@cloud/live";
 import { SyncController, saveNow, syncStatus } from "@cloud/sync";
 import { keepProgramsSwept } from "@cloud/upkeep";
 import { importingCount } from "@engine/media/import";
@@ -48,5 +49,5 @@ function Saver(props: { onNewer: () => void }) {
       document.querySelector(OPEN_THINGS) !== null,
     reopen: () => props.onNewer(),
   });
-  return null;
+  return <Collaboration world={world} />;
 }

@@ -1,3 +1,4 @@
+import { PresenceFaces } from "@cloud/live";
 import { ShareButton } from "@cloud/share";
 import { renameProject } from "@engine/store";
 import { useEngine } from "@ui/controls";
@@ -15,6 +16,7 @@ export function ProjectHeaderBar() {
       <StudioMenuBar />
       <ProjectNameField />
       <SyncStatusIndicator />
+      <PresenceFaces />
       <ShareButton projectId={projectId} />
     </header>
   );

@@ -1,3 +1,4 @@
+import { isReadOnlyHere } from "@cloud/live/state";
 import { createTeamEditLock, TeamReadOnlyNotice } from "@cloud/team";
 import { useNavigate } from "@solidjs/router";
 import { type Accessor, createEffect, createSignal, type JSX, onCleanup, Show } from "solid-js";
@@ -11,7 +12,7 @@ const isLooking = (event: Event) =>
   event instanceof KeyboardEvent && event.key === " " && event.target === document.body;
 
 /**
- * Lets the members of a team edit their project in turns. `children` gets a number that grows when it is this person's
+ * Lets the members of a team edit their project together, or in turns where they can't meet. `children` gets a number that grows when it is this person's
  * turn again, and the project has to be opened anew with what the others did.
  */
 export function TeamEditLock(props: {
@@ -22,7 +23,7 @@ export function TeamEditLock(props: {
   const [turn, setTurn] = createSignal(0);
   const readOnly = createTeamEditLock(props.projectId, { onRegained: () => setTurn((count) => count + 1) });
   createEffect(() => {
-    if (!readOnly()) return;
+    if (!isReadOnlyHere()) return;
     // The editor listens at the window, after everything that has the focus.
     const keep = (event: Event) => isLooking(event) || event.stopPropagation();
     for (const type of EDITS) document.addEventListener(type, keep);
@@ -33,10 +34,10 @@ export function TeamEditLock(props: {
   return (
     <>
       {/* The title bar, and the notice below, stay usable. */}
-      <div class="contents" inert={readOnly() !== null}>
+      <div class="contents" inert={isReadOnlyHere()}>
         {props.children(turn)}
       </div>
-      <Show when={readOnly()}>
+      <Show when={isReadOnlyHere() && readOnly()}>
         {(state) => (
           <TeamReadOnlyNotice
             projectId={props.projectId}

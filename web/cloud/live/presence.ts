@@ -74,7 +74,7 @@ export const isOpenEarlierElsewhere = (): boolean =>
   store.earlier.some((sid) => store.peers[sid]?.userId === store.me?.userId);
 
 /** Dark enough for white letters, and apart from each other. */
-const COLORS = ["#c2410c", "#0f766e", "#6d28d9", "#be185d", "#1d4ed8", "#4d7c0f", "#a21caf", "#b45309"];
+const COLORS = ["#c2410c", "#0f766e", "#6d28d9", "#be185d", "#15803d", "#4d7c0f", "#a21caf", "#b45309"];
 
 /** The same for one person on everybody's screen. */
 export function presenceColor(userId: string): string {

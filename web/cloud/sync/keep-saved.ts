@@ -11,6 +11,7 @@ import {
 } from "@engine/store";
 import { type EditorWorld, hasEntities } from "@engine/world/core";
 import { createEffect, onCleanup } from "solid-js";
+import { isLiveSessionActive, isReadOnlyHere, roomLink } from "../live/state";
 import { saveClosedProjectsSoon } from "./closed";
 import { type ProjectCopies, saveThere } from "./copies";
 import { copiesOfProject, savePicture } from "./device";
@@ -18,18 +19,12 @@ import { noteEditTimes } from "./edit-times";
 import { fillFiles, findDamagedFiles, type Refusals, takeOverReasons, uploadFiles } from "./files";
 import { keepPlace, returnToPlace } from "./keep-place";
 import { hasJustFailedToOpen } from "./open";
-import {
-  isReadOnlyHere,
-  type SyncStatus,
-  setIsOfTeam,
-  setSaveDue,
-  setSaver,
-  setSyncStatus,
-  syncStatus,
-} from "./status";
+import { type SyncStatus, setIsOfTeam, setSaveDue, setSaver, setSyncStatus, syncStatus } from "./status";
 import { takeOverFromAccount } from "./take-over";
 
 const SYNC_DEBOUNCE_MS = 2000;
+/** The others wait for files that somebody adds before their eyes. */
+const LIVE_UPLOAD_MS = 1000;
 const SYNC_RETRY_MS = 10_000;
 /** How often to look for changes from other devices: nobody waits long for what they just did on another one. */
 const SYNC_POLL_MS = 5000;
@@ -115,6 +110,8 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
   let isToldLater = false;
   /** The state whose files were looked for while somebody else was editing. */
   let lookedOnAt = -1;
+  /** The media that the others in the room can have. */
+  let givenAt = -1;
 
   const untilNextLook = () => {
     if (document.visibilityState === "hidden") return LOOK_WHILE_HIDDEN_MS;
@@ -160,6 +157,7 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
     };
     if (saved) {
       const answer = await uploadFiles(world.assets, saved, refused, tell("uploading"), signal);
+      if (answer.hasNews) roomLink().noteUpload();
       hasFilesLeft = !answer.isWhole;
       // The document has to tell the other devices where they are, or why they aren't there.
       if (answer.hasNews) isToldLater = true;
@@ -209,6 +207,7 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
       background = world.background;
       revision++;
     }
+    if (isLiveSessionActive()) return giveFiles(userId);
     if (isReadOnlyHere()) return lookOn(userId, state);
     const isRetryDue = refused.size > 0 && Date.now() - refusedAt > REFUSALS_LAST_MS;
     const areFilesDue = isToldLater || (hasFilesLeft && !transfer);
@@ -239,6 +238,7 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
     if (outcome.kind === "behind") return revision === before ? takeOver(copies) : SYNC_DEBOUNCE_MS;
     savedEdits = editsBefore;
     savedRevision = before;
+    roomLink().noteSave();
     if (Date.now() - refusedAt > REFUSALS_LAST_MS) {
       refused = new Map();
       refusedAt = Date.now();
@@ -247,6 +247,19 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
     if (revision !== before) return SYNC_DEBOUNCE_MS;
     summarize();
     return untilNextLook();
+  }
+
+  /** Somebody else in the room saves all layers. The account needs the files that the person adds here. */
+  async function giveFiles(userId: string): Promise<number> {
+    savedEdits = countEdits();
+    const media = assetsRevision(world);
+    if (media !== givenAt || hasFilesLeft) {
+      await queue.flush();
+      startTransfer(await copiesOfOpenProject(userId).readLocal());
+      givenAt = media;
+    }
+    summarize();
+    return SYNC_POLL_MS;
   }
 
   /** Takes in what somebody else does. What was made here before waits for the person's next turn. */
@@ -329,11 +342,11 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
 
   createEffect(() => {
     void [history.undoCount, history.redoCount, queue.hasSaved(), currentUser()?.id];
-    void [assetsRevision(world), folders.all()];
+    void [assetsRevision(world), folders.all(), isLiveSessionActive()];
     revision++;
     // What counts the edits hears of them after this.
     queueMicrotask(() => signal.aborted || noteWhetherSaveIsDue());
-    if (!isRunning) schedule(SYNC_DEBOUNCE_MS);
+    if (!isRunning) schedule(isLiveSessionActive() ? LIVE_UPLOAD_MS : SYNC_DEBOUNCE_MS);
   });
   setSaver(async (retried) => {
     await running;

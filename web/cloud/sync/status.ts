@@ -42,8 +42,3 @@ const [isOfTeam, setIsOfTeam] = createSignal(false);
 /** The open project belongs to a team, as far as the account has said. Reactive. */
 export const isOfTeamNow = isOfTeam;
 export { setIsOfTeam };
-
-const [isReadOnly, setIsReadOnly] = createSignal(false);
-/** Somebody else edits the open project, or the person may only look at it: nothing goes to the account. Reactive. */
-export const isReadOnlyHere = isReadOnly;
-export { setIsReadOnly };

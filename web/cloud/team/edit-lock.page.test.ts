@@ -1,7 +1,7 @@
 import { answer, fakeService, signInHere } from "@engine/cloud/testing";
 import { createRoot } from "solid-js";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { isReadOnlyHere } from "../sync/status";
+import { isReadOnlyHere } from "../live/state";
 import { createTeamEditLock } from "./edit-lock";
 
 const ID = "p".repeat(21);

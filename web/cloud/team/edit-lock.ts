@@ -5,8 +5,9 @@ import {
   requestEditLock,
   StudioApiError,
 } from "@engine/cloud/studio";
-import { createEffect, createSignal, on, onCleanup } from "solid-js";
-import { isOfTeamNow, setIsReadOnly, syncStatus } from "../sync/status";
+import { createEffect, createMemo, createSignal, on, onCleanup, untrack } from "solid-js";
+import { isLiveSessionActive, presentTeammateIds, setTeamReadOnly } from "../live/state";
+import { isOfTeamNow, syncStatus } from "../sync/status";
 
 const ATTEMPT_EVERY_MS = 15_000;
 const RENEW_EVERY_MS = 30_000;
@@ -62,9 +63,10 @@ export function createTeamEditLock(
     isOfTeam = !answer.personal;
     isHeld = answer.held && isOfTeam;
     if (!answer.held) return void setReadOnly(readOnlyOf(answer));
-    const wasReadOnly = readOnly() !== null;
+    // In the room everything that the others did is here already.
+    const isOutdated = untrack(() => readOnly() !== null && !isLiveSessionActive());
     setReadOnly(null);
-    if (wasReadOnly) onRegained();
+    if (isOutdated) onRegained();
   }
 
   async function attempt(isForced = false): Promise<void> {
@@ -115,10 +117,20 @@ export function createTeamEditLock(
       },
     ),
   );
-  createEffect(() => setIsReadOnly(readOnly() !== null));
+  createEffect(() => setTeamReadOnly(readOnly()));
+  // Whoever edits together with others saves for all of them, until they leave.
+  const editor = () => {
+    const state = readOnly();
+    return state?.kind === "teammate" ? state.editor?.id : undefined;
+  };
+  // A page where nobody did anything for long has let the others in, and hears of it once it is to save what they do.
+  const isRefused = () => syncStatus().kind === "locked" && readOnly() === null;
+  createEffect(on(isRefused, (isTaken) => isTaken && void ask().catch(() => {}), { defer: true }));
+  const isEditorPresent = createMemo(() => presentTeammateIds().includes(editor() ?? ""));
+  createEffect(on(isEditorPresent, (isPresent) => isPresent || void attempt(true), { defer: true }));
   void attempt(true);
   onCleanup(() => {
-    setIsReadOnly(false);
+    setTeamReadOnly(null);
     clearInterval(timer);
     closing.abort();
     if (isHeld) void giveBack();

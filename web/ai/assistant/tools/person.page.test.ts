@@ -1,4 +1,4 @@
-import { setIsReadOnly } from "@cloud/sync/status";
+import { setTeamReadOnly } from "@cloud/live/state";
 import { type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
 import { beginTextEdit, endTextEdit } from "@engine/canvas/tools/text";
 import { loadFontWithTimeout } from "@engine/text";
@@ -82,13 +82,13 @@ test("calls wait until the person has let go of what they drag", async () => {
 });
 
 test("what a teammate edits can only be looked at", async () => {
-  setIsReadOnly(true);
+  setTeamReadOnly({ kind: "viewer" });
   try {
     const [{ isError, content }] = await callMany(1);
     expect([isError, content]).toEqual([true, [{ type: "text", text: expect.stringContaining("teammate") }]]);
     expect((await velkAiCallTool(world, "get_project")).isError).toBeUndefined();
   } finally {
-    setIsReadOnly(false);
+    setTeamReadOnly(null);
   }
   expect(world.history.undoCount).toBe(0);
 });

@@ -1,4 +1,4 @@
-import { isReadOnlyHere } from "@cloud/sync/status";
+import { isReadOnlyHere } from "@cloud/live/state";
 import { settleEdits } from "@engine/canvas/gestures";
 import { activeTextEdit } from "@engine/canvas/tools/text";
 import { loadFontWithTimeout } from "@engine/text/fonts";

@@ -1,0 +1,2 @@
+export { Collaboration } from "./collaboration";
+export { PresenceFaces } from "./faces";

@@ -1,0 +1,172 @@
+import type { RoomMessage, SavedVersion } from "@contracts/live-room";
+import { freshSession } from "@engine/cloud";
+import { getSyncState, type ProjectStore, updateSyncState } from "@engine/store";
+import type { EditorWorld } from "@engine/world/core";
+import { createEffect, on, onCleanup } from "solid-js";
+import { LiveEditsEngine } from "./engine";
+import { createLiveMediaShare } from "./media";
+import { createLiveMountRefresher } from "./mounts";
+import { applyPresenceMessage, presence, resetPresence } from "./presence";
+import { buildPresenceUrl, createPresenceSocket, type PresenceStatus } from "./socket";
+import {
+  canSendLiveEdits,
+  endLiveState,
+  isLiveSessionActive,
+  liveRoomInStep,
+  setLiveRoomInStep,
+  setRoomLink,
+  settleWhoSaves,
+  teamReadOnly,
+} from "./state";
+
+/**
+ * Brings the open project into its room: everybody's edits, media and pointers. Belongs to the calling owner. Answers the
+ * socket, for those who tell where the person is.
+ */
+export function createCollaborationSession(world: EditorWorld) {
+  const { projectId } = world;
+  const { queue } = world.store as ProjectStore;
+  let isOpen = false;
+  /** What the room has said about the person's right; null before its welcome. */
+  let mayEdit: boolean | null = null;
+  let engine: LiveEditsEngine | null = null;
+  let askers: string[] = [];
+  /** What others have saved while this copy wasn't in step yet. */
+  let heardSaved: SavedVersion | null = null;
+
+  const socket = createPresenceSocket({
+    url: buildPresenceUrl(projectId),
+    token: async () => (await freshSession()).data?.accessToken ?? null,
+    onMessage: receive,
+    onStatus,
+  });
+  const mounts = createLiveMountRefresher(world, () => engine?.syncing ?? false);
+  const media = createLiveMediaShare(world, {
+    onReady: () => engine?.assetsReady(),
+    onChanged: () => engine?.assetsChanged(),
+    onFile: mounts.poke,
+  });
+
+  function startEngine(): LiveEditsEngine {
+    media.start();
+    return new LiveEditsEngine(world, {
+      send: (id, ops) => socket.send({ t: "edit", id, ops: [...ops] }),
+      askSync: (skip) => socket.send({ t: "sync-ask", skip: [...skip] }),
+      connected: () => isOpen && mayEdit !== null,
+      isAlone: () => Object.keys(presence.peers).length === 0,
+      canSend: () => mayEdit === true && canSendLiveEdits(),
+      onApplied: (changed) => changed.size > 0 && mounts.poke(),
+      onSynced,
+      assets: media,
+    });
+  }
+  function stopEngine() {
+    engine?.stop();
+    engine = null;
+    media.stop();
+  }
+
+  function onStatus(status: PresenceStatus) {
+    isOpen = status === "open";
+    if (isOpen) return;
+    resetPresence();
+    askers = [];
+    mayEdit = null;
+    setLiveRoomInStep(false);
+    engine?.disconnected();
+  }
+
+  function onSynced(ok: boolean) {
+    setLiveRoomInStep(ok && isOpen);
+    settleWhoSaves();
+    for (const asker of askers.splice(0)) answer(asker);
+    if (heardSaved) void noteSaved(heardSaved);
+    heardSaved = null;
+  }
+
+  function answer(to: string) {
+    if (!engine || engine.syncing) askers.push(to);
+    else for (const part of engine.answerSync()) socket.send({ t: "sync", to, ...part });
+  }
+
+  /** The account's newest version is the room's copy as it was a moment ago: what was made since builds on it. */
+  async function noteSaved({ version, sha256 }: SavedVersion) {
+    if (!isLiveSessionActive()) return;
+    await queue.drain();
+    await updateSyncState(projectId, {
+      syncedVersion: version,
+      syncedHash: sha256,
+      syncedAt: new Date().toISOString(),
+      sentHash: undefined,
+    });
+  }
+  /** This copy holds all that is in the version that it builds on. */
+  async function tellSaved() {
+    const { syncedVersion: version = 0, syncedHash: sha256 = "" } = (await getSyncState(projectId)) ?? {};
+    const isOurs = liveRoomInStep() && !isLiveSessionActive();
+    if (version > 0 && sha256 && isOurs) {
+      engine?.flush();
+      socket.send({ t: "saved", version, sha256 });
+    }
+  }
+  setRoomLink({ noteSave: () => void tellSaved(), noteUpload: () => media.refreshSoon() });
+
+  function receive(message: RoomMessage): void {
+    applyPresenceMessage(message);
+    switch (message.t) {
+      case "welcome": {
+        mayEdit = message.canEdit;
+        if (!message.edits) {
+          stopEngine();
+          break;
+        }
+        engine ??= startEngine();
+        engine.setSid(message.you.sid);
+        if (message.peers.length > 0) {
+          setLiveRoomInStep(false);
+          engine.beginSync();
+        } else onSynced(true);
+        engine.connected();
+        break;
+      }
+      case "join":
+        settleWhoSaves();
+        void tellSaved();
+        break;
+      case "leave":
+        settleWhoSaves();
+        engine?.peerLeft(message.sid);
+        break;
+      case "edit":
+        engine?.receive(message.sid, message.id, message.ops, message.seq);
+        break;
+      case "sync-ask":
+        answer(message.sid);
+        break;
+      case "sync-from":
+        engine?.syncFrom(message.sid);
+        break;
+      case "sync":
+        engine?.receiveSync(message);
+        break;
+      case "sync-none":
+        engine?.syncNone();
+        break;
+      case "saved":
+        if (liveRoomInStep()) void noteSaved(message);
+        else heardSaved = message;
+    }
+  }
+
+  // The room gives rights when somebody comes in: whose right has changed since comes in anew.
+  createEffect(on(canSendLiveEdits, (canSend) => canSend !== mayEdit && socket.reconnect(), { defer: true }));
+  createEffect(on(teamReadOnly, settleWhoSaves, { defer: true }));
+  onCleanup(() => {
+    setRoomLink(null);
+    stopEngine();
+    mounts.stop();
+    socket.close();
+    endLiveState();
+  });
+  return socket;
+}
