@@ -1,3 +1,4 @@
+import { relativeTimeText } from "@engine/basics";
 import { currentUser } from "@engine/cloud";
 import { createSettingSignal, pageSettings } from "@engine/settings";
 import { listRecentProjects, newProjectId, type ProjectRegistryEntry } from "@engine/store/projects";
@@ -35,7 +36,6 @@ import {
   isTeamProject,
   onProjectsChanged,
   type ProjectListing,
-  relativeTimeText,
   steadyStorage,
 } from "./project-list";
 import { ProjectMenu, ProjectMenuButton, RenameField } from "./project-menu";

@@ -1,3 +1,4 @@
+import { relativeTimeText } from "@engine/basics";
 import { currentUser } from "@engine/cloud";
 import {
   getProjectEntry,
@@ -220,25 +221,6 @@ export function onProjectsChanged(reload: () => void): void {
     document.addEventListener("visibilitychange", onReturn);
     onCleanup(() => document.removeEventListener("visibilitychange", onReturn));
   });
-}
-
-const UNITS: readonly [limit: number, size: number, name: string][] = [
-  [60, 1, "minute"],
-  [60 * 24, 60, "hour"],
-  [60 * 24 * 30, 60 * 24, "day"],
-];
-
-/** "4 minutes ago" */
-export function relativeTimeText(time: string, now = Date.now()): string {
-  const at = Date.parse(time);
-  const minutes = Math.floor((now - at) / 60_000);
-  if (!at || minutes < 1) return "just now";
-  const ago = (count: number, unit: string) => `${count} ${unit}${count === 1 ? "" : "s"} ago`;
-  const unit = UNITS.find(([limit]) => minutes < limit);
-  if (unit) return ago(Math.floor(minutes / unit[1]), unit[2]);
-  const days = Math.floor(minutes / (60 * 24));
-  const months = Math.floor(days / 30);
-  return months < 12 ? ago(months, "month") : ago(Math.max(1, Math.floor(days / 365)), "year");
 }
 
 export const formatEditedAgo = (time: string, now?: number): string =>

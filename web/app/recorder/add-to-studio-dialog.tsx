@@ -1,3 +1,4 @@
+import { relativeTimeText } from "@engine/basics";
 import { currentUser } from "@engine/cloud";
 import type { ProjectChoice } from "@recorder/session";
 import { SearchField } from "@ui/controls";
@@ -18,7 +19,6 @@ import {
   type DashboardProject,
   dashboardProjectSource,
   type ProjectListing,
-  relativeTimeText,
 } from "../dashboard/project-list";
 import { ProjectThumbnail } from "../dashboard/project-thumbnail";
 

@@ -51,6 +51,7 @@ const LibraryPage = page(() => import("../library/library-page"));
 const ProjectPageRoot = page(() => import("../studio/project-page"));
 const SharedViewRoute = page(() => import("../shared-view/shared-view-page"));
 const TasteRoute = page(() => import("../taste/taste-page"));
+const CreationsPageRoute = page(() => import("../production/production-page"));
 const StockBrowser = page(() => import("../stock/stock-page"));
 const OrvelPage = page(() => import("../orvel/orvel-page"));
 const mailedLinkPages = () => import("../sign-in/mailed-link-pages");
@@ -104,6 +105,7 @@ function routes(): JSX.Element {
       <Route path="/view/:token" component={SharedViewRoute} />
       <Route path="/stock" component={StockBrowser} />
       <Route path="/taste" component={TasteRoute} />
+      <Route path="/production" component={CreationsPageRoute} />
       {!isFeatureOff("home.launcher-orvel") && (
         <Route path={["/orvel/*", "/orvel-solid/*", "/orvel-entry"]} component={OrvelPage} />
       )}

@@ -1,8 +1,8 @@
 import { type SyncStatus, syncStatus } from "@cloud/sync";
+import { relativeTimeText } from "@engine/basics";
 import { Icon, type IconName } from "@ui/icons";
 import { Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
 import { createEffect, createMemo, createSignal, onCleanup, Show } from "solid-js";
-import { relativeTimeText } from "../dashboard/project-list";
 
 /** Most saves are over before anybody has to know of them. */
 const SAVING_BADGE_DELAY_MS = 3000;

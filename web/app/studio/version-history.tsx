@@ -1,4 +1,5 @@
 import { requestRestore, saveNow } from "@cloud/sync";
+import { relativeTimeText } from "@engine/basics";
 import { type CloudVersion, decodeDocumentBody, listCloudVersions } from "@engine/cloud/studio";
 import {
   countProjectContents,
@@ -21,7 +22,6 @@ import {
   toast,
 } from "@ui/kit";
 import { createMemo, createResource, createSignal, For, type JSX, onCleanup, Show } from "solid-js";
-import { relativeTimeText } from "../dashboard/project-list";
 
 const [isOpen, setIsOpen] = createSignal(false);
 export const openVersionHistory = () => void setIsOpen(true);

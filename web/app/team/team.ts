@@ -1,7 +1,7 @@
+import { relativeTimeText } from "@engine/basics";
 import { currentUser, onAuthEvent } from "@engine/cloud";
 import type { Seat, Team, TeamMember, TeamView } from "@engine/cloud/studio";
 import { createSignal } from "solid-js";
-import { relativeTimeText } from "../dashboard/project-list";
 
 const studio = () => import("@engine/cloud/studio");
 

@@ -1,3 +1,4 @@
+import { relativeTimeText } from "@engine/basics";
 import { Icon } from "@ui/icons";
 import {
   Button,
@@ -10,12 +11,7 @@ import {
   Skeleton,
 } from "@ui/kit";
 import { For, Match, Switch } from "solid-js";
-import {
-  type DashboardProject,
-  type DashboardProjectSource,
-  type ProjectListing,
-  relativeTimeText,
-} from "../dashboard/project-list";
+import type { DashboardProject, DashboardProjectSource, ProjectListing } from "../dashboard/project-list";
 import { ProjectThumbnail } from "../dashboard/project-thumbnail";
 
 /** The person's projects, as the page around the gallery has them. */

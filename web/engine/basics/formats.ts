@@ -36,3 +36,22 @@ export function formatClockTime(seconds: number): string {
 export function formatPlaceInTime(hundredths: number): string {
   return `${twoDigits(hundredths / 6000)}:${twoDigits((hundredths / 100) % 60)}.${twoDigits(hundredths % 100)}`;
 }
+
+const UNITS: readonly [limit: number, size: number, name: string][] = [
+  [60, 1, "minute"],
+  [60 * 24, 60, "hour"],
+  [60 * 24 * 30, 60 * 24, "day"],
+];
+
+/** "4 minutes ago" */
+export function relativeTimeText(time: string, now = Date.now()): string {
+  const at = Date.parse(time);
+  const minutes = Math.floor((now - at) / 60_000);
+  if (!at || minutes < 1) return "just now";
+  const ago = (count: number, unit: string) => `${count} ${unit}${count === 1 ? "" : "s"} ago`;
+  const unit = UNITS.find(([limit]) => minutes < limit);
+  if (unit) return ago(Math.floor(minutes / unit[1]), unit[2]);
+  const days = Math.floor(minutes / (60 * 24));
+  const months = Math.floor(days / 30);
+  return months < 12 ? ago(months, "month") : ago(Math.max(1, Math.floor(days / 365)), "year");
+}

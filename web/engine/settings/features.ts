@@ -2,10 +2,6 @@
  * Features that this build leaves out. A key in the set switches its feature off; places that offer a feature
  * ask here first.
  */
-const switchedOff = new Set<string>([
-  "home.launcher-image",
-  "home.launcher-video",
-  "genai.tool-menu-generate",
-]);
+const switchedOff = new Set<string>(["genai.tool-menu-generate"]);
 
 export const isFeatureOff = (key: string): boolean => switchedOff.has(key);

@@ -49,9 +49,9 @@ const recordOf = (value: unknown): Answer =>
 /** Asks the service as the person who is signed in, and answers whatever it says. */
 export async function fetchStudioApi(
   path: string,
-  { method = "GET", body, signal }: Pick<StudioRequest, "method" | "body" | "signal"> = {},
+  { ownerId, method = "GET", body, signal }: Omit<StudioRequest, "contentType"> = {},
 ): Promise<{ status: number; body: Answer }> {
-  const token = await studioAccessToken();
+  const token = await studioAccessToken(ownerId);
   if (!token) throw createStudioApiError("Sign in to Velk to generate.", "UNAUTHORIZED", 401);
   const response = await fetch(serviceOrigin() + path, {
     method,
@@ -59,6 +59,8 @@ export async function fetchStudioApi(
     body,
     signal,
     credentials: "omit",
+    redirect: "error",
+    cache: "no-store",
   });
   return { status: response.status, body: recordOf(await response.json().catch(() => null)) };
 }

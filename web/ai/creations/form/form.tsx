@@ -1,0 +1,250 @@
+import type { GenerationModel, GenerationRatio } from "@contracts/generation";
+import {
+  IMAGE_MODELS,
+  MAX_VARIANTS,
+  takesReferenceImages,
+  takesStartFrame,
+  VIDEO_MODELS,
+} from "@engine/cloud/studio";
+import { keysLabel } from "@engine/world/commands";
+import {
+  LabelledRow,
+  PanelSection,
+  type SegmentedItem,
+  SegmentedToggle,
+  StepperButtons,
+  SwitchRow,
+} from "@ui/controls";
+import { Icon, type IconName } from "@ui/icons";
+import { Button, ChoiceSelect, Spinner, Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
+import { type JSX, Show } from "solid-js";
+import {
+  type Attachments,
+  durationsOf,
+  type GenerationDraft,
+  type GenerationMode,
+  imageLimit,
+} from "../drafts";
+import { PromptField } from "./prompt-field";
+import { ReferenceFields, type ReferenceSlot } from "./references";
+import { MAX_PROMPT } from "./shots";
+
+const RATIO_ICONS: Readonly<Record<GenerationRatio, IconName>> = {
+  "1:1": "aspect-ratio-1-1",
+  "4:3": "aspect-ratio-4-3",
+  "3:4": "aspect-ratio-3-4",
+  "16:9": "aspect-ratio-16-9",
+  "9:16": "aspect-ratio-9-16",
+};
+
+const MODES: SegmentedItem<GenerationMode>[] = [
+  { value: "image", label: "Image" },
+  { value: "video", label: "Video" },
+];
+
+/** What stands between a person and their first creation, or null. */
+export function generationNotice(state: {
+  configured: boolean;
+  serverReady: boolean;
+  recoveryAvailable: boolean;
+}): string | null {
+  if (!state.configured) return "Generation is unavailable in this build.";
+  return state.serverReady && !state.recoveryAvailable
+    ? "History recovery is unavailable | generation paused"
+    : null;
+}
+
+/** Where a person says what to make. It holds nothing itself: each change goes to the page. */
+export function GenerationForm(props: {
+  draft: GenerationDraft;
+  model: GenerationModel;
+  attachments: Attachments;
+  submitting: boolean;
+  configured: boolean;
+  serverReady: boolean;
+  recoveryAvailable: boolean;
+  navigation?: JSX.Element;
+  onMode: (mode: GenerationMode) => void;
+  onDraft: (draft: GenerationDraft) => void;
+  onModel: (modelId: string) => void;
+  onImageFiles: (files: File[]) => void;
+  onPick: (slot: ReferenceSlot) => void;
+  onRemoveImageReference: (id: string) => void;
+  onRemove: (slot: "start" | "end" | "style") => void;
+  onGenerate: () => void;
+}) {
+  const models = () => (props.draft.mode === "image" ? IMAGE_MODELS : VIDEO_MODELS);
+  const set = (change: Partial<GenerationDraft>) => props.onDraft({ ...props.draft, ...change });
+  const images = () => (takesReferenceImages(props.model) ? (props.attachments.images ?? []) : []);
+  const isVideo = () => props.draft.mode === "video";
+  const isShapedByFrame = () =>
+    isVideo() && takesStartFrame(props.model) && !props.model.framesKeepAspect && !!props.attachments.start;
+  const canGenerate = () =>
+    props.configured &&
+    props.serverReady &&
+    props.recoveryAvailable &&
+    !props.submitting &&
+    !!props.draft.prompt.trim() &&
+    props.draft.prompt.length <= MAX_PROMPT;
+  const generate = () => canGenerate() && props.onGenerate();
+  return (
+    <aside aria-label="New creation" class="flex min-h-0 w-80 shrink-0 flex-col">
+      <header class="flex h-12 shrink-0 items-center gap-2 pr-2 pl-1.5">
+        {props.navigation}
+        <h1 class="min-w-0 flex-1 truncate font-medium text-base">Creations</h1>
+        <SegmentedToggle
+          class="w-35 flex-none"
+          label="What to make"
+          items={MODES}
+          value={() => props.draft.mode}
+          onChange={(mode) => props.onMode(mode)}
+        />
+      </header>
+      <div class="min-h-0 flex-1 overflow-y-auto">
+        <PanelSection title="Model">
+          <ChoiceSelect
+            label="Model"
+            value={props.draft.model}
+            icon={props.model.icon as IconName}
+            choices={models().map(({ id, name, icon, badge }) => ({
+              value: id,
+              label: name,
+              icon: icon as IconName,
+              ...(badge && { detail: badge }),
+            }))}
+            onChange={(id) => props.onModel(id)}
+          />
+          <span class="text-muted-foreground">{props.model.description}</span>
+        </PanelSection>
+        <PanelSection
+          title="References"
+          actions={
+            <Show when={takesReferenceImages(props.model)}>
+              <span class="pr-1 text-muted-foreground tabular-nums">
+                {images().length} of {imageLimit(props.model, !!props.attachments.style)}
+              </span>
+            </Show>
+          }
+        >
+          <Show
+            when={takesReferenceImages(props.model) || takesStartFrame(props.model)}
+            fallback={<span class="text-muted-foreground">This model works from the prompt alone.</span>}
+          >
+            <ReferenceFields
+              model={props.model}
+              attachments={props.attachments}
+              onPick={props.onPick}
+              onFiles={props.onImageFiles}
+              onRemoveImage={props.onRemoveImageReference}
+              onRemove={props.onRemove}
+            />
+          </Show>
+        </PanelSection>
+        <PanelSection title="Prompt">
+          <PromptField
+            mode={props.draft.mode}
+            prompt={props.draft.prompt}
+            onPrompt={(prompt) => set({ prompt })}
+            onSubmit={generate}
+          />
+        </PanelSection>
+        <PanelSection title="Output">
+          <Show
+            when={!isShapedByFrame()}
+            fallback={<LabelledRow label="Aspect ratio">From start frame</LabelledRow>}
+          >
+            <LabelledRow label="Aspect ratio">
+              <SegmentedToggle
+                label="Aspect ratio"
+                items={() =>
+                  props.model.aspectRatios.map((ratio) => ({
+                    value: ratio,
+                    label: ratio,
+                    icon: RATIO_ICONS[ratio],
+                  }))
+                }
+                value={() => props.draft.aspectRatio}
+                onChange={(aspectRatio) => set({ aspectRatio })}
+              />
+            </LabelledRow>
+          </Show>
+          <Show
+            when={props.model.resolutions.length > 0}
+            fallback={
+              <Show when={!isVideo()}>
+                <LabelledRow label="Resolution">Model default</LabelledRow>
+              </Show>
+            }
+          >
+            <LabelledRow label="Resolution">
+              <ChoiceSelect
+                label="Resolution"
+                value={props.draft.resolution ?? props.model.defaultResolution}
+                choices={props.model.resolutions.map((value) => ({ value, label: value }))}
+                onChange={(resolution) => set({ resolution })}
+              />
+            </LabelledRow>
+          </Show>
+          <Show when={!isVideo()}>
+            <LabelledRow label="Variants">
+              <output
+                class="flex h-7 min-w-0 flex-1 items-center rounded-md bg-input px-2"
+                aria-live="polite"
+              >
+                {props.draft.count === 1 ? "1 variant" : `${props.draft.count} variants`}
+              </output>
+              <StepperButtons
+                decrementLabel="Fewer variants"
+                incrementLabel="More variants"
+                onDecrement={() => set({ count: Math.max(1, props.draft.count - 1) })}
+                onIncrement={() => set({ count: Math.min(MAX_VARIANTS, props.draft.count + 1) })}
+              />
+            </LabelledRow>
+          </Show>
+          <Show when={isVideo()}>
+            <LabelledRow label="Duration">
+              <ChoiceSelect
+                label="Duration"
+                value={props.draft.duration ?? props.model.defaultDuration}
+                choices={durationsOf(props.model, images().length > 0).map((value) => ({
+                  value,
+                  label: `${value}s`,
+                }))}
+                onChange={(duration) => set({ duration })}
+              />
+            </LabelledRow>
+            <Show when={props.model.audio && props.model.audio !== "none"}>
+              <SwitchRow
+                label="Generate audio"
+                checked={props.draft.generateAudio ?? true}
+                disabled={props.model.audio === "built-in"}
+                onChange={(generateAudio) => set({ generateAudio })}
+              />
+            </Show>
+          </Show>
+        </PanelSection>
+      </div>
+      <footer class="flex shrink-0 flex-col gap-2 border-t py-3 pr-2 pl-3">
+        <Tooltip openDelay={200}>
+          <TooltipTrigger as={Button} class="h-8 w-full" disabled={!canGenerate()} onClick={generate}>
+            <Show when={props.submitting} fallback={<Icon name="ai-generate" />}>
+              <Spinner />
+            </Show>
+            {props.submitting ? "Preparing" : "Generate"}
+          </TooltipTrigger>
+          <TooltipContent shortcut={keysLabel("mod+enter")}>Generate</TooltipContent>
+        </Tooltip>
+        <span class="text-muted-foreground">
+          No AI model can be reached yet, so Velk draws {isVideo() ? "a film" : "a picture"} in its place.
+        </span>
+        <Show when={generationNotice(props)}>
+          {(notice) => (
+            <p role="alert" class="text-muted-foreground">
+              {notice()}
+            </p>
+          )}
+        </Show>
+      </footer>
+    </aside>
+  );
+}

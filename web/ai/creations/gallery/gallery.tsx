@@ -1,0 +1,289 @@
+import { relativeTimeText } from "@engine/basics";
+import { findGenerationModel } from "@engine/cloud/studio";
+import { useNearViewport } from "@ui/controls";
+import { Icon, type IconName } from "@ui/icons";
+import {
+  Button,
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuTrigger,
+  EmptyState,
+  Notice,
+  Spinner,
+} from "@ui/kit";
+import { createEffect, createMemo, createSignal, For, Match, Show, Switch } from "solid-js";
+import type { GenerationJob } from "../jobs/record";
+import { favouriteSet } from "../records";
+import { useCreationActions } from "./actions";
+import {
+  filterGroups,
+  formatEta,
+  type GalleryFilter,
+  type GalleryItem,
+  type GenerationGroup,
+  groupJobs,
+  jobSettingsSummary,
+  jobTitle,
+  jobTool,
+  modelDurationEstimates,
+  promptLine,
+} from "./groups";
+import { GalleryHeader } from "./header";
+import { createGalleryLayout } from "./layout";
+import { GalleryTile } from "./tile";
+
+/** Who made a job, with its icon. */
+export const JobModelIcon = (props: { job: GenerationJob }) => (
+  <span class="flex min-w-0 items-center text-muted-foreground" title={jobTitle(props.job)}>
+    <Icon name={(findGenerationModel(props.job.model)?.icon ?? "ai-generate") as IconName} />
+    <span class="truncate">{jobTitle(props.job)}</span>
+  </span>
+);
+
+export const dateText = (time: string, options: Intl.DateTimeFormatOptions): string =>
+  new Date(time).toLocaleString("en-GB", options);
+
+function GroupMenu(props: { job: GenerationJob }) {
+  const actions = useCreationActions();
+  const isUnsaved = () => props.job.requestAvailable === false;
+  const isTool = () => !!jobTool(props.job);
+  const isUnconfirmed = () => props.job.status === "submitting";
+  return (
+    <DropdownMenu placement="bottom-end">
+      <DropdownMenuTrigger
+        as={Button}
+        variant="ghost"
+        size="icon-square"
+        class="text-muted-foreground hover:text-foreground"
+        aria-label="Generation actions"
+      >
+        <Icon name="more-three-dots" />
+      </DropdownMenuTrigger>
+      <DropdownMenuContent>
+        <DropdownMenuItem
+          disabled={isUnsaved() || isTool()}
+          onSelect={() => actions.reuseSettings(props.job)}
+        >
+          {isUnsaved() ? "Settings weren’t saved" : isTool() ? "Tools are in the editor" : "Reuse settings"}
+        </DropdownMenuItem>
+        <DropdownMenuItem
+          disabled={actions.busy() || isUnsaved() || isUnconfirmed()}
+          onSelect={() => actions.recreate(props.job)}
+        >
+          {isUnconfirmed() ? "Still checking the last creation" : "Recreate"}
+        </DropdownMenuItem>
+      </DropdownMenuContent>
+    </DropdownMenu>
+  );
+}
+
+/** All that was made with the same settings, in a row. */
+function GenerationGroupCard(props: {
+  group: GenerationGroup;
+  side: number;
+  etaOf: (job: GenerationJob) => string | undefined;
+}) {
+  const job = () => props.group.latest;
+  return (
+    <section aria-label={`${jobTitle(job())} generation`} class="px-4 pt-1 pb-5">
+      <header class="flex h-9 items-center gap-3">
+        <b class="max-w-115 truncate font-medium text-sm">{promptLine(job())}</b>
+        <JobModelIcon job={job()} />
+        <Show when={jobSettingsSummary(job())}>
+          {(summary) => <span class="shrink-0 text-muted-foreground">{summary()}</span>}
+        </Show>
+        <time
+          class="shrink-0 text-muted-foreground"
+          datetime={job().createdAt}
+          title={dateText(job().createdAt, { dateStyle: "full", timeStyle: "medium" })}
+        >
+          {relativeTimeText(job().createdAt)}
+        </time>
+        <span class="flex-1" />
+        <GroupMenu job={job()} />
+      </header>
+      <div class="flex flex-wrap gap-2">
+        <For each={props.group.tiles}>
+          {(item) => <GalleryTile item={item} layout="rows" side={props.side} eta={props.etaOf(item.job)} />}
+        </For>
+      </div>
+    </section>
+  );
+}
+
+/** At the end of the list: loads what is older as long as it is in sight. */
+function HistoryLoadSentinel(props: { loading: boolean; onLoadMore: () => void }) {
+  const { ref, isNear } = useNearViewport("800px");
+  createEffect(() => {
+    if (isNear() && !props.loading) props.onLoadMore();
+  });
+  return (
+    <div ref={ref} aria-live="polite" class="flex h-12 items-center justify-center text-muted-foreground">
+      <Show when={props.loading}>
+        <Spinner /> Loading older creations…
+      </Show>
+    </div>
+  );
+}
+
+const NO_FILTER: Omit<GalleryFilter, "favourites"> = {
+  type: "all",
+  timeframe: "all",
+  from: "",
+  to: "",
+  search: "",
+};
+
+/** Everything that a person has made and is making, on one wall. */
+export function CreationsGallery(props: {
+  jobs: readonly GenerationJob[];
+  hasMore: boolean;
+  loadingMore: boolean;
+  onLoadMore: () => void;
+  historyMessage: string | null;
+  /** Whether the account's list has been read, so that nothing there means nothing made. */
+  isKnown: boolean;
+}) {
+  const layout = createGalleryLayout();
+  const [filter, setFilter] = createSignal(NO_FILTER);
+  const [onlyFavourites, setOnlyFavourites] = createSignal(false);
+  const change = (next: Partial<GalleryFilter>) => setFilter((before) => ({ ...before, ...next }));
+  const favourites = createMemo(favouriteSet);
+  const groups = createMemo<GenerationGroup[]>((before) => groupJobs(props.jobs, before), []);
+  const shown = createMemo(() =>
+    filterGroups(groups(), { ...filter(), favourites: onlyFavourites() ? favourites() : null }),
+  );
+  const isFiltered = () =>
+    onlyFavourites() ||
+    Object.entries(NO_FILTER).some(([key, value]) => filter()[key as "type"].trim() !== value);
+  const canLoadMore = () => props.hasMore && !(onlyFavourites() && favourites().size === 0);
+  const estimates = createMemo(() => modelDurationEstimates(props.jobs));
+  const etaOf = ({ model }: GenerationJob) => {
+    const seconds = estimates().get(model);
+    return seconds === undefined ? undefined : formatEta(seconds);
+  };
+  const items = createMemo(() => shown().flatMap((group) => group.tiles));
+  /** The items in turn, each column from top to bottom. */
+  const columns = createMemo(() => {
+    const count = layout.columns();
+    const dealt: GalleryItem[][] = Array.from({ length: count }, () => []);
+    for (const [index, item] of items().entries()) dealt[index % count]!.push(item);
+    return dealt;
+  });
+  const sentinel = () => (
+    <Show when={canLoadMore()}>
+      <HistoryLoadSentinel loading={props.loadingMore} onLoadMore={props.onLoadMore} />
+    </Show>
+  );
+
+  return (
+    <main class="flex min-w-0 flex-1 flex-col">
+      <GalleryHeader
+        filter={{ ...filter(), favourites: null }}
+        onlyFavourites={onlyFavourites()}
+        layout={layout}
+        onFilter={change}
+        onOnlyFavourites={setOnlyFavourites}
+      />
+      <section
+        aria-label="Creation history"
+        class="flex min-h-0 flex-1 flex-col overflow-y-auto [scrollbar-gutter:stable]"
+      >
+        <Show when={props.historyMessage}>
+          {(message) => <Notice class="mx-4 mb-3 shrink-0">{message()}</Notice>}
+        </Show>
+        <Switch
+          fallback={
+            <div class="flex gap-2 px-4 pb-4">
+              <For each={columns()}>
+                {(column) => (
+                  <div class="flex min-w-0 flex-1 flex-col gap-2">
+                    <For each={column}>
+                      {(item) => (
+                        <GalleryTile
+                          item={item}
+                          layout={layout.layout()}
+                          side={layout.side()}
+                          eta={etaOf(item.job)}
+                        />
+                      )}
+                    </For>
+                  </div>
+                )}
+              </For>
+            </div>
+          }
+        >
+          <Match
+            when={shown().length === 0 && !props.isKnown && props.jobs.length === 0 && !props.historyMessage}
+          >
+            <Spinner class="m-auto" label="Loading your creations" />
+          </Match>
+          <Match when={shown().length === 0}>
+            <NothingShown
+              onlyFavourites={onlyFavourites()}
+              hasJobs={props.jobs.length > 0}
+              canLoadMore={canLoadMore()}
+              loading={props.loadingMore}
+              onLoadMore={props.onLoadMore}
+            />
+            <Show when={isFiltered()}>{sentinel()}</Show>
+          </Match>
+          <Match when={layout.layout() === "rows"}>
+            <For each={shown()}>
+              {(group) => <GenerationGroupCard group={group} side={layout.side()} etaOf={etaOf} />}
+            </For>
+          </Match>
+        </Switch>
+        <Show when={shown().length > 0}>{sentinel()}</Show>
+      </section>
+    </main>
+  );
+}
+
+function NothingShown(props: {
+  onlyFavourites: boolean;
+  hasJobs: boolean;
+  canLoadMore: boolean;
+  loading: boolean;
+  onLoadMore: () => void;
+}) {
+  const words = () => {
+    if (props.onlyFavourites) {
+      return {
+        title: "No favourites match",
+        text: "Heart an image or video to find it here. Clear your search or filters to see more favourites.",
+      };
+    }
+    return props.hasJobs
+      ? {
+          title: "No creations match these filters",
+          text: "Try another search, type or timeframe to see more of your work.",
+        }
+      : {
+          title: "Make your first creation",
+          text: "Choose an image or video model, add references, and describe the result you need — or pick a tool to upscale an image or remove its background. Each creation will appear here while it processes.",
+        };
+  };
+  return (
+    <EmptyState
+      page
+      class="flex-1"
+      icon="ai-generate"
+      title={words().title}
+      action={
+        <Show when={props.canLoadMore}>
+          <Button variant="secondary" disabled={props.loading} onClick={() => props.onLoadMore()}>
+            <Show when={props.loading}>
+              <Spinner class="-ml-2" />
+            </Show>
+            {props.loading ? "Loading…" : "Load older creations"}
+          </Button>
+        </Show>
+      }
+    >
+      {words().text}
+    </EmptyState>
+  );
+}

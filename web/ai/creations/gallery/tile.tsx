@@ -1,0 +1,93 @@
+import { useNearViewport } from "@ui/controls";
+import { Icon } from "@ui/icons";
+import { Button, cn, Spinner, userFacingErrorMessage } from "@ui/kit";
+import { type JSX, Show } from "solid-js";
+import { jobAspectNumber } from "../drafts";
+import type { GenerationJob } from "../jobs/record";
+import { useCreationActions } from "./actions";
+import { type GalleryItem, jobTool } from "./groups";
+import { type GalleryLayout, rowTileSize } from "./layout";
+import { OutputTile } from "./output-tile";
+
+const STATE_TEXTS = { preparing: "Getting ready", submitting: "Queued" } as const;
+const TOOL_TEXTS = {
+  upscale: "Enhancing",
+  rembg: "Cutting out",
+  relight: "Relighting",
+  expand: "Expanding",
+} as const;
+
+function stateText(job: GenerationJob): string {
+  if (job.status === "preparing" || job.status === "submitting") return STATE_TEXTS[job.status];
+  const tool = jobTool(job);
+  return tool ? TOOL_TEXTS[tool] : "Creating";
+}
+
+const PendingTile = (props: { job: GenerationJob; eta?: string | undefined }) => (
+  <div role="status" class="absolute inset-0 flex animate-pulse items-end bg-muted p-2">
+    <Spinner />
+    <span class="py-1">{stateText(props.job)}</span>
+    <span class="py-1 pl-1.5 text-muted-foreground">{props.eta}</span>
+  </div>
+);
+
+function FailedTile(props: { job: GenerationJob }) {
+  const actions = useCreationActions();
+  const canRepeat = () => props.job.status !== "unavailable" && props.job.requestAvailable !== false;
+  return (
+    <div role="alert" class="absolute inset-0 flex flex-col justify-end gap-1 overflow-hidden bg-muted p-3">
+      <Icon name="alert-warning" class="-ml-1 text-destructive-text" />
+      <span class="line-clamp-3" title={props.job.error}>
+        {userFacingErrorMessage(props.job.error || "This couldn’t be made.")}
+      </span>
+      <div class="mt-2 flex flex-wrap gap-2">
+        <Show when={canRepeat()}>
+          <Button variant="secondary" disabled={actions.busy()} onClick={() => actions.recreate(props.job)}>
+            Recreate
+          </Button>
+        </Show>
+        <Button variant="ghost" onClick={() => actions.remove(props.job)}>
+          Delete
+        </Button>
+      </div>
+    </div>
+  );
+}
+
+/** A place on the wall, which has its picture's shape from the beginning. What lies in it comes when it is near. */
+export function GalleryTile(props: {
+  item: GalleryItem;
+  layout: GalleryLayout;
+  side: number;
+  eta?: string | undefined;
+}) {
+  const { ref, isNear } = useNearViewport("600px");
+  const { item } = props;
+  const ratio = jobAspectNumber(item.job, item.kind === "output" ? item.output : undefined);
+  const frame = (): JSX.CSSProperties => {
+    // What failed has words to show instead of a picture.
+    const shape = item.kind === "failed" ? Math.min(ratio, 4 / 3) : ratio;
+    if (props.layout === "grid") return { "aspect-ratio": "1" };
+    if (props.layout === "original") return { "aspect-ratio": String(shape) };
+    const { width, height } = rowTileSize(props.side, shape);
+    return { width: `${width}px`, height: `${height}px` };
+  };
+  return (
+    <div
+      ref={ref}
+      data-creation={item.key}
+      class={cn("relative shrink-0 overflow-hidden rounded-lg bg-muted", props.layout !== "rows" && "w-full")}
+      style={frame()}
+    >
+      <Show when={isNear()}>
+        {item.kind === "output" ? (
+          <OutputTile job={item.job} output={item.output} named={props.layout !== "rows"} />
+        ) : item.kind === "failed" ? (
+          <FailedTile job={item.job} />
+        ) : (
+          <PendingTile job={item.job} eta={props.eta} />
+        )}
+      </Show>
+    </div>
+  );
+}

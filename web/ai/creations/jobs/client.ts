@@ -1,0 +1,250 @@
+import { GENERATION_RATIOS } from "@contracts/generation";
+import { serviceOrigin } from "@engine/cloud";
+import { fetchStudioApi, findGenerationModel } from "@engine/cloud/studio";
+import { straightenJpegOrientation } from "./orientation";
+import {
+  type GenerationInput,
+  type GenerationJob,
+  type GenerationOutput,
+  parseStoredJob,
+  readKnownSettings,
+  readReferences,
+} from "./record";
+
+const GENERATION_ID = /^[\da-f-]{36}$/i;
+const REFERENCE_TYPES = ["image/png", "image/jpeg", "image/webp"];
+const MAX_REFERENCE_BYTES = 64 * 2 ** 20;
+const MAX_OUTPUTS = 8;
+const PAGE_SIZE = 24;
+
+/** Why the service didn't do something, in words for the person. */
+export class ProductionApiError extends Error {
+  override name = "ProductionApiError";
+  constructor(
+    message: string,
+    readonly status: number,
+    readonly code?: string,
+  ) {
+    super(message);
+  }
+}
+
+const BY_CODE: Readonly<Record<string, string>> = {
+  unknown_model: "This model isn’t available. Choose another one.",
+  images_unsupported: "This model takes no reference images.",
+  frames_unsupported: "This model takes no such frame.",
+  too_many_pending: "Too many generations are waiting. Let some of them finish first.",
+  quota_exceeded: "Your storage is full. Free up space and try again.",
+  orientation_unsupported: "This photo couldn’t be turned upright. Save it as a PNG and add it again.",
+};
+
+function failureSentence(status: number, code?: string): string {
+  const known = code && BY_CODE[code];
+  if (known) return known;
+  if (status === 401) return "Your session ended. Sign in again.";
+  if (status === 404) return "This creation is no longer available.";
+  if (status === 413) return "This file is too large.";
+  if (status === 429) return "Too many requests at once. Try again in a moment.";
+  if (status >= 500) return "Velk’s service has trouble just now. Try again in a moment.";
+  return "The service couldn’t do this. Check the settings and try again.";
+}
+
+type Fields = Record<string, unknown>;
+const recordOf = (value: unknown): Fields =>
+  value !== null && typeof value === "object" ? (value as Fields) : {};
+
+const refusal = ({ status, body }: { status: number; body: Fields }) => {
+  const code = typeof body.error === "string" ? body.error : undefined;
+  return new ProductionApiError(failureSentence(status, code), status, code);
+};
+
+/** Whether the same request may be sent again: nobody can say that it was refused. */
+export function isRetryableGenerationError(error: unknown): boolean {
+  if (!(error instanceof ProductionApiError)) return true;
+  const { status } = error;
+  return status < 400 || status === 408 || status === 429 || (status >= 500 && status !== 501);
+}
+
+/** What an answer names as finished files; older ones do it in another form. */
+function readOutputs({ outputs, output }: Fields): GenerationOutput[] {
+  const isWeb = (url: unknown): url is string => typeof url === "string" && /^https?:\/\//i.test(url);
+  const listed = (Array.isArray(outputs) ? outputs : []).flatMap((entry, position) => {
+    const { url, index, width, height } = recordOf(entry);
+    const hasSize = Number.isInteger(width) && Number.isInteger(height);
+    const size = hasSize && { width: width as number, height: height as number };
+    return isWeb(url)
+      ? [{ url, index: Number.isInteger(index) ? (index as number) : position, ...size }]
+      : [];
+  });
+  if (listed.length > 0) return listed.slice(0, MAX_OUTPUTS);
+  const { images, image, video, audio, url } = recordOf(output);
+  const older = [...(Array.isArray(images) ? images : []), image, video, audio, { url }];
+  const urls = older.map((one) => recordOf(one).url).filter(isWeb);
+  return urls.slice(0, MAX_OUTPUTS).map((url, index) => ({ url, index }));
+}
+
+/** A generation of the account's history as a job; null for what is none. */
+export function normalizeServerJob(value: unknown): GenerationJob | null {
+  const item = recordOf(value);
+  const { id, model, mode, status, createdAt, completedAt, clientRequestId } = item;
+  if (typeof id !== "string" || typeof createdAt !== "string") return null;
+  if (!["pending", "completed", "failed"].includes(status as string)) return null;
+  const hasRequest = item.request !== null && typeof item.request === "object";
+  const request = recordOf(item.request);
+  const outputs = readOutputs(item);
+  const ratio = GENERATION_RATIOS.find((one) => one === request.aspectRatio);
+  const finishedAt = typeof completedAt === "string" && completedAt ? completedAt : undefined;
+  const references = readReferences(item.references);
+  const requestId = typeof clientRequestId === "string" ? clientRequestId : null;
+  const count =
+    Number.isInteger(request.count) && (request.count as number) >= 1 ? request.count : outputs.length;
+  const job = {
+    id: requestId ?? `server:${id}`,
+    clientRequestId: requestId,
+    generationId: id,
+    mode,
+    model,
+    prompt: typeof request.prompt === "string" ? request.prompt : "",
+    aspectRatio: ratio ?? (mode === "video" ? "16:9" : "1:1"),
+    count: Math.min(MAX_OUTPUTS, Math.max(1, count as number)),
+    referenceCount: Number.isInteger(request.referenceCount) ? request.referenceCount : 0,
+    ...readKnownSettings(request),
+    ...(request.styleReferenceCount === 1 && { styleReference: true }),
+    ...(request.hasStartFrame === true && { frameDriven: true }),
+    ...(references && { references }),
+    status,
+    outputs,
+    requestAvailable: hasRequest,
+    ...(status === "failed" && { error: (item.error as string) || "Generation failed." }),
+    createdAt,
+    updatedAt: finishedAt ?? createdAt,
+    ...(finishedAt && { completedAt: finishedAt }),
+  };
+  return parseStoredJob(job, false);
+}
+
+export type PollAnswer =
+  | { status: "pending" }
+  | { status: "failed"; error: string }
+  | { status: "completed"; outputs: GenerationOutput[]; completedAt?: string };
+
+/** The generation service, as the person whose page this is. */
+export function createGenerationService(ownerId: string) {
+  const request = async (path: string, options: Parameters<typeof fetchStudioApi>[1] = {}) => {
+    try {
+      return await fetchStudioApi(path, { ...options, ownerId });
+    } catch (error) {
+      if (recordOf(recordOf(error).data).code !== "UNAUTHORIZED") throw error;
+      throw new ProductionApiError("Sign in to generate.", 401, "unauthorized");
+    }
+  };
+  const post = (path: string, record: object, signal?: AbortSignal) =>
+    request(path, { method: "POST", body: JSON.stringify(record), signal });
+
+  return {
+    /** Starts a generation, or finds the one that this request has started before. */
+    async start(input: GenerationInput, clientRequestId: string): Promise<{ generationId: string }> {
+      const { count, aspectRatio, ...rest } = input;
+      const isShapedByFrame = input.startFrame && !findGenerationModel(input.model)?.framesKeepAspect;
+      const answer = await post("/v1/generate", {
+        ...rest,
+        clientRequestId,
+        ...(input.mode === "image" && { count }),
+        ...(!isShapedByFrame && { aspectRatio }),
+      });
+      const { generation_id: generationId } = answer.body;
+      const isAccepted = answer.status === 200 || answer.status === 202;
+      if (!isAccepted || typeof generationId !== "string") throw refusal(answer);
+      return { generationId };
+    },
+
+    async poll(generationId: string, signal?: AbortSignal): Promise<PollAnswer> {
+      if (!GENERATION_ID.test(generationId)) {
+        throw new ProductionApiError("This generation ID is invalid.", 400, "invalid_generation");
+      }
+      const answer = await request(`/v1/generations/${encodeURIComponent(generationId)}`, { signal });
+      if (answer.status !== 200) throw refusal(answer);
+      const { status, error, completed_at: completedAt } = answer.body;
+      if (status === "pending") return { status };
+      if (status === "failed") {
+        const reason = typeof error === "string" && error ? error.slice(0, 500) : null;
+        return { status, error: reason ?? "Generation failed. Nothing was charged." };
+      }
+      if (status !== "completed") {
+        throw new ProductionApiError("The generation returned an unknown status.", 502, "invalid_status");
+      }
+      const outputs = readOutputs(answer.body);
+      if (outputs.length === 0) {
+        return { status: "failed", error: "Generation finished without a supported media output." };
+      }
+      return { status, outputs, ...(typeof completedAt === "string" && completedAt && { completedAt }) };
+    },
+
+    async remove(generationId: string): Promise<void> {
+      const path = `/v1/generations/${encodeURIComponent(generationId)}`;
+      const answer = await request(path, { method: "DELETE" });
+      if (answer.status !== 200) throw refusal(answer);
+    },
+
+    /** One page of what the account has made, the newest first; null where the service keeps no history. */
+    async history(cursor: string | null, signal?: AbortSignal) {
+      const query = new URLSearchParams({ mode: "all", limit: String(PAGE_SIZE), ...(cursor && { cursor }) });
+      const answer = await request(`/v1/generations?${query}`, { signal });
+      if (answer.status === 404 || answer.status === 501) return null;
+      const { items, nextCursor } = answer.body;
+      if (answer.status !== 200 || !Array.isArray(items)) throw refusal(answer);
+      return {
+        items: items.flatMap((item) => normalizeServerJob(item) ?? []),
+        nextCursor: typeof nextCursor === "string" ? nextCursor : null,
+      };
+    },
+
+    /** Puts a picture where the service reads it, upright, and answers its address. */
+    async upload(given: File, signal?: AbortSignal): Promise<string> {
+      const check = ({ size }: File) => {
+        if (size > 0 && size <= MAX_REFERENCE_BYTES) return;
+        throw new ProductionApiError("References must be smaller than 64 MB.", 413, "too_large");
+      };
+      if (!REFERENCE_TYPES.includes(given.type)) {
+        throw new ProductionApiError("Use a PNG, JPEG or WebP reference.", 400, "invalid_file_type");
+      }
+      check(given);
+      const upright = await straightenJpegOrientation(given);
+      if (!upright.ok) {
+        const code = "orientation_unsupported";
+        throw new ProductionApiError(failureSentence(422, code), 422, code);
+      }
+      const { file } = upright;
+      check(file);
+      const wish = { id: crypto.randomUUID(), contentType: file.type };
+      const answer = await post("/v1/uploads", wish, signal);
+      const { uploadUrl } = answer.body;
+      const { object } = recordOf(answer.body.fileRef);
+      if (answer.status !== 200 || typeof uploadUrl !== "string" || typeof object !== "string")
+        throw refusal(answer);
+      const target = URL.canParse(uploadUrl) ? new URL(uploadUrl) : null;
+      const isSafe =
+        target?.origin === new URL(serviceOrigin()).origin &&
+        target.pathname === "/v1/uploads/put" &&
+        object.startsWith("uploads/") &&
+        !object.includes("..");
+      if (!isSafe) {
+        const code = "invalid_upload_target";
+        throw new ProductionApiError("The reference upload target was invalid.", 502, code);
+      }
+      const sent = await fetch(uploadUrl, {
+        method: "PUT",
+        headers: { "Content-Type": file.type },
+        body: file,
+        signal,
+        credentials: "omit",
+        redirect: "error",
+        cache: "no-store",
+      });
+      if (!sent.ok) throw new ProductionApiError(failureSentence(sent.status), sent.status, "upload_failed");
+      return `${serviceOrigin()}/v1/file/${object.split("/").map(encodeURIComponent).join("/")}`;
+    },
+  };
+}
+
+export type GenerationService = ReturnType<typeof createGenerationService>;

@@ -1,0 +1,94 @@
+import { toast } from "@ui/kit";
+import { createSignal, onCleanup } from "solid-js";
+import type { CreationSelection } from "./details";
+import {
+  folderLabel,
+  folderOptions,
+  type LibraryFolder,
+  ProductionLibraryError,
+  productionLibrary,
+} from "./library";
+import { readLibraryFolder, readLibrarySaves, recordLibrarySave, writeLibraryFolder } from "./records";
+
+const sentence = (error: unknown, fallback: string) =>
+  error instanceof ProductionLibraryError ? error.message : fallback;
+
+/** Saves outputs to the person's media library, one at a time. */
+export function createLibrarySaving(ownerId: string) {
+  const [request, setRequest] = createSignal<CreationSelection | null>(null);
+  const [folders, setFolders] = createSignal<readonly LibraryFolder[] | null>(null);
+  const [foldersError, setFoldersError] = createSignal<string | null>(null);
+  const [folderId, setFolderId] = createSignal(readLibraryFolder(ownerId));
+  const [creating, setCreating] = createSignal(false);
+  const [savingOutput, setSavingOutput] = createSignal<string | null>(null);
+  const [saves, setSaves] = createSignal(readLibrarySaves(ownerId));
+  const leaving = new AbortController();
+  onCleanup(() => leaving.abort());
+
+  async function loadFolders(): Promise<void> {
+    setFoldersError(null);
+    try {
+      const found = await productionLibrary.folders(leaving.signal);
+      if (!found.some(({ id }) => id === folderId())) setFolderId(null);
+      setFolders(found);
+    } catch (error) {
+      if (leaving.signal.aborted) return;
+      const isSignedOut = error instanceof ProductionLibraryError && error.kind === "unauthenticated";
+      setFoldersError(
+        isSignedOut ? error.message : "Folders couldn’t be loaded, so this saves to Unorganized.",
+      );
+      setFolderId(null);
+      setFolders([]);
+    }
+  }
+
+  return {
+    ...{ request, folders, foldersError, folderId, creating, savingOutput, saves, setFolderId },
+    close: () => setRequest(null),
+    ask(selection: CreationSelection): void {
+      if (saves()[selection.output.url]) {
+        toast.info("Already in your Media Library");
+      } else if (savingOutput()) {
+        toast.info("Wait for the current save to finish");
+      } else {
+        setRequest(selection);
+        void loadFolders();
+      }
+    },
+    async createFolder(name: string): Promise<boolean> {
+      if (creating()) return false;
+      setCreating(true);
+      try {
+        const folder = await productionLibrary.createFolder(name);
+        setFolders((before) => [...(before ?? []), folder]);
+        setFolderId(folder.id);
+        return true;
+      } catch (error) {
+        toast.error(sentence(error, "Couldn’t create the folder. Try again."));
+        return false;
+      } finally {
+        setCreating(false);
+      }
+    },
+    async save(): Promise<void> {
+      const selection = request();
+      if (!selection || savingOutput()) return;
+      const { job, output } = selection;
+      const folder = folderId();
+      const label = folderLabel(folderOptions(folders() ?? []), folder);
+      setRequest(null);
+      setSavingOutput(output.url);
+      try {
+        const { url, key } = await productionLibrary.save(job, output, folder, leaving.signal);
+        setSaves(recordLibrarySave(ownerId, output.url, { url, key, savedAt: new Date().toISOString() }));
+        writeLibraryFolder(ownerId, folder);
+        toast.success(folder ? `Saved to ${label}` : "Saved to your Media Library");
+      } catch (error) {
+        if (!leaving.signal.aborted)
+          toast.error(sentence(error, "Couldn’t save to your library. Try again."));
+      } finally {
+        setSavingOutput(null);
+      }
+    },
+  };
+}

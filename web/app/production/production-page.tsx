@@ -1,0 +1,38 @@
+import { CreationsPage } from "@ai/creations/page";
+import { currentUser } from "@engine/cloud";
+import { useSearchParams } from "@solidjs/router";
+import { Button, EmptyState } from "@ui/kit";
+import { Show } from "solid-js";
+import { AppMenu } from "../root/app-menu";
+import { openSignIn } from "../sign-in/open";
+import { trackEvent } from "../start/analytics";
+
+/** The creations of whoever is signed in. Another person gets a page of their own. */
+export default function CreationsPageRoute() {
+  const [query, setQuery] = useSearchParams<{ mode?: string }>();
+  return (
+    <Show when={currentUser()?.id} keyed fallback={<SignInFirst />}>
+      {(ownerId) => (
+        <CreationsPage
+          ownerId={ownerId}
+          mode={query.mode === "video" ? "video" : "image"}
+          onMode={(mode) => setQuery({ mode }, { replace: true })}
+          navigation={<AppMenu />}
+          track={trackEvent}
+        />
+      )}
+    </Show>
+  );
+}
+
+const SignInFirst = () => (
+  <EmptyState
+    page
+    class="h-full"
+    icon="ai-generate"
+    title="Make pictures and films from words"
+    action={<Button onClick={() => openSignIn()}>Sign in</Button>}
+  >
+    Your creations are kept in your account, so they are there on each of your devices.
+  </EmptyState>
+);
