@@ -1,12 +1,17 @@
-import type { LiveEditOp } from "@contracts/live-room";
+import type { LiveEditOp, SyncPart } from "@contracts/live-room";
 import type { JournalRow } from "@engine/store";
 import {
+  appendChild,
+  attachComponent,
   createEditorWorld,
+  createEntity,
   createInertStore,
+  deleteEntity,
   type EditorWorld,
   isLayer,
   isLive,
   parentOf,
+  setComponent,
 } from "@engine/world/core";
 import { type EntityRow, instantiateEntityRows, serializeEntityRow } from "@engine/world/rows";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -17,7 +22,7 @@ import { LiveEditsEngine } from "./engine";
 const ids = vi.hoisted(() => ({ next: (): string => "" }));
 vi.mock("nanoid", () => ({ nanoid: () => ids.next() }));
 
-beforeEach(() => void vi.useFakeTimers());
+beforeEach(() => void vi.useFakeTimers({ now: 0 }));
 afterEach(() => void vi.useRealTimers());
 
 type Frame = { sid: string; id: string; seq: number; ops: LiveEditOp[] };
@@ -27,11 +32,14 @@ interface Page {
   isConnected: boolean;
   connect(): void;
   disconnect(): void;
+  /** Gives the page's copy as soon as it is in step itself. */
+  answer(give: (parts: SyncPart[]) => void): void;
 }
 
 /** Puts edits into one order, and brings them to everybody after a while. */
 function createRoom(random: Random) {
   const pages = new Map<string, Page>();
+  const inStep = new Set<string>();
   let seq = 0;
   let sessions = 0;
   /** Frames stay in their order on each way. */
@@ -46,6 +54,7 @@ function createRoom(random: Random) {
     enter(page: Page) {
       const sid = `session-${++sessions}`;
       const others = [...pages.keys()];
+      if (others.length === 0) inStep.add(sid);
       pages.set(sid, page);
       return { sid, others };
     },
@@ -66,23 +75,30 @@ function createRoom(random: Random) {
     },
     ask(sid: string, skip: readonly string[]) {
       deliver(`${sid} up`, () => {
-        const from = [...pages].find(
-          ([other, page]) => other !== sid && !skip.includes(other) && !page.engine.syncing,
-        )?.[0];
+        const all = [...pages.keys()];
+        const mayAnswer = (other: string) => other !== sid && !skip.includes(other);
+        const from =
+          all.find((other) => mayAnswer(other) && inStep.has(other)) ??
+          all.slice(0, all.indexOf(sid)).find(mayAnswer);
         const tell = (work: (page: Page) => void) =>
           deliver(`${sid} down`, () => {
             const page = pages.get(sid);
             if (page) work(page);
           });
-        if (!from) return tell((page) => page.engine.syncNone());
+        if (!from) {
+          inStep.add(sid);
+          return tell((page) => page.engine.syncNone());
+        }
         tell((page) => page.engine.syncFrom(from));
-        deliver(`${from} down`, () => {
-          const parts = pages.get(from)?.engine.answerSync() ?? [];
-          deliver(`${from} up`, () => {
-            for (const part of JSON.parse(JSON.stringify(parts)))
-              tell((page) => page.engine.receiveSync({ sid: from, ...part }));
-          });
-        });
+        deliver(`${from} down`, () =>
+          pages.get(from)?.answer((parts) =>
+            deliver(`${from} up`, () => {
+              inStep.add(sid);
+              for (const part of JSON.parse(JSON.stringify(parts)))
+                tell((page) => page.engine.receiveSync({ sid: from, ...part }));
+            }),
+          ),
+        );
       });
     },
   };
@@ -103,14 +119,17 @@ function createPage(room: Room, rows: readonly EntityRow[]): Page {
   }
   world.history.clear();
   let sid = "";
-  const engine = new LiveEditsEngine(world, {
+  const askers: ((parts: SyncPart[]) => void)[] = [];
+  const engine: LiveEditsEngine = new LiveEditsEngine(world, {
     send: (id, ops) => room.edit(sid, id, [...ops]),
     askSync: (skip) => room.ask(sid, skip),
     connected: () => sid !== "",
     canSend: () => true,
     isAlone: () => room.pages.size < 2,
     onApplied() {},
-    onSynced() {},
+    onSynced() {
+      for (const give of askers.splice(0)) give(engine.answerSync());
+    },
     assets: { values: new Map(), apply: async () => {} },
   });
   const page: Page = {
@@ -123,9 +142,14 @@ function createPage(room: Room, rows: readonly EntityRow[]): Page {
       if (others.length > 0) engine.beginSync();
       engine.connected();
     },
+    answer(give) {
+      if (engine.syncing) askers.push(give);
+      else give(engine.answerSync());
+    },
     disconnect() {
       room.leave(sid);
       sid = "";
+      askers.length = 0;
       engine.disconnected();
     },
     get isConnected() {
@@ -217,4 +241,109 @@ test("ends with equal documents, however people edit, come and go", async () => 
     });
   }
   expect(failures).toEqual([]);
+});
+
+/** Two people with the same project, who see at once what the other one does. */
+async function twoPeople() {
+  const random = createRandom(1);
+  ids.next = () => Array.from({ length: 21 }, () => random.below(10)).join("");
+  const room = createRoom(random);
+  const pages = [createPage(room, START), createPage(room, START)] as const;
+  const settle = () => vi.advanceTimersByTimeAsync(2000);
+  for (const page of pages) {
+    page.connect();
+    await settle();
+  }
+  const find = ({ world }: Page, name: string) =>
+    liveEntities(world).find((eid) => world.components.Name[eid] === name)!;
+  const act = async (page: Page, work: (world: EditorWorld, find: (name: string) => number) => void) => {
+    page.world.history.transaction("Edit", () => work(page.world, (name) => find(page, name)));
+    await settle();
+  };
+  /** The same for both, or the test fails. */
+  const place = (name: string) => {
+    const [first, second] = pages.map((page) => {
+      const { Position } = page.world.components;
+      const eid = find(page, name);
+      return eid === undefined ? null : { x: Position.x[eid], y: Position.y[eid] };
+    });
+    expect(second).toEqual(first);
+    return first;
+  };
+  return { pages, act, settle, place, room };
+}
+
+function draw(world: EditorWorld, name: string, parent: number): number {
+  const { Geometry, Name, Position } = world.components;
+  const eid = createEntity(world);
+  setComponent(world, eid, Geometry, 0);
+  setComponent(world, eid, Name, name);
+  setComponent(world, eid, Position, { x: 1, y: 1 });
+  appendChild(world, eid, parent);
+  return eid;
+}
+
+test("undo and redo take back the person's own work and nothing that others did since", async () => {
+  const { pages, act, settle, place } = await twoPeople();
+  const [first, second] = pages;
+  const { history } = first.world;
+  const undo = async () => {
+    history.undo();
+    await settle();
+  };
+  const redo = async () => {
+    history.redo();
+    await settle();
+  };
+  const move = (x: number) => (world: EditorWorld, find: (name: string) => number) =>
+    setComponent(world, find("Box"), world.components.Position, { x });
+  await act(first, move(10));
+  await act(second, (world, find) => setComponent(world, find("Box"), world.components.Position, { y: 9 }));
+  await undo();
+  expect(place("Box")).toEqual({ x: 5, y: 9 });
+  await redo();
+  expect(place("Box")).toEqual({ x: 10, y: 9 });
+
+  await act(second, move(20));
+  await act(first, move(30));
+  await undo();
+  expect(place("Box")).toEqual({ x: 20, y: 9 });
+  await undo();
+  expect(place("Box")).toEqual({ x: 20, y: 9 });
+  await redo();
+  await redo();
+  expect(place("Box")).toEqual({ x: 30, y: 9 });
+
+  await act(first, (world, find) => draw(world, "Drawn", find("Scene")));
+  await act(second, (world, find) => setComponent(world, find("Drawn"), world.components.Name, "Renamed"));
+  await undo();
+  expect(place("Renamed")).toEqual({ x: 1, y: 1 });
+
+  await act(first, (world, find) => {
+    attachComponent(world, draw(world, "Frame", find("Scene")), world.components.Group);
+  });
+  await act(second, (world, find) => draw(world, "In it", find("Frame")));
+  await undo();
+  expect([place("Frame"), place("In it")]).toEqual([null, { x: 2, y: 2 }]);
+});
+
+test("a layer that somebody else deletes while it is being dragged is gone, and the drag does no harm", async () => {
+  const { pages, act, settle, place } = await twoPeople();
+  const [first, second] = pages;
+  const { world } = first;
+  const box = liveEntities(world).find((eid) => world.components.Name[eid] === "Box")!;
+  world.history.startTransaction("Move");
+  setComponent(world, box, world.components.Position, { x: 50 });
+  await act(second, (there, find) => deleteEntity(there, find("Box")));
+  setComponent(world, box, world.components.Position, { x: 60 });
+  world.history.commitTransaction();
+  await settle();
+  expect(place("Box")).toBeNull();
+  world.history.undo();
+  world.history.redo();
+  await settle();
+  expect(place("Box")).toBeNull();
+  second.world.history.undo();
+  await settle();
+  expect(place("Box")).not.toBeNull();
 });

@@ -32,6 +32,7 @@ import {
 import { type EntityRow, serializeEntityRow, takeOverRows } from "@engine/world/rows";
 import type { LiveEdits, LiveEditsHost } from "./engine-host";
 import { mergeWithRoom, orderedChanges } from "./join";
+import { createOthersEdits } from "./others-edits";
 
 // How a project stays the same for all who have it open.
 //
@@ -48,6 +49,7 @@ const SHOW_MS = 16;
 const SWEEP_MS = 4000;
 const ANSWER_MS = 4000;
 const ASKS_MAX = 3;
+const ASK_AGAIN_MS = 10_000;
 /** Entities that are compared without giving the page a turn. */
 const SWEPT_AT_ONCE = 300;
 /** So many deleted layers somebody may still put something into who hasn't heard of it. */
@@ -55,6 +57,8 @@ const TOMBSTONES_SENT = 200;
 
 /** These follow from no device's own fonts or files: a difference is a change. */
 const ANYWHERE_THE_SAME = new Set(["AdjustTargets", "ItemIndex"]);
+
+type Timer = "flush" | "show" | "sweep" | "ask";
 
 interface Batch {
   id: string;
@@ -84,6 +88,9 @@ interface ReceivedEdit {
   ops: readonly LiveEditOp[];
   seq: number;
 }
+
+const isLayer = ({ properties: has }: SharedEntity) =>
+  "Geometry" in has || "Group" in has || "AdjustmentLayer" in has;
 
 const sizeOf = (op: LiveEditOp) => JSON.stringify(op).length;
 
@@ -133,7 +140,11 @@ export class LiveEditsEngine implements LiveEdits {
   /** What others changed and the world doesn't show yet. */
   readonly #unseen = new Set<string>();
   /** Where the world makes something else of a value than was meant, such as the size of a text in another font. */
-  readonly #own = new Map<string, Record<string, unknown>>();
+  readonly #own = new Map<string, Map<string, { here: unknown; meant: unknown }>>();
+
+  readonly #others = createOthersEdits();
+  /** When each step that can be redone was undone. */
+  #undoneAt: number[] = [];
 
   #background: number;
   #isBackgroundDirty = false;
@@ -151,7 +162,7 @@ export class LiveEditsEngine implements LiveEdits {
   #hasBase = false;
   #isApplying = false;
   #isStopped = false;
-  #timers = new Map<"flush" | "show" | "sweep", ReturnType<typeof setTimeout>>();
+  #timers = new Map<Timer, ReturnType<typeof setTimeout>>();
   readonly #restore: () => void;
   readonly #starting: Promise<void>;
 
@@ -201,14 +212,30 @@ export class LiveEditsEngine implements LiveEdits {
       if (!this.#isReady || this.#sync || this.host.isAlone()) return undefined;
       return this.#confirmed(id) ?? null;
     };
+    const { history } = this.world;
+    let undoCount = 0;
+    const stopBefore = history.velkOnReplaying(() => {
+      ({ undoCount } = history);
+      // A new step ends what can be redone.
+      this.#undoneAt.splice(0, this.#undoneAt.length - history.redoCount);
+      if (this.#isReady && !this.#sync) this.#takeIn();
+    });
+    const stopAfter = history.velkOnReplayed(() => {
+      const isUndo = history.undoCount < undoCount;
+      const since = isUndo ? 0 : (this.#undoneAt.pop() ?? 0);
+      if (isUndo) this.#undoneAt.push(this.#others.moment);
+      if (this.#isReady && !this.#sync) this.#bringBackOthers(since);
+    });
     return () => {
+      stopBefore();
+      stopAfter();
       Object.assign(queue, { scheduleWrite, scheduleDelete, scheduleMedia });
       worldState.schedule = schedule;
       queue.journal.askRoom = null;
     };
   }
 
-  #later(name: "flush" | "show" | "sweep", delayMs: number, work: () => void) {
+  #later(name: Timer, delayMs: number, work: () => void) {
     if (this.#timers.has(name) || this.#isStopped) return;
     this.#timers.set(
       name,
@@ -218,7 +245,7 @@ export class LiveEditsEngine implements LiveEdits {
       }, delayMs),
     );
   }
-  #cancel(name: "flush" | "show" | "sweep") {
+  #cancel(name: Timer) {
     clearTimeout(this.#timers.get(name));
     this.#timers.delete(name);
   }
@@ -272,12 +299,11 @@ export class LiveEditsEngine implements LiveEdits {
     const entity = shareEntityRow(serializeEntityRow(this.world, eid), this.#idOf);
     const own = this.#own.get(id);
     if (!own) return entity;
-    const meant = this.#shared.records.get(id)?.properties ?? {};
     const properties = { ...entity.properties };
-    for (const [name, value] of Object.entries(own)) {
-      if (!isSameJson(properties[name], value)) delete own[name];
-      else if (meant[name] === undefined) delete properties[name];
-      else properties[name] = meant[name];
+    for (const [name, { here, meant }] of own) {
+      if (!isSameJson(properties[name], here)) own.delete(name);
+      else if (meant === undefined) delete properties[name];
+      else properties[name] = meant;
     }
     return { ...entity, properties };
   }
@@ -470,7 +496,11 @@ export class LiveEditsEngine implements LiveEdits {
         if (!isOurs(op)) this.#setAsset(op.a, op.v);
       } else if (this.#isSound(op)) entities.push(op);
     }
-    const { touched } = this.#beneathOwn(() => applyEntityOperations(this.#shared, entities));
+    const { touched } = this.#beneathOwn(() => {
+      const applied = applyEntityOperations(this.#shared, entities);
+      for (const [id, before] of applied.before) this.#others.note(id, before, this.#shared.records.get(id));
+      return applied;
+    });
     for (const id of touched) this.#unseen.add(id);
     this.#later("show", SHOW_MS, () => this.#show());
   }
@@ -528,6 +558,13 @@ export class LiveEditsEngine implements LiveEdits {
     // What the person did since stands on top.
     this.#takeIn();
     this.#send();
+    const meant = new Map(Array.from(this.#unseen, (id) => [id, this.#shared.records.get(id) ?? null]));
+    this.#unseen.clear();
+    this.#put(meant);
+  }
+
+  /** Makes entities of the world what they are meant to be, null for none. */
+  #put(entities: ReadonlyMap<string, SharedEntity | null>) {
     const { world } = this;
     const before: EntityRow[] = [];
     const after: EntityRow[] = [];
@@ -536,18 +573,16 @@ export class LiveEditsEngine implements LiveEdits {
       const known = this.#eidOf(id) ?? numbers.get(id);
       if (known !== undefined) return known;
       // Whoever makes the entity gives it another one.
-      if (!this.#unseen.has(id) || !this.#shared.records.has(id)) return undefined;
+      if (!entities.get(id)) return undefined;
       numbers.set(id, 2 ** 40 + numbers.size);
       return numbers.get(id);
     };
-    for (const id of this.#unseen) {
-      const [meant, here] = [this.#shared.records.get(id) ?? null, this.#read(id)];
+    for (const [id, meant] of entities) {
+      const here = this.#read(id);
       if (isSameJson(meant, here)) continue;
       if (here) before.push(localEntityRow(id, here, numberOf));
       if (meant) after.push(localEntityRow(id, meant, numberOf));
     }
-    const shown = after.map((row) => row.velkEntityId!);
-    this.#unseen.clear();
     if (before.length + after.length === 0) return;
     const mounts = new Map(before.map((row) => [row.velkEntityId, row.MountScript]));
     this.#quietly(() => {
@@ -560,20 +595,50 @@ export class LiveEditsEngine implements LiveEdits {
         activateScene(world, scenes[0] ?? null);
       }
     });
-    for (const id of shown) this.#noteOwnReading(id);
+    for (const { velkEntityId: id } of after) this.#noteOwnReading(id!, entities.get(id!)!);
     const changed = after.filter(
       (row) => row.MountScript && !isSameJson(row.MountScript, mounts.get(row.velkEntityId)),
     );
     this.host.onApplied(new Set(changed.flatMap((row) => this.#eidOf(row.velkEntityId!) ?? [])));
   }
 
-  #noteOwnReading(id: string) {
+  /** An undo or redo took back what somebody else has done since: that stays. */
+  #bringBackOthers(since: number) {
+    const { records, children } = this.#shared;
+    const ids = new Set(
+      Array.from(this.#dirty, (eid) => this.world.durableIds.get(eid) ?? this.#ids.get(eid)),
+    );
+    const wanted = new Map<string, SharedEntity>();
+    const bringBack = (id: string) => {
+      const entity = records.get(id);
+      if (!entity || wanted.has(id) || this.#eidOf(id) !== undefined) return;
+      wanted.set(id, entity);
+      // A layer is nothing without its parts, nor these without their layer.
+      for (const part of children.get(id) ?? []) if (!isLayer(records.get(part)!)) bringBack(part);
+      if (!isLayer(entity) && entity.parentId !== null) bringBack(entity.parentId);
+    };
+    for (const id of ids) {
+      const before = id && records.get(id);
+      if (!before) continue;
+      const after = this.#read(id);
+      if (after) {
+        const kept = this.#others.keep(id, before, after, since);
+        if (kept !== after) wanted.set(id, kept);
+      } else if (this.#others.has(id, before, since)) bringBack(id);
+    }
+    if (wanted.size > 0) this.#put(wanted);
+  }
+
+  #noteOwnReading(id: string, { properties: meant }: SharedEntity) {
     this.#own.delete(id);
-    const [here, meant] = [this.#read(id)?.properties, this.#shared.records.get(id)?.properties];
-    if (!here || !meant) return;
-    const names = [...new Set([...Object.keys(here), ...Object.keys(meant)])];
-    const own = names.filter((name) => !ANYWHERE_THE_SAME.has(name) && !isSameJson(here[name], meant[name]));
-    if (own.length > 0) this.#own.set(id, Object.fromEntries(own.map((name) => [name, here[name]])));
+    const here = this.#read(id)?.properties;
+    if (!here) return;
+    const own = new Map<string, { here: unknown; meant: unknown }>();
+    for (const name of new Set([...Object.keys(here), ...Object.keys(meant)])) {
+      if (ANYWHERE_THE_SAME.has(name) || isSameJson(here[name], meant[name])) continue;
+      own.set(name, { here: here[name], meant: meant[name] });
+    }
+    if (own.size > 0) this.#own.set(id, own);
   }
 
   // Coming into a room where others are
@@ -585,6 +650,7 @@ export class LiveEditsEngine implements LiveEdits {
 
   /** Asks the room for the project as it is there. */
   beginSync(): void {
+    this.#cancel("ask");
     if (this.#sync) clearTimeout(this.#sync.timer);
     this.#sync = { from: null, asked: [], parts: [], timer: undefined };
     this.#ask();
@@ -609,7 +675,7 @@ export class LiveEditsEngine implements LiveEdits {
     if (!sync) return;
     if (sync.from === null || sync.asked.length >= ASKS_MAX) {
       console.warn("[velk/live-edits] no answer from the room; carrying on with this copy");
-      this.#finishSync(true);
+      this.#finishSync(false);
     } else this.#ask();
   }
 
@@ -678,6 +744,10 @@ export class LiveEditsEngine implements LiveEdits {
       // What the person did meanwhile comes last.
       const ownSince = this.#findChanges();
       const ofCanvas = this.#inFlight.flatMap(({ ops }) => ops.filter(({ k }) => k === "bg"));
+      for (const id of new Set([...base.records.keys(), ...room.records.keys()])) {
+        const [before, after] = [base.records.get(id), room.records.get(id)];
+        if (this.#hasBase && !isSameJson(before, after)) this.#others.note(id, before, after);
+      }
       this.#shared = room;
       this.#inFlight = [];
       this.#hasBase = true;
@@ -705,6 +775,8 @@ export class LiveEditsEngine implements LiveEdits {
       this.#goOn();
       void this.#noteAllKnown();
       this.host.onSynced(ok);
+      // The others have another copy.
+      if (!ok) this.#later("ask", ASK_AGAIN_MS, () => this.host.connected() && this.beginSync());
     });
   }
 
