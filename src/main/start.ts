@@ -7,6 +7,7 @@ import { TAB_BRIDGE_SCRIPT, TAB_FLAG } from "../preload/tab-bridge";
 import { registerAiAgentHandlers } from "../velk/agent/agent";
 import { registerAiLinkHandlers } from "../velk/ai-link/ai-link";
 import { DeepLinks, findProtocolUrl } from "../velk/deep-links/deep-links";
+import { FinishedExports, registerExportReadback } from "../velk/export-copies";
 import { registerExportStatus } from "../velk/export-status/export-status";
 import { setupTray } from "../velk/export-status/tray";
 import { registerExportSaveHandlers } from "../velk/file-writes/export-save";
@@ -195,7 +196,8 @@ export async function startDesktop(ground: Ground, { devUrl }: DesktopOptions = 
     return setFileInputFiles(view, textOf(request, "selector"), textOf(request, "absolutePath"));
   });
   const unfinished = new UnfinishedFiles(join(facts.dataFolder, "unfinished-exports.json"));
-  const writes = new FileWrites(unfinished);
+  const finished = new FinishedExports();
+  const writes = new FileWrites(unfinished, (owner, path) => finished.rememberFinishedExport(owner, path));
   registerFileWrites(bridge, writes);
   registerProResHandlers(bridge, new ProResJobs(writes, () => resolveFfmpeg(facts.appFolder), unfinished));
   registerExportSaveHandlers(bridge, desk);
@@ -224,6 +226,11 @@ export async function startDesktop(ground: Ground, { devUrl }: DesktopOptions = 
     },
     focusApp,
     hasFocus: () => ground.panes.some((pane) => pane.focused),
+  });
+  registerExportReadback(bridge, {
+    dataFolder: facts.dataFolder,
+    finished,
+    isExporting: () => status.runningExports().length > 0,
   });
   const newTab = () => {
     focusApp();

@@ -11,6 +11,7 @@ import { TeamPanel } from "../team/team-panel";
 import { DangerZoneSection } from "./danger-zone";
 import { usePublicDetailsForm } from "./details-form";
 import { EmailPreferencesSection } from "./email-preferences";
+import { ExportsPage } from "./exports-page";
 import { ResourcesPage } from "./help-page";
 import { LinkedAccountsSection } from "./linked-accounts";
 import { PersonalDetailsSection, SocialsSection } from "./personal-details";
@@ -18,7 +19,13 @@ import { ActiveSessionsSection, LoginSecuritySection } from "./security";
 import { SettingsPage } from "./settings-page";
 import { ACCOUNT_SECTIONS, type AccountView } from "./view";
 
-const PAGES = { account: AccountPage, team: TeamPage, settings: SettingsPage, help: ResourcesPage };
+const PAGES = {
+  account: AccountPage,
+  team: TeamPage,
+  exports: ExportsPage,
+  settings: SettingsPage,
+  help: ResourcesPage,
+};
 
 /** All that belongs to an account: one section at a time, chosen at the left, or above on a phone. */
 export default function AccountDialog(props: {

@@ -10,7 +10,7 @@ import {
   usePermissionState,
 } from "@ui/controls";
 import { Icon } from "@ui/icons";
-import { Button, Switch, toast } from "@ui/kit";
+import { Button, ToggleSwitch, toast } from "@ui/kit";
 import { useThemePreference, type VelkTheme, writeThemePreference } from "@ui/theme";
 import { For } from "solid-js";
 
@@ -64,7 +64,12 @@ const TemplateMediaFillSection = () => (
       title={FILL_TITLE}
       description="A template you add starts with the pictures in your project. Switched off, it starts empty, ready for your own."
       action={
-        <Switch aria-label={FILL_TITLE} checked={fillsNewTemplates()} onChange={setFillsNewTemplates} />
+        <ToggleSwitch
+          hideLabel
+          label={FILL_TITLE}
+          checked={fillsNewTemplates()}
+          onChange={setFillsNewTemplates}
+        />
       }
     />
   </SettingsCardGroup>

@@ -5,6 +5,7 @@ import type { IconName } from "@ui/icons";
 export const ACCOUNT_SECTIONS = [
   { id: "account", label: "Account", icon: "user" },
   { id: "team", label: "Team", icon: "team" },
+  { id: "exports", label: "Exports", icon: "film-video-export" },
   { id: "settings", label: "Settings", icon: "settings" },
   { id: "help", label: "Help", icon: "help" },
 ] as const satisfies readonly { id: string; label: string; icon: IconName }[];

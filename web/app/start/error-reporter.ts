@@ -1,7 +1,9 @@
+import { provide } from "@engine/basics";
 import { currentUser } from "@engine/cloud";
 import { isDesktopApp, tellablePath } from "@engine/page";
 import { installTickErrorReporter } from "@engine/render/loop/tick-error";
 import { BUILD } from "@engine/settings";
+import { exportProblems } from "@export/history/problems";
 
 type ErrorKind = "error" | "rejection" | "manual";
 
@@ -76,3 +78,5 @@ export function installErrorReporter(find: () => string | null): void {
   addEventListener("unhandledrejection", (event) => reportClientError(event.reason, "rejection"));
   installTickErrorReporter(reportClientError);
 }
+
+provide(exportProblems, { report: reportClientError });

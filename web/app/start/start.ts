@@ -44,6 +44,7 @@ function startUpkeepLater() {
     ]);
     startLocalUpkeep();
     startAccountSync();
+    if (desktopBridge()) (await import("@export/history/desktop-queue")).startCopyDrain();
     if (localStorage.getItem("savedColors") ?? localStorage.getItem("savedGradients")) {
       (await import("@cloud/preferences/legacy-colours")).importLegacySavedColours();
     }

@@ -1,4 +1,5 @@
 import { formatDimensions } from "@engine/basics";
+import { recordUnfinishedVideoExport, recordVideoExport } from "@export/history";
 import { type ExportConfig, exportFormatLabel, fitExportSize } from "@export/settings";
 import {
   beginDesktopExportStatus,
@@ -88,11 +89,14 @@ export function createSceneExporter(engine: ExportEngine): SceneExporter {
     const label = sceneLabel(world, scene, sceneNumberOf(world, scene));
     const isAlone = batch() === null;
     beginDesktopExportStatus(label, batch(), pathOf(target));
+    const start = performance.now();
+    const renderMs = () => Math.round(performance.now() - start);
     try {
       const result = await runExport(engine, { scene, target, config });
       if (result.type === "error") throw result.error;
       if (result.type === "canceled") {
         await discard();
+        recordUnfinishedVideoExport(world, scene, config, "canceled", null, renderMs());
         if (isAlone) endDesktopExportStatus({ outcome: "canceled", title: "Export canceled" });
         return "canceled";
       }
@@ -100,6 +104,7 @@ export function createSceneExporter(engine: ExportEngine): SceneExporter {
     } catch (error) {
       await discard();
       console.error("Export failed:", error);
+      recordUnfinishedVideoExport(world, scene, config, "failed", error, renderMs());
       const message = tellFailure(error);
       if (isAlone) {
         const body = `“${label}” | ${message}`;
@@ -107,6 +112,7 @@ export function createSceneExporter(engine: ExportEngine): SceneExporter {
       }
       return "error";
     }
+    recordVideoExport(world, scene, config, await sizeOf(target), target, renderMs());
     if (isAlone) {
       const title = "Export finished";
       const film = await describeFilm(scene, config, target);

@@ -1,0 +1,1 @@
+export { FinishedExports, registerExportReadback } from "./read-back";

@@ -1,0 +1,289 @@
+import { formatClockTime, formatDimensions, formatFrameRate } from "@engine/basics";
+import { postStudioJson, readStudioJson, studioApiRequest } from "@engine/cloud/studio";
+import type { ExportRecord } from "@export/history/record";
+import { formatFileSize } from "@export/status/labels";
+import { useNavigate } from "@solidjs/router";
+import { SeparatedStack, SettingRow, SettingsCardGroup, useAuth } from "@ui/controls";
+import { Icon } from "@ui/icons";
+import { Button, ToggleSwitch, TooltipIconButton, toast } from "@ui/kit";
+import { createSignal, createUniqueId, For, type JSX, onMount, Show } from "solid-js";
+import { relativeTimeText } from "../dashboard/project-list";
+import { askPerson } from "../root/question";
+import { studioRoute } from "../root/routes";
+
+/** An export as the account has it. */
+interface KeptExport extends ExportRecord {
+  id: number;
+  at: string;
+  /** The small film to play: what has none is told apart from what lost its file. */
+  copy: "none" | "coming" | "there" | "missing";
+  copyUrl: string | null;
+}
+
+interface ExportList {
+  exports: readonly KeptExport[];
+  /** Where older ones begin. */
+  next: number | null;
+  /** Whether small copies of new films come here. */
+  copies: boolean;
+}
+
+const PATH = "/v1/studio/exports";
+const DAY_MS = 24 * 60 * 60_000;
+const COPIES_TITLE = "Keep small copies to play here";
+
+const readExports = (before?: number) =>
+  readStudioJson<ExportList>(before ? `${PATH}?before=${before}` : PATH);
+
+/** Everything that the person exported, on any device. */
+export function ExportsPage() {
+  const auth = useAuth();
+  return (
+    <Show when={auth.user()?.id} keyed>
+      <ExportHistory />
+    </Show>
+  );
+}
+
+function ExportHistory() {
+  const [list, setList] = createSignal<ExportList | null>(null);
+  const [isUnreadable, setUnreadable] = createSignal(false);
+  const [isReading, setReading] = createSignal(false);
+
+  async function read(before?: number) {
+    setReading(true);
+    try {
+      const found = await readExports(before);
+      setList({ ...found, exports: [...(before ? list()!.exports : []), ...found.exports] });
+      setUnreadable(false);
+    } catch {
+      if (before) toast.error("Couldn’t reach your account");
+      else setUnreadable(true);
+    }
+    setReading(false);
+  }
+  onMount(() => void read());
+
+  async function choose(copies: boolean) {
+    const before = list()!;
+    setList({ ...before, copies });
+    try {
+      await postStudioJson("/v1/studio/export-copies", { on: copies });
+    } catch {
+      setList((now) => now && { ...now, copies: before.copies });
+      toast.error("Couldn’t change that", { description: "Please try again." });
+    }
+  }
+
+  async function remove(film: KeptExport) {
+    const isSure = await askPerson({
+      title: "Remove this export from the list?",
+      description: "Its small copy goes, too. The film that you saved stays where it is.",
+      confirmLabel: "Remove",
+      destructive: true,
+    });
+    if (!isSure) return;
+    try {
+      await studioApiRequest(`${PATH}/${film.id}`, { method: "DELETE" });
+      setList((now) => now && { ...now, exports: now.exports.filter(({ id }) => id !== film.id) });
+    } catch {
+      toast.error("Couldn’t remove it", { description: "Please try again." });
+    }
+  }
+
+  return (
+    <>
+      <SettingsCardGroup title="Exports">
+        <SettingRow
+          layout="inline"
+          title={COPIES_TITLE}
+          description="After an export, its first three minutes go to your account in a small size."
+          action={
+            <ToggleSwitch
+              hideLabel
+              label={COPIES_TITLE}
+              checked={list()?.copies ?? false}
+              disabled={!list()}
+              onChange={(on) => void choose(on)}
+            />
+          }
+        />
+      </SettingsCardGroup>
+      <Show
+        when={list()}
+        fallback={
+          <Show when={isUnreadable()}>
+            <div class="flex flex-col items-start gap-2 text-muted-foreground">
+              Your exports could not be loaded.
+              <Button variant="secondary" onClick={() => void read()}>
+                Try again
+              </Button>
+            </div>
+          </Show>
+        }
+      >
+        {(shown) => (
+          <Show
+            when={shown().exports.length}
+            fallback={
+              <p class="text-pretty text-muted-foreground">
+                Nothing exported yet. Every film that you export while you are signed in is listed here,
+                whichever device it was made on.
+              </p>
+            }
+          >
+            <SeparatedStack>
+              <For each={shown().exports}>
+                {(film) => <ExportRow film={film} onRemove={() => void remove(film)} />}
+              </For>
+            </SeparatedStack>
+            <Show when={shown().next}>
+              {(next) => (
+                <Button
+                  variant="secondary"
+                  class="self-start"
+                  disabled={isReading()}
+                  onClick={() => void read(next())}
+                >
+                  Show older
+                </Button>
+              )}
+            </Show>
+          </Show>
+        )}
+      </Show>
+    </>
+  );
+}
+
+const ENDED = { failed: "Failed", canceled: "Canceled" };
+
+/** Why there is nothing to play, where that isn't plain. */
+function missingCopyText({ status, copy, at }: KeptExport): string | null {
+  if (status || copy === "there" || copy === "none") return null;
+  if (copy === "coming" && Date.now() - Date.parse(at) < DAY_MS) return "A copy to play is on its way.";
+  return "No copy to play: the film was moved, deleted or saved over before one was made.";
+}
+
+function ExportRow(props: { film: KeptExport; onRemove: () => void }) {
+  const navigate = useNavigate();
+  const details = createUniqueId();
+  const [isOpen, setOpen] = createSignal(false);
+  const [isPlaying, setPlaying] = createSignal(false);
+  const { film } = props;
+  const name = film.projectName ?? "Untitled project";
+  const facts = [
+    film.status && ENDED[film.status],
+    film.format.toUpperCase(),
+    film.width && film.height && formatDimensions(film.width, film.height),
+    film.durationSec !== null && formatClockTime(film.durationSec),
+    film.bytes && formatFileSize(film.bytes),
+  ].filter(Boolean);
+
+  return (
+    <article class="flex flex-col gap-3" aria-label={name}>
+      <div class="flex items-center gap-3">
+        <ExportPicture film={film} isPlaying={isPlaying()} onPlay={() => setPlaying(!isPlaying())} />
+        <div class="flex min-w-0 flex-1 flex-col">
+          <div class="truncate text-sm">{name}</div>
+          <div class="truncate text-muted-foreground tabular-nums">{facts.join(", ")}</div>
+          <div class="text-muted-foreground">{relativeTimeText(film.at)}</div>
+        </div>
+        <Show when={film.projectId}>
+          {(id) => (
+            <TooltipIconButton
+              icon="external-link"
+              label="Open project"
+              onClick={() => navigate(studioRoute(id()))}
+            />
+          )}
+        </Show>
+        <TooltipIconButton
+          icon="info"
+          label="Details"
+          aria-expanded={isOpen()}
+          aria-controls={details}
+          onClick={() => setOpen(!isOpen())}
+        />
+        <TooltipIconButton
+          icon="trash-outline"
+          label="Remove from the list"
+          onClick={() => props.onRemove()}
+        />
+      </div>
+      <Show when={missingCopyText(film)}>
+        {(text) => <p class="text-pretty text-muted-foreground">{text()}</p>}
+      </Show>
+      <Show when={isPlaying() && film.copyUrl}>
+        {(address) => (
+          // biome-ignore lint/a11y/useMediaCaption: a person's own film
+          <video src={address()} controls autoplay playsinline class="max-h-80 w-full rounded-md bg-black" />
+        )}
+      </Show>
+      <Show when={isOpen()}>
+        <ExportDetails id={details} film={film} />
+      </Show>
+    </article>
+  );
+}
+
+function ExportPicture(props: { film: KeptExport; isPlaying: boolean; onPlay: () => void }) {
+  const frame =
+    "relative flex aspect-video w-20 shrink-0 items-center justify-center overflow-hidden rounded-sm bg-canvas text-muted-foreground";
+  return (
+    <Show
+      when={props.film.copyUrl}
+      fallback={
+        <span class={frame}>
+          <Icon name={props.film.format === "ogg" ? "audio" : "film-video-export"} class="opacity-50" />
+        </span>
+      }
+    >
+      {(address) => (
+        <button
+          type="button"
+          class={frame}
+          aria-label={props.isPlaying ? "Close the film" : "Play"}
+          onClick={() => props.onPlay()}
+        >
+          {/* Not from its very start: many films begin with an empty picture. */}
+          <video src={`${address()}#t=1`} preload="metadata" muted class="size-full object-cover" />
+          <span class="absolute inset-0 flex items-center justify-center bg-black/30 text-white">
+            <Icon name={props.isPlaying ? "close-remove" : "controls-play-filled"} />
+          </span>
+        </button>
+      )}
+    </Show>
+  );
+}
+
+/** All that the account knows of an export. */
+function ExportDetails(props: { id: string; film: KeptExport }) {
+  const { film } = props;
+  const { client = {} } = film;
+  const rows: readonly (readonly [string, JSX.Element])[] = [
+    ["Frame rate", film.fps && formatFrameRate(film.fps)],
+    ["Took", film.renderMs !== undefined && `${Math.max(1, Math.round(film.renderMs / 1000))} s`],
+    ["Templates", film.templates?.map(({ name }) => name).join(", ")],
+    [
+      "Made in",
+      `${film.platform === "desktop" ? "the desktop application" : "a browser"}, Velk ${film.version}`,
+    ],
+    ["Graphics", client.gpu],
+    ["Processor", [client.cores && `${client.cores} cores`, client.arch].filter(Boolean).join(", ")],
+    ["Memory", client.memGb && `${client.memGb} GB`],
+    ["Error", film.error],
+  ];
+  return (
+    <dl id={props.id} class="grid grid-cols-[auto_1fr] gap-x-4 gap-y-1 rounded-md bg-muted p-3">
+      <For each={rows.filter(([, value]) => value)}>
+        {([label, value]) => (
+          <>
+            <dt class="text-muted-foreground">{label}</dt>
+            <dd class="wrap-anywhere min-w-0">{value}</dd>
+          </>
+        )}
+      </For>
+    </dl>
+  );
+}

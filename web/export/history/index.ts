@@ -1,0 +1,1 @@
+export { recordUnfinishedVideoExport, recordVideoExport } from "./record";

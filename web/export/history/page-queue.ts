@@ -1,0 +1,56 @@
+import { isExportRunning } from "@export/status";
+import type { ExportCopyMaker } from "./copy";
+import { reportCopyProblem } from "./problems";
+import { isSendable, missCopy, uploadCopy } from "./upload";
+
+/** An export that follows at once has the encoder to itself. */
+const SETTLE_MS = 1500;
+const MAX_ATTEMPTS = 3;
+const WAIT_MS = 2000;
+const LONGEST_WAIT_MS = 15 * 60_000;
+
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+let waiting = 0;
+let last: Promise<void> = Promise.resolve();
+let isWatching = false;
+
+function watchPageEnd(): void {
+  if (isWatching) return;
+  isWatching = true;
+  addEventListener("pagehide", () => {
+    if (!waiting) return;
+    reportCopyProblem(`page closed with ${waiting} ${waiting === 1 ? "copy" : "copies"} still waiting`);
+  });
+}
+
+async function makeCopy(recordId: number, job: ExportCopyMaker): Promise<void> {
+  await job.pin();
+  const start = Date.now();
+  await pause(SETTLE_MS);
+  for (let attempt = 1; attempt <= MAX_ATTEMPTS; attempt++) {
+    while (isExportRunning() && Date.now() - start < LONGEST_WAIT_MS) await pause(WAIT_MS);
+    const copy = await job.make(isExportRunning);
+    if (copy === "busy") continue;
+    if (!isSendable(copy)) return;
+    await uploadCopy(recordId, copy).catch((error) => reportCopyProblem("upload failed", error));
+    return;
+  }
+  reportCopyProblem(`stopped by new exports ${MAX_ATTEMPTS} times`);
+}
+
+/** Copies of films that only this page can read, one after another. */
+export function queuePageExportCopy(recordId: number, job: ExportCopyMaker): void {
+  void job.pin();
+  watchPageEnd();
+  waiting++;
+  last = last
+    .then(() => makeCopy(recordId, job))
+    .catch((error) => {
+      if ((error as { isGone?: boolean }).isGone) missCopy(recordId);
+      reportCopyProblem("could not be made", error);
+    })
+    .finally(() => {
+      waiting--;
+    });
+}

@@ -1,0 +1,213 @@
+import { currentUser } from "@engine/cloud";
+import { postStudioJson } from "@engine/cloud/studio";
+import { isDesktopApp } from "@engine/page";
+import { BUILD } from "@engine/settings";
+import { getProjectName, isProjectId } from "@engine/store";
+import type { EditorWorld } from "@engine/world/core";
+import { type ExportConfig, fitExportSize, isProResExport } from "@export/settings";
+import { exportErrorMessage } from "@export/status";
+import type { FileTarget } from "@export/targets";
+import { copySourceOf, createExportCopyJob, type ExportCopyMaker } from "./copy";
+import { queuePageExportCopy } from "./page-queue";
+import { listExportTemplates, type UsedTemplate } from "./templates";
+
+export interface ClientInfo {
+  gpu?: string;
+  cores?: number;
+  memGb?: number;
+  arch?: string;
+}
+
+/** What the account keeps of an export. */
+export interface ExportRecord {
+  projectId: string | null;
+  projectName: string | null;
+  kind: "video";
+  format: NonNullable<ExportConfig["format"]>;
+  width: number | null;
+  height: number | null;
+  fps: number | null;
+  /** Seconds. */
+  durationSec: number | null;
+  /** Of the saved file; null for one that was not finished. */
+  bytes: number | null;
+  files: number | null;
+  platform: "desktop" | "web";
+  version: string;
+  client?: ClientInfo;
+  templates?: readonly UsedTemplate[];
+  renderMs?: number;
+  /** Of an export that was not finished. */
+  status?: "failed" | "canceled";
+  error?: string;
+}
+
+export type ExportFacts = Pick<
+  ExportRecord,
+  "width" | "height" | "fps" | "durationSec" | "bytes" | "files"
+> & {
+  format?: ExportConfig["format"];
+};
+
+const LONGEST_NAME = 120;
+const LONGEST_ERROR = 500;
+
+const numberOr = (value: number | null | undefined, digits = 0): number | null =>
+  typeof value === "number" && Number.isFinite(value)
+    ? Math.round(value * 10 ** digits) / 10 ** digits
+    : null;
+
+export const buildExportRecord = (
+  projectId: string,
+  projectName: string,
+  { format = "mp4", width, height, fps, durationSec, bytes, files }: ExportFacts,
+  isDesktop: boolean,
+  version: string,
+): ExportRecord => ({
+  projectId: isProjectId(projectId) ? projectId : null,
+  projectName: projectName.trim().slice(0, LONGEST_NAME) || null,
+  kind: "video",
+  format,
+  width: numberOr(width),
+  height: numberOr(height),
+  fps: numberOr(fps, 3),
+  durationSec: numberOr(durationSec, 2),
+  bytes,
+  files,
+  platform: isDesktop ? "desktop" : "web",
+  version,
+});
+
+/** The graphics card by the name that it gives itself. */
+export function readGpuName(): string | null {
+  try {
+    const gl = document.createElement("canvas").getContext("webgl");
+    const names = gl?.getExtension("WEBGL_debug_renderer_info");
+    const name = names && gl?.getParameter(names.UNMASKED_RENDERER_WEBGL);
+    gl?.getExtension("WEBGL_lose_context")?.loseContext();
+    return typeof name === "string" && name ? name.slice(0, 200) : null;
+  } catch {
+    return null;
+  }
+}
+
+type Device = Navigator & {
+  deviceMemory?: number;
+  userAgentData?: { getHighEntropyValues(hints: string[]): Promise<{ architecture?: string }> };
+};
+
+const isAmount = (value: unknown): value is number => Number.isFinite(value) && Number(value) > 0;
+
+async function readClientInfo(): Promise<ClientInfo | null> {
+  if (typeof document === "undefined") return null;
+  const { hardwareConcurrency, deviceMemory, userAgentData } = navigator as Device;
+  const told = await userAgentData?.getHighEntropyValues(["architecture"]).catch(() => null);
+  const gpu = readGpuName();
+  const info = {
+    ...(gpu && { gpu }),
+    ...(isAmount(hardwareConcurrency) && { cores: hardwareConcurrency }),
+    ...(isAmount(deviceMemory) && { memGb: deviceMemory }),
+    ...(told?.architecture && { arch: told.architecture }),
+  };
+  return Object.keys(info).length > 0 ? info : null;
+}
+let clientInfo: Promise<ClientInfo | null> | undefined;
+/** Of this device, as far as its browser tells. */
+export const collectClientInfo = (): Promise<ClientInfo | null> => (clientInfo ??= readClientInfo());
+
+/** Tells the account of an export, and has its copy made. Runs by itself: no export waits for it or fails by it. */
+export function sendExportRecord(
+  world: EditorWorld,
+  facts: ExportFacts,
+  copy: ExportCopyMaker | null,
+  templates: Promise<readonly UsedTemplate[]>,
+  extras: Pick<ExportRecord, "renderMs" | "status" | "error"> = {},
+): void {
+  // Read while the file is fresh, before a later export replaces it.
+  void copy?.pin();
+  const ownerId = currentUser()?.id;
+  if (!ownerId) return;
+  const send = async () => {
+    const { projectId } = world;
+    const name = isProjectId(projectId) ? await getProjectName(projectId) : "";
+    const client = await collectClientInfo();
+    const used = await templates.catch(() => []);
+    const record = {
+      ...buildExportRecord(projectId, name, facts, isDesktopApp(), BUILD.version),
+      ...(client && { client }),
+      ...(used.length > 0 && { templates: used }),
+      ...extras,
+      copy: copy ? "coming" : "none",
+    };
+    const { id, copies } = await postStudioJson<{ id: number; copies: boolean }>(
+      "/v1/studio/exports",
+      record,
+      { ownerId },
+    );
+    if (!copy || !copies || !Number.isSafeInteger(id) || id < 1) return;
+    if (!(await copy.handoff?.(id))) queuePageExportCopy(id, copy);
+  };
+  send().catch((error) => console.info("The account wasn’t told of an export:", error));
+}
+
+function factsOf(
+  world: EditorWorld,
+  scene: number,
+  config: ExportConfig,
+): Omit<ExportFacts, "bytes" | "files"> {
+  const { width, height, duration } = world.components.Computed;
+  const lines = config.video?.resolution ?? 1080;
+  const size = fitExportSize(width[scene] ?? 0, height[scene] ?? 0, lines);
+  const hasPicture = config.format !== "ogg" && size;
+  return {
+    format: config.format,
+    width: hasPicture ? size.width : null,
+    height: hasPicture ? size.height : null,
+    fps: config.video?.fps ?? world.frameRate,
+    durationSec: (duration[scene] ?? 0) / world.frameRate,
+  };
+}
+
+/** After a film was saved. */
+export function recordVideoExport(
+  world: EditorWorld,
+  scene: number,
+  config: ExportConfig,
+  bytes: number | undefined,
+  target: FileTarget,
+  renderMs: number,
+): void {
+  const source = copySourceOf(
+    target,
+    isProResExport(config) || config.format === "gif" || config.format === "ogg",
+  );
+  sendExportRecord(
+    world,
+    { ...factsOf(world, scene, config), bytes: bytes ?? null, files: 1 },
+    source && createExportCopyJob(source),
+    listExportTemplates(world, [scene]),
+    { renderMs },
+  );
+}
+
+/** After one that failed or was cancelled. */
+export function recordUnfinishedVideoExport(
+  world: EditorWorld,
+  scene: number,
+  config: ExportConfig,
+  status: "failed" | "canceled",
+  error: unknown,
+  renderMs: number,
+): void {
+  sendExportRecord(
+    world,
+    { ...factsOf(world, scene, config), bytes: null, files: null },
+    null,
+    listExportTemplates(world, [scene]),
+    {
+      renderMs,
+      status,
+      ...(status === "failed" && { error: exportErrorMessage(error).slice(0, LONGEST_ERROR) }),
+    },
+  );
+}

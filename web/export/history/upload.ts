@@ -1,0 +1,39 @@
+import { StudioApiError, studioApiRequest } from "@engine/cloud/studio";
+import { reportCopyProblem } from "./problems";
+
+export const MAX_COPY_BYTES = 75 * 2 ** 20;
+
+const copyPath = (recordId: number) => `/v1/studio/exports/${recordId}/copy`;
+
+export const uploadCopy = (recordId: number, copy: Blob, ownerId?: string) =>
+  studioApiRequest(copyPath(recordId), { method: "PUT", contentType: copy.type, body: copy, ownerId });
+
+/** Tells the account that a film was moved, deleted or saved over before it was copied. */
+export const missCopy = (recordId: number): void =>
+  void studioApiRequest(copyPath(recordId), { method: "DELETE" }).catch(() => {});
+
+/** Says what is wrong with a copy that can't be sent. */
+export function isSendable(copy: Blob | null | undefined): copy is Blob {
+  if (!copy?.size) reportCopyProblem("nothing to upload");
+  else if (copy.size > MAX_COPY_BYTES) {
+    reportCopyProblem(`copy too large (${Math.round(copy.size / 2 ** 20)} MB)`);
+  } else return true;
+  return false;
+}
+
+/** For a copy that the desktop process remembers: it may come again later. */
+export async function uploadCopyForQueue(
+  recordId: number,
+  copy: Blob | null,
+  ownerId?: string,
+): Promise<"done" | "retry"> {
+  if (!isSendable(copy)) return "done";
+  try {
+    await uploadCopy(recordId, copy, ownerId);
+  } catch (error) {
+    const isPassing = error instanceof StudioApiError && /^(offline|unauthenticated)$/.test(error.kind);
+    reportCopyProblem(isPassing ? "upload failed, will try again" : "upload failed", error);
+    return isPassing ? "retry" : "done";
+  }
+  return "done";
+}
