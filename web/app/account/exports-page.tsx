@@ -1,4 +1,4 @@
-import { formatClockTime, formatDimensions, formatFrameRate } from "@engine/basics";
+import { formatClockTime, formatDimensions, formatFrameRate, relativeTimeText } from "@engine/basics";
 import { postStudioJson, readStudioJson, studioApiRequest } from "@engine/cloud/studio";
 import type { ExportRecord } from "@export/history/record";
 import { formatFileSize } from "@export/status/labels";
@@ -7,7 +7,6 @@ import { SeparatedStack, SettingRow, SettingsCardGroup, useAuth } from "@ui/cont
 import { Icon } from "@ui/icons";
 import { Button, ToggleSwitch, TooltipIconButton, toast } from "@ui/kit";
 import { createSignal, createUniqueId, For, type JSX, onMount, Show } from "solid-js";
-import { relativeTimeText } from "../dashboard/project-list";
 import { askPerson } from "../root/question";
 import { studioRoute } from "../root/routes";
 
