@@ -2,6 +2,7 @@ import { readFileSync } from "node:fs";
 import { fileURLToPath } from "node:url";
 import type { Database } from "../db";
 import { colorWord } from "../stock/color-words";
+import { plantBoards } from "./boards/content";
 
 interface Picture {
   /** From the folder of all that the program brings along. */
@@ -20,17 +21,20 @@ const FOLDER = new URL("../../tools/", import.meta.url);
 export const seedFile = (name: string): string => fileURLToPath(new URL(name, FOLDER));
 
 /** Invented people. Their names are no addresses, so nobody can sign in as one of them. */
-const OWNERS: Readonly<Record<string, string>> = {
-  halfmoon: "Half Moon",
-  tallpines: "Tall Pines",
-  kiln_and_co: "Kiln and Co.",
-  northlight: "Northlight",
-  slow_objects: "Slow Objects",
-  farfield: "Far Field",
-  orange_hours: "Orange Hours",
-  nightshift: "Night Shift",
-  papercut: "Papercut",
-  setinlead: "Set in Lead",
+const OWNERS: Readonly<Record<string, { name: string; bio: string }>> = {
+  halfmoon: { name: "Half Moon", bio: "Still lifes and what the light does to them." },
+  tallpines: { name: "Tall Pines", bio: "Houses, courtyards and the trees around them." },
+  kiln_and_co: { name: "Kiln and Co.", bio: "Clay, stone and patience." },
+  northlight: { name: "Northlight", bio: "Products in one soft light from the left." },
+  slow_objects: { name: "Slow Objects", bio: "Things that were made to be kept." },
+  farfield: {
+    name: "Far Field",
+    bio: "Weather, distance and the last boat home. Pictures taken from as far away as possible.",
+  },
+  orange_hours: { name: "Orange Hours", bio: "Fruit, heat and long afternoons." },
+  nightshift: { name: "Night Shift", bio: "What stays lit when everybody has gone home." },
+  papercut: { name: "Papercut", bio: "Shapes in layers, mostly by hand." },
+  setinlead: { name: "Set in Lead", bio: "Letters first, pictures if there is room." },
 };
 /** Colours that cover little of a picture say nothing about its look. */
 const SEEN_COLORS = 3;
@@ -48,7 +52,7 @@ async function plant(db: Database): Promise<void> {
     ...picture,
     color_words: [...new Set(picture.colors.slice(0, SEEN_COLORS).map(colorWord))],
   }));
-  const owners = Object.entries(OWNERS).map(([handle, name]) => ({ handle, name }));
+  const owners = Object.entries(OWNERS).map(([handle, owner]) => ({ handle, ...owner }));
   await db.transaction(async ({ query }) => {
     const planted = await query(
       `insert into orvel_seeds select file from jsonb_to_recordset($1::text::jsonb) as seed (file text)
@@ -58,8 +62,9 @@ async function plant(db: Database): Promise<void> {
     if (planted.length === 0) return;
     await query(
       `insert into people (id, email, email_confirmed_at, metadata)
-       select gen_random_uuid(), 'orvel ' || handle, now(), jsonb_build_object('full_name', name)
-       from jsonb_to_recordset($1::text::jsonb) as owner (handle text, name text) on conflict do nothing`,
+       select gen_random_uuid(), 'orvel ' || handle, now(), jsonb_build_object('full_name', name, 'bio', bio)
+       from jsonb_to_recordset($1::text::jsonb) as owner (handle text, name text, bio text)
+       on conflict do nothing`,
       [JSON.stringify(owners)],
     );
     await query(
@@ -81,6 +86,7 @@ async function plant(db: Database): Promise<void> {
       [JSON.stringify(pictures), JSON.stringify(planted.map(({ name }) => name))],
     );
   });
+  await db.transaction(plantBoards);
 }
 
 const plantings = new WeakMap<Database, Promise<void>>();

@@ -1,11 +1,8 @@
 import { cn } from "@ui/kit";
 import { For, type JSX } from "solid-js";
-import { useOrvel } from "./context";
+import { isPlainClick, useOrvel } from "./context";
 import { BAR_ACTIONS, BAR_FIELDS, ORVEL_VIEWS } from "./parts";
 import type { ViewAddress } from "./place";
-
-const isPlainClick = (event: MouseEvent) =>
-  event.button === 0 && !event.metaKey && !event.ctrlKey && !event.shiftKey && !event.altKey;
 
 /** The views by their names, and what can be done anywhere in Orvel. */
 export function OrvelBar(props: { menu: JSX.Element }) {

@@ -1,4 +1,4 @@
-import { type Accessor, createContext, getOwner, runWithOwner, useContext } from "solid-js";
+import { type Accessor, type Component, createContext, getOwner, runWithOwner, useContext } from "solid-js";
 import type { OrvelClient } from "../client";
 import type { MediaItem } from "../client/record";
 import type { MediaCollection } from "../lists/collection";
@@ -13,6 +13,12 @@ export interface OrvelViewer {
   displayName?: string;
   email?: string | null;
   avatarUrl?: string | undefined;
+}
+
+/** What scrolls. */
+export interface OrvelPage {
+  top(): number;
+  scrollTo(y: number): void;
 }
 
 /** What every view, dialog, notice and tile action can use. */
@@ -31,6 +37,14 @@ export interface OrvelRoot {
   closeMedia(): void;
   /** Shows a view from its start; none is the wall. */
   openView(view: ViewAddress | null): void;
+  /** What lies on each picture of a list. */
+  readonly tileActions: readonly Component<{ item: MediaItem }>[];
+  /** Loads a picture that the person is about to open. */
+  warm(item: MediaItem): void;
+  /** For a view that scrolls by itself, as long as it is shown: tells its places to the history when called back. */
+  scrollIn(page: OrvelPage): () => void;
+  /** The picture from which the person has just come back, for whoever shows it: once. */
+  takeOpened(): string | null;
 }
 
 export const OrvelContext = createContext<OrvelRoot>();
@@ -45,10 +59,10 @@ export function useOrvel(): OrvelRoot {
  * Something that several parts share and that lives as long as Orvel is open, such as the boards. It is made when the
  * first of them asks for it.
  */
-export function sharedInOrvel<Shared>(make: (root: OrvelRoot) => Shared): () => Shared {
+export function sharedInOrvel<Shared>(make: (root: OrvelRoot) => Shared): (within?: OrvelRoot) => Shared {
   const made = new WeakMap<OrvelRoot, Shared>();
-  return () => {
-    const root = useOrvel();
+  return (within) => {
+    const root = within ?? useOrvel();
     if (!made.has(root)) made.set(root, runWithOwner(owners.get(root)!, () => make(root))!);
     return made.get(root)!;
   };
@@ -56,3 +70,7 @@ export function sharedInOrvel<Shared>(make: (root: OrvelRoot) => Shared): () => 
 const owners = new WeakMap<OrvelRoot, NonNullable<ReturnType<typeof getOwner>>>();
 /** To be called where the root is made. */
 export const ownOrvelRoot = (root: OrvelRoot): void => void owners.set(root, getOwner()!);
+
+/** Whether a press on a link leads on in this page, and not to another tab. */
+export const isPlainClick = (event: MouseEvent): boolean =>
+  event.button === 0 && !event.metaKey && !event.ctrlKey && !event.shiftKey && !event.altKey;

@@ -59,7 +59,15 @@ export function createListScroll(isHidden: () => boolean, onScroll: () => void) 
       setTop(element.scrollTop);
       setTarget(null);
     },
-    find: (selector: string) => element.querySelector<HTMLElement>(selector),
+    /** Gives the keyboard back to a picture that was left. */
+    focusTile(id: string | null): void {
+      if (!id) return;
+      requestAnimationFrame(() =>
+        element
+          .querySelector<HTMLElement>(`[data-media-id="${CSS.escape(id)}"] button`)
+          ?.focus({ preventScroll: true }),
+      );
+    },
   };
 }
 export type ListScroll = ReturnType<typeof createListScroll>;

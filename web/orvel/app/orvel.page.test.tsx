@@ -166,7 +166,7 @@ it("notes in a picture's address what it was opened from", () => {
   history.replaceState(null, "", "/orvel/feed");
   let place!: OrvelPlace;
   page = show(() => {
-    place = createOrvelPlace(routes, [feed], { onReturn() {} });
+    place = createOrvelPlace(routes, [feed], { viewerId: () => "ada", onReturn() {} });
     return null;
   });
   place.navigate(place.mediaHref(idOf(1)));

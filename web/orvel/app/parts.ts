@@ -1,8 +1,15 @@
 import type { IconName } from "@ui/icons";
 import type { Component } from "solid-js";
+import { boardView } from "../boards/board-view";
+import { CreateBoardDialog } from "../boards/create-dialog";
+import { BoardNotices } from "../boards/notices";
 import { SavePicker } from "../boards/save-popover";
 import { TileSaveButton } from "../boards/tile-save";
 import type { MediaItem } from "../client";
+import { profileAddress } from "../profile/address";
+import { FollowNotices } from "../profile/follow-notices";
+import { OwnProfileLink, TileOwner } from "../profile/links";
+import { ProfileView } from "../profile/view";
 import type { ViewAddress } from "./place";
 
 /** A page of Orvel in the wall's place. */
@@ -15,15 +22,20 @@ export interface OrvelView extends ViewAddress {
 
 /** Each new part of Orvel is a folder beside this one, and a line in one of these tables. */
 
-export const ORVEL_VIEWS: readonly OrvelView[] = [];
+export const ORVEL_VIEWS: readonly OrvelView[] = [{ ...profileAddress, component: ProfileView }, boardView];
 
 /** Dialogs, popovers and notices. They stand there always, and show themselves when there is a reason. */
-export const ORVEL_OVERLAYS: readonly Component[] = [SavePicker];
+export const ORVEL_OVERLAYS: readonly Component[] = [
+  SavePicker,
+  CreateBoardDialog,
+  BoardNotices,
+  FollowNotices,
+];
 
 /** What lies on a picture of the wall, such as a button that saves it. */
-export const TILE_ACTIONS: readonly Component<{ item: MediaItem }>[] = [TileSaveButton];
+export const TILE_ACTIONS: readonly Component<{ item: MediaItem }>[] = [TileSaveButton, TileOwner];
 
 /** In the middle of the bar at the top. */
 export const BAR_FIELDS: readonly Component[] = [];
 /** At its end. */
-export const BAR_ACTIONS: readonly Component[] = [];
+export const BAR_ACTIONS: readonly Component[] = [OwnProfileLink];

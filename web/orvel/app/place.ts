@@ -10,7 +10,7 @@ export interface ViewAddress {
   /** The query's name that leads back from a picture or profile to this view, where its path is enough for that. */
   carry?: string;
   /** For a view that needs more: notes in a picture's address what the picture was opened from. */
-  cover?(url: URL, routes: OrvelRoutes): void;
+  cover?(url: URL, routes: OrvelRoutes, viewerId: string): void;
   /** Turns such an address back into the view's own; false when it comes from elsewhere. */
   uncover?(url: URL, routes: OrvelRoutes): boolean;
 }
@@ -44,9 +44,11 @@ export function createOrvelPlace(
   routes: OrvelRoutes,
   views: readonly ViewAddress[],
   {
+    viewerId,
     onReturn,
     onNavigate,
   }: {
+    viewerId(): string;
     /** The person went back or forward; told what the entry holds. */
     onReturn(state: RawRecord): void;
     /** For whoever else reads the page's address. */
@@ -98,7 +100,7 @@ export function createOrvelPlace(
       const below = views.filter(({ carry }) => carry && target.searchParams.get(carry) === "1");
       if (id) {
         const shown = views.find(({ shows }) => shows(target.pathname, routes));
-        shown?.cover?.(target, routes);
+        shown?.cover?.(target, routes, viewerId());
         target.pathname = routes.media(id);
       } else {
         target.pathname = below[0]?.path(routes) ?? routes.home();

@@ -19,15 +19,15 @@ import { BackButton, MediaDetailPage, MediaDetailSkeleton } from "../media/page"
 import { createMediaPageLoader } from "../media/page-loader";
 import { createImagePrewarmer, createPrefetchQueue } from "../media/prewarm";
 import { createRelatedCache } from "../media/related";
-import { MediaGridTile } from "../media/tile";
 import type { MediaGeometry } from "../wall/geometry";
 import { PictureWall } from "../wall/wall";
 import { OrvelBar } from "./bar";
-import { OrvelContext, type OrvelRoot, type OrvelViewer, ownOrvelRoot } from "./context";
+import { OrvelContext, type OrvelPage, type OrvelRoot, type OrvelViewer, ownOrvelRoot } from "./context";
 import { createListScroll } from "./list-scroll";
 import { ORVEL_OVERLAYS, ORVEL_VIEWS, TILE_ACTIONS } from "./parts";
 import { createOrvelPlace } from "./place";
 import type { OrvelRoutes } from "./routes";
+import { OrvelTile } from "./tile";
 import { readWallSeed, rememberWallSeed } from "./wall-seed";
 
 const KEPT_PREVIEWS = 20;
@@ -41,14 +41,14 @@ export function OrvelApp(props: {
   viewer: OrvelViewer;
   viewport: { width: number; height: number };
   /** The element that scrolls where a view is longer than the window. */
-  page: { top(): number; scrollTo(y: number): void };
+  page: OrvelPage;
   headerMenu?: JSX.Element;
   path?: string | undefined;
   onNavigate?: (() => void) | undefined;
   /** Stands above all views. */
   children?: JSX.Element;
 }) {
-  const { client, routes, geometry, page } = props;
+  const { client, routes, geometry } = props;
   const viewerId = () => props.viewer.id;
   const collection = createMediaCollection();
   /** What was opened, with the address of what its tile had shown. */
@@ -56,11 +56,15 @@ export function OrvelApp(props: {
   const [openedCount, countOpened] = createSignal(0);
   let focusId: string | null = null;
 
+  /** Some views scroll by themselves. */
+  let viewPage: OrvelPage | null = null;
+  const page = () => viewPage ?? props.page;
   const place = createOrvelPlace(routes, ORVEL_VIEWS, {
+    viewerId,
     onNavigate: props.onNavigate,
     onReturn({ feedTop, pageTop }) {
       if (!place.mediaId()) list.restore(Number(feedTop) || 0);
-      requestAnimationFrame(() => page.scrollTo(Number(pageTop) || 0));
+      requestAnimationFrame(() => page().scrollTo(Number(pageTop) || 0));
     },
   });
   createEffect(
@@ -74,7 +78,7 @@ export function OrvelApp(props: {
   const isCovered = () => place.mediaId() !== null || view() !== undefined;
   const list = createListScroll(isCovered, () => place.record(positions()));
   // The page itself scrolls only where something covers the wall.
-  const positions = () => ({ feedTop: list.top(), pageTop: isCovered() ? page.top() : 0 });
+  const positions = () => ({ feedTop: list.top(), pageTop: isCovered() ? page().top() : 0 });
   // Somebody who comes back to this entry finds the wall where it was.
   list.restore(Number(place.state().feedTop) || 0);
 
@@ -121,18 +125,22 @@ export function OrvelApp(props: {
       opened.set(id, { item, preview });
       if (opened.size > KEPT_PREVIEWS) opened.delete(opened.keys().next().value!);
       countOpened((count) => count + 1);
-      if (!place.mediaId()) focusId = id;
+      const isFirst = !place.mediaId();
+      if (isFirst) focusId = id;
       list.settle();
+      const { pageTop } = positions();
       place.remember(positions());
-      place.navigate(place.mediaHref(id), { feedTop: list.top(), pageTop: 0 });
-      page.scrollTo(0);
+      const below = isFirst ? { viewTop: pageTop } : {};
+      place.navigate(place.mediaHref(id), { feedTop: list.top(), pageTop: 0, ...below });
+      props.page.scrollTo(0);
     },
     closeMedia() {
       if (!place.mediaId()) return;
       const feedTop = list.top();
-      place.navigate(place.mediaHref(null), { feedTop, pageTop: 0 });
+      const pageTop = Number(place.state().viewTop) || 0;
+      place.navigate(place.mediaHref(null), { feedTop, pageTop });
       list.restore(feedTop);
-      page.scrollTo(0);
+      page().scrollTo(pageTop);
     },
     openView(view) {
       const path = view?.path(routes) ?? routes.home();
@@ -143,7 +151,21 @@ export function OrvelApp(props: {
       }
       focusId = null;
       list.restore(0);
-      page.scrollTo(0);
+      page().scrollTo(0);
+    },
+    tileActions: TILE_ACTIONS,
+    warm,
+    scrollIn(own) {
+      viewPage = own;
+      onCleanup(() => {
+        if (viewPage === own) viewPage = null;
+      });
+      return () => place.record(positions());
+    },
+    takeOpened() {
+      const id = focusId;
+      focusId = null;
+      return id;
     },
   };
   ownOrvelRoot(root);
@@ -176,33 +198,14 @@ export function OrvelApp(props: {
             <div ref={list.ref} class="feed-scroll h-full overflow-y-auto overscroll-contain">
               <PictureWall
                 loader={loader}
-                collection={collection}
+                item={collection.get}
+                isGone={collection.isDeleted}
                 geometry={geometry}
                 list={list}
                 isHidden={isCovered()}
-                onArrive={() => {
-                  const id = focusId;
-                  focusId = null;
-                  if (!id) return;
-                  requestAnimationFrame(() =>
-                    list.find(`[data-media-id="${CSS.escape(id)}"] button`)?.focus({ preventScroll: true }),
-                  );
-                }}
+                onArrive={() => list.focusTile(root.takeOpened())}
                 renderTile={(item, position, state) => (
-                  <MediaGridTile
-                    item={item()}
-                    position={position}
-                    geometry={geometry}
-                    top={state.top}
-                    height={state.height}
-                    motion={state.motion}
-                    priority={state.priority}
-                    preload={state.preload}
-                    onPress={() => warm(item())}
-                    onOpen={(button) => root.openMedia(item(), button)}
-                  >
-                    <For each={TILE_ACTIONS}>{(Action) => <Action item={item()} />}</For>
-                  </MediaGridTile>
+                  <OrvelTile item={item()} position={position} state={state} />
                 )}
               />
             </div>
@@ -240,19 +243,7 @@ export function OrvelApp(props: {
               viewport={props.viewport}
               reconcile={collection.reconcile}
               renderInfo={(viewCount) => <MediaInfo item={shown()!} viewCount={viewCount} />}
-              renderTile={(item, position) => (
-                <MediaGridTile
-                  item={item}
-                  position={position()}
-                  geometry={geometry}
-                  top={0}
-                  height={props.viewport.height}
-                  onPress={() => warm(item)}
-                  onOpen={(button) => root.openMedia(item, button)}
-                >
-                  <For each={TILE_ACTIONS}>{(Action) => <Action item={item} />}</For>
-                </MediaGridTile>
-              )}
+              renderTile={(item, position) => <OrvelTile item={item} position={position()} />}
               onWarmAhead={(items) => {
                 prewarmer.ahead(items.map((item) => geometry.detailSource(item)));
                 details.ahead(items.slice(0, 6).map(({ id }) => id));

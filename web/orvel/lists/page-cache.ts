@@ -1,8 +1,8 @@
 import { type Accessor, batch, createSignal, untrack } from "solid-js";
 import type { MediaItem } from "../client/record";
 
-/** What the wall needs to place an item. */
-export type MediaSlot = Pick<MediaItem, "id" | "aspectRatio" | "width" | "height">;
+/** What lists need to place an item. */
+export type MediaSlot = Pick<MediaItem, "id" | "aspectRatio" | "width" | "height" | "createdAt">;
 
 /** A page that was fetched again is no longer what it was. */
 export class PageChangedError extends Error {
@@ -15,11 +15,12 @@ interface Page {
   slots: MediaSlot[];
 }
 
-const slotOf = ({ id, aspectRatio, width, height }: MediaItem): MediaSlot => ({
+const slotOf = ({ id, aspectRatio, width, height, createdAt }: MediaItem): MediaSlot => ({
   id,
   aspectRatio,
   width,
   height,
+  ...(createdAt && { createdAt }),
 });
 const isSameSlot = (a: MediaSlot, b: MediaSlot | undefined) =>
   a.id === b?.id && a.aspectRatio === b.aspectRatio && a.width === b.width && a.height === b.height;

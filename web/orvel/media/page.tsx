@@ -71,7 +71,7 @@ function createMeasures() {
   };
 }
 
-export function BackButton(props: { onBack(): void }) {
+export function BackButton(props: { onBack(): void; children?: string }) {
   return (
     <div class="flex h-10 items-center max-md:h-12 max-md:pl-3">
       <Button
@@ -80,7 +80,7 @@ export function BackButton(props: { onBack(): void }) {
         onClick={() => props.onBack()}
       >
         <Icon name="chevron-left" />
-        Back
+        {props.children ?? "Back"}
       </Button>
     </div>
   );

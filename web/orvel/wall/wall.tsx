@@ -2,8 +2,7 @@ import { Icon } from "@ui/icons";
 import { Button } from "@ui/kit";
 import { createEffect, createMemo, For, type JSX, on, Show } from "solid-js";
 import type { MediaItem } from "../client";
-import type { MediaCollection } from "../lists/collection";
-import type { GridFeedLoader } from "../lists/grid-feed";
+import type { MediaSlot } from "../lists/page-cache";
 import type { ScrollLead } from "../media/loading";
 import { forwardReachOf, leadOf } from "../media/prewarm";
 import type { MediaGeometry } from "./geometry";
@@ -23,18 +22,39 @@ export interface WallTile {
   preload: boolean;
 }
 
+/** A list that grows as somebody looks through it. */
+export interface EndlessList {
+  state(): { pending: boolean; error: string; nextCursor: string | null; ready: boolean };
+  slots(): readonly MediaSlot[];
+  /** Told what is on screen. */
+  ensure(ids: readonly string[]): void;
+  load(isMore: true): unknown;
+  retry(): void;
+}
+/** Where it is looked through. */
+export interface WallScroll {
+  top(): number;
+  size(): { width: number; height: number };
+  target(): number | null;
+  motion(): { direction: 1 | -1; speed: number };
+  arrive(): void;
+}
+
 /** Pictures without end. */
 export function PictureWall(props: {
-  loader: GridFeedLoader;
-  collection: MediaCollection;
+  loader: EndlessList;
+  /** Undefined while the picture isn't in memory. */
+  item(id: string): MediaItem | undefined;
+  isGone?(id: string): boolean;
   geometry: MediaGeometry;
-  list: {
-    top(): number;
-    size(): { width: number; height: number };
-    target(): number | null;
-    motion(): { direction: 1 | -1; speed: number };
-    arrive(): void;
-  };
+  list: WallScroll;
+  /** The height of what stands above it in the same list. */
+  above?: number;
+  /** While the first pictures are on their way. */
+  loadingLabel?: string;
+  retryLabel?: string;
+  /** In the place of pictures where there are none. */
+  empty?: JSX.Element;
   /** While something else covers the wall, it rests. */
   isHidden: boolean;
   /** It stands again where the person had left it. */
@@ -44,9 +64,13 @@ export function PictureWall(props: {
   const { loader, list } = props;
   const state = loader.state;
   const height = () => list.size().height;
+  const above = () => props.above ?? 0;
   /** Moving tiles needn't know where they are to the pixel. */
   const top = createMemo(() =>
-    list.motion().speed > 0 ? Math.floor(list.top() / MOVING_STEP) * MOVING_STEP : list.top(),
+    Math.max(
+      0,
+      (list.motion().speed > 0 ? Math.floor(list.top() / MOVING_STEP) * MOVING_STEP : list.top()) - above(),
+    ),
   );
   const reach = createMemo(
     () => Math.ceil(forwardReachOf(list.motion(), height()) / REACH_STEP) * REACH_STEP,
@@ -56,7 +80,8 @@ export function PictureWall(props: {
     props.geometry.feed(loader.slots(), list.size().width, top(), height(), { lead: reach() }),
   );
   const priorities = createMemo(() => props.geometry.priorities(layout().positions, top(), height()));
-  const isShort = (bottom: number) => !state().error && !!state().nextCursor && bottom > layout().height;
+  const isShort = (bottom: number) =>
+    !state().error && !!state().nextCursor && bottom - above() > layout().height;
 
   // The list tells anew after each answer: there may be more to bring back.
   createEffect(
@@ -87,7 +112,7 @@ export function PictureWall(props: {
           <Icon name="alert-warning" class="text-warning" />
           {state().error}
           <Button variant="secondary" onClick={loader.retry}>
-            Retry feed
+            {props.retryLabel ?? "Retry feed"}
           </Button>
         </div>
       </Show>
@@ -96,7 +121,11 @@ export function PictureWall(props: {
         fallback={
           <Show
             when={!state().ready}
-            fallback={<p class="pt-28 text-center font-medium text-lg">No references found.</p>}
+            fallback={
+              <Show when={!state().error}>
+                {props.empty ?? <p class="pt-28 text-center font-medium text-lg">No references found.</p>}
+              </Show>
+            }
           >
             <Show when={!state().error && list.size().width > 0}>
               <div class="pt-4 max-[820px]:pt-2">
@@ -104,7 +133,7 @@ export function PictureWall(props: {
                   geometry={props.geometry}
                   width={list.size().width}
                   height={height()}
-                  label="Loading inspiration"
+                  label={props.loadingLabel ?? "Loading inspiration"}
                 />
               </div>
             </Show>
@@ -119,10 +148,10 @@ export function PictureWall(props: {
             <For each={layout().positions}>
               {(position) => (
                 <Show
-                  when={props.collection.get(position.key)}
+                  when={props.item(position.key)}
                   fallback={
                     <div
-                      hidden={props.collection.isDeleted(position.key)}
+                      hidden={props.isGone?.(position.key)}
                       class="route-loading-board-tile absolute top-0 left-0 rounded-lg bg-input"
                       style={{
                         width: `${position.width}px`,

@@ -1,0 +1,27 @@
+import { For } from "solid-js";
+import type { MediaItem } from "../client";
+import { MediaGridTile } from "../media/tile";
+import type { TilePosition } from "../wall/masonry";
+import type { WallTile } from "../wall/wall";
+import { useOrvel } from "./context";
+
+/** A picture in any of Orvel's lists, with all that can be done there. */
+export function OrvelTile(props: { item: MediaItem; position: TilePosition; state?: WallTile }) {
+  const { geometry, viewport, tileActions, warm, openMedia } = useOrvel();
+  return (
+    <MediaGridTile
+      item={props.item}
+      position={props.position}
+      geometry={geometry}
+      top={props.state?.top ?? 0}
+      height={props.state?.height ?? viewport().height}
+      motion={props.state?.motion}
+      priority={!!props.state?.priority}
+      preload={!!props.state?.preload}
+      onPress={() => warm(props.item)}
+      onOpen={(button) => openMedia(props.item, button)}
+    >
+      <For each={tileActions}>{(Action) => <Action item={props.item} />}</For>
+    </MediaGridTile>
+  );
+}

@@ -1,0 +1,129 @@
+import { Button, EmptyState } from "@ui/kit";
+import { createComputed, createEffect, on, Show } from "solid-js";
+import { useOrvel } from "../app/context";
+import { createListScroll } from "../app/list-scroll";
+import type { OrvelView } from "../app/parts";
+import { OrvelTile } from "../app/tile";
+import { BackButton } from "../media/page";
+import { openProfile } from "../profile/address";
+import { type EndlessList, PictureWall } from "../wall/wall";
+import { createBoardLoader } from "./loader";
+import { type BoardRecord, boardTitle, formatSaveCount, isInbox } from "./record";
+import { parseBoardRoute } from "./route";
+
+/** Whose profile lists a board; null for one that only its link leads to. */
+export function profileOfBoard(board: BoardRecord, viewerId: string): { identifier: string | null } | null {
+  if (board.viewerRole) return { identifier: viewerId };
+  return board.visibility === "public" && board.ownerId ? { identifier: board.ownerId } : null;
+}
+
+/** What a link to a board leads to: its place in a profile, or a page of its own where no profile shows it. */
+function BoardView() {
+  const root = useOrvel();
+  const { client, place, routes, geometry, collection, viewer } = root;
+  const loader = createBoardLoader(client, () => viewer().id);
+  createComputed(on(place.url, (url) => loader.select(parseBoardRoute(url, routes))));
+  createEffect(() => {
+    if (loader.route().kind === "boards") {
+      openProfile(root, { identifier: null, tab: "boards" }, { replace: true });
+    }
+    const { board } = loader.page();
+    const profile = board && profileOfBoard(board, viewer().id);
+    if (!profile) return;
+    const chosen = isInbox(board) ? {} : { board: board.id };
+    openProfile(root, { ...profile, tab: "boards", ...chosen }, { replace: true });
+  });
+
+  const list = createListScroll(
+    () => false,
+    () => tellScroll(),
+  );
+  const tellScroll = root.scrollIn({ top: list.top, scrollTo: list.restore });
+  list.restore(Number(place.state().pageTop) || 0);
+  const board = () => loader.page().board;
+  const isLost = () => !loader.page().ready && !!loader.page().error;
+  const pictures: EndlessList = {
+    state: loader.page,
+    slots: loader.slots,
+    ensure: loader.ensure,
+    load: (isMore) => loader.load(isMore),
+    retry: () => void loader.load(loader.page().items.length > 0),
+  };
+  return (
+    <main aria-label="Current board" class="flex h-[calc(100%-var(--app-header-height))] flex-col">
+      <header class="board-context-row flex h-14 shrink-0 items-center gap-2 px-4">
+        <BackButton onBack={() => root.openView(null)}>Grid</BackButton>
+        <h1
+          tabIndex={-1}
+          data-board-heading
+          class="truncate font-medium text-lg tracking-[-0.01em] outline-none"
+        >
+          {board() ? boardTitle(board()!) : "Board"}
+        </h1>
+        <Show when={board()}>
+          {(board) => (
+            <span class="shrink-0 text-muted-foreground text-sm">{formatSaveCount(board().count)}</span>
+          )}
+        </Show>
+      </header>
+      <Show
+        when={!isLost()}
+        fallback={
+          <EmptyState
+            page
+            class="pt-24"
+            title="Board unavailable"
+            action={
+              <Button variant="secondary" onClick={() => void loader.load()}>
+                Try again
+              </Button>
+            }
+          >
+            {loader.page().error}
+          </EmptyState>
+        }
+      >
+        <div ref={list.ref} class="feed-scroll min-h-0 flex-1 overflow-y-auto overscroll-contain">
+          <PictureWall
+            loader={pictures}
+            item={(id) => collection.reconcile([loader.item(id)].filter((item) => item !== undefined))[0]}
+            isGone={collection.isDeleted}
+            geometry={geometry}
+            list={list}
+            isHidden={false}
+            loadingLabel="Loading board media"
+            retryLabel="Try again"
+            empty={<EmptyState page class="pt-24" title="No saves in this board yet." />}
+            onArrive={() => list.focusTile(root.takeOpened())}
+            renderTile={(item, position, tile) => (
+              <OrvelTile item={item()} position={position} state={tile} />
+            )}
+          />
+        </div>
+      </Show>
+    </main>
+  );
+}
+
+export const boardView: OrvelView = {
+  component: BoardView,
+  path: (routes) => routes.boards(),
+  shows: (path, routes) => path === routes.boards() || routes.match.board.test(path),
+  cover(url, routes) {
+    const route = parseBoardRoute(url, routes);
+    url.searchParams.delete("id");
+    if (route.kind !== "board" || !route.target) return;
+    url.searchParams.set("boardId", route.target.id);
+    url.searchParams.set("boardSlug", route.target.slug);
+  },
+  uncover(url, routes) {
+    const { searchParams } = url;
+    const [id, slug] = [searchParams.get("boardId"), searchParams.get("boardSlug")];
+    if (!id || !slug) return false;
+    url.pathname = routes.board(slug);
+    searchParams.set("id", id);
+    searchParams.delete("boardId");
+    searchParams.delete("boardSlug");
+    return true;
+  },
+};

@@ -1,0 +1,244 @@
+import { ORVEL_BOARD_LIMITS } from "@contracts/orvel";
+import { Icon } from "@ui/icons";
+import { Button, cn, TooltipIconButton } from "@ui/kit";
+import { createEffect, createMemo, createSignal, For, type JSX, onCleanup, onMount, Show } from "solid-js";
+import { createStore, reconcile } from "solid-js/store";
+import type { MediaItem } from "../client";
+import { trackScrollFades } from "./fades";
+import { type BoardOrderController, movableBoards } from "./order";
+import {
+  BoardCoverImage,
+  BoardMemberAvatars,
+  coversOf,
+  InboxPreviewThumb,
+  NewBoardThumb,
+  thumbClass,
+} from "./pictures";
+import { type BoardRecord, formatSaveCount, isInbox, ownedBoards } from "./record";
+import { type BoardReorderGestures, createBoardReorderGestures } from "./reorder";
+
+/** A whole library, in the place of a board. */
+export interface LibrarySummary {
+  preview: readonly MediaItem[];
+  /** Absent until it is known. */
+  total?: number;
+}
+export interface BoardChoice {
+  boards: readonly BoardRecord[];
+  /** The profile is the person's own. */
+  own: boolean;
+  viewer: string;
+  /** Covers by board, newer than those that the boards name. */
+  covers: Readonly<Record<string, string>>;
+  /** A board's id, or "all" for the whole library. */
+  active: string;
+  onSelect(id: string): void;
+  allSaves?: LibrarySummary | undefined;
+  onCreate?: ((anchor: HTMLElement) => void) | undefined;
+}
+
+const rowClass =
+  "flex h-11 w-full items-center gap-2 pr-2 pl-3 text-left text-xs hover:bg-accent focus-visible:-outline-offset-2 aria-pressed:bg-input-fill";
+const Lines = (props: { title: string; meta: string | undefined }) => (
+  <span class="min-w-0 flex-1 leading-4">
+    <span class="block truncate font-medium text-sm">{props.title}</span>
+    <span class="block truncate text-muted-foreground">{props.meta}</span>
+  </span>
+);
+
+/** The boards of a profile, beside what is on the chosen one. */
+export function BoardSidebarList(
+  props: BoardChoice & {
+    order?: BoardOrderController | undefined;
+    orderingBlocked: boolean;
+    /** Whose boards these are. */
+    identity: JSX.Element;
+  },
+) {
+  const [boards, setBoards] = createStore<BoardRecord[]>([]);
+  const shown = createMemo(() => {
+    const listed = props.boards.filter((board) => !isInbox(board));
+    return props.order?.visible(listed) ?? listed;
+  });
+  // Rows are kept while their boards change.
+  createMemo(() => setBoards(reconcile([...shown()], { key: "id" })));
+  const shared = createMemo(() => boards.filter(({ viewerRole }) => viewerRole === "editor"));
+  const mine = createMemo(() => boards.filter(({ viewerRole }) => viewerRole !== "editor"));
+  const movable = createMemo(() =>
+    props.own && props.order ? movableBoards(shown(), props.viewer).map(({ id }) => id) : [],
+  );
+  const canReorder = () =>
+    !!props.order &&
+    !props.order.locked() &&
+    !props.orderingBlocked &&
+    movable().length > 1 &&
+    ownedBoards(props.boards, props.viewer).length <= ORVEL_BOARD_LIMITS.ordered;
+
+  const rows = new Map<string, HTMLElement>();
+  const [announcement, announce] = createSignal("");
+  let list!: HTMLDivElement;
+  let scroller!: HTMLElement;
+  trackScrollFades(() => scroller);
+  const reorder = createBoardReorderGestures(
+    movable,
+    canReorder,
+    (id, to) => void props.order?.move(props.boards, id, to),
+    () => list,
+    {
+      row: (id) => rows.get(id),
+      name: (id) => boards.find((board) => board.id === id)?.name,
+      announce,
+    },
+  );
+  const row = (board: BoardRecord) => (
+    <BoardSidebarRow
+      board={board}
+      cover={props.covers[board.id]}
+      active={props.active === board.id}
+      onSelect={() => props.onSelect(board.id)}
+      reorder={props.own ? reorder : undefined}
+      movable={canReorder() && movable().includes(board.id)}
+      rows={rows}
+    />
+  );
+  const whole = () => (
+    <Show when={props.allSaves}>
+      {(library) => (
+        <button
+          type="button"
+          aria-pressed={props.active === "all"}
+          class={rowClass}
+          onClick={() => props.onSelect("all")}
+        >
+          <InboxPreviewThumb preview={library().preview} />
+          <Lines
+            title="All Saves"
+            meta={library().total === undefined ? undefined : formatSaveCount(library().total!)}
+          />
+        </button>
+      )}
+    </Show>
+  );
+  const create = () => (
+    <Show when={props.own && props.onCreate}>
+      {(onCreate) => (
+        <button
+          type="button"
+          class={cn(rowClass, "text-muted-foreground text-sm hover:text-foreground")}
+          onClick={(event) => onCreate()(event.currentTarget)}
+        >
+          <NewBoardThumb />
+          New board
+        </button>
+      )}
+    </Show>
+  );
+
+  return (
+    <aside
+      ref={scroller}
+      aria-label={props.own ? "Your Boards" : "Boards"}
+      class="feed-scroll board-sidebar h-full overflow-y-auto overscroll-contain bg-background"
+    >
+      {props.identity}
+      <div class="flex h-10 items-center border-border border-t pr-2 pl-3">
+        <h2 class="flex-1 font-medium text-sm">Boards</h2>
+        <Show when={props.own && props.onCreate}>
+          {(onCreate) => (
+            <TooltipIconButton
+              icon="plus-add"
+              label="New board"
+              onClick={(event) => onCreate()(event.currentTarget)}
+            />
+          )}
+        </Show>
+      </div>
+      <Show when={props.order?.state()?.error}>
+        {(error) => (
+          <div role="alert" class="mx-2 mb-2 flex flex-wrap gap-1 rounded-lg bg-muted p-2">
+            <p class="w-full pb-1">{error()}</p>
+            <Button variant="secondary" onClick={() => void props.order?.retry()}>
+              Check and retry
+            </Button>
+            <Button variant="ghost" onClick={() => void props.order?.reload()}>
+              Load latest order
+            </Button>
+          </div>
+        )}
+      </Show>
+      <Show when={canReorder()}>
+        <p id={reorder.instructionId} class="sr-only">
+          Drag to reorder, or press Alt with the up or down arrow key.
+        </p>
+      </Show>
+      <div ref={list} data-grouped={shared().length > 0 || undefined} class="pb-4">
+        <Show when={shared().length > 0}>
+          <h3 class="px-3 pb-1 text-muted-foreground">Yours</h3>
+        </Show>
+        {whole()}
+        <For each={mine()}>{row}</For>
+        {create()}
+        <Show when={shared().length > 0}>
+          <h3 class="px-3 pt-3 pb-1 text-muted-foreground">Shared</h3>
+          <For each={shared()}>{row}</For>
+        </Show>
+        <Show when={!props.own && boards.length === 0}>
+          <p class="px-3 py-2 text-muted-foreground">No public boards yet.</p>
+        </Show>
+      </div>
+      <p role="status" class="sr-only">
+        {announcement()}
+      </p>
+    </aside>
+  );
+}
+
+function BoardSidebarRow(props: {
+  board: BoardRecord;
+  cover: string | undefined;
+  active: boolean;
+  onSelect(): void;
+  reorder: BoardReorderGestures | undefined;
+  movable: boolean;
+  rows: Map<string, HTMLElement>;
+}) {
+  const { id } = props.board;
+  let row!: HTMLDivElement;
+  onMount(() => props.rows.set(id, row));
+  onCleanup(() => props.rows.get(id) === row && props.rows.delete(id));
+  // The board that an address names may stand below the window.
+  createEffect(() => props.active && row.scrollIntoView({ block: "nearest" }));
+  return (
+    <div
+      ref={row}
+      data-reorderable={props.movable || undefined}
+      data-shared={props.board.viewerRole === "editor" || undefined}
+      class="board-folder relative"
+    >
+      <button
+        type="button"
+        aria-pressed={props.active}
+        aria-describedby={props.movable ? props.reorder?.instructionId : undefined}
+        aria-keyshortcuts={props.movable ? "Alt+ArrowUp Alt+ArrowDown" : undefined}
+        class={cn("board-folder-main", rowClass)}
+        onClick={() => (props.reorder?.click(id) ?? true) && props.onSelect()}
+        onKeyDown={(event) => props.reorder?.key(event, id)}
+        onPointerDown={(event) => props.reorder?.down(event, id)}
+        onPointerMove={(event) => props.reorder?.move(event)}
+        onPointerUp={(event) => props.reorder?.up(event)}
+        onPointerCancel={() => props.reorder?.cancel()}
+        onLostPointerCapture={() => props.reorder?.cancel()}
+        onDragStart={(event) => props.movable && event.preventDefault()}
+      >
+        <span class={thumbClass}>
+          <BoardCoverImage sources={coversOf(props.board, props.cover)} fallback={<Icon name="bookmark" />} />
+        </span>
+        <Lines title={props.board.name} meta={formatSaveCount(props.board.count)} />
+        <BoardMemberAvatars board={props.board} size="sidebar" />
+        <Show when={props.board.visibility === "private"}>
+          <Icon name="lock-closed-small" title="Private board" class="text-muted-foreground" />
+        </Show>
+      </button>
+    </div>
+  );
+}

@@ -1,0 +1,168 @@
+import { type Accessor, batch, createSignal } from "solid-js";
+import { createLatestRun } from "../changes/latest";
+import { FollowRequestError, type OrvelClient, ProfileRequestError } from "../client";
+import { isRecord } from "../client/compact";
+import { isCount, type ProfileRecord, parseProfileRecord } from "./record";
+
+export interface FollowState {
+  readonly intent: {
+    readonly id: string;
+    readonly name: string;
+    /** What is wanted. */
+    readonly following: boolean;
+    readonly viewer: string;
+  };
+  pending: boolean;
+  /** Makes the change, and doesn't only look. */
+  optimistic: boolean;
+  /** The request went out: only the service knows what became of it. */
+  attempted: boolean;
+  retryAllowed: boolean;
+  dismissAllowed: boolean;
+  error: string;
+}
+
+const UNAVAILABLE = [401, 403, 404];
+const ERRORS: Record<number, string> = {
+  401: "Sign in through Velk to continue.",
+  403: "This profile is unavailable.",
+  404: "This profile is unavailable.",
+  429: "Too many requests. Wait a moment, then check again.",
+};
+const statusOf = (error: unknown) =>
+  error instanceof ProfileRequestError || error instanceof FollowRequestError ? error.status : 0;
+export const isProfileUnavailableError = (error: unknown): boolean => UNAVAILABLE.includes(statusOf(error));
+export const followErrorMessage = (error: unknown): string =>
+  ERRORS[statusOf(error)] ?? "Could not confirm the follow status. Check again before retrying.";
+
+export function parseFollowReceipt(receipt: unknown, following: boolean) {
+  const isRight =
+    isRecord(receipt) &&
+    receipt.ok === true &&
+    typeof receipt.didMutate === "boolean" &&
+    receipt.following === following &&
+    isCount(receipt.followerCount) &&
+    isCount(receipt.followingCount);
+  if (!isRight) throw new Error("Invalid follow receipt");
+  const { followerCount, followingCount } = receipt as { followerCount: number; followingCount: number };
+  return { isFollowing: following, followerCount, followingCount };
+}
+
+/** What a card shows while a change is on its way. */
+export function followDisplayState(
+  { profile, isFollowing, followerCount }: ProfileRecord,
+  state: FollowState | undefined,
+): { isFollowing: boolean; followerCount: number } {
+  const isWanted = state?.pending && state.optimistic && state.intent.id === profile.id;
+  const shown = isWanted ? state.intent.following : isFollowing;
+  const difference = Number(shown) - Number(isFollowing);
+  return { isFollowing: shown, followerCount: Math.max(0, followerCount + difference) };
+}
+
+/** Follows people and stops following them, one change at a time, and never guesses what became of it. */
+export function createFollowController(
+  client: Pick<OrvelClient, "profile" | "followProfile">,
+  viewerId: Accessor<string | undefined>,
+  onSettled: (record: ProfileRecord) => void,
+  onUnavailable: (id: string) => void,
+) {
+  const [state, setState] = createSignal<FollowState>();
+  const [notice, setNotice] = createSignal("");
+  const patch = (fields: Partial<FollowState>) => setState((now) => now && { ...now, ...fields });
+  const latest = createLatestRun(viewerId, () =>
+    batch(() => {
+      setState(undefined);
+      setNotice("");
+    }),
+  );
+  const settle = (record: ProfileRecord) =>
+    batch(() => {
+      setState(undefined);
+      setNotice("");
+      onSettled(record);
+    });
+
+  async function run(isChange: boolean): Promise<void> {
+    const now = state();
+    if (!now || now.pending || (isChange && !now.retryAllowed) || viewerId() !== now.intent.viewer) return;
+    const { id, following, viewer } = now.intent;
+    patch({ pending: true, optimistic: isChange, error: "", retryAllowed: false });
+    await latest.run(
+      async (signal) => {
+        const fresh = parseProfileRecord(await client.profile(id, signal), id, viewer);
+        signal.throwIfAborted();
+        if (fresh.isFollowing === following) return settle(fresh);
+        if (!isChange) {
+          const status = fresh.isFollowing ? "following" : "not following";
+          const action = following ? "follow" : "unfollow";
+          batch(() => {
+            onSettled(fresh);
+            patch({
+              pending: false,
+              retryAllowed: true,
+              dismissAllowed: true,
+              error: `Current status: ${status}. Retry the original ${action} action to continue.`,
+            });
+          });
+          return;
+        }
+        patch({ attempted: true, dismissAllowed: false });
+        const receipt = parseFollowReceipt(await client.followProfile(id, following, signal), following);
+        signal.throwIfAborted();
+        settle({ ...fresh, ...receipt });
+      },
+      (error) => {
+        const isUnavailable = isProfileUnavailableError(error);
+        const isOpen = !!state()?.attempted;
+        batch(() => {
+          if (isUnavailable) onUnavailable(id);
+          patch({
+            pending: false,
+            retryAllowed: !isOpen,
+            dismissAllowed: !isOpen || isUnavailable,
+            error: followErrorMessage(error),
+          });
+        });
+      },
+    );
+  }
+
+  return {
+    state,
+    notice,
+    async start(record: ProfileRecord): Promise<void> {
+      const viewer = viewerId();
+      const { id, displayName } = record.profile;
+      if (state() || !viewer || id === viewer) return;
+      try {
+        parseProfileRecord(record, id, viewer);
+      } catch {
+        return;
+      }
+      setNotice("");
+      setState({
+        intent: Object.freeze({ id, name: displayName, following: !record.isFollowing, viewer }),
+        pending: false,
+        optimistic: false,
+        attempted: false,
+        retryAllowed: true,
+        dismissAllowed: true,
+        error: "",
+      });
+      await run(true);
+    },
+    check: () => run(false),
+    retry: () => run(true),
+    clearNotice: () => void setNotice(""),
+    cancel(): void {
+      const now = state();
+      if (!now || now.pending || !now.dismissAllowed) return;
+      const { name } = now.intent;
+      const text = `Follow change for ${name} dismissed. Refresh their profile to check the current status.`;
+      setState(undefined);
+      setNotice(now.attempted ? text : "");
+    },
+    locked: () => state() !== undefined,
+  };
+}
+export type FollowController = ReturnType<typeof createFollowController>;

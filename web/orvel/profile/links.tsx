@@ -1,0 +1,74 @@
+import { Avatar, cn } from "@ui/kit";
+import { Show } from "solid-js";
+import { isPlainClick, useOrvel } from "../app/context";
+import { safeAddress } from "../boards/pictures";
+import type { MediaItem } from "../client";
+import { markClass } from "../media/tile";
+import { openProfile, profileHref } from "./address";
+import { useProfile } from "./state";
+
+/** In the bar: leads to one's own boards. */
+export function OwnProfileLink(props: { class?: string }) {
+  const root = useOrvel();
+  const { isOwnRoute } = useProfile();
+  const own = { identifier: null, tab: "boards" } as const;
+  const name = () => root.viewer().displayName || root.viewer().email || "You";
+  return (
+    <a
+      href={profileHref(root.routes, own)}
+      title="Profile and saved boards"
+      aria-label="Profile and saved boards"
+      aria-current={isOwnRoute() ? "page" : undefined}
+      class={cn(
+        "ml-1 rounded-full aria-[current=page]:ring-1 aria-[current=page]:ring-foreground aria-[current=page]:ring-offset-2 aria-[current=page]:ring-offset-background",
+        props.class,
+      )}
+      onClick={(event) => {
+        if (!isPlainClick(event)) return;
+        event.preventDefault();
+        openProfile(root, own);
+      }}
+    >
+      <Avatar
+        name={name()}
+        initials={root.viewer().initials ?? ""}
+        src={safeAddress(root.viewer().avatarUrl)}
+      />
+    </a>
+  );
+}
+
+/** On a picture: who has brought it, unless that is oneself. */
+export function TileOwner(props: { item: MediaItem }) {
+  const root = useOrvel();
+  const label = () => {
+    const { ownerId, ownerUsername, ownerDisplayName } = props.item;
+    if (!ownerId || ownerId === root.viewer().id) return null;
+    const handle = ownerUsername?.trim().replace(/^@+/, "");
+    return handle ? `@${handle}` : ownerDisplayName?.trim() || null;
+  };
+  const address = () => ({
+    identifier: props.item.ownerUsername || (props.item.ownerId ?? ""),
+    tab: "boards" as const,
+  });
+  return (
+    <Show when={label()}>
+      {(label) => (
+        <a
+          href={profileHref(root.routes, address())}
+          class={cn(
+            markClass,
+            "bottom-2 left-2 h-5 max-w-[calc(100%-16px)] truncate px-1.5 text-xs opacity-0 transition-opacity duration-leave focus-visible:opacity-100 group-hover:opacity-100 group-hover:duration-0 group-has-focus-visible:opacity-100 [@media(hover:none)]:hidden",
+          )}
+          onClick={(event) => {
+            if (!isPlainClick(event)) return;
+            event.preventDefault();
+            openProfile(root, address());
+          }}
+        >
+          <span class="truncate">{label()}</span>
+        </a>
+      )}
+    </Show>
+  );
+}

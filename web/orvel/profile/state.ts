@@ -1,0 +1,104 @@
+import { createComputed, createEffect, createMemo, on, untrack } from "solid-js";
+import { sharedInOrvel } from "../app/context";
+import { createBoardLoader } from "../boards/loader";
+import { createBoardOrderController } from "../boards/order";
+import { isInbox, isMemberId } from "../boards/record";
+import { useBoards } from "../boards/state";
+import { openProfile } from "./address";
+import { createFollowController } from "./follow";
+import { createLibraryPager } from "./library-pager";
+import { createProfileLoader } from "./loader";
+import { parseProfileRoute } from "./route";
+
+/** The profile that the address names, with its library and the board that is chosen there. */
+export const useProfile = sharedInOrvel((root) => {
+  const { client, place, routes } = root;
+  const boards = useBoards(root);
+  const viewerId = () => root.viewer().id as string | undefined;
+  const loader = createProfileLoader(client, viewerId);
+  createComputed(on(place.url, (url) => loader.select(parseProfileRoute(url, routes))));
+
+  const isOwnRoute = () => {
+    const route = loader.route();
+    return !!route && (route.identifier === null || route.identifier === viewerId());
+  };
+  const profileId = createMemo(() => {
+    if (isOwnRoute()) return viewerId();
+    const { data } = loader.state();
+    return loader.route() ? data?.profile.id : undefined;
+  });
+  const library = createLibraryPager(client, viewerId, () => profileId() !== undefined, profileId);
+
+  /** The chosen board, or "all". */
+  const chosen = createMemo(() => {
+    const board = place.url().searchParams.get("board");
+    return loader.route()?.tab === "boards" && isMemberId(board) ? board : "all";
+  });
+  const panel = createBoardLoader(client, viewerId);
+  createEffect(
+    on(chosen, (id) => {
+      const slug = untrack(loader.state).data?.boards.find((board) => board.id === id)?.slug ?? "board";
+      panel.select(
+        id === "all" ? { kind: "grid" } : { kind: "board", target: { id, slug, publicOnly: false } },
+      );
+    }),
+  );
+
+  const follow = createFollowController(client, viewerId, loader.social, loader.unavailable);
+  const order = createBoardOrderController(
+    client,
+    viewerId,
+    () => boards.saves.state().pending || boards.creator.locked(),
+    (list) => {
+      loader.boardsOrdered(list);
+      boards.install(list);
+      boards.tellTabs();
+    },
+  );
+
+  const refresh = () => void loader.refresh();
+  boards.listen({
+    saved({ itemId, boardId, inBoard, saved }, item) {
+      if (saved === undefined) return void library.reload();
+      if (saved ? !library.saved(itemId, item) : library.unsaved(itemId, item?.ownerId))
+        void library.reload();
+      if (boardId) panel.saveChanged(boardId, itemId, !!inBoard, item);
+      refresh();
+    },
+    created: loader.boardCreated,
+    listed: loader.boardsListed,
+    stale() {
+      refresh();
+      void library.reload();
+      void panel.load(false, null, true);
+    },
+  });
+
+  return {
+    loader,
+    library,
+    panel,
+    chosen,
+    follow,
+    order,
+    isOwnRoute,
+    /** All that is in the library, for the row above the boards. */
+    summary: createMemo(() => {
+      const { data } = loader.state();
+      const total = data?.savedCount === undefined ? undefined : data.savedCount + data.uploadCount;
+      return { preview: library.preview(), ...(total !== undefined && { total }) };
+    }),
+    choose(id: string): void {
+      const identifier = loader.route()?.identifier ?? null;
+      openProfile(root, { identifier, tab: "boards", ...(id !== "all" && { board: id }) }, { replace: true });
+    },
+    openUploads(): void {
+      openProfile(
+        root,
+        { identifier: loader.route()?.identifier ?? null, tab: "uploads" },
+        { replace: true },
+      );
+    },
+    boards: createMemo(() => (loader.state().data?.boards ?? []).filter((board) => !isInbox(board))),
+  };
+});

@@ -1,0 +1,125 @@
+import { createEffect, createMemo, createSignal, For, type JSX, on, onCleanup, Show } from "solid-js";
+import type { MediaSlot } from "../lists/page-cache";
+import type { MediaGeometry } from "../wall/geometry";
+import type { TilePosition } from "../wall/masonry";
+
+const GROUP_GAP = 24;
+const LABEL_GAP = 12;
+const UNDATED = "undated";
+const format = new Intl.DateTimeFormat("en", { dateStyle: "long", timeZone: "UTC" });
+
+interface Group {
+  /** "2026-05-03" */
+  key: string;
+  label: string;
+  items: MediaSlot[];
+}
+
+/** Days as they follow each other in the list: one that comes back later gets a group of its own. */
+export function groupByDay(slots: readonly MediaSlot[]): Group[] {
+  const groups: Group[] = [];
+  for (const slot of slots) {
+    const time = Date.parse(slot.createdAt ?? "");
+    const isDated = Number.isFinite(time);
+    const key = isDated ? new Date(time).toISOString().slice(0, 10) : UNDATED;
+    const last = groups.at(-1);
+    if (last?.key === key) last.items.push(slot);
+    else groups.push({ key, label: isDated ? format.format(time) : "Undated", items: [slot] });
+  }
+  return groups;
+}
+
+/** Pictures day by day. Only the days around the window are drawn. */
+export function LibraryTimeline(props: {
+  slots: readonly MediaSlot[];
+  geometry: MediaGeometry;
+  width: number;
+  /** How far the list is scrolled beyond the timeline's beginning, and how much of it is seen. */
+  top: number;
+  height: number;
+  mobile: boolean;
+  ensure(keys: readonly string[]): void;
+  /** Told how high the whole is. */
+  extent(height: number): void;
+  tile(key: string, position: TilePosition, groupTop: () => number): JSX.Element;
+}) {
+  const [labelHeight, setLabelHeight] = createSignal(20);
+  const groups = createMemo(() => groupByDay(props.slots));
+  const options = () => ({ mobile: props.mobile, inset: 0 });
+  const layout = createMemo(() => {
+    let y = 0;
+    const width = Math.max(1, props.width);
+    const gridOffset = labelHeight() + LABEL_GAP;
+    const placed = groups().map((group) => {
+      const grid = props.geometry.feed(group.items, width, 0, 0, options());
+      const at = { ...group, y, gridOffset, height: gridOffset + grid.height, gridWidth: grid.width };
+      y += at.height + GROUP_GAP;
+      return at;
+    });
+    return { groups: placed, height: Math.max(0, y - GROUP_GAP) };
+  });
+  const shown = createMemo(() => {
+    const reach = Math.max(1400, 2.35 * props.height);
+    const [from, to] = [props.top - reach, props.top + props.height + reach];
+    const { groups } = layout();
+    let [low, high] = [0, groups.length];
+    while (low < high) {
+      const middle = (low + high) >> 1;
+      if (groups[middle]!.y + groups[middle]!.height < from) low = middle + 1;
+      else high = middle;
+    }
+    const visible = [];
+    for (; low < groups.length && groups[low]!.y <= to; low++) {
+      const group = groups[low]!;
+      const top = props.top - group.y - group.gridOffset;
+      const width = Math.max(1, props.width);
+      const { positions } = props.geometry.feed(group.items, width, top, props.height, options());
+      visible.push({ group, positions });
+    }
+    return visible;
+  });
+  createEffect(
+    on(shown, (visible) => props.ensure(visible.flatMap(({ positions }) => positions.map(({ key }) => key)))),
+  );
+  createEffect(() => props.extent(layout().height));
+
+  const measure = (label: HTMLElement) => {
+    const observer = new ResizeObserver(() => label.offsetHeight > 0 && setLabelHeight(label.offsetHeight));
+    observer.observe(label);
+    onCleanup(() => observer.disconnect());
+  };
+  const byKey = createMemo(() => new Map(shown().map((one) => [`${one.group.y} ${one.group.key}`, one])));
+  return (
+    <div class="relative" style={{ height: `${layout().height}px` }}>
+      <For each={[...byKey().keys()]}>
+        {(key) => (
+          <Show when={byKey().get(key)}>
+            {(one) => (
+              <section
+                class="absolute inset-x-0"
+                style={{ top: `${one().group.y}px`, height: `${one().group.height}px` }}
+              >
+                <h3 ref={measure} class="flex gap-2 font-medium text-sm leading-5">
+                  {one().group.label}
+                  <span class="font-normal text-muted-foreground">
+                    {one().group.items.length} {one().group.items.length === 1 ? "upload" : "uploads"}
+                  </span>
+                </h3>
+                <div
+                  class="absolute left-0"
+                  style={{ top: `${one().group.gridOffset}px`, width: `${one().group.gridWidth}px` }}
+                >
+                  <For each={one().positions}>
+                    {(position) =>
+                      props.tile(position.key, position, () => one().group.y + one().group.gridOffset)
+                    }
+                  </For>
+                </div>
+              </section>
+            )}
+          </Show>
+        )}
+      </For>
+    </div>
+  );
+}
