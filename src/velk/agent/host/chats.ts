@@ -12,6 +12,26 @@ export interface StoredChat {
   session: string | null;
 }
 
+/** Of all pictures in one chat, in characters. Each look at a frame adds some, and the file is written whole. */
+const PICTURES_KEPT = 32_000_000;
+
+/** The transcript without the pictures of its oldest steps, once it holds too many. */
+export function withoutOldPictures(
+  items: readonly ChatItem[],
+  most: number = PICTURES_KEPT,
+): readonly ChatItem[] {
+  let left = most;
+  return items
+    .toReversed()
+    .map((item) => {
+      if (item.kind !== "tool" || !item.images) return item;
+      left -= item.images.reduce((sum, { data }) => sum + data.length, 0);
+      const { images: _, ...rest } = item;
+      return left < 0 ? rest : item;
+    })
+    .reverse();
+}
+
 const HEAD_BYTES = 4096;
 /** Within a text the quotes would be escaped. */
 const END_OF_HEAD = '},"items":[';
@@ -99,6 +119,7 @@ export class ChatFiles {
 
   /** Resolves once the chat is on disk as it is now. */
   save(stored: StoredChat): Promise<void> {
+    stored.items = withoutOldPictures(stored.items);
     const text = JSON.stringify(stored);
     return this.inTurn(stored, async (path) => {
       if (this.deleted.has(stored)) return;
