@@ -10,7 +10,12 @@ import { isTurnOver, noteTurnUndo, runningTurn } from "./turn-undo";
 
 export const VELK_AI_API_VERSION = "1.0";
 
-const CHAT_ONLY_TOOLS: ReadonlySet<string> = new Set(["get_taste", "cite_reference"]);
+const CHAT_ONLY_TOOLS: ReadonlySet<string> = new Set([
+  "get_taste",
+  "cite_reference",
+  "import_attachment",
+  "get_video_frames",
+]);
 const CHAT_ONLY_GUIDES: ReadonlySet<string> = new Set(["brand", "style"]);
 
 const isReadOnly = (name: string) => /^(get|list|search|render)_|^check_design$/.test(name);

@@ -28,6 +28,7 @@ import { reorderLayersTool } from "./layout/reorder-layers";
 import { setCardTimingTool } from "./layout/set-card-timing";
 import { setTransitionTool } from "./layout/set-transition";
 import { splitLayersTool } from "./layout/split-layers";
+import { getVideoFramesTool, importAttachmentTool } from "./media/attachment-tools";
 import { getFilmstripTool, getMediaFramesTool } from "./media/film-tools";
 import { addCaptionsTool, getSoundOffsetTool, getTranscriptTool, getWaveformTool } from "./media/sound-tools";
 import { placePresentationTool } from "./presentation/place-presentation";
@@ -54,6 +55,8 @@ export const AI_TOOLS: readonly Tool[] = [
   getLayerRecordsTool,
   renderFramesTool,
   listMediaTool,
+  importAttachmentTool,
+  getVideoFramesTool,
   listTemplatesTool,
   getTemplateTool,
   createFrameTool,

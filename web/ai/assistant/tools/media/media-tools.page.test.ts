@@ -1,8 +1,9 @@
 import { listeningService, sceneWithTalk } from "@engine/captions/speech/testing";
 import { fakeService, signInHere } from "@engine/cloud/testing";
-import { fixtureAsset } from "@engine/media/testing/fixtures";
+import { fixtureAsset, fixtureFile } from "@engine/media/testing/fixtures";
 import { createStage } from "@engine/render/draw/stage";
 import { expect, test, vi } from "vitest";
+import { keepAttachmentOriginal } from "../../chat/attachments/originals";
 import { velkAiCallTool } from "..";
 
 test("an assistant sees a film and its sound, and hears what it can't have", async () => {
@@ -32,6 +33,36 @@ test("an assistant sees a film and its sound, and hears what it can't have", asy
   ]);
   const same = { media_id: pulses.id, other_media_id: pulses.id };
   expect(JSON.parse((await answer("get_sound_offset", same))[0]!)).toMatchObject({ offset_frames: 0 });
+});
+
+test("what the person attached to the chat can be studied and brought into the project, once", async () => {
+  const { world } = await createStage();
+  const file = await fixtureFile("clip.mp4");
+  keepAttachmentOriginal("a1", { name: "Harbour", file });
+  const call = async (name: string, args: object, client = "velk-chat") => {
+    const { content } = await velkAiCallTool(world, name, args, client);
+    return content.map((part) => (part.type === "text" ? part.text : part.mimeType));
+  };
+  const attachment_id = "a1";
+  const [said, ...sheets] = await call("get_video_frames", {
+    attachment_id,
+    start: 1,
+    end: 1.5,
+    max_frames: 4,
+  });
+  expect(said).toMatch(/^4 frames \(every \dth of 1\d — .+ from 1 s to 1\.\d+ s, in 1 sheet/);
+  expect(sheets).toEqual(["image/jpeg"]);
+  const [imported] = await call("import_attachment", { attachment_id });
+  const { media_id, name, type } = JSON.parse(imported!);
+  expect([name, type, [...world.assets.keys()]]).toEqual(["Harbour", "VIDEO", [media_id]]);
+  const again = { media_id, name, already_in_media: true };
+  expect(JSON.parse((await call("import_attachment", { attachment_id }))[0]!)).toEqual(again);
+  expect(await call("import_attachment", { attachment_id: "gone" })).toEqual([
+    expect.stringContaining('No attachment "gone" here'),
+  ]);
+  expect(await call("import_attachment", { attachment_id }, "external")).toEqual([
+    expect.stringContaining("Unknown tool"),
+  ]);
 });
 
 test("captions appear with the words that are spoken, where somebody listens", async () => {
