@@ -40,6 +40,7 @@ export type ToPage =
   | { road: string }
   | { mayPick: true }
   | { capture: Capture }
+  | { screenGone: true }
   | { result: unknown }
   | { error: string };
 
@@ -190,6 +191,7 @@ export function pageRuntime({ toBridge, toPage, windowed }: Crossing) {
 
   const devices = navigator.mediaDevices as MediaDevices | undefined;
   const waitingCaptures: ((how: Capture) => void)[] = [];
+  const endsOfFilms = new Set<() => void>();
   if (devices?.getDisplayMedia) {
     const askSystem = devices.getDisplayMedia.bind(devices);
     const askDevice = devices.getUserMedia.bind(devices);
@@ -255,12 +257,16 @@ export function pageRuntime({ toBridge, toPage, windowed }: Crossing) {
         stop();
         track.stop();
       };
+      const ending = new AbortController();
+      const end = () => ending.abort();
+      endsOfFilms.add(end);
       new Processor({ track }).readable
         .pipeThrough(part)
-        .pipeTo(output.writable)
+        .pipeTo(output.writable, { signal: ending.signal })
         // The page has stopped the picture, or the screen has gone.
         .catch(() => {})
         .finally(() => {
+          endsOfFilms.delete(end);
           track.stop();
           if (output.readyState === "live") {
             stop();
@@ -358,6 +364,7 @@ export function pageRuntime({ toBridge, toPage, windowed }: Crossing) {
       } else if ("road" in told) openRoad(told.road);
       else if ("mayPick" in told) for (const pick of waitingPicks.splice(0)) pick();
       else if ("capture" in told) waitingCaptures.shift()?.(told.capture);
+      else if ("screenGone" in told) for (const end of [...endsOfFilms]) end();
       else answer = told;
     },
     true,
@@ -395,6 +402,7 @@ export type ToDocument =
   | { road: string }
   | { mayPick: true }
   | { capture: Capture }
+  | { screenGone: true }
   | { mayClose: boolean }
   | { files: { key: string; path: string }[] }
   | { keys: KeyPress[] };
@@ -434,7 +442,7 @@ export function bridgeRuntime(
   world.__fromProcess = (text) => {
     const told: ToDocument = JSON.parse(text);
     if ("wire" in told) for (const hear of [...(heard.get(told.wire) ?? [])]) hear(told.data);
-    else if ("road" in told || "mayPick" in told || "capture" in told) say(told);
+    else if ("road" in told || "mayPick" in told || "capture" in told || "screenGone" in told) say(told);
     else if ("keys" in told) claimed = told.keys;
     else if ("mayClose" in told) mayClose = told.mayClose;
     else {

@@ -590,6 +590,11 @@ export class PageView {
     });
   }
 
+  /** Ends what the page films of the desktop, as if the person had taken the picture away. */
+  endFilms(): void {
+    for (const document of this.documents.values()) this.say(document, { screenGone: true });
+  }
+
   private captured = () => {};
 
   private async capture(document: FrameDocument, capturing: boolean) {

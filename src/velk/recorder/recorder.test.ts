@@ -150,6 +150,9 @@ it("lets one tab record, until it ends or reloads", async () => {
   );
   expect(ground.desk.state().keys).toEqual(["CommandOrControl+Shift+9"]);
 
+  // A page speaks on until the next one is there.
+  const tick = `call("velk:recorder-overlay", { kind: "bar", sourceId: "${SECOND}", elapsedMs: Date.now(), phase: "recording" })`;
+  await evaluate(home(), `setInterval(() => ${tick}.catch(() => {}), 1); 0`);
   await home().reload();
   await until(() => !ground.floating.length);
   expect(ground.desk.state().keys).toEqual([]);

@@ -24,6 +24,7 @@ import { velkFontCss } from "./documents";
 import { RecorderOverlays } from "./overlays";
 
 const SOURCES_DEADLINE_MS = 30_000;
+const LOOK_FOR_SCREEN_MS = 1000;
 const PHASES: readonly unknown[] = [
   "idle",
   "preparing",
@@ -90,6 +91,7 @@ export function registerRecorderHandlers(bridge: MainBridge, host: RecorderHost)
   /** Of the newest listing; a choice from an older one holds no longer. */
   let listed = new Map<string, ScreenFacts>();
   let selection: Selection | null = null;
+  let filmed: Selection | null = null;
   let pointer: { owner: PageView; stop(): void } | null = null;
   const watched = new WeakSet<PageView>();
 
@@ -102,7 +104,21 @@ export function registerRecorderHandlers(bridge: MainBridge, host: RecorderHost)
     const chosen = selection;
     selection = null;
     const isCurrent = chosen && [...listed.values()].includes(chosen.screen);
-    return isCurrent && mainFrame && chosen.owner === view ? chosen.screen : null;
+    if (!isCurrent || !mainFrame || chosen.owner !== view) return null;
+    filmed = chosen;
+    return chosen.screen;
+  };
+  /** The engine films the whole desktop, so nobody else notices that one of its screens has gone or moved. */
+  const watchScreen = ({ screen, owner }: Selection) => {
+    const place = JSON.stringify(screen.bounds);
+    const timer = setInterval(async () => {
+      const screens = await ground.screens.all().catch(() => null);
+      const isThere = ({ id, bounds }: ScreenFacts) => id === screen.id && JSON.stringify(bounds) === place;
+      if (!screens || screens.some(isThere)) return;
+      clearInterval(timer);
+      if (!owner.gone) owner.endFilms();
+    }, LOOK_FOR_SCREEN_MS);
+    return () => clearInterval(timer);
   };
 
   const stopPointer = (owner?: PageView) => {
@@ -119,7 +135,9 @@ export function registerRecorderHandlers(bridge: MainBridge, host: RecorderHost)
   const watch = (page: PageView) => {
     if (watched.has(page)) return;
     watched.add(page);
-    for (const left of [page.onGone, page.onProcessGone, page.onNewDocument]) left(() => release(page));
+    // A page that is being left still speaks until the next one is there.
+    const ends = [page.onGone, page.onProcessGone, page.onNewDocument, page.onMoved];
+    for (const left of ends) left(() => release(page));
   };
   const handle = (channel: string, answer: (data: unknown, page: PageView) => unknown) =>
     bridge.handle(channel, (data, { view, mainFrame }: Sender) => {
@@ -207,6 +225,7 @@ export function registerRecorderHandlers(bridge: MainBridge, host: RecorderHost)
     stopPointer();
     watch(page);
     const letSleep = ground.desk.stayAwake();
+    const stopWatching = filmed?.owner === page ? watchScreen(filmed) : null;
     let samples: PointerSample[] = [];
     const send = () => {
       if (samples.length && !page.gone) bridge.emit(page, C.RECORDER_CURSOR, { samples });
@@ -218,6 +237,7 @@ export function registerRecorderHandlers(bridge: MainBridge, host: RecorderHost)
       stop() {
         end?.();
         send();
+        stopWatching?.();
         letSleep();
       },
     };

@@ -43,6 +43,7 @@ function fakeView() {
       view.claimed = keys;
     },
     onNewDocument: sources.newDocument.on,
+    onMoved: signalSource<string>().on,
     onLoaded: sources.loaded.on,
     onRefused: sources.refused.on,
     onWantsPane: sources.wantsPane.on,

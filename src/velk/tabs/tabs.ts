@@ -29,6 +29,7 @@ export type TabView = Pick<
   | "tell"
   | "claimKeys"
   | "mayGo"
+  | "onMoved"
   | "onNewDocument"
   | "onLoaded"
   | "onRefused"
@@ -453,6 +454,8 @@ export class DesktopTabs<View extends TabView = PageView> {
       entry.painted = false;
       this.recording.release(view.id);
     });
+    // The document before it may have spoken in the meantime.
+    view.onMoved(() => this.recording.release(view.id));
     view.onProcessGone(({ reason }) => {
       this.recording.release(view.id);
       if (reason === "clean" || this.disposed || this.windowClosing) return;

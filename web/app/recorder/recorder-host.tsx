@@ -5,7 +5,7 @@ import { addLeaveHandler, desktopTabsState, setTabRecordingActive } from "@engin
 import { type ProjectChoice, RecorderSession } from "@recorder/session";
 import { listTakes, type TakeRecord } from "@recorder/takes";
 import { useNavigate } from "@solidjs/router";
-import { Button, ConfirmDialog } from "@ui/kit";
+import { Button, ConfirmDialog, toast } from "@ui/kit";
 import { batch, createEffect, createMemo, createSignal, on, onCleanup, Show, untrack } from "solid-js";
 import { dashboardProjectSource } from "../dashboard/project-list";
 import { addImageToProject } from "../handoff/add-image";
@@ -113,13 +113,15 @@ export default function DesktopRecorderHost() {
     setWantsBar(false);
     session()?.openBar();
   });
-  // Nothing of it is left to be seen or done.
-  createEffect(() => {
+  /** Nothing of it is left to be seen or done. */
+  const isOver = () => {
     const current = state();
-    if (!current?.ready || wantsBar() || choosing() || discarding()) return;
-    const { phase, barOpen, barShot, error, busy, capturingImage } = current;
-    if (phase === "idle" && !barOpen && !barShot && !error && !busy && !capturingImage) queueMicrotask(end);
-  });
+    if (!current?.ready || wantsBar() || choosing() || discarding()) return false;
+    const { phase, barOpen, barShot, error, endedBecause, busy, capturingImage } = current;
+    const isAtRest = phase === "idle" && !barOpen && !busy && !capturingImage;
+    return isAtRest && !barShot && !error && !endedBecause;
+  };
+  createEffect(() => isOver() && queueMicrotask(() => isOver() && end()));
 
   // ---- What was recorded goes into a project
 
@@ -131,7 +133,8 @@ export default function DesktopRecorderHost() {
   }
   createEffect(() => {
     const take = state()?.barTake;
-    if (!take) return;
+    // The project would come in front of what is to be read.
+    if (!take || state()?.endedBecause) return;
     if (take.target === "new" || take.project) void untrack(() => deliver(take.project));
     else {
       setChoosing(true);
@@ -171,13 +174,22 @@ export default function DesktopRecorderHost() {
 
   // ---- Recordings that never arrived
 
+  /** Those that the person wants to hear of another time. */
+  const putOff = new Set<string>();
+  const hasSession = createMemo(() => session() !== null);
   createEffect(
-    on(ownerId, async (owner) => {
+    on([ownerId, hasSession], async ([owner, isRecording]) => {
+      if (isRecording) return;
       const takes = await listTakes(owner).catch(() => []);
-      if (owner === ownerId())
-        setOffers(takes.filter((take) => !take.active && (!take.complete || take.awaitingStudio)));
+      const isLeft = ({ id, active, complete, awaitingStudio }: TakeRecord) =>
+        !active && !putOff.has(id) && (!complete || awaitingStudio);
+      if (owner === ownerId()) setOffers(takes.filter(isLeft));
     }),
   );
+  function notNow() {
+    for (const { id } of offers()) putOff.add(id);
+    setOffers([]);
+  }
   const offer = () => (session() ? undefined : offers()[0]);
   const dropOffer = (id: string) => setOffers(offers().filter((take) => take.id !== id));
   async function recover(take: TakeRecord) {
@@ -192,7 +204,8 @@ export default function DesktopRecorderHost() {
   async function deleteOffer(take: TakeRecord) {
     const current = begin();
     await current.refreshTakes();
-    await current.deleteTake(take.id);
+    const { ok, message } = await current.deleteTake(take.id);
+    if (!ok) toast.error(message ?? "The recording could not be deleted.");
     dropOffer(take.id);
     setDeletingOffer(null);
     end();
@@ -201,9 +214,14 @@ export default function DesktopRecorderHost() {
     const when = take.recordedAt ? momentFormat.format(take.recordedAt) : "earlier";
     const more = offers().length - 1;
     const rest = more > 0 ? ` ${more} more after this one.` : "";
-    return take.complete
-      ? `“${take.name}” (${when}) was recorded but never reached Studio. It can still go there.${rest}`
-      : `Velk closed while “${take.name}” was being recorded (${when}). Everything saved up to then can still go to Studio.${rest}`;
+    if (take.complete) {
+      return `“${take.name}” (${when}) was recorded but never reached Studio. It can still go there.${rest}`;
+    }
+    const end =
+      take.recordedAt > performance.timeOrigin
+        ? `“${take.name}” (${when}) could not be finished.`
+        : `Velk closed while “${take.name}” was being recorded (${when}).`;
+    return `${end} Everything saved up to then can still go to Studio.${rest}`;
   };
 
   // ---- Leaving
@@ -232,7 +250,10 @@ export default function DesktopRecorderHost() {
   });
   onCleanup(stopGuarding);
 
-  createEffect(() => (state()?.error || state()?.phase === "audio-check") && comeForward());
+  createEffect(() => {
+    const current = state();
+    if (current?.error || current?.endedBecause || current?.phase === "audio-check") comeForward();
+  });
 
   const isShot = () => !!state()?.barShot;
   const recorded = () => state()?.document;
@@ -291,6 +312,17 @@ export default function DesktopRecorderHost() {
           </ChoiceDialog>
         )}
       </Show>
+      <Show when={state()?.endedBecause}>
+        {(reason) => (
+          <ChoiceDialog
+            title="The recording has stopped"
+            text={`${reason()} Everything up to then is kept.`}
+            action="OK"
+            onAction={() => session()?.dismissEnd()}
+            onClose={() => session()?.dismissEnd()}
+          />
+        )}
+      </Show>
       <Show when={!discarding() && !choosing() && state()?.error}>
         {(error) => (
           <ChoiceDialog
@@ -301,7 +333,10 @@ export default function DesktopRecorderHost() {
               session()?.dismissError();
               if (recorded()) setChoosing(true);
             }}
-            onClose={() => session()?.dismissError()}
+            onClose={() => {
+              session()?.dismissError();
+              if (recorded()) setChoosing(true);
+            }}
           >
             <Show when={recorded()}>
               <Button
@@ -324,12 +359,12 @@ export default function DesktopRecorderHost() {
             text={offerText(take())}
             action={take().complete ? "Add to Studio" : "Recover"}
             onAction={() => void recover(take())}
-            onClose={() => setOffers([])}
+            onClose={notNow}
           >
             <Button variant="ghost" class="mr-auto" onClick={() => setDeletingOffer(take())}>
               Discard
             </Button>
-            <Button variant="secondary" onClick={() => setOffers([])}>
+            <Button variant="secondary" onClick={notNow}>
               Not now
             </Button>
           </ChoiceDialog>

@@ -1,4 +1,4 @@
-import { openCameraChunkWriter, probeRecording, writeCameraMeta } from "../takes";
+import { openCameraChunkWriter, probeRecording, RecorderStorageFailure, writeCameraMeta } from "../takes";
 
 const CODECS = ["video/webm;codecs=h264", "video/webm;codecs=vp9", "video/webm;codecs=vp8", "video/webm"];
 const BITS = 8_000_000;
@@ -9,10 +9,12 @@ const SMALLEST_FILM_BYTES = 1024;
 export interface CameraRecorder {
   /** Resolves once it runs: what it has from before the screen's beginning is cut off later. */
   start(): Promise<void>;
+  /** The film's place in time beside that of the screen counts from here. */
+  screenStarted(atMs: number): void;
   pause(): void;
   resume(): void;
-  /** Keeps the film with its place in time beside that of the screen. */
-  finish(screenStartedAt: number): Promise<void>;
+  /** Keeps the film. Throws only for want of room: then its pieces are kept, as those of the screen are. */
+  finish(): Promise<void>;
   discard(): Promise<void>;
 }
 
@@ -75,18 +77,21 @@ export async function prepareCamera(takeId: string, track: MediaStreamTrack): Pr
         console.warn("[recorder] The camera recorder would not start; the take goes on without it.");
       }
     },
+    screenStarted(atMs) {
+      screenStart = atMs;
+    },
     pause: () => recorder.state === "recording" && recorder.pause(),
     resume: () => recorder.state === "paused" && recorder.resume(),
-    async finish(screenStartedAt) {
+    async finish() {
       await end();
-      screenStart = screenStartedAt;
       try {
         if (bytes < SMALLEST_FILM_BYTES || !startedAt) return await writer.abort();
         const facts = await probeRecording(await writer.close());
         const size = { width: facts.width || width, height: facts.height || height };
         if (!facts.durationMs || !size.width || !size.height) return await writer.abort();
         await meta(facts.durationMs, size);
-      } catch {
+      } catch (error) {
+        if (error instanceof RecorderStorageFailure) throw error;
         console.warn("[recorder] The camera could not be kept; the take is fine without it.");
         await writer.abort();
       }

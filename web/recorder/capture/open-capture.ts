@@ -1,3 +1,4 @@
+import { isDesktopApp } from "@engine/page";
 import { CaptureError, isRefusal, messageOf, stopTracks } from "./capture-error";
 import { type CropShare, cropVideoTrack } from "./crop";
 import type { CursorRecorder } from "./cursor-recorder";
@@ -211,7 +212,8 @@ export async function openScreenCapture(
       if (track.readyState === "ended") ended("A capture source disconnected. Choose your sources again.");
       else track.addEventListener("ended", () => ended(reason));
     };
-    watch(source, null);
+    // In the application nobody but the system ends it.
+    watch(source, isDesktopApp() ? "The recorded screen disconnected." : null);
     for (const track of systemTracks) {
       watch(track, "System audio disconnected. Recording stopped to keep the take from losing sound.");
     }

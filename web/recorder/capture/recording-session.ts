@@ -74,6 +74,12 @@ const momentFormat = new Intl.DateTimeFormat(undefined, {
 export const datedTitle = (kind: "Recording" | "Screenshot", at = new Date()): string =>
   `${kind} | ${momentFormat.format(at)}`;
 
+const interrupted = ({ message }: Error) =>
+  new CaptureError(
+    "storage",
+    `${message} Use Recover on the interrupted take to keep the footage already saved.`,
+  );
+
 interface Pause {
   startMs: number;
   endMs: number;
@@ -171,6 +177,7 @@ export async function startRecording(parts: RecordingParts): Promise<RecordingSe
     recorder.start(PIECE_MS);
     await started;
     startedAt = Date.now();
+    camera?.screenStarted(startedAt);
     cursor?.start(startedAt);
   } catch (error) {
     halt();
@@ -200,18 +207,19 @@ export async function startRecording(parts: RecordingParts): Promise<RecordingSe
     try {
       halt();
       await ended;
-      await camera?.finish(startedAt);
+      const cameraFailure = await camera?.finish().then(
+        () => null,
+        (error: Error) => error,
+      );
       await writes;
       const track = withoutPauses((await cursor?.stop()) ?? null, pauses);
       release();
-      if (writeFailure) {
-        throw new CaptureError(
-          "storage",
-          `${writeFailure.message} Use Recover on the interrupted take to keep the footage already saved.`,
-        );
-      }
+      const failure = writeFailure ?? cameraFailure;
+      if (failure) throw interrupted(failure);
       if (encoderFailure && !bytes) throw new CaptureError("failed", encoderFailure);
-      const film = await writer.close();
+      const film = await writer.close().catch((error: Error) => {
+        throw interrupted(error);
+      });
       if (film.size < SMALLEST_FILM_BYTES) {
         throw new CaptureError("failed", "The recording is empty. Its files have been kept.");
       }

@@ -89,7 +89,8 @@ export function overlayOf(state: RecorderState): RecorderOverlay {
   const isSetup = barOpen && (phase === "idle" || phase === "preparing");
   const kind =
     phase === "countdown" ? "countdown" : phase === "recording" ? "bar" : isSetup ? "setup" : "none";
-  const camera = kind === "none" || (isSetup && mode === "image") ? null : connectedCamera(state);
+  const ownCamera = isSetup ? mode === "video" && connectedCamera(state) : state.cameraInUse;
+  const camera = kind !== "none" && ownCamera;
   return {
     kind,
     phase: phase === "editing" ? (barTake ? "finishing" : "idle") : phase,

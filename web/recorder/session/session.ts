@@ -165,13 +165,17 @@ export class RecorderSession {
     this.set({ shortcut });
   }
 
-  private fail(error: string) {
+  private fail(error: string, more: Partial<RecorderState> = {}) {
     // A sentence on a hidden page helps nobody.
-    this.set({ error, barOpen: false, picking: false });
+    this.set({ ...more, error, barOpen: false, picking: false });
   }
 
   dismissError(): void {
     this.set({ error: null });
+  }
+
+  dismissEnd(): void {
+    this.set({ endedBecause: null });
   }
 
   async refreshTakes(): Promise<void> {
@@ -371,12 +375,17 @@ export class RecorderSession {
       this.cursor = bounds && createCursorRecorder(bounds);
       capture.onEnded((reason) => {
         if (this.disposed || this.capture !== capture) return;
-        if (this.active) void this.stop();
-        else this.cancel();
+        if (this.active) {
+          this.set({ endedBecause: reason });
+          void this.stop();
+          return;
+        }
+        this.cancel();
         if (reason) this.fail(reason);
       });
-      this.set({ audio: capture.audio });
-      if (Object.values(capture.audio).some(({ status }) => status === "missing")) {
+      const { audio } = capture;
+      this.set({ audio, cameraInUse: audio.camera?.status === "ready" ? camera : null });
+      if (Object.values(audio).some(({ status }) => status === "missing")) {
         this.set({ phase: "audio-check" });
       } else await this.countDown(false);
     } catch (error) {
@@ -446,7 +455,7 @@ export class RecorderSession {
   private cancel() {
     const { capture, preparing } = this;
     this.letGoOfCapture();
-    this.set({ phase: "idle", countdown: 0, audio: null });
+    this.set({ phase: "idle", countdown: 0, audio: null, cameraInUse: null });
     preparing?.abort();
     capture?.cancel();
   }
@@ -458,7 +467,7 @@ export class RecorderSession {
     if (phase !== "recording" || !take) return;
     this.host.track("discarded", { takeId: take.id, durationMs: take.recordedMs() });
     this.letGoOfCapture();
-    this.set({ phase: "idle", paused: false, audio: null });
+    this.set({ phase: "idle", paused: false, audio: null, cameraInUse: null });
     await take.discard().catch(() => {});
     await this.refreshTakes();
   }
@@ -467,7 +476,7 @@ export class RecorderSession {
     const take = this.active;
     if (this.state.phase !== "recording" || !take) return Promise.resolve();
     this.letGoOfCapture();
-    this.set({ phase: "finishing", paused: false, audio: null });
+    this.set({ phase: "finishing", paused: false, audio: null, cameraInUse: null });
     this.finishing = this.finish(take).finally(() => {
       this.finishing = null;
     });
@@ -487,9 +496,9 @@ export class RecorderSession {
     } catch (error) {
       const message = messageOf(error, "The recording could not be finished.");
       this.host.track("failed", { error: message });
-      this.set({ phase: "idle" });
       await this.refreshTakes();
-      this.fail(message);
+      // Whoever is idle and has nothing to say is closed.
+      this.fail(message, { phase: "idle", endedBecause: null });
     }
   }
 

@@ -42,6 +42,8 @@ export interface RecorderState {
   paused: boolean;
   shortcut: string | null;
   audio: CaptureAudio | null;
+  /** The camera that records; it may have been unplugged since. */
+  cameraInUse: InputDevice | null;
   takes: TakeRecord[];
   document: RecordingEdit | null;
   /** A take that was begun from the bar and has to reach a project. */
@@ -52,6 +54,8 @@ export interface RecorderState {
   /** Of the film that is being prepared; null without one. */
   renderFraction: number | null;
   error: string | null;
+  /** Why a recording has ended by itself, until the person has read it. */
+  endedBecause: string | null;
 }
 
 export const FIRST_STATE: RecorderState = {
@@ -77,6 +81,7 @@ export const FIRST_STATE: RecorderState = {
   paused: false,
   shortcut: null,
   audio: null,
+  cameraInUse: null,
   takes: [],
   document: null,
   barTake: null,
@@ -84,4 +89,5 @@ export const FIRST_STATE: RecorderState = {
   busy: false,
   renderFraction: null,
   error: null,
+  endedBecause: null,
 };

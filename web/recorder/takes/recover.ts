@@ -1,3 +1,4 @@
+import { RecorderStorageFailure } from "./directory";
 import { deleteTakeChunks, readRawTake, readTakeChunks, writeRawTake } from "./files";
 import { probeRecording, wholeFilm } from "./film";
 import { withTakeLock } from "./locks";
@@ -26,11 +27,13 @@ export const recoverTake = (takeId: string, ownerId: string): Promise<TakeRecord
       );
     }
     if (inPieces) await writeRawTake(takeId, "webm", film);
-    await recoverCamera(takeId).catch(() =>
+    await recoverCamera(takeId).catch((error) => {
+      // With more room it can still come along.
+      if (error instanceof RecorderStorageFailure) throw error;
       console.warn(
         "[recorder] The camera of an interrupted take could not be recovered; the take goes on without it.",
-      ),
-    );
+      );
+    });
     const recovered: TakeRecord = {
       ...take,
       ...facts,
