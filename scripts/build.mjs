@@ -11,6 +11,7 @@ const SOURCES = [
   "web",
   "packages",
   "src",
+  "cli",
   "services",
   "mcp",
   "tools",
@@ -42,15 +43,29 @@ function describeSources() {
   return hash.digest("hex");
 }
 
+/** @param {string} sources */
+const isBuilt = (sources) => existsSync(STAMP) && readFileSync(STAMP, "utf8") === sources;
+
+const PAGES = ["build", "--logLevel", "warn"];
+const DESKTOP = [...PAGES, "--config", "vite.desktop.config.ts"];
+
+/** Builds the desktop process alone, for pages that come from elsewhere. */
+export async function buildDesktop() {
+  if (isBuilt(describeSources())) return;
+  const env = { NODE_ENV: "production" };
+  const [{ code, output }] = await Promise.all([
+    run(packageProgram("vite"), DESKTOP, { quiet: true, env }),
+    prepareDatabase(),
+    prepareAssets(),
+  ]);
+  if (code !== 0) throw new Error(`The build failed:\n${output}`);
+}
+
 /** Builds the pages and the desktop process unless the last build is of these very sources. */
 export async function build() {
   const sources = describeSources();
-  if (existsSync(STAMP) && readFileSync(STAMP, "utf8") === sources) return;
+  if (isBuilt(sources)) return;
   console.log("Building …");
-  const builds = [["build", "--logLevel", "warn"]];
-  if (existsSync(join(projectFolder, "vite.desktop.config.ts"))) {
-    builds.push(["build", "--logLevel", "warn", "--config", "vite.desktop.config.ts"]);
-  }
   const { code, output } = await run("git", ["show", "--no-patch", "--format=%H %cI", "HEAD"], {
     quiet: true,
   });
@@ -60,7 +75,7 @@ export async function build() {
   const [, , ...results] = await Promise.all([
     prepareDatabase(),
     prepareAssets(),
-    ...builds.map((args) => run(packageProgram("vite"), args, { quiet: true, env })),
+    ...[PAGES, DESKTOP].map((args) => run(packageProgram("vite"), args, { quiet: true, env })),
   ]);
   for (const { code, output } of results) {
     if (code !== 0) throw new Error(`The build failed:\n${output}`);

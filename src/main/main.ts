@@ -36,7 +36,7 @@ const startService = (dataFolder: () => string) => {
 
 const mcpScript = mcpScriptPath(appFolder);
 if (helperJob(process.argv, mcpScript) === "mcp") await runMcpHelper(mcpScript);
-else if (hasDisplay && findChromium()) await runApplication();
+else if ((hasDisplay || env.VELK_DEV_URL) && findChromium()) await runApplication();
 else {
   const appData = env.VELK_DATA ?? systemDataFolder();
   const service = startService(() => join(appData, DESKTOP_BRAND.userDataDirectory));
@@ -47,7 +47,8 @@ else {
 async function runApplication() {
   const devUrl = env.VELK_DEV_URL;
   const ground = await startGround({
-    windowed: true,
+    // While developing, the command line drives it unseen, too.
+    windowed: hasDisplay,
     facts: {
       name: "Velk",
       version,

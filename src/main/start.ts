@@ -2,6 +2,7 @@ import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { MAIN_CHANNELS } from "@contracts/channels";
 import { configureDesktopBrand, DESKTOP_BRAND } from "../brand";
+import { isHeadless, startCliServer, stopCliServer } from "../cli-server/cli-server";
 import type { Ground, PageView, Pane } from "../ground";
 import { TAB_BRIDGE_SCRIPT, TAB_FLAG } from "../preload/tab-bridge";
 import { registerAiAgentHandlers } from "../velk/agent/agent";
@@ -188,8 +189,7 @@ export async function startDesktop(ground: Ground, { devUrl }: DesktopOptions = 
     const { png, size } = await view.picture();
     return { base64: Buffer.from(png).toString("base64"), ...size };
   });
-  // No command-line client takes the application over in this build.
-  bridge.handle(C.HEADLESS_GET_MODE, () => false);
+  bridge.handle(C.HEADLESS_GET_MODE, isHeadless);
   bridge.handle(C.LOGS_GET, () => logs.entries);
   bridge.handle(C.FILE_TRANSFER, (data, { view }) => {
     const request = recordOf(data);
@@ -280,5 +280,12 @@ export async function startDesktop(ground: Ground, { devUrl }: DesktopOptions = 
   const link = findProtocolUrl(facts.args, DESKTOP_BRAND.scheme);
   if (link) links.deliverDeepLink(link);
   createWindow(!facts.args.includes("--hidden"));
+  if (!facts.packaged) {
+    life.onEnding(stopCliServer);
+    await startCliServer(
+      () => tabs?.activeContents,
+      () => tabs?.emit(C.HEADLESS_MODE, { active: true }),
+    );
+  }
   return true;
 }

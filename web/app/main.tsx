@@ -1,7 +1,9 @@
 import { render } from "solid-js/web";
 import "@ui/theme/theme.css";
+import { CliBridge } from "./automation/cli-bridge";
 import { AppRoot } from "./root/app";
 import { startPageServices } from "./start/start";
 
 startPageServices();
+if (import.meta.env.DEV) new CliBridge(async () => (await import("./automation/router")).cliCaller);
 render(() => <AppRoot />, document.getElementById("root") as HTMLElement);

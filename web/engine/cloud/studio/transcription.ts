@@ -5,7 +5,10 @@ import { createStudioApiError, fetchStudioApi, startResumableUpload } from "./ge
 export async function requireTranscription(): Promise<void> {
   const { data, error } = await askBackend<{ transcribes?: boolean }>("/status");
   if (data?.transcribes) return;
-  if (error && serviceTrouble() === "offline") throw error;
+  if (error && serviceTrouble() === "offline") {
+    const message = "Nobody can listen just now: the service can’t be reached. Check your connection and try again.";
+    throw createStudioApiError(message, "UNAVAILABLE", 503);
+  }
   throw createStudioApiError(
     "Velk can’t turn speech into text yet. Add subtitles as an SRT or VTT file instead.",
     "NOT_IMPLEMENTED",

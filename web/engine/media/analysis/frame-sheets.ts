@@ -2,7 +2,7 @@ import type { AssetRecord } from "@engine/media/source";
 import { formatCompactTimecode } from "@engine/world/time";
 import { chooseContactSheetGrid, drawContactSheet, splitIntoSheets } from "./contact-sheet";
 import { framesAt, namedFrameTime } from "./film-frames";
-import { clampWindow, type MediaWindow } from "./grid";
+import { clampWindow, type MediaWindow, pngDataUrl } from "./grid";
 import { selectNovelFrames } from "./novel-frames";
 
 const MOST_FRAMES = 30;
@@ -15,7 +15,7 @@ export interface FrameSheet {
 }
 
 export interface FrameChoice extends MediaWindow {
-  /** Seconds of the clip. In place of a number of frames. */
+  /** Seconds of the clip, below 0 from its end. In place of a number of frames. */
   times?: readonly number[];
   count?: number;
   /** Picks those that show something new. */
@@ -25,10 +25,11 @@ export interface FrameChoice extends MediaWindow {
 async function chooseTimes(asset: AssetRecord, { times, count, auto, ...window }: FrameChoice) {
   const duration = asset.duration ?? 0;
   if (times?.length) {
-    const late = times.find((time) => time < 0 || time > duration);
+    const late = times.find((time) => time < -duration || time > duration);
     if (late !== undefined)
       throw new Error(`${late}s is not within the film, which lasts ${duration.toFixed(2)}s.`);
-    return times.toSorted((a, b) => a - b).slice(0, MOST_FRAMES);
+    const fromStart = times.map((time) => (time < 0 ? duration + time : time));
+    return fromStart.sort((a, b) => a - b).slice(0, MOST_FRAMES);
   }
   const { start, duration: length } = clampWindow(window, duration);
   const most = Math.min(count ?? MOST_FRAMES, MOST_FRAMES);
@@ -36,11 +37,41 @@ async function chooseTimes(asset: AssetRecord, { times, count, auto, ...window }
   return Array.from({ length: most }, (_, at) => start + (at * length) / most);
 }
 
-/** Frames of a film on contact sheets, each with its time. */
-export async function renderFrameSheets(asset: AssetRecord, choice: FrameChoice): Promise<FrameSheet[]> {
+const sizeOf = ({ width = 16, height = 9 }: AssetRecord) => ({ width, height });
+
+/** Frames of a film, each as a picture with at most so many pixels. */
+export async function renderFilmFrames(
+  asset: AssetRecord,
+  choice: FrameChoice,
+  mostPixels = Number.POSITIVE_INFINITY,
+): Promise<FrameSheet[]> {
   const times = await chooseTimes(asset, choice);
-  const size = { width: asset.width ?? 16, height: asset.height ?? 9 };
-  const sheets = splitIntoSheets(times.length).map((count) => ({
+  const { width, height } = sizeOf(asset);
+  const scale = Math.min(1, Math.sqrt(mostPixels / (width * height)));
+  const [shownWidth, shownHeight] = [width, height].map((side) => Math.max(1, Math.round(side * scale)));
+  const frameRate = asset.frameRate ?? 30;
+  const shown = times.map((time) => namedFrameTime(time, frameRate));
+  const drawn: FrameSheet[] = [];
+  for await (const frame of framesAt(asset, shown, { width: shownWidth!, height: shownHeight! })) {
+    const time = times[drawn.length]!;
+    if (!frame) throw new Error(`No frame found at ${time}s.`);
+    const canvas = new OffscreenCanvas(shownWidth!, shownHeight!);
+    canvas.getContext("2d")!.drawImage(frame.canvas, 0, 0);
+    const base64 = (await pngDataUrl(canvas)).split(",")[1]!;
+    drawn.push({ timecode: formatCompactTimecode(time, frameRate), base64 });
+  }
+  return drawn;
+}
+
+/** Frames of a film on contact sheets, each with its time. */
+export async function renderFrameSheets(
+  asset: AssetRecord,
+  choice: FrameChoice,
+  perSheet?: number,
+): Promise<FrameSheet[]> {
+  const times = await chooseTimes(asset, choice);
+  const size = sizeOf(asset);
+  const sheets = splitIntoSheets(times.length, perSheet).map((count) => ({
     count,
     grid: chooseContactSheetGrid(count, size),
   }));

@@ -1,6 +1,6 @@
 export { alignAudioClips } from "./align";
 export type { Alignment } from "./align-envelopes";
 export { renderVideoFilmstrip } from "./filmstrip";
-export { type FrameChoice, type FrameSheet, renderFrameSheets } from "./frame-sheets";
+export { type FrameChoice, type FrameSheet, renderFilmFrames, renderFrameSheets } from "./frame-sheets";
 export type { MediaWindow } from "./grid";
 export { renderWaveformImage, type Stretch } from "./waveform-image";

@@ -1,0 +1,61 @@
+import { resolve } from "node:path";
+
+/** Fields of an input that name files on this machine. */
+const PATH_FIELDS = new Set(["path", "paths", "output"]);
+
+export interface Command {
+  /** Such as "asset.list". */
+  path: string;
+  input: Record<string, unknown>;
+  /** Where pictures of the answer are saved. */
+  save: string | null;
+  /** The only value of the answer that is wanted. */
+  get: string | null;
+}
+
+/** A number, truth value, list or record as JSON has it; anything else is a text. */
+function readValue(text: string): unknown {
+  if (!/^(-?[\d.]+(e[+-]?\d+)?|true|false|null|[[{].*)$/is.test(text)) return text;
+  try {
+    return JSON.parse(text);
+  } catch {
+    if (/^[[{]/.test(text)) throw new Error(`This is no JSON: ${text.slice(0, 80)}`);
+    return text;
+  }
+}
+
+const absolute = (value: unknown, folder: string): unknown => {
+  if (Array.isArray(value)) return value.map((one) => absolute(one, folder));
+  return typeof value === "string" ? resolve(folder, value) : value;
+};
+
+/**
+ * Reads `asset.add --paths a.mp4 b.mp4 --folderId x` or `asset.add '{"paths": ["a.mp4"]}'`. A name with several values
+ * makes a list, one without any is true. Paths count from the folder.
+ */
+export function readCommand(words: readonly string[], folder: string): Command {
+  const [path = "", ...rest] = words;
+  const input: Record<string, unknown> = {};
+  let name: string | null = null;
+  const values = new Map<string, unknown[]>();
+  for (const word of rest) {
+    if (/^--[a-z]/i.test(word)) {
+      const [, key = "", value] = /^--([^=]+)(?:=(.*))?$/s.exec(word) ?? [];
+      name = value === undefined ? key : null;
+      values.set(key, values.get(key) ?? []);
+      if (value !== undefined) values.get(key)!.push(readValue(value));
+    } else if (name) values.get(name)!.push(readValue(word));
+    else {
+      const record = readValue(word);
+      if (typeof record !== "object" || record === null || Array.isArray(record))
+        throw new Error(`“${word}” has no name: write --name ${word}`);
+      Object.assign(input, record);
+    }
+  }
+  for (const [key, list] of values) input[key] = list.length > 1 ? list : list.length ? list[0] : true;
+  const { save = null, get = null, ...sent } = input;
+  for (const key of Object.keys(sent)) if (PATH_FIELDS.has(key)) sent[key] = absolute(sent[key], folder);
+  if (save !== null && typeof save !== "string") throw new Error("--save needs the name of a file.");
+  if (get !== null && typeof get !== "string") throw new Error("--get needs the name of a value.");
+  return { path, input: sent, save: save === null ? null : resolve(folder, save), get };
+}

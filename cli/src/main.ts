@@ -1,0 +1,23 @@
+import { printedAnswer } from "./answer";
+import { readCommand } from "./arguments";
+import { askPage } from "./link";
+import { savePictures } from "./pictures";
+
+const USAGE = `Usage: velk start                            opens Velk for development
+       velk PROCEDURE [--name value …] [JSON]  e.g. velk asset.add --paths *.mp4
+       velk help                             lists the procedures
+--save NAME.png writes the pictures of an answer to files, --get NAME prints one value of it.`;
+
+async function run(): Promise<void> {
+  const command = readCommand(process.argv.slice(2), process.cwd());
+  if (!command.path) throw new Error(USAGE);
+  const { path, input } = command;
+  const answer = await askPage({ path, input });
+  const told = printedAnswer(command.save ? savePictures(answer, command.save) : answer, command.get);
+  if (told !== null) console.log(told);
+}
+
+run().catch((error: Error) => {
+  console.error(error.message);
+  process.exitCode = 1;
+});

@@ -1,0 +1,46 @@
+import { projectOfRoute } from "@contracts/tabs";
+import { getLiveEngine } from "@engine/live";
+import { waitForProjectReady } from "@engine/render/loop";
+import type { EditorEngine } from "@engine/run";
+import * as z from "zod";
+
+/** Something that the command line can ask of this page. What it throws is told there as a sentence. */
+export type Procedure = (input: unknown) => Promise<unknown>;
+
+/** A record as a shell writes it: one value stands for a list of one, and a number may be meant as a text. */
+export const text = z.union([z.string(), z.number(), z.boolean()]).transform(String);
+export const listOf = <Item extends z.ZodType>(item: Item) =>
+  z.union([z.array(item), item.transform((one) => [one])]) as unknown as z.ZodType<z.output<Item>[]>;
+
+/** Checks what comes before anything is done with it. */
+export function procedure<Shape extends z.ZodRawShape>(
+  shape: Shape,
+  run: (input: z.output<z.ZodObject<Shape>>) => unknown,
+): Procedure {
+  const schema = z.strictObject(shape);
+  return async (input) => {
+    const read = schema.safeParse(input);
+    if (read.success) return run(read.data as z.output<z.ZodObject<Shape>>);
+    const { path, message, code } = read.error.issues[0]!;
+    const fields = Object.keys(shape);
+    if (code === "unrecognized_keys")
+      throw new Error(`${message}. ${fields.length ? `There are ${fields.join(", ")}` : "It takes none"}.`);
+    throw new Error(`“${path.join(".")}” is missing or wrong: ${message}.`);
+  };
+}
+
+/** The project that the page's address names. */
+export const shownProjectId = (): string | null => projectOfRoute(location.hash.slice(1) || "/");
+
+/** The engine of the open project, once it is there. */
+export async function openEngine(): Promise<EditorEngine> {
+  const projectId = shownProjectId();
+  if (!projectId)
+    throw new Error("No project is open. Open one with project.open, or make one with project.create.");
+  await waitForProjectReady(projectId);
+  const engine = getLiveEngine();
+  if (engine?.world.projectId !== projectId) throw new Error("The project could not be opened.");
+  return engine;
+}
+
+export const openWorld = async () => (await openEngine()).world;
