@@ -1,7 +1,9 @@
+import { existsSync } from "node:fs";
 import { resolve } from "node:path";
 
-/** Fields of an input that name files on this machine. */
-const PATH_FIELDS = new Set(["path", "paths", "output"]);
+/** Fields of an input that name files of this machine: those that are read, and the one that is written. */
+const READ_FIELDS = ["path", "paths"];
+const WRITTEN_FIELD = "output";
 
 export interface Command {
   /** Such as "asset.list". */
@@ -19,9 +21,17 @@ function readValue(text: string): unknown {
   try {
     return JSON.parse(text);
   } catch {
-    if (/^[[{]/.test(text)) throw new Error(`This is no JSON: ${text.slice(0, 80)}`);
     return text;
   }
+}
+
+/** A whole input as one word. */
+function readRecord(word: string): object {
+  const record = readValue(word);
+  if (typeof record === "object" && record !== null && !Array.isArray(record)) return record;
+  throw new Error(
+    /^[[{]/.test(word) ? `This is no JSON record: ${word}` : `“${word}” has no name: write --name ${word}`,
+  );
 }
 
 const absolute = (value: unknown, folder: string): unknown => {
@@ -45,16 +55,13 @@ export function readCommand(words: readonly string[], folder: string): Command {
       values.set(key, values.get(key) ?? []);
       if (value !== undefined) values.get(key)!.push(readValue(value));
     } else if (name) values.get(name)!.push(readValue(word));
-    else {
-      const record = readValue(word);
-      if (typeof record !== "object" || record === null || Array.isArray(record))
-        throw new Error(`“${word}” has no name: write --name ${word}`);
-      Object.assign(input, record);
-    }
+    else Object.assign(input, readRecord(word));
   }
   for (const [key, list] of values) input[key] = list.length > 1 ? list : list.length ? list[0] : true;
   const { save = null, get = null, ...sent } = input;
-  for (const key of Object.keys(sent)) if (PATH_FIELDS.has(key)) sent[key] = absolute(sent[key], folder);
+  for (const key of [...READ_FIELDS, WRITTEN_FIELD]) if (key in sent) sent[key] = absolute(sent[key], folder);
+  for (const file of READ_FIELDS.flatMap((key) => sent[key] ?? []))
+    if (!existsSync(String(file))) throw new Error(`There is no file ${file}.`);
   if (save !== null && typeof save !== "string") throw new Error("--save needs the name of a file.");
   if (get !== null && typeof get !== "string") throw new Error("--get needs the name of a value.");
   return { path, input: sent, save: save === null ? null : resolve(folder, save), get };

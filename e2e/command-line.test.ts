@@ -1,0 +1,61 @@
+import { execFile, spawn } from "node:child_process";
+import { copyFileSync, mkdirSync, mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { promisify } from "node:util";
+import { expect, test } from "vitest";
+import { fixture } from "./fixtures.mjs";
+
+const run = promisify(execFile);
+
+test("a shell script makes a film in a Velk that runs for development, twice the same", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "velk-shell-"));
+  const place = (name: string) => join(folder, name);
+  for (const name of ["home", "clips"]) mkdirSync(place(name));
+  const env = {
+    ...process.env,
+    DISPLAY: "",
+    WAYLAND_DISPLAY: "",
+    TMPDIR: folder,
+    HOME: place("home"),
+    VELK_DATA: place("data"),
+    VELK_CACHE: place("cache"),
+    VELK_PORT: "0",
+  };
+  const velk = async (...words: string[]) =>
+    (await run("node", ["cli/velk.mjs", ...words], { env })).stdout.trim();
+  const refusal = (...words: string[]) => velk(...words).catch((error) => error.stderr.trim() as string);
+  expect(await refusal("ping")).toContain("No Velk runs for development");
+
+  const application = spawn("node", ["cli/velk.mjs", "start"], { env, stdio: ["ignore", "pipe", "inherit"] });
+  const ended = new Promise((done) => application.once("exit", done));
+  try {
+    await new Promise<void>((runs) =>
+      application.stdout.on("data", (told) => String(told).includes("Velk runs.") && runs()),
+    );
+    expect(await refusal("asset.list")).toContain("No project is open");
+    for (const name of ["clip.mp4", "frames.webm", "tone.wav"])
+      copyFileSync(await fixture(name), place(`clips/${name}`));
+    const films = [place("one.mp4"), place("two.mp4")];
+    for (const film of films)
+      expect((await run("cli/examples/teaser.sh", [place("clips"), film], { env })).stdout.trim()).toBe(film);
+    const [first, second] = await Promise.all(
+      films.map((film) => run("ffmpeg", ["-v", "error", "-i", film, "-f", "framemd5", "-"])),
+    );
+    expect(first!.stdout.split("\n").length).toBeGreaterThan(30);
+    expect(second!.stdout).toBe(first!.stdout);
+
+    // Bad input changes nothing.
+    const before = await velk("node.tree");
+    const [media] = (await velk("asset.list", "--get", "id")).split("\n");
+    expect(await refusal("node.render", "--output", films[0]!)).toContain("Refusing to overwrite");
+    expect(await refusal("asset.delete", "--ids", media!, "none")).toBe("No such asset: none");
+    expect(await refusal("node.capture", '{"id": 1')).toContain("This is no JSON");
+    expect(await refusal("constructor")).toContain("There is no procedure");
+    expect(await velk("node.tree")).toBe(before);
+  } finally {
+    application.kill();
+    await ended;
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+  }
+});
