@@ -6,7 +6,8 @@ export async function requireTranscription(): Promise<void> {
   const { data, error } = await askBackend<{ transcribes?: boolean }>("/status");
   if (data?.transcribes) return;
   if (error && serviceTrouble() === "offline") {
-    const message = "Nobody can listen just now: the service can’t be reached. Check your connection and try again.";
+    const message =
+      "Nobody can listen just now: the service can’t be reached. Check your connection and try again.";
     throw createStudioApiError(message, "UNAVAILABLE", 503);
   }
   throw createStudioApiError(
