@@ -29,6 +29,8 @@ const LIVE_MEDIA_DEBOUNCE_MS = 150;
 const LIVE_MEDIA_SHARE_BACKOFF_MS = 10_000;
 const SHARED_AT_ONCE = 100;
 const LIVE_MEDIA_RETRY_DELAYS_MS = [2, 5, 15, 30, 60, 120].map((seconds) => seconds * 1000);
+/** So long nobody is told that a file is missing which somebody else adds just now. */
+const AWAITED_MS = 60_000;
 const TEXT_ASSETS = new Set(["SCRIPT", "TRANSCRIPT"]);
 
 interface Listener {
@@ -66,6 +68,7 @@ export function createLiveMediaShare(world: EditorWorld, { onReady, onChanged, o
   const shared = new Set<string>();
   /** Where others say that files lie which this device can't place itself. */
   const told = new Map<string, LiveAssetValue>();
+  const awaited = new Map<string, number>();
   const turns = new Map<string, { count: number; last: Promise<void> }>();
   let values: ReadonlyMap<string, LiveAssetValue> | null = null;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -215,6 +218,7 @@ export function createLiveMediaShare(world: EditorWorld, { onReady, onChanged, o
       asset = { ...record, handle, ...(velkGap && { velkGap }) } as AssetRecord;
     }
     if (isStale()) return;
+    if (asset.velkGap && !here?.velkGap) awaited.set(id, Date.now() + AWAITED_MS);
     world.assets.set(id, asset);
     queue.scheduleMedia(world, "assets", id);
     markAssetsChanged(world);
@@ -283,5 +287,6 @@ export function createLiveMediaShare(world: EditorWorld, { onReady, onChanged, o
       stopWatching();
     },
     refreshSoon,
+    isAwaited: (id: string) => Date.now() < (awaited.get(id) ?? 0),
   } satisfies LiveAssets & Record<string, unknown>;
 }

@@ -109,7 +109,11 @@ export function createCollaborationSession(world: EditorWorld) {
       socket.send({ t: "saved", version, sha256 });
     }
   }
-  setRoomLink({ noteSave: () => void tellSaved(), noteUpload: () => media.refreshSoon() });
+  setRoomLink({
+    noteSave: () => void tellSaved(),
+    noteUpload: media.refreshSoon,
+    isAwaited: media.isAwaited,
+  });
 
   function receive(message: RoomMessage): void {
     applyPresenceMessage(message);

@@ -61,6 +61,7 @@ export function createPresenceSocket({ url, token, onMessage, onStatus }: Option
   let view: ViewRect | null = null;
   let sent: { cursor?: Point | null; selection?: readonly string[]; view?: ViewRect | null } = {};
   const timers: Partial<Record<"cursor" | "view", ReturnType<typeof setTimeout>>> = {};
+  const isDue = { cursor: false, view: false };
 
   function setStatus(next: PresenceStatus) {
     if (status === next) return;
@@ -92,11 +93,15 @@ export function createPresenceSocket({ url, token, onMessage, onStatus }: Option
   }
   /** At once, and then no sooner than after the time. */
   function throttle(name: "cursor" | "view", everyMs: number, work: () => void) {
-    if (timers[name] !== undefined) return;
+    if (timers[name] !== undefined) {
+      isDue[name] = true;
+      return;
+    }
     work();
     timers[name] = setTimeout(() => {
       delete timers[name];
-      work();
+      if (isDue[name]) throttle(name, everyMs, work);
+      isDue[name] = false;
     }, everyMs);
   }
 

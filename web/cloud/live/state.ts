@@ -106,8 +106,10 @@ interface RoomLink {
   noteSave(): void;
   /** The account has files that it didn't have. */
   noteUpload(): void;
+  /** Whether somebody else has just brought this asset, so that its file is still on its way. */
+  isAwaited(assetId: string): boolean;
 }
-const NO_LINK: RoomLink = { noteSave() {}, noteUpload() {} };
+const NO_LINK: RoomLink = { noteSave() {}, noteUpload() {}, isAwaited: () => false };
 let link = NO_LINK;
 /** What the others in the room should hear of saving. */
 export const roomLink = (): RoomLink => link;

@@ -140,10 +140,13 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
   function summarize() {
     if (progress) return void setSyncStatus(progress);
     const missing = new Map<string, string>();
+    let awaited = 0;
     for (const { id, velkGap } of world.assets.values()) {
       const reason = refused.get(id) ?? velkGap?.reason;
-      if (reason) missing.set(id, reason);
+      if (velkGap && roomLink().isAwaited(id)) awaited++;
+      else if (reason) missing.set(id, reason);
     }
+    if (awaited > 0) return void setSyncStatus({ kind: "loading", done: 0, total: awaited });
     // What is missing is known once it has been looked for.
     if (transfer && missing.size > 0) setSyncStatus({ kind: "loading", done: 0, total: missing.size });
     else setSyncStatus({ kind: "saved", at: Date.now(), missing });
