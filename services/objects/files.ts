@@ -25,34 +25,21 @@ export const storeBody = (
 };
 
 /**
- * Stores bytes, of which there are as many as declared. Nothing names the file yet: `keepFile` does, in the transaction
+ * Stores bytes, of which there are as many as declared; nobody's fill no room. Nothing names the file yet: `keepFile` does, in the transaction
  * that refers to it. Whatever ends the sender or this program in between leaves no more than a file that is removed
  * after a day.
  */
 export async function storeBytes(
   { db, settings }: Service,
   bytes: Readable,
-  personId: string,
+  personId: string | null,
   maxBytes: number,
   declared: number | null,
 ): Promise<StoredFile> {
   const tooLarge = (): never => refuse(413, "too_large", { maxBytes });
   if ((declared ?? 0) > maxBytes) tooLarge();
   const name = randomBytes(16).toString("hex");
-  const reserved = declared ?? maxBytes;
-  // The sum's row makes those wait for each other who would fill the room together.
-  const [row] = await db.query(
-    `with taken as (
-       insert into rooms select $2::uuid, $3::bigint where $3::bigint <= $4::bigint
-       on conflict (person_id) do update set used = rooms.used + excluded.used
-         where rooms.used + excluded.used <= $4::bigint
-       returning person_id
-     )
-     insert into stored_files (name, person_id, size, room)
-     select $1, person_id, $5::bigint, $3::bigint from taken returning name`,
-    [name, personId, Math.max(reserved, BLOCK_BYTES), settings.roomBytes, reserved],
-  );
-  if (!row) refuse(413, "quota_exceeded");
+  await reserveRoom({ db, settings }, name, personId, declared ?? maxBytes);
   let size = 0;
   async function* counted() {
     for await (const piece of bytes) {
@@ -69,6 +56,27 @@ export async function storeBytes(
     throw error;
   }
   return { name, size: declared ?? size };
+}
+
+async function reserveRoom({ db, settings }: Service, name: string, personId: string | null, bytes: number) {
+  const size = Math.max(bytes, BLOCK_BYTES);
+  if (personId === null) {
+    await db.query("insert into stored_files (name, size, room) values ($1, $2, $2)", [name, size]);
+    return;
+  }
+  // The sum's row makes those wait for each other who would fill the room together.
+  const [row] = await db.query(
+    `with taken as (
+       insert into rooms select $2::uuid, $3::bigint where $3::bigint <= $4::bigint
+       on conflict (person_id) do update set used = rooms.used + excluded.used
+         where rooms.used + excluded.used <= $4::bigint
+       returning person_id
+     )
+     insert into stored_files (name, person_id, size, room)
+     select $1, person_id, $5::bigint, $3::bigint from taken returning name`,
+    [name, personId, size, settings.roomBytes, bytes],
+  );
+  if (!row) refuse(413, "quota_exceeded");
 }
 
 /** Corrects what a file takes of its person's room. */
@@ -122,6 +130,34 @@ export const keepFile = (queries: Queries, { name }: StoredFile) =>
 /** The files are removed some time later. Nothing may refer to them any more. */
 export async function dropFiles(queries: Queries, names: readonly string[]): Promise<void> {
   if (names.length > 0) await giveBack(queries, names);
+}
+
+/**
+ * Of files that an object has just lost, those that another one still has. Where that is nobody's, they leave their
+ * person's room.
+ */
+export async function leaveShared({ query }: Queries, names: readonly string[]): Promise<string[]> {
+  const shared = await query<{ file: string; is_owned: boolean }>(
+    `select file, bool_or(objects.person_id is not null) as is_owned from object_parts join objects using (key)
+     where file in (select jsonb_array_elements_text($1::text::jsonb)) group by file`,
+    [JSON.stringify(names)],
+  );
+  const left = shared.filter(({ is_owned }) => !is_owned).map(({ file }) => file);
+  if (left.length > 0) {
+    await query(
+      `with old as (
+         select name, person_id, room from stored_files
+         where name in (select jsonb_array_elements_text($1::text::jsonb)) and person_id is not null for update
+       ), changed as (
+         update stored_files set person_id = null from old where stored_files.name = old.name
+       )
+       update rooms set used = used - less
+       from (select person_id, sum(room) as less from old group by person_id) as sums
+       where rooms.person_id = sums.person_id`,
+      [JSON.stringify(left)],
+    );
+  }
+  return shared.map(({ file }) => file);
 }
 
 export const readFile = ({ settings }: Service, name: string, part: Part | null): Promise<Readable> =>

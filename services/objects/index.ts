@@ -16,7 +16,16 @@ export {
   storeBody,
   storeBytes,
 } from "./files";
-export { addObject, findObject, readObject, removeObjects, sendObject, signMedia } from "./media";
+export {
+  addObject,
+  copyForNobody,
+  findObject,
+  keyOfNobody,
+  readObject,
+  removeObjects,
+  sendObject,
+  signMedia,
+} from "./media";
 export { mediaAddress } from "./uploads";
 
 export const objectsArea: Area = {

@@ -1,9 +1,10 @@
+import { randomUUID } from "node:crypto";
 import { Readable } from "node:stream";
 import { z } from "zod";
 import type { Queries } from "../db";
 import { isSigned, signText } from "../db/secrets";
 import { openRoute, type Part, refuse, type Service, sendBytes } from "../server";
-import { dropFiles, keepFile, readFile, type StoredFile } from "./files";
+import { dropFiles, keepFile, leaveShared, readFile, type StoredFile } from "./files";
 import { mediaAddress } from "./uploads";
 
 const HOUR_SECONDS = 60 * 60;
@@ -97,7 +98,7 @@ export async function signMedia(
   return `${mediaAddress(origin, key)}?exp=${exp}&signature=${await signText(db, "media", `${exp} ${key}`)}`;
 }
 
-/** Deletes objects with all their bytes. */
+/** Deletes objects with their bytes, but for those that another object has as well. */
 export async function removeObjects(queries: Queries, keys: readonly string[]): Promise<void> {
   const list = JSON.stringify(keys);
   const parts = await queries.query<{ file: string }>(
@@ -108,9 +109,35 @@ export async function removeObjects(queries: Queries, keys: readonly string[]): 
     "delete from objects where key in (select jsonb_array_elements_text($1::text::jsonb))",
     [list],
   );
+  const files = parts.map(({ file }) => file);
+  const needed = new Set(await leaveShared(queries, files));
   await dropFiles(
     queries,
-    parts.map(({ file }) => file),
+    files.filter((file) => !needed.has(file)),
+  );
+}
+
+const NOBODY = "00000000-0000-0000-0000-000000000000";
+
+/** For a copy that belongs to nobody: another key of the same length. */
+export const keyOfNobody = (key: string): string =>
+  key.replace(/^users\/[^/]+\/[\da-f]{32}/, `users/${NOBODY}/${randomUUID().replaceAll("-", "")}`);
+
+/**
+ * Gives nobody objects with the same bytes as others, under new keys by the old ones. They take no room, and stay as
+ * long as a project names them.
+ */
+export async function copyForNobody({ query }: Queries, keys: ReadonlyMap<string, string>): Promise<void> {
+  const list = JSON.stringify([...keys].map(([old, fresh]) => ({ old, fresh })));
+  const LIST = "jsonb_to_recordset($1::text::jsonb) as list (old text, fresh text)";
+  await query(
+    `insert into objects (key, person_id, type, size)
+     select fresh, null, type, size from ${LIST} join objects on key = old`,
+    [list],
+  );
+  await query(
+    `insert into object_parts select fresh, start, size, file from ${LIST} join object_parts on key = old`,
+    [list],
   );
 }
 

@@ -23,6 +23,7 @@ import names from "./tables-4.sql?raw";
 import rights from "./tables-5.sql?raw";
 import pageLocks from "./tables-6.sql?raw";
 import unnoted from "./tables-7.sql?raw";
+import templates from "./tables-8.sql?raw";
 import { removeEmptyTeams } from "./team-projects";
 import { thinVersions } from "./thin";
 
@@ -37,6 +38,7 @@ export {
 } from "./media";
 export { describeProject, findOpen, lockForEdit, type Project, projectId, refuseEdit } from "./record";
 export { listShownMedia, openNewestVersion } from "./shown";
+export { beginWith, dropSnapshot, keepSnapshot, nameExtra, takeSnapshot } from "./snapshots";
 export { removeEmptyTeams } from "./team-projects";
 
 const MAX_DOCUMENT_BYTES = 256 * 2 ** 20;
@@ -309,7 +311,7 @@ export const projectsArea: Area = {
     editLock,
     signKeys,
   ],
-  migrations: [tables, bases, media, names, rights, pageLocks, unnoted],
+  migrations: [tables, bases, media, names, rights, pageLocks, unnoted, templates],
   async tidyForAll(service) {
     await service.db.run("delete from edit_locks where until < now()");
     await thinVersions(service.db);

@@ -6,13 +6,13 @@ import { readFile, removeObjects } from "../objects";
 import type { Service } from "../server";
 
 /** As uploads are named; documents hold them alone and inside addresses. */
-const KEY = /users\/[\da-f-]{36}\/[\da-f]{32}\w*(?:\.\w+)?/g;
-const KEY_LENGTH = 100;
+export const KEY = /users\/[\da-f-]{36}\/[\da-f]{32}\w*(?:\.\w+)?/g;
+export const KEY_LENGTH = 100;
 /** No page could open a longer text. */
 const MAX_TEXT_BYTES = 2 ** 30;
 
 /** The media that a stored document names. Pages pack it as they like best: plainly or by gzip. */
-async function readKeys(body: Readable): Promise<Set<string>> {
+export async function readKeys(body: Readable): Promise<Set<string>> {
   const keys = new Set<string>();
   const collect = async (text: AsyncIterable<Buffer>) => {
     let size = 0;
@@ -25,23 +25,28 @@ async function readKeys(body: Readable): Promise<Set<string>> {
       if ((size += piece.length) > MAX_TEXT_BYTES) return;
     }
   };
-  const pieces = body[Symbol.asyncIterator]();
-  const { value: first } = await pieces.next();
-  if (!first) return keys;
-  const whole = Readable.from(
-    (async function* () {
-      yield first;
-      yield* pieces;
-    })(),
-  );
-  if (first[0] !== 0x1f || first[1] !== 0x8b) await collect(whole);
+  const { text, isPacked } = await peekAtText(body);
+  if (!isPacked) await collect(text);
   else {
-    await pipeline(whole, createGunzip(), collect).catch((error) => {
+    await pipeline(text, createGunzip(), collect).catch((error) => {
       // Nobody can open a document that doesn't unpack, so it needs no media.
       if (!/^Z_/.test(error?.code)) throw error;
     });
   }
   return keys;
+}
+
+/** A stored document from its beginning, and whether it is packed. */
+export async function peekAtText(body: Readable): Promise<{ text: Readable; isPacked: boolean }> {
+  const pieces = body[Symbol.asyncIterator]();
+  const { value: first = Buffer.alloc(0) } = await pieces.next();
+  const text = Readable.from(
+    (async function* () {
+      yield first;
+      yield* pieces;
+    })(),
+  );
+  return { text, isPacked: first[0] === 0x1f && first[1] === 0x8b };
 }
 
 /**
