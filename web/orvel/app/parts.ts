@@ -2,6 +2,7 @@ import type { IconName } from "@ui/icons";
 import type { Component } from "solid-js";
 import { boardView } from "../boards/board-view";
 import { CreateBoardDialog } from "../boards/create-dialog";
+import { MediaBoardActions } from "../boards/media-actions";
 import { BoardNotices } from "../boards/notices";
 import { SavePicker } from "../boards/save-popover";
 import { TileSaveButton } from "../boards/tile-save";
@@ -35,7 +36,12 @@ export const ORVEL_OVERLAYS: readonly Component[] = [
 /** What lies on a picture of the wall, such as a button that saves it. */
 export const TILE_ACTIONS: readonly Component<{ item: MediaItem }>[] = [TileSaveButton, TileOwner];
 
+/** At the end of what is told of an open picture. */
+export const MEDIA_ACTIONS: readonly Component<{ item: MediaItem }>[] = [MediaBoardActions];
+
 /** In the middle of the bar at the top. */
 export const BAR_FIELDS: readonly Component[] = [];
 /** At its end. */
 export const BAR_ACTIONS: readonly Component[] = [OwnProfileLink];
+/** At the end of the bar on a phone. */
+export const PHONE_BAR_ACTIONS: readonly Component<{ class: string }>[] = [OwnProfileLink];

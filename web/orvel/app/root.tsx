@@ -24,7 +24,8 @@ import { PictureWall } from "../wall/wall";
 import { OrvelBar } from "./bar";
 import { OrvelContext, type OrvelPage, type OrvelRoot, type OrvelViewer, ownOrvelRoot } from "./context";
 import { createListScroll } from "./list-scroll";
-import { ORVEL_OVERLAYS, ORVEL_VIEWS, TILE_ACTIONS } from "./parts";
+import { MEDIA_ACTIONS, ORVEL_OVERLAYS, ORVEL_VIEWS, TILE_ACTIONS } from "./parts";
+import { OrvelPhoneBar } from "./phone-bar";
 import { createOrvelPlace } from "./place";
 import type { OrvelRoutes } from "./routes";
 import { OrvelTile } from "./tile";
@@ -195,7 +196,10 @@ export function OrvelApp(props: {
       >
         <main class="gallery-stage h-full">
           <section aria-label="Media feed" class="feed-area h-full">
-            <div ref={list.ref} class="feed-scroll h-full overflow-y-auto overscroll-contain">
+            <div
+              ref={list.ref}
+              class="feed-scroll h-full overflow-y-auto overscroll-contain max-[820px]:pb-22"
+            >
               <PictureWall
                 loader={loader}
                 item={collection.get}
@@ -242,7 +246,11 @@ export function OrvelApp(props: {
               geometry={geometry}
               viewport={props.viewport}
               reconcile={collection.reconcile}
-              renderInfo={(viewCount) => <MediaInfo item={shown()!} viewCount={viewCount} />}
+              renderInfo={(viewCount) => (
+                <MediaInfo item={shown()!} viewCount={viewCount}>
+                  <For each={MEDIA_ACTIONS}>{(Action) => <Action item={shown()!} />}</For>
+                </MediaInfo>
+              )}
               renderTile={(item, position) => <OrvelTile item={item} position={position()} />}
               onWarmAhead={(items) => {
                 prewarmer.ahead(items.map((item) => geometry.detailSource(item)));
@@ -253,6 +261,7 @@ export function OrvelApp(props: {
           )}
         </Show>
       </Show>
+      <OrvelPhoneBar />
       <For each={ORVEL_OVERLAYS}>{(Overlay) => <Overlay />}</For>
       {props.children}
     </OrvelContext.Provider>

@@ -54,7 +54,12 @@ function BoardStripChip(props: {
       () => props.active,
       (isActive) => {
         if (!isActive) return;
-        setTimeout(() => chip.scrollIntoView({ behavior: "smooth", block: "nearest", inline: "center" }));
+        setTimeout(() => {
+          // `scrollIntoView` would move the page, too.
+          const strip = chip.parentElement!;
+          const left = chip.offsetLeft - strip.offsetLeft - (strip.clientWidth - chip.offsetWidth) / 2;
+          strip.scrollTo({ left, behavior: "smooth" });
+        });
       },
     ),
   );
@@ -93,7 +98,10 @@ export function BoardLibraryHeader(
   };
   return (
     <nav aria-label={props.own ? "Your library" : "Boards"}>
-      <fieldset aria-label="Boards" class="flex gap-2 overflow-x-auto px-2 py-1 [scrollbar-width:none]">
+      <fieldset
+        aria-label="Boards"
+        class="flex min-w-0 gap-2 overflow-x-auto px-2 py-1 [scrollbar-width:none]"
+      >
         <Show when={props.allSaves}>
           <BoardStripChip
             active={isChosen("all")}

@@ -60,8 +60,15 @@ export function BoardSidebarList(
     const listed = props.boards.filter((board) => !isInbox(board));
     return props.order?.visible(listed) ?? listed;
   });
-  // Rows are kept while their boards change.
-  createMemo(() => setBoards(reconcile([...shown()], { key: "id" })));
+  const rows = new Map<string, HTMLElement>();
+  // Rows are kept while their boards change. One that moves within the page would lose the keyboard.
+  createMemo(() => {
+    const next = [...shown()];
+    const focused = document.activeElement;
+    const isRow = [...rows.values()].some((row) => row.contains(focused));
+    setBoards(reconcile(next, { key: "id" }));
+    if (isRow) queueMicrotask(() => (focused as HTMLElement).focus({ preventScroll: true }));
+  });
   const shared = createMemo(() => boards.filter(({ viewerRole }) => viewerRole === "editor"));
   const mine = createMemo(() => boards.filter(({ viewerRole }) => viewerRole !== "editor"));
   const movable = createMemo(() =>
@@ -74,7 +81,6 @@ export function BoardSidebarList(
     movable().length > 1 &&
     ownedBoards(props.boards, props.viewer).length <= ORVEL_BOARD_LIMITS.ordered;
 
-  const rows = new Map<string, HTMLElement>();
   const [announcement, announce] = createSignal("");
   let list!: HTMLDivElement;
   let scroller!: HTMLElement;

@@ -1,11 +1,16 @@
 import { Icon } from "@ui/icons";
-import { Show } from "solid-js";
+import { type JSX, Show } from "solid-js";
 import type { MediaItem } from "../client";
 
 const short = new Intl.NumberFormat("en", { notation: "compact", maximumFractionDigits: 1 });
 
 /** What is told of a picture beside it. */
-export function MediaInfo(props: { item: MediaItem; viewCount: number }) {
+export function MediaInfo(props: {
+  item: MediaItem;
+  viewCount: number;
+  /** What can be done with it. */
+  children?: JSX.Element;
+}) {
   const owner = () => {
     const { ownerUsername, ownerDisplayName } = props.item;
     return ownerUsername ? `@${ownerUsername.replace(/^@+/, "")}` : ownerDisplayName;
@@ -30,6 +35,9 @@ export function MediaInfo(props: { item: MediaItem; viewCount: number }) {
       <Show when={owner()}>
         <p class="font-medium">{owner()}</p>
       </Show>
+      <footer class="mt-auto flex flex-wrap items-center justify-end gap-2 empty:hidden">
+        {props.children}
+      </footer>
     </aside>
   );
 }

@@ -19,10 +19,10 @@ export function OwnProfileLink(props: { class?: string }) {
       title="Profile and saved boards"
       aria-label="Profile and saved boards"
       aria-current={isOwnRoute() ? "page" : undefined}
-      class={cn(
-        "ml-1 rounded-full aria-[current=page]:ring-1 aria-[current=page]:ring-foreground aria-[current=page]:ring-offset-2 aria-[current=page]:ring-offset-background",
-        props.class,
-      )}
+      class={
+        props.class ??
+        "ml-1 rounded-full aria-[current=page]:ring-1 aria-[current=page]:ring-foreground aria-[current=page]:ring-offset-2 aria-[current=page]:ring-offset-background"
+      }
       onClick={(event) => {
         if (!isPlainClick(event)) return;
         event.preventDefault();

@@ -2,7 +2,7 @@ import { createComputed, createEffect, createMemo, on, untrack } from "solid-js"
 import { sharedInOrvel } from "../app/context";
 import { createBoardLoader } from "../boards/loader";
 import { createBoardOrderController } from "../boards/order";
-import { isInbox, isMemberId } from "../boards/record";
+import { isMemberId } from "../boards/record";
 import { useBoards } from "../boards/state";
 import { openProfile } from "./address";
 import { createFollowController } from "./follow";
@@ -57,9 +57,15 @@ export const useProfile = sharedInOrvel((root) => {
   );
 
   const refresh = () => void loader.refresh();
+  /** Something has changed, and nobody knows what. */
+  function stale(): void {
+    refresh();
+    void library.reload();
+    void panel.load(false, null, true);
+  }
   boards.listen({
     saved({ itemId, boardId, inBoard, saved }, item) {
-      if (saved === undefined) return void library.reload();
+      if (saved === undefined) return stale();
       if (saved ? !library.saved(itemId, item) : library.unsaved(itemId, item?.ownerId))
         void library.reload();
       if (boardId) panel.saveChanged(boardId, itemId, !!inBoard, item);
@@ -67,11 +73,7 @@ export const useProfile = sharedInOrvel((root) => {
     },
     created: loader.boardCreated,
     listed: loader.boardsListed,
-    stale() {
-      refresh();
-      void library.reload();
-      void panel.load(false, null, true);
-    },
+    stale,
   });
 
   return {
@@ -99,6 +101,5 @@ export const useProfile = sharedInOrvel((root) => {
         { replace: true },
       );
     },
-    boards: createMemo(() => (loader.state().data?.boards ?? []).filter((board) => !isInbox(board))),
   };
 });

@@ -128,7 +128,7 @@ function ProfilePage(props: { own: boolean; isPhone: boolean; header(): JSX.Elem
 
   const choice = {
     get boards() {
-      return profile.boards();
+      return loader.state().data?.boards ?? [];
     },
     get own() {
       return props.own;

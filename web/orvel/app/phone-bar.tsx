@@ -1,0 +1,34 @@
+import { Icon, type IconName } from "@ui/icons";
+import { For } from "solid-js";
+import { useOrvel } from "./context";
+import { ORVEL_VIEWS, PHONE_BAR_ACTIONS } from "./parts";
+import type { ViewAddress } from "./place";
+import { ViewLink } from "./view-link";
+
+const itemClass =
+  "grid h-11 w-12 place-items-center rounded-xl text-muted-foreground aria-[current=page]:bg-input-fill aria-[current=page]:text-foreground";
+
+/** Where a thumb reaches it: the views, and what can be done anywhere in Orvel. */
+export function OrvelPhoneBar() {
+  const { place, viewport } = useOrvel();
+  const Item = (item: { view: ViewAddress | null; label: string; icon: IconName }) => (
+    <ViewLink view={item.view} label={item.label} class={itemClass}>
+      <Icon name={item.icon} class="size-6 p-0" />
+    </ViewLink>
+  );
+  return (
+    <nav
+      aria-label="Orvel"
+      hidden={!!place.mediaId()}
+      // Beside Orvel stands the rest of the application.
+      style={{ right: `${viewport().width / 2}px` }}
+      class="fixed bottom-[calc(16px+env(safe-area-inset-bottom))] z-20 flex translate-x-1/2 items-center rounded-[16px] border border-border bg-background p-1 shadow-panel min-[821px]:hidden [&[hidden]]:hidden"
+    >
+      <Item view={null} label="Grid" icon="view.grid" />
+      <For each={ORVEL_VIEWS.filter(({ label, icon }) => label && icon)}>
+        {(view) => <Item view={view} label={view.label!} icon={view.icon!} />}
+      </For>
+      <For each={PHONE_BAR_ACTIONS}>{(Action) => <Action class={itemClass} />}</For>
+    </nav>
+  );
+}
