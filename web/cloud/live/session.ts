@@ -13,6 +13,7 @@ import {
   endLiveState,
   isLiveSessionActive,
   liveRoomInStep,
+  noteLiveEdits,
   setLiveRoomInStep,
   setRoomLink,
   settleWhoSaves,
@@ -55,7 +56,10 @@ export function createCollaborationSession(world: EditorWorld) {
       connected: () => isOpen && mayEdit !== null,
       isAlone: () => Object.keys(presence.peers).length === 0,
       canSend: () => mayEdit === true && canSendLiveEdits(),
-      onApplied: (changed) => changed.size > 0 && mounts.poke(),
+      onApplied(changed) {
+        noteLiveEdits();
+        if (changed.size > 0) mounts.poke();
+      },
       onSynced,
       assets: media,
     });

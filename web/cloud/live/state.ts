@@ -16,7 +16,9 @@ const signals = createRoot(() => {
   const [readOnly, setReadOnly] = createSignal<TeamReadOnly | null>(null);
   const [lastSeen, setLastSeen] = createSignal<ReadonlySet<string>>(new Set());
   const [isSavedElsewhere, setIsSavedElsewhere] = createSignal(false);
+  const [revision, setRevision] = createSignal(0);
   return {
+    ...{ revision, setRevision },
     ...{ inStep, setInStep, isLive, setIsLive, readOnly, setReadOnly },
     ...{ lastSeen, setLastSeen, isSavedElsewhere, setIsSavedElsewhere },
   };
@@ -24,6 +26,10 @@ const signals = createRoot(() => {
 
 /** Whether this copy is the room's, so that everybody's edits reach it and its edits everybody. Reactive. */
 export const liveRoomInStep = signals.inStep;
+
+/** Rises with each change that others made in the room: whoever saves has more to save then. Reactive. */
+export const liveEditsRevision = signals.revision;
+export const noteLiveEdits = (): void => void signals.setRevision((count) => count + 1);
 
 /** Why the team's project could not be changed here without the others. Reactive. */
 export const teamReadOnly = signals.readOnly;

@@ -3,6 +3,7 @@ import { assetsRevision } from "@engine/media/source";
 import { canonicalText, noteProjectEdited, travellingGround } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
 import { createEffect, createMemo, on, onCleanup } from "solid-js";
+import { isLiveSessionActive, liveEditsRevision } from "../live/state";
 
 /** Programs and transcripts come with what they belong to. */
 const FOLLOWERS = new Set(["SCRIPT", "TRANSCRIPT"]);
@@ -32,6 +33,8 @@ export function noteEditTimes(world: EditorWorld): { countEdits(): number; accep
     return history.newestSerial;
   });
   createEffect(on(step, note, { defer: true }));
+  // Whoever saves for the others has their changes to save.
+  createEffect(on(liveEditsRevision, () => isLiveSessionActive() || note(), { defer: true }));
 
   const folders = createFolderTree(world);
   let media = mediaFingerprint(world);

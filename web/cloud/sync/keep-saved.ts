@@ -11,7 +11,7 @@ import {
 } from "@engine/store";
 import { type EditorWorld, hasEntities } from "@engine/world/core";
 import { createEffect, onCleanup } from "solid-js";
-import { isLiveSessionActive, isReadOnlyHere, roomLink } from "../live/state";
+import { isLiveSessionActive, isReadOnlyHere, liveEditsRevision, roomLink } from "../live/state";
 import { saveClosedProjectsSoon } from "./closed";
 import { type ProjectCopies, saveThere } from "./copies";
 import { copiesOfProject, savePicture } from "./device";
@@ -345,7 +345,7 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
 
   createEffect(() => {
     void [history.undoCount, history.redoCount, queue.hasSaved(), currentUser()?.id];
-    void [assetsRevision(world), folders.all(), isLiveSessionActive()];
+    void [assetsRevision(world), folders.all(), isLiveSessionActive(), liveEditsRevision()];
     revision++;
     // What counts the edits hears of them after this.
     queueMicrotask(() => signal.aborted || noteWhetherSaveIsDue());
