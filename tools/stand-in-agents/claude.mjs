@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { spokenText, stepsOf, toolCall } from "./steps.mjs";
+import { sightOf, spokenText, stepsOf, toolCall } from "./steps.mjs";
 import {
   answerLines,
   end,
@@ -57,8 +57,9 @@ async function takeTurn(args) {
       failure = what;
       break;
     }
-    if (does === "say") {
-      const text = spokenText(what);
+    if (does === "say" || does === "look") {
+      const pictures = blocks.filter(({ type }) => type === "image");
+      const text = does === "say" ? spokenText(what) : sightOf(pictures.length);
       stream({ type: "message_start" });
       stream({ type: "content_block_start", index: 0, content_block: { type: "text", text: "" } });
       const length = Math.max(PIECE_LENGTH, Math.ceil(text.length / MOST_PIECES));

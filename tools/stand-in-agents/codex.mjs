@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
-import { spokenText, stepsOf, toolCall } from "./steps.mjs";
+import { existsSync } from "node:fs";
+import { sightOf, spokenText, stepsOf, toolCall } from "./steps.mjs";
 import {
   answerLines,
   end,
@@ -50,6 +51,10 @@ async function takeTurn(args) {
     if (does === "wait") await pause(Number(what));
     if (does === "deny") complete({ id, type: "error", message: `${what} is switched off` });
     if (does === "say") complete({ id, type: "agent_message", text: spokenText(what) });
+    if (does === "look") {
+      const pictures = args.filter((path, at) => args[at - 1] === "--image" && existsSync(path));
+      complete({ id, type: "agent_message", text: sightOf(pictures.length) });
+    }
     if (does === "fail") {
       server.stop();
       writeLine({ type: "turn.failed", error: { message: what } });

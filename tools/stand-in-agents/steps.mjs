@@ -1,12 +1,13 @@
 // What the stand-in is told to do, in lines of the message:
 //   /call add_text {"parent_id": 3, "text": "Hello"}   calls a tool
 //   /say Done                                          answers; "a text in quotes" may hold \n
+//   /look                                              says what pictures came with the message
 //   /wait 2000                                         thinks for two seconds
 //   /deny Bash                                         wants a tool that it may not use
 //   /fail No more credit                               ends the turn in failure
-/** @typedef {{ does: "call" | "say" | "wait" | "deny" | "fail", what: string }} Step */
+/** @typedef {{ does: "call" | "say" | "look" | "wait" | "deny" | "fail", what: string }} Step */
 
-const COMMAND = /^\/(call|say|wait|deny|fail)\b ?(.*)$/;
+const COMMAND = /^\/(call|say|look|wait|deny|fail)\b ?(.*)$/;
 
 /** @type {Step[]} */
 const INTRODUCTION = [
@@ -31,6 +32,9 @@ export function toolCall(what) {
   const [tool = "", ...json] = what.split(" ");
   return { tool, input: JSON.parse(json.join(" ") || "{}") };
 }
+
+/** @param {number} count */
+export const sightOf = (count) => `I see ${count} ${count === 1 ? "picture" : "pictures"}.`;
 
 /** @param {string} what */
 export function spokenText(what) {

@@ -97,7 +97,7 @@ beforeEach(async () => {
     platform: "linux",
     command: [process.execPath, join(home, "velk-mcp.mjs")],
   };
-  const ground = { facts, life: { onEnding: ending.on } } as unknown as Ground;
+  const ground = { facts, life: { onEnding: ending.on, onAskedToQuit: ending.on } } as unknown as Ground;
   registerAiLinkHandlers(bridge, ground);
   registerAiAgentHandlers(bridge, ground);
   await until(() => existsSync(join(home, ".velk", "ai-link.json")));
@@ -190,6 +190,31 @@ it("stops an agent with all that it has started, and the chat goes on", async ()
     { title: "Get project", status: "done" },
     { kind: "notice", level: "error", text: "No credit" },
   ]);
+});
+
+it.each(["claude", "codex"])("shows attachments to %s and keeps none of their pictures", async (harness) => {
+  const page = openPage();
+  const image = { mediaType: "image/png", data: "QUJD" } as const;
+  const photo = {
+    id: "a",
+    name: "Boat",
+    kind: "image",
+    images: [image],
+    thumb: "data:image/png;base64,QUJD",
+  };
+  const clip = { id: "b", name: "Clip", kind: "video", images: [image, { ...image, at: 1 }], duration: 2 };
+  const { chatId } = await page.send("/look", { harness, attachments: [photo, clip] });
+  await page.idle(chatId);
+  const [asked, answer] = page.items(chatId);
+  expect(answer).toMatchObject({ text: "I see 3 pictures." });
+  expect(asked).toMatchObject({
+    attachments: [
+      { name: "Boat", thumb: photo.thumb },
+      { name: "Clip", duration: 2 },
+    ],
+  });
+  expect(JSON.stringify(asked)).not.toContain("mediaType");
+  expect(readdirSync(join(home, "data/agent/workspace"))).toEqual([]);
 });
 
 it("forgets a chat that is deleted while its agent works", async () => {

@@ -18,7 +18,8 @@ export function registerAiAgentHandlers(bridge: MainBridge, { facts, life }: Pic
       for (const page of listening) bridge.emit(page, MAIN_CHANNELS.AI_AGENT_PUSH, message);
     },
   });
-  life.onEnding(() => host.stopAll());
+  // At once: pages that are about to close want no more changes.
+  life.onAskedToQuit(() => host.stopAll());
   const watched = new WeakSet<PageView>();
   bridge.handle(MAIN_CHANNELS.AI_AGENT_CALL, (data, { view }) => {
     const request = recordOf(data);

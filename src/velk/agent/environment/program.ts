@@ -86,8 +86,8 @@ export function startProgram(path: string, args: readonly string[], options: Pro
       clearTimeout(deadline);
       if (isStopped) signalGroup(child, "SIGKILL");
       const late = setTimeout(() => {
-        child.stdout?.destroy();
-        child.stderr?.destroy();
+        // Read on without listening: a browser that it has opened, for example, must find no broken pipe.
+        for (const stream of [child.stdout, child.stderr]) stream?.removeAllListeners("data").resume();
         done({ code, signal });
       }, LAST_WORDS_MS);
       child.on("close", () => {

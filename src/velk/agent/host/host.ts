@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { mkdirSync } from "node:fs";
+import { mkdirSync, rmSync } from "node:fs";
 import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import {
@@ -66,8 +66,15 @@ export class AgentHost {
   constructor(private readonly options: AgentHostOptions) {
     const { dataDir, harnesses = [ClaudeHarness, CodexHarness] } = options;
     mkdirSync(dataDir, { recursive: true, mode: 0o700 });
+    // Pictures that lay there for an agent when the application was killed.
+    rmSync(this.workspace, { recursive: true, force: true });
     this.chats = new ChatFiles(join(dataDir, "chats"));
     this.harnesses = new Map(harnesses.map((harness) => [harness.id, harness]));
+  }
+
+  /** Where agents run. */
+  private get workspace() {
+    return join(this.options.dataDir, "workspace");
   }
 
   private readonly handlers: Handlers = {
@@ -197,7 +204,7 @@ export class AgentHost {
     const saved = this.update(stored, { status: "running", harness: id, model });
     void this.answer(stored, emit, async () => {
       await saved;
-      const cwd = join(this.options.dataDir, "workspace");
+      const cwd = this.workspace;
       await mkdir(cwd, { recursive: true, mode: 0o700 });
       const mcp = this.options.mcp();
       return harness.run({
