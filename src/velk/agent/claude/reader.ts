@@ -97,7 +97,9 @@ export function claudeReader(emit: HarnessRunOptions["emit"]): TurnReader {
   }
 
   function readEnd({ subtype, is_error, result: text, errors, permission_denials }: Fields) {
-    const failure = textOr(text) || (Array.isArray(errors) ? errors.map(String).join("\n") : "");
+    const failure =
+      textOr(text) ||
+      (Array.isArray(errors) ? errors.map((error) => textOr(error, JSON.stringify(error))).join("\n") : "");
     result = { ok: subtype === "success" && is_error !== true, failure };
     for (const { tool_name } of listOf(permission_denials)) {
       say("info", `Blocked: ${toolTitle(textOr(tool_name) || "tool")} — the chat only has Velk's tools.`);

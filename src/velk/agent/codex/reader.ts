@@ -18,7 +18,7 @@ type Fields = Record<string, unknown>;
 const CODEX_SETUP_NOISE = /under-development features|suppress_unstable_features_warning/i;
 const TOOLS: readonly unknown[] = ["mcp_tool_call", "command_execution"];
 
-const idOf = ({ id }: Fields) => (id === undefined || id === null ? "" : String(id));
+const idOf = ({ id }: Fields) => (typeof id === "number" ? String(id) : textOr(id));
 
 function toolItem(item: Fields, status: ToolItem["status"]): ToolItem {
   const type = textOr(item.type);

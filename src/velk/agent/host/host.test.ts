@@ -1,6 +1,6 @@
 import type { ChatItem } from "@contracts/agent";
 import { expect, it } from "vitest";
-import { titleFor } from "../protocol/texts";
+import { lines, titleFor } from "../protocol/texts";
 import { withoutOldPictures } from "./chats";
 import { withContext } from "./context";
 
@@ -43,4 +43,11 @@ it.each([
   [`${"x".repeat(58)}😀xx`, `${"x".repeat(58)}…`],
 ])("names a chat that begins with %j", (text, title) => {
   expect(titleFor(text)).toBe(title);
+});
+
+it("puts lines together, and leaves out what nobody could hold", () => {
+  const heard: string[] = [];
+  const read = lines((line) => heard.push(line), 5);
+  for (const piece of ["a\r\n\n b", "c \n123", "456", "7\nd", "\n12345\ne"]) read(piece);
+  expect(heard).toEqual(["a", "bc", "d", "12345"]);
 });

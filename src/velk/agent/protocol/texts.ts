@@ -13,16 +13,27 @@ let made = 0;
 /** Unique as long as the process lives, and nearly so after it. */
 export const newItemId = (prefix: string): string => prefix + Date.now().toString(36) + (made++).toString(36);
 
+/** Longer lines are left out, in characters: pictures make them long, and no text may be longer than half a billion. */
+const LONGEST_LINE = 200_000_000;
+
 /** Takes pieces of output and gives on each whole line that isn't empty. */
-export function lines(hear: (line: string) => void): (piece: string) => void {
+export function lines(hear: (line: string) => void, longest: number = LONGEST_LINE): (piece: string) => void {
   let unfinished: string[] = [];
+  let length = 0;
+  const add = (piece: string) => {
+    length += piece.length;
+    if (length <= longest) unfinished.push(piece);
+    else unfinished = [];
+  };
   return (piece) => {
     // A line with pictures comes in hundreds of pieces: only the new one is searched.
     const [first = "", ...more] = piece.split("\n");
-    unfinished.push(first);
+    add(first);
     for (const next of more) {
       const line = unfinished.join("").trim();
-      unfinished = [next];
+      unfinished = [];
+      length = 0;
+      add(next);
       if (line) hear(line);
     }
   };
