@@ -72,6 +72,7 @@ export default defineConfig({
             "zod/mini",
             "bidi-js",
             "@paper-design/shaders",
+            "solid-js/universal",
             "matter-js",
             "poly-decomp-es",
           ],

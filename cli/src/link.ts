@@ -60,12 +60,15 @@ function writesOf({ input }: CliRequest): Pick<CliHandshake, "creates" | "folder
 /** A page that loads anew just then misses the handshake. */
 const CONNECT_MS = 5000;
 const LONGEST_WAIT_MS = 120_000;
+/** What the desktop process answers when it has waited for a page long enough. */
+const STILL_LOADING = "App did not become ready in time";
 
 /** The connection of the page that the desktop process hands over to. */
 async function connectPage(server: WebSocketServer, handshake: CliHandshake): Promise<WebSocket> {
   const connected = new Promise<WebSocket>((found) => server.once("connection", found));
   for (const end = Date.now() + LONGEST_WAIT_MS; Date.now() < end; ) {
     const shaken = await shakeHands(handshake);
+    if (!shaken.ok && shaken.error === STILL_LOADING) continue;
     if (!shaken.ok) throw new Error(shaken.error);
     let timer: NodeJS.Timeout | undefined;
     const late = new Promise<null>((give) => {

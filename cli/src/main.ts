@@ -2,6 +2,7 @@ import { printedAnswer } from "./answer";
 import { readCommand } from "./arguments";
 import { askPage } from "./link";
 import { savePictures } from "./pictures";
+import { readProgram } from "./program";
 
 const USAGE = `Usage: velk start                            opens Velk for development
        velk PROCEDURE [--name value …] [JSON]  e.g. velk asset.add --paths *.mp4
@@ -12,6 +13,7 @@ async function run(): Promise<void> {
   const command = readCommand(process.argv.slice(2), process.cwd());
   if (!command.path) throw new Error(USAGE);
   const { path, input } = command;
+  if (typeof input.code === "string") input.code = await readProgram(input.code, process.cwd());
   const answer = await askPage({ path, input });
   const told = printedAnswer(command.save ? savePictures(answer, command.save) : answer, command.get);
   if (told !== null) console.log(told);

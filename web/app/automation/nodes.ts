@@ -5,8 +5,10 @@ import {
 } from "@engine/media/analysis/contact-sheet";
 import { createImageEncoder } from "@engine/render/offline";
 import {
+  activateScene,
   ChildOf,
   childrenInOrder,
+  deleteEntity,
   type EditorWorld,
   entitySubtree,
   hasComponent,
@@ -22,6 +24,7 @@ import { serializeEntityRow } from "@engine/world/rows";
 import { exportConfigFor, runExport } from "@export/controller";
 import type { ExportConfig } from "@export/settings";
 import { NativeFileTarget } from "@export/targets";
+import { insertProgramNodes, type NodePatch, patchProgramNodes } from "@templates/elements";
 import * as z from "zod";
 import { childListOf, describeEntity, nodeKindOf } from "./describe-node";
 import { listOf, openEngine, openWorld, type Procedure, procedure, text } from "./procedure";
@@ -204,6 +207,22 @@ export const nodeProcedures: Record<string, Procedure> = {
     { id: id.optional(), output: text, config: z.looseObject({}).optional() },
     ({ id, output, config }) => renderSceneToFile(id, output, (config ?? {}) as ExportConfig),
   ),
+  "node.insert": procedure(
+    { code: text, parentId: id, index: z.number().int().min(0).optional() },
+    async (input) => (await insertProgramNodes(await openWorld(), input)).map((eid) => ({ id: eid })),
+  ),
+  "node.patch": procedure({ patches: listOf(z.looseObject({ id })) }, async ({ patches }) =>
+    patchProgramNodes(await openWorld(), patches as NodePatch[]),
+  ),
+  "node.delete": procedure({ ids: listOf(id) }, async ({ ids }) => {
+    const world = await openWorld();
+    const deleted = ids.map((one) => summary(world, requireNode(world, one)));
+    await world.history.whenFree();
+    world.history.transaction("Delete layers", () => {
+      for (const one of ids) deleteEntity(world, one);
+    });
+    return deleted;
+  }),
   "selection.list": procedure({}, async () => {
     const world = await openWorld();
     return selectedLayers(world).map((eid) => summary(world, eid));
@@ -220,6 +239,15 @@ export const nodeProcedures: Record<string, Procedure> = {
     (await openEngine()).camera.fitToSelection();
   }),
 };
+
+/** Renders a program's scenes onto the canvas; one with the key of a scene that is there takes its place. */
+export const mountProgram: Procedure = procedure({ code: text }, async ({ code }) => {
+  const { world, camera } = await openEngine();
+  const [scene] = await insertProgramNodes(world, { code });
+  if (scene === undefined) return;
+  activateScene(world, scene);
+  camera.fitToActiveScene();
+});
 
 /** What is open, for whoever begins to work in it. */
 export const describeContext: Procedure = procedure({}, async () => {

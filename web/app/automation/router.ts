@@ -6,7 +6,7 @@ import * as z from "zod";
 import { assetProcedures, folderProcedures } from "./assets";
 import type { CliCaller } from "./cli-bridge";
 import { mediaProcedures } from "./media";
-import { describeContext, nodeProcedures } from "./nodes";
+import { describeContext, mountProgram, nodeProcedures } from "./nodes";
 import { openWorld, type Procedure, procedure, text } from "./procedure";
 import { projectProcedures } from "./projects";
 
@@ -27,6 +27,7 @@ const pageProcedures: Record<string, Procedure> = {
     return user;
   }),
   context: describeContext,
+  mount: mountProgram,
   logs: procedure({ level: text.optional(), tail: z.number().optional() }, async ({ level, tail }) => {
     const entries = await mainBridgeClient.call<LogEntry[]>(MAIN_CHANNELS.LOGS_GET);
     const least = level === undefined ? null : (LOG_LEVEL_RANK[level] ?? Number.POSITIVE_INFINITY);

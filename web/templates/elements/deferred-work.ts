@@ -1,0 +1,179 @@
+import { generateSceneCaptions } from "@engine/captions/speech";
+import { loadTranscriptWords, spokenSpan } from "@engine/clips";
+import { alignAudioClips } from "@engine/media/analysis";
+import { mediaSourceOf, resolveSource } from "@engine/media/import";
+import type { AssetRecord } from "@engine/media/source";
+import { sceneHasAudio } from "@engine/render/media";
+import { loadFontWithTimeout } from "@engine/text/fonts";
+import { getClipMediaDurationFrames } from "@engine/world/animation";
+import {
+  appendChild,
+  createEntity,
+  type EditorWorld,
+  FontStyle,
+  hasComponent,
+  isLive,
+  noneOf,
+  PaintKind,
+  parentOf,
+  queryEntities,
+  ScaleMode,
+  sceneOf,
+  setComponent,
+} from "@engine/world/core";
+import { resizeEntity } from "@engine/world/geometry";
+import type { Props } from "./timing";
+import { codeOf, textOf } from "./values";
+
+const AUDIO_SIZE = { width: 500, height: 150 };
+
+interface Task {
+  eid: number;
+  props: Props;
+}
+
+/** What the elements of a program wait for. Carried out once everything has been rendered. */
+export class DeferredWork {
+  private readonly media: (Task & { source: string })[] = [];
+  private readonly aligned: (Task & { key: string })[] = [];
+  private readonly captions = new Map<number, Props>();
+  private committed = false;
+
+  constructor(private readonly world: EditorWorld) {}
+
+  mount(eid: number, source: unknown, props: Props): void {
+    this.media.push({ eid, source: textOf("src", source), props });
+  }
+
+  sync(eid: number, key: unknown, props: Props): void {
+    if (this.committed) throw new Error("`syncTo` cannot change after commit; re-mount instead");
+    this.aligned.push({ eid, key: textOf("syncTo", key), props });
+  }
+
+  caption(eid: number, props: Props): void {
+    if (this.committed) throw new Error("<Captions> cannot be created after commit; re-mount instead");
+    this.captions.set(eid, { ...this.captions.get(eid), ...props });
+  }
+
+  async commit(): Promise<void> {
+    const loads = await Promise.allSettled(this.media.map((task) => this.mountSource(task)));
+    const failures = loads.flatMap((load) => (load.status === "rejected" ? [load.reason as Error] : []));
+    if (failures.length) {
+      const reasons = failures.map(({ message }) => message).join("\n");
+      throw new Error(`${failures.length} pipeline stage(s) failed:\n${reasons}`);
+    }
+    for (const task of this.aligned) if (isLive(this.world, task.eid)) await this.align(task);
+    for (const [eid, props] of this.captions) if (isLive(this.world, eid)) await this.addCaptions(eid, props);
+    this.committed = true;
+  }
+
+  private edit(work: () => void): Promise<void> {
+    const { history } = this.world;
+    return history.whenFree().then(() => history.transaction("Commit document", work));
+  }
+
+  private async mountSource({ eid, source, props }: Task & { source: string }): Promise<void> {
+    const { world } = this;
+    const asset = await resolveSource(world, source);
+    const span = asset.type === "TRANSCRIPT" ? spokenSpan(await loadTranscriptWords(asset)) : null;
+    await this.edit(() => {
+      if (!isLive(world, eid)) return;
+      const { AssetId, Trim } = world.components;
+      if (asset.type === "TRANSCRIPT" || asset.type === "AUDIO") setComponent(world, eid, AssetId, asset.id);
+      if (asset.type === "AUDIO") resizeEntity(world, eid, { ...AUDIO_SIZE });
+      if (span)
+        setComponent(world, eid, Trim, {
+          start: Math.round(span.start * world.frameRate),
+          end: Math.round(span.end * world.frameRate),
+        });
+      if (asset.type === "IMAGE" || asset.type === "VIDEO") this.showPicture(eid, asset, props);
+    });
+  }
+
+  /** Behind the paints that the layer has. */
+  private showPicture(eid: number, asset: AssetRecord, props: Props): void {
+    const { world } = this;
+    const { AssetId, Cache, ItemIndex, Paint, ScaleMode: Mode, Size } = world.components;
+    const others = Cache.fills[eid] ?? [];
+    const paint = createEntity(world);
+    setComponent(world, paint, Paint, asset.type === "VIDEO" ? PaintKind.VIDEO : PaintKind.IMAGE);
+    const fit = props.objectFit;
+    setComponent(
+      world,
+      paint,
+      Mode,
+      fit === undefined ? ScaleMode.COVER : codeOf("objectFit", ScaleMode, fit),
+    );
+    setComponent(world, paint, AssetId, asset.id);
+    appendChild(world, paint, eid);
+    if (others.length)
+      setComponent(world, paint, ItemIndex, Math.min(...others.map((fill) => ItemIndex[fill] ?? 0)) - 1);
+    if (!hasComponent(world, eid, Size) && asset.width && asset.height)
+      resizeEntity(world, eid, { width: asset.width, height: asset.height });
+  }
+
+  private async align({ eid, key, props }: Task & { key: string }): Promise<void> {
+    const { world } = this;
+    const { Computed, Delay, Deleted, Key, Trim } = world.components;
+    const target = queryEntities(world, [Key, noneOf(Deleted)]).find(
+      (one) => one !== eid && Key[one] === key,
+    );
+    if (target === undefined) throw new Error(`syncTo: no other element carries key "${key}"`);
+    const heard = (asset: AssetRecord | null) =>
+      asset?.type === "AUDIO" || asset?.type === "VIDEO" ? asset : null;
+    const [own, other] = [heard(mediaSourceOf(world, eid)), heard(mediaSourceOf(world, target))];
+    if (!own) throw new Error(`syncTo: node ${eid} has no audio or video source to align`);
+    if (!other) throw new Error(`syncTo: target "${key}" has no audio or video source to align against`);
+    const { offsetSeconds } = await alignAudioClips(own, other);
+    const parent = parentOf(world, eid);
+    const origin = parent === null ? 0 : (Computed.delay[parent] ?? 0);
+    const delay = (Computed.delay[target] ?? 0) + Math.round(offsetSeconds * world.frameRate) - origin;
+    const length = getClipMediaDurationFrames(world, eid) ?? Number.POSITIVE_INFINITY;
+    const from = (Computed.start[target] ?? 0) - origin - delay;
+    const to = (Computed.end[target] ?? 0) - origin - delay;
+    const trimmed = hasComponent(world, eid, Trim);
+    const start = props.sourceIn !== undefined && trimmed ? (Trim.start[eid] ?? 0) : Math.max(0, from);
+    const end = props.sourceOut !== undefined && trimmed ? (Trim.end[eid] ?? to) : Math.min(length, to);
+    if (end <= start) throw new Error(`syncTo: the aligned clip does not overlap the window of "${key}"`);
+    await this.edit(() => {
+      setComponent(world, eid, Delay, delay);
+      setComponent(world, eid, Trim, { start, end });
+    });
+  }
+
+  private async addCaptions(eid: number, props: Props): Promise<void> {
+    const { world } = this;
+    const { AssetId, Trim } = world.components;
+    const isNamed = hasComponent(world, eid, AssetId) && AssetId[eid];
+    if (isNamed && (props.seed === undefined || props.src !== undefined)) return;
+    const scene = sceneOf(world, eid);
+    if (scene === null || !sceneHasAudio(world, scene)) return;
+    const seed = props.seed === undefined ? undefined : String(props.seed);
+    const { asset, span } = await generateSceneCaptions(world, scene, undefined, seed);
+    const [start, end] = [span.start, span.end].map((seconds) => Math.round(seconds * world.frameRate));
+    await this.edit(() => {
+      setComponent(world, eid, AssetId, asset.id);
+      setComponent(world, eid, Trim, {
+        ...(props.sourceIn === undefined && { start }),
+        ...(props.sourceOut === undefined && props.end === undefined && { end }),
+      });
+    });
+  }
+}
+
+/** Texts are measured right only with their fonts at hand. */
+export async function loadFontsOf(world: EditorWorld, eids: readonly number[]): Promise<void> {
+  const { fontFamily, fontStyle, fontWeight } = world.components.TextStyle;
+  await Promise.all(
+    eids
+      .filter((eid) => hasComponent(world, eid, world.components.TextStyle) && fontFamily[eid])
+      .map((eid) =>
+        loadFontWithTimeout(
+          world,
+          fontFamily[eid]!,
+          fontWeight[eid] ?? "400",
+          fontStyle[eid] === FontStyle.ITALIC,
+        ),
+      ),
+  );
+}

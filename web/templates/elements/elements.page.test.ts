@@ -1,0 +1,82 @@
+import { createStage } from "@engine/render/draw/stage";
+import { addScene } from "@engine/render/offline/testing";
+import { parentOf, stackingOrderOf } from "@engine/world/core";
+import { expect, test } from "vitest";
+import { insertProgramNodes, patchProgramNodes } from ".";
+import { ENGINE_ELEMENT_MODULE } from "./module";
+
+const program = (body: string) => `
+  import { Rect, Text, Group, Ellipse, LinearGradientPaint, ColorStop, Captions } from "velk-host:@velk/jsx";
+  export default () => ${body};`;
+
+async function emptyScene() {
+  const { world } = await createStage();
+  return { world, scene: addScene(world, { length: 90 }), c: world.components };
+}
+
+test("a program's elements become layers, as one step", async () => {
+  const { world, scene, c } = await emptyScene();
+  const behind = await insertProgramNodes(world, {
+    code: program("Rect({ name: 'First' })"),
+    parentId: scene,
+  });
+  const steps = world.history.undoCount;
+  const [group] = await insertProgramNodes(world, {
+    parentId: scene,
+    index: 0,
+    code: program(`Group({ name: "Card", start: 1, get children() { return [
+      Rect({ width: 200, height: 100.4, x: 10.6, opacity: 1.5, fill: "tomato", cornerRadius: 8,
+        rotation: [{ time: 1, value: 90, easing: "linear" }, { time: 0, value: 45 }],
+        get children() { return LinearGradientPaint({ get children() { return [
+          ColorStop({ offset: 0, color: "#ff0000" }), ColorStop({ offset: 1, color: "blue", opacity: 0.5 })]; } }); } }),
+      Text({ fontSize: 48, fill: "#123456", sourceIn: "15f", end: 2, children: "Hello" }),
+    ]; } })`),
+  });
+  expect(world.history.undoCount).toBe(steps + 1);
+  expect(stackingOrderOf(world, scene)).toEqual([group, ...behind]);
+  const [card, text] = stackingOrderOf(world, group!) as [number, number];
+  expect([c.Position.x[card], c.Size.height[card], c.Appearance.opacity[card]]).toEqual([11, 100, 1]);
+  expect([c.Rotation[card], c.Cache.keyframeTracks[card]?.length]).toEqual([45, 1]);
+  expect(c.Cache.fills[card]!.map((fill) => c.Paint[fill])).toEqual([3, 0]);
+  expect([c.Chars[text], c.Color[c.Cache.fills[text]![0]!]]).toEqual(["Hello", 0x123456]);
+  expect([c.Delay[group!], c.Delay[text], c.Trim.start[text], c.Trim.end[text]]).toEqual([30, -15, 15, 75]);
+  world.history.undo();
+  expect(stackingOrderOf(world, scene)).toEqual(behind);
+
+  await patchProgramNodes(world, [{ id: behind[0]!, x: 5, start: 1 }]);
+  await patchProgramNodes(world, [{ id: behind[0]!, end: 2 }]);
+  expect([c.Position.x[behind[0]!], c.Computed.start[behind[0]!], c.Computed.end[behind[0]!]]).toEqual([
+    5, 30, 60,
+  ]);
+});
+
+test.each([
+  ["Rect({ start: 2, end: 1 })", "`end` must be after `start`, got start=60, end=30"],
+  ["Rect({ x: 'left' })", "`x` must be a number, value: left"],
+  ["Rect({ src: 'nothing' })", "1 pipeline stage(s) failed"],
+  ["Rect({ children: 'text' })", "this element cannot contain text"],
+  ["Rect({ scene: 'main', width: 10, height: 10 })", "a scene cannot be nested"],
+])("%s is refused, and leaves nothing", async (body, reason) => {
+  const { world, scene } = await emptyScene();
+  const steps = world.history.undoCount;
+  await expect(insertProgramNodes(world, { code: program(body), parentId: scene })).rejects.toThrow(reason);
+  expect([stackingOrderOf(world, scene), world.history.undoCount]).toEqual([[], steps]);
+});
+
+test("a scene with the key of another takes its place", async () => {
+  const { world, c } = await emptyScene();
+  const code = program("Rect({ scene: 'main', width: 300, height: 200 })");
+  const [first] = await insertProgramNodes(world, { code });
+  await patchProgramNodes(world, [{ id: first!, x: 700 }]);
+  const [second] = await insertProgramNodes(world, { code });
+  expect([parentOf(world, second!), c.Position.x[second!]]).toEqual([null, 700]);
+  expect(stackingOrderOf(world, null)).not.toContain(first);
+  await expect(
+    patchProgramNodes(world, [
+      { id: second!, x: 1 },
+      { id: 99_999, x: 1 },
+    ]),
+  ).rejects.toThrow("no node");
+  expect(c.Position.x[second!]).toBe(700);
+  expect(() => ENGINE_ELEMENT_MODULE.createElement("Rect")).toThrow("No active mount");
+});

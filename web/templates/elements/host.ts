@@ -1,0 +1,387 @@
+import { findFreeSpot } from "@engine/canvas/tools";
+import { uniqueLayerName } from "@engine/world/commands";
+import {
+  appendChild,
+  attachComponent,
+  ChildOf,
+  type Component,
+  createEntity,
+  deleteEntity,
+  detachComponent,
+  type EditorWorld,
+  entitySubtree,
+  GeometryKind,
+  hasComponent,
+  isLive,
+  noneOf,
+  PaintKind,
+  parentOf,
+  queryEntities,
+  removeChild,
+  setComponent,
+} from "@engine/world/core";
+import { DeferredWork } from "./deferred-work";
+import { HtmlPaintSource, isHtmlInCanvasSupported } from "./html-paint";
+import { applyEcsProperty } from "./properties";
+import { reconcileTiming, TIME_PROPS, timePropsOf } from "./timing";
+
+/** Where a program's elements end up: an entity, the place of its roots, or content of the page. */
+export interface EntityNode {
+  readonly eid: number;
+}
+export const STAGE_NODE = { stage: true } as const;
+export type HostNode = EntityNode | typeof STAGE_NODE | Element | Text;
+
+const isPageNode = (node: HostNode): node is Element | Text => node instanceof Node;
+const isEntity = (node: HostNode): node is EntityNode => "eid" in node;
+const isEmptyText = (node: HostNode) => node instanceof Text && !node.data.trim();
+
+const SVG_NAMES = new Set(
+  "svg g path circle ellipse line polyline polygon defs linearGradient radialGradient stop clipPath mask".split(
+    " ",
+  ),
+);
+const SCENE_GAP = 100;
+const FONT = "Inter";
+
+interface Kind {
+  geometry?: GeometryKind;
+  paint?: PaintKind;
+  color?: number;
+  tags?: readonly ("Group" | "Sequential" | "Audio")[];
+}
+
+const LAYERS: Readonly<Record<string, Kind>> = {
+  Group: { geometry: GeometryKind.RECT, tags: ["Group"] },
+  Rect: { geometry: GeometryKind.RECT },
+  Ellipse: { geometry: GeometryKind.ELLIPSE },
+  Sequence: { tags: ["Group", "Sequential"] },
+  Video: { geometry: GeometryKind.RECT },
+  Image: { geometry: GeometryKind.RECT },
+  Audio: { geometry: GeometryKind.RECT, tags: ["Audio"] },
+  Text: { geometry: GeometryKind.TEXT },
+  Captions: { geometry: GeometryKind.TEXT },
+  Html: { geometry: GeometryKind.RECT },
+};
+const PAINTS: Readonly<Record<string, Kind>> = {
+  SolidPaint: { paint: PaintKind.SOLID, color: 0xe0e0e0 },
+  LinearGradientPaint: { paint: PaintKind.LINEAR_GRADIENT },
+  RadialGradientPaint: { paint: PaintKind.RADIAL_GRADIENT },
+  AngularGradientPaint: { paint: PaintKind.ANGULAR_GRADIENT },
+  ShaderPaint: { paint: PaintKind.SHADER },
+  HtmlPaint: { paint: PaintKind.HTML },
+};
+export const ELEMENT_TAGS: readonly string[] = [...Object.keys(LAYERS), ...Object.keys(PAINTS), "ColorStop"];
+
+/**
+ * Turns what a program renders into layers of a project. Everything until `commit` belongs to the step that its caller
+ * has open.
+ */
+export class EntityRenderHost {
+  readonly stage = STAGE_NODE;
+  readonly roots: HostNode[] = [];
+  private readonly nodes = new Map<number, EntityNode>();
+  private readonly props = new Map<number, Record<string, unknown>>();
+  private readonly removed = new Set<number>();
+  /** The words of text layers, and the page content of HTML ones. */
+  private readonly boxes = new Map<number, ParentNode & Node>();
+  private readonly owners = new WeakMap<Node, number>();
+  private readonly work: DeferredWork;
+
+  constructor(
+    readonly world: EditorWorld,
+    private readonly stageEid: number | null = null,
+  ) {
+    this.work = new DeferredWork(world);
+  }
+
+  /** The entities that lie at the top of what was rendered. */
+  get rootEntities(): number[] {
+    return this.roots.filter(isEntity).map(({ eid }) => eid);
+  }
+
+  entity(eid: number): EntityNode {
+    const node = this.nodes.get(eid) ?? { eid };
+    this.nodes.set(eid, node);
+    return node;
+  }
+
+  /** A node for an entity that is there already, with its times as a program would give them. */
+  element(eid: number): EntityNode {
+    this.props.set(eid, timePropsOf(this.world, eid));
+    return this.entity(eid);
+  }
+
+  // ---- What a renderer asks for
+
+  createElement(tag: string): HostNode {
+    if (!/^[A-Z]/.test(tag)) {
+      if (tag === "audio" || tag === "video")
+        throw new Error(
+          `<${tag}> is not supported as html content; media plays through the <${tag}> composition element outside the html subtree`,
+        );
+      return SVG_NAMES.has(tag)
+        ? document.createElementNS("http://www.w3.org/2000/svg", tag)
+        : document.createElement(tag);
+    }
+    if (!ELEMENT_TAGS.includes(tag)) throw new Error(`<${tag}> is not a composition element`);
+    return this.entity(this.createEntityForTag(tag));
+  }
+
+  createTextNode(text: string): Text {
+    return document.createTextNode(text);
+  }
+
+  isTextNode(node: HostNode): boolean {
+    return node instanceof Text;
+  }
+
+  replaceText(node: HostNode, text: string): void {
+    if (!(node instanceof Text)) throw new Error("replaceText target is not a text node");
+    node.data = text;
+    this.syncChars(node.parentNode);
+  }
+
+  setProperty(node: HostNode, name: string, value: unknown): void {
+    if (name === "children" || name === "ref" || value === undefined || node instanceof Text) return;
+    if (node instanceof Element) setPageProperty(node, name, value);
+    if (!isEntity(node)) return;
+    const { eid } = node;
+    const props = this.props.get(eid) ?? {};
+    this.props.set(eid, props);
+    if (name === "end") delete props.sourceOut;
+    if (name === "sourceOut") delete props.end;
+    props[name] = value;
+    if (TIME_PROPS.includes(name)) reconcileTiming(this.world, eid, props);
+    else if (name === "src") this.work.mount(eid, value, props);
+    else if (name === "syncTo") this.work.sync(eid, value, props);
+    else if (name === "seed") this.work.caption(eid, props);
+    else applyEcsProperty(this.world, eid, name, value);
+  }
+
+  insertNode(parent: HostNode, node: HostNode, anchor?: HostNode | null): void {
+    if (parent instanceof Text) throw new Error("text nodes cannot contain children");
+    if (parent instanceof Element) {
+      if (!isPageNode(node))
+        throw new Error(
+          "a composition element cannot be <html> content; an SVG fragment (<rect>/<text>/<image>) compiles as SVG only inside <svg> or <g>; wrap it",
+        );
+      parent.insertBefore(node, anchor && isPageNode(anchor) ? anchor : null);
+    } else if (isPageNode(node)) this.insertContent(parent, node, anchor);
+    else if (isEntity(parent) && isEntity(node)) {
+      if (this.boxes.get(parent.eid) instanceof Element)
+        throw new Error("a composition element cannot be <html> content");
+      this.attachEntity(node.eid, parent.eid);
+    } else if (isEntity(node)) this.insertRoot(node, anchor);
+  }
+
+  removeNode(parent: HostNode, node: HostNode): void {
+    const at = this.roots.indexOf(node);
+    if (at >= 0) this.roots.splice(at, 1);
+    if (isPageNode(node)) {
+      const box = node.parentNode;
+      box?.removeChild(node);
+      this.syncChars(box);
+      return;
+    }
+    if (!isEntity(parent) || !isEntity(node) || !isLive(this.world, node.eid)) return;
+    removeChild(this.world, node.eid, parent.eid);
+    deleteEntity(this.world, node.eid);
+    this.removed.add(node.eid);
+  }
+
+  getParentNode(node: HostNode): HostNode | undefined {
+    if (this.roots.includes(node)) return this.stage;
+    if (isPageNode(node)) {
+      const owner = node.parentNode && this.owners.get(node.parentNode);
+      return owner === undefined || owner === null
+        ? ((node.parentNode as Element | null) ?? undefined)
+        : this.entity(owner);
+    }
+    const parent = isEntity(node) ? parentOf(this.world, node.eid) : null;
+    return parent === null ? undefined : this.entity(parent);
+  }
+
+  getFirstChild(node: HostNode): HostNode | undefined {
+    if (node instanceof Text) return undefined;
+    if (node instanceof Element) return (node.firstChild as Element | Text | null) ?? undefined;
+    if (!isEntity(node)) return this.roots[0];
+    const box = this.boxes.get(node.eid);
+    if (box) return (box.firstChild as Element | Text | null) ?? undefined;
+    const [first] = this.childrenOf(node.eid);
+    return first === undefined ? undefined : this.entity(first);
+  }
+
+  getNextSibling(node: HostNode): HostNode | undefined {
+    if (this.roots.includes(node)) return this.roots[this.roots.indexOf(node) + 1];
+    if (isPageNode(node)) return (node.nextSibling as Element | Text | null) ?? undefined;
+    const parent = isEntity(node) ? parentOf(this.world, node.eid) : null;
+    if (parent === null || !isEntity(node)) return undefined;
+    const siblings = this.childrenOf(parent);
+    const next = siblings[siblings.indexOf(node.eid) + 1];
+    return next === undefined ? undefined : this.entity(next);
+  }
+
+  /** Carries out what takes its time: media, alignments and captions. */
+  commit(): Promise<void> {
+    return this.work.commit();
+  }
+
+  // ---- Entities
+
+  /** Those of its own: what a layer brings along stays hidden from the renderer. */
+  private childrenOf(eid: number): number[] {
+    const { Deleted } = this.world.components;
+    return queryEntities(this.world, [noneOf(Deleted), ChildOf(eid)]).filter((child) =>
+      this.nodes.has(child),
+    );
+  }
+
+  private createEntityForTag(tag: string): number {
+    const { world } = this;
+    const { Caption, Color, ColorStop, Geometry, Name, Paint, TextStyle } = world.components;
+    if ((tag === "Html" || tag === "HtmlPaint") && !isHtmlInCanvasSupported())
+      throw new Error(`<${tag}> requires the html-in-canvas API; enable chrome://flags/#canvas-draw-element`);
+    const eid = createEntity(world);
+    const { geometry, paint, color, tags = [] } = LAYERS[tag] ?? PAINTS[tag] ?? {};
+    if (geometry !== undefined) setComponent(world, eid, Geometry, geometry);
+    for (const name of tags) attachComponent(world, eid, world.components[name] as Component);
+    if (tag in LAYERS && tag !== "Text")
+      setComponent(world, eid, Name, uniqueLayerName(world, tag === "Html" ? "HTML" : tag));
+    if (paint !== undefined) setComponent(world, eid, Paint, paint);
+    if (color !== undefined) setComponent(world, eid, Color, color);
+    if (tag === "ColorStop") setComponent(world, eid, ColorStop, {});
+    if (tag === "Text") {
+      setComponent(world, eid, TextStyle, { fontFamily: FONT });
+      this.addPaint(eid, PaintKind.SOLID, 0xffffff);
+    }
+    if (tag === "Captions") {
+      setComponent(world, eid, Caption, {});
+      this.work.caption(eid, {});
+    }
+    if (tag === "HtmlPaint") this.hostHtml(eid, eid);
+    if (tag === "Html") this.hostHtml(eid, this.addPaint(eid, PaintKind.HTML));
+    return eid;
+  }
+
+  private addPaint(eid: number, kind: PaintKind, color?: number): number {
+    const { world } = this;
+    const paint = createEntity(world);
+    setComponent(world, paint, world.components.Paint, kind);
+    if (color !== undefined) setComponent(world, paint, world.components.Color, color);
+    appendChild(world, paint, eid);
+    return paint;
+  }
+
+  private hostHtml(eid: number, paint: number): void {
+    const source = new HtmlPaintSource();
+    const { HtmlHost } = this.world.components;
+    attachComponent(this.world, paint, HtmlHost, false);
+    HtmlHost[paint] = source;
+    this.boxes.set(eid, source.element);
+    this.owners.set(source.element, eid);
+  }
+
+  private attachEntity(child: number, parent: number): void {
+    const { world } = this;
+    const { Deleted, Scene } = world.components;
+    if (hasComponent(world, child, Scene))
+      throw new Error("a scene cannot be nested: the `scene` property is valid only at the document root");
+    if (!isLive(world, child)) {
+      // A keyed list moves its members by taking them out and in again.
+      if (!this.removed.delete(child)) return;
+      for (const eid of entitySubtree(world, child)) detachComponent(world, eid, Deleted);
+    }
+    const before = parentOf(world, child);
+    if (before === parent) return;
+    if (before !== null) removeChild(world, child, before);
+    appendChild(world, child, parent);
+  }
+
+  private insertRoot(node: EntityNode, anchor?: HostNode | null): void {
+    const { world, stageEid } = this;
+    this.putRoot(node, anchor);
+    if (stageEid !== null) {
+      this.attachEntity(node.eid, stageEid);
+      return;
+    }
+    const { Key, Position, Scene } = world.components;
+    const { eid } = node;
+    if (!hasComponent(world, eid, Scene))
+      throw new Error(
+        'only a scene can be a mount root: promote a rectangle geometry with `scene`, e.g. <rect scene="main" width={1920} height={1080}>',
+      );
+    const former = queryEntities(world, [Scene, noneOf(world.components.Deleted)]).find(
+      (scene) => scene !== eid && Key[scene] === Key[eid],
+    );
+    const { width, height, x, y } = this.props.get(eid) ?? {};
+    if (former !== undefined) {
+      setComponent(world, eid, Position, { x: Position.x[former] ?? 0, y: Position.y[former] ?? 0 });
+      deleteEntity(world, former);
+    } else if (typeof width !== "number" || typeof height !== "number")
+      throw new Error("a scene requires numeric `width` and `height`");
+    else if (typeof x !== "number" || typeof y !== "number") {
+      const spot = findFreeSpot(world, width, height, SCENE_GAP);
+      setComponent(world, eid, Position, {
+        x: Math.round(spot.x - width / 2),
+        y: Math.round(spot.y - height / 2),
+      });
+    }
+  }
+
+  private putRoot(node: HostNode, anchor?: HostNode | null): void {
+    const before = this.roots.indexOf(node);
+    if (before >= 0) this.roots.splice(before, 1);
+    const at = anchor ? this.roots.indexOf(anchor) : -1;
+    this.roots.splice(at < 0 ? this.roots.length : at, 0, node);
+  }
+
+  // ---- Content
+
+  private insertContent(
+    parent: EntityNode | typeof STAGE_NODE,
+    node: Element | Text,
+    anchor?: HostNode | null,
+  ) {
+    if (!isEntity(parent)) {
+      if (!isEmptyText(node)) throw new Error("the stage cannot contain content");
+      this.putRoot(node, anchor);
+      return;
+    }
+    const { eid } = parent;
+    const isText = this.world.components.Geometry[eid] === GeometryKind.TEXT;
+    let box = this.boxes.get(eid);
+    if (!box && !isText) {
+      // Renderers leave empty texts as marks.
+      if (isEmptyText(node)) return;
+      throw new Error("this element cannot contain text or DOM content");
+    }
+    if (isText && !(node instanceof Text)) throw new Error("a text element can only contain text");
+    if (!box) {
+      box = document.createDocumentFragment();
+      this.boxes.set(eid, box);
+      this.owners.set(box, eid);
+    }
+    box.insertBefore(node, anchor && isPageNode(anchor) && anchor.parentNode === box ? anchor : null);
+    this.syncChars(box);
+  }
+
+  private syncChars(box: Node | null): void {
+    const eid = box ? this.owners.get(box) : undefined;
+    if (eid === undefined || !(box instanceof DocumentFragment)) return;
+    setComponent(this.world, eid, this.world.components.Chars, box.textContent ?? "");
+  }
+}
+
+function setPageProperty(element: Element, name: string, value: unknown): void {
+  if (name === "style" && typeof value === "object" && value !== null) {
+    const { style } = element as HTMLElement;
+    for (const [key, one] of Object.entries(value)) {
+      const property = key.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`);
+      if (one === null || one === undefined) style.removeProperty(property);
+      else style.setProperty(property, String(one));
+    }
+  } else if (/^on/i.test(name)) throw new Error(`\`${name}\`: nobody can press what a canvas shows`);
+  else if (value === null || value === false) element.removeAttribute(name);
+  else element.setAttribute(name === "className" ? "class" : name, value === true ? "" : String(value));
+}

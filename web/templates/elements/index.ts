@@ -1,0 +1,2 @@
+// Programs run while developing only: no released page loads this.
+export { insertProgramNodes, type NodePatch, patchProgramNodes } from "./commands";

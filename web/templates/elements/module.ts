@@ -1,0 +1,70 @@
+import { parseTime, TIME_FPS } from "@engine/basics";
+import { type Component, createComponent, createContext, type JSX, splitProps, useContext } from "solid-js";
+import { createRenderer } from "solid-js/universal";
+import { ELEMENT_TAGS, type EntityRenderHost, type HostNode } from "./host";
+import { PATCH_PROP_KEYS } from "./properties";
+
+const HostContext = createContext<EntityRenderHost>();
+/** While a program renders for the first time. */
+let rendering: EntityRenderHost | undefined;
+
+/** The host of the program that asks. */
+export function useDocument(): EntityRenderHost {
+  const host = useContext(HostContext) ?? rendering;
+  if (!host) throw new Error("No active mount — elements can only be created while a project renders");
+  return host;
+}
+
+const renderer = createRenderer<HostNode>({
+  createElement: (tag) => useDocument().createElement(tag),
+  createTextNode: (value) => useDocument().createTextNode(String(value)),
+  isTextNode: (node) => node instanceof Text,
+  replaceText: (node, text) => useDocument().replaceText(node, String(text)),
+  setProperty: (node, name, value) => useDocument().setProperty(node, name, value),
+  insertNode: (parent, node, anchor) => useDocument().insertNode(parent, node, anchor),
+  removeNode: (parent, node) => useDocument().removeNode(parent, node),
+  getParentNode: (node) => useDocument().getParentNode(node),
+  getFirstChild: (node) => useDocument().getFirstChild(node),
+  getNextSibling: (node) => useDocument().getNextSibling(node),
+});
+
+type ElementProps = Record<string, unknown> & { children?: JSX.Element; ref?: unknown };
+
+/** A component that makes one element of a tag. */
+const elementOf =
+  (tag: string) =>
+  (props: ElementProps): HostNode => {
+    const node = renderer.createElement(tag);
+    const [, rest] = splitProps(props, ["ref"]);
+    renderer.spread(node, rest, false);
+    return node;
+  };
+
+/** Renders a program's component; what it returns ends the program. The layers stay. */
+export function renderProject(component: Component, host: EntityRenderHost): () => void {
+  const before = rendering;
+  rendering = host;
+  try {
+    const root = () =>
+      createComponent(HostContext.Provider, {
+        value: host,
+        get children() {
+          return createComponent(component, {});
+        },
+      }) as unknown as HostNode;
+    return renderer.render(root, host.stage);
+  } finally {
+    rendering = before;
+  }
+}
+
+/** What programs import to say of which elements a project consists. */
+export const ENGINE_ELEMENT_MODULE = Object.freeze({
+  ...Object.fromEntries(ELEMENT_TAGS.map((tag) => [tag, elementOf(tag)])),
+  ...renderer,
+  renderProject,
+  useDocument,
+  parseTime,
+  TIME_FPS,
+  PATCH_PROP_KEYS,
+});

@@ -1,0 +1,299 @@
+import { replaceTrackKeyframes } from "@engine/world/animation";
+import {
+  AnimationPhase,
+  AnimationType,
+  appendChild,
+  attachComponent,
+  CaptionType,
+  ChildOf,
+  type Component,
+  createEntity,
+  deleteEntity,
+  detachComponent,
+  type EditorWorld,
+  FontStyle,
+  GeometryKind,
+  hasComponent,
+  noneOf,
+  PaintKind,
+  queryEntities,
+  ScaleMode,
+  setComponent,
+  TextAlign,
+  TextBaseline,
+  TransitionType,
+} from "@engine/world/core";
+import { resizeEntity } from "@engine/world/geometry";
+import { codeOf, colorOf, framesOf, numberOf, parseKeyframeList, textOf, wrongValue } from "./values";
+
+/** What programs may set on a node that is there already. */
+export const PATCH_PROP_KEYS = [
+  ...["key", "scene", "name", "x", "y", "offsetX", "offsetY", "width", "height", "rotation", "opacity"],
+  ...["cornerRadius", "start", "end", "sourceIn", "sourceOut", "syncTo", "transition", "animations", "fill"],
+  ...["src", "objectFit", "wgsl", "uniforms", "volume", "muted", "fontFamily", "fontSize", "fontWeight"],
+  ...[
+    "fontStyle",
+    "color",
+    "textAlign",
+    "textBaseline",
+    "offset",
+    "preset",
+    "colors",
+    "verticalAlign",
+    "seed",
+  ],
+] as const;
+
+const LEAST_VOLUME = -60;
+const ANIMATION_SECONDS = 0.5;
+const TRANSITION_SECONDS = 0.5;
+const TEXT_ANIMATIONS: readonly number[] = [
+  AnimationType.SCRAMBLE,
+  AnimationType.APPEAR_CHAR,
+  AnimationType.APPEAR_WORD,
+];
+
+type Setter = (world: EditorWorld, eid: number, value: unknown, name: string) => void;
+
+/** A number that may change over time: `write` gets the first value, and the channel all of them. */
+const animated =
+  (
+    channelOf: (world: EditorWorld, eid: number) => string,
+    convert: (name: string, value: unknown, isKey: boolean) => number,
+    write: (world: EditorWorld, eid: number, value: number) => void,
+  ): Setter =>
+  (world, eid, value, name) => {
+    const keys = Array.isArray(value)
+      ? parseKeyframeList(name, value, world.frameRate, (one) => convert(name, one, true))
+      : [];
+    const first = keys[0]?.value ?? convert(name, value, false);
+    replaceTrackKeyframes(world, eid, channelOf(world, eid), []);
+    write(world, eid, first);
+    if (keys.length) replaceTrackKeyframes(world, eid, channelOf(world, eid), keys);
+  };
+
+const at = (channel: string) => () => channel;
+const rounded = (name: string, value: unknown) => Math.round(numberOf(name, value));
+function notNegative(name: string, value: unknown): number {
+  const number = rounded(name, value);
+  if (number < 0) throw new Error(`\`${name}\` must be >= 0`);
+  return number;
+}
+
+const isStop = (world: EditorWorld, eid: number) => hasComponent(world, eid, world.components.ColorStop);
+
+/** The live children of one kind. */
+const partsOf = (world: EditorWorld, eid: number, kind: Component) =>
+  queryEntities(world, [kind, noneOf(world.components.Deleted), ChildOf(eid)]);
+
+const fillsOf = (world: EditorWorld, eid: number, ...kinds: number[]) =>
+  partsOf(world, eid, world.components.Paint).filter((one) => kinds.includes(world.components.Paint[one]!));
+
+const only = (isIt: boolean, name: string, where: string) => {
+  if (!isIt) throw new Error(`\`${name}\` only applies to ${where}`);
+};
+
+const textStyle =
+  (field: "fontStyle" | "textAlign" | "textBaseline", codes: Readonly<Record<string, number>>): Setter =>
+  (world, eid, value, name) =>
+    setComponent(world, eid, world.components.TextStyle, { [field]: codeOf(name, codes, value) });
+
+function readAnimation(world: EditorWorld, eid: number, entry: unknown) {
+  if (typeof entry !== "object" || entry === null || Array.isArray(entry))
+    throw wrongValue("animations", "a list of { type, phase?, duration?, delay? }", entry);
+  const { type, phase = "in", duration = ANIMATION_SECONDS, delay = 0 } = entry as Record<string, unknown>;
+  const code = codeOf("animation type", AnimationType, type);
+  if (TEXT_ANIMATIONS.includes(code) && world.components.Geometry[eid] !== GeometryKind.TEXT)
+    throw new Error(`animation type "${type}" only applies to text elements`);
+  const lasts = framesOf(duration, world.frameRate);
+  if (lasts === null) throw wrongValue("animation duration", "a time value", duration);
+  if (lasts <= 0) throw new Error("animation `duration` must be > 0");
+  const waits = framesOf(delay, world.frameRate);
+  if (waits === null) throw wrongValue("animation delay", "a time value", delay);
+  if (waits < 0) throw new Error("animation `delay` must be >= 0");
+  return {
+    type: code,
+    phase: codeOf("animation phase", AnimationPhase, phase),
+    duration: lasts,
+    delay: waits,
+  };
+}
+
+function readUniform(name: string, value: unknown): void {
+  const isNumber = (one: unknown) => typeof one === "number" && Number.isFinite(one);
+  if (typeof value === "string") colorOf(`uniform \`${name}\``, value);
+  else if (
+    Array.isArray(value) ? value.length < 2 || value.length > 4 || !value.every(isNumber) : !isNumber(value)
+  )
+    throw new Error(`uniform \`${name}\` must be a number, number array, or CSS color, value: ${value}`);
+}
+
+const SETTERS: Readonly<Record<string, Setter>> = {
+  name: (world, eid, value, name) => {
+    if (typeof value !== "string") throw wrongValue(name, "a string", value);
+    setComponent(world, eid, world.components.Name, value);
+  },
+  key: (world, eid, value, name) => setComponent(world, eid, world.components.Key, textOf(name, value)),
+  scene: (world, eid, value, name) => {
+    const { ClipsContent, Geometry, Key, Playback, Scene } = world.components;
+    const key = textOf(name, value);
+    only(Geometry[eid] === GeometryKind.RECT, name, "a rectangle");
+    if (!hasComponent(world, eid, Scene)) {
+      attachComponent(world, eid, Scene);
+      attachComponent(world, eid, ClipsContent);
+      setComponent(world, eid, Playback, { playing: 0, loop: 1, speed: 1 });
+    }
+    setComponent(world, eid, Key, key);
+  },
+  x: animated(at("position.x"), rounded, (world, eid, x) =>
+    setComponent(world, eid, world.components.Position, { x }),
+  ),
+  y: animated(at("position.y"), rounded, (world, eid, y) =>
+    setComponent(world, eid, world.components.Position, { y }),
+  ),
+  offsetX: animated(at("offset.x"), numberOf, (world, eid, x) =>
+    setComponent(world, eid, world.components.Offset, { x }),
+  ),
+  offsetY: animated(at("offset.y"), numberOf, (world, eid, y) =>
+    setComponent(world, eid, world.components.Offset, { y }),
+  ),
+  width: animated(at("width"), notNegative, (world, eid, width) => resizeEntity(world, eid, { width })),
+  height: animated(at("height"), notNegative, (world, eid, height) => resizeEntity(world, eid, { height })),
+  rotation: animated(at("rotation"), numberOf, (world, eid, degrees) =>
+    setComponent(world, eid, world.components.Rotation, degrees),
+  ),
+  opacity: animated(
+    (world, eid) => (isStop(world, eid) ? "stop.opacity" : "opacity"),
+    (name, value) => Math.min(1, Math.max(0, numberOf(name, value))),
+    (world, eid, opacity) =>
+      setComponent(
+        world,
+        eid,
+        isStop(world, eid) ? world.components.ColorStop : world.components.Appearance,
+        { opacity },
+      ),
+  ),
+  cornerRadius: animated(at("vertexRadius"), notNegative, (world, eid, radius) =>
+    setComponent(world, eid, world.components.CornerRadius, radius),
+  ),
+  volume: animated(
+    at("volume"),
+    (name, value, isKey) => Math.max(isKey ? LEAST_VOLUME : Number.NEGATIVE_INFINITY, numberOf(name, value)),
+    (world, eid, volume) => setComponent(world, eid, world.components.Volume, volume),
+  ),
+  color: (world, eid, value, name) => {
+    const { Color, ColorStop, Paint } = world.components;
+    only(isStop(world, eid) || hasComponent(world, eid, Paint), name, "paints or color stops");
+    const write = animated(at(isStop(world, eid) ? "stop.color" : "color"), colorOf, (_world, _eid, color) =>
+      isStop(world, eid)
+        ? setComponent(world, eid, ColorStop, { color })
+        : setComponent(world, eid, Color, color),
+    );
+    write(world, eid, value, name);
+  },
+  offset: (world, eid, value, name) => {
+    only(isStop(world, eid), name, "<ColorStop>");
+    const convert = (_name: string, one: unknown) => {
+      const offset = numberOf(name, one);
+      if (offset < 0 || offset > 1) throw new Error("`offset` must be between 0 and 1");
+      return offset;
+    };
+    const write = animated(at("stop.offset"), convert, (_world, _eid, offset) =>
+      setComponent(world, eid, world.components.ColorStop, { offset }),
+    );
+    write(world, eid, value, name);
+  },
+  fill: (world, eid, value, name) => {
+    const { Color, Paint } = world.components;
+    const color = colorOf(name, value);
+    const solid = fillsOf(world, eid, PaintKind.SOLID);
+    for (const fill of solid) setComponent(world, fill, Color, color);
+    if (solid.length) return;
+    const fill = createEntity(world);
+    setComponent(world, fill, Paint, PaintKind.SOLID);
+    setComponent(world, fill, Color, color);
+    appendChild(world, fill, eid);
+  },
+  muted: (world, eid, value, name) => {
+    if (typeof value !== "boolean") throw wrongValue(name, "a boolean", value);
+    const { Muted } = world.components;
+    if (value) attachComponent(world, eid, Muted);
+    else if (hasComponent(world, eid, Muted)) detachComponent(world, eid, Muted);
+  },
+  transition: (world, eid, value, name) => {
+    const { Transition } = world.components;
+    const has = hasComponent(world, eid, Transition);
+    if (value === null) return has ? detachComponent(world, eid, Transition) : undefined;
+    if (typeof value !== "object" || Array.isArray(value))
+      throw wrongValue(name, "a { type?, duration? } object or null", value);
+    const { type = has ? undefined : "dissolve", duration = has ? undefined : TRANSITION_SECONDS } =
+      value as Record<string, unknown>;
+    const lasts = duration === undefined ? undefined : framesOf(duration, world.frameRate);
+    if (lasts === null) throw wrongValue("transition duration", "a time value", duration);
+    setComponent(world, eid, Transition, {
+      ...(type !== undefined && { type: codeOf("transition type", TransitionType, type) }),
+      ...(lasts !== undefined && { duration: lasts }),
+    });
+  },
+  animations: (world, eid, value, name) => {
+    if (!Array.isArray(value)) throw wrongValue(name, "a list of { type, phase?, duration?, delay? }", value);
+    const { Animation } = world.components;
+    const records = value.map((entry) => readAnimation(world, eid, entry));
+    for (const old of partsOf(world, eid, Animation)) deleteEntity(world, old);
+    for (const record of records) {
+      const animation = createEntity(world);
+      setComponent(world, animation, Animation, record);
+      appendChild(world, animation, eid);
+    }
+  },
+  objectFit: (world, eid, value, name) => {
+    const mode = codeOf(name, ScaleMode, value);
+    for (const fill of fillsOf(world, eid, PaintKind.IMAGE, PaintKind.VIDEO))
+      setComponent(world, fill, world.components.ScaleMode, mode);
+  },
+  wgsl: (world, eid, value, name) => {
+    only(world.components.Paint[eid] === PaintKind.SHADER, name, "<ShaderPaint>");
+    setComponent(world, eid, world.components.Shader, { code: textOf(name, value) });
+  },
+  uniforms: (world, eid, value, name) => {
+    only(world.components.Paint[eid] === PaintKind.SHADER, name, "<ShaderPaint>");
+    if (typeof value !== "object" || value === null || Array.isArray(value))
+      throw wrongValue(name, "an object of numbers, number arrays, or CSS colors", value);
+    for (const [key, one] of Object.entries(value)) readUniform(key, one);
+    setComponent(world, eid, world.components.Shader, { uniforms: { ...value } as never });
+  },
+  fontFamily: (world, eid, value, name) =>
+    setComponent(world, eid, world.components.TextStyle, { fontFamily: textOf(name, value) }),
+  fontSize: (world, eid, value, name) => {
+    const fontSize = rounded(name, value);
+    if (fontSize <= 0) throw new Error("`fontSize` must be > 0");
+    setComponent(world, eid, world.components.TextStyle, { fontSize });
+  },
+  fontWeight: (world, eid, value, name) => {
+    const named = { normal: "400", bold: "700" }[String(value)];
+    const fontWeight = named ?? String(value);
+    if (!/^\d+$/.test(fontWeight)) throw wrongValue(name, 'a number, "normal", or "bold"', value);
+    setComponent(world, eid, world.components.TextStyle, { fontWeight });
+  },
+  fontStyle: textStyle("fontStyle", FontStyle),
+  textAlign: textStyle("textAlign", TextAlign),
+  textBaseline: textStyle("textBaseline", TextBaseline),
+  preset: (world, eid, value, name) => {
+    only(hasComponent(world, eid, world.components.Caption), name, "<Captions>");
+    setComponent(world, eid, world.components.Caption, { type: codeOf(name, CaptionType, value) });
+  },
+  colors: (world, eid, value, name) => {
+    only(hasComponent(world, eid, world.components.Caption), name, "<Captions>");
+    if (!Array.isArray(value)) throw wrongValue(name, "an array of CSS colors", value);
+    setComponent(world, eid, world.components.Caption, { colors: value.map((one) => colorOf(name, one)) });
+  },
+  verticalAlign: (world, eid, value, name) => {
+    only(hasComponent(world, eid, world.components.Caption), name, "<Captions>");
+    setComponent(world, eid, world.components.Caption, { verticalAlign: codeOf(name, TextBaseline, value) });
+  },
+};
+
+/** Gives an entity what a program says of it. Names that mean nothing here have no effect. */
+export function applyEcsProperty(world: EditorWorld, eid: number, name: string, value: unknown): void {
+  if (Object.hasOwn(SETTERS, name)) SETTERS[name]!(world, eid, value, name);
+}
