@@ -121,7 +121,7 @@ async function relight(picture: OpenedPicture, { lightDirection = "none" }: Gene
   };
 }
 
-/** The new room mirrors what lies beside it, a little out of focus. */
+/** The new room mirrors what lies beside it, out of focus. */
 async function expand(picture: OpenedPicture, { aspectRatio = "16:9" }: GenerationRequest) {
   const size = expandedSize(picture, aspectRatio);
   checkSize(size, MAX_EXPANDED_PIXELS);
@@ -135,7 +135,7 @@ async function expand(picture: OpenedPicture, { aspectRatio = "16:9" }: Generati
       bottom: size.height - picture.height - top!,
       extendWith: "mirror",
     })
-    .blur(Math.max(1, Math.min(size.width, size.height) / 120))
+    .blur(Math.max(1, Math.min(size.width, size.height) / 24))
     .composite([{ input: inside, left: left!, top: top! }]);
   return { drawn, size };
 }

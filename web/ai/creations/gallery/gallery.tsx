@@ -1,3 +1,4 @@
+import type { PixelSize } from "@contracts/generation";
 import { relativeTimeText } from "@engine/basics";
 import { findGenerationModel } from "@engine/cloud/studio";
 import { useNearViewport } from "@ui/controls";
@@ -12,7 +13,7 @@ import {
   Notice,
   Spinner,
 } from "@ui/kit";
-import { createEffect, createMemo, createSignal, For, Match, Show, Switch } from "solid-js";
+import { createEffect, createMemo, createSignal, For, Index, Match, Show, Switch } from "solid-js";
 import type { GenerationJob } from "../jobs/record";
 import { favouriteSet } from "../records";
 import { useCreationActions } from "./actions";
@@ -30,8 +31,9 @@ import {
   promptLine,
 } from "./groups";
 import { GalleryHeader } from "./header";
-import { createGalleryLayout } from "./layout";
-import { GalleryTile } from "./tile";
+import { createGalleryLayout, rowTileSize } from "./layout";
+import { GalleryTile, tileRatio } from "./tile";
+import { createView, WindowedStack } from "./windowed";
 
 /** Who made a job, with its icon. */
 export const JobModelIcon = (props: { job: GenerationJob }) => (
@@ -81,7 +83,7 @@ function GroupMenu(props: { job: GenerationJob }) {
 /** All that was made with the same settings, in a row. */
 function GenerationGroupCard(props: {
   group: GenerationGroup;
-  side: number;
+  sizeOf: (item: GalleryItem) => PixelSize;
   etaOf: (job: GenerationJob) => string | undefined;
 }) {
   const job = () => props.group.latest;
@@ -105,7 +107,9 @@ function GenerationGroupCard(props: {
       </header>
       <div class="flex flex-wrap gap-2">
         <For each={props.group.tiles}>
-          {(item) => <GalleryTile item={item} layout="rows" side={props.side} eta={props.etaOf(item.job)} />}
+          {(item) => (
+            <GalleryTile item={item} size={props.sizeOf(item)} named={false} eta={props.etaOf(item.job)} />
+          )}
         </For>
       </div>
     </section>
@@ -126,6 +130,11 @@ function HistoryLoadSentinel(props: { loading: boolean; onLoadMore: () => void }
     </div>
   );
 }
+
+const GAP = 8;
+const EDGE = 16;
+/** Of the heading, with the room around it. */
+const GROUP_HEIGHT = 60;
 
 const NO_FILTER: Omit<GalleryFilter, "favourites"> = {
   type: "all",
@@ -171,6 +180,28 @@ export function CreationsGallery(props: {
     for (const [index, item] of items().entries()) dealt[index % count]!.push(item);
     return dealt;
   });
+  const view = createView();
+  /** Between the edges. */
+  const room = () => Math.max(0, view.width() - 2 * EDGE);
+  const tileSize = (item: GalleryItem): PixelSize => {
+    if (layout.layout() === "rows") return rowTileSize(layout.side(), tileRatio(item));
+    const width = Math.floor((room() - (layout.columns() - 1) * GAP) / layout.columns());
+    return { width, height: layout.layout() === "grid" ? width : Math.round(width / tileRatio(item)) };
+  };
+  /** Its tiles lie in lines, as many as there is room for. */
+  const groupHeight = ({ tiles }: GenerationGroup) => {
+    let [x, lineHeight, height] = [0, 0, GROUP_HEIGHT];
+    for (const item of tiles) {
+      const size = tileSize(item);
+      if (x > 0 && x + size.width > room()) {
+        height += lineHeight + GAP;
+        [x, lineHeight] = [0, 0];
+      }
+      x += size.width + GAP;
+      lineHeight = Math.max(lineHeight, size.height);
+    }
+    return height + lineHeight;
+  };
   const sentinel = () => (
     <Show when={canLoadMore()}>
       <HistoryLoadSentinel loading={props.loadingMore} onLoadMore={props.onLoadMore} />
@@ -187,31 +218,28 @@ export function CreationsGallery(props: {
         onOnlyFavourites={setOnlyFavourites}
       />
       <section
+        ref={view.ref}
         aria-label="Creation history"
-        class="flex min-h-0 flex-1 flex-col overflow-y-auto [scrollbar-gutter:stable]"
+        class="flex min-h-0 flex-1 flex-col overflow-y-auto [overflow-anchor:none] [scrollbar-gutter:stable]"
       >
         <Show when={props.historyMessage}>
           {(message) => <Notice class="mx-4 mb-3 shrink-0">{message()}</Notice>}
         </Show>
         <Switch
           fallback={
-            <div class="flex gap-2 px-4 pb-4">
-              <For each={columns()}>
+            <div class="flex shrink-0 items-start px-4 pb-2" style={{ gap: `${GAP}px` }}>
+              <Index each={view.width() > 0 ? columns() : []}>
                 {(column) => (
-                  <div class="flex min-w-0 flex-1 flex-col gap-2">
-                    <For each={column}>
-                      {(item) => (
-                        <GalleryTile
-                          item={item}
-                          layout={layout.layout()}
-                          side={layout.side()}
-                          eta={etaOf(item.job)}
-                        />
-                      )}
-                    </For>
-                  </div>
+                  <WindowedStack
+                    items={column()}
+                    heightOf={(item) => tileSize(item).height}
+                    gap={GAP}
+                    view={view}
+                  >
+                    {(item) => <GalleryTile item={item} size={tileSize(item)} named eta={etaOf(item.job)} />}
+                  </WindowedStack>
                 )}
-              </For>
+              </Index>
             </div>
           }
         >
@@ -231,9 +259,9 @@ export function CreationsGallery(props: {
             <Show when={isFiltered()}>{sentinel()}</Show>
           </Match>
           <Match when={layout.layout() === "rows"}>
-            <For each={shown()}>
-              {(group) => <GenerationGroupCard group={group} side={layout.side()} etaOf={etaOf} />}
-            </For>
+            <WindowedStack items={shown()} heightOf={groupHeight} gap={0} view={view}>
+              {(group) => <GenerationGroupCard group={group} sizeOf={tileSize} etaOf={etaOf} />}
+            </WindowedStack>
           </Match>
         </Switch>
         <Show when={shown().length > 0}>{sentinel()}</Show>

@@ -60,9 +60,12 @@ export function groupJobs(
     members.sort(newestFirst);
     const old = before.get(key);
     if (old && isSameList(old.jobs, members)) return old;
-    const known = new Map(
-      old?.tiles.map((tile) => [tile.job, old.tiles.filter(({ job }) => job === tile.job)]),
-    );
+    const known = new Map<GenerationJob, GalleryItem[]>();
+    for (const tile of old?.tiles ?? []) {
+      const tiles = known.get(tile.job);
+      if (tiles) tiles.push(tile);
+      else known.set(tile.job, [tile]);
+    }
     const tiles = members.flatMap((job) => known.get(job) ?? itemsOf(job));
     return { key, jobs: members, latest: members[0]!, tiles };
   });

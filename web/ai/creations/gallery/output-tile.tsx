@@ -89,7 +89,7 @@ export function OutputTile(props: { job: GenerationJob; output: GenerationOutput
         <Show
           when={picture.source()}
           fallback={
-            <Show when={!isImage}>
+            <Show when={!isImage} fallback={<span class="absolute inset-0 animate-pulse bg-input" />}>
               <Icon name="play" class="absolute inset-0 m-auto text-muted-foreground" />
             </Show>
           }

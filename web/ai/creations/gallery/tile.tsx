@@ -1,12 +1,11 @@
-import { useNearViewport } from "@ui/controls";
+import type { PixelSize } from "@contracts/generation";
 import { Icon } from "@ui/icons";
-import { Button, cn, Spinner, userFacingErrorMessage } from "@ui/kit";
-import { type JSX, Show } from "solid-js";
+import { Button, Spinner, userFacingErrorMessage } from "@ui/kit";
+import { Show } from "solid-js";
 import { jobAspectNumber } from "../drafts";
 import type { GenerationJob } from "../jobs/record";
 import { useCreationActions } from "./actions";
 import { type GalleryItem, jobTool } from "./groups";
-import { type GalleryLayout, rowTileSize } from "./layout";
 import { OutputTile } from "./output-tile";
 
 const STATE_TEXTS = { preparing: "Getting ready", submitting: "Queued" } as const;
@@ -54,40 +53,35 @@ function FailedTile(props: { job: GenerationJob }) {
   );
 }
 
-/** A place on the wall, which has its picture's shape from the beginning. What lies in it comes when it is near. */
+/** The shape of a tile, as width divided by height. What failed has words to show instead of a picture. */
+export function tileRatio(item: GalleryItem): number {
+  if (item.kind === "output") return jobAspectNumber(item.job, item.output);
+  const ratio = jobAspectNumber(item.job);
+  return item.kind === "failed" ? Math.min(ratio, 4 / 3) : ratio;
+}
+
+/** A place on the wall, which has its picture's shape from the beginning. */
 export function GalleryTile(props: {
   item: GalleryItem;
-  layout: GalleryLayout;
-  side: number;
+  size: PixelSize;
+  /** Whether it says who made it. */
+  named: boolean;
   eta?: string | undefined;
 }) {
-  const { ref, isNear } = useNearViewport("600px");
   const { item } = props;
-  const ratio = jobAspectNumber(item.job, item.kind === "output" ? item.output : undefined);
-  const frame = (): JSX.CSSProperties => {
-    // What failed has words to show instead of a picture.
-    const shape = item.kind === "failed" ? Math.min(ratio, 4 / 3) : ratio;
-    if (props.layout === "grid") return { "aspect-ratio": "1" };
-    if (props.layout === "original") return { "aspect-ratio": String(shape) };
-    const { width, height } = rowTileSize(props.side, shape);
-    return { width: `${width}px`, height: `${height}px` };
-  };
   return (
     <div
-      ref={ref}
       data-creation={item.key}
-      class={cn("relative shrink-0 overflow-hidden rounded-lg bg-muted", props.layout !== "rows" && "w-full")}
-      style={frame()}
+      class="relative shrink-0 overflow-hidden rounded-lg bg-muted"
+      style={{ width: `${props.size.width}px`, height: `${props.size.height}px` }}
     >
-      <Show when={isNear()}>
-        {item.kind === "output" ? (
-          <OutputTile job={item.job} output={item.output} named={props.layout !== "rows"} />
-        ) : item.kind === "failed" ? (
-          <FailedTile job={item.job} />
-        ) : (
-          <PendingTile job={item.job} eta={props.eta} />
-        )}
-      </Show>
+      {item.kind === "output" ? (
+        <OutputTile job={item.job} output={item.output} named={props.named} />
+      ) : item.kind === "failed" ? (
+        <FailedTile job={item.job} />
+      ) : (
+        <PendingTile job={item.job} eta={props.eta} />
+      )}
     </div>
   );
 }
