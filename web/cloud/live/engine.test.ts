@@ -109,6 +109,7 @@ function createPage(room: Room, rows: readonly EntityRow[]): Page {
   const journal = {
     askRoom: null as ((id: string) => unknown) | null,
     read: async () => new Map<string, JournalRow>(),
+    forget: async () => {},
   };
   const store = createInertStore();
   Object.assign(store.queue, { journal });

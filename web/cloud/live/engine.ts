@@ -23,6 +23,7 @@ import {
   activateScene,
   type EditorWorld,
   hasComponent,
+  isDurableEntityId,
   isLive,
   noneOf,
   queryEntities,
@@ -78,7 +79,7 @@ interface Sync {
 /** The files that the room had when this copy came. */
 interface RoomAssets {
   values: ReadonlyMap<string, LiveAssetValue>;
-  /** Keys of those that the person changed without the others. */
+  /** Where the journal has those that the person changed without the others. */
   touched: readonly string[];
 }
 
@@ -343,6 +344,8 @@ export class LiveEditsEngine implements LiveEdits {
       ops.push({ k: "asset", a: id, v: values.get(id) ?? null });
     }
     this.#ownAssets = now;
+    if (this.#roomAssets) this.#store.queue.journal.forget(this.#roomAssets.touched).catch(() => {});
+    this.#roomAssets = null;
     return ops;
   }
 
@@ -352,7 +355,8 @@ export class LiveEditsEngine implements LiveEdits {
    */
   #meetAssets({ values, touched }: RoomAssets, own: ReadonlyMap<string, string>): Map<string, string> {
     const unchanged = new Map<string, string>();
-    const isTouched = (id: string) => touched.some((key) => id === key || id.startsWith(`font:${key}|`));
+    const keys = touched.map((place) => place.slice(place.indexOf("/") + 1));
+    const isTouched = (id: string) => keys.some((key) => id === key || id.startsWith(`font:${key}|`));
     this.#assets.clear();
     for (const [id, value] of values) {
       const fingerprint = fingerprintOf(value);
@@ -452,15 +456,16 @@ export class LiveEditsEngine implements LiveEdits {
 
   /** Writes entities once more, by which the journal learns what the others know of them. */
   #noteKnown(ids: Iterable<string>) {
+    const { queue } = this.#store;
+    const gone: string[] = [];
     this.#quietly(() => {
-      const { queue } = this.#store;
       for (const id of ids) {
-        const eid = this.#eids.get(id);
-        if (eid === undefined) continue;
-        if (this.#eidOf(id) === eid) queue.scheduleWrite(this.world, eid);
-        else if (!isLive(this.world, eid)) queue.scheduleDelete(this.world, eid);
+        const eid = this.#eidOf(id);
+        if (eid !== undefined) queue.scheduleWrite(this.world, eid);
+        else if (this.#confirmed(id) === undefined && !this.host.isAlone()) gone.push(id);
       }
     });
+    queue.journal.forget(gone.filter((id) => isDurableEntityId(id))).catch(() => {});
   }
 
   /** An entity as the room has it, without own edits that are still on their way. */
@@ -757,7 +762,7 @@ export class LiveEditsEngine implements LiveEdits {
       for (const id of new Set([...shown.keys(), ...room.records.keys()])) {
         if (!isSameJson(shown.get(id), room.records.get(id))) this.#unseen.add(id);
       }
-      this.#roomAssets = { values: assets, touched: touched.map((key) => key.slice(key.indexOf("/") + 1)) };
+      this.#roomAssets = { values: assets, touched };
       this.#ownAssets = null;
       this.#areAssetsDirty = true;
       this.#finishSync(true);

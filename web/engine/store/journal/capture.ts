@@ -132,7 +132,9 @@ export class EntityJournal {
     };
     for (const row of rows.values()) visit(row.eid, row);
     for (const id of deletes) visit(Number(id), null);
-    for (const place of media) change.puts.push({ id: place, changedAt: Date.now() });
+    // The others in the room get files at once.
+    const isAlone = this.askRoom?.("") === undefined;
+    for (const place of media) if (isAlone) change.puts.push({ id: place, changedAt: Date.now() });
     return change;
   }
 
@@ -147,6 +149,16 @@ export class EntityJournal {
   async read(): Promise<ReadonlyMap<string, JournalRow> | null> {
     await this.#open();
     return this.#listed ?? null;
+  }
+
+  /** Others have heard what became of these. */
+  async forget(ids: readonly string[]): Promise<void> {
+    const gone = ids.filter((id) => this.#listed?.has(id));
+    if (gone.length === 0) return;
+    for (const id of gone) this.#listed?.delete(id);
+    await writeTogether(await this.openDatabase(), ["journal"], function* (transaction) {
+      for (const id of gone) yield transaction.objectStore("journal").delete(id);
+    });
   }
 
   /** The account has these rows, which were read at `savedAt`. Nothing may be written meanwhile. */
