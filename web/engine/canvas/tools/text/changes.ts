@@ -63,8 +63,9 @@ export function endTyping(): void {
   if (last) last.typing = false;
 }
 
-function show({ world, eid, ta }: ActiveTextEdit): void {
-  ta.value = world.components.Chars[eid] ?? "";
+function show(edit: ActiveTextEdit): void {
+  edit.knownText = edit.world.components.Chars[edit.eid] ?? "";
+  edit.ta.value = edit.knownText;
 }
 
 export function undoTextChange(edit: ActiveTextEdit): void {

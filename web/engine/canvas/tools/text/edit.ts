@@ -80,6 +80,7 @@ export function beginTextEdit(
     ta,
     fresh,
     initialText: ta.value,
+    knownText: world.components.Chars[eid] ?? "",
     prepared: world.history.openCount,
     composing: false,
     composed: null,
@@ -185,6 +186,7 @@ export function createTextEditArea(world: EditorWorld, eid: number): HTMLTextAre
         setComponent(world, eid, Chars, text);
       });
     changeText(edit, write, typing);
+    edit.knownText = Chars[eid] ?? "";
     edit.lastActivity = performance.now();
   });
   ta.addEventListener("compositionstart", () => {
@@ -362,6 +364,21 @@ export function continueTextEdit(world: EditorWorld, event: KeyboardEvent): bool
   return true;
 }
 
+/** Somebody else may write in the same text: the next letter typed here must not take theirs away. */
+function takeInWords(edit: ActiveTextEdit): void {
+  const { world, eid, ta, knownText: before } = edit;
+  const text = world.components.Chars[eid] ?? "";
+  if (text === before || edit.composing) return;
+  edit.knownText = text;
+  if (ta.value === text) return;
+  let start = 0;
+  while (start < before.length && before[start] === text[start]) start++;
+  const { anchor, focus } = selectionOf(ta);
+  const follow = (at: number) => (at <= start ? at : Math.max(start, at + text.length - before.length));
+  ta.value = text;
+  select(edit, follow(anchor), follow(focus));
+}
+
 /** Keeps the text area at the text and in focus, and ends an edit whose text is no longer under edit. */
 export function syncTextEditor(world: EditorWorld): void {
   const edit = activeTextEdit();
@@ -378,6 +395,7 @@ export function syncTextEditor(world: EditorWorld): void {
     endTextEdit(world);
     return;
   }
+  takeInWords(edit);
   // Outside of the canvas the page would scroll to it with the next letter.
   const { clientWidth, clientHeight } = world.canvas;
   const place = (at: number | undefined, room: number) =>

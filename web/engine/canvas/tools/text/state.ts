@@ -10,6 +10,8 @@ export interface ActiveTextEdit {
   /** The text was created for this edit; left empty, it leaves no trace. */
   fresh: boolean;
   initialText: string;
+  /** The layer's words when the text area last had the same. */
+  knownText: string;
   /** How many changes its step held before the person could make any. */
   prepared: number;
   /** An input method is composing. */

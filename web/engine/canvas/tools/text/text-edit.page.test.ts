@@ -8,6 +8,7 @@ import {
   appendChild,
   attachComponent,
   createEntity,
+  deleteEntity,
   EditorTool,
   type EditorWorld,
   entityExists,
@@ -89,6 +90,23 @@ describe("typing", () => {
     expect(world.history.undoCount).toBe(1);
     world.history.undo();
     expect(charsOf(text)).toBe("x");
+  });
+
+  test("goes on in what somebody else has written in the same text, and ends when they delete it", async () => {
+    const text = addText(world, "one two", { x: 50, y: 50 });
+    startEdit(text);
+    const elsewhere = (work: () => void) => {
+      world.history.untrack(work);
+      canvas.frame();
+    };
+    elsewhere(() => setComponent(world, text, world.components.Chars, "three two"));
+    await userEvent.keyboard("!");
+    expect(charsOf(text)).toBe("three two!");
+    elsewhere(() => deleteEntity(world, text));
+    expect(activeTextEdit()).toBeNull();
+    expect(world.history.isTransacting).toBe(false);
+    elsewhere(() => world.history.undo());
+    expect(hasComponent(world, text, world.components.Deleted)).toBe(true);
   });
 
   test("a text that changes over time is edited in its keyframe", async () => {
