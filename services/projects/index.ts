@@ -38,7 +38,7 @@ export {
 } from "./media";
 export { describeProject, findOpen, lockForEdit, type Project, projectId, refuseEdit } from "./record";
 export { listShownMedia, openNewestVersion } from "./shown";
-export { beginWith, dropSnapshot, keepSnapshot, nameExtra, takeSnapshot } from "./snapshots";
+export { beginWith, dropSnapshot, keepSnapshot, nameExtra, newSnapshotId, takeSnapshot } from "./snapshots";
 export { removeEmptyTeams } from "./team-projects";
 
 const MAX_DOCUMENT_BYTES = 256 * 2 ** 20;

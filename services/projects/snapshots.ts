@@ -15,6 +15,9 @@ import type { Service } from "../server";
 import { KEY, KEY_LENGTH, noteMediaOfProject, peekAtText, readKeys } from "./media";
 import { describeProject, type Project } from "./record";
 
+/** As it stands in documents. */
+const PROJECT_ID = /(?<=")[\w-]{21}(?=")/;
+
 /** A project's newest version as it can belong to nobody: with media of its own. */
 export interface Snapshot {
   file: StoredFile;
@@ -25,27 +28,44 @@ export interface Snapshot {
   missing: readonly string[];
 }
 
-/** Exchanges keys in a text that comes in pieces. Both kinds are as long, so that all else stays where it is. */
-async function* exchangeKeys(text: AsyncIterable<Buffer>, fresh: ReadonlyMap<string, string>) {
-  let rest = "";
-  for await (const piece of text) {
-    const known = (rest + piece.toString("latin1")).replace(KEY, (key) => fresh.get(key) ?? key);
-    // What is cut off here comes whole with the next piece.
-    rest = known.slice(-KEY_LENGTH);
-    yield Buffer.from(known.slice(0, -KEY_LENGTH), "latin1");
+/**
+ * A stored document in which each of the names has become another one. Both are as long, and so is all else where it was.
+ */
+async function exchangeNames(body: Readable, fresh: ReadonlyMap<string, string>): Promise<Readable> {
+  const names = new RegExp(`${KEY.source}|${PROJECT_ID.source}`, "g");
+  const exchange = (text: string) => text.replace(names, (name) => fresh.get(name) ?? name);
+  async function* exchanged(text: AsyncIterable<Buffer>) {
+    let rest = "";
+    for await (const piece of text) {
+      // What is cut off here comes whole with the next piece.
+      const known = exchange(rest + piece.toString("latin1"));
+      rest = known.slice(-KEY_LENGTH);
+      yield Buffer.from(known.slice(0, -KEY_LENGTH), "latin1");
+    }
+    yield Buffer.from(exchange(rest), "latin1");
   }
-  yield Buffer.from(
-    rest.replace(KEY, (key) => fresh.get(key) ?? key),
-    "latin1",
-  );
+  const { text, isPacked } = await peekAtText(body);
+  if (!isPacked) return Readable.from(exchanged(text));
+  return Readable.from(exchanged(text.pipe(createGunzip()))).pipe(createGzip());
 }
+
+/** Room for what packing adds to the shortest texts. */
+const SPARE_BYTES = 4096;
 
 const NEWEST = `select file, sha256 from projects
   join project_versions on project_id = projects.id and project_versions.version = projects.version
   where projects.id = $1 and deleted_at is null`;
 
-/** Copies what a project's newest version says, for nobody; null when it was never saved. */
-export async function takeSnapshot(service: Service, id: string, maxBytes: number): Promise<Snapshot | null> {
+/** For a project of nobody. */
+export const newSnapshotId = (): string => randomBytes(16).toString("base64url").slice(0, 21);
+
+/** Copies what a project's newest version says to nobody's project of that id; null when it was never saved. */
+export async function takeSnapshot(
+  service: Service,
+  id: string,
+  snapshotId: string,
+  maxBytes: number,
+): Promise<Snapshot | null> {
   const { db } = service;
   await noteMediaOfProject(service, id);
   const [newest] = await db.query<{ file: string; sha256: string }>(NEWEST, [id]);
@@ -58,15 +78,9 @@ export async function takeSnapshot(service: Service, id: string, maxBytes: numbe
     [id, JSON.stringify([...named])],
   );
   const media = new Map(open.map(({ key }) => [key, keyOfNobody(key)]));
-  const { text, isPacked } = await peekAtText(await readFile(service, newest.file, null));
-  const changed = Readable.from(exchangeKeys(isPacked ? text.pipe(createGunzip()) : text, media));
-  const file = await storeBytes(
-    service,
-    isPacked ? changed.pipe(createGzip()) : changed,
-    null,
-    maxBytes,
-    null,
-  );
+  const names = new Map([...media, [id, snapshotId]]);
+  const body = await exchangeNames(await readFile(service, newest.file, null), names);
+  const file = await storeBytes(service, body, null, maxBytes, null);
   return { file, sha256: newest.sha256, media, missing: [...named].filter((key) => !media.has(key)) };
 }
 
@@ -92,25 +106,23 @@ const addVersion = async (
   );
 };
 
-/** Keeps a snapshot in nobody's project of that id, or in a new one, in the place of the one before. */
-export async function keepSnapshot(queries: Queries, id: string | null, snapshot: Snapshot): Promise<string> {
-  const kept = id ?? randomBytes(16).toString("base64url").slice(0, 21);
-  await queries.query("insert into projects (id, name) values ($1, '') on conflict do nothing", [kept]);
+/** Keeps a snapshot in nobody's project, in the place of the one before. */
+export async function keepSnapshot(queries: Queries, id: string, snapshot: Snapshot): Promise<void> {
+  await queries.query("insert into projects (id, name) values ($1, '') on conflict do nothing", [id]);
   const old = await queries.query<{ file: string }>(
     "delete from project_versions where project_id = $1 returning file",
-    [kept],
+    [id],
   );
   // Media that nothing names any more go by themselves.
-  await queries.query("delete from project_media where project_id = $1 and first_version > 0", [kept]);
+  await queries.query("delete from project_media where project_id = $1 and first_version > 0", [id]);
   await dropFiles(
     queries,
     old.map(({ file }) => file),
   );
-  await addVersion(queries, kept, 1, snapshot, null);
+  await addVersion(queries, id, 1, snapshot, null);
   await copyForNobody(queries, snapshot.media);
-  await nameMedia(queries, kept, 1, [...snapshot.media.values()]);
-  await queries.query("update projects set version = 1, media_version = 1 where id = $1", [kept]);
-  return kept;
+  await nameMedia(queries, id, 1, [...snapshot.media.values()]);
+  await queries.query("update projects set version = 1, media_version = 1 where id = $1", [id]);
 }
 
 /** Nobody's object that goes along with a snapshot, but into no project that begins with it. */
@@ -142,12 +154,14 @@ export async function beginWith(
   );
   if (!newest) return null;
   const { bytes, sha256 } = newest;
-  const file = await storeBytes(service, await readFile(service, newest.file, null), personId, bytes, bytes);
+  const body = await exchangeNames(await readFile(service, newest.file, null), new Map([[snapshotId, id]]));
+  // Packed anew, it may become a little longer.
+  const file = await storeBytes(service, body, personId, bytes * 2 + SPARE_BYTES, null);
   return db.transaction(async (queries) => {
     const [made] = await queries.query<Project>(
       `insert into projects (id, person_id, name, version, media_version, doc_bytes, doc_sha256)
        values ($1, $2, $3, 1, 1, $4, $5) on conflict do nothing returning *`,
-      [id, personId, name, bytes, sha256],
+      [id, personId, name, file.size, sha256],
     );
     if (!made) return null;
     await addVersion(queries, id, 1, { file, sha256 }, personId);

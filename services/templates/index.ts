@@ -12,6 +12,7 @@ import {
   findOpen,
   keepSnapshot,
   nameExtra,
+  newSnapshotId,
   projectId,
   refuseEdit,
   takeSnapshot,
@@ -124,8 +125,9 @@ const publish = ownRoute(
     if (isDone) return { template: await describe(call, known!) };
     if (known && !replace) refuse(409, "slug_taken", { title: known.title });
     if (!(await findOpen(db, person.id, projectId))) refuseEdit("no_such_project");
+    const snapshotId = known?.snapshot_id ?? newSnapshotId();
     const snapshot =
-      (await takeSnapshot(call, projectId, MAX_DOCUMENT_BYTES)) ?? refuse(409, "project_unsaved");
+      (await takeSnapshot(call, projectId, snapshotId, MAX_DOCUMENT_BYTES)) ?? refuse(409, "project_unsaved");
     const outcome = await db.transaction(async (queries) => {
       const fields = [
         slug,
@@ -141,8 +143,9 @@ const publish = ownRoute(
       if (before && requestId !== null && before.request_id === requestId) return "done";
       if (before && (!replace || (before.publisher_id && before.publisher_id !== person.id)))
         return "slug_taken";
-      if (replace && before?.version !== replace) return "version_moved";
-      const snapshotId = await keepSnapshot(queries, before?.snapshot_id ?? null, snapshot);
+      const isSame = before?.version === replace && (before?.snapshot_id ?? snapshotId) === snapshotId;
+      if (!isSame) return "version_moved";
+      await keepSnapshot(queries, snapshotId, snapshot);
       await queries.query(
         `insert into project_templates
            (slug, title, description, category, tags, status, version, snapshot_id, missing_keys,

@@ -26,7 +26,12 @@ async function saveProject({ token }: typeof ada, picture: string) {
   await velk.ask(`PUT ${putUrl}`, { bytes: picture });
   await velk.askJson("POST /v1/save-asset", { token, json: { key, name: "a", mime: "image/png" } });
   const id = nanoid();
-  await save(token, id, 0, JSON.stringify({ key, text: "é".repeat(50_000), again: `x/${key}?y` }));
+  await save(
+    token,
+    id,
+    0,
+    JSON.stringify({ projectId: id, key, text: "é".repeat(50_000), again: `x/${key}?y` }),
+  );
   return { id, key };
 }
 const save = (token: string, id: string, baseVersion: number, text: string) => {
@@ -82,7 +87,7 @@ it("outlives its publisher's project, files and account, and tells nothing of th
   ] as const) {
     const text = await readDocument(other.token, project.id);
     expect(JSON.stringify(text)).not.toContain(ada.id);
-    expect(text).toMatchObject({ text: "é".repeat(50_000), again: `x/${text.key}?y` });
+    expect(text).toMatchObject({ projectId: project.id, text: "é".repeat(50_000), again: `x/${text.key}?y` });
     expect(await readPicture(other.token, text.key)).toBe(picture);
     // A later version may still name it.
     await save(other.token, project.id, 1, JSON.stringify(text));

@@ -50,6 +50,7 @@ import { useRefetchOnReturn } from "./refetch-on-return";
 
 const PhoneProjectNotice = lazy(() => import("./phone-project-notice"));
 const TemplateBrowser = lazy(() => import("../templates/template-browser"));
+const ProjectTemplatesShelf = lazy(() => import("../templates/published/shelf"));
 const MediaLibraryTab = lazy(async () => ({ default: (await import("@library/saved")).MediaLibraryTab }));
 
 const HOME_TABS = [
@@ -256,6 +257,7 @@ export function HomePage(props: {
         )}
       </Show>
       <Suspense>
+        <ProjectTemplatesShelf onNavigate={props.onNavigate} />
         <TemplateBrowser
           projects={{
             listing: isFirstLoad() ? undefined : listing.latest,

@@ -52,6 +52,7 @@ const ProjectPageRoot = page(() => import("../studio/project-page"));
 const SharedViewRoute = page(() => import("../shared-view/shared-view-page"));
 const TasteRoute = page(() => import("../taste/taste-page"));
 const CreationsPageRoute = page(() => import("../production/production-page"));
+const TemplatesPage = page(() => import("../templates/published/templates-page"));
 const StockBrowser = page(() => import("../stock/stock-page"));
 const OrvelPage = page(() => import("../orvel/orvel-page"));
 const mailedLinkPages = () => import("../sign-in/mailed-link-pages");
@@ -104,6 +105,7 @@ function routes(): JSX.Element {
       <Route path="/studio" component={StudioPage} />
       <Route path="/view/:token" component={SharedViewRoute} />
       <Route path="/stock" component={StockBrowser} />
+      <Route path="/templates" component={TemplatesPage} />
       <Route path="/taste" component={TasteRoute} />
       <Route path="/production" component={CreationsPageRoute} />
       {!isFeatureOff("home.launcher-orvel") && (

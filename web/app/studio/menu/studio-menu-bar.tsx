@@ -28,12 +28,14 @@ import {
   DropdownMenuTrigger,
   toast,
 } from "@ui/kit";
-import { For, type JSX, Show } from "solid-js";
+import { For, type JSX, lazy, Show, Suspense } from "solid-js";
 import { confirmProjectDelete } from "../../dashboard/project-actions";
 import { HelpMenuItems } from "../../report/help-menu";
 import { DesktopDownloadLink } from "../../root/desktop-download";
 import { studioRoute } from "../../root/routes";
 import { RailMenuSlot } from "../../root/tool-rail";
+import { PublishTemplateMenuItem } from "../../templates/publish/menu-item";
+import { publishTarget } from "../../templates/published/client";
 import { deleteOpenProject } from "../project-deletion";
 import { openVersionHistory } from "../version-history";
 import { StudioAssetMenu } from "./asset-menu";
@@ -41,11 +43,22 @@ import { CommandItem } from "./command-item";
 import { StudioExportMenu } from "./export-menu";
 import { OpenRecentMenu } from "./recent-projects";
 
+const TemplatePublishDialog = lazy(async () => ({
+  default: (await import("../../templates/publish/publish-dialog")).TemplatePublishDialog,
+}));
+
 /** The editor's one menu. */
 export const StudioMenuBar = () => (
-  <RailMenuSlot>
-    <StudioMenu />
-  </RailMenuSlot>
+  <>
+    <RailMenuSlot>
+      <StudioMenu />
+    </RailMenuSlot>
+    <Show when={publishTarget()}>
+      <Suspense>
+        <TemplatePublishDialog />
+      </Suspense>
+    </Show>
+  </>
 );
 
 function StudioMenu() {
@@ -165,6 +178,7 @@ function StudioFileMenu() {
       <Show when={currentUser() && !isScratch}>
         <DropdownMenuItem onSelect={openVersionHistory}>Version history</DropdownMenuItem>
       </Show>
+      <PublishTemplateMenuItem projectId={world.projectId} disabled={isScratch} />
       <DropdownMenuSeparator />
       <CommandItem name="import" label="Import from computer..." />
       <Submenu label="Asset" class="min-w-49">

@@ -1,0 +1,42 @@
+import { knownProviders, serviceTrouble } from "@engine/cloud";
+import { useAuth } from "@ui/controls";
+import { Button } from "@ui/kit";
+import { createEffect, For, Show } from "solid-js";
+import { CardGrid } from "../../dashboard/card";
+import { loadProjectTemplates, projectTemplates, setOpenTemplateSlug } from "./client";
+import { TemplateCard } from "./template-card";
+import { ProjectTemplateDialog } from "./template-dialog";
+
+const SHOWN = 4;
+
+/** The newest of the projects that anybody can begin with; nothing while there are none. */
+export default function ProjectTemplatesShelf(props: { onNavigate: (path: string) => void }) {
+  const auth = useAuth();
+  // Without a service there are none, and asking would fail.
+  const hasService = () => knownProviders() !== null && serviceTrouble() !== "not_configured";
+  createEffect(() => hasService() && void loadProjectTemplates(auth.isAdmin()));
+  return (
+    <Show when={projectTemplates().length}>
+      <section aria-labelledby="project-templates" class="mt-12">
+        <div class="mb-3 flex h-7 items-center justify-between">
+          <h2 id="project-templates" class="font-medium text-base">
+            Project templates
+          </h2>
+          <Show when={projectTemplates().length > SHOWN}>
+            <Button variant="link" onClick={() => props.onNavigate("/templates")}>
+              All templates
+            </Button>
+          </Show>
+        </div>
+        <CardGrid>
+          <For each={projectTemplates().slice(0, SHOWN)}>
+            {(template) => (
+              <TemplateCard template={template} onOpen={() => setOpenTemplateSlug(template.slug)} />
+            )}
+          </For>
+        </CardGrid>
+      </section>
+      <ProjectTemplateDialog onNavigate={props.onNavigate} />
+    </Show>
+  );
+}
