@@ -1,4 +1,4 @@
-import { isReadOnlyHere } from "@cloud/live/state";
+import { expectLiveRoom, isReadOnlyHere } from "@cloud/live/state";
 import { createTeamEditLock, TeamReadOnlyNotice } from "@cloud/team";
 import { useNavigate } from "@solidjs/router";
 import { type Accessor, createEffect, createSignal, type JSX, onCleanup, Show } from "solid-js";
@@ -20,6 +20,7 @@ export function TeamEditLock(props: {
   children: (turn: Accessor<number>) => JSX.Element;
 }) {
   const navigate = useNavigate();
+  expectLiveRoom();
   const [turn, setTurn] = createSignal(0);
   const readOnly = createTeamEditLock(props.projectId, { onRegained: () => setTurn((count) => count + 1) });
   createEffect(() => {

@@ -11,6 +11,7 @@ import { buildPresenceUrl, createPresenceSocket, type PresenceStatus } from "./s
 import {
   canSendLiveEdits,
   endLiveState,
+  expectLiveRoom,
   isLiveSessionActive,
   liveRoomInStep,
   noteLiveEdits,
@@ -35,6 +36,7 @@ export function createCollaborationSession(world: EditorWorld) {
   /** What others have saved while this copy wasn't in step yet. */
   let heardSaved: SavedVersion | null = null;
 
+  expectLiveRoom();
   const socket = createPresenceSocket({
     url: buildPresenceUrl(projectId),
     token: async () => (await freshSession()).data?.accessToken ?? null,
@@ -132,6 +134,7 @@ export function createCollaborationSession(world: EditorWorld) {
         engine.setSid(message.you.sid);
         if (message.peers.length > 0) {
           setLiveRoomInStep(false);
+          expectLiveRoom();
           engine.beginSync();
         } else onSynced(true);
         engine.connected();

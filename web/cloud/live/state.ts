@@ -7,6 +7,8 @@ import { isOpenEarlierElsewhere, otherPeers } from "./presence";
 
 /** A socket that breaks comes back soon, mostly: until then nothing changes for the person. */
 const GRACE_MS = 6000;
+/** So long a page may take into the room. What the person does before goes along. */
+const ENTRY_MS = 15_000;
 /** A teammate whose page broke off keeps the edit lock for so long. */
 const LOCK_OUTLASTS_MS = 90_000;
 
@@ -15,8 +17,9 @@ const signals = createRoot(() => {
   const [isLive, setIsLive] = createSignal(false);
   const [readOnly, setReadOnly] = createSignal<TeamReadOnly | null>(null);
   const [lastSeen, setLastSeen] = createSignal<ReadonlySet<string>>(new Set());
-  const [isSavedElsewhere, setIsSavedElsewhere] = createSignal(false);
   const [revision, setRevision] = createSignal(0);
+  /** Null until the room has said who is there. */
+  const [isSavedElsewhere, setIsSavedElsewhere] = createSignal<boolean | null>(null);
   return {
     ...{ revision, setRevision },
     ...{ inStep, setInStep, isLive, setIsLive, readOnly, setReadOnly },
@@ -43,11 +46,24 @@ export const presentTeammateIds = (): string[] =>
   liveRoomInStep() ? [...new Set(otherPeers().map(({ userId }) => userId))] : [];
 
 let graceTimer: ReturnType<typeof setTimeout> | undefined;
-export function setLiveRoomInStep(isInStep: boolean): void {
-  signals.setInStep(isInStep);
+function endLiveIn(delayMs: number): void {
   clearTimeout(graceTimer);
-  if (isInStep) signals.setIsLive(true);
-  else graceTimer = setTimeout(() => signals.setIsLive(false), GRACE_MS);
+  graceTimer = setTimeout(() => signals.setIsLive(false), delayMs);
+}
+
+export function setLiveRoomInStep(isInStep: boolean): void {
+  if (!isInStep && signals.inStep()) endLiveIn(GRACE_MS);
+  signals.setInStep(isInStep);
+  if (!isInStep) return;
+  clearTimeout(graceTimer);
+  signals.setIsLive(true);
+}
+
+/** The page is on its way into the room. */
+export function expectLiveRoom(): void {
+  if (signals.inStep()) return;
+  signals.setIsLive(true);
+  endLiveIn(ENTRY_MS);
 }
 
 const leavers = new Map<string, ReturnType<typeof setTimeout>>();
@@ -94,14 +110,15 @@ export function endLiveState(): void {
   signals.setInStep(false);
   signals.setIsLive(false);
   signals.setLastSeen(new Set<string>());
-  signals.setIsSavedElsewhere(false);
+  signals.setIsSavedElsewhere(null);
 }
 
 /**
  * Whether the project is kept by others in the room: what is done here they save, and what they do comes from them and
  * not from the account. Reactive.
  */
-export const isLiveSessionActive = (): boolean => signals.isLive() && signals.isSavedElsewhere();
+export const isLiveSessionActive = (): boolean =>
+  signals.isLive() && (signals.isSavedElsewhere() ?? teamReadOnly()?.kind === "teammate");
 
 /** Whether the project can't be changed here just now. Reactive. */
 export const isReadOnlyHere = (): boolean =>
