@@ -85,6 +85,7 @@ export function createCollaborationSession(world: EditorWorld) {
   function onSynced(ok: boolean) {
     setLiveRoomInStep(ok && isOpen);
     settleWhoSaves();
+    noteLiveEdits();
     for (const asker of askers.splice(0)) answer(asker);
     if (heardSaved) void noteSaved(heardSaved);
     heardSaved = null;

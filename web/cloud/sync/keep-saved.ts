@@ -25,6 +25,8 @@ import { takeOverFromAccount } from "./take-over";
 const SYNC_DEBOUNCE_MS = 2000;
 /** The others wait for files that somebody adds before their eyes. */
 const LIVE_UPLOAD_MS = 1000;
+/** Several people leave no pause between their changes: these wait no longer than this. */
+const CROWD_WAITS_MS = 15_000;
 const SYNC_RETRY_MS = 10_000;
 /** How often to look for changes from other devices: nobody waits long for what they just did on another one. */
 const SYNC_POLL_MS = 5000;
@@ -110,6 +112,8 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
   let isToldLater = false;
   /** The state whose files were looked for while somebody else was editing. */
   let lookedOnAt = -1;
+  /** When the first change came that no pass has looked at. */
+  let changedAt: number | null = null;
   /** The media that the others in the room can have. */
   let givenAt = -1;
 
@@ -327,6 +331,7 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
   async function run() {
     if (isRunning) return;
     isRunning = true;
+    changedAt = null;
     let delay = SYNC_POLL_MS;
     try {
       delay = await runSyncPass();
@@ -349,7 +354,10 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
     revision++;
     // What counts the edits hears of them after this.
     queueMicrotask(() => signal.aborted || noteWhetherSaveIsDue());
-    if (!isRunning) schedule(isLiveSessionActive() ? LIVE_UPLOAD_MS : SYNC_DEBOUNCE_MS);
+    if (isRunning) return;
+    const delayMs = isLiveSessionActive() ? LIVE_UPLOAD_MS : SYNC_DEBOUNCE_MS;
+    changedAt ??= Date.now();
+    schedule(Math.min(delayMs, Math.max(0, changedAt + CROWD_WAITS_MS - Date.now())));
   });
   setSaver(async (retried) => {
     await running;
