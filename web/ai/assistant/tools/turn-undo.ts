@@ -20,6 +20,9 @@ export function beginTurnUndo(chat: string, turn: string): void {
 
 export const endTurnUndo = (chat: string): void => void openTurns.delete(chat);
 
+/** When the project closes: what a turn changes in it later could only be taken back in part. */
+export const endAllTurnUndos = (): void => openTurns.clear();
+
 /** To be asked when a call begins: one that outlasts a stopped turn still belongs to it. */
 export const runningTurn = (): string | undefined => [...openTurns.values()].at(-1);
 

@@ -3,6 +3,7 @@ import { cn } from "@ui/kit";
 import { For, Match, Show, Switch } from "solid-js";
 import { DurationBadge } from "../attachments/duration-badge";
 import { LayerLink } from "./layer-link";
+import { plainLetters } from "./long-words";
 import { MarkdownText } from "./markdown-text";
 import { ToolStepView } from "./tool-step";
 
@@ -27,7 +28,12 @@ function UserMessageView(props: { item: UserItem }) {
     <div class="flex min-w-0 flex-col items-end gap-1">
       <Show when={props.item.attachments}>{(chips) => <SentAttachments chips={chips()} />}</Show>
       <Show when={props.item.text.trim()}>
-        <p class="wrap-anywhere max-w-53 select-text whitespace-pre-wrap rounded-lg bg-input px-2.5 py-1.5 text-sm leading-[18px]">
+        <p
+          class={cn(
+            "wrap-anywhere max-w-53 select-text whitespace-pre-wrap rounded-lg bg-input px-2.5 py-1.5 text-sm leading-[18px]",
+            plainLetters(props.item.text),
+          )}
+        >
           {props.item.text}
         </p>
       </Show>
@@ -76,6 +82,7 @@ function NoticeView(props: { item: NoticeItem }) {
       class={cn(
         "wrap-anywhere select-text whitespace-pre-wrap text-sm leading-[18px]",
         props.item.level === "error" ? "text-destructive-text" : "text-muted-foreground",
+        plainLetters(props.item.text),
       )}
     >
       {props.item.text}

@@ -1,6 +1,7 @@
 import { openOutside } from "@ui/controls";
 import { cn } from "@ui/kit";
 import { createMemo, For, Index, type JSX } from "solid-js";
+import { plainLetters } from "./long-words";
 import { type MarkdownBlock, type MarkdownNode, parseMarkdownBlocks, parseMarkdownInline } from "./markdown";
 
 /** Shows what stands for an id in the text. */
@@ -94,7 +95,12 @@ export function MarkdownText(props: { text: string; idLink?: IdLink }) {
     [],
   );
   return (
-    <div class="wrap-anywhere flex min-w-0 select-text flex-col gap-2 text-sm leading-[18px]">
+    <div
+      class={cn(
+        "wrap-anywhere flex min-w-0 select-text flex-col gap-2 text-sm leading-[18px]",
+        plainLetters(props.text),
+      )}
+    >
       <Index each={blocks()}>{(block) => <Block block={block()} idLink={props.idLink} />}</Index>
     </div>
   );

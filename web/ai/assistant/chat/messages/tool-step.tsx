@@ -3,6 +3,7 @@ import { Icon } from "@ui/icons";
 import { cn, Spinner } from "@ui/kit";
 import { createSignal, For, Show } from "solid-js";
 import { LayerLink, useLayerLinks } from "./layer-link";
+import { plainLetters } from "./long-words";
 
 const NAMED_LAYER = /\b(?:layer_id|frame_id|eid|target_id|parent_id)\s+(\d+)/;
 const MADE_LAYER = /"(?:layer_id|frame_id|eid)"\s*:\s*(\d+)/;
@@ -102,6 +103,7 @@ function StepText(props: { text?: string; class: string }) {
         class={cn(
           "wrap-anywhere select-text overflow-y-auto whitespace-pre-wrap rounded-md px-2 py-1.5 font-mono text-2xs text-muted-foreground leading-[15px]",
           props.class,
+          plainLetters(props.text!),
         )}
       >
         {props.text}

@@ -71,3 +71,82 @@ test("an answer that streams is whole after a look into another chat", async () 
   await has("Half an answer and the rest");
   expect(panel.textContent!.match(/first/g)).toHaveLength(1);
 });
+
+test("whatever an agent writes is text: nothing runs, nothing is fetched, and the panel goes on", async () => {
+  const trap = `${location.origin}/trap`;
+  const hostile = [
+    `<img src="${trap}/1" onerror="window.trapped=1"> [run](javascript:window.trapped=1)`,
+    `<script>window.trapped=1</script><iframe src="${trap}/2"></iframe>`,
+    `![picture](${trap}/3.png) <svg onload="window.trapped=1">`,
+    `<style>* { display: none }</style>${"[".repeat(50_000)}`,
+    "W".repeat(100_000),
+    "\ud83d half \udc00 \u202e turned \u0000",
+    `# ${"# ".repeat(500)}\n${"> ".repeat(500)}\n${"- ".repeat(500)}`,
+  ];
+  await send("go on");
+  await has("Thinking");
+  const item = { kind: "tool", name: "<b>x</b>", title: "<b>tool</b>", status: "done" } as const;
+  host.complete("chat-1", { ...item, id: "tool", output: "<img src=x onerror=window.trapped=1>" });
+  for (const [at, text] of hostile.entries()) {
+    if (at > 0) host.complete("chat-1", { id: "u", kind: "user", text: hostile[at - 1]! });
+    host.start("chat-1", { id: `a${at}`, kind: "assistant", text: "" });
+    for (let from = 0; from < text.length; from += 20_000)
+      host.write("chat-1", `a${at}`, text.slice(from, from + 20_000));
+    host.complete("chat-1", { id: `a${at}`, kind: "assistant", text });
+    host.finish("chat-1");
+    await has("Worked | 1 step");
+    expect(
+      panel.querySelectorAll("img, script, iframe, style, svg[onload], a[href^=javascript]"),
+    ).toHaveLength(0);
+    expect(panel.scrollWidth).toBeLessThanOrEqual(264);
+  }
+  expect((window as { trapped?: number }).trapped).toBeUndefined();
+  expect(performance.getEntriesByType("resource").filter(({ name }) => name.startsWith(trap))).toEqual([]);
+  await send("still there?");
+  expect(host.sent.at(-1)!.text).toBe("still there?");
+});
+
+test("without an agent the chat says so, installs one and goes straight on to its sign-in", async () => {
+  panel.dispose();
+  host.harnesses = [{ ...readyAgent, status: "not-installed", models: [] }, missingAgent];
+  panel = showChatPanel(stage.world);
+  await has("Set up Claude or ChatGPT above to chat");
+  await expect.element(field).toBeDisabled();
+  const step = { id: "claude", phase: "done" } as const;
+  host.answers = {
+    "setup.install": () => {
+      host.push({ type: "setup", state: { ...step, step: "install", phase: "working" } });
+      host.push({ type: "harnesses", harnesses: [{ ...readyAgent, status: "signed-out" }, missingAgent] });
+      return { ...step, step: "install" };
+    },
+    "setup.signIn": () => {
+      const state = { ...step, step: "sign-in", phase: "waiting-browser", needsCode: true } as const;
+      host.push({ type: "setup", state: { ...state, url: "https://sign.in" } });
+      return new Promise(() => {});
+    },
+    "setup.code": ({ code }) => {
+      if (code !== "right") throw new Error("Nothing is waiting for a code");
+      host.push({ type: "setup", state: { ...step, step: "sign-in" } });
+      host.push({ type: "harnesses", harnesses: [readyAgent, missingAgent] });
+    },
+  };
+  await page.getByRole("button", { name: "Install" }).first().click();
+  await has("Sign in in your browser");
+  await page.getByLabelText("Code").fill("wrong");
+  await userEvent.keyboard("{Enter}");
+  await has("Nothing is waiting for a code");
+  await page.getByLabelText("Code").fill("right");
+  await page.getByRole("button", { name: "Continue" }).click();
+  await expect.element(field).toBeEnabled();
+  expect(panel.textContent).not.toContain("Connect your AI");
+});
+
+test("a message that can't be sent comes back in front of what was typed since", async () => {
+  let fail = (_: Error) => {};
+  host.answers = { "turn.send": () => new Promise((_, reject) => (fail = reject)) };
+  await send("first");
+  await field.fill("second");
+  fail(new Error("This chat is still working — stop it or wait"));
+  await has("This chat is still working — stop it or wait");
+  await expect.element(field).toHaveValue("first\nsecond");
+});

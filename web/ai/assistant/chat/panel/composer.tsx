@@ -1,3 +1,5 @@
+import { useLiveValue } from "@engine/live";
+import { isLive } from "@engine/world/core";
 import { Icon } from "@ui/icons";
 import { Button, CloseButton, LabelledCheckbox, TooltipIconButton } from "@ui/kit";
 import { createEffect, createSignal, For, on, Show } from "solid-js";
@@ -112,10 +114,12 @@ export function ChatComposer(props: {
 }
 
 function FrameChip(props: { about: ChatFrameContext }) {
+  const isThere = useLiveValue((world) => isLive(world, props.about.frame.id), true);
   return (
     <span
       title={props.about.frame.name}
       class="mx-1 mt-1 inline-flex h-6 max-w-[calc(100%-8px)] items-center rounded-md bg-input-fill pr-0.5"
+      classList={{ hidden: !isThere() }}
     >
       <Icon name="frame" />
       <span class="min-w-0 truncate">{props.about.frame.name}</span>

@@ -11,6 +11,7 @@ import {
   onMount,
   Show,
 } from "solid-js";
+import { unwrap } from "solid-js/store";
 import { ChatItemView } from "../messages/chat-item";
 import { WorkStepsGroup } from "../messages/work-steps";
 import { type ChatTurn, groupTurns } from "./turns";
@@ -20,6 +21,7 @@ const NEAR_END = 32;
 /** So many turns come onto the page at a time: first the last ones, then those that the person scrolls back to. */
 const BATCH = 10;
 const AHEAD = "600px";
+const SCROLL_KEYS = ["ArrowUp", "ArrowDown", "PageUp", "PageDown", "Home", "End", " "];
 
 /** A chat as it was written, which stays at its end while more comes unless the person scrolls back. */
 export function ChatTranscript(props: {
@@ -41,7 +43,8 @@ export function ChatTranscript(props: {
   let isFollowing = true;
   let isPressed = false;
 
-  const turns = createMemo(() => groupTurns(props.items, props.running));
+  // What an item is never changes. Asking each through the store would take longer than all the rest.
+  const turns = createMemo(() => groupTurns(props.items.length ? unwrap(props.items) : [], props.running));
   /** Each turn by a name of its own, so that a turn keeps its place on the page while it grows. */
   const turnsByName = createMemo(() => new Map(turns().map((turn, at) => [`${at}:${turn.key}`, turn])));
   const [firstShown, setFirstShown] = createSignal<number | null>(null);
@@ -103,8 +106,10 @@ export function ChatTranscript(props: {
       onScroll={onScroll}
       onPointerDown={() => (isPressed = true)}
       onWheel={(event) => event.deltaY < 0 && (isFollowing = false)}
-      onKeyDown={(event) => {
+      on:keydown={(event) => {
         if (["ArrowUp", "PageUp", "Home"].includes(event.key)) isFollowing = false;
+        // These would move the playhead or what is selected.
+        if (SCROLL_KEYS.includes(event.key) && event.target === list) event.stopPropagation();
       }}
     >
       <div ref={content} class="flex min-w-0 flex-col gap-2">
@@ -112,6 +117,7 @@ export function ChatTranscript(props: {
         <For each={shown()}>
           {(name) => (
             <TurnView
+              items={props.items}
               turn={turnsByName().get(name)}
               running={props.running && name === shown().at(-1)}
               openSteps={props.openSteps}
@@ -131,6 +137,7 @@ export function ChatTranscript(props: {
 }
 
 function TurnView(props: {
+  items: readonly ChatItem[];
   /** Undefined for the moment in which another chat takes the place. */
   turn?: ChatTurn;
   running: boolean;
@@ -139,21 +146,22 @@ function TurnView(props: {
 }) {
   // The turn is a new record with each step; its footer must not be made anew.
   const key = createMemo(() => props.turn?.key);
+  const at = (places: readonly number[]) => places.flatMap((place) => props.items[place] ?? []);
   return (
     <Show when={props.turn}>
       {(turn) => (
         <>
-          <For each={turn().head}>{(item) => <ChatItemView item={item} />}</For>
+          <For each={at(turn().head)}>{(item) => <ChatItemView item={item} />}</For>
           <Show when={turn().work.length}>
             <WorkStepsGroup
               turnKey={turn().key}
-              items={turn().work}
+              items={at(turn().work)}
               running={props.running}
-              startedAt={turn().head[0]?.at}
+              startedAt={at(turn().head)[0]?.at}
               openable={props.openSteps}
             />
           </Show>
-          <For each={turn().tail}>{(item) => <ChatItemView item={item} />}</For>
+          <For each={at(turn().tail)}>{(item) => <ChatItemView item={item} />}</For>
           <Show when={!props.running}>{props.footer?.(key()!)}</Show>
         </>
       )}

@@ -2,13 +2,14 @@ import { isLive, selectOnly } from "@engine/world/core";
 import { useEngine } from "@ui/controls";
 import { DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuSeparator } from "@ui/kit";
 import { createEffect, createSignal, For, on, onCleanup, onMount, Show } from "solid-js";
+import { endAllTurnUndos } from "../../tools/turn-undo";
 import { isAssistantReady, isChatAvailable, probeAssistantReadiness } from "../host/chat-host";
 import { openChatForFrame } from "../panel/conversation";
 import { chatPlaces } from "../places";
 import { FRAME_QUICK_ACTIONS, type FrameQuickAction } from "./actions";
 import { closeFrameMenu, offerFrameMenus, openMenu } from "./frame-button";
 
-/** What the button on each frame's label opens. Only where there is a chat. */
+/** What the button on each frame's label opens. Only where there is a chat, whose answers end with the project. */
 export function FrameAiMenu() {
   return (
     <Show when={isChatAvailable()}>
@@ -24,6 +25,7 @@ function Menu() {
   const probe = (force: boolean) => void probeAssistantReadiness(force).catch(() => {});
   onMount(() => probe(false));
   onCleanup(offerFrameMenus());
+  onCleanup(endAllTurnUndos);
   createEffect(
     on(openMenu, (menu) => {
       if (menu && !isAssistantReady()) probe(isAssistantReady() === false);

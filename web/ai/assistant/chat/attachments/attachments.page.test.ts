@@ -1,0 +1,105 @@
+import { fixtureFile } from "@engine/media/testing/fixtures";
+import { createTestWorld } from "@engine/world/core/testing";
+import { beforeEach, expect, test, vi } from "vitest";
+import { velkAiCallTool } from "../../tools";
+import { velkVideoFrameSheets } from "./frame-sheets";
+import { velkReadFileAttachment } from "./read-attachment";
+import {
+  attachFiles,
+  attachments,
+  clearAttachments,
+  hasReadingAttachments,
+  removeAttachment,
+  restoreAttachments,
+  takeReadyAttachments,
+} from "./strip";
+
+beforeEach(clearAttachments);
+
+async function drawing(width: number, height: number, ground: string, type = "image/png"): Promise<File> {
+  const context = new OffscreenCanvas(width, height).getContext("2d")!;
+  context.fillStyle = ground;
+  context.fillRect(0, 0, width, height);
+  context.clearRect(0, 0, ground === "clear" ? width / 2 : 0, height);
+  return new File([await context.canvas.convertToBlob({ type })], "drawing.png", { type });
+}
+const svg = (text: string) => new File([text], "a.svg", { type: "image/svg+xml" });
+
+test("photos are read at a size and in a format that an assistant takes", async () => {
+  const read = async (file: File) => {
+    const { images, width, height, thumb } = await velkReadFileAttachment("a", file);
+    expect(thumb).toMatch(/^data:image\/jpeg;base64,/);
+    const [image] = images as ((typeof images)[0] & { width: number; height: number })[];
+    return [image!.mediaType, image!.width, image!.height, width, height];
+  };
+  expect(await read(await drawing(4000, 3000, "red"))).toEqual(["image/jpeg", 1568, 1176, 4000, 3000]);
+  expect(await read(await drawing(40, 30, "clear"))).toEqual(["image/png", 40, 30, 40, 30]);
+  const shape = `<svg xmlns="http://www.w3.org/2000/svg" width="500" height="300"><rect width="9" height="9"/></svg>`;
+  expect(await read(svg(shape))).toEqual(["image/png", 1024, 614, 1024, 614]);
+  expect((await read(await fixtureFile("photo.heic"))).slice(1)).toEqual([1000, 800, 1000, 800]);
+  await expect(read(svg("<svg"))).rejects.toThrow();
+  await expect(read(new File(["no picture"], "a.png"))).rejects.toThrow("Can't read this picture");
+});
+
+test("a video gives pictures over its whole length, and notes on how it moves", async () => {
+  const { images, motion, ...read } = await velkReadFileAttachment("v", await fixtureFile("clip.mp4"));
+  expect(read).toMatchObject({ kind: "video", width: 640, height: 360, duration: 4, fps: 25 });
+  expect(images.map(({ at }) => at)).toEqual([0.7, 2, 3.4]);
+  expect(motion).toMatch(/^Motion \(measured from all 100 frames at 25 fps/);
+  // Its file starts counting at two seconds.
+  const late = await velkReadFileAttachment("e", await fixtureFile("edited.mp4"));
+  expect(late).toMatchObject({ duration: 10 });
+  expect(late.images).toHaveLength(7);
+  const sound = new File([await fixtureFile("tone.webm")], "tone.webm");
+  await expect(velkReadFileAttachment("s", sound)).rejects.toThrow("This file has no video");
+});
+
+test("a stretch of a video is shown on sheets, thinned out when it is long", async () => {
+  const film = await fixtureFile("frames.mp4");
+  const all = await velkVideoFrameSheets(film, 1, 1.5);
+  expect(all).toMatchObject({ every: 1, fps: 30 });
+  expect(all.times).toEqual(Array.from({ length: 16 }, (_, at) => Math.round((1 + at / 30) * 1000) / 1000));
+  expect(all.sheets.map(({ height }) => height)).toEqual([3 * 198, 198]);
+  const long = await velkVideoFrameSheets(film, 0, 99);
+  expect(long).toMatchObject({ every: 7 });
+  expect(long.times).toHaveLength(43);
+  await expect(velkVideoFrameSheets(film, 12, 13)).rejects.toThrow("the clip is 10 s long");
+});
+
+test("ten files go with a message; what is taken away is read no further, and what isn't sent comes back", async () => {
+  const photo = await drawing(20, 20, "red");
+  attachFiles([new File(["text"], "notes.txt"), ...Array.from({ length: 10 }, () => photo)]);
+  const [refused, second] = attachments();
+  const last = attachments().at(-1)!;
+  expect([refused!.error, last.error]).toEqual([
+    "Only photos and videos can be attached",
+    "At most 10 attachments a message",
+  ]);
+  removeAttachment(second!.id);
+  await vi.waitUntil(() => !hasReadingAttachments());
+  const taken = takeReadyAttachments();
+  expect(taken).toHaveLength(8);
+  expect(attachments()).toEqual([]);
+  attachFiles([photo]);
+  restoreAttachments(taken);
+  expect(attachments()[0]!.ready).toBe(taken[0]);
+  expect(attachments()).toHaveLength(9);
+});
+
+test("an assistant brings what it was shown into the project, and looks at a move more closely", async () => {
+  const world = createTestWorld();
+  await velkReadFileAttachment("seen", await fixtureFile("clip.mp4"));
+  const ask = async (name: string, args: object, client = "velk-chat") => {
+    const { content, isError } = await velkAiCallTool(world, name, args, client);
+    return { isError, content, text: content[0]?.type === "text" ? content[0].text : "" };
+  };
+  const frames = await ask("get_video_frames", { attachment_id: "seen", start: 0, end: 2, max_frames: 10 });
+  expect(frames.text).toMatch(
+    /^9 frames \(every 6th of 54 — narrow the range for every frame\) at 25 fps, from 0 s/,
+  );
+  expect(frames.content).toMatchObject([{}, { type: "image", mimeType: "image/jpeg" }]);
+  expect((await ask("import_attachment", { attachment_id: "other" })).text).toContain(
+    'No attachment "other" here',
+  );
+  expect((await ask("import_attachment", { attachment_id: "seen" }, "external")).isError).toBe(true);
+});
