@@ -3,7 +3,7 @@ import { createTestWorld } from "@engine/world/core/testing";
 import { beforeEach, expect, test, vi } from "vitest";
 import { velkAiCallTool } from "../../tools";
 import { velkVideoFrameSheets } from "./frame-sheets";
-import { velkReadFileAttachment } from "./read-attachment";
+import { velkReadFileAttachment, videoKeyFrameTimes } from "./read-attachment";
 import {
   attachFiles,
   attachments,
@@ -39,6 +39,14 @@ test("photos are read at a size and in a format that an assistant takes", async 
   expect((await read(await fixtureFile("photo.heic"))).slice(1)).toEqual([1000, 800, 1000, 800]);
   await expect(read(svg("<svg"))).rejects.toThrow();
   await expect(read(new File(["no picture"], "a.png"))).rejects.toThrow("Can't read this picture");
+});
+
+test.each([
+  [0.4, [0.2]],
+  [4.5, [0.75, 2.25, 3.75]],
+  [6, [0.75, 2.25, 3.75, 5.25]],
+])("of a video of %d s the assistant sees the pictures at %j", (length, times) => {
+  expect(videoKeyFrameTimes(length)).toEqual(times);
 });
 
 test("a video gives pictures over its whole length, and notes on how it moves", async () => {

@@ -53,7 +53,7 @@ async function readPhotoAttachment(subject: Subject, file: File): Promise<ChatAt
 }
 
 /** The middles of equal parts of a clip. */
-function videoKeyFrameTimes(length: number): number[] {
+export function videoKeyFrameTimes(length: number): number[] {
   const count = length <= 0.5 ? 1 : clampRound(Math.ceil(length / 1.5), 3, 8);
   return Array.from({ length: count }, (_, at) => (length * (at + 0.5)) / count);
 }

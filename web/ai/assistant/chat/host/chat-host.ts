@@ -130,7 +130,7 @@ export const turnKeyOf = ({ id }: Pick<ChatItem, "id">): string => id.split(":",
  * film each step costs it a little time.
  */
 const WRITING_MS = 100;
-let deltas: AgentEvent[] = [];
+let deltas: Extract<AgentEvent, { type: "item.delta" }>[] = [];
 let writing: ReturnType<typeof setTimeout> | undefined;
 
 function dropDeltas() {
@@ -148,7 +148,9 @@ function foldItemEvent(event: AgentEvent) {
   // What is heard before a chat arrives is in it already: the desktop process tells everything in its order.
   if (isChatLoading()) return;
   if (event.type === "item.delta") {
-    deltas.push(event);
+    const last = deltas.at(-1);
+    if (last?.itemId === event.itemId) last.text += event.text;
+    else deltas.push({ ...event });
     writing ??= setTimeout(() => foldEvents(deltas), WRITING_MS);
   } else foldEvents([...deltas, event]);
 }

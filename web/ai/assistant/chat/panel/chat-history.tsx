@@ -54,7 +54,7 @@ function ChatHistoryRow(props: { chat: ChatRecord }) {
       class="group/chat pr-1"
       onSelect={() => open(props.chat)}
       onKeyDown={(event: KeyboardEvent) => {
-        if (event.key !== "Delete" && event.key !== "Backspace") return;
+        if (event.key !== "Delete") return;
         event.preventDefault();
         remove();
       }}
