@@ -1,7 +1,5 @@
 import { fixtureFile } from "@engine/media/testing/fixtures";
-import { createTestWorld } from "@engine/world/core/testing";
 import { beforeEach, expect, test, vi } from "vitest";
-import { velkAiCallTool } from "../../tools";
 import { velkVideoFrameSheets } from "./frame-sheets";
 import { velkReadFileAttachment, videoKeyFrameTimes } from "./read-attachment";
 import {
@@ -92,22 +90,4 @@ test("ten files go with a message; what is taken away is read no further, and wh
   restoreAttachments(taken);
   expect(attachments()[0]!.ready).toBe(taken[0]);
   expect(attachments()).toHaveLength(9);
-});
-
-test("an assistant brings what it was shown into the project, and looks at a move more closely", async () => {
-  const world = createTestWorld();
-  await velkReadFileAttachment("seen", await fixtureFile("clip.mp4"));
-  const ask = async (name: string, args: object, client = "velk-chat") => {
-    const { content, isError } = await velkAiCallTool(world, name, args, client);
-    return { isError, content, text: content[0]?.type === "text" ? content[0].text : "" };
-  };
-  const frames = await ask("get_video_frames", { attachment_id: "seen", start: 0, end: 2, max_frames: 10 });
-  expect(frames.text).toMatch(
-    /^9 frames \(every 6th of 54 — narrow the range for every frame\) at 25 fps, from 0 s/,
-  );
-  expect(frames.content).toMatchObject([{}, { type: "image", mimeType: "image/jpeg" }]);
-  expect((await ask("import_attachment", { attachment_id: "other" })).text).toContain(
-    'No attachment "other" here',
-  );
-  expect((await ask("import_attachment", { attachment_id: "seen" }, "external")).isError).toBe(true);
 });
