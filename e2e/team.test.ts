@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { withAccounts } from "./accounts";
+import { forgetRefusals, withAccounts } from "./accounts";
 import { lookAround, type Person } from "./driver";
 
 const accounts = withAccounts();
@@ -99,5 +99,7 @@ test("two people of a team work on a film together, and one after the other left
     await expect.poll(() => saves.mira, { interval: 300 }).toBeGreaterThan(0);
     await mira.keys("Control+z", "Control+z");
     await expect.poll(() => brightness(mira, 600, 200), { interval: 300 }).toBeLessThan(100);
+    // What was open there may have been saved a moment too late.
+    forgetRefusals(ines);
   });
 });
