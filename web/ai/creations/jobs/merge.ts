@@ -9,8 +9,8 @@ export interface CoveredWindow {
   complete: boolean;
 }
 
-/** Clocks of devices and service differ. */
-const MARGIN_MS = 2 * 60_000;
+/** Clocks of devices and service differ. What was deleted elsewhere a moment ago must still go soon. */
+const MARGIN_MS = 5000;
 
 /** Whether the account no longer has a job that this page of its history should hold. */
 export function isPrunableJob(

@@ -85,7 +85,7 @@ it("drops what was deleted elsewhere, and nothing that a page of the history can
   expect(isDropped({ createdAt: at(60) })).toBe(true);
   expect(isDropped({ createdAt: at(60), status: "pending" })).toBe(false);
   expect(isDropped({ createdAt: at(60), generationId: null })).toBe(false);
-  expect(isDropped({ createdAt: at(1) })).toBe(false);
+  expect(isDropped({ createdAt: at(0) })).toBe(false);
   expect(isDropped({ createdAt: at(120) })).toBe(false);
   expect(isDropped({ createdAt: at(120) }, true)).toBe(true);
 });
