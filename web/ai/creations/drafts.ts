@@ -177,6 +177,7 @@ export const durationsOf = (model: GenerationModel, hasReferences: boolean): rea
 /** The shape of what a job makes, as width divided by height; of one output its own. */
 export function jobAspectNumber(job: GenerationJob, output = job.outputs[0]): number {
   if (output?.width && output.height) return output.width / output.height;
+  if (job.shape) return job.shape;
   const isShapedByFrame = job.frameDriven && !findGenerationModel(job.model)?.framesKeepAspect;
   return ratioNumber((isShapedByFrame && job.frameAspect) || job.aspectRatio);
 }

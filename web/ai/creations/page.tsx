@@ -33,7 +33,7 @@ import { createHistory } from "./jobs/history";
 import type { GenerationJob, JobReferences } from "./jobs/record";
 import { createSubmission } from "./jobs/submission";
 import { trackGenerations } from "./jobs/tracking";
-import { favouriteKey, favouriteSet, hideRun, toggleFavourite } from "./records";
+import { favouriteKey, favouriteSet, forgetFavourites, hideRun, toggleFavourite } from "./records";
 import { SaveToLibraryDialog } from "./save-dialog";
 import { createLibrarySaving } from "./saving";
 
@@ -229,6 +229,7 @@ export function CreationsPage(props: {
         });
       }
       hideRun(ownerId, job);
+      forgetFavourites(job);
       const isStored = await history.dropJob(job);
       if (selection()?.job.id === job.id) setSelection(null);
       setDeleted(null);
@@ -296,7 +297,7 @@ export function CreationsPage(props: {
 
   return (
     <CreationActionsContext.Provider value={actions}>
-      <div data-desktop-panel-layout class="flex h-full min-h-0">
+      <div class="flex h-full min-h-0">
         <GenerationForm
           draft={draft()}
           model={model()}
@@ -318,7 +319,8 @@ export function CreationsPage(props: {
         <i class="w-px shrink-0 bg-seam" />
         <CreationsGallery
           jobs={history.jobs()}
-          hasMore={history.serverReady() && history.nextCursor() !== null}
+          // After a failure the next look at the newest ones tells whether to go on.
+          hasMore={history.serverReady() && history.nextCursor() !== null && !history.historyMessage()}
           loadingMore={history.loadingMore()}
           onLoadMore={() => void history.loadHistoryPage(history.nextCursor())}
           historyMessage={history.historyMessage()}

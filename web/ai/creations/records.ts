@@ -27,6 +27,14 @@ export function toggleFavourite(key: string): string | null {
   return null;
 }
 
+/** What is gone must not take the place of new ones. */
+export function forgetFavourites(job: GenerationJob): void {
+  for (const output of job.outputs) {
+    const key = favouriteKey(job, output);
+    if (favourites.value().includes(key)) favourites.remove(key);
+  }
+}
+
 const MAX_KEPT = 500;
 const MAX_LENGTH = 1_000_000;
 const text = (longest: number) => z.string().check(z.minLength(1), z.maxLength(longest));

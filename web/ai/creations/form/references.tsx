@@ -35,7 +35,6 @@ const Preview = (props: { reference: GenerationReference }) => (
 function ReferenceTile(props: {
   label: string;
   hidesLabel?: boolean;
-  required?: boolean;
   reference?: GenerationReference;
   icon?: IconName;
   hint?: string;
@@ -72,10 +71,7 @@ function ReferenceTile(props: {
           </div>
         )}
       </Show>
-      <span class={cn("truncate text-muted-foreground", props.hidesLabel && "sr-only")}>
-        {props.label}
-        {props.required && " | Required"}
-      </span>
+      <span class={cn("truncate text-muted-foreground", props.hidesLabel && "sr-only")}>{props.label}</span>
     </div>
   );
 }

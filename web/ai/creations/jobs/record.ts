@@ -88,6 +88,8 @@ const jobFields = z.object({
   /** A start frame decides on the film's shape. */
   frameDriven: flag,
   frameAspect: z.optional(z.enum(GENERATION_RATIOS)),
+  /** Width divided by height of what a tool will make, which keeps the picture's own shape. */
+  shape: z.optional(z.number().check(z.gte(0.01), z.lte(100))),
   references: z.optional(z.unknown()),
   status: z.enum(STATUSES),
   outputs: z.array(outputFields).check(z.maxLength(MAX_OUTPUTS)),

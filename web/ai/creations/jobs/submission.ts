@@ -74,6 +74,8 @@ function createJob({ settings, used }: ReturnType<typeof planGeneration>): Gener
   const id = crypto.randomUUID();
   const now = new Date().toISOString();
   const frame = used.start && sizeOf(used.start);
+  const tool = findGenerationModel(settings.model)?.tool;
+  const subject = tool && tool !== "expand" && sizeOf(used.images[0]!);
   return {
     ...settings,
     id,
@@ -83,6 +85,7 @@ function createJob({ settings, used }: ReturnType<typeof planGeneration>): Gener
     ...(used.style && { styleReference: true }),
     ...(used.start && { frameDriven: true }),
     ...(frame && { frameAspect: nearestRatio(frame) }),
+    ...(subject && { shape: subject.width / subject.height }),
     status: "preparing",
     outputs: [],
     requestAvailable: true,
