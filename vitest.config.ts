@@ -69,6 +69,7 @@ export default defineConfig({
           include: [
             "libheif-js/wasm-bundle",
             "mediabunny",
+            "zod",
             "zod/mini",
             "bidi-js",
             "@paper-design/shaders",

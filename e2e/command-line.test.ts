@@ -3,6 +3,7 @@ import { copyFileSync, mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { promisify } from "node:util";
+import sharp from "sharp";
 import { expect, test } from "vitest";
 import { fixture } from "./fixtures.mjs";
 
@@ -44,6 +45,17 @@ test("a shell script makes a film in a Velk that runs for development, twice the
     );
     expect(first!.stdout.split("\n").length).toBeGreaterThan(30);
     expect(second!.stdout).toBe(first!.stdout);
+
+    // A table of the page, written as a small program.
+    const frame = await velk("tool.create_frame", "--width", "800", "--height", "400", "--get", "frame_id");
+    await velk("node.insert", "--parentId", frame, "--code", "cli/examples/table.jsx");
+    await velk("node.capture", "--id", frame, "--combine=false", "--save", place("table"));
+    const { data, info } = await sharp(place("table.png"))
+      .removeAlpha()
+      .raw()
+      .toBuffer({ resolveWithObject: true });
+    const middle = info.channels * (Math.floor(info.height / 2) * info.width + Math.floor(info.width / 2));
+    expect([...data.subarray(middle, middle + 3)]).toEqual([0xd6, 0xec, 0xf5]);
 
     // Bad input changes nothing.
     const before = await velk("node.tree");

@@ -60,6 +60,7 @@ function writesOf({ input }: CliRequest): Pick<CliHandshake, "creates" | "folder
 /** A page that loads anew just then misses the handshake. */
 const CONNECT_MS = 5000;
 const LONGEST_WAIT_MS = 120_000;
+const MOST_TRIES = 10;
 /** What the desktop process answers when it has waited for a page long enough. */
 const STILL_LOADING = "App did not become ready in time";
 
@@ -81,6 +82,19 @@ async function connectPage(server: WebSocketServer, handshake: CliHandshake): Pr
   throw new Error("Velk’s page doesn’t answer.");
 }
 
+const askOnce = (page: WebSocket, request: CliRequest): Promise<CliReply> =>
+  new Promise((answered, failed) => {
+    page.once("message", (data) => answered(JSON.parse(String(data))));
+    page.once("close", () => failed(new Error("The page has gone before it answered.")));
+    page.send(JSON.stringify(request));
+  });
+
+const tryPage = (page: WebSocket): Promise<boolean> =>
+  askOnce(page, { path: "ping" }).then(
+    () => true,
+    () => false,
+  );
+
 /** Has the page of the active tab answer one request. It connects to a server that only it can know. */
 export async function askPage(request: CliRequest): Promise<unknown> {
   assertOwnSocket();
@@ -97,12 +111,14 @@ export async function askPage(request: CliRequest): Promise<unknown> {
   });
   try {
     const { port } = server.address() as AddressInfo;
-    const page = await connectPage(server, { port, token, ...writesOf(request) });
-    const reply = await new Promise<CliReply>((answered, failed) => {
-      page.once("message", (data) => answered(JSON.parse(String(data))));
-      page.once("close", () => failed(new Error("The page has gone before it answered.")));
-      page.send(JSON.stringify(request));
-    });
+    const handshake = { port, token, ...writesOf(request) };
+    let page = await connectPage(server, handshake);
+    // A page that loads its parts for the first time may begin anew: nothing is asked for until it answers.
+    for (let tries = 1; !(await tryPage(page)); tries++) {
+      if (tries === MOST_TRIES) throw new Error("Velk’s page goes whenever it is asked.");
+      page = await connectPage(server, handshake);
+    }
+    const reply = await askOnce(page, request);
     if (!reply.ok) throw new Error(reply.error);
     return reply.data;
   } finally {

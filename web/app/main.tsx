@@ -1,9 +1,13 @@
 import { render } from "solid-js/web";
 import "@ui/theme/theme.css";
 import { CliBridge } from "./automation/cli-bridge";
+import { keepPageContent } from "./automation/page-content";
 import { AppRoot } from "./root/app";
 import { startPageServices } from "./start/start";
 
 startPageServices();
-if (import.meta.env.DEV) new CliBridge(async () => (await import("./automation/router")).cliCaller);
+if (import.meta.env.DEV) {
+  new CliBridge(async () => (await import("./automation/router")).cliCaller);
+  keepPageContent();
+}
 render(() => <AppRoot />, document.getElementById("root") as HTMLElement);

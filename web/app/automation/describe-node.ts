@@ -4,9 +4,13 @@ import {
   AnimationType,
   type Component,
   type EditorWorld,
+  FontStyle,
+  GeometryKind,
   hasComponent,
   isLayer,
   PaintKind,
+  ScaleMode,
+  TextAlign,
   TextBaseline,
 } from "@engine/world/core";
 
@@ -136,6 +140,20 @@ export function describeEntity(world: EditorWorld, eid: number): string {
     add(wait[eid], () => `delay: ${time(wait[eid]!)}`);
   }
   add(has(c.TextRange), () => `range: ${c.TextRange.start[eid] ?? 0}–${c.TextRange.end[eid] ?? "end"}`);
+  // What it takes besides to build the same.
+  const shape = has(c.Geometry) ? c.Geometry[eid] : GeometryKind.RECT;
+  add(
+    shape === GeometryKind.ELLIPSE || shape === GeometryKind.PATH,
+    () => `shape: ${nameOf(GeometryKind, shape)}`,
+  );
+  if (has(c.TextStyle)) {
+    const { fontStyle, fontWeight, textAlign } = c.TextStyle;
+    add((fontWeight[eid] ?? "400") !== "400", () => `weight: ${fontWeight[eid]}`);
+    add(fontStyle[eid], () => `style: ${nameOf(FontStyle, fontStyle[eid])}`);
+    add(textAlign[eid], () => `align: ${nameOf(TextAlign, textAlign[eid])}`);
+  }
+  const fit = has(c.ScaleMode) ? c.ScaleMode[eid] : undefined;
+  add(fit !== undefined && fit !== ScaleMode.COVER, () => `objectFit: ${nameOf(ScaleMode, fit)}`);
   if (isTextLayer(world, eid)) {
     const chars = c.Chars[eid] ?? "";
     facts.push(`text: ${chars.length > LONGEST_CHARS ? `${chars.slice(0, LONGEST_CHARS - 1)}…` : chars}`);

@@ -49,7 +49,8 @@ export interface NodeRecord {
   [list: string]: unknown;
 }
 
-function describeNode(world: EditorWorld, eid: number, levels: number): NodeRecord {
+/** A node with those in it, so many levels deep. */
+export function describeNode(world: EditorWorld, eid: number, levels: number): NodeRecord {
   const { Deleted, Name } = world.components;
   const lists: Record<string, NodeRecord[]> = {};
   if (levels > 0)

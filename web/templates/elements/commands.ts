@@ -2,6 +2,7 @@ import { type EditorWorld, entitySubtree, isLive, setComponent, stackingOrderOf 
 import { loadFontsOf } from "./deferred-work";
 import { EntityRenderHost } from "./host";
 import { renderProject } from "./module";
+import { rememberPageContent } from "./page-content";
 import { compileProgram } from "./program";
 
 function requireLive(world: EditorWorld, eid: number): void {
@@ -49,6 +50,7 @@ export async function insertProgramNodes(
       stop();
     }
   });
+  rememberPageContent(world, code, host);
   const inserted = host.rootEntities;
   await loadFontsOf(
     world,

@@ -6,7 +6,7 @@ import { insertProgramNodes, patchProgramNodes } from ".";
 import { ENGINE_ELEMENT_MODULE } from "./module";
 
 const program = (body: string) => `
-  import { Rect, Text, Group, Ellipse, LinearGradientPaint, ColorStop, Captions } from "velk-host:@velk/jsx";
+  import { Html, Rect, Text, Group, Ellipse, LinearGradientPaint, ColorStop, Captions } from "velk-host:@velk/jsx";
   export default () => ${body};`;
 
 async function emptyScene() {
@@ -53,6 +53,8 @@ test("a program's elements become layers, as one step", async () => {
 test.each([
   ["Rect({ start: 2, end: 1 })", "`end` must be after `start`, got start=60, end=30"],
   ["Rect({ x: 'left' })", "`x` must be a number, value: left"],
+  // This browser has it only where it is asked for at its start.
+  ["Html({ width: 10 })", "<Html> requires the html-in-canvas API"],
   ["Rect({ src: 'nothing' })", "1 pipeline stage(s) failed"],
   ["Rect({ children: 'text' })", "this element cannot contain text"],
   ["Rect({ scene: 'main', width: 10, height: 10 })", "a scene cannot be nested"],

@@ -88,9 +88,14 @@ export class EntityRenderHost {
   private readonly owners = new WeakMap<Node, number>();
   private readonly work: DeferredWork;
 
+  /** What shows page content, in the order in which it was made. */
+  readonly htmlPaints: { paint: number; source: HtmlPaintSource }[] = [];
+
+  /** Without an entity to put them under, scenes are rendered onto the canvas; "aside" takes whatever comes. */
   constructor(
     readonly world: EditorWorld,
     private readonly stageEid: number | null = null,
+    private readonly place: "canvas" | "aside" = "canvas",
   ) {
     this.work = new DeferredWork(world);
   }
@@ -275,6 +280,7 @@ export class EntityRenderHost {
 
   private hostHtml(eid: number, paint: number): void {
     const source = new HtmlPaintSource();
+    this.htmlPaints.push({ paint, source });
     const { HtmlHost } = this.world.components;
     attachComponent(this.world, paint, HtmlHost, false);
     HtmlHost[paint] = source;
@@ -301,6 +307,7 @@ export class EntityRenderHost {
   private insertRoot(node: EntityNode, anchor?: HostNode | null): void {
     const { world, stageEid } = this;
     this.putRoot(node, anchor);
+    if (this.place === "aside") return;
     if (stageEid !== null) {
       this.attachEntity(node.eid, stageEid);
       return;
