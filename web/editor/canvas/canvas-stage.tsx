@@ -4,6 +4,7 @@ import { CanvasToolbar, DrawingOverlay } from "@editor/tools";
 import { useEngine } from "@ui/controls";
 import { Show } from "solid-js";
 import { ENGINE_CANVAS_ID } from "../engine-provider";
+import { GenerationOverlay } from "../generation";
 import { SceneConnectors } from "../templates/canvas/scene-connectors";
 import { BackToContentButton } from "./back-to-content";
 import { ClipPathBar } from "./clip-path-bar";
@@ -40,6 +41,7 @@ export function CanvasStage(props: {
         <TemplateDropTargetOverlay />
         <DrawingOverlay engine={engine} />
         <ClipPathBar world={world} />
+        <GenerationOverlay />
         <CanvasToolbar />
         <FrameAiMenu />
       </Show>

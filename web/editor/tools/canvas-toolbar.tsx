@@ -1,4 +1,5 @@
 import { useLiveValue } from "@engine/live";
+import { isFeatureOff } from "@engine/settings";
 import { commandKeys, getCommand, runCommand } from "@engine/world/commands";
 import { EditorTool } from "@engine/world/core";
 import { useEngine } from "@ui/controls";
@@ -11,7 +12,8 @@ import {
   DropdownMenuTrigger,
   TooltipIconButton,
 } from "@ui/kit";
-import { createEffect, For } from "solid-js";
+import { createEffect, For, Show } from "solid-js";
+import { promptInputOpen, setPromptInputOpen } from "../generation/prompt-input";
 import { lastShapeTool, type RailTool, rememberShapeTool, SHAPE_TOOLS, VIEW_TOOLS } from "./rail-tools";
 
 const labelOf = ({ name }: RailTool) => getCommand(`tool-${name}`).label;
@@ -80,6 +82,17 @@ export function CanvasToolbar() {
       <ToolMenu label="Shape tools" tools={SHAPE_TOOLS} />
       <ToolButton shown={PEN} pressed={tool() === EditorTool.PEN || tool() === EditorTool.PATH_EDIT} />
       <ToolButton shown={TEXT} pressed={tool() === EditorTool.TEXT || tool() === EditorTool.TEXT_EDIT} />
+      <Show when={!isFeatureOff("genai.tool-menu-generate")}>
+        <Rule />
+        <TooltipIconButton
+          icon="ai-generate"
+          label="Generate with AI"
+          pressed={promptInputOpen()}
+          size="icon-square"
+          class="text-foreground"
+          onClick={() => setPromptInputOpen(!promptInputOpen())}
+        />
+      </Show>
     </div>
   );
 }

@@ -2,6 +2,10 @@
  * Features that this build leaves out. A key in the set switches its feature off; places that offer a feature
  * ask here first.
  */
-const switchedOff = new Set<string>(["genai.tool-menu-generate"]);
+const switchedOff = new Set<string>([
+  // Nobody listens to films or adds sound to them yet.
+  "genai.auto-captions",
+  "genai.add-audio",
+]);
 
 export const isFeatureOff = (key: string): boolean => switchedOff.has(key);

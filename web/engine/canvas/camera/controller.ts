@@ -23,12 +23,9 @@ const FRAME_MARGIN_PX = 96;
 const isSingular = ({ a, b, c, d }: EditorWorld["camera"]) => Math.abs(a * d - b * c) < 1e-12;
 const zoomLevel = ({ a, b }: EditorWorld["camera"]) => Math.hypot(a, b);
 
-/** Shows one frame whole, without coming nearer than the view already is. */
-export function zoomToFitFrame(world: EditorWorld, frame: number): void {
+/** Shows a part of the canvas whole, without coming nearer than the view already is. */
+export function zoomToFitRect(world: EditorWorld, { x, y, width, height }: Rect): void {
   const box = (world.canvas as HTMLCanvasElement | null)?.getBoundingClientRect();
-  const { Position, Size } = world.components;
-  const width = Size.width[frame] ?? 0;
-  const height = Size.height[frame] ?? 0;
   if (!box || !(box.width > 0 && box.height > 0 && width > 0 && height > 0)) return;
   const fitting = Math.min(
     (box.width - 2 * FRAME_MARGIN_PX) / width,
@@ -40,10 +37,21 @@ export function zoomToFitFrame(world: EditorWorld, frame: number): void {
     b: 0,
     c: 0,
     d: scale,
-    e: box.width / 2 - ((Position.x[frame] ?? 0) + width / 2) * scale,
-    f: box.height / 2 - ((Position.y[frame] ?? 0) + height / 2) * scale,
+    e: box.width / 2 - (x + width / 2) * scale,
+    f: box.height / 2 - (y + height / 2) * scale,
   };
   saveWorldState(world);
+}
+
+/** The same for one frame. */
+export function zoomToFitFrame(world: EditorWorld, frame: number): void {
+  const { Position, Size } = world.components;
+  zoomToFitRect(world, {
+    x: Position.x[frame] ?? 0,
+    y: Position.y[frame] ?? 0,
+    width: Size.width[frame] ?? 0,
+    height: Size.height[frame] ?? 0,
+  });
 }
 
 /** Moves the view over the canvas: by wheel, pinch, drag and the framing commands. */

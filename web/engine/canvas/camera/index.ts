@@ -3,6 +3,7 @@ export {
   createCameraController,
   forwardWheelToCanvas,
   zoomToFitFrame,
+  zoomToFitRect,
 } from "./controller";
 export {
   canvasToScreen,

@@ -66,7 +66,8 @@ export async function fetchStudioApi(
 }
 
 const LONGEST_NAME = 42;
-function nameOf(prompt: string): string {
+/** What media are called that were made from a prompt. */
+export function generationNameFromPrompt(prompt: string): string {
   const text = prompt.replace(/\s+/g, " ").trim();
   return text.length > LONGEST_NAME ? `${text.slice(0, LONGEST_NAME)}…` : text;
 }
@@ -124,7 +125,7 @@ export async function requestGeneration(
     if (body.status !== "completed") continue;
     const results = outputUrls(body.output).map((url) => ({ url }));
     if (results.length === 0) throw failed("Generation finished but returned no media.");
-    return { name: nameOf(request.prompt), results, generationId };
+    return { name: generationNameFromPrompt(request.prompt), results, generationId };
   }
   const message = "This is taking longer than usual. The generation may still finish; look again later.";
   throw createStudioApiError(message, "TIMEOUT", 504);

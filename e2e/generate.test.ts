@@ -1,0 +1,37 @@
+import { expect, test } from "vitest";
+import { signUp, withAccounts } from "./accounts";
+import { lookAround } from "./driver";
+
+const accounts = withAccounts();
+
+test("makes pictures for the canvas from a prompt, and others from them", async () => {
+  const person = await accounts.openBrowser();
+  const { page } = person;
+  await lookAround([person], async () => {
+    await person.open();
+    await signUp(person, "ines@nordlys.example", "a long password");
+    await person.startProject();
+    await page.getByRole("button", { name: "Generate with AI" }).click();
+    const prompt = page.getByRole("textbox", { name: "Prompt" });
+    await prompt.fill("A lemon");
+    // Enter chooses a word of an input method.
+    await prompt.dispatchEvent("keydown", { key: "Enter", isComposing: true });
+    expect(await prompt.inputValue()).toBe("A lemon");
+    await prompt.press("Enter");
+    const media = page.getByRole("region", { name: "Project media" });
+    await media.getByText("A lemon", { exact: true }).waitFor();
+    await prompt.press("Escape");
+
+    const tools = page.getByRole("toolbar", { name: "AI tools" });
+    await person.keys("Control+a");
+    await tools.waitFor();
+    await person.keys("Control+z");
+    await tools.waitFor({ state: "hidden" });
+    await person.keys("Control+Shift+z", "Control+a");
+    await tools.getByRole("button", { name: "Remove background" }).click();
+    await media.getByText("A lemon (Background removed)").waitFor();
+    await tools.getByRole("button", { name: "More" }).click();
+    await page.getByRole("menuitem", { name: "Reuse" }).click();
+    await expect.poll(() => prompt.inputValue()).toBe("A lemon");
+  });
+});

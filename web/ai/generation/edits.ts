@@ -1,0 +1,114 @@
+import type { AssetRecord } from "@engine/media/source";
+import { notices } from "@engine/page";
+import {
+  appendChild,
+  attachComponent,
+  createEntity,
+  detachComponent,
+  type EditorWorld,
+  hasComponent,
+  isLive,
+  PaintKind,
+  selectedLayers,
+  setComponent,
+} from "@engine/world/core";
+import { resizeEntity } from "@engine/world/geometry";
+import { importGenerated } from "./flows";
+import { type GenerationRequest, generate, isOpen, ProjectClosed, uploadForGeneration } from "./service";
+
+interface Edit {
+  label: string;
+  /** The name of the new file by the old one's. */
+  rename(name: string): string;
+  request: Omit<GenerationRequest, "images" | "mode" | "prompt">;
+  takesNewSize: boolean;
+  failure: string;
+}
+
+/** Before the ending, if there is one. */
+const withSuffix = (name: string, suffix: string) => {
+  const dot = name.lastIndexOf(".");
+  return dot > 0 ? `${name.slice(0, dot)}${suffix}${name.slice(dot)}` : name + suffix;
+};
+
+export const IMAGE_EDITS = {
+  upscale: {
+    label: "Upscale image",
+    rename: (name) => withSuffix(name, " (Upscaled)"),
+    request: { model: "topaz-upscale", upscaleFactor: 2, upscaler: "precision" },
+    takesNewSize: true,
+    failure: "Couldn’t upscale the image",
+  },
+  removeBackground: {
+    label: "Remove background",
+    rename: (name) => `${name} (Background removed)`,
+    request: { model: "rembg" },
+    takesNewSize: false,
+    failure: "Couldn’t remove the background",
+  },
+} as const satisfies Record<string, Edit>;
+
+/** The picture that a layer shows: its fill, and the file. */
+export function imageFillOf(world: EditorWorld, layer: number): { fill: number; asset: AssetRecord } | null {
+  const { AssetId, Cache, Deleted, Hidden, Paint } = world.components;
+  const fill = Cache.fills[layer]?.find(
+    (one) =>
+      Paint[one] === PaintKind.IMAGE &&
+      !hasComponent(world, one, Hidden) &&
+      !hasComponent(world, one, Deleted),
+  );
+  const asset = fill === undefined ? undefined : world.assets.get(AssetId[fill] ?? "");
+  return asset ? { fill: fill!, asset } : null;
+}
+
+async function editLayer(world: EditorWorld, layer: number, edit: Edit): Promise<void> {
+  const { AssetId, Generating, Hidden, KeepAspectRatio, Paint } = world.components;
+  const found = imageFillOf(world, layer);
+  if (!found) return;
+  // Not part of any step: an undone one would bring it back for good.
+  const tag = (isWaiting: boolean) =>
+    world.history.untrack(() => {
+      if (isWaiting) attachComponent(world, layer, Generating);
+      else if (hasComponent(world, layer, Generating)) detachComponent(world, layer, Generating);
+    });
+  tag(true);
+  try {
+    const images = [await uploadForGeneration(found.asset)];
+    const result = await generate(world, { mode: "image", prompt: "", ...edit.request, images });
+    const [asset] = await importGenerated(world, edit.rename(found.asset.name), {
+      ...result,
+      urls: result.urls.slice(0, 1),
+    });
+    if (asset?.type !== "IMAGE") throw new Error("New asset is not an image");
+    if (!isOpen(world)) return;
+    await world.history.whenFree();
+    // Deleted or given another picture meanwhile, it keeps what the person did; the file is among the media.
+    if (!isLive(world, layer) || imageFillOf(world, layer)?.fill !== found.fill) return;
+    world.history.transaction(edit.label, () => {
+      attachComponent(world, found.fill, Hidden);
+      const fill = createEntity(world);
+      setComponent(world, fill, Paint, PaintKind.IMAGE);
+      setComponent(world, fill, AssetId, asset.id);
+      appendChild(world, fill, layer);
+      if (!edit.takesNewSize || !asset.width || !asset.height) return;
+      const size = { width: asset.width, height: asset.height };
+      setComponent(world, layer, KeepAspectRatio, size);
+      resizeEntity(world, layer, { ...size });
+    });
+  } finally {
+    if (isOpen(world)) tag(false);
+  }
+}
+
+/** Changes the pictures of the selected layers, one after another. Failures are told, and the others go on. */
+export async function editSelectedImages(world: EditorWorld, edit: Edit): Promise<void> {
+  for (const layer of selectedLayers(world)) {
+    try {
+      await editLayer(world, layer, edit);
+    } catch (error) {
+      if (error instanceof ProjectClosed) return;
+      console.error(`${edit.label} failed:`, error);
+      notices.error(edit.failure, notices.explain(error));
+    }
+  }
+}

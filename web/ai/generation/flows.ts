@@ -1,0 +1,125 @@
+import { generationNameFromPrompt } from "@engine/cloud/studio";
+import { importMediaAsset } from "@engine/media/import";
+import type { AssetRecord } from "@engine/media/source";
+import { notices } from "@engine/page";
+import type { EditorWorld } from "@engine/world/core";
+import {
+  fillPlaceholders,
+  type Placeholders,
+  placePlaceholders,
+  removePlaceholders,
+  type Size,
+} from "./placeholders";
+import {
+  type GenerationRequest,
+  type GenerationResult,
+  generate,
+  isOpen,
+  ProjectClosed,
+  refused,
+  uploadForGeneration,
+} from "./service";
+import { type GenerationSettings, generationConfigOf, type SettingsOf } from "./settings";
+
+/** How large something stands on the canvas until its own size is known. */
+const SIZES: Readonly<Record<string, Size>> = {
+  "16:9": { width: 1920, height: 1080 },
+  "9:16": { width: 1080, height: 1920 },
+  "1:1": { width: 1080, height: 1080 },
+  "4:3": { width: 1440, height: 1080 },
+  "3:4": { width: 1080, height: 1440 },
+};
+const GAP = 40;
+
+const LABELS = {
+  IMAGE: "Generate image",
+  VIDEO: "Generate video",
+  VOICE: "Generate voice",
+  AUDIO: "Generate audio",
+} as const;
+
+async function uploadAsset(world: EditorWorld, id: string | undefined): Promise<string | undefined> {
+  const asset = id === undefined ? undefined : world.assets.get(id);
+  return asset && uploadForGeneration(asset);
+}
+
+async function requestImage(world: EditorWorld, given: SettingsOf<"IMAGE">): Promise<GenerationRequest> {
+  const { model, prompt, aspectRatio, count, resolution, imageRefIds = [] } = given;
+  const images = await Promise.all(imageRefIds.map((id) => uploadAsset(world, id)));
+  const known = images.filter((image) => image !== undefined);
+  return {
+    ...{ mode: "image", model, prompt, aspectRatio, count },
+    ...(resolution && { resolution }),
+    ...(known.length > 0 && { images: known }),
+  };
+}
+
+async function requestVideo(world: EditorWorld, given: SettingsOf<"VIDEO">): Promise<GenerationRequest> {
+  const { model, prompt, aspectRatio, duration, generateAudio, resolution } = given;
+  const [startFrame, endFrame] = await Promise.all([
+    uploadAsset(world, given.startFrameImageId),
+    uploadAsset(world, given.endFrameImageId),
+  ]);
+  return {
+    ...{ mode: "video", model, prompt, aspectRatio, duration, generateAudio },
+    ...(resolution && { resolution }),
+    ...(startFrame && { startFrame }),
+    ...(endFrame && { endFrame }),
+  };
+}
+
+function describe(world: EditorWorld, settings: GenerationSettings): Promise<GenerationRequest> {
+  if (settings.mode === "IMAGE") return requestImage(world, settings);
+  if (settings.mode === "VIDEO") return requestVideo(world, settings);
+  if (settings.mode === "AUDIO") return Promise.reject(refused("AUDIO"));
+  const { model, prompt, voice } = settings;
+  return Promise.resolve({ mode: "voice", model, prompt, voice });
+}
+
+function reserve(world: EditorWorld, settings: GenerationSettings): Placeholders {
+  if (settings.mode === "VOICE" || settings.mode === "AUDIO") return placePlaceholders(world, 1, "sound", 0);
+  const size = SIZES[settings.aspectRatio] ?? SIZES["16:9"]!;
+  return placePlaceholders(world, settings.mode === "IMAGE" ? settings.count : 1, size, GAP);
+}
+
+/** Brings what was made into the project's media. */
+export const importGenerated = (
+  world: EditorWorld,
+  name: string,
+  { generationId, urls }: GenerationResult,
+): Promise<AssetRecord[]> =>
+  Promise.all(
+    urls.map((url, at) =>
+      importMediaAsset(world, url, {
+        name: urls.length === 1 ? name : `${name} (${at + 1})`,
+        generationId,
+        generationOutputIndex: at,
+      }),
+    ),
+  );
+
+/**
+ * Makes something new for the canvas: places are kept at once, and filled when it is there. Rejects when it fails; what
+ * comes after the project was closed is among the person's creations.
+ */
+export async function generateMedia(world: EditorWorld, settings: GenerationSettings): Promise<void> {
+  if (settings.mode === "AUDIO") throw refused("AUDIO");
+  const places = reserve(world, settings);
+  try {
+    const request = await describe(world, settings);
+    const result = await generate(world, { ...request, config: generationConfigOf(settings) });
+    if (!isOpen(world)) throw new ProjectClosed();
+    const name = generationNameFromPrompt(settings.prompt);
+    const assets = await importGenerated(world, name, result);
+    if (!isOpen(world)) throw new ProjectClosed();
+    await fillPlaceholders(world, LABELS[settings.mode], places, assets);
+  } catch (error) {
+    if (error instanceof ProjectClosed) {
+      notices.info("It will be among your creations", "The project was closed before it was finished.");
+      return;
+    }
+    removePlaceholders(world, places.layers);
+    console.error("Generation failed:", error);
+    throw error;
+  }
+}

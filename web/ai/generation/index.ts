@@ -1,0 +1,12 @@
+export { editSelectedImages, IMAGE_EDITS, imageFillOf } from "./edits";
+export { generateMedia } from "./flows";
+export { generatedMediaOf, readFirstConfig } from "./info";
+export { REFUSED } from "./service";
+export {
+  defaultGenerationSettings,
+  type GenerationMode,
+  type GenerationSettings,
+  MAX_IMAGE_REFERENCES,
+  parseGenerationConfig,
+  type SettingsOf,
+} from "./settings";

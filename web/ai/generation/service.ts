@@ -1,0 +1,102 @@
+import type { GenerationRatio, Upscaler } from "@contracts/generation";
+import { currentUser } from "@engine/cloud";
+import { createStudioApiError, VOICES } from "@engine/cloud/studio";
+import { type AssetRecord, readAssetFile } from "@engine/media/source";
+import { untilOnline } from "@engine/page";
+import type { EditorWorld } from "@engine/world/core";
+import { createGenerationService, isRetryableGenerationError } from "../creations/jobs/client";
+
+export interface GenerationRequest {
+  mode: "image" | "video" | "voice";
+  model: string;
+  prompt: string;
+  aspectRatio?: GenerationRatio;
+  resolution?: string;
+  duration?: number;
+  generateAudio?: boolean;
+  voice?: string;
+  count?: number;
+  images?: string[];
+  startFrame?: string;
+  endFrame?: string;
+  upscaleFactor?: number;
+  upscaler?: Upscaler;
+  /** By which the same can be made again. */
+  config?: Record<string, unknown>;
+}
+
+export interface GenerationResult {
+  generationId: string;
+  urls: readonly string[];
+}
+
+/** What nobody makes here yet: said before anybody writes a prompt, and refused all the same. */
+export const REFUSED: Readonly<Record<string, string>> = {
+  AUDIO: "Music and sound effects can’t be made in Velk yet.",
+  upscaleVideo: "Films can’t be enlarged in Velk yet.",
+  addAudioToVideo: "Sound can’t be added to films in Velk yet.",
+};
+export const refused = (what: keyof typeof REFUSED): Error =>
+  createStudioApiError(REFUSED[what]!, "NOT_IMPLEMENTED", 501);
+
+const ASK_EVERY_MS = 3000;
+const LONGEST_MS = 15 * 60_000;
+const pause = (ms: number) => new Promise((go) => setTimeout(go, ms));
+
+/** A project that was closed waits for nothing any more. */
+export class ProjectClosed extends Error {
+  override name = "ProjectClosed";
+}
+export const isOpen = (world: EditorWorld): boolean => !world.store.queue.isClosed;
+
+function serviceOfPerson() {
+  const id = currentUser()?.id;
+  if (!id) throw createStudioApiError("Sign in to Velk to generate.", "UNAUTHORIZED", 401);
+  return createGenerationService(id);
+}
+
+/**
+ * Has something made and waits until it is there. However often the line breaks, it is made once: each try bears the
+ * same name.
+ */
+export async function generate(world: EditorWorld, request: GenerationRequest): Promise<GenerationResult> {
+  const service = serviceOfPerson();
+  const name = crypto.randomUUID();
+  const giveUpAt = Date.now() + LONGEST_MS;
+  const voice = VOICES.find(({ value }) => value === request.voice)?.label;
+  const sent = { ...request, ...(request.voice !== undefined && { voice }) };
+  /** Goes on where a line broke, and ends with what the service says. */
+  async function insist<T>(ask: () => Promise<T>): Promise<T> {
+    for (;;) {
+      try {
+        return await ask();
+      } catch (error) {
+        if (!isRetryableGenerationError(error) || Date.now() > giveUpAt) throw error;
+        if (!isOpen(world)) throw new ProjectClosed();
+        if (navigator.onLine) await pause(ASK_EVERY_MS);
+        else await untilOnline();
+      }
+    }
+  }
+  const { generationId } = await insist(() =>
+    service.start(sent as Parameters<typeof service.start>[0], name),
+  );
+  while (Date.now() < giveUpAt) {
+    await pause(ASK_EVERY_MS);
+    if (!isOpen(world)) throw new ProjectClosed();
+    const answer = await insist(() => service.poll(generationId));
+    if (answer.status === "failed") {
+      throw createStudioApiError(answer.error, "INTERNAL_SERVER_ERROR", 500);
+    }
+    if (answer.status === "completed") return { generationId, urls: answer.outputs.map(({ url }) => url) };
+  }
+  const message = "This is taking longer than usual. The result will be among your creations.";
+  throw createStudioApiError(message, "TIMEOUT", 504);
+}
+
+/** Gives the service a picture of the project to work from; answers its address. */
+export async function uploadForGeneration(asset: AssetRecord): Promise<string> {
+  const file = await readAssetFile(asset);
+  const picture = new File([file], asset.name, { type: file.type || asset.mimeType });
+  return serviceOfPerson().upload(picture);
+}

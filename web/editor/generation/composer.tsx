@@ -1,0 +1,446 @@
+import {
+  defaultGenerationSettings,
+  type GenerationMode,
+  type GenerationSettings,
+  generateMedia,
+  MAX_IMAGE_REFERENCES,
+  REFUSED,
+} from "@ai/generation";
+import type { GenerationRatio } from "@contracts/generation";
+import {
+  ASPECT_RATIO_OPTIONS,
+  findGenerationModel,
+  GENERATION_KINDS,
+  IMAGE_MODELS,
+  MAX_VARIANTS,
+  takesEndFrame,
+  takesReferenceImages,
+  takesSound,
+  takesStartFrame,
+  VIDEO_MODELS,
+  VOICES,
+} from "@engine/cloud/studio";
+import { useLiveValue } from "@engine/live";
+import { notices } from "@engine/page";
+import { MediaTile } from "@library/tiles";
+import { RemoveBadge, useEngine } from "@ui/controls";
+import { Icon, type IconName } from "@ui/icons";
+import { Button, ChoiceSelect, TooltipIconButton } from "@ui/kit";
+import { createSignal, For, Match, onMount, Show, Switch } from "solid-js";
+import {
+  clearPromptHistory,
+  recentPrompts,
+  rememberPrompt,
+  setShowsSettings,
+  showsSettings,
+} from "./history";
+import { promptInputConfig, setPromptInputOpen } from "./prompt-input";
+import {
+  deselectPicture,
+  framesOf,
+  pickPictures,
+  readDroppedPictures,
+  referencesOf,
+  withPictures,
+} from "./references";
+
+type Patch = Record<string, unknown>;
+
+/** Another model keeps of the settings what it knows, too. */
+export function withModel(settings: GenerationSettings, id: string): GenerationSettings {
+  const model = findGenerationModel(id);
+  if (settings.mode !== "VIDEO" || !model) return { ...settings, model: id };
+  const { durations = [], aspectRatios } = model;
+  return {
+    ...settings,
+    model: id,
+    startFrameImageId: takesStartFrame(model) ? settings.startFrameImageId : undefined,
+    endFrameImageId: takesEndFrame(model) ? settings.endFrameImageId : undefined,
+    generateAudio: takesSound(model) ? settings.generateAudio : true,
+    duration: durations.includes(settings.duration) ? settings.duration : (durations[0] ?? settings.duration),
+    aspectRatio: aspectRatios.includes(settings.aspectRatio) ? settings.aspectRatio : aspectRatios[0]!,
+  };
+}
+
+/** Where a person writes what is to be made for the canvas. */
+export function PromptComposer() {
+  const { world } = useEngine();
+  const [settings, setSettings] = createSignal<GenerationSettings>(
+    promptInputConfig() ?? defaultGenerationSettings("IMAGE"),
+  );
+  const [isDraggedOver, setDraggedOver] = createSignal(false);
+  const [isHistoryClosed, setHistoryClosed] = createSignal(false);
+  const [marked, setMarked] = createSignal(-1);
+  let field!: HTMLTextAreaElement;
+  let enters = 0;
+
+  const set = (patch: Patch) => setSettings((now) => ({ ...now, ...patch }) as GenerationSettings);
+  const model = () => findGenerationModel(settings().model);
+  const refusal = () => REFUSED[settings().mode];
+  const pictures = useLiveValue(() => {
+    const now = settings();
+    return now.mode === "IMAGE" ? referencesOf(world, now.imageRefIds).join() : "";
+  }, "");
+  const references = () => pictures().split(",").filter(Boolean);
+  const frames = useLiveValue(() => {
+    const now = settings();
+    const { start = "", end = "" } = now.mode === "VIDEO" ? framesOf(world, now) : {};
+    return `${start},${end}`;
+  }, ",");
+  const frame = (which: "start" | "end") => frames().split(",")[which === "start" ? 0 : 1] || undefined;
+  const showsHistory = () =>
+    settings().prompt.startsWith("/") && !isHistoryClosed() && recentPrompts().length > 0;
+
+  const resize = () => {
+    field.style.height = "auto";
+    field.style.height = `${Math.min(field.scrollHeight, 160)}px`;
+  };
+  onMount(() => {
+    resize();
+    field.focus({ preventScroll: true });
+  });
+  function write(prompt: string) {
+    set({ prompt });
+    queueMicrotask(resize);
+  }
+  function close() {
+    setPromptInputOpen(false);
+    world.canvas?.focus({ preventScroll: true });
+  }
+
+  function submit() {
+    const given = settings();
+    const prompt = given.prompt.trim();
+    if (!prompt || refusal()) return;
+    rememberPrompt(prompt);
+    write("");
+    const usable = model();
+    const request: GenerationSettings = { ...given, prompt };
+    if (request.mode === "IMAGE") {
+      request.imageRefIds = usable && takesReferenceImages(usable) ? references() : [];
+    }
+    if (request.mode === "VIDEO") {
+      request.startFrameImageId = usable && takesStartFrame(usable) ? frame("start") : undefined;
+      request.endFrameImageId = usable && takesEndFrame(usable) ? frame("end") : undefined;
+    }
+    generateMedia(world, request).catch((error) => {
+      notices.error("Couldn’t generate", notices.explain(error));
+      // Nothing written since: the words are there again.
+      if (!settings().prompt) write(prompt);
+    });
+  }
+
+  function choosePrompt(prompt: string) {
+    setHistoryClosed(true);
+    write(prompt);
+    field.focus();
+  }
+
+  function answerKeys(event: KeyboardEvent) {
+    event.stopPropagation();
+    // Enter then only chooses a word of an input method.
+    if (event.isComposing || event.keyCode === 229) return;
+    const count = recentPrompts().length;
+    if (showsHistory()) {
+      const { key } = event;
+      if (key === "ArrowUp") setMarked(marked() <= 0 ? count - 1 : marked() - 1);
+      else if (key === "ArrowDown") setMarked((marked() + 1) % count);
+      else if (key === "Escape") setHistoryClosed(true);
+      else if (key === "Enter" && marked() >= 0) choosePrompt(recentPrompts()[marked()]!);
+      else return;
+      event.preventDefault();
+    } else if (event.key === "Escape") close();
+    else if (event.key === "Enter" && !event.shiftKey) {
+      event.preventDefault();
+      submit();
+    }
+  }
+
+  async function takeDropped(event: DragEvent) {
+    event.preventDefault();
+    event.stopPropagation();
+    enters = 0;
+    setDraggedOver(false);
+    const ids = await readDroppedPictures(world, event.dataTransfer);
+    if (ids.length > 0) setSettings((now) => withPictures(now, ids));
+  }
+  const addReferences = async () => {
+    const ids = await pickPictures(world, true);
+    setSettings((now) => withPictures(now, ids));
+  };
+  const chooseFrame = async (key: "startFrameImageId" | "endFrameImageId") => {
+    const [id] = await pickPictures(world, false);
+    if (id) set({ [key]: id });
+  };
+  const removeReference = (id: string) => {
+    const now = settings();
+    if (now.mode === "IMAGE" && now.imageRefIds?.includes(id)) {
+      set({ imageRefIds: now.imageRefIds.filter((one) => one !== id) });
+    } else deselectPicture(world, id);
+  };
+  const removeFrame = (key: "startFrameImageId" | "endFrameImageId", id: string) => {
+    const now = settings();
+    if (now.mode === "VIDEO" && now[key]) set({ [key]: undefined });
+    else deselectPicture(world, id);
+  };
+
+  const Thumb = (props: { id: string; width: number; onRemove: () => void }) => (
+    <Show when={world.assets.get(props.id)}>
+      {(asset) => (
+        <span class="group/tile relative h-16 shrink-0" style={{ width: `${props.width}px` }}>
+          <MediaTile asset={asset()} class="rounded-md bg-canvas" />
+          <RemoveBadge label={`Remove ${asset().name}`} onClick={() => props.onRemove()} />
+        </span>
+      )}
+    </Show>
+  );
+  const AddButton = (props: { icon: IconName; label: string; onClick: () => void }) => (
+    <button
+      type="button"
+      class="flex h-16 items-center gap-1 rounded-md border border-dashed px-3 text-muted-foreground hover:text-foreground"
+      onClick={() => props.onClick()}
+    >
+      <Icon name={props.icon} />
+      {props.label}
+    </button>
+  );
+  const FrameField = (props: { which: "start" | "end"; label: string }) => {
+    const key = () => (props.which === "start" ? "startFrameImageId" : "endFrameImageId");
+    return (
+      <Show
+        when={frame(props.which)}
+        fallback={<AddButton icon="image" label={props.label} onClick={() => void chooseFrame(key())} />}
+      >
+        {(id) => <Thumb id={id()} width={112} onRemove={() => removeFrame(key(), id())} />}
+      </Show>
+    );
+  };
+
+  return (
+    <section
+      aria-label="Generate with AI"
+      class="absolute bottom-16 left-1/2 z-20 flex w-[min(36rem,calc(100%-1.5rem))] -translate-x-1/2 flex-col gap-2 rounded-xl border bg-background p-2 shadow-lift"
+      onDragEnter={() => {
+        enters++;
+        setDraggedOver(true);
+      }}
+      onDragLeave={() => {
+        enters = Math.max(0, enters - 1);
+        if (enters === 0) setDraggedOver(false);
+      }}
+      onDragOver={(event) => {
+        event.preventDefault();
+        event.stopPropagation();
+      }}
+      onDrop={(event) => void takeDropped(event)}
+    >
+      <Switch>
+        <Match when={settings().mode === "IMAGE" && model() && takesReferenceImages(model()!)}>
+          <div class="flex gap-2 overflow-x-auto">
+            <For each={references()}>
+              {(id) => <Thumb id={id} width={64} onRemove={() => removeReference(id)} />}
+            </For>
+            <Show when={references().length < MAX_IMAGE_REFERENCES}>
+              <AddButton icon="attachment" label="Image references" onClick={() => void addReferences()} />
+            </Show>
+          </div>
+        </Match>
+        <Match when={settings().mode === "VIDEO" && model() && takesStartFrame(model()!)}>
+          <div class="flex items-center gap-2">
+            <FrameField which="start" label="Start frame" />
+            <Show when={takesEndFrame(model()!)}>
+              <TooltipIconButton
+                icon="switch-flip"
+                label="Swap frames"
+                onClick={() => {
+                  const now = settings();
+                  if (now.mode !== "VIDEO") return;
+                  set({ startFrameImageId: now.endFrameImageId, endFrameImageId: now.startFrameImageId });
+                }}
+              />
+              <FrameField which="end" label="End frame" />
+            </Show>
+          </div>
+        </Match>
+      </Switch>
+      <Show when={showsHistory()}>
+        <div class="flex flex-col">
+          <header class="flex h-7 items-center justify-between pl-2 text-muted-foreground">
+            Recents
+            <Button variant="link" onClick={clearPromptHistory}>
+              Clear history
+            </Button>
+          </header>
+          <For each={recentPrompts()}>
+            {(prompt, at) => (
+              <button
+                type="button"
+                class="truncate rounded-md px-2 py-1 text-left hover:bg-accent aria-[current]:bg-accent"
+                aria-current={at() === marked() ? "true" : undefined}
+                onClick={() => choosePrompt(prompt)}
+              >
+                {prompt}
+              </button>
+            )}
+          </For>
+        </div>
+      </Show>
+      <textarea
+        ref={field}
+        rows={1}
+        aria-label="Prompt"
+        placeholder="Describe what you want to create. Type / to open prompt history."
+        value={settings().prompt}
+        class="max-h-40 resize-none bg-transparent px-2 py-1 text-sm outline-none placeholder:text-muted-foreground"
+        onInput={({ currentTarget }) => {
+          setHistoryClosed(false);
+          setMarked(-1);
+          write(currentTarget.value);
+        }}
+        on:keydown={answerKeys}
+      />
+      <p class="px-2 text-muted-foreground">
+        {refusal() ?? "No AI model can be reached yet, so Velk makes something simple in its place."}
+      </p>
+      <div class="flex items-center gap-1">
+        <div class="flex min-w-0 flex-1 flex-wrap items-center gap-1">
+          <ChoiceSelect
+            class="w-24 flex-none"
+            label="Select prompt mode"
+            value={settings().mode}
+            icon={GENERATION_KINDS.find(({ value }) => value === settings().mode)!.icon}
+            choices={GENERATION_KINDS}
+            onChange={(mode: GenerationMode) =>
+              setSettings((now) => defaultGenerationSettings(mode, now.prompt))
+            }
+          />
+          <TooltipIconButton
+            icon="sliders-vertical"
+            label="Settings"
+            pressed={showsSettings()}
+            onClick={() => setShowsSettings(!showsSettings())}
+          />
+          <Show when={showsSettings()}>
+            <ModeSettings
+              settings={settings()}
+              onSet={set}
+              onModel={(id) => setSettings((now) => withModel(now, id))}
+            />
+          </Show>
+        </div>
+        <TooltipIconButton icon="close-remove" label="Close" shortcut="Esc" onClick={close} />
+        <TooltipIconButton
+          icon="arrow-top"
+          label="Generate"
+          shortcut="↵"
+          variant="default"
+          disabled={!settings().prompt.trim() || !!refusal()}
+          onClick={submit}
+        />
+      </div>
+      <Show when={isDraggedOver()}>
+        <div class="pointer-events-none absolute inset-0 grid place-items-center rounded-xl bg-background/90 text-sm">
+          Drop images here
+        </div>
+      </Show>
+    </section>
+  );
+}
+
+function ModeSettings(props: {
+  settings: GenerationSettings;
+  onSet: (patch: Patch) => void;
+  onModel: (id: string) => void;
+}) {
+  const model = () => findGenerationModel(props.settings.model);
+  const Models = (own: { models: typeof IMAGE_MODELS }) => (
+    <ChoiceSelect
+      class="w-36 flex-none"
+      label="Model"
+      value={props.settings.model}
+      choices={own.models.map(({ id, name, icon }) => ({ value: id, label: name, icon: icon as IconName }))}
+      onChange={props.onModel}
+    />
+  );
+  const Ratios = (own: { ratios: readonly GenerationRatio[] }) => (
+    <ChoiceSelect
+      class="w-20 flex-none"
+      label="Select aspect ratio"
+      value={"aspectRatio" in props.settings ? props.settings.aspectRatio : null}
+      choices={ASPECT_RATIO_OPTIONS.filter(({ value }) => own.ratios.includes(value)).map(
+        ({ value, icon }) => ({ value, label: value, icon }),
+      )}
+      onChange={(aspectRatio) => props.onSet({ aspectRatio })}
+    />
+  );
+  return (
+    <Switch>
+      <Match when={props.settings.mode === "IMAGE" && props.settings}>
+        {(image) => (
+          <>
+            <Models models={IMAGE_MODELS} />
+            <Ratios ratios={ASPECT_RATIO_OPTIONS.map(({ value }) => value)} />
+            <Show when={model()?.resolutions.length}>
+              <ChoiceSelect
+                class="w-16 flex-none"
+                label="Output size"
+                value={image().resolution ?? model()!.defaultResolution}
+                choices={model()!.resolutions.map((value) => ({ value, label: value }))}
+                onChange={(resolution) => props.onSet({ resolution })}
+              />
+            </Show>
+            <ChoiceSelect
+              class="w-16 flex-none"
+              label="Select amount of variants"
+              icon="variants"
+              value={image().count}
+              choices={Array.from({ length: MAX_VARIANTS }, (_, at) => ({
+                value: at + 1,
+                label: `${at + 1}`,
+              }))}
+              onChange={(count) => props.onSet({ count })}
+            />
+          </>
+        )}
+      </Match>
+      <Match when={props.settings.mode === "VIDEO" && props.settings}>
+        {(video) => (
+          <>
+            <Models models={VIDEO_MODELS} />
+            <Ratios ratios={model()?.aspectRatios ?? []} />
+            <ChoiceSelect
+              class="w-16 flex-none"
+              label="Select duration"
+              value={video().duration}
+              choices={(model()?.durations ?? []).map((value) => ({ value, label: `${value}s` }))}
+              onChange={(duration) => props.onSet({ duration })}
+            />
+            <Show when={model() && takesSound(model()!)}>
+              <Button
+                variant={video().generateAudio ? "on" : "secondary"}
+                aria-pressed={video().generateAudio}
+                aria-label="Sound"
+                onClick={() => props.onSet({ generateAudio: !video().generateAudio })}
+              >
+                <Icon name={video().generateAudio ? "audio-on" : "mute"} />
+                {video().generateAudio ? "On" : "Off"}
+              </Button>
+            </Show>
+          </>
+        )}
+      </Match>
+      <Match when={props.settings.mode === "VOICE" && props.settings}>
+        {(speech) => (
+          <ChoiceSelect
+            class="w-28 flex-none"
+            label="Voice"
+            icon="user"
+            value={speech().voice}
+            choices={VOICES.map(({ value, label }) => ({ value, label }))}
+            onChange={(voice) => props.onSet({ voice })}
+          />
+        )}
+      </Match>
+    </Switch>
+  );
+}

@@ -1,0 +1,24 @@
+import { clipPathTarget } from "@engine/canvas/mask";
+import { useLiveValue } from "@engine/live";
+import { useEngine } from "@ui/controls";
+import { lazy, onCleanup, Show, Suspense } from "solid-js";
+import { promptInputOpen, setPromptInputOpen } from "./prompt-input";
+import { AiEditToolsPanel } from "./tools-panel";
+
+const PromptComposer = lazy(async () => ({ default: (await import("./composer")).PromptComposer }));
+
+/** Generating over the canvas: the composer while it is open, else what fits the selection. */
+export function GenerationOverlay() {
+  const { world } = useEngine();
+  const isClipping = useLiveValue(() => clipPathTarget(world) !== null, false);
+  onCleanup(() => setPromptInputOpen(false));
+  return (
+    <Show when={!isClipping()}>
+      <Show when={promptInputOpen()} fallback={<AiEditToolsPanel />}>
+        <Suspense>
+          <PromptComposer />
+        </Suspense>
+      </Show>
+    </Show>
+  );
+}

@@ -1,0 +1,14 @@
+import type { GenerationSettings } from "@ai/generation";
+import { createSignal } from "solid-js";
+
+/** Whether the composer stands over the canvas. */
+export const [promptInputOpen, setPromptInputOpen] = createSignal(false);
+/** What it begins with; null for a new picture. */
+const [promptInputConfig, setPromptInputConfig] = createSignal<GenerationSettings | null>(null);
+
+export { promptInputConfig };
+
+export function openPromptInput(config: GenerationSettings): void {
+  setPromptInputConfig(config);
+  setPromptInputOpen(true);
+}
