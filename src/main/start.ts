@@ -201,8 +201,8 @@ export async function startDesktop(ground: Ground, { devUrl }: DesktopOptions = 
   registerFileWrites(bridge, writes);
   registerProResHandlers(bridge, new ProResJobs(writes, () => resolveFfmpeg(facts.appFolder), unfinished));
   registerExportSaveHandlers(bridge, desk);
-  registerAiLinkHandlers(bridge, ground);
-  registerAiAgentHandlers(bridge, ground);
+  const agents = registerAiAgentHandlers(bridge, ground);
+  registerAiLinkHandlers(bridge, ground, (projectId) => agents.isAnswering(projectId));
   registerUpdates(bridge);
 
   registerRecorderHandlers(bridge, {

@@ -98,8 +98,8 @@ beforeEach(async () => {
     command: [process.execPath, join(home, "velk-mcp.mjs")],
   };
   const ground = { facts, life: { onEnding: ending.on, onAskedToQuit: ending.on } } as unknown as Ground;
-  registerAiLinkHandlers(bridge, ground);
-  registerAiAgentHandlers(bridge, ground);
+  const agents = registerAiAgentHandlers(bridge, ground);
+  registerAiLinkHandlers(bridge, ground, (projectId) => agents.isAnswering(projectId));
   await until(() => existsSync(join(home, ".velk", "ai-link.json")));
 });
 afterEach(() => {
@@ -167,6 +167,12 @@ it("stops an agent with all that it has started, and the chat goes on", async ()
   await page.idle(chatId);
   expect(page.items(chatId).at(-1)).toMatchObject({ kind: "notice", level: "info", text: "Stopped." });
   expect(ownPrograms()).toEqual([]);
+  // A last call may have been on its way.
+  const { url, token } = JSON.parse(readFileSync(join(home, ".velk", "ai-link.json"), "utf8"));
+  const params = { name: "undo", client: "velk-chat", project: "p" };
+  const late = { method: "POST", body: JSON.stringify({ method: "call_tool", params }) };
+  const answer = await fetch(`${url}/call`, { ...late, headers: { authorization: `Bearer ${token}` } });
+  expect([answer.status, page.calls.length]).toEqual([409, 1]);
 
   // Two at once, of which one is stopped before there is an agent.
   const both = await Promise.allSettled([page.send("/say A", { chatId }), page.send("/say B", { chatId })]);

@@ -9,7 +9,10 @@ import { whenPageLeaves } from "../file-writes/write-grants";
 import { AgentHost } from "./host/host";
 
 /** Lets pages chat with the coding agents that the person has installed. */
-export function registerAiAgentHandlers(bridge: MainBridge, { facts, life }: Pick<Ground, "facts" | "life">) {
+export function registerAiAgentHandlers(
+  bridge: MainBridge,
+  { facts, life }: Pick<Ground, "facts" | "life">,
+): AgentHost {
   const listening = new Set<PageView>();
   const host = new AgentHost({
     dataDir: join(facts.dataFolder, "agent"),
@@ -30,4 +33,5 @@ export function registerAiAgentHandlers(bridge: MainBridge, { facts, life }: Pic
     }
     return host.call(textOf(request, "method"), recordOf(request.params ?? {}));
   });
+  return host;
 }

@@ -20,10 +20,17 @@ export function mcpCommand({ command, homeFolder }: Pick<Facts, "command" | "hom
   return { command: program, args: [...args, MCP_FLAG], env };
 }
 
-/** Lets assistants from outside work in the projects of tabs that offer them. */
-export function registerAiLinkHandlers(bridge: MainBridge, { facts, life }: Pick<Ground, "facts" | "life">) {
+/**
+ * Lets assistants work in the projects of tabs that offer them; the application's own chat only while `isAnswering`
+ * holds for the project.
+ */
+export function registerAiLinkHandlers(
+  bridge: MainBridge,
+  { facts, life }: Pick<Ground, "facts" | "life">,
+  isAnswering: (projectId: unknown) => boolean = () => true,
+) {
   const linkFile = join(facts.homeFolder, AI_LINK_FILE);
-  const server = new AiLinkServer(bridge, linkFile);
+  const server = new AiLinkServer(bridge, linkFile, isAnswering);
   void server.start();
   life.onEnding(() => server.close());
 

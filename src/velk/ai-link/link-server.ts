@@ -25,6 +25,8 @@ const PROJECT_GONE =
 const TAB_GONE =
   "The Velk window working on this step closed or let go of the link before answering. The step may or may not have been applied — check (get_frame / get_layer_records) before trying again.";
 
+const STOPPED = "The person has stopped this answer. Nothing was changed.";
+
 export type LinkPage = Owner & Parameters<MainBridge["emit"]>[0];
 
 interface AiLinkTarget {
@@ -50,6 +52,8 @@ export class AiLinkServer {
   constructor(
     private readonly bridge: Pick<MainBridge, "emit">,
     private readonly linkFile: string,
+    /** Whether the application's own chat is at work in a project. */
+    private readonly isAnswering: (projectId: unknown) => boolean,
   ) {}
 
   /** Resolves when assistants can find it, or never will. */
@@ -149,7 +153,10 @@ export class AiLinkServer {
   }
 
   private forward(call: Omit<AiLinkCall, "id">, answer: (status: number, body: object) => void) {
-    const { project } = call.params;
+    const { project, client } = call.params;
+    // It was on its way when the person stopped the answer.
+    if (client === CHAT_CLIENT && call.method === "call_tool" && !this.isAnswering(project))
+      return answer(409, { error: STOPPED });
     const target = this.targetFor(call.params);
     if (!target) return answer(503, { error: project ? PROJECT_GONE : NO_PROJECT });
     const id = randomUUID();

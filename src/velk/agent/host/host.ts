@@ -58,7 +58,7 @@ type Handlers = {
 export class AgentHost {
   private readonly harnesses: ReadonlyMap<string, Harness>;
   private readonly chats: ChatFiles;
-  private readonly running = new Map<string, AbortController>();
+  private readonly running = new Map<string, { projectId: string; turn: AbortController }>();
   private readonly setup = new AgentSetup();
   private probes: Promise<HarnessInfo[]> | null = null;
   private latest: { at: number; versions: Promise<LatestVersions> } | null = null;
@@ -87,7 +87,7 @@ export class AgentHost {
     },
     "chats.delete": ({ chatId }) => this.deleteChat(String(chatId)),
     "turn.send": (request) => this.send(request),
-    "turn.interrupt": ({ chatId }) => void this.running.get(chatId)?.abort(),
+    "turn.interrupt": ({ chatId }) => void this.running.get(chatId)?.turn.abort(),
     "setup.install": ({ id }) => this.runSetup(id, "install"),
     "setup.signIn": ({ id }) => this.runSetup(id, "sign-in"),
     "setup.update": ({ id }) => this.runSetup(id, "update"),
@@ -103,7 +103,12 @@ export class AgentHost {
   }
 
   stopAll(): void {
-    for (const turn of this.running.values()) turn.abort();
+    for (const { turn } of this.running.values()) turn.abort();
+  }
+
+  /** Whether an agent is wanted at work in the project. What comes from one later was on its way when it was stopped. */
+  isAnswering(projectId: unknown): boolean {
+    return [...this.running.values()].some((one) => one.projectId === projectId && !one.turn.signal.aborted);
   }
 
   /** A file may say that a turn runs which ended with the application. */
@@ -118,7 +123,7 @@ export class AgentHost {
 
   private async deleteChat(chatId: string) {
     const stored = await this.chats.load(chatId);
-    this.running.get(chatId)?.abort();
+    this.running.get(chatId)?.turn.abort();
     await this.chats.delete(stored);
     this.options.push({ type: "event", chatId, event: { type: "chat.deleted" } });
   }
@@ -184,7 +189,7 @@ export class AgentHost {
     if (this.running.has(chatId)) throw new Error("This chat is still working — stop it or wait");
     // Before the first wait: of two messages sent at once only one may pass.
     const turn = new AbortController();
-    this.running.set(chatId, turn);
+    this.running.set(chatId, { projectId, turn });
     let stored: StoredChat;
     try {
       stored = request.chatId ? await this.chats.load(chatId) : this.begin(chatId, request);
