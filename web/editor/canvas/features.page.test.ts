@@ -7,7 +7,12 @@ import "./features";
 
 /** What nobody fills yet, by what it waits for. A "*" stands for all members. */
 const WAITING: Record<string, string[]> = {
-  "the page around the editor": ["engine.restoreWorld", "engine.timeOpenStep", "document.recordUserAction"],
+  "the page around the editor": [
+    "engine.restoreWorld",
+    "engine.timeOpenStep",
+    "document.recordUserAction",
+    "export problems.report",
+  ],
 };
 
 test("every place that the editor leaves open is filled, or waits for something known", () => {
