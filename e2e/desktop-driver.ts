@@ -5,7 +5,7 @@ import { test } from "vitest";
 import type { Desk, Ground, ScreenFacts } from "../src/ground";
 import { startTestGround, until } from "../src/ground/testing";
 import { startDesktop } from "../src/main/start";
-import { lookAround, Person } from "./driver";
+import { lookAround, PATIENCE_MS, Person } from "./driver";
 
 /** Someone at the desktop application. Each tab is a page, so going to another one makes another person. */
 export interface DesktopPerson {
@@ -59,6 +59,7 @@ export function desktopRoad(
       });
       browser = await chromium.connectOverCDP(`http://127.0.0.1:${port()}`);
       const [context] = browser.contexts();
+      context!.setDefaultTimeout(PATIENCE_MS);
       const isApplication = (page: Page) => page.url().includes("/web/index.html");
       await until(() => context!.pages().some(isApplication));
       const people = [new Person(context!.pages().find(isApplication)!, "")];

@@ -7,7 +7,7 @@ import { type PageServer, servePages } from "../src/main/serve";
 
 const PICTURES = "out/e2e";
 /** Only what never comes ends a road. */
-const PATIENCE_MS = 90_000;
+export const PATIENCE_MS = 90_000;
 
 /** A place on the page: a point in CSS pixels, or the middle of what a locator finds. */
 export type Place = { x: number; y: number } | Locator;
