@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { orvelNotificationDestination } from "@contracts/tabs";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { startTestService, type TestService } from "../../testing";
 import { enterOrvel, type OrvelPerson } from "../testing";
@@ -73,6 +74,35 @@ it("shows a private board to nobody but the people on it", async () => {
   const seen = await cy.ask(`GET profiles/${ada.id}`);
   expect([seen.boards, seen.savedCount]).toEqual([[], 0]);
   expect((await cy.ask(`GET profile/library?tab=saves&profileId=${ada.id}`)).items).toEqual([]);
+});
+
+it("lets the owner alone change a board, and everybody leave it", async () => {
+  const { id, updatedAt } = await makeBoard(ada, "Ours");
+  const added = await ada.ask(`POST boards/${id}/members`, { userId: bo.id });
+  expect(added).toMatchObject({ added: true, members: [{ role: "owner" }, { id: bo.id, role: "editor" }] });
+  expect(await ada.ask(`POST boards/${id}/members`, { userId: bo.id })).toMatchObject({ added: false });
+  const news = await velk.askJson("POST /backend/data", {
+    token: bo.token,
+    json: { table: "account_notifications", action: "select", columns: ["link"], newest: "created_at" },
+  });
+  expect(orvelNotificationDestination(news.data[0].link)).toBe(true);
+  for (const change of [
+    `PATCH boards/${id}`,
+    `DELETE boards/${id}`,
+    `DELETE boards/${id}/members/${ada.id}`,
+  ]) {
+    expect((await bo.ask(change, change.startsWith("PATCH") ? { name: "Mine" } : undefined)).status).toBe(
+      403,
+    );
+  }
+  const { board } = await ada.ask(`PATCH boards/${id}`, { name: "Yours", visibility: "unlisted" });
+  expect([board.name, board.slug, board.updatedAt > updatedAt]).toEqual(["Yours", "yours", true]);
+  expect((await ada.ask(`PATCH boards/${id}`, { name: "inbox" })).status).toBe(409);
+  expect(await bo.ask(`DELETE boards/${id}/members/${bo.id}`)).toMatchObject({ removed: true, left: true });
+  expect((await bo.ask(`GET boards/${id}/members`)).status).toBe(404);
+  expect(await ada.ask(`DELETE boards/${id}`)).toMatchObject({ ok: true, deleted: true, id });
+  const [inbox] = (await ada.ask("GET boards")).boards;
+  expect((await ada.ask(`DELETE boards/${inbox.id}`)).status).toBe(409);
 });
 
 it("puts boards in one order whole when two ask at once", async () => {

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { normalizeOrvelBoardName, ORVEL_BOARD_LIMITS, ORVEL_INBOX } from "@contracts/orvel";
+import { ORVEL_BOARD_LIMITS, ORVEL_INBOX } from "@contracts/orvel";
 import { z } from "zod";
 import { type Database, isTaken, type Queries } from "../../db";
 import { type Area, refuse } from "../../server";
@@ -7,19 +7,11 @@ import { describeMediaFor, MEDIA, MEDIA_COLUMNS, type MediaRow } from "../media/
 import { describeMember, PEOPLE, PERSON_COLUMNS, type PersonRow } from "../people";
 import { orvelRoute } from "../session";
 import { addToBoard, countBoards } from "./members";
+import { boardName, nameTaken } from "./names";
 import { describeBoard, describeBoards, findBoard, listBoards, noBoard, slugOf } from "./record";
 import { changeSaves, readSaves } from "./saves";
+import { addMember, deleteBoard, editBoard, readMembers, removeMember } from "./settings";
 import tables from "./tables.sql?raw";
-
-const boardName = z
-  .string()
-  .transform(normalizeOrvelBoardName)
-  .pipe(z.string().min(1).max(ORVEL_BOARD_LIMITS.name));
-const nameTaken = () =>
-  refuse(409, "board_name_taken", {
-    code: "board_name_taken",
-    message: "You have a board with this name already.",
-  });
 
 /** Everybody has a first board, for what they save without choosing. */
 async function makeInbox({ query }: Queries, ownerId: string): Promise<void> {
@@ -178,6 +170,19 @@ const searchPeople = orvelRoute(
 
 export const boardsArea: Area = {
   name: "orvel-boards",
-  routes: [readBoards, readBoard, createBoard, orderBoards, searchPeople, readSaves, changeSaves],
+  routes: [
+    readBoards,
+    readBoard,
+    createBoard,
+    orderBoards,
+    editBoard,
+    deleteBoard,
+    readMembers,
+    addMember,
+    removeMember,
+    searchPeople,
+    readSaves,
+    changeSaves,
+  ],
   migrations: [tables],
 };

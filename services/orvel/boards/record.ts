@@ -22,19 +22,22 @@ export interface BoardRow {
   others: number;
 }
 
-const COVERS = 4;
+/** The newest one is shown; the other where it can't be had. */
+const COVERS = 2;
 const SHOWN_PEOPLE = 3;
 
 /** Boards as the person $1 sees them. `where` says which, and in what order. */
 export const selectBoards = (where: string): string =>
   `select board.*,
      case when board.owner_id = $1 then 'owner' when own.person_id is not null then 'editor' end as role,
-     (select count(*) from orvel_saves where board_id = board.id) as count,
-     array(select media_id from orvel_saves where board_id = board.id
-       order by saved_at desc, media_id desc limit ${COVERS}) as covers,
+     saves.count, coalesce(saves.covers, '{}') as covers,
      (select count(*) from orvel_board_members where board_id = board.id) as others
    from orvel_boards board
-   left join orvel_board_members own on own.board_id = board.id and own.person_id = $1 ${where}`;
+   left join orvel_board_members own on own.board_id = board.id and own.person_id = $1
+   cross join lateral (
+     select count(*) as count, (array_agg(media_id order by saved_at desc, media_id desc))[1:${COVERS}] as covers
+     from orvel_saves where board_id = board.id
+   ) as saves ${where}`;
 
 /** Those that the person can add to: their own in their order, then those of others. */
 export const listBoards = ({ query }: Queries, viewerId: string): Promise<BoardRow[]> =>

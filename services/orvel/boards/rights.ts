@@ -27,6 +27,19 @@ export const rights: AreaRights<Own> = {
       ask: ({ kept }) => ({ json: { boardIds: [kept], previousBoardIds: [] } }),
       ownerGets: 409,
     },
+    "PATCH /orvel/api/boards/:id": {
+      ask: ({ kept }) => ({ places: { id: kept }, json: { visibility: "private" } }),
+    },
+    "DELETE /orvel/api/boards/:id": { ask: ({ kept }) => ({ places: { id: kept } }) },
+    "GET /orvel/api/boards/:id/members": { ask: ({ kept }) => ({ places: { id: kept } }) },
+    "POST /orvel/api/boards/:id/members": {
+      ask: ({ kept }) => ({ places: { id: kept }, json: { userId: randomUUID() } }),
+      // There is nobody like that.
+      ownerGets: 409,
+    },
+    "DELETE /orvel/api/boards/:id/members/:user": {
+      ask: ({ kept }) => ({ places: { id: kept, user: "nobody" } }),
+    },
     "GET /orvel/api/profiles/search": { ask: () => ({ query: { q: "nobody" } }) },
     "GET /orvel/api/saves": { ask: ({ onWall }) => ({ query: { mediaId: onWall } }) },
     "POST /orvel/api/saves": { ask: saved("save") },

@@ -66,8 +66,9 @@ const readProfile = orvelRoute("GET /orvel/api/profiles/:id", {}, async ({ db, p
       );
   const [facts] = await db.query<{ uploads: number; saves: number; follows: boolean }>(
     `select (select count(*) from orvel_media where owner_id = $2) as uploads,
-       (select count(distinct media_id) from orvel_saves join orvel_media on orvel_media.id = media_id
-        where board_id in (${LIBRARY_BOARDS}) and owner_id <> $2) as saves,
+       (select count(*) from orvel_media join (
+          select distinct media_id from orvel_saves where board_id in (${LIBRARY_BOARDS})
+        ) as saved on saved.media_id = id where owner_id <> $2) as saves,
        exists (select from orvel_follows where follower_id = $1 and followed_id = $2) as follows`,
     [person.id, id],
   );

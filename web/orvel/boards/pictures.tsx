@@ -30,6 +30,8 @@ export function BoardCoverImage(props: {
           alt=""
           loading="lazy"
           decoding="async"
+          // Two hundred of them must not stand before the pictures that somebody wants to see.
+          fetchpriority="low"
           draggable={false}
           class="size-full object-cover"
           onError={() => setFailed((before) => [...before, address()])}

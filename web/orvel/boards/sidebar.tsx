@@ -219,7 +219,7 @@ function BoardSidebarRow(props: {
       ref={row}
       data-reorderable={props.movable || undefined}
       data-shared={props.board.viewerRole === "editor" || undefined}
-      class="board-folder relative"
+      class="board-folder relative [contain-intrinsic-size:auto_44px] [content-visibility:auto]"
     >
       <button
         type="button"

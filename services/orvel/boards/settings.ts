@@ -1,0 +1,113 @@
+import { ORVEL_BOARD_LIMITS, ORVEL_INBOX } from "@contracts/orvel";
+import { z } from "zod";
+import { isTaken, type Queries } from "../../db";
+import { refuse } from "../../server";
+import { describeMember, PEOPLE, PERSON_COLUMNS, type PersonRow } from "../people";
+import { orvelRoute } from "../session";
+import { addToBoard } from "./members";
+import { boardName, nameTaken } from "./names";
+import { type BoardRow, describeBoard, findBoard, noBoard, slugOf, touchBoard, VISIBILITIES } from "./record";
+
+/** A board that the person is on. */
+async function findShared(queries: Queries, personId: string, id: string): Promise<BoardRow> {
+  const board = await findBoard(queries, personId, id);
+  return board.role ? board : noBoard();
+}
+/** A board that is the person's own, and may change. */
+async function findOwn(queries: Queries, personId: string, id: string): Promise<BoardRow> {
+  const board = await findShared(queries, personId, id);
+  if (board.role !== "owner" || board.slug === ORVEL_INBOX) refuse(403, "not_allowed");
+  return board;
+}
+
+export const editBoard = orvelRoute(
+  "PATCH /orvel/api/boards/:id",
+  { body: z.object({ name: boardName.optional(), visibility: z.enum(VISIBILITIES).optional() }) },
+  async ({ db, person, path, body }) => {
+    const { id, name, visibility } = await findOwn(db, person.id, path.id!);
+    const next = { name, visibility, ...body };
+    if (next.name !== name || next.visibility !== visibility) {
+      await db
+        .transaction(async (queries) => {
+          await queries.query(
+            "update orvel_boards set name = $2, name_key = $3, slug = $4, visibility = $5 where id = $1",
+            [id, next.name, next.name.toLowerCase(), slugOf(next.name), next.visibility],
+          );
+          await touchBoard(queries, id);
+        })
+        .catch((error) => (isTaken(error) ? nameTaken() : Promise.reject(error)));
+    }
+    return { board: await describeBoard(db, person.id, await findOwn(db, person.id, id)) };
+  },
+);
+
+export const deleteBoard = orvelRoute("DELETE /orvel/api/boards/:id", {}, async ({ db, person, path }) => {
+  const { id, slug, role } = await findShared(db, person.id, path.id!);
+  // Everybody keeps the first one.
+  if (role === "owner" && slug === ORVEL_INBOX) refuse(409, "last_board");
+  await findOwn(db, person.id, id);
+  await db.query("delete from orvel_boards where id = $1", [id]);
+  return { ok: true, deleted: true, id };
+});
+
+async function readRoster({ query }: Queries, board: BoardRow) {
+  const rows = await query<PersonRow>(
+    `select ${PERSON_COLUMNS} from (
+       select owner_id as member_id, null::timestamptz as joined_at from orvel_boards where id = $1
+       union all select person_id, joined_at from orvel_board_members where board_id = $1
+     ) as members join (${PEOPLE}) on people.id = member_id
+     order by joined_at nulls first, people.id limit ${ORVEL_BOARD_LIMITS.people}`,
+    [board.id],
+  );
+  const members = rows.map((row) => ({
+    ...describeMember(row),
+    role: row.person_id === board.owner_id ? "owner" : "editor",
+  }));
+  return { boardId: board.id, ownerId: board.owner_id, viewerRole: board.role, members };
+}
+
+export const readMembers = orvelRoute("GET /orvel/api/boards/:id/members", {}, async ({ db, person, path }) =>
+  readRoster(db, await findShared(db, person.id, path.id!)),
+);
+
+export const addMember = orvelRoute(
+  "POST /orvel/api/boards/:id/members",
+  { body: z.object({ userId: z.uuid() }) },
+  async ({ db, person, path, body }) => {
+    const board = await findOwn(db, person.id, path.id!);
+    const added = await db.transaction(async (queries) => {
+      // One after another, or two at once could go beyond the limit.
+      await queries.query("select from orvel_boards where id = $1 for update", [board.id]);
+      const known = await queries.query(
+        "select from orvel_board_members where board_id = $1 and person_id = $2",
+        [board.id, body.userId],
+      );
+      if (known.length > 0) return false;
+      if (!(await addToBoard(queries, board, [body.userId]))) refuse(409, "cannot_be_added");
+      await touchBoard(queries, board.id);
+      return true;
+    });
+    return { added, ...(await readRoster(db, board)) };
+  },
+);
+
+/** For the owner, and for whoever leaves. */
+export const removeMember = orvelRoute(
+  "DELETE /orvel/api/boards/:id/members/:user",
+  {},
+  async ({ db, person, path }) => {
+    const board = await findShared(db, person.id, path.id!);
+    const userId = path.user!;
+    const isLeaving = userId === person.id;
+    if (!isLeaving) await findOwn(db, person.id, board.id);
+    const removed = await db.transaction(async (queries) => {
+      const gone = await queries.query(
+        "delete from orvel_board_members where board_id = $1 and person_id::text = $2 returning person_id",
+        [board.id, userId],
+      );
+      if (gone.length > 0) await touchBoard(queries, board.id);
+      return gone.length > 0;
+    });
+    return { boardId: board.id, ok: true, userId, removed, left: isLeaving && removed };
+  },
+);
