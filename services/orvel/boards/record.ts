@@ -26,25 +26,33 @@ export interface BoardRow {
 const COVERS = 2;
 const SHOWN_PEOPLE = 3;
 
-/** Boards as the person $1 sees them. `where` says which, and in what order. */
-export const selectBoards = (where: string): string =>
-  `select board.*,
-     case when board.owner_id = $1 then 'owner' when own.person_id is not null then 'editor' end as role,
-     saves.count, coalesce(saves.covers, '{}') as covers,
-     (select count(*) from orvel_board_members where board_id = board.id) as others
-   from orvel_boards board
-   left join orvel_board_members own on own.board_id = board.id and own.person_id = $1
-   cross join lateral (
-     select count(*) as count, (array_agg(media_id order by saved_at desc, media_id desc))[1:${COVERS}] as covers
-     from orvel_saves where board_id = board.id
-   ) as saves ${where}`;
+/** Boards as the person $1 sees them: those of a condition, in an order. */
+export const selectBoards = (condition: string, order = "board.id"): string =>
+  `with chosen as materialized (
+     select board.*,
+       case when board.owner_id = $1 then 'owner' when own.person_id is not null then 'editor' end as role,
+       row_number() over (order by ${order}) as rank
+     from orvel_boards board
+     left join orvel_board_members own on own.board_id = board.id and own.person_id = $1
+     where ${condition}
+   ), saves as (
+     select board_id, count(*) as count from orvel_saves
+     where board_id in (select id from chosen) group by board_id
+   ), others as (
+     select board_id, count(*) as count from orvel_board_members
+     where board_id in (select id from chosen) group by board_id
+   )
+   select chosen.*, coalesce(saves.count, 0) as count, coalesce(others.count, 0) as others,
+     array(select media_id from orvel_saves where board_id = chosen.id
+       order by saved_at desc, media_id desc limit ${COVERS}) as covers
+   from chosen left join saves on saves.board_id = id left join others on others.board_id = id order by rank`;
 
 /** Those that the person can add to: their own in their order, then those of others. */
 export const listBoards = ({ query }: Queries, viewerId: string): Promise<BoardRow[]> =>
   query<BoardRow>(
     selectBoards(
-      `where board.owner_id = $1 or own.person_id is not null
-       order by board.owner_id <> $1, case when board.owner_id = $1 then place end, joined_at desc, board.id`,
+      "board.owner_id = $1 or own.person_id is not null",
+      "board.owner_id <> $1, case when board.owner_id = $1 then place end, joined_at desc, board.id",
     ),
     [viewerId],
   );
@@ -55,7 +63,7 @@ export const noBoard = (): never =>
 /** Refuses boards that the person may not see just like those that don't exist. */
 export async function findBoard({ query }: Queries, viewerId: string, id: string): Promise<BoardRow> {
   if (!z.uuid().safeParse(id).success) return noBoard();
-  const [board] = await query<BoardRow>(selectBoards("where board.id = $2"), [viewerId, id]);
+  const [board] = await query<BoardRow>(selectBoards("board.id = $2"), [viewerId, id]);
   return board && (board.role || board.visibility !== "private") ? board : noBoard();
 }
 

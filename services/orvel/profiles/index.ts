@@ -60,8 +60,10 @@ const readProfile = orvelRoute("GET /orvel/api/profiles/:id", {}, async ({ db, p
   const boards = isOwn
     ? await listBoards(db, id)
     : await db.query<BoardRow>(
-        selectBoards(`where board.owner_id = $2 and visibility = 'public' and slug <> '${ORVEL_INBOX}'
-          order by place, board.id limit ${SHOWN_BOARDS}`),
+        selectBoards(
+          `board.owner_id = $2 and visibility = 'public' and slug <> '${ORVEL_INBOX}'`,
+          "place, board.id",
+        ),
         [person.id, id],
       );
   const [facts] = await db.query<{ uploads: number; saves: number; follows: boolean }>(
@@ -86,7 +88,11 @@ const readProfile = orvelRoute("GET /orvel/api/profiles/:id", {}, async ({ db, p
       threadsUrl: row.threads_url || null,
       linkedinUrl: row.linkedin_url || null,
     },
-    boards: await describeBoards(db, person.id, boards.slice(0, ORVEL_BOARD_LIMITS.boards)),
+    boards: await describeBoards(
+      db,
+      person.id,
+      boards.slice(0, isOwn ? ORVEL_BOARD_LIMITS.boards : SHOWN_BOARDS),
+    ),
     ...(await countFollows(db, id)),
     isFollowing: facts!.follows,
     uploadCount: facts!.uploads,

@@ -5,6 +5,7 @@ import { CreateBoardDialog } from "../boards/create-dialog";
 import { MediaBoardActions } from "../boards/media-actions";
 import { BoardNotices } from "../boards/notices";
 import { SavePicker } from "../boards/save-popover";
+import { BoardSettings } from "../boards/settings";
 import { TileSaveButton } from "../boards/tile-save";
 import type { MediaItem } from "../client";
 import { profileAddress } from "../profile/address";
@@ -30,6 +31,7 @@ export const ORVEL_OVERLAYS: readonly Component[] = [
   SavePicker,
   CreateBoardDialog,
   BoardNotices,
+  BoardSettings,
   FollowNotices,
 ];
 

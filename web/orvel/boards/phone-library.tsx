@@ -1,8 +1,9 @@
 import { Icon } from "@ui/icons";
 import { createEffect, For, type JSX, on, Show } from "solid-js";
 import { mediaSources } from "../media/sources";
+import { BoardOptionsButton } from "./options-button";
 import { BoardCoverImage, coversOf } from "./pictures";
-import { formatSaveCount, isInbox } from "./record";
+import { canManageBoard, formatSaveCount, isInbox } from "./record";
 import type { BoardChoice } from "./sidebar";
 
 const grouped = new Intl.NumberFormat("en");
@@ -88,6 +89,7 @@ export function BoardLibraryHeader(
 ) {
   const listed = () => props.boards.filter((board) => !isInbox(board));
   const selected = () => listed().find(({ id }) => id === props.active);
+  const managed = () => (canManageBoard(selected(), props.viewer) ? selected() : undefined);
   const isWhole = () => props.active === "all" && props.own;
   const title = () => (isWhole() ? "All Saves" : (selected()?.name ?? "Boards"));
   const count = () => (isWhole() ? props.allSaves?.total : selected()?.count);
@@ -155,6 +157,16 @@ export function BoardLibraryHeader(
           </Show>
           <Show when={isWhole() || selected()?.visibility === "private"}>
             <Icon name="lock-closed-small" title="Private" class="self-center text-muted-foreground" />
+          </Show>
+          <Show when={managed()}>
+            {(board) => (
+              <BoardOptionsButton
+                board={board()}
+                isOpen={props.activeOptions === board().id}
+                onPress={(anchor) => props.onOptions(board(), anchor)}
+                class="-my-2 ml-auto size-11 self-center"
+              />
+            )}
           </Show>
         </header>
       </Show>

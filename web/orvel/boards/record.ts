@@ -80,6 +80,10 @@ export const canManageBoard = (board: BoardRecord | undefined, viewerId: string 
   isMemberId(board?.id) &&
   (board.viewerRole === "editor" || ownedBoards([board], viewerId).length > 0);
 
+/** Whether the person may rename, hide and delete it. */
+export const canEditBoard = (board: BoardRecord, viewerId: string | undefined): boolean =>
+  isBoard(board, true) && !isInbox(board) && ownedBoards([board], viewerId).length > 0;
+
 /** "1 save", "1,284 saves" */
 export const formatSaveCount = (count: number): string =>
   `${count.toLocaleString()} ${count === 1 ? "save" : "saves"}`;

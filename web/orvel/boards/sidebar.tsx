@@ -5,6 +5,7 @@ import { createEffect, createMemo, createSignal, For, type JSX, onCleanup, onMou
 import { createStore, reconcile } from "solid-js/store";
 import type { MediaItem } from "../client";
 import { trackScrollFades } from "./fades";
+import { BoardOptionsButton } from "./options-button";
 import { type BoardOrderController, movableBoards } from "./order";
 import {
   BoardCoverImage,
@@ -14,7 +15,7 @@ import {
   NewBoardThumb,
   thumbClass,
 } from "./pictures";
-import { type BoardRecord, formatSaveCount, isInbox, ownedBoards } from "./record";
+import { type BoardRecord, canManageBoard, formatSaveCount, isInbox, ownedBoards } from "./record";
 import { type BoardReorderGestures, createBoardReorderGestures } from "./reorder";
 
 /** A whole library, in the place of a board. */
@@ -35,10 +36,17 @@ export interface BoardChoice {
   onSelect(id: string): void;
   allSaves?: LibrarySummary | undefined;
   onCreate?: ((anchor: HTMLElement) => void) | undefined;
+  onOptions(board: BoardRecord, anchor: HTMLElement): void;
+  /** The board whose options are open. */
+  activeOptions: string | undefined;
 }
 
+const FIRST_ROWS = 24;
 const rowClass =
   "flex h-11 w-full items-center gap-2 pr-2 pl-3 text-left text-xs hover:bg-accent focus-visible:-outline-offset-2 aria-pressed:bg-input-fill";
+/** Makes room for the button that stands there while the row is under the hand. */
+const underOptions =
+  "group-hover/board:invisible group-has-focus-visible/board:invisible group-has-aria-expanded/board:invisible";
 const Lines = (props: { title: string; meta: string | undefined }) => (
   <span class="min-w-0 flex-1 leading-4">
     <span class="block truncate font-medium text-sm">{props.title}</span>
@@ -69,8 +77,13 @@ export function BoardSidebarList(
     setBoards(reconcile(next, { key: "id" }));
     if (isRow) queueMicrotask(() => (focused as HTMLElement).focus({ preventScroll: true }));
   });
-  const shared = createMemo(() => boards.filter(({ viewerRole }) => viewerRole === "editor"));
-  const mine = createMemo(() => boards.filter(({ viewerRole }) => viewerRole !== "editor"));
+  // Two hundred rows at once would hold up the pictures beside them.
+  const [isWhole, setWhole] = createSignal(false);
+  const idle = requestIdleCallback(() => setWhole(true), { timeout: 1000 });
+  onCleanup(() => cancelIdleCallback(idle));
+  const drawn = () => (isWhole() ? boards : boards.slice(0, FIRST_ROWS));
+  const shared = createMemo(() => drawn().filter(({ viewerRole }) => viewerRole === "editor"));
+  const mine = createMemo(() => drawn().filter(({ viewerRole }) => viewerRole !== "editor"));
   const movable = createMemo(() =>
     props.own && props.order ? movableBoards(shown(), props.viewer).map(({ id }) => id) : [],
   );
@@ -105,6 +118,8 @@ export function BoardSidebarList(
       reorder={props.own ? reorder : undefined}
       movable={canReorder() && movable().includes(board.id)}
       rows={rows}
+      optionsOpen={props.activeOptions === board.id}
+      onOptions={canManageBoard(board, props.viewer) ? (anchor) => props.onOptions(board, anchor) : undefined}
     />
   );
   const whole = () => (
@@ -207,6 +222,9 @@ function BoardSidebarRow(props: {
   reorder: BoardReorderGestures | undefined;
   movable: boolean;
   rows: Map<string, HTMLElement>;
+  optionsOpen: boolean;
+  /** Only for a board that the person may change anything about. */
+  onOptions: ((anchor: HTMLElement) => void) | undefined;
 }) {
   const { id } = props.board;
   let row!: HTMLDivElement;
@@ -219,7 +237,7 @@ function BoardSidebarRow(props: {
       ref={row}
       data-reorderable={props.movable || undefined}
       data-shared={props.board.viewerRole === "editor" || undefined}
-      class="board-folder relative [contain-intrinsic-size:auto_44px] [content-visibility:auto]"
+      class="board-folder group/board relative [contain-intrinsic-size:auto_44px] [content-visibility:auto]"
     >
       <button
         type="button"
@@ -240,11 +258,27 @@ function BoardSidebarRow(props: {
           <BoardCoverImage sources={coversOf(props.board, props.cover)} fallback={<Icon name="bookmark" />} />
         </span>
         <Lines title={props.board.name} meta={formatSaveCount(props.board.count)} />
-        <BoardMemberAvatars board={props.board} size="sidebar" />
+        <span class={cn("contents", props.onOptions && underOptions)}>
+          <BoardMemberAvatars board={props.board} size="sidebar" />
+        </span>
         <Show when={props.board.visibility === "private"}>
-          <Icon name="lock-closed-small" title="Private board" class="text-muted-foreground" />
+          <Icon
+            name="lock-closed-small"
+            title="Private board"
+            class={cn("text-muted-foreground", props.onOptions && underOptions)}
+          />
         </Show>
       </button>
+      <Show when={props.onOptions}>
+        {(onOptions) => (
+          <BoardOptionsButton
+            board={props.board}
+            isOpen={props.optionsOpen}
+            onPress={onOptions()}
+            class="absolute top-2 right-1.5 opacity-0 focus-visible:opacity-100 group-hover/board:opacity-100 group-has-focus-visible/board:opacity-100 aria-expanded:opacity-100"
+          />
+        )}
+      </Show>
     </div>
   );
 }

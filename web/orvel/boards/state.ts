@@ -66,6 +66,18 @@ export const useBoards = sharedInOrvel((root) => {
 
   return {
     list,
+    /** Somebody has renamed the board, or changed who sees it. */
+    updated(board: BoardRecord): void {
+      setList((boards) => boards.map((old) => (old.id === board.id ? { ...old, ...board } : old)));
+      tabs.tell();
+    },
+    /** The board has gone, at least for this person: what only it held is saved no more. */
+    removed(id: string): void {
+      setList((boards) => boards.filter((board) => board.id !== id));
+      savedStates.invalidate();
+      saves.boardsRemoved();
+      tabs.tell();
+    },
     /** Takes what the service has told of all the person's boards. */
     install(boards: readonly BoardRecord[]): void {
       batch(() => {

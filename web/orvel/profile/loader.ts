@@ -1,6 +1,5 @@
 import { type Accessor, batch, createSignal, onCleanup, untrack } from "solid-js";
-import type { BoardRecord } from "../boards/record";
-import { isInbox } from "../boards/record";
+import { type BoardRecord, isInbox, type OrvelPerson } from "../boards/record";
 import { createLatestRun, READ_MS, TimeoutError } from "../changes/latest";
 import { type MediaItem, type OrvelClient, ProfileRequestError } from "../client";
 import { createPageCache, PageChangedError } from "../lists/page-cache";
@@ -10,6 +9,7 @@ import { isProfileIdentifier, type ProfileRoute } from "./route";
 
 const PAGE = 48;
 const KEPT_PAGES = 8;
+const SHOWN_PEOPLE = 3;
 const NEXT_PAGE_MS = 20_000;
 const [FIRST_PAUSE_MS, LONGEST_PAUSE_MS, PAUSE_GROWTH] = [800, 15_000, 1.6];
 
@@ -267,6 +267,24 @@ export function createProfileLoader(
     },
     boardCreated: (board: BoardRecord) =>
       setBoards((boards) => (boards.some(({ id }) => id === board.id) ? boards : [board, ...boards])),
+    boardUpdated: (board: BoardRecord) =>
+      setBoards((boards) =>
+        boards.map((old) => {
+          if (old.id !== board.id) return old;
+          const { viewerRole = board.viewerRole } = old;
+          const coverUrl = board.coverUrl ?? old.coverUrl ?? null;
+          return { ...old, ...board, coverUrl, ...(viewerRole && { viewerRole }) };
+        }),
+      ),
+    boardRoster: ({ boardId, members }: { boardId: string; members: readonly OrvelPerson[] }) =>
+      setBoards((boards) =>
+        boards.map((board) => {
+          if (board.id !== boardId) return board;
+          const others = members.filter(({ id }) => id !== untrack(viewerId)).slice(0, SHOWN_PEOPLE);
+          return { ...board, memberCount: members.length, memberPreviews: others };
+        }),
+      ),
+    boardRemoved: (id: string) => setBoards((boards) => boards.filter((board) => board.id !== id)),
     boardsOrdered: (ordered: readonly BoardRecord[]) =>
       setBoards((boards) => (ordered.length > 0 ? ordered : boards)),
     /** The service has told all boards of the person. */

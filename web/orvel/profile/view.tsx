@@ -4,6 +4,7 @@ import { useOrvel } from "../app/context";
 import { createListScroll } from "../app/list-scroll";
 import { OrvelTile } from "../app/tile";
 import { BoardLibraryHeader, LibraryScopeToggle } from "../boards/phone-library";
+import { useBoardSettings } from "../boards/settings/state";
 import { BoardSidebarList } from "../boards/sidebar";
 import { useBoards } from "../boards/state";
 import type { MediaItem } from "../client";
@@ -75,6 +76,7 @@ function ProfilePage(props: { own: boolean; isPhone: boolean; header(): JSX.Elem
   const profile = useProfile();
   const { loader, library, panel, order, chosen } = profile;
   const boards = useBoards();
+  const { options } = useBoardSettings();
   const isUploads = () => loader.route()?.tab === "uploads";
 
   const list = createListScroll(
@@ -146,6 +148,10 @@ function ProfilePage(props: { own: boolean; isPhone: boolean; header(): JSX.Elem
       return profile.summary();
     },
     onSelect: profile.choose,
+    onOptions: options.show,
+    get activeOptions() {
+      return options.state()?.board.id;
+    },
     get onCreate() {
       return props.own ? () => boards.creator.show() : undefined;
     },

@@ -1,0 +1,108 @@
+import { type Accessor, batch, createSignal } from "solid-js";
+import { createLatestRun } from "../../changes/latest";
+import { BoardDeletionError, BoardRequestError, type OrvelClient } from "../../client";
+import { isRecord } from "../../client/compact";
+import { type BoardRecord, canEditBoard, isBoard } from "../record";
+
+export interface DeletionState {
+  board: BoardRecord;
+  open: boolean;
+  pending: boolean;
+  /** It may be gone: the next press only looks. */
+  check: boolean;
+  error: string;
+}
+
+const VERSION = ["name", "slug", "updatedAt", "visibility", "count"] as const;
+/** After these the board is surely still there. */
+const REFUSALS = [400, 401, 403, 404, 409, 429];
+const ERRORS: Record<number, string> = {
+  401: "Sign in through Velk to continue.",
+  403: "This board is unavailable or you cannot delete it.",
+  404: "This board is unavailable or you cannot delete it.",
+  409: "Keep at least one board.",
+  429: "Too many requests. Wait a moment, then retry.",
+};
+const statusOf = (error: unknown) =>
+  error instanceof BoardDeletionError || error instanceof BoardRequestError ? error.status : 0;
+
+/** Deletes a board that is still as the person has seen it. */
+export function createBoardDeleter(
+  client: Pick<OrvelClient, "boardSettings" | "deleteBoard">,
+  viewerId: Accessor<string | undefined>,
+  isBlocked: Accessor<boolean>,
+  /** False for a board that had gone already. */
+  onDeleted: (id: string, isDeleted: boolean) => void,
+) {
+  const [state, setState] = createSignal<DeletionState>();
+  const [notice, setNotice] = createSignal("");
+  const patch = (fields: Partial<DeletionState>) => setState((now) => now && { ...now, ...fields });
+  const latest = createLatestRun(viewerId, () =>
+    batch(() => {
+      setState(undefined);
+      setNotice("");
+    }),
+  );
+  const end = (id: string, isDeleted: boolean) =>
+    batch(() => {
+      setState(undefined);
+      setNotice(isDeleted ? "" : "This board is unavailable. Deletion could not be confirmed.");
+      onDeleted(id, isDeleted);
+    });
+
+  return {
+    state,
+    notice,
+    show(board: BoardRecord): void {
+      if (isBlocked()) return;
+      if (state()) return void patch({ open: true });
+      if (!canEditBoard(board, viewerId())) return;
+      setNotice("");
+      setState({ board: { ...board }, open: true, pending: false, check: false, error: "" });
+    },
+    close(): void {
+      const now = state();
+      if (now?.pending || now?.check) patch({ open: false });
+      else setState(undefined);
+    },
+    async submit(): Promise<void> {
+      const now = state();
+      if (!now || now.pending || isBlocked() || !canEditBoard(now.board, viewerId())) return;
+      const { board, check } = now;
+      let isSent = false;
+      patch({ pending: true, error: "" });
+      await latest.run(
+        async (signal) => {
+          const found = await client.boardSettings(board.id, signal).catch((error) => {
+            if ([403, 404].includes(statusOf(error))) return null;
+            throw error;
+          });
+          signal.throwIfAborted();
+          if (found === null) return end(board.id, false);
+          if (!isBoard(found, true) || found.id !== board.id) throw new Error("Invalid board");
+          if (!canEditBoard(found, viewerId())) return end(board.id, false);
+          if (check || VERSION.some((name) => found[name] !== board[name])) {
+            const error = "This board is still available. Review it before confirming deletion.";
+            return void patch({ board: found, pending: false, check: false, error });
+          }
+          isSent = true;
+          const receipt = await client.deleteBoard(board.id, signal);
+          signal.throwIfAborted();
+          const isReceipt =
+            isRecord(receipt) && receipt.ok === true && receipt.deleted === true && receipt.id === board.id;
+          if (!isReceipt) throw new Error("Invalid deletion receipt");
+          end(board.id, true);
+        },
+        (error) =>
+          patch({
+            pending: false,
+            check: check || (isSent && !REFUSALS.includes(statusOf(error))),
+            error:
+              ERRORS[statusOf(error)] ?? "Could not confirm deletion. Check the board before trying again.",
+          }),
+      );
+    },
+    locked: () => !!state()?.pending || !!state()?.check,
+  };
+}
+export type BoardDeleter = ReturnType<typeof createBoardDeleter>;

@@ -1,0 +1,136 @@
+import { Icon } from "@ui/icons";
+import { Button, CloseButton } from "@ui/kit";
+import { createUniqueId, type JSX, onCleanup, onMount, Show } from "solid-js";
+import { trackBoardSettingsAnchor } from "./placement";
+
+const FOCUSABLE = "a[href], button:not(:disabled), input:not(:disabled)";
+
+/** What all popovers about one board share: their place, the keyboard, and how they close. */
+export function BoardSettingsPopover(props: {
+  view: "menu" | "edit" | "people" | "leave" | "delete";
+  /** The element beside which it stands. */
+  anchor: HTMLElement;
+  boardId: string;
+  /** Waits for the service. */
+  busy?: boolean;
+  /** Gets the keyboard first. */
+  first(): HTMLElement | undefined;
+  /** One step back, or out. */
+  onEscape(): void;
+  onClose(): void;
+  /** Another of these popovers takes its place. */
+  isNavigating(): boolean;
+  label: string;
+  children: JSX.Element;
+}) {
+  const { anchor, boardId } = props;
+  let panel!: HTMLElement;
+  const placement = trackBoardSettingsAnchor(
+    () => anchor,
+    () => panel,
+    () => props.onClose(),
+  );
+  onMount(() => requestAnimationFrame(() => (props.first() ?? panel).focus({ preventScroll: true })));
+  const { isNavigating } = props;
+  onCleanup(() => {
+    const places = [
+      anchor,
+      document.querySelector<HTMLElement>(`[data-board-options="${boardId}"]`),
+      document.querySelector<HTMLElement>(".board-folder-main"),
+      document.querySelector<HTMLElement>("[data-board-heading]"),
+    ];
+    // In the next turn: another popover may follow, and the list may lose the board.
+    setTimeout(() => {
+      if (!isNavigating()) places.find((place) => place?.isConnected)?.focus({ preventScroll: true });
+    });
+  });
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key === "Escape") {
+      event.preventDefault();
+      event.stopPropagation();
+      return props.onEscape();
+    }
+    if (event.key !== "Tab") return;
+    const all = [...panel.querySelectorAll<HTMLElement>(FOCUSABLE)];
+    const edge = event.shiftKey ? all[0] : all.at(-1);
+    if (document.activeElement !== edge && document.activeElement !== panel) return;
+    event.preventDefault();
+    (event.shiftKey ? all.at(-1) : all[0])?.focus();
+  };
+  return (
+    <div class="fixed inset-0 z-50">
+      <button
+        type="button"
+        tabIndex={-1}
+        aria-label="Close board options"
+        class="board-settings-dismiss-layer absolute inset-0 size-full cursor-default"
+        onClick={() => props.onClose()}
+      />
+      <section
+        ref={panel}
+        role="dialog"
+        aria-modal="true"
+        aria-label={props.label}
+        aria-busy={props.busy}
+        tabIndex={-1}
+        data-view={props.view}
+        data-placement={placement()?.placement}
+        data-positioned="true"
+        class="board-settings-popover fixed flex flex-col overflow-y-auto rounded-xl border border-border bg-background text-foreground text-xs shadow-panel outline-none"
+        classList={{ invisible: !placement() }}
+        style={{
+          left: `${placement()?.left ?? 0}px`,
+          top: `${placement()?.top ?? 0}px`,
+          width: `${placement()?.width ?? 310}px`,
+          "max-height": `${placement()?.maxHeight ?? 540}px`,
+        }}
+        onKeyDown={onKeyDown}
+      >
+        {props.children}
+      </section>
+    </div>
+  );
+}
+
+/** The first row: where one came from, what this is, and the way out. */
+export function BoardSettingsHead(props: {
+  title: JSX.Element;
+  onBack?: (() => void) | undefined;
+  backLabel?: string;
+  backRef?: (button: HTMLButtonElement) => void;
+  disabled?: boolean;
+  closeDisabled?: boolean;
+  onClose(): void;
+  closeRef?: (button: HTMLButtonElement) => void;
+}) {
+  const id = createUniqueId();
+  return (
+    <header class="flex h-10 shrink-0 items-center pr-1.5 pl-3">
+      <Show when={props.onBack}>
+        {(onBack) => (
+          <Button
+            ref={(button) => props.backRef?.(button)}
+            variant="ghost"
+            size="icon"
+            aria-label={props.backLabel ?? "Back to board options"}
+            disabled={props.disabled}
+            class="-ml-2 mr-1 text-muted-foreground"
+            onClick={() => onBack()()}
+          >
+            <Icon name="chevron-left" />
+          </Button>
+        )}
+      </Show>
+      <h2 id={id} class="min-w-0 flex-1 truncate font-medium text-sm">
+        {props.title}
+      </h2>
+      <CloseButton
+        ref={(button) => props.closeRef?.(button)}
+        aria-label="Close board options"
+        disabled={props.closeDisabled ?? props.disabled}
+        class="board-settings-close"
+        onClick={() => props.onClose()}
+      />
+    </header>
+  );
+}

@@ -1,0 +1,81 @@
+import { createEffect, Match, on, Show, Switch } from "solid-js";
+import { useOrvel } from "../../app/context";
+import { NoticeToast } from "../../app/notice-toast";
+import { DeleteBoardPopover } from "./delete-popover";
+import { EditBoardPopover } from "./edit-popover";
+import { BoardMembersPopover } from "./leave-popover";
+import { BoardOptionsPopover } from "./options-popover";
+import { BoardPeoplePopover } from "./people-popover";
+import { useBoardSettings } from "./state";
+
+/** The open options of a board, and what is still to be confirmed about one. */
+export function BoardSettings() {
+  const { place } = useOrvel();
+  const { options, editor, deleter, roster, membership } = useBoardSettings();
+  createEffect(on(() => place.url().pathname, options.close, { defer: true }));
+  const anchor = () => options.state()?.anchor ?? document.body;
+  const leaving = () => {
+    const now = membership.state();
+    return now?.open && now.kind === "leave" ? now : undefined;
+  };
+  // What was opened has come to its end.
+  createEffect(() => {
+    const view = options.state()?.view;
+    const isOver = (view === "edit" && !editor.state()) || (view === "delete" && !deleter.state());
+    if (isOver) options.close();
+  });
+  // Leaving needs to know who is on the board.
+  createEffect(() => {
+    const now = options.state();
+    const people = roster.state()?.roster;
+    if (now?.view === "leave" && people && !membership.state()) membership.show(now.board, people, "leave");
+  });
+  const paused = () => [
+    {
+      is: !!deleter.state() && !deleter.state()!.open,
+      text: "Board deletion paused",
+      go: () => deleter.show(deleter.state()!.board),
+    },
+    {
+      is: !!membership.state() && !membership.state()!.open,
+      text: "Membership change paused",
+      go: membership.resume,
+    },
+    {
+      is: !!editor.state() && !editor.state()!.open && !options.state(),
+      text: "Board edit paused",
+      go: () => editor.show(editor.state()!.board),
+    },
+  ];
+  return (
+    <>
+      <Switch>
+        <Match when={deleter.state()?.open && deleter.state()}>
+          {(state) => <DeleteBoardPopover state={state()} anchor={anchor()} />}
+        </Match>
+        <Match when={editor.state()?.open && editor.state()}>
+          {(state) => <EditBoardPopover state={state()} anchor={anchor()} />}
+        </Match>
+        <Match when={leaving()}>{(state) => <BoardMembersPopover state={state()} anchor={anchor()} />}</Match>
+        <Match when={options.state()?.view === "people" && roster.state()}>
+          {(state) => <BoardPeoplePopover state={state()} anchor={anchor()} />}
+        </Match>
+        <Match when={options.state()?.view === "menu" && options.state()}>
+          {(state) => <BoardOptionsPopover state={state()} />}
+        </Match>
+      </Switch>
+      <Show when={paused().find(({ is }) => is)}>
+        {(one) => (
+          <NoticeToast
+            persistent
+            message={one().text}
+            action={{ label: "Continue", onClick: () => one().go() }}
+          />
+        )}
+      </Show>
+      <Show when={editor.notice() || deleter.notice() || membership.notice()}>
+        {(text) => <NoticeToast message={text()} />}
+      </Show>
+    </>
+  );
+}

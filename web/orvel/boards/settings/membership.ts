@@ -1,0 +1,233 @@
+import { ORVEL_BOARD_LIMITS } from "@contracts/orvel";
+import { type Accessor, batch, createSignal, onCleanup } from "solid-js";
+import { createLatestRun, READ_MS } from "../../changes/latest";
+import { BoardRequestError, type OrvelClient } from "../../client";
+import { isRecord } from "../../client/compact";
+import { normalizePeopleQuery } from "../composer";
+import type { BoardRecord } from "../record";
+import { type BoardMember, type BoardRoster, parseBoardRoster } from "./roster";
+
+export interface MembershipState {
+  board: BoardRecord;
+  roster: BoardRoster;
+  kind: "add" | "remove" | "leave";
+  member?: BoardMember;
+  open: boolean;
+  pending: boolean;
+  /** It may have happened: the next press only looks. */
+  check: boolean;
+  error: string;
+}
+interface SearchState {
+  query: string;
+  pending: boolean;
+  error: string;
+  profiles: BoardMember[];
+}
+
+const MOST_FOUND = 8;
+const SEARCH_PAUSE_MS = 250;
+const SEARCHED = /^[\p{L}\p{N} ._'’-]{2,64}$/u;
+/** After these the people are surely as they were. */
+const REFUSALS = [400, 401, 403, 404, 409, 429];
+const ERRORS: Record<number, string> = {
+  401: "Sign in through Velk to continue.",
+  403: "You cannot change this membership. Refresh People.",
+  404: "You cannot change this membership. Refresh People.",
+  409: "The board limit or membership rules prevented this change. Refresh People.",
+  429: "Too many requests. Wait a moment, then retry.",
+};
+const ON_BOARD = "This person is on the board.";
+const NO_SEARCH: SearchState = { query: "", pending: false, error: "", profiles: [] };
+const statusOf = (error: unknown) => (error instanceof BoardRequestError ? error.status : 0);
+
+/** Adds people to a board, removes them, and leaves it. */
+export function createBoardMembership(
+  client: Pick<OrvelClient, "searchProfiles" | "boardMembers" | "addBoardMember" | "removeBoardMember">,
+  viewerId: Accessor<string | undefined>,
+  isBlocked: Accessor<boolean>,
+  onRoster: (roster: BoardRoster) => void,
+  onUnavailable: (id: string) => void,
+  onMemberRemoved: (boardId: string, memberId: string) => void,
+) {
+  const [state, setState] = createSignal<MembershipState>();
+  const [search, setSearch] = createSignal(NO_SEARCH);
+  const [notice, setNotice] = createSignal("");
+  const patch = (fields: Partial<MembershipState>) => setState((now) => now && { ...now, ...fields });
+  let pause: ReturnType<typeof setTimeout> | undefined;
+  const searching = createLatestRun(viewerId);
+  const latest = createLatestRun(viewerId, () =>
+    batch(() => {
+      resetSearch();
+      setState(undefined);
+      setNotice("");
+    }),
+  );
+  function resetSearch(): void {
+    clearTimeout(pause);
+    searching.stop();
+    setSearch(NO_SEARCH);
+  }
+  onCleanup(() => clearTimeout(pause));
+  const locked = () => !!state()?.pending || !!state()?.check;
+  const end = (text = "") =>
+    batch(() => {
+      setState(undefined);
+      resetSearch();
+      setNotice(text);
+    });
+
+  async function change(now: MembershipState, member: BoardMember, signal: AbortSignal, onSent: () => void) {
+    const { board, kind, check } = now;
+    const answer = await client.boardMembers(board.id, signal).catch((error) => {
+      if ([403, 404].includes(statusOf(error))) return null;
+      throw error;
+    });
+    signal.throwIfAborted();
+    if (answer === null) {
+      end("This board is unavailable. The membership change could not be confirmed.");
+      return onUnavailable(board.id);
+    }
+    const roster = parseBoardRoster(answer, board.id, viewerId());
+    onRoster(roster);
+    patch({ roster });
+    const isOn = roster.members.some(({ id }) => id === member.id);
+    const stay = (error: string) => void patch({ pending: false, check: false, error });
+    if (roster.viewerRole !== (kind === "leave" ? "editor" : "owner") || member.id === roster.ownerId) {
+      return stay("Your permissions have changed. Close this dialog and refresh People.");
+    }
+    if (kind === "add" && isOn) return end(ON_BOARD);
+    if (check) {
+      if (kind === "remove" && !isOn) return end("People refreshed. Removal could not be confirmed.");
+      return stay("People refreshed. Review the action before confirming again.");
+    }
+    if (kind === "remove" && !isOn) {
+      return end("This profile is no longer listed. No removal was sent.");
+    }
+    if (kind === "add" && roster.members.length >= ORVEL_BOARD_LIMITS.people) {
+      return stay(`This board already has ${ORVEL_BOARD_LIMITS.people} people.`);
+    }
+    onSent();
+    const receipt: unknown =
+      kind === "add"
+        ? await client.addBoardMember(board.id, member.id, signal)
+        : await client.removeBoardMember(board.id, member.id, signal);
+    signal.throwIfAborted();
+    if (!isRecord(receipt) || receipt.boardId !== board.id) throw new Error("Invalid membership receipt");
+    if (kind === "add") {
+      if (typeof receipt.added !== "boolean") throw new Error("Invalid add receipt");
+      if (receipt.refreshRequired !== true) onRoster(parseBoardRoster(receipt, board.id, viewerId()));
+      return end(receipt.added ? "" : ON_BOARD);
+    }
+    const { ok, userId, removed, left } = receipt;
+    const isReceipt =
+      ok === true &&
+      userId === member.id &&
+      typeof removed === "boolean" &&
+      left === (kind === "leave" && removed);
+    if (!isReceipt) throw new Error("Invalid removal receipt");
+    if (left) {
+      end();
+      return onUnavailable(board.id);
+    }
+    if (removed) onMemberRemoved(board.id, member.id);
+    end(removed ? "" : "No membership was removed. Refresh People to see the current list.");
+  }
+
+  return {
+    state,
+    search,
+    notice,
+    locked,
+    show(
+      board: BoardRecord,
+      answer: BoardRoster,
+      kind: MembershipState["kind"],
+      memberId?: string,
+      { keepSearch = false }: { keepSearch?: boolean } = {},
+    ): void {
+      const viewer = viewerId();
+      if (isBlocked() || locked() || !viewer) return;
+      const roster = parseBoardRoster(answer, board.id, viewer);
+      if (roster.viewerRole !== (kind === "leave" ? "editor" : "owner")) return;
+      const member =
+        kind === "leave"
+          ? ({ id: viewer, displayName: "You", role: "editor" } as const)
+          : roster.members.find(({ id }) => id === memberId);
+      if (kind === "remove" && (!member || member.role === "owner")) return;
+      if (!keepSearch) resetSearch();
+      setNotice("");
+      setState({
+        ...{ board: { ...board }, roster, kind, open: true, pending: false, check: false, error: "" },
+        ...(member && { member }),
+      });
+    },
+    /** Looks for people to add. */
+    query(text: string): void {
+      resetSearch();
+      const typed = text.slice(0, 65);
+      setSearch({ ...NO_SEARCH, query: typed });
+      const now = state();
+      const query = normalizePeopleQuery(typed);
+      const canSearch = now?.open && now.kind === "add" && !locked() && now.roster.viewerRole === "owner";
+      if (!canSearch || !SEARCHED.test(query)) return;
+      setSearch({ ...NO_SEARCH, query: typed, pending: true });
+      pause = setTimeout(() => {
+        void searching.run(
+          async (signal) => {
+            const { profiles } = await client.searchProfiles(query, signal);
+            if (signal.aborted) return;
+            if (!Array.isArray(profiles) || profiles.length > MOST_FOUND) throw new Error("Invalid profiles");
+            const { roster } = now;
+            const members = profiles.map((found) => ({
+              ...found,
+              role: found.id === roster.ownerId ? "owner" : "editor",
+            }));
+            const known = new Set(roster.members.map(({ id }) => id));
+            const found = parseBoardRoster({ ...roster, members }, roster.boardId, viewerId()).members;
+            setSearch({ ...NO_SEARCH, query: typed, profiles: found.filter(({ id }) => !known.has(id)) });
+          },
+          () => setSearch({ ...NO_SEARCH, query: typed, error: "Could not search people. Try again." }),
+          READ_MS,
+        );
+      }, SEARCH_PAUSE_MS);
+    },
+    async submit(profile?: BoardMember): Promise<void> {
+      const now = state();
+      const viewer = viewerId();
+      if (!now || now.pending || isBlocked() || !viewer) return;
+      const isChoice =
+        now.kind === "add" && !now.check && search().profiles.some(({ id }) => id === profile?.id);
+      if (profile && !isChoice) return;
+      const member = profile ?? now.member;
+      if (!member || (member.id === viewer) !== (now.kind === "leave")) return;
+      let isSent = false;
+      if (now.kind === "leave") resetSearch();
+      patch({ member, pending: true, error: "" });
+      await latest.run(
+        (signal) =>
+          change(now, member, signal, () => {
+            isSent = true;
+          }),
+        (error) => {
+          const status = statusOf(error);
+          const open = isSent
+            ? "The result is uncertain. Check people before trying again."
+            : "Could not check permissions. Try again.";
+          patch({
+            pending: false,
+            check: now.check || (isSent && !REFUSALS.includes(status)),
+            error: ERRORS[status] ?? open,
+          });
+        },
+      );
+    },
+    close(): void {
+      if (state()?.kind !== "remove") resetSearch();
+      if (locked()) patch({ open: false });
+      else setState(undefined);
+    },
+    resume: () => void patch({ open: true }),
+  };
+}
+export type BoardMembership = ReturnType<typeof createBoardMembership>;

@@ -1,0 +1,128 @@
+import { type Accessor, batch, createSignal } from "solid-js";
+import { type OrvelRoot, sharedInOrvel } from "../../app/context";
+import { createLatestRun } from "../../changes/latest";
+import { useProfile } from "../../profile/state";
+import { type BoardRecord, canManageBoard } from "../record";
+import { useBoards } from "../state";
+import { createBoardDeleter } from "./deleter";
+import { createBoardEditor } from "./editor";
+import { createBoardMembership } from "./membership";
+import { createBoardRosterLoader } from "./roster";
+
+export type OptionsView = "menu" | "edit" | "people" | "leave" | "delete";
+export interface OptionsState {
+  board: BoardRecord;
+  /** Beside which the popover stands. */
+  anchor: HTMLElement;
+  view: OptionsView;
+}
+
+/** Which board's options are open, and which of them. */
+export function createBoardOptionsState(
+  viewerId: Accessor<string | undefined>,
+  isBlocked: Accessor<boolean>,
+  onClose: () => void,
+) {
+  const [state, setState] = createSignal<OptionsState>();
+  function close(): void {
+    if (!state()) return;
+    setState(undefined);
+    onClose();
+  }
+  createLatestRun(viewerId, close);
+  return {
+    state,
+    close,
+    show(board: BoardRecord, anchor: HTMLElement): void {
+      if (isBlocked() || !anchor.isConnected || !canManageBoard(board, viewerId())) return;
+      close();
+      setState({ board: { ...board }, anchor, view: "menu" });
+    },
+    visit: (view: OptionsView) => void setState((now) => now && { ...now, view }),
+    update: (board: BoardRecord) =>
+      void setState((now) => (now?.board.id === board.id ? { ...now, board: { ...board } } : now)),
+  };
+}
+
+/** All that can be changed about a board, one change at a time. */
+export const useBoardSettings = sharedInOrvel((root: OrvelRoot) => {
+  const { client } = root;
+  const viewerId = () => root.viewer().id as string | undefined;
+  const boards = useBoards(root);
+  const profile = useProfile(root);
+
+  function gone(id: string): void {
+    batch(() => {
+      boards.removed(id);
+      profile.loader.boardRemoved(id);
+      profile.panel.unavailable(id);
+      if (profile.chosen() === id) profile.choose("all");
+      options.close();
+    });
+    // What only that board held isn't in the library any more.
+    void profile.loader.refresh();
+    void profile.library.reload();
+  }
+  function changed(board: BoardRecord): void {
+    boards.updated(board);
+    profile.loader.boardUpdated(board);
+    profile.panel.updated(board);
+    options.update(board);
+  }
+  const isElsewhere = () => boards.saves.state().pending || boards.creator.locked() || profile.order.locked();
+  const editor = createBoardEditor(
+    client,
+    viewerId,
+    () => isElsewhere() || deleter.locked() || membership.locked(),
+    changed,
+    gone,
+  );
+  const deleter = createBoardDeleter(
+    client,
+    viewerId,
+    () => isElsewhere() || editor.locked() || membership.locked(),
+    gone,
+  );
+  const roster = createBoardRosterLoader(client, viewerId, profile.loader.boardRoster, gone);
+  const membership = createBoardMembership(
+    client,
+    viewerId,
+    () => isElsewhere() || editor.locked() || deleter.locked(),
+    (found) => {
+      roster.install(found);
+      profile.loader.boardRoster(found);
+    },
+    gone,
+    roster.memberRemoved,
+  );
+  const options = createBoardOptionsState(viewerId, isElsewhere, () => {
+    editor.close();
+    deleter.close();
+    membership.close();
+    roster.close();
+  });
+
+  return {
+    options,
+    editor,
+    deleter,
+    roster,
+    membership,
+    /** Opens one of the options; each has a controller of its own. */
+    open(view: OptionsView): void {
+      const now = options.state();
+      if (!now) return;
+      const { board } = now;
+      batch(() => {
+        membership.close();
+        if (view !== "edit") editor.close();
+        if (view !== "delete") deleter.close();
+        if (view !== "people" && view !== "leave") roster.close();
+        if (view === "edit") editor.show(board);
+        if (view === "delete") deleter.show(board);
+        if (view === "people" || view === "leave") roster.show(board);
+        options.visit(view);
+      });
+    },
+  };
+});
