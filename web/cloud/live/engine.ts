@@ -45,8 +45,10 @@ import { createOthersEdits } from "./others-edits";
 // touched, and what others change is applied without a step to undo.
 
 const FLUSH_MS = 50;
-/** What others do is shown together: each time costs as much as one edit of the person's own. */
+/** What others do is shown together, at most once a frame. */
 const SHOW_MS = 16;
+/** In a large project that takes a while: so many times as long belongs to the person's own work. */
+const REST = 3;
 const SWEEP_MS = 4000;
 const ANSWER_MS = 4000;
 const ASKS_MAX = 3;
@@ -140,6 +142,7 @@ export class LiveEditsEngine implements LiveEdits {
   readonly #unsure = new Set<string>();
   /** What others changed and the world doesn't show yet. */
   readonly #unseen = new Set<string>();
+  #lastCostMs = 0;
   /** Where the world makes something else of a value than was meant, such as the size of a text in another font. */
   readonly #own = new Map<string, Map<string, { here: unknown; meant: unknown }>>();
 
@@ -507,7 +510,7 @@ export class LiveEditsEngine implements LiveEdits {
       return applied;
     });
     for (const id of touched) this.#unseen.add(id);
-    this.#later("show", SHOW_MS, () => this.#show());
+    this.#later("show", Math.max(SHOW_MS, this.#lastCostMs * REST), () => this.#show());
   }
 
   /** Whether the world can take the values. */
@@ -560,12 +563,14 @@ export class LiveEditsEngine implements LiveEdits {
   #show() {
     this.#cancel("show");
     if (this.#isStopped || this.#sync) return;
+    const begin = performance.now();
     // What the person did since stands on top.
     this.#takeIn();
     this.#send();
     const meant = new Map(Array.from(this.#unseen, (id) => [id, this.#shared.records.get(id) ?? null]));
     this.#unseen.clear();
     this.#put(meant);
+    this.#lastCostMs = performance.now() - begin;
   }
 
   /** Makes entities of the world what they are meant to be, null for none. */

@@ -1,0 +1,102 @@
+import { expect, test } from "vitest";
+import { signIn, signUp, withAccounts } from "./accounts";
+import { lookAround, Person } from "./driver";
+
+const accounts = withAccounts();
+
+const isOpen = async ({ page }: Person) => {
+  await page.getByLabel("Canvas", { exact: true }).waitFor();
+  await page.getByRole("status", { name: "Opening project" }).waitFor({ state: "hidden" });
+};
+
+/** How many layers and parts of layers a device has changed that nobody else knows of. */
+const countChanged = ({ page }: Person, address: string) =>
+  page.evaluate(
+    async (projectId) => {
+      const database = await new Promise<IDBDatabase>((done) => {
+        const request = indexedDB.open(`db-v2-${projectId}`);
+        request.onsuccess = () => done(request.result);
+      });
+      const count = await new Promise<number>((done) => {
+        const request = database.transaction("journal").objectStore("journal").count();
+        request.onsuccess = () => done(request.result);
+      });
+      database.close();
+      // Its first entry tells that it is kept.
+      return count - 1;
+    },
+    new URLSearchParams(address.split("?")[1]).get("project"),
+  );
+
+test("what was done without a connection reaches the other device, also after a crash", async () => {
+  const [desk, laptop] = [await accounts.openBrowser(), await accounts.openBrowser()];
+  const shows = (person: Person, x: number, y: number, isThere = true) =>
+    expect
+      .poll(async () => (await person.pixel(x, y))[0] > 100, { interval: 300, message: `${x}, ${y}` })
+      .toBe(isThere);
+  await lookAround([desk, laptop], async () => {
+    await desk.open();
+    await signUp(desk, "ines@nordlys.example", "first password");
+    await desk.startProject();
+    await isOpen(desk);
+    const isSaved = desk.page.waitForResponse((answer) => answer.url().includes("/studio/save"));
+    for (const x of [340, 460, 580]) await desk.drawSquare(x, 60, 60);
+    await isSaved;
+    await laptop.open();
+    await signIn(laptop, "ines@nordlys.example", "first password");
+    const address = desk.page.url().slice(desk.origin.length);
+    await laptop.open(address);
+    await isOpen(laptop);
+    await shows(laptop, 610, 90);
+
+    // The first square is moved for both, the others without the desk.
+    await laptop.keys("v");
+    await laptop.drag([
+      { x: 370, y: 90 },
+      { x: 370, y: 290 },
+    ]);
+    await shows(desk, 370, 290);
+    await laptop.page.context().setOffline(true);
+    await laptop.keys("Escape");
+    await laptop.drag([
+      { x: 490, y: 90 },
+      { x: 490, y: 190 },
+    ]);
+    await shows(laptop, 490, 190);
+    await laptop.keys("Escape");
+    await laptop.press({ x: 610, y: 90 });
+    await laptop.keys("Delete");
+    await laptop.drawSquare(340, 360, 60);
+    await expect.poll(() => countChanged(laptop, address), { interval: 300 }).toBe(5);
+    const context = laptop.page.context();
+    const crashed = laptop.page.waitForEvent("crash");
+    laptop.page.goto("chrome://crash").catch(() => {});
+    await crashed;
+
+    await desk.keys("Escape", "v");
+    await desk.drag([
+      { x: 370, y: 290 },
+      { x: 850, y: 290 },
+    ]);
+    await shows(desk, 850, 290);
+    const back = new Person(await context.newPage(), laptop.origin);
+    await context.setOffline(false);
+    await back.open(address);
+    await isOpen(back);
+    for (const person of [desk, back]) {
+      // The desk's newer place, the laptop's own three changes, and nothing else.
+      for (const [x, y] of [
+        [850, 290],
+        [490, 190],
+        [370, 390],
+      ] as const)
+        await shows(person, x, y);
+      for (const [x, y] of [
+        [370, 290],
+        [490, 90],
+        [610, 90],
+      ] as const)
+        await shows(person, x, y, false);
+    }
+  });
+});
