@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { signIn, signUp, withAccounts } from "./accounts";
+import { forgetRefusals, signIn, signUp, withAccounts } from "./accounts";
 import { lookAround, Person } from "./driver";
 
 const accounts = withAccounts();
@@ -34,7 +34,7 @@ test("what was done without a connection reaches the other device, also after a 
     expect
       .poll(async () => (await person.pixel(x, y))[0] > 100, { interval: 300, message: `${x}, ${y}` })
       .toBe(isThere);
-  await lookAround([desk, laptop], async () => {
+  await lookAround([laptop, desk], async () => {
     await desk.open();
     await signUp(desk, "ines@nordlys.example", "first password");
     await desk.startProject();
@@ -64,14 +64,19 @@ test("what was done without a connection reaches the other device, also after a 
     ]);
     await shows(laptop, 490, 190);
     await laptop.keys("Escape");
+    await laptop.page.mouse.move(610, 90);
+    await laptop.frame();
     await laptop.press({ x: 610, y: 90 });
+    await laptop.page.getByText("Transform", { exact: true }).waitFor();
     await laptop.keys("Delete");
     await laptop.drawSquare(340, 360, 60);
     await expect.poll(() => countChanged(laptop, address), { interval: 300 }).toBe(5);
+    forgetRefusals(laptop);
     const context = laptop.page.context();
     const crashed = laptop.page.waitForEvent("crash");
     laptop.page.goto("chrome://crash").catch(() => {});
     await crashed;
+    await laptop.page.close();
 
     await desk.keys("Escape", "v");
     await desk.drag([
