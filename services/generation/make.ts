@@ -7,6 +7,8 @@ import type { GenerationRequest, Maker } from "./request";
 import type { Output } from "./work";
 
 export interface Means {
+  /** Tells this generation from others for the same words: making the same again gives something else. */
+  seed: string;
   /** The program that makes films. */
   encoder: string;
   readReference(reference: string): Promise<Buffer>;

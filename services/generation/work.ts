@@ -117,10 +117,11 @@ function reasonOf(error: unknown): string | null {
   return (error.details as { message?: string }).message ?? "This couldn’t be made.";
 }
 
-async function makeOutputs(service: Service, { model, request }: Generation): Promise<Output[]> {
+async function makeOutputs(service: Service, { id, model, request }: Generation): Promise<Output[]> {
   const maker =
     findMaker(model) ?? refuse(400, "unknown_model", { message: "This model is no longer offered." });
   return make(maker, request, {
+    seed: id,
     encoder: service.settings.encoder,
     readReference: (reference) => readReference(service, reference),
   });

@@ -122,7 +122,8 @@ async function drawReferences(
 
 export interface Drawing {
   prompt: string;
-  /** Tells drawings for the same words apart. */
+  seed: string;
+  /** Tells drawings of one generation apart. */
   variant: number;
   references?: readonly Buffer[];
   /** A picture whose colours this one takes. */
@@ -134,11 +135,11 @@ export interface Drawing {
 /** A drawn landscape as a PNG. */
 export async function drawPicture(
   size: PixelSize,
-  { prompt, variant, references = [], style, hasLabel = true }: Drawing,
+  { prompt, seed, variant, references = [], style, hasLabel = true }: Drawing,
 ): Promise<Buffer> {
   const { canvas, context } = await openCanvas(size);
-  const random = createRandom(`${prompt}${variant}`);
-  const start = Math.floor(createRandom(prompt)() * PALETTES.length);
+  const random = createRandom(`${seed}${variant}`);
+  const start = Math.floor(createRandom(seed)() * PALETTES.length);
   const own = PALETTES[(start + variant) % PALETTES.length]!;
   const colors = style ? (await describePicture(style)).colors : [];
   drawScene(context, size, colors.length > 1 ? own.map((_, at) => colors[at % colors.length]!) : own, random);
@@ -152,14 +153,14 @@ export async function drawPicture(
 export async function drawPictures(
   model: GenerationModel,
   { prompt, aspectRatio, resolution, count = 1, images = [], styleImage }: GenerationRequest,
-  { readReference }: Means,
+  { seed, readReference }: Means,
 ): Promise<Output[]> {
   const size = generatedSize(aspectRatio ?? model.aspectRatios[0]!, resolution ?? model.defaultResolution);
   const references = await Promise.all(images.map(readReference));
   const style = styleImage ? await readReference(styleImage) : null;
   const outputs: Output[] = [];
   for (let variant = 0; variant < count; variant++) {
-    const bytes = await drawPicture(size, { prompt, variant, references, style });
+    const bytes = await drawPicture(size, { prompt, seed, variant, references, style });
     outputs.push({ bytes, type: "image/png", ...size });
   }
   return outputs;

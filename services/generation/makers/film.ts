@@ -107,7 +107,7 @@ async function sizeOf(
 export async function makeFilm(
   model: GenerationModel,
   request: GenerationRequest,
-  { encoder, readReference }: Means,
+  { seed, encoder, readReference }: Means,
 ): Promise<Output> {
   const { prompt, duration, generateAudio, images = [], startFrame, endFrame } = request;
   const given = await Promise.all(
@@ -117,7 +117,7 @@ export async function makeFilm(
   const pictures =
     given.length > 0
       ? await Promise.all(given.map((picture) => fitPicture(picture, size)))
-      : [await drawPicture(size, { prompt, variant: 0, hasLabel: false })];
+      : [await drawPicture(size, { prompt, seed, variant: 0, hasLabel: false })];
   const folder = await mkdtemp(join(tmpdir(), "velk-film-"));
   try {
     await writeFile(join(folder, "label.png"), await labelPicture(size));

@@ -14,6 +14,8 @@ import {
   takesReferenceImages,
   takesStartFrame,
 } from "@engine/cloud/studio";
+import { readImageHeaderSize } from "@engine/media/import/image-header";
+import { pictureTypeOf } from "@engine/media/import/picture-type";
 import type { GenerationJob, GenerationOutput } from "./jobs/record";
 
 export type GenerationMode = GenerationModel["mode"];
@@ -105,10 +107,17 @@ export interface Attachments {
 export const REFERENCE_TYPES = ["image/png", "image/jpeg", "image/webp"];
 const MAX_REFERENCE_BYTES = 64 * 2 ** 20;
 
+/** No browser shows more, and trying to would take all of its memory. */
+const MAX_SIDE = 16_384;
+const HEADER_BYTES = 262_144;
+
 /** Why a file can't be a reference, or null. */
-export function referenceFileProblem({ type, size }: File): string | null {
-  if (!REFERENCE_TYPES.includes(type)) return "Use PNG, JPEG or WebP references.";
-  return size > 0 && size <= MAX_REFERENCE_BYTES ? null : "Each reference must be smaller than 64 MB.";
+export async function referenceFileProblem(file: File): Promise<string | null> {
+  if (!REFERENCE_TYPES.includes(file.type)) return "Use PNG, JPEG or WebP references.";
+  if (file.size === 0 || file.size > MAX_REFERENCE_BYTES) return "Each reference must be smaller than 64 MB.";
+  if (!(await pictureTypeOf(file))) return "This file holds no picture.";
+  const side = readImageHeaderSize(new Uint8Array(await file.slice(0, HEADER_BYTES).arrayBuffer()));
+  return side !== null && side > MAX_SIDE ? "References can be up to 16,384 pixels wide and high." : null;
 }
 
 export const createReferenceFromFile = (file: File): GenerationReference => ({

@@ -310,7 +310,7 @@ export function CreationsPage(props: {
           onMode={props.onMode}
           onDraft={setDraft}
           onModel={(id) => setDraft(applyModelToDraft(draft(), id))}
-          onImageFiles={(files) => form.add("images", files)}
+          onImageFiles={(files) => void form.add("images", files)}
           onPick={setPicked}
           onRemoveImageReference={form.removeImage}
           onRemove={form.remove}
@@ -355,7 +355,9 @@ export function CreationsPage(props: {
         submitting={submission.submitting()}
         onClose={() => showSubject(undefined)}
         onSubject={({ job, output }) => openEditTools(createReferenceFromOutput(job, output))}
-        onSubjectFile={(file) => acceptsReference(file) && openEditTools(createReferenceFromFile(file))}
+        onSubjectFile={async (file) => {
+          if (await acceptsReference(file)) openEditTools(createReferenceFromFile(file));
+        }}
         onSubmit={generate}
       />
       <SaveToLibraryDialog

@@ -14,8 +14,8 @@ import {
 import type { ReferenceSlot } from "./references";
 
 /** Whether a file can be a reference; says why not. */
-export function acceptsReference(file: File): boolean {
-  const problem = referenceFileProblem(file);
+export async function acceptsReference(file: File): Promise<boolean> {
+  const problem = await referenceFileProblem(file);
   if (problem) toast.error(problem);
   return !problem;
 }
@@ -57,7 +57,6 @@ export function createAttachments(model: () => GenerationModel) {
     const limit = imageLimit(model(), hasStyle);
     const added: GenerationReference[] = [];
     for (const file of files) {
-      if (!acceptsReference(file)) continue;
       if ([...images(), ...added].some((reference) => isSameFile(reference.file, file))) continue;
       if (images().length + added.length >= limit) {
         toast.error(
@@ -82,13 +81,15 @@ export function createAttachments(model: () => GenerationModel) {
   return {
     attachments,
     replace,
-    add(slot: ReferenceSlot, files: readonly File[]): void {
+    async add(slot: ReferenceSlot, files: readonly File[]): Promise<void> {
+      const accepted: File[] = [];
+      for (const file of files) if (await acceptsReference(file)) accepted.push(file);
       if (slot === "images") {
-        addImages(files);
+        addImages(accepted);
         return;
       }
-      const [file] = files;
-      if (!file || !acceptsReference(file)) return;
+      const [file] = accepted;
+      if (!file) return;
       if (slot === "style" && images().length >= MAX_SLOTS) {
         toast.error("Remove one reference first", {
           description: "A style reference takes one of the ten image slots.",
