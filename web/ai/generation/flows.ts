@@ -76,10 +76,11 @@ function describe(world: EditorWorld, settings: GenerationSettings): Promise<Gen
   return Promise.resolve({ mode: "voice", model, prompt, voice });
 }
 
-function reserve(world: EditorWorld, settings: GenerationSettings): Placeholders {
-  if (settings.mode === "VOICE" || settings.mode === "AUDIO") return placePlaceholders(world, 1, "sound", 0);
+function reserve(world: EditorWorld, settings: GenerationSettings, covered: number): Placeholders {
+  if (settings.mode === "VOICE" || settings.mode === "AUDIO")
+    return placePlaceholders(world, 1, "sound", 0, covered);
   const size = SIZES[settings.aspectRatio] ?? SIZES["16:9"]!;
-  return placePlaceholders(world, settings.mode === "IMAGE" ? settings.count : 1, size, GAP);
+  return placePlaceholders(world, settings.mode === "IMAGE" ? settings.count : 1, size, GAP, covered);
 }
 
 /** Brings what was made into the project's media. */
@@ -100,11 +101,15 @@ export const importGenerated = (
 
 /**
  * Makes something new for the canvas: places are kept at once, and filled when it is there. Rejects when it fails; what
- * comes after the project was closed is among the person's creations.
+ * comes after the project was closed is among the person's creations. `covered` pixels at the canvas's bottom are hidden.
  */
-export async function generateMedia(world: EditorWorld, settings: GenerationSettings): Promise<void> {
+export async function generateMedia(
+  world: EditorWorld,
+  settings: GenerationSettings,
+  covered = 0,
+): Promise<void> {
   if (settings.mode === "AUDIO") throw refused("AUDIO");
-  const places = reserve(world, settings);
+  const places = reserve(world, settings, covered);
   try {
     const request = await describe(world, settings);
     const result = await generate(world, { ...request, config: generationConfigOf(settings) });

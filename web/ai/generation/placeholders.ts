@@ -49,6 +49,7 @@ export function placePlaceholders(
   count: number,
   size: Size | "sound",
   gap: number,
+  covered: number,
 ): Placeholders {
   const { Audio, Generating, Geometry, KeepAspectRatio, Playback, Position } = world.components;
   const box = size === "sound" ? SOUND_SIZE : size;
@@ -69,7 +70,8 @@ export function placePlaceholders(
     }
   });
   const width = count * (box.width + gap) - gap;
-  zoomToFitRect(world, { x: centre.x - width / 2, y: centre.y - box.height / 2, width, height: box.height });
+  const corner = { x: centre.x - width / 2, y: centre.y - box.height / 2 };
+  zoomToFitRect(world, { ...corner, width, height: box.height }, covered);
   return { layers, centre, gap };
 }
 

@@ -72,6 +72,7 @@ export function PromptComposer() {
   const [isHistoryClosed, setHistoryClosed] = createSignal(false);
   const [marked, setMarked] = createSignal(-1);
   let field!: HTMLTextAreaElement;
+  let composer!: HTMLElement;
   let enters = 0;
 
   const set = (patch: Patch) => setSettings((now) => ({ ...now, ...patch }) as GenerationSettings);
@@ -123,7 +124,9 @@ export function PromptComposer() {
       request.startFrameImageId = usable && takesStartFrame(usable) ? frame("start") : undefined;
       request.endFrameImageId = usable && takesEndFrame(usable) ? frame("end") : undefined;
     }
-    generateMedia(world, request).catch((error) => {
+    const bottom = (world.canvas as HTMLCanvasElement | null)?.getBoundingClientRect().bottom ?? 0;
+    const covered = Math.max(0, bottom - composer.getBoundingClientRect().top);
+    generateMedia(world, request, covered).catch((error) => {
       notices.error("Couldn’t generate", notices.explain(error));
       // Nothing written since: the words are there again.
       if (!settings().prompt) write(prompt);
@@ -218,6 +221,7 @@ export function PromptComposer() {
 
   return (
     <section
+      ref={composer}
       aria-label="Generate with AI"
       class="absolute bottom-16 left-1/2 z-20 flex w-[min(36rem,calc(100%-1.5rem))] -translate-x-1/2 flex-col gap-2 rounded-xl border bg-background p-2 shadow-lift"
       onDragEnter={() => {

@@ -19,18 +19,21 @@ const WHEEL_UNIT_PX = [1, 16, 600];
 const LARGEST_WHEEL_ZOOM = 50;
 const FIT_MARGIN_PX = 80;
 const FRAME_MARGIN_PX = 96;
+const NARROW_MARGIN_PX = 36;
 
 const isSingular = ({ a, b, c, d }: EditorWorld["camera"]) => Math.abs(a * d - b * c) < 1e-12;
 const zoomLevel = ({ a, b }: EditorWorld["camera"]) => Math.hypot(a, b);
 
-/** Shows a part of the canvas whole, without coming nearer than the view already is. */
-export function zoomToFitRect(world: EditorWorld, { x, y, width, height }: Rect): void {
+/**
+ * Shows a part of the canvas whole, without coming nearer than the view already is. `covered` pixels at the bottom are
+ * hidden by something.
+ */
+export function zoomToFitRect(world: EditorWorld, { x, y, width, height }: Rect, covered = 0): void {
   const box = (world.canvas as HTMLCanvasElement | null)?.getBoundingClientRect();
   if (!box || !(box.width > 0 && box.height > 0 && width > 0 && height > 0)) return;
-  const fitting = Math.min(
-    (box.width - 2 * FRAME_MARGIN_PX) / width,
-    (box.height - 2 * FRAME_MARGIN_PX) / height,
-  );
+  const room = box.height - covered;
+  const margin = covered ? NARROW_MARGIN_PX : FRAME_MARGIN_PX;
+  const fitting = Math.min((box.width - 2 * margin) / width, (room - 2 * margin) / height);
   const scale = Math.min(world.camera.a || 1, Math.max(0.02, fitting));
   world.camera = {
     a: scale,
@@ -38,7 +41,7 @@ export function zoomToFitRect(world: EditorWorld, { x, y, width, height }: Rect)
     c: 0,
     d: scale,
     e: box.width / 2 - (x + width / 2) * scale,
-    f: box.height / 2 - (y + height / 2) * scale,
+    f: room / 2 - (y + height / 2) * scale,
   };
   saveWorldState(world);
 }
