@@ -14,6 +14,12 @@ it.each([
   expect(resizeArea(area, handle, dx, dy, screen)).toEqual(result);
 });
 
+it("begins and ends areas only where a film can, without moving the other edge", () => {
+  const even = { ...screen, step: 2 };
+  expect(resizeArea(area, "nw", 3, -5, even)).toEqual({ x: 104, y: 196, width: 636, height: 484 });
+  expect(typedArea(area, "width", 2001, { ...even, width: 1365 })).toMatchObject({ x: 0, width: 1364 });
+});
+
 it("draws, types and measures areas, and keeps the panel beside them", () => {
   expect(drawArea({ x: 300, y: 5000 }, { x: -10, y: 100 }, screen)).toEqual({
     x: 0,

@@ -1,4 +1,4 @@
-import { RECORDER_AREA_MIN, type RecorderArea } from "@contracts/recorder";
+import { type AreaScreen, RECORDER_AREA_MIN, type RecorderArea } from "@contracts/recorder";
 import {
   type AreaPreset,
   RECORDER_AREA_WIRE,
@@ -6,11 +6,11 @@ import {
   RECORDER_SETUP_HEIGHT,
 } from "@contracts/recorder-overlay";
 import type { BridgeGround } from "../../ground";
-import { type AreaField, areaGeometry, type ScreenSize } from "./area-geometry";
+import { type AreaField, areaGeometry } from "./area-geometry";
 
 /** What the window that covers a display shows; it is already clean. */
 export interface AreaView {
-  screen: ScreenSize;
+  screen: AreaScreen;
   area: RecorderArea;
   /** Recorded pixels in a point. */
   pixelScale: number;
@@ -123,14 +123,14 @@ function areaSelector(
     field.addEventListener("focus", () => field.select());
     field.addEventListener("blur", paint);
     field.addEventListener("keydown", (event) => {
-      const step = { ArrowUp: 1, ArrowDown: -1 }[event.key];
+      const steps = { ArrowUp: 1, ArrowDown: -1 }[event.key];
       if (event.key === "Enter") {
         commit(name);
         field.select();
       } else if (event.key === "Escape") field.blur();
-      else if (step && area) {
+      else if (steps && view && area) {
         const value = geometry.parseAreaField(field.value) ?? area[name];
-        field.value = String(value + step * (event.shiftKey ? 10 : 1));
+        field.value = String(value + steps * (view.screen.step ?? 1) * (event.shiftKey ? 10 : 1));
         commit(name);
       } else return;
       event.preventDefault();

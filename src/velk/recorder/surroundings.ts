@@ -1,4 +1,5 @@
 import {
+  areaScreen,
   clampRecorderArea,
   parseAreaPresetAction,
   parseRecorderArea,
@@ -95,10 +96,10 @@ export class RecorderSurroundings {
   }
 
   private async setArea({ state, owner, display }: Shown, area: RecorderArea) {
-    const { width, height } = display.bounds;
+    const screen = areaScreen(display.bounds, display.scale);
     const view: AreaView = {
-      screen: { width, height },
-      area: clampRecorderArea(area, { width, height }),
+      screen,
+      area: clampRecorderArea(area, screen),
       pixelScale: areaPixelScale(display, state.setup?.mode ?? "video"),
       presets: state.setup?.areaPresets ?? [],
       safeTop: 0,
@@ -133,7 +134,7 @@ export class RecorderSurroundings {
   }
 
   private async setOutline({ state, owner, display }: Shown, isOpen: boolean) {
-    const around = state.area && clampRecorderArea(state.area, display.bounds);
+    const around = state.area && clampRecorderArea(state.area, areaScreen(display.bounds, display.scale));
     // Around a whole display there is no room that isn't in the film.
     if (!state.sourceId || (!around && !isOpen && this.host.ground.filmsItself)) {
       return this.clearOutline(owner);

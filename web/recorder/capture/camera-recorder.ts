@@ -3,12 +3,10 @@ import { openCameraChunkWriter, probeRecording, RecorderStorageFailure, writeCam
 const CODECS = ["video/webm;codecs=h264", "video/webm;codecs=vp9", "video/webm;codecs=vp8", "video/webm"];
 const BITS = 8_000_000;
 const PIECE_MS = 1000;
-const PATIENCE_MS = 1500;
 const SMALLEST_FILM_BYTES = 1024;
 
 export interface CameraRecorder {
-  /** Resolves once it runs: what it has from before the screen's beginning is cut off later. */
-  start(): Promise<void>;
+  start(): void;
   /** The film's place in time beside that of the screen counts from here. */
   screenStarted(atMs: number): void;
   pause(): void;
@@ -40,9 +38,6 @@ export async function prepareCamera(takeId: string, track: MediaStreamTrack): Pr
   const meta = (durationMs: number, size = { width, height }) =>
     writeCameraMeta(takeId, { offsetMs: Math.round(startedAt - screenStart), ...size, durationMs });
   const halt = () => recorder.state !== "inactive" && recorder.stop();
-  recorder.addEventListener("start", () => {
-    startedAt = Date.now();
-  });
   recorder.addEventListener("dataavailable", ({ data }) => {
     if (!data.size) return;
     writes = writes.then(async () => {
@@ -64,15 +59,12 @@ export async function prepareCamera(takeId: string, track: MediaStreamTrack): Pr
     await writes;
   };
   return {
-    async start() {
+    start() {
       try {
-        const begun = new Promise<void>((done) =>
-          recorder.addEventListener("start", () => done(), { once: true }),
-        );
         recorder.start(PIECE_MS);
+        // The film begins with the next picture. The recorder's own event comes only after that is encoded.
+        startedAt = Date.now();
         hasBegun = true;
-        // A camera that sends nothing must not keep the screen waiting.
-        await Promise.race([begun, new Promise((late) => setTimeout(late, PATIENCE_MS))]);
       } catch {
         console.warn("[recorder] The camera recorder would not start; the take goes on without it.");
       }

@@ -173,12 +173,13 @@ export async function startRecording(parts: RecordingParts): Promise<RecordingSe
       recorder.addEventListener("start", () => done(), { once: true });
       void ended.then(() => failed(new Error("The recording could not start.")));
     });
-    await camera?.start();
+    // Both films begin with the next picture; their events come later, each after its own time.
+    camera?.start();
     recorder.start(PIECE_MS);
-    await started;
     startedAt = Date.now();
     camera?.screenStarted(startedAt);
     cursor?.start(startedAt);
+    await started;
   } catch (error) {
     halt();
     await camera?.discard();

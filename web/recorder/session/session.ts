@@ -1,5 +1,6 @@
 import {
   areaPresetLabel,
+  areaScreen,
   clampRecorderArea,
   defaultRecorderArea,
   parseAreaPresetAction,
@@ -7,6 +8,7 @@ import {
   RECORDER_AREA_PREFIX,
   RECORDER_AREA_PRESET_LIMIT,
   type RecorderArea,
+  type RecorderSource,
   recorderAreaValue,
 } from "@contracts/recorder";
 import type { RecorderActionEvent } from "@contracts/recorder-overlay";
@@ -232,9 +234,11 @@ export class RecorderSession {
     this.set({ microphones, cameras });
   }
 
-  private chooseArea(screenId: string, area: RecorderArea) {
-    kept.keepArea(screenId, area);
-    this.set({ sourceId: screenId, area });
+  private chooseArea({ id, bounds, scaleFactor }: RecorderSource, wanted: RecorderArea) {
+    if (!bounds) return;
+    const area = clampRecorderArea(wanted, areaScreen(bounds, scaleFactor));
+    kept.keepArea(id, area);
+    this.set({ sourceId: id, area });
   }
 
   private chooseSource(value: string) {
@@ -243,8 +247,8 @@ export class RecorderSession {
     if (!source) return;
     if (id === value || !source.bounds) this.set({ sourceId: id, area: null });
     else {
-      const area = kept.area(id) ?? defaultRecorderArea(source.bounds);
-      this.chooseArea(id, clampRecorderArea(area, source.bounds));
+      const screen = areaScreen(source.bounds, source.scaleFactor);
+      this.chooseArea(source, kept.area(id) ?? defaultRecorderArea(screen));
     }
   }
 
@@ -262,7 +266,7 @@ export class RecorderSession {
       const { sources, sourceId } = this.state;
       const screens = sources.filter(({ bounds }) => bounds);
       const screen = screens.find(({ id }) => id === sourceId) ?? screens[0];
-      if (screen?.bounds) this.chooseArea(screen.id, clampRecorderArea(area, screen.bounds));
+      if (screen) this.chooseArea(screen, area);
     }
     this.set({});
   }
@@ -300,8 +304,8 @@ export class RecorderSession {
         return this.chooseSource(value);
       case "area": {
         const next = parseRecorderArea(value);
-        const bounds = sources.find(({ id }) => id === sourceId)?.bounds;
-        if (next && area && bounds && sourceId) this.chooseArea(sourceId, clampRecorderArea(next, bounds));
+        const source = sources.find(({ id }) => id === sourceId);
+        if (next && area && source) this.chooseArea(source, next);
         return;
       }
       case "preset":

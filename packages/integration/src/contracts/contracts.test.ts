@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import { updateVersionLabel } from "./app-update";
 import { MAIN_CHANNELS } from "./channels";
-import { clampRecorderArea, mapPointerIntoArea, parseRecorderArea } from "./recorder";
+import { areaScreen, clampRecorderArea, mapPointerIntoArea, parseRecorderArea } from "./recorder";
 import { cleanAreaPresets, recorderBarBounds, setupImage, setupOptions } from "./recorder-overlay";
 import {
   describeDesktopTab,
@@ -81,6 +81,12 @@ it("reads and clamps recording areas", () => {
     height: 64,
   });
   expect(clampRecorderArea(far, { width: 40, height: 30 })).toEqual({ x: 0, y: 0, width: 40, height: 30 });
+  // A quarter and half of 1600 × 900, on even pixels.
+  const half = { x: 400, y: 225, width: 800, height: 450 };
+  const screen = { width: 1600, height: 900 };
+  expect(clampRecorderArea(half, areaScreen(screen, 1))).toEqual({ ...half, y: 226 });
+  expect(clampRecorderArea(half, areaScreen(screen, 2))).toEqual(half);
+  expect(clampRecorderArea(half, areaScreen(screen, 1.5))).toEqual({ ...half, y: 224, height: 452 });
   const area = { x: 100, y: 0, width: 100, height: 100 };
   expect(mapPointerIntoArea({ x: 96, y: 50 }, area)).toEqual({ cx: 0, cy: 0.5 });
   expect(mapPointerIntoArea({ x: 94, y: 50 }, area)).toBeNull();

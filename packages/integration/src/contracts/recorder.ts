@@ -117,26 +117,39 @@ export function parseAreaPresetAction(
 
 export const areaPresetLabel = ({ width, height }: RecorderArea): string => `${width} × ${height}`;
 
-type ScreenSize = Pick<RecorderArea, "width" | "height">;
+/** A screen on which areas are chosen. */
+export interface AreaScreen {
+  width: number;
+  height: number;
+  /** Points from one place where an area can begin or end to the next. */
+  step?: number;
+}
+
+/** The colours of a film have half as many pixels, so that areas begin and end on even ones. */
+export function areaScreen({ width, height }: AreaScreen, scale: number): AreaScreen {
+  const step = [1, 2, 4, 8].find((points) => (points * scale) % 2 === 0) ?? 2;
+  return { width, height, step };
+}
 
 /** The area moved and sized so that it lies inside the screen, counted from the screen's corner. */
-export function clampRecorderArea(area: RecorderArea, screen: ScreenSize): RecorderArea {
-  const into = (value: number, least: number, most: number) =>
-    Math.min(Math.max(Math.round(value), least), most);
-  const screenWidth = Math.max(1, Math.round(screen.width));
-  const screenHeight = Math.max(1, Math.round(screen.height));
-  const width = into(area.width, Math.min(RECORDER_AREA_MIN, screenWidth), screenWidth);
-  const height = into(area.height, Math.min(RECORDER_AREA_MIN, screenHeight), screenHeight);
-  return {
-    x: into(area.x, 0, screenWidth - width),
-    y: into(area.y, 0, screenHeight - height),
-    width,
-    height,
+export function clampRecorderArea(area: RecorderArea, screen: AreaScreen): RecorderArea {
+  const { step = 1 } = screen;
+  const along = (from: number, length: number, whole: number) => {
+    const round = (value: number) => step * Math.round(value / step);
+    const most = Math.max(1, Math.round(whole) - (Math.round(whole) % step));
+    const size = Math.min(
+      Math.max(round(from + length) - round(from), Math.min(RECORDER_AREA_MIN, most)),
+      most,
+    );
+    return [Math.min(Math.max(round(from), 0), most - size), size] as const;
   };
+  const [x, width] = along(area.x, area.width, screen.width);
+  const [y, height] = along(area.y, area.height, screen.height);
+  return { x, y, width, height };
 }
 
 /** The centred area of half the screen's width and height. */
-export const defaultRecorderArea = ({ width, height }: ScreenSize): RecorderArea =>
+export const defaultRecorderArea = ({ width, height, ...screen }: AreaScreen): RecorderArea =>
   clampRecorderArea(
     {
       x: Math.round(width / 4),
@@ -144,7 +157,7 @@ export const defaultRecorderArea = ({ width, height }: ScreenSize): RecorderArea
       width: Math.round(width / 2),
       height: Math.round(height / 2),
     },
-    { width, height },
+    { ...screen, width, height },
   );
 
 /** A pointer's place as fractions of the area; null when it lies clearly outside. */
