@@ -88,6 +88,7 @@ export class Floating {
     return this.view.gone || this.closed;
   }
   private closed = false;
+  private window: FloatingWindow | undefined;
 
   setBounds(bounds: Rect): void {
     this.bounds = bounds;
@@ -104,6 +105,8 @@ export class Floating {
   async close(): Promise<void> {
     if (!this.closed) {
       this.closed = true;
+      // The engine takes its time, in which the window would be in a picture of the screen.
+      this.window?.cutTo([]);
       await this.view.leave("force");
     }
     if (!this.view.gone) await new Promise<void>((done) => this.view.onGone(() => done()));
@@ -113,6 +116,7 @@ export class Floating {
     await this.view.open(address);
     const desktop = await this.desktop();
     const window = desktop?.windowOf(this.view);
+    this.window = window;
     if (!desktop || !window) {
       await Promise.all([this.view.setSize(this.bounds), this.view.setPainting(true)]);
       return null;
@@ -120,6 +124,7 @@ export class Floating {
     const windowId = await this.view.windowId();
     await this.store.send("Browser.setWindowBounds", { windowId, bounds: { windowState: "fullscreen" } });
     await this.place(window, []);
+    window.comeOut();
     await this.run("new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))");
     window.letThrough(this.look.passClicks === true);
     desktop.raise(window, this.look.below === true);
@@ -147,7 +152,7 @@ export class Floating {
     const shape = hollow
       ? edgesOf(to, Math.max(1, Math.round(hollow * scale)))
       : roundCorners(to, Math.round(radius * scale));
-    window.cutTo(parts ?? shape);
+    window.cutTo(this.closed ? [] : (parts ?? shape));
     (await this.desktop())?.restack();
   }
 

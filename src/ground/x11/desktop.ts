@@ -4,7 +4,7 @@ import type { Rect, Screens } from "../screens";
 import { hideSharingNotice, pressReturn } from "./consent";
 import { asked, connectDisplayServer, type DisplayServer } from "./display-server";
 import { listDisplays, readScale, scaled } from "./displays";
-import { createTopLayer, FloatingWindow } from "./floating-window";
+import { createHidingPlace, createTopLayer, FloatingWindow } from "./floating-window";
 import { createGlobalKeys } from "./keys";
 import { pictureOf } from "./picture";
 import { followPointer } from "./pointer";
@@ -49,6 +49,7 @@ export async function openDesktop(browserProcess: number, pagesHost: string): Pr
 function createDesktop(server: DisplayServer, windows: BrowserWindows, pagesHost: string): Desktop {
   const { X, root } = server;
   const layer = createTopLayer(server);
+  const hidingPlace = createHidingPlace(server);
   const owned = new WeakMap<PageView, FloatingWindow>();
   let opening: Promise<void> = Promise.resolve();
   hideSharingNotice(server, windows, pagesHost);
@@ -59,7 +60,7 @@ function createDesktop(server: DisplayServer, windows: BrowserWindows, pagesHost
         if (isPopup) return;
         stop();
         const window = new FloatingWindow(server, number);
-        window.adopt();
+        window.hideIn(hidingPlace);
         owned.set(view, window);
         done();
       });

@@ -4,6 +4,16 @@ import { asked, type DisplayServer } from "./display-server";
 
 const ABOVE = 0;
 
+const OUTSIDE = -20_000;
+
+/** Lies beside all displays. What is in it can be seen by nobody, and paints all the same. */
+export function createHidingPlace({ X, root }: DisplayServer): number {
+  const place = X.AllocID();
+  X.CreateWindow(place, root, OUTSIDE, OUTSIDE, 1, 1, 0, 0, 0, 0, { overrideRedirect: 1 });
+  X.MapWindow(place);
+  return place;
+}
+
 /** A window of the browser that the window manager doesn't know, in pixels. */
 export class FloatingWindow {
   constructor(
@@ -12,9 +22,15 @@ export class FloatingWindow {
   ) {}
 
   /** Before the engine shows it: neither the window manager nor a film may catch it with its bars. */
-  adopt(): void {
+  hideIn(place: number): void {
     this.server.X.ChangeWindowAttributes(this.window, { overrideRedirect: 1 });
+    this.server.X.ReparentWindow(this.window, place, 0, 0);
+  }
+
+  /** Once it has no bars any more. It still shows nothing. */
+  comeOut(): void {
     this.cutTo([]);
+    this.server.X.ReparentWindow(this.window, this.server.root, 0, 0);
   }
 
   /** Only these parts remain, each as left, top, width and height. */

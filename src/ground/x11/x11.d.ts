@@ -84,6 +84,21 @@ declare module "x11" {
     UngrabKey(window: number, keycode: number, modifiers: number): void;
     SendEvent(window: number, propagate: number, mask: number, event: object): void;
     SetInputFocus(window: number, revertTo: number): void;
+    AllocID(): number;
+    CreateWindow(
+      window: number,
+      parent: number,
+      x: number,
+      y: number,
+      width: number,
+      height: number,
+      border: number,
+      depth: number,
+      kind: number,
+      visual: number,
+      attributes: Record<string, number>,
+    ): void;
+    ReparentWindow(window: number, parent: number, x: number, y: number): void;
     MapWindow(window: number): void;
     UnmapWindow(window: number): void;
     GetImage(

@@ -39,6 +39,8 @@ const PROGRESS_MS = 100;
 /** Of the whole, while the sound is still to come. */
 const PICTURE_SHARE = 0.9;
 const MOST_TAPS = 16;
+/** While the encoder works on some pictures, the next one is drawn, each on a canvas that nobody reads any more. */
+const PICTURES_AHEAD = 2;
 
 interface TakeInput {
   picture: InputVideoTrack;
@@ -237,14 +239,35 @@ export async function renderTake(
     if (heard) output.addAudioTrack(heard);
     await output.start();
 
-    const canvas = new OffscreenCanvas(size.width, size.height);
-    const context = canvas.getContext("2d", { alpha: false, willReadFrequently: true });
-    if (!context) throw new RenderError("failed", "Could not create a drawing surface.");
+    const contexts = Array.from({ length: PICTURES_AHEAD + 2 }, () =>
+      new OffscreenCanvas(size.width, size.height).getContext("2d", {
+        alpha: false,
+        willReadFrequently: true,
+      }),
+    );
     const tvRange = createTvRangeFrames();
     closers.push(() => tvRange.close());
     const redactor = createRedactor(document);
     const taps = Math.round(1 + (MOST_TAPS - 1) * document.frame.motionBlur);
     const share = sound ? PICTURE_SHARE : 1;
+    let added: Promise<void> = Promise.resolve();
+    const ahead: Promise<void>[] = [];
+    const add = async (canvas: OffscreenCanvas, timestamp: number) => {
+      const before = added;
+      const taken = tvRange.take(canvas, Math.round(timestamp * 1e6));
+      added = Promise.all([taken, before]).then(async ([picture]) => {
+        const drawn = new VideoSample(picture, { timestamp, duration: 1 / fps });
+        try {
+          await frames.add(drawn);
+        } finally {
+          drawn.close();
+        }
+      });
+      // Whoever waits for a later one hears of it.
+      added.catch(() => {});
+      ahead.push(added);
+      if (ahead.length > PICTURES_AHEAD) await ahead.shift();
+    };
     let previous: TakeLayout | null = null;
     let told = 0;
     let frame = 0;
@@ -252,6 +275,8 @@ export async function renderTake(
       checkAbort();
       const sourceMs = timeline.sourceMsAt(frame);
       const layout = takeFrameLayout(document, sourceMs, size);
+      const context = contexts[frame % contexts.length];
+      if (!context) throw new RenderError("failed", "Could not create a drawing surface.");
       context.reset();
       if (ground) {
         const { background: look } = document.frame;
@@ -271,13 +296,7 @@ export async function renderTake(
       } finally {
         seen.close();
       }
-      const time = { timestamp: frame / fps, duration: 1 / fps };
-      const drawn = new VideoSample(await tvRange.take(canvas, Math.round(time.timestamp * 1e6)), time);
-      try {
-        await frames.add(drawn);
-      } finally {
-        drawn.close();
-      }
+      await add(context.canvas, frame / fps);
       previous = layout;
       frame++;
       if (frame === count || performance.now() - told > PROGRESS_MS) {
@@ -285,6 +304,7 @@ export async function renderTake(
         onProgress(Math.min(0.97, frame / count) * share);
       }
     }
+    await added;
     frames.close();
 
     if (sound && heard) {
