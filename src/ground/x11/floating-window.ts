@@ -31,6 +31,8 @@ export class FloatingWindow {
   comeOut(): void {
     this.cutTo([]);
     this.server.X.ReparentWindow(this.window, this.server.root, 0, 0);
+    // A window manager that was quicker has let go of it unmapped.
+    this.server.X.MapWindow(this.window);
   }
 
   /** Only these parts remain, each as left, top, width and height. */
