@@ -74,13 +74,26 @@ export const isOpenEarlierElsewhere = (): boolean =>
   store.earlier.some((sid) => store.peers[sid]?.userId === store.me?.userId);
 
 /** Dark enough for white letters, and apart from each other. */
-const COLORS = ["#c2410c", "#0f766e", "#6d28d9", "#be185d", "#15803d", "#4d7c0f", "#a21caf", "#b45309"];
+const COLORS = ["#c2410c", "#0f766e", "#6d28d9", "#be185d", "#15803d", "#a21caf", "#b45309", "#475569"];
 
-/** The same for one person on everybody's screen. */
-export function presenceColor(userId: string): string {
+const placeOf = (userId: string) => {
   let sum = 0;
   for (const letter of userId) sum = (sum * 31 + letter.charCodeAt(0)) >>> 0;
-  return COLORS[sum % COLORS.length]!;
+  return sum % COLORS.length;
+};
+
+/** The same for one person on everybody's screen, and another one for each of a few people. Reactive. */
+export function presenceColor(userId: string): string {
+  const people = new Set(Object.values(store.peers).map((peer) => peer.userId));
+  if (store.me) people.add(store.me.userId);
+  const taken = new Set<number>();
+  for (const id of [...people].sort()) {
+    let place = placeOf(id);
+    while (taken.size < COLORS.length && taken.has(place)) place = (place + 1) % COLORS.length;
+    if (id === userId) return COLORS[place]!;
+    taken.add(place);
+  }
+  return COLORS[placeOf(userId)]!;
 }
 
 export interface PresenceFace {
