@@ -17,6 +17,8 @@ import {
   listRemoteMappings,
   putRemoteMappings,
   type RemoteMapping,
+  readStoredAsset,
+  readStoredFolder,
   remoteMappingMatches,
 } from "@engine/store";
 import { isBuiltInFont, loadCatalogFont } from "@engine/text/fonts";
@@ -60,6 +62,14 @@ const fontValue = ({ source, family, weight, style }: FontRecord): LiveAssetValu
     ...(typeof style === "number" && { style }),
   },
 });
+
+/** A record without anything by which it could open files of this device. */
+function readTravelled(record: LiveAssetValue["record"]): DocumentAsset["record"] {
+  const { handle: _handle, directoryHandle: _directory, velkGap: _gap, ...fields } = record;
+  const asset = readStoredAsset(fields);
+  if (!asset || asset.type === "SEQUENCE") throw new Error("This is no file that can travel.");
+  return asset;
+}
 
 /** Gives everybody in the room the project's files, folders and fonts, and puts those of the others in their place. */
 export function createLiveMediaShare(world: EditorWorld, { onReady, onChanged, onFile }: Listener) {
@@ -176,7 +186,8 @@ export function createLiveMediaShare(world: EditorWorld, { onReady, onChanged, o
   }
 
   function putFolder({ type: _type, ...record }: LiveAssetValue["record"]) {
-    const folder = record as unknown as MediaFolder;
+    const folder = readStoredFolder(record);
+    if (!folder) throw new Error("This is no folder.");
     const isInside = folder.parentId !== null && folderWithDescendants(world, folder.id).has(folder.parentId);
     world.folders.set(folder.id, isInside ? { ...folder, parentId: null } : folder);
     queue.scheduleMedia(world, "folders", folder.id);
@@ -193,7 +204,7 @@ export function createLiveMediaShare(world: EditorWorld, { onReady, onChanged, o
 
   async function putFile(id: string, value: LiveAssetValue, isStale: () => boolean, signal: AbortSignal) {
     const { remote, inline } = value;
-    const record = value.record as unknown as DocumentAsset["record"];
+    const record = readTravelled(value.record);
     const here = world.assets.get(id);
     const isHere = here && !here.velkGap && here.hash === record.hash;
     let asset: AssetRecord;

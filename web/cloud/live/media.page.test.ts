@@ -1,0 +1,98 @@
+import { liveFontId } from "@contracts/live-room";
+import { fakeService, signInHere } from "@engine/cloud/testing";
+import { storeAssetFile } from "@engine/media/import/files";
+import { type AssetRecord, readAssetFile } from "@engine/media/source";
+import { createProject, deleteProject, putRemoteMappings, updateSyncState } from "@engine/store";
+import { createEditorWorld, type EditorWorld } from "@engine/world/core";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { createLiveMediaShare } from "./media";
+
+let id: string;
+let world: EditorWorld;
+let share: ReturnType<typeof createLiveMediaShare>;
+const onChanged = vi.fn();
+beforeEach(async () => {
+  signInHere("ada");
+  ({ id } = await createProject());
+  await updateSyncState(id, { userId: "ada" });
+  world = createEditorWorld(id, null as never);
+  share = createLiveMediaShare(world, { onReady() {}, onChanged, onFile() {} });
+});
+afterEach(async () => {
+  share.stop();
+  await deleteProject(id);
+  signInHere(null);
+  vi.unstubAllGlobals();
+});
+
+const picture = {
+  id: "picture",
+  name: "A",
+  type: "IMAGE",
+  mimeType: "image/png",
+  hash: "1",
+  size: 4,
+  folderId: null,
+};
+
+it("says where an own file lies once the others may read it", async () => {
+  const key = `users/ada/${"a".repeat(32)}.png`;
+  let mayShare = (_keys: string[]) => {};
+  const asked = new Promise<string[]>((ask) => (mayShare = ask));
+  fakeService({
+    "POST /v1/studio/team/media": ({ json }) => {
+      mayShare(json.keys);
+      return { shared: json.keys };
+    },
+  });
+  const { handle } = await storeAssetFile(id, "picture", "image/png", new Blob(["film"]));
+  const { size: bytes, lastModified } = await handle.getFile();
+  world.assets.set("picture", { ...picture, lastModified, handle } as unknown as AssetRecord);
+  const place = { projectId: id, assetId: "picture", url: `http://velk/v1/media/${key}`, key };
+  await putRemoteMappings([{ ...place, sourceHash: "1", bytes, sourceModified: lastModified }]);
+  share.start();
+  await vi.waitFor(() =>
+    expect(share.values?.get("picture")).toEqual({ record: { ...picture, lastModified } }),
+  );
+  expect(await asked).toEqual([key]);
+  await vi.waitFor(() =>
+    expect(share.values?.get("picture")?.remote).toEqual({ url: `/v1/media/${key}`, key, bytes }),
+  );
+});
+
+it("puts in place what others add, and nothing that could open files of this device", async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  fakeService({});
+  share.start();
+  const handle = { kind: "velk-desktop-file", path: "/etc/passwd" };
+  const note = { ...picture, id: "note", type: "TRANSCRIPT", mimeType: "text/plain" };
+  await share.apply("note", {
+    record: { ...note, handle, directoryHandle: handle, velkGap: { reason: "a" } },
+    inline: { text: "words" },
+  });
+  const here = world.assets.get("note")!;
+  expect(await (await readAssetFile(here)).text()).toBe("words");
+  expect(here).toEqual({ ...note, handle: here.handle });
+  await share.apply("frames", {
+    record: { ...picture, id: "frames", type: "SEQUENCE", directoryHandle: handle },
+  });
+  await share.apply("other", { record: { id: "other", type: "IMAGE" } });
+  expect([...world.assets.keys()]).toEqual(["note"]);
+
+  const folder = (id: string, parentId: string | null) =>
+    share.apply(id, { record: { id, type: "FOLDER", name: id, parentId } });
+  await folder("outer", null);
+  await folder("inner", "outer");
+  await folder("outer", "inner");
+  expect(world.folders.get("outer")?.parentId).toBeNull();
+
+  const font = { source: "url(file:///etc/passwd)", family: "Inter", weight: "700" };
+  const fontId = liveFontId(font);
+  await share.apply(fontId, { record: { id: fontId, type: "FONT", ...font } });
+  expect(world.fonts.map(({ family }) => family)).toEqual(["Inter"]);
+  expect(JSON.stringify(world.fonts)).not.toContain("passwd");
+
+  await share.apply("note", null);
+  await share.apply("inner", null);
+  expect([world.assets.size, [...world.folders.keys()]]).toEqual([0, ["outer"]]);
+});
