@@ -93,18 +93,19 @@ it("makes one generation of a request that comes many times, also at once and af
   expect((await velk.askJson(`GET /v1/generations/${id}`, { token })).status).toBe(404);
 });
 
-it("goes on with what another program has left", async () => {
+it.each([
+  ["goes on with what another program has left", 1, "completed"],
+  ["gives up what has ended the program again and again", 3, "failed"],
+])("%s", async (_, tries, status) => {
   const { db } = await velk.service.awake;
   const id = randomUUID();
-  const [person] = await db.query<{ id: string }>("select id from people where email = 'ada@example.com'");
-  const leave = (until: string, tries: number) =>
-    db.query(
-      `insert into generations (id, person_id, mode, model, request, taken_until, tries)
-       values ($1, $2, 'image', 'flux-2-turbo', '{"prompt": "Left"}', now() + $3::interval, $4)`,
-      [id, person!.id, until, tries],
-    );
-  await leave("-1 second", 1);
-  expect(await finish(id)).toMatchObject({ status: "completed" });
+  await db.query(
+    `insert into generations (id, person_id, mode, model, request, taken_until, tries)
+     select $1, id, 'image', 'flux-2-turbo', '{"prompt": "Left"}', now() - interval '1 second', $2
+     from people where email = 'ada@example.com'`,
+    [id, tries],
+  );
+  expect(await finish(id)).toMatchObject({ status });
 });
 
 it.each([

@@ -92,6 +92,7 @@ async function makeAll(service: Service): Promise<void> {
 
 async function makeOne(service: Service, generation: Generation): Promise<void> {
   try {
+    if (generation.tries > MAX_TRIES) refuse(500, "too_many_tries", { message: "This couldn’t be made." });
     await keepOutputs(service, generation, await makeOutputs(service, generation));
   } catch (error) {
     const reason = reasonOf(error);

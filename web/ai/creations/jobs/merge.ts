@@ -79,7 +79,7 @@ export function mergeJobLists(
 const asText = (value: unknown) => JSON.stringify(value ?? null);
 
 /** Whether two records say the same. */
-export function sameJob(a: GenerationJob, b: GenerationJob): boolean {
+function sameJob(a: GenerationJob, b: GenerationJob): boolean {
   if (a === b) return true;
   const keys = new Set([...Object.keys(a), ...Object.keys(b)]) as Set<keyof GenerationJob>;
   for (const key of keys) {

@@ -4,7 +4,6 @@ import * as z from "zod/mini";
 const FINISHED = ["completed", "failed", "unavailable"] as const;
 /** In their order. The first three are on their way. */
 const STATUSES = ["preparing", "submitting", "pending", ...FINISHED] as const;
-export type JobStatus = (typeof STATUSES)[number];
 
 const MAX_OUTPUTS = 8;
 
@@ -65,7 +64,7 @@ const outputFields = z.object({
 });
 export type GenerationOutput = z.infer<typeof outputFields>;
 
-export const referenceFields = z.object({
+const referenceFields = z.object({
   images: z.optional(z.array(webAddress).check(z.maxLength(MAX_REFERENCES))),
   style: z.optional(webAddress),
   start: z.optional(webAddress),

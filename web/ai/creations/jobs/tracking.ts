@@ -15,7 +15,7 @@ const REPLAYED_AT_ONCE = 3;
 const MOST_FAILURES = 5;
 
 /** Each failure in a row makes the next pause longer. */
-export const pauseAfter = (baseMs: number, failures: number): number =>
+const pauseAfter = (baseMs: number, failures: number): number =>
   Math.min(LONGEST_MS, baseMs * (Math.min(failures, MOST_FAILURES) + 1));
 
 /**
