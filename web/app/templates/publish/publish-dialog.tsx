@@ -3,11 +3,9 @@ import { formatClockTime } from "@engine/basics";
 import { StudioApiError } from "@engine/cloud/studio";
 import { getProjectEntry, getProjectName, getProjectThumbnail } from "@engine/store";
 import { SegmentedToggle, useOptionalEngine } from "@ui/controls";
-import { Icon } from "@ui/icons";
 import {
   Button,
   CloseButton,
-  cn,
   Dialog,
   DialogContent,
   DialogTitle,
@@ -17,10 +15,9 @@ import {
   TextFieldTextArea,
   toast,
 } from "@ui/kit";
-import { createEffect, createMemo, createSignal, For, type JSX, on, onCleanup, Show } from "solid-js";
+import { createEffect, createMemo, createSignal, For, on, Show } from "solid-js";
 import { createStore } from "solid-js/store";
 import {
-  COVER_ACCEPT,
   checkCoverImage,
   editTarget,
   editTemplateDetails,
@@ -38,63 +35,11 @@ import {
   updateProjectTemplate,
   uploadProjectTemplateCover,
 } from "../published/client";
+import { CoverField } from "./cover-field";
+import { FontCheck } from "./font-check";
 import { findMissingFonts, type MissingFont } from "./fonts";
-
-const SLUG = /^[a-z\d][a-z\d-]{1,59}$/;
-
-export const templateSlugFromTitle = (title: string): string =>
-  title
-    .normalize("NFD")
-    .toLowerCase()
-    .replace(/\p{M}/gu, "")
-    .replace(/[^a-z\d]+/g, "-")
-    .slice(0, 60)
-    .replace(/^-|-$/g, "");
-
-const EMPTY = {
-  title: "",
-  slug: "",
-  isSlugTyped: false,
-  description: "",
-  category: "general",
-  tags: "",
-  status: "published" as ProjectTemplate["status"],
-};
-
-const formOf = (template: ProjectTemplate): typeof EMPTY => ({
-  ...template,
-  isSlugTyped: true,
-  tags: template.tags.join(", "),
-});
-
-const splitTags = (text: string) =>
-  text
-    .split(",")
-    .map((tag) => tag.trim())
-    .filter(Boolean);
-
-/** What the service says against a template, in the person's words. */
-function describeRefusal(error: unknown, isReplacing: boolean): { title: string; description?: string } {
-  const code = error instanceof StudioApiError ? `${error.message} ${error.kind}` : "";
-  if (code.includes("project_unsaved")) {
-    return { title: "Save this project to the cloud first — wait for the sync, then publish." };
-  }
-  if (code.includes("slug_taken")) {
-    return {
-      title: isReplacing
-        ? "Only the admin who published that template can replace it."
-        : "That slug belongs to another template.",
-    };
-  }
-  if (code.includes("conflict")) {
-    return {
-      title: "Somebody published this template a moment ago",
-      description: "Close this window and look at it before you publish again.",
-    };
-  }
-  if (/not_admin|unauthenticated/.test(code)) return { title: "Only admins can publish templates." };
-  return { title: "Publishing failed." };
-}
+import { describeRefusal, EMPTY, formOf, SLUG, splitTags, templateSlugFromTitle } from "./listing";
+import { ReplaceList } from "./replace-list";
 
 /** Makes a template of the open project, or changes what a template says of itself. For administrators. */
 export function TemplatePublishDialog() {
@@ -487,160 +432,5 @@ export function TemplatePublishDialog() {
         </form>
       </DialogContent>
     </Dialog>
-  );
-}
-
-function ReplaceList(props: {
-  templates: readonly ProjectTemplate[];
-  chosen: ProjectTemplate | null;
-  onChoose: (template: ProjectTemplate) => void;
-}) {
-  return (
-    <div role="listbox" aria-label="Template to replace" class="flex max-h-48 flex-col overflow-y-auto">
-      <For
-        each={props.templates}
-        fallback={<p class="text-muted-foreground">No templates to replace yet.</p>}
-      >
-        {(template) => (
-          <button
-            type="button"
-            role="option"
-            aria-selected={template.slug === props.chosen?.slug}
-            class="flex items-center gap-3 rounded-md p-1.5 text-left hover:bg-accent aria-selected:bg-accent"
-            onClick={() => props.onChoose(template)}
-          >
-            <Picture class="w-16" address={template.cover} />
-            <span class="min-w-0">
-              <span class="block truncate text-sm">{template.title}</span>
-              <span class="text-muted-foreground">
-                Version {template.version}
-                {template.status === "draft" && " | Draft"}
-              </span>
-            </span>
-          </button>
-        )}
-      </For>
-    </div>
-  );
-}
-
-const Picture = (props: { address: string | null; class?: string }) => (
-  <span
-    class={cn(
-      "flex aspect-video shrink-0 items-center justify-center overflow-hidden rounded-sm bg-canvas text-muted-foreground",
-      props.class,
-    )}
-  >
-    <Show when={props.address} fallback={<Icon name="project" class="opacity-50" />}>
-      {(address) => <img src={address()} alt="" class="size-full object-cover" />}
-    </Show>
-  </span>
-);
-
-function CoverField(props: {
-  file: File | null;
-  /** The cover that the template has. */
-  current: string | null;
-  thumbnail: Blob | null;
-  /** The project's thumbnail is a scene, which is drawn anew. */
-  hasScene: boolean;
-  onChoose: (file: File | undefined) => void;
-  onClear: () => void;
-}) {
-  let chooser!: HTMLInputElement;
-  const local = createMemo(() => {
-    const picture = props.file ?? (props.current ? null : props.thumbnail);
-    if (!picture) return null;
-    const address = URL.createObjectURL(picture);
-    onCleanup(() => URL.revokeObjectURL(address));
-    return address;
-  });
-  const clearLabel = () => {
-    if (props.hasScene) return "Use the thumbnail scene";
-    return props.current ? "Use current cover" : "Use project thumbnail";
-  };
-  const hint = (): JSX.Element => {
-    if (props.hasScene) return "The scene you set as thumbnail, at full size, unless you choose an image.";
-    if (props.current) return "The current cover, unless you choose an image.";
-    if (props.thumbnail) return "The project thumbnail, unless you choose an image.";
-    return "No thumbnail yet — choose an image.";
-  };
-  return (
-    <fieldset aria-label="Cover" class="grid gap-2">
-      <span class="text-sm">
-        Cover <span class="text-muted-foreground">(16:9 | JPEG, PNG or WebP | up to 2 MB)</span>
-      </span>
-      <div class="flex items-start gap-3">
-        <Picture class="w-40" address={local() ?? props.current} />
-        <div class="flex flex-col items-start gap-2">
-          <input
-            ref={chooser}
-            type="file"
-            hidden
-            accept={COVER_ACCEPT}
-            aria-label="Choose a cover image"
-            onChange={({ currentTarget }) => {
-              const [file] = currentTarget.files ?? [];
-              // The same file can be chosen again.
-              currentTarget.value = "";
-              props.onChoose(file);
-            }}
-          />
-          <Button variant="secondary" onClick={() => chooser.click()}>
-            {props.file ? "Choose another…" : "Choose image…"}
-          </Button>
-          <Show when={props.file} fallback={<p class="text-muted-foreground">{hint()}</p>}>
-            <Button variant="secondary" onClick={() => props.onClear()}>
-              {clearLabel()}
-            </Button>
-          </Show>
-        </div>
-      </div>
-    </fieldset>
-  );
-}
-
-const SCENES_NAMED = 3;
-
-function FontCheck(props: { fonts: readonly MissingFont[] | "failed" }) {
-  const missing = () => (props.fonts === "failed" ? [] : props.fonts);
-  const placesOf = ({ layers, scenes }: MissingFont) => {
-    const more = scenes.length - SCENES_NAMED;
-    const named = scenes.slice(0, SCENES_NAMED).join(", ");
-    return ` | ${layers} ${layers === 1 ? "layer" : "layers"}${named && ` | ${named}`}${more > 0 ? ` +${more}` : ""}`;
-  };
-  return (
-    <Show
-      when={missing().length}
-      fallback={
-        <p class="text-muted-foreground">
-          {props.fonts === "failed"
-            ? "Couldn’t check the fonts, so some may not reach people using this template."
-            : "All fonts will load for people using this template."}
-        </p>
-      }
-    >
-      <section class="grid gap-1 rounded-md bg-muted p-3 text-muted-foreground">
-        <h3 class="font-medium text-foreground">
-          {missing().length === 1
-            ? "1 font people won’t have"
-            : `${missing().length} fonts people won’t have`}
-        </h3>
-        <ul>
-          <For each={missing()}>
-            {(font) => (
-              <li>
-                <span class="text-foreground">{font.family}</span>
-                {placesOf(font)}
-              </li>
-            )}
-          </For>
-        </ul>
-        <p>
-          These are only installed on this Mac, so they’ll show in another font. Switch them to a bundled or
-          Google font before publishing.
-        </p>
-      </section>
-    </Show>
   );
 }

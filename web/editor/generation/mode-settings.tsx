@@ -1,0 +1,133 @@
+import type { GenerationSettings } from "@ai/generation";
+import type { GenerationRatio } from "@contracts/generation";
+import {
+  ASPECT_RATIO_OPTIONS,
+  findGenerationModel,
+  IMAGE_MODELS,
+  MAX_VARIANTS,
+  takesEndFrame,
+  takesSound,
+  takesStartFrame,
+  VIDEO_MODELS,
+  VOICES,
+} from "@engine/cloud/studio";
+import { Icon, type IconName } from "@ui/icons";
+import { Button, ChoiceSelect } from "@ui/kit";
+import { Match, Show, Switch } from "solid-js";
+
+export type Patch = Record<string, unknown>;
+
+/** Another model keeps of the settings what it knows, too. */
+export function withModel(settings: GenerationSettings, id: string): GenerationSettings {
+  const model = findGenerationModel(id);
+  if (settings.mode !== "VIDEO" || !model) return { ...settings, model: id };
+  const { durations = [], aspectRatios } = model;
+  return {
+    ...settings,
+    model: id,
+    startFrameImageId: takesStartFrame(model) ? settings.startFrameImageId : undefined,
+    endFrameImageId: takesEndFrame(model) ? settings.endFrameImageId : undefined,
+    generateAudio: takesSound(model) ? settings.generateAudio : true,
+    duration: durations.includes(settings.duration) ? settings.duration : (durations[0] ?? settings.duration),
+    aspectRatio: aspectRatios.includes(settings.aspectRatio) ? settings.aspectRatio : aspectRatios[0]!,
+  };
+}
+
+/** What can be chosen besides the words. */
+export function ModeSettings(props: {
+  settings: GenerationSettings;
+  onSet: (patch: Patch) => void;
+  onModel: (id: string) => void;
+}) {
+  const model = () => findGenerationModel(props.settings.model);
+  const Models = (own: { models: typeof IMAGE_MODELS }) => (
+    <ChoiceSelect
+      class="w-36 flex-none"
+      label="Model"
+      value={props.settings.model}
+      choices={own.models.map(({ id, name, icon }) => ({ value: id, label: name, icon: icon as IconName }))}
+      onChange={props.onModel}
+    />
+  );
+  const Ratios = (own: { ratios: readonly GenerationRatio[] }) => (
+    <ChoiceSelect
+      class="w-20 flex-none"
+      label="Select aspect ratio"
+      value={"aspectRatio" in props.settings ? props.settings.aspectRatio : null}
+      choices={ASPECT_RATIO_OPTIONS.filter(({ value }) => own.ratios.includes(value)).map(
+        ({ value, icon }) => ({ value, label: value, icon }),
+      )}
+      onChange={(aspectRatio) => props.onSet({ aspectRatio })}
+    />
+  );
+  return (
+    <Switch>
+      <Match when={props.settings.mode === "IMAGE" && props.settings}>
+        {(image) => (
+          <>
+            <Models models={IMAGE_MODELS} />
+            <Ratios ratios={ASPECT_RATIO_OPTIONS.map(({ value }) => value)} />
+            <Show when={model()?.resolutions.length}>
+              <ChoiceSelect
+                class="w-16 flex-none"
+                label="Output size"
+                value={image().resolution ?? model()!.defaultResolution}
+                choices={model()!.resolutions.map((value) => ({ value, label: value }))}
+                onChange={(resolution) => props.onSet({ resolution })}
+              />
+            </Show>
+            <ChoiceSelect
+              class="w-16 flex-none"
+              label="Select amount of variants"
+              icon="variants"
+              value={image().count}
+              choices={Array.from({ length: MAX_VARIANTS }, (_, at) => ({
+                value: at + 1,
+                label: `${at + 1}`,
+              }))}
+              onChange={(count) => props.onSet({ count })}
+            />
+          </>
+        )}
+      </Match>
+      <Match when={props.settings.mode === "VIDEO" && props.settings}>
+        {(video) => (
+          <>
+            <Models models={VIDEO_MODELS} />
+            <Ratios ratios={model()?.aspectRatios ?? []} />
+            <ChoiceSelect
+              class="w-16 flex-none"
+              label="Select duration"
+              value={video().duration}
+              choices={(model()?.durations ?? []).map((value) => ({ value, label: `${value}s` }))}
+              onChange={(duration) => props.onSet({ duration })}
+            />
+            <Show when={model() && takesSound(model()!)}>
+              <Button
+                variant={video().generateAudio ? "on" : "secondary"}
+                aria-pressed={video().generateAudio}
+                aria-label="Sound"
+                onClick={() => props.onSet({ generateAudio: !video().generateAudio })}
+              >
+                <Icon name={video().generateAudio ? "audio-on" : "mute"} />
+                {video().generateAudio ? "On" : "Off"}
+              </Button>
+            </Show>
+          </>
+        )}
+      </Match>
+      <Match when={props.settings.mode === "VOICE" && props.settings}>
+        {(speech) => (
+          <ChoiceSelect
+            class="w-28 flex-none"
+            label="Voice"
+            icon="user"
+            value={speech().voice}
+            choices={VOICES.map(({ value, label }) => ({ value, label }))}
+            onChange={(voice) => props.onSet({ voice })}
+          />
+        )}
+      </Match>
+    </Switch>
+  );
+}
