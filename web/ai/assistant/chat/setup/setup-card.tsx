@@ -2,7 +2,7 @@ import type { HarnessInfo } from "@contracts/agent";
 import { openOutside } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, CloseButton, cn, Input, Spinner, userFacingErrorMessage } from "@ui/kit";
-import { createSignal, For, Show } from "solid-js";
+import { createSignal, For, onMount, Show } from "solid-js";
 import { assistantHarnesses, callChatHost } from "../host/chat-host";
 import {
   HARNESS_NAMES,
@@ -22,7 +22,7 @@ export function AgentSetupCard(props: { onClose?: () => void }) {
   return (
     <section
       aria-label="Connect your AI"
-      class="relative mx-2 mt-2 shrink-0 rounded-xl bg-card py-3 pr-2 pl-3"
+      class="relative mx-2 mt-2 min-h-0 overflow-y-auto rounded-xl bg-card py-3 pr-2 pl-3"
     >
       <h2 class="font-medium text-base leading-5">Connect your AI</h2>
       <p class="mt-0.5 mb-2 text-muted-foreground text-sm leading-[18px]">
@@ -126,6 +126,9 @@ function AgentAction(props: { harness: HarnessInfo }) {
 
 /** Some sign-in pages end with a code instead of coming back by themselves. */
 function SignInCode() {
+  let form!: HTMLDivElement;
+  // In a low window the card is scrolled.
+  onMount(() => form.scrollIntoView({ block: "nearest" }));
   const [code, setCode] = createSignal("");
   const [error, setError] = createSignal<string | null>(null);
   async function send() {
@@ -139,7 +142,7 @@ function SignInCode() {
     }
   }
   return (
-    <div class="flex w-full flex-col gap-2">
+    <div ref={form} class="flex w-full flex-col gap-2">
       <span>If your browser shows a code, paste it here.</span>
       <div class="flex gap-2">
         <Input
