@@ -36,3 +36,21 @@ test("the steps of a turn are taken back together until something else was chang
   expect(world.components.Name[eid]).toBe("mine");
   expect(turnUndoState(world.history, "other")).toEqual({ kind: "none", count: 0 });
 });
+
+test("a turn of more steps than the history keeps is taken back as a whole", () => {
+  const world = createTestWorld();
+  const eid = createEntity(world);
+  const { Name } = world.components;
+  setComponent(world, eid, Name, "before");
+  beginTurnUndo("chat", "long");
+  for (let at = 1; at <= 250; at++) {
+    setComponent(world, eid, Name, `${at}`);
+    noteTurnUndo(world.history, runningTurn(), [world.history.newestSerial]);
+  }
+  endTurnUndo("chat");
+  expect(turnUndoState(world.history, "long")).toEqual({ kind: "undo", count: 250 });
+  undoTurn(world.history, "long");
+  expect(Name[eid]).toBe("before");
+  redoTurn(world.history, "long");
+  expect(Name[eid]).toBe("250");
+});

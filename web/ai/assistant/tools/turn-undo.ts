@@ -10,8 +10,10 @@ export interface TurnUndoState {
 
 /** The turn that runs in each chat; the one that began last takes the steps. */
 const openTurns = new Map<string, string>();
+/** How many changes each step of a turn holds. */
+type TurnSteps = Map<StepSerial, number>;
 /** The steps of each turn. They are forgotten with the history that they belong to. */
-const turnsOf = new WeakMap<EditHistory, Map<string, Set<StepSerial>>>();
+const turnsOf = new WeakMap<EditHistory, Map<string, TurnSteps>>();
 
 export function beginTurnUndo(chat: string, turn: string): void {
   openTurns.delete(chat);
@@ -30,6 +32,21 @@ export const isTurnOver = (turn: string): boolean => ![...openTurns.values()].in
 
 const [noted, setNoted] = createSignal(0);
 
+/** So many steps more than the history keeps may one call make. */
+const ROOM = 20;
+
+/** Of a turn that outgrows the history the steps become one, before the first of them is forgotten. */
+function keepWhole(history: EditHistory, steps: TurnSteps): void {
+  const done = history.velkUndoTop(HISTORY_LIMIT);
+  const own = done.slice(done.findLastIndex(({ serial }) => !steps.has(serial)) + 1);
+  const [first] = own;
+  if (!first || own.length < HISTORY_LIMIT - ROOM || history.isTransacting) return;
+  history.velkFoldInto(first.serial);
+  const changes = own.reduce((sum, { serial }) => sum + steps.get(serial)!, 0);
+  for (const { serial } of own) steps.delete(serial);
+  steps.set(first.serial, changes);
+}
+
 /** Gives the steps that a call made to its turn. */
 export function noteTurnUndo(
   history: EditHistory,
@@ -37,30 +54,41 @@ export function noteTurnUndo(
   steps: readonly StepSerial[],
 ): void {
   if (turn === undefined || !steps.length) return;
-  const turns = turnsOf.get(history) ?? new Map<string, Set<StepSerial>>();
+  const turns = turnsOf.get(history) ?? new Map<string, TurnSteps>();
   turnsOf.set(history, turns);
-  turns.set(turn, new Set([...(turns.get(turn) ?? []), ...steps]));
+  const own: TurnSteps = turns.get(turn) ?? new Map();
+  turns.set(turn, own);
+  for (const step of steps) if (!own.has(step)) own.set(step, 1);
+  keepWhole(history, own);
   setNoted((count) => count + 1);
+}
+
+/** What can be done about a turn, with the steps that it takes. */
+function readTurn(history: EditHistory, turn: string): TurnUndoState & { steps: number } {
+  noted();
+  const steps = turnsOf.get(history)?.get(turn);
+  const changesOf = ({ serial }: HistoryGroup) => steps?.get(serial) ?? 0;
+  for (const kind of ["undo", "redo"] as const) {
+    const all = kind === "undo" ? history.velkUndoTop(HISTORY_LIMIT) : history.velkRedoTop(HISTORY_LIMIT);
+    const own = all.filter(changesOf);
+    if (!own.length) continue;
+    const count = own.reduce((sum, group) => sum + changesOf(group), 0);
+    const isNext = all.slice(-own.length).every(changesOf);
+    return { kind: isNext ? kind : "blocked", count, steps: own.length };
+  }
+  return { kind: "none", count: 0, steps: 0 };
 }
 
 /** Reactive. */
 export function turnUndoState(history: EditHistory, turn: string): TurnUndoState {
-  noted();
-  const steps = turnsOf.get(history)?.get(turn);
-  const isOwn = ({ serial }: HistoryGroup) => steps?.has(serial) === true;
-  const done = history.velkUndoTop(HISTORY_LIMIT);
-  const undone = history.velkRedoTop(HISTORY_LIMIT);
-  const count = done.filter(isOwn).length;
-  if (count) return { kind: done.slice(-count).every(isOwn) ? "undo" : "blocked", count };
-  const back = undone.filter(isOwn).length;
-  if (!back) return { kind: "none", count: 0 };
-  return { kind: undone.slice(-back).every(isOwn) ? "redo" : "blocked", count: back };
+  const { kind, count } = readTurn(history, turn);
+  return { kind, count };
 }
 
-function replayTurn(history: EditHistory, turn: string, kind: "undo" | "redo"): void {
-  const state = turnUndoState(history, turn);
-  if (state.kind !== kind) return;
-  for (let left = state.count; left > 0; left--) history[kind]();
+function replayTurn(history: EditHistory, turn: string, wanted: "undo" | "redo"): void {
+  const { kind, steps } = readTurn(history, turn);
+  if (kind !== wanted) return;
+  for (let left = steps; left > 0; left--) history[wanted]();
 }
 
 export const undoTurn = (history: EditHistory, turn: string): void => replayTurn(history, turn, "undo");
