@@ -36,6 +36,7 @@ import { ChatFiles, type StoredChat } from "./chats";
 import { withContext } from "./context";
 import { CHAT_INSTRUCTIONS, ORVEL_CHAT_INSTRUCTIONS } from "./instructions";
 
+const WRITING_MS = 100;
 const LATEST_KEPT_MS = 30 * 60_000;
 /** What these read belongs to others: neither pages nor files keep it. */
 const SILENT_TOOL = /(^|__)(get_taste|cite_reference|get_guide)$/;
@@ -274,7 +275,7 @@ export class AgentHost {
       const at = stored.items.find((known) => known.id === id)?.at ?? now;
       return { ...withoutSecrets(item), id, at, ...(isComplete && { end: now }) };
     };
-    return (event) => {
+    return gatherWriting((event) => {
       if (this.chats.isDeleted(stored)) return;
       const own: ItemEvent =
         event.type === "item.delta"
@@ -282,7 +283,7 @@ export class AgentHost {
           : { ...event, item: timed(event.item, event.type === "item.completed") };
       stored.items = foldEvent(stored.items, own);
       this.options.push({ type: "event", chatId: stored.chat.id, event: own });
-    };
+    });
   }
 
   /** Resolves once the chat is on disk. */
@@ -295,6 +296,27 @@ export class AgentHost {
       throw new Error(`This chat could not be saved: ${error.message}`);
     });
   }
+}
+
+/**
+ * Agents write a few letters at a time. Pages hear of them in steps: more often nobody reads, and beside a playing film
+ * each message costs a page time.
+ */
+function gatherWriting(tell: (event: ItemEvent) => void): (event: ItemEvent) => void {
+  let written: Extract<ItemEvent, { type: "item.delta" }> | null = null;
+  let timer: NodeJS.Timeout | undefined;
+  const flush = () => {
+    clearTimeout(timer);
+    timer = undefined;
+    if (written) tell(written);
+    written = null;
+  };
+  return (event) => {
+    if (event.type !== "item.delta" || event.itemId !== written?.itemId) flush();
+    if (event.type !== "item.delta") return tell(event);
+    written = { ...event, text: (written?.text ?? "") + event.text };
+    timer ??= setTimeout(flush, WRITING_MS);
+  };
 }
 
 function withoutSecrets(item: ChatItem): ChatItem {

@@ -1,6 +1,5 @@
 import {
   type AgentCall,
-  type AgentEvent,
   type AgentMethod,
   type AgentMethods,
   type AgentPush,
@@ -97,7 +96,6 @@ let openings = 0;
 /** Shows a stored chat, or with null a new one. */
 export async function openChat(chatId: string | null): Promise<void> {
   const opening = ++openings;
-  dropDeltas();
   batch(() => {
     setActiveChatId(chatId);
     setActiveChat(projectChats().find(({ id }) => id === chatId) ?? null);
@@ -124,36 +122,6 @@ export const deleteChat = (chatId: string): Promise<void> => callChatHost("chats
 
 /** The part of an item's id that all items of its turn share. */
 export const turnKeyOf = ({ id }: Pick<ChatItem, "id">): string => id.split(":", 1)[0]!;
-
-/**
- * An agent writes a few letters at a time. The page shows them in steps: more often nobody reads, and beside a playing
- * film each step costs it a little time.
- */
-const WRITING_MS = 100;
-let deltas: Extract<AgentEvent, { type: "item.delta" }>[] = [];
-let writing: ReturnType<typeof setTimeout> | undefined;
-
-function dropDeltas() {
-  clearTimeout(writing);
-  writing = undefined;
-  deltas = [];
-}
-
-function foldEvents(events: readonly AgentEvent[]) {
-  dropDeltas();
-  setItems(events.reduce<readonly ChatItem[]>(foldEvent, unwrap(transcript).items));
-}
-
-function foldItemEvent(event: AgentEvent) {
-  // What is heard before a chat arrives is in it already: the desktop process tells everything in its order.
-  if (isChatLoading()) return;
-  if (event.type === "item.delta") {
-    const last = deltas.at(-1);
-    if (last?.itemId === event.itemId) last.text += event.text;
-    else deltas.push({ ...event });
-    writing ??= setTimeout(() => foldEvents(deltas), WRITING_MS);
-  } else foldEvents([...deltas, event]);
-}
 
 function updateChat(chat: ChatRecord) {
   const isOwn = chat.projectId === connectedProject;
@@ -182,6 +150,7 @@ export function foldChatHostPush(push: AgentPush): void {
     }
     if (event.type === "item.completed" && event.item.kind === "user")
       beginTurnUndo(chatId, turnKeyOf(event.item));
-    if (chatId === activeChatId()) foldItemEvent(event);
+    // What is heard before a chat arrives is in it already: the desktop process tells everything in its order.
+    if (chatId === activeChatId() && !isChatLoading()) setItems(foldEvent(unwrap(transcript).items, event));
   });
 }

@@ -3,7 +3,7 @@ import { cn } from "@ui/kit";
 import { For, Match, Show, Switch } from "solid-js";
 import { DurationBadge } from "../attachments/duration-badge";
 import { LayerLink } from "./layer-link";
-import { plainLetters } from "./long-words";
+import { plainLetters, withoutPiles } from "./letters";
 import { MarkdownText } from "./markdown-text";
 import { ToolStepView } from "./tool-step";
 
@@ -34,7 +34,7 @@ function UserMessageView(props: { item: UserItem }) {
             plainLetters(props.item.text),
           )}
         >
-          {props.item.text}
+          {withoutPiles(props.item.text)}
         </p>
       </Show>
     </div>
@@ -85,7 +85,7 @@ function NoticeView(props: { item: NoticeItem }) {
         plainLetters(props.item.text),
       )}
     >
-      {props.item.text}
+      {withoutPiles(props.item.text)}
     </p>
   );
 }

@@ -1,7 +1,7 @@
 import { openOutside } from "@ui/controls";
 import { cn } from "@ui/kit";
 import { createMemo, For, Index, type JSX } from "solid-js";
-import { plainLetters } from "./long-words";
+import { plainLetters, withoutPiles } from "./letters";
 import { type MarkdownBlock, type MarkdownNode, parseMarkdownBlocks, parseMarkdownInline } from "./markdown";
 
 /** Shows what stands for an id in the text. */
@@ -89,7 +89,7 @@ function Block(props: { block: MarkdownBlock; idLink?: IdLink }): JSX.Element {
 export function MarkdownText(props: { text: string; idLink?: IdLink }) {
   const blocks = createMemo<MarkdownBlock[]>(
     (before) =>
-      parseMarkdownBlocks(props.text).map((block, at) =>
+      parseMarkdownBlocks(withoutPiles(props.text)).map((block, at) =>
         before[at] && JSON.stringify(before[at]) === JSON.stringify(block) ? before[at] : block,
       ),
     [],

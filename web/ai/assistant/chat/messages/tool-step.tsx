@@ -3,7 +3,7 @@ import { Icon } from "@ui/icons";
 import { cn, Spinner } from "@ui/kit";
 import { createSignal, For, Show } from "solid-js";
 import { LayerLink, useLayerLinks } from "./layer-link";
-import { plainLetters } from "./long-words";
+import { plainLetters, withoutPiles } from "./letters";
 
 const NAMED_LAYER = /\b(?:layer_id|frame_id|eid|target_id|parent_id)\s+(\d+)/;
 const MADE_LAYER = /"(?:layer_id|frame_id|eid)"\s*:\s*(\d+)/;
@@ -106,7 +106,7 @@ function StepText(props: { text?: string; class: string }) {
           plainLetters(props.text!),
         )}
       >
-        {props.text}
+        {withoutPiles(props.text!)}
       </pre>
     </Show>
   );

@@ -3,6 +3,7 @@ import { AuthContext } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Spinner } from "@ui/kit";
 import { createSignal, For, Show, useContext } from "solid-js";
+import { CALM_SPINNER } from "./calm-spinner";
 import { ChatItemView } from "./chat-item";
 
 /** The turns whose steps are open, in all chats of this page. */
@@ -71,7 +72,7 @@ export function WorkStepsGroup(props: {
             </Show>
           }
         >
-          <Spinner class="size-5 p-0.5" />
+          <Spinner class={CALM_SPINNER} />
         </Show>
         <Show when={props.running} fallback={`Worked${took()}${steps()}`}>
           <span class="min-w-0 truncate text-foreground">{current()}</span>

@@ -80,6 +80,7 @@ test("whatever an agent writes is text: nothing runs, nothing is fetched, and th
     `![picture](${trap}/3.png) <svg onload="window.trapped=1">`,
     `<style>* { display: none }</style>${"[".repeat(50_000)}`,
     "W".repeat(100_000),
+    `a${"\u0301".repeat(30_000)}`,
     "\ud83d half \udc00 \u202e turned \u0000",
     `# ${"# ".repeat(500)}\n${"> ".repeat(500)}\n${"- ".repeat(500)}`,
   ];

@@ -12,6 +12,7 @@ import {
   Show,
 } from "solid-js";
 import { unwrap } from "solid-js/store";
+import { CALM_SPINNER } from "../messages/calm-spinner";
 import { ChatItemView } from "../messages/chat-item";
 import { WorkStepsGroup } from "../messages/work-steps";
 import { type ChatTurn, groupTurns } from "./turns";
@@ -127,7 +128,7 @@ export function ChatTranscript(props: {
         </For>
         <Show when={isThinking()}>
           <p role="status" class="-ml-1 flex h-5 items-center gap-0.5 text-muted-foreground">
-            <Spinner class="size-5 p-0.5" /> Thinking
+            <Spinner class={CALM_SPINNER} /> Thinking
           </p>
         </Show>
         <Show when={!props.items.length}>{props.intro}</Show>

@@ -1,3 +1,9 @@
+/** No language puts more marks on a letter, or more joiners between two. */
+const PILED_UP = /([\p{M}\u200b-\u200f\u2060-\u2064]{8})[\p{M}\u200b-\u200f\u2060-\u2064]+/gu;
+
+/** The text without thousands of accents on one letter, which would take the browser many seconds to draw. */
+export const withoutPiles = (text: string): string => text.replace(PILED_UP, "$1");
+
 const LONGEST_WORD = 500;
 
 /**
