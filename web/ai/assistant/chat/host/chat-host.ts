@@ -13,7 +13,7 @@ import { MAIN_CHANNELS } from "@contracts/channels";
 import { mainBridgeClient } from "@engine/desktop";
 import { isDesktopApp } from "@engine/page";
 import { batch, createSignal } from "solid-js";
-import { createStore, reconcile, unwrap } from "solid-js/store";
+import { createStore, reconcile } from "solid-js/store";
 import { beginTurnUndo, endTurnUndo } from "../../tools/turn-undo";
 
 /**
@@ -33,9 +33,8 @@ const [agentSetupState, setAgentSetupState] = createSignal<SetupState | null>(nu
 const [activeChatId, setActiveChatId] = createSignal<string | null>(null);
 const [activeChat, setActiveChat] = createSignal<ChatRecord | null>(null);
 const [isChatLoading, setIsChatLoading] = createSignal(false);
-/** A store, so that a growing answer changes its own text and nothing else on the page. */
-const [transcript, setTranscript] = createStore<{ items: readonly ChatItem[] }>({ items: [] });
-const activeChatItems = () => transcript.items;
+/** With each event only the items that it is about are others. */
+const [activeChatItems, setActiveChatItems] = createSignal<readonly ChatItem[]>([]);
 
 export {
   activeChat,
@@ -89,8 +88,6 @@ export async function connectChatHost(projectId: string, refresh = false): Promi
   await Promise.all([probeAssistantReadiness(refresh), listChats(), agentSetupState() ? null : loadSetup()]);
 }
 
-const setItems = (items: readonly ChatItem[]) => setTranscript("items", reconcile(items, { key: "id" }));
-
 let openings = 0;
 
 /** Shows a stored chat, or with null a new one. */
@@ -100,7 +97,7 @@ export async function openChat(chatId: string | null): Promise<void> {
     setActiveChatId(chatId);
     setActiveChat(projectChats().find(({ id }) => id === chatId) ?? null);
     setIsChatLoading(chatId !== null);
-    setItems([]);
+    setActiveChatItems([]);
   });
   if (!chatId) return;
   try {
@@ -108,7 +105,7 @@ export async function openChat(chatId: string | null): Promise<void> {
     if (opening !== openings) return;
     batch(() => {
       setActiveChat(chat);
-      setItems(items);
+      setActiveChatItems(items);
       setIsChatLoading(false);
     });
   } catch (error) {
@@ -151,6 +148,6 @@ export function foldChatHostPush(push: AgentPush): void {
     if (event.type === "item.completed" && event.item.kind === "user")
       beginTurnUndo(chatId, turnKeyOf(event.item));
     // What is heard before a chat arrives is in it already: the desktop process tells everything in its order.
-    if (chatId === activeChatId() && !isChatLoading()) setItems(foldEvent(unwrap(transcript).items, event));
+    if (chatId === activeChatId() && !isChatLoading()) setActiveChatItems((items) => foldEvent(items, event));
   });
 }

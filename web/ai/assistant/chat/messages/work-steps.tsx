@@ -2,7 +2,7 @@ import type { ChatItem } from "@contracts/agent";
 import { AuthContext } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Spinner } from "@ui/kit";
-import { createSignal, For, Show, useContext } from "solid-js";
+import { createSignal, Index, Show, useContext } from "solid-js";
 import { CALM_SPINNER } from "./calm-spinner";
 import { ChatItemView } from "./chat-item";
 
@@ -81,7 +81,7 @@ export function WorkStepsGroup(props: {
       </button>
       <Show when={isOpen()}>
         <div class="ml-1.5 flex min-w-0 flex-col gap-1.5 border-l pl-2.5">
-          <For each={props.items}>{(item) => <ChatItemView item={item} />}</For>
+          <Index each={props.items}>{(item) => <ChatItemView item={item()} />}</Index>
         </div>
       </Show>
     </div>

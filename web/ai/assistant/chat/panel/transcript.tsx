@@ -11,7 +11,6 @@ import {
   onMount,
   Show,
 } from "solid-js";
-import { unwrap } from "solid-js/store";
 import { CALM_SPINNER } from "../messages/calm-spinner";
 import { ChatItemView } from "../messages/chat-item";
 import { WorkStepsGroup } from "../messages/work-steps";
@@ -44,8 +43,7 @@ export function ChatTranscript(props: {
   let isFollowing = true;
   let isPressed = false;
 
-  // What an item is never changes. Asking each through the store would take longer than all the rest.
-  const turns = createMemo(() => groupTurns(props.items.length ? unwrap(props.items) : [], props.running));
+  const turns = createMemo(() => groupTurns(props.items, props.running));
   /** Each turn by a name of its own, so that a turn keeps its place on the page while it grows. */
   const turnsByName = createMemo(() => new Map(turns().map((turn, at) => [`${at}:${turn.key}`, turn])));
   const [firstShown, setFirstShown] = createSignal<number | null>(null);
@@ -147,12 +145,16 @@ function TurnView(props: {
 }) {
   // The turn is a new record with each step; its footer must not be made anew.
   const key = createMemo(() => props.turn?.key);
+  // By their places, at which the same items stand while they grow and change.
   const at = (places: readonly number[]) => places.flatMap((place) => props.items[place] ?? []);
+  const item = (place: number) => (
+    <Show when={props.items[place]}>{(shown) => <ChatItemView item={shown()} />}</Show>
+  );
   return (
     <Show when={props.turn}>
       {(turn) => (
         <>
-          <For each={at(turn().head)}>{(item) => <ChatItemView item={item} />}</For>
+          <For each={turn().head}>{item}</For>
           <Show when={turn().work.length}>
             <WorkStepsGroup
               turnKey={turn().key}
@@ -162,7 +164,7 @@ function TurnView(props: {
               openable={props.openSteps}
             />
           </Show>
-          <For each={at(turn().tail)}>{(item) => <ChatItemView item={item} />}</For>
+          <For each={turn().tail}>{item}</For>
           <Show when={!props.running}>{props.footer?.(key()!)}</Show>
         </>
       )}
