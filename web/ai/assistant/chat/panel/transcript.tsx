@@ -43,7 +43,11 @@ export function ChatTranscript(props: {
   let isFollowing = true;
   let isPressed = false;
 
-  const turns = createMemo(() => groupTurns(props.items, props.running));
+  // What belongs together changes only when an item is added, not with each word that is written.
+  const count = createMemo(() => props.items.length);
+  const turns = createMemo(
+    on([count, () => props.chatKey, () => props.running], () => groupTurns(props.items, props.running)),
+  );
   /** Each turn by a name of its own, so that a turn keeps its place on the page while it grows. */
   const turnsByName = createMemo(() => new Map(turns().map((turn, at) => [`${at}:${turn.key}`, turn])));
   const [firstShown, setFirstShown] = createSignal<number | null>(null);
