@@ -38,8 +38,9 @@ test("a shell script makes a film in a Velk that runs for development, twice the
     for (const name of ["clip.mp4", "frames.webm", "tone.wav"])
       copyFileSync(await fixture(name), place(`clips/${name}`));
     const films = [place("one.mp4"), place("two.mp4")];
-    for (const film of films)
-      expect((await run("cli/examples/teaser.sh", [place("clips"), film], { env })).stdout.trim()).toBe(film);
+    const script = await run("cli/examples/teaser.sh", [place("clips"), films[0]!], { env });
+    expect(script.stdout.trim()).toBe(films[0]);
+    await velk("node.render", "--output", films[1]!, "--config", '{"video": {"resolution": 360}}');
     const [first, second] = await Promise.all(
       films.map((film) => run("ffmpeg", ["-v", "error", "-i", film, "-f", "framemd5", "-"])),
     );

@@ -7,7 +7,7 @@ import { startPageServices } from "./start/start";
 
 startPageServices();
 if (import.meta.env.DEV) {
-  new CliBridge(async () => (await import("./automation/router")).cliCaller);
+  new CliBridge(async () => (await import("./automation/router")).cliCallerFor);
   keepPageContent();
 }
 render(() => <AppRoot />, document.getElementById("root") as HTMLElement);

@@ -19,15 +19,17 @@ import { NativeFileTarget, splitFileName } from "@export/targets";
 import * as z from "zod";
 import { listOf, openWorld, type Procedure, procedure, text } from "./procedure";
 
+/** A file of the project, or one on disk. */
+export interface CliAssetRef {
+  id?: string;
+  path?: string;
+}
 export const ASSET_REF = { id: text.optional(), path: text.optional() };
 
 const fileAt = (path: string) => new DesktopFileHandle(path, path.split(/[\\/]/).at(-1)!);
 
 /** An asset of the project, or a file on disk that the project doesn't take in. */
-export async function resolveAssetRef(
-  world: EditorWorld,
-  { id, path }: { id?: string; path?: string },
-): Promise<AssetRecord> {
+export async function resolveAssetRef(world: EditorWorld, { id, path }: CliAssetRef): Promise<AssetRecord> {
   if (path) return buildPathAssetRecord(fileAt(path));
   const asset = world.assets.get(id ?? "");
   if (!asset) throw new Error(`Asset ${id} not found.`);

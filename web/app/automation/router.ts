@@ -86,7 +86,7 @@ async function callTool(name: string, input: unknown): Promise<unknown> {
 }
 
 /** The procedure of a path. */
-export const cliCaller: CliCaller = (path) => {
+export const cliCallerFor: CliCaller = (path) => {
   if (path.startsWith(TOOL_PREFIX)) return (input) => callTool(path.slice(TOOL_PREFIX.length), input);
   return Object.hasOwn(procedures, path) ? procedures[path] : undefined;
 };

@@ -44,6 +44,7 @@ export async function insertProgramNodes(
       world.history.transaction("Insert nodes", () => {
         stop = renderProject(component, host);
         if (index !== undefined && parentId !== null) putAt(world, parentId, host.rootEntities, index);
+        host.drawSurfaces();
       });
       await host.commit();
     } finally {

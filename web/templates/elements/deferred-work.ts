@@ -2,7 +2,7 @@ import { generateSceneCaptions } from "@engine/captions/speech";
 import { loadTranscriptWords, spokenSpan } from "@engine/clips";
 import { alignAudioClips } from "@engine/media/analysis";
 import { mediaSourceOf, resolveSource } from "@engine/media/import";
-import type { AssetRecord } from "@engine/media/source";
+import { type AssetRecord, readAssetFile } from "@engine/media/source";
 import { sceneHasAudio } from "@engine/render/media";
 import { loadFontWithTimeout } from "@engine/text/fonts";
 import { getClipMediaDurationFrames } from "@engine/world/animation";
@@ -36,6 +36,7 @@ interface Task {
 export class DeferredWork {
   private readonly media: (Task & { source: string })[] = [];
   private readonly aligned: (Task & { key: string })[] = [];
+  private readonly images: Promise<void>[] = [];
   private readonly captions = new Map<number, Props>();
   private committed = false;
 
@@ -43,6 +44,19 @@ export class DeferredWork {
 
   mount(eid: number, source: unknown, props: Props): void {
     this.media.push({ eid, source: textOf("src", source), props });
+  }
+
+  /** A picture within page content: a file of the project, a path or an address. */
+  showImage(image: HTMLImageElement, source: unknown): void {
+    const load = async () => {
+      const asset = await resolveSource(this.world, textOf("src", source));
+      image.src = URL.createObjectURL(await readAssetFile(asset));
+      await image.decode();
+    };
+    const loading = load();
+    // Whoever commits hears of it.
+    loading.catch(() => {});
+    this.images.push(loading);
   }
 
   sync(eid: number, key: unknown, props: Props): void {
@@ -56,7 +70,10 @@ export class DeferredWork {
   }
 
   async commit(): Promise<void> {
-    const loads = await Promise.allSettled(this.media.map((task) => this.mountSource(task)));
+    const loads = await Promise.allSettled([
+      ...this.media.map((task) => this.mountSource(task)),
+      ...this.images,
+    ]);
     const failures = loads.flatMap((load) => (load.status === "rejected" ? [load.reason as Error] : []));
     if (failures.length) {
       const reasons = failures.map(({ message }) => message).join("\n");

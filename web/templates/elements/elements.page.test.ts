@@ -1,4 +1,6 @@
+import { pixelAt } from "@engine/media/testing/fixtures";
 import { createStage } from "@engine/render/draw/stage";
+import { createImageEncoder } from "@engine/render/offline";
 import { addScene } from "@engine/render/offline/testing";
 import { parentOf, stackingOrderOf } from "@engine/world/core";
 import { expect, test } from "vitest";
@@ -6,7 +8,7 @@ import { insertProgramNodes, patchProgramNodes } from ".";
 import { ENGINE_ELEMENT_MODULE } from "./module";
 
 const program = (body: string) => `
-  import { Html, Rect, Text, Group, Ellipse, LinearGradientPaint, ColorStop, Captions } from "velk-host:@velk/jsx";
+  import { Html, Surface, Rect, Text, Group, Ellipse, LinearGradientPaint, ColorStop, Captions } from "velk-host:@velk/jsx";
   export default () => ${body};`;
 
 async function emptyScene() {
@@ -63,6 +65,24 @@ test.each([
   const steps = world.history.undoCount;
   await expect(insertProgramNodes(world, { code: program(body), parentId: scene })).rejects.toThrow(reason);
   expect([stackingOrderOf(world, scene), world.history.undoCount]).toEqual([[], steps]);
+});
+
+test("what a program draws on a canvas shows in pictures, too", async () => {
+  const { world, scene } = await emptyScene();
+  const draw = `(canvas) => {
+    const context = canvas.getContext("2d");
+    context.fillStyle = "#00ff00";
+    context.fillRect(0, 0, canvas.width / 2, canvas.height);
+  }`;
+  const code = program(`Surface({ width: 640, height: 360, ref: ${draw} })`);
+  await insertProgramNodes(world, { code, parentId: scene });
+  world.history.undo();
+  world.history.redo();
+  const encoder = await createImageEncoder(world, { eid: scene, frames: [0], scale: 0.25, blob: true });
+  const result = await encoder.render();
+  if (result.type !== "success") throw new Error("No picture");
+  const picture = await createImageBitmap(result.data[0]!.blob!);
+  expect([pixelAt(picture, 0.2, 0.5), pixelAt(picture, 0.8, 0.5)[1]]).toEqual([[0, 255, 0, 255], 0]);
 });
 
 test("a scene with the key of another takes its place", async () => {

@@ -20,6 +20,8 @@ import {
   removeChild,
   setComponent,
 } from "@engine/world/core";
+import { untrack } from "solid-js";
+import { CanvasPaintSource } from "./canvas-paint";
 import { DeferredWork } from "./deferred-work";
 import { HtmlPaintSource, isHtmlInCanvasSupported } from "./html-paint";
 import { applyEcsProperty } from "./properties";
@@ -31,6 +33,9 @@ export interface EntityNode {
 }
 export const STAGE_NODE = { stage: true } as const;
 export type HostNode = EntityNode | typeof STAGE_NODE | Element | Text;
+
+/** A program's function that gets an element. */
+export type Ref = (element: Element) => void;
 
 const isPageNode = (node: HostNode): node is Element | Text => node instanceof Node;
 const isEntity = (node: HostNode): node is EntityNode => "eid" in node;
@@ -62,6 +67,7 @@ const LAYERS: Readonly<Record<string, Kind>> = {
   Text: { geometry: GeometryKind.TEXT },
   Captions: { geometry: GeometryKind.TEXT },
   Html: { geometry: GeometryKind.RECT },
+  Surface: { geometry: GeometryKind.RECT },
 };
 const PAINTS: Readonly<Record<string, Kind>> = {
   SolidPaint: { paint: PaintKind.SOLID, color: 0xe0e0e0 },
@@ -70,6 +76,7 @@ const PAINTS: Readonly<Record<string, Kind>> = {
   AngularGradientPaint: { paint: PaintKind.ANGULAR_GRADIENT },
   ShaderPaint: { paint: PaintKind.SHADER },
   HtmlPaint: { paint: PaintKind.HTML },
+  SurfacePaint: { paint: PaintKind.SURFACE },
 };
 export const ELEMENT_TAGS: readonly string[] = [...Object.keys(LAYERS), ...Object.keys(PAINTS), "ColorStop"];
 
@@ -88,8 +95,10 @@ export class EntityRenderHost {
   private readonly owners = new WeakMap<Node, number>();
   private readonly work: DeferredWork;
 
-  /** What shows page content, in the order in which it was made. */
-  readonly htmlPaints: { paint: number; source: HtmlPaintSource }[] = [];
+  /** What shows page content or drawings, in the order in which it was made. */
+  readonly hosted: { paint: number; source: HtmlPaintSource | CanvasPaintSource }[] = [];
+  /** Who draws on which surface, once everything has its size. */
+  private readonly drawings: { eid: number; source: CanvasPaintSource; draw?: Ref }[] = [];
 
   /** Without an entity to put them under, scenes are rendered onto the canvas; "aside" takes whatever comes. */
   constructor(
@@ -149,7 +158,8 @@ export class EntityRenderHost {
 
   setProperty(node: HostNode, name: string, value: unknown): void {
     if (name === "children" || name === "ref" || value === undefined || node instanceof Text) return;
-    if (node instanceof Element) setPageProperty(node, name, value);
+    if (node instanceof HTMLImageElement && name === "src") this.work.showImage(node, value);
+    else if (node instanceof Element) setPageProperty(node, name, value);
     if (!isEntity(node)) return;
     const { eid } = node;
     const props = this.props.get(eid) ?? {};
@@ -264,6 +274,8 @@ export class EntityRenderHost {
       setComponent(world, eid, Caption, {});
       this.work.caption(eid, {});
     }
+    if (tag === "Surface") this.hostCanvas(eid, this.addPaint(eid, PaintKind.SURFACE));
+    if (tag === "SurfacePaint") this.hostCanvas(eid, eid);
     if (tag === "HtmlPaint") this.hostHtml(eid, eid);
     if (tag === "Html") this.hostHtml(eid, this.addPaint(eid, PaintKind.HTML));
     return eid;
@@ -278,9 +290,36 @@ export class EntityRenderHost {
     return paint;
   }
 
+  private hostCanvas(eid: number, paint: number): void {
+    const source = new CanvasPaintSource();
+    const { SurfaceHost } = this.world.components;
+    attachComponent(this.world, paint, SurfaceHost, false);
+    SurfaceHost[paint] = source;
+    this.hosted.push({ paint, source });
+    this.drawings.push({ eid, source });
+  }
+
+  /** Hands a program what it asked for by `ref`: elements of the page at once, canvases when they have their size. */
+  applyRef(node: HostNode, draw: Ref): void {
+    if (node instanceof Element) return void untrack(() => draw(node));
+    const drawing = isEntity(node) && this.drawings.find(({ eid }) => eid === node.eid);
+    if (!drawing) throw new Error("`ref` is only supported on surface elements");
+    drawing.draw = draw;
+  }
+
+  /** Lets the program draw on its surfaces. Everything lies in its place by now. */
+  drawSurfaces(): void {
+    const { Computed, Paint } = this.world.components;
+    for (const { eid, source, draw } of this.drawings) {
+      const layer = hasComponent(this.world, eid, Paint) ? (parentOf(this.world, eid) ?? eid) : eid;
+      source.setSize(Computed.width[layer] ?? 0, Computed.height[layer] ?? 0);
+      untrack(() => draw?.(source.canvas));
+    }
+  }
+
   private hostHtml(eid: number, paint: number): void {
     const source = new HtmlPaintSource();
-    this.htmlPaints.push({ paint, source });
+    this.hosted.push({ paint, source });
     const { HtmlHost } = this.world.components;
     attachComponent(this.world, paint, HtmlHost, false);
     HtmlHost[paint] = source;

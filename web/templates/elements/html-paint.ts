@@ -44,6 +44,7 @@ const nextFrames = () =>
 
 /** Page content that a fill of a layer shows. */
 export class HtmlPaintSource implements PaintHost {
+  readonly isOnlyOne = true;
   readonly element = document.createElement("div");
   private disposed = false;
   private attempts = 0;

@@ -1,7 +1,7 @@
 import { parseTime, TIME_FPS } from "@engine/basics";
 import { type Component, createComponent, createContext, type JSX, splitProps, useContext } from "solid-js";
 import { createRenderer } from "solid-js/universal";
-import { ELEMENT_TAGS, type EntityRenderHost, type HostNode } from "./host";
+import { ELEMENT_TAGS, type EntityRenderHost, type HostNode, type Ref } from "./host";
 import { PATCH_PROP_KEYS } from "./properties";
 
 const HostContext = createContext<EntityRenderHost>();
@@ -28,6 +28,12 @@ const renderer = createRenderer<HostNode>({
   getNextSibling: (node) => useDocument().getNextSibling(node),
 });
 
+/** What compiled programs call for a `ref`. */
+function use(draw: Ref, node: HostNode): HostNode {
+  useDocument().applyRef(node, draw);
+  return node;
+}
+
 type ElementProps = Record<string, unknown> & { children?: JSX.Element; ref?: unknown };
 
 /** A component that makes one element of a tag. */
@@ -35,7 +41,8 @@ const elementOf =
   (tag: string) =>
   (props: ElementProps): HostNode => {
     const node = renderer.createElement(tag);
-    const [, rest] = splitProps(props, ["ref"]);
+    const [{ ref }, rest] = splitProps(props, ["ref"]);
+    if (typeof ref === "function") use(ref as Ref, node);
     renderer.spread(node, rest, false);
     return node;
   };
@@ -62,6 +69,7 @@ export function renderProject(component: Component, host: EntityRenderHost): () 
 export const ENGINE_ELEMENT_MODULE = Object.freeze({
   ...Object.fromEntries(ELEMENT_TAGS.map((tag) => [tag, elementOf(tag)])),
   ...renderer,
+  use,
   renderProject,
   useDocument,
   parseTime,

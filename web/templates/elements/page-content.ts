@@ -6,8 +6,8 @@ import {
   isLive,
   notePictureChange,
 } from "@engine/world/core";
+import { CanvasPaintSource } from "./canvas-paint";
 import { EntityRenderHost } from "./host";
-import type { HtmlPaintSource } from "./html-paint";
 import { renderProject } from "./module";
 import { compileProgram } from "./program";
 
@@ -15,6 +15,8 @@ import { compileProgram } from "./program";
  * Elements of the page are no part of a project's document. This device remembers the programs that made them, outside
  * of all projects: text that comes along with a project never runs.
  */
+type Source = EntityRenderHost["hosted"][number]["source"];
+
 interface Remembered {
   code: string;
   /** The lasting ids of the paints that show them, in the order in which the program makes them. */
@@ -33,22 +35,23 @@ function readPrograms(projectId: string): Remembered[] {
 }
 
 /** The content of each paint of an open project, by the paint's lasting id. */
-const shown = new WeakMap<EditorWorld, Map<string, HtmlPaintSource>>();
+const shown = new WeakMap<EditorWorld, Map<string, Source>>();
 
 /** Gives paints their content, also again after an undo has taken it along. */
 function showContent(world: EditorWorld): void {
-  const { HtmlHost } = world.components;
+  const { HtmlHost, SurfaceHost } = world.components;
   const sources = shown.get(world);
   for (const [eid, id] of world.durableIds) {
     const source = sources?.get(id);
-    if (!source || !isLive(world, eid) || hasComponent(world, eid, HtmlHost)) continue;
-    attachComponent(world, eid, HtmlHost, false);
-    HtmlHost[eid] = source;
+    const hosts = source instanceof CanvasPaintSource ? SurfaceHost : HtmlHost;
+    if (!source || !isLive(world, eid) || hasComponent(world, eid, hosts)) continue;
+    attachComponent(world, eid, hosts, false);
+    hosts[eid] = source;
     notePictureChange();
   }
 }
 
-function keepContent(world: EditorWorld, id: string, source: HtmlPaintSource): void {
+function keepContent(world: EditorWorld, id: string, source: Source): void {
   let sources = shown.get(world);
   if (!sources) {
     sources = new Map();
@@ -60,10 +63,10 @@ function keepContent(world: EditorWorld, id: string, source: HtmlPaintSource): v
 
 /** Notes what a program has made of page content, for when the project is opened again. */
 export function rememberPageContent(world: EditorWorld, code: string, host: EntityRenderHost): void {
-  const { htmlPaints } = host;
-  if (!htmlPaints.length) return;
-  const paints = htmlPaints.map(({ paint }) => world.durableIds.get(paint) ?? "");
-  for (const [at, { source }] of htmlPaints.entries()) keepContent(world, paints[at]!, source);
+  const { hosted } = host;
+  if (!hosted.length) return;
+  const paints = hosted.map(({ paint }) => world.durableIds.get(paint) ?? "");
+  for (const [at, { source }] of hosted.entries()) keepContent(world, paints[at]!, source);
   const programs = [...readPrograms(world.projectId), { code, paints }].slice(-MOST_PROGRAMS);
   try {
     localStorage.setItem(storageKey(world.projectId), JSON.stringify(programs));
@@ -83,8 +86,10 @@ export async function restorePageContent(world: EditorWorld): Promise<void> {
       const { mode, frameRate } = world;
       const aside = createOfflineWorld(world, world.audio, { mode, frameRate });
       const host = new EntityRenderHost(aside, null, "aside");
-      renderProject(component, host)();
-      for (const [at, { source }] of host.htmlPaints.entries()) {
+      const stop = renderProject(component, host);
+      host.drawSurfaces();
+      stop();
+      for (const [at, { source }] of host.hosted.entries()) {
         if (living.has(paints[at] ?? "")) keepContent(world, paints[at]!, source);
         else source.dispose();
       }

@@ -95,7 +95,7 @@ export class OfflineScene {
       copies = instantiateEntityRows(world, copy.rows);
       rescaleFrameTimestamps(world, copy.frameRate, frameRate);
     });
-    sharePageContent(source, world, copies);
+    shareOnlyHosts(source, world, copies);
     const root = copies.get(copy.rows[0].eid);
     const members = [...copies.values()];
     const entities = typeof entity === "number" ? liveSubtree(source, entity) : [];
@@ -248,21 +248,20 @@ export class OfflineScene {
   }
 }
 
-/** What a layer shows of the page isn't stored with it: the copy shows the same, and leaves it alone when it goes. */
-function sharePageContent(
-  source: EditorWorld,
-  world: EditorWorld,
-  copies: ReadonlyMap<number, number>,
-): void {
-  for (const [eid, copy] of copies) {
-    const { HtmlHost } = source.components;
-    const host = hasComponent(source, eid, HtmlHost) ? (HtmlHost[eid] as PageContent | undefined) : undefined;
-    if (!host) continue;
-    attachComponent(world, copy, world.components.HtmlHost, false);
-    world.components.HtmlHost[copy] = {
-      draw: (...args) => host.draw(...args),
-      whenReady: (seconds) => host.whenReady?.(seconds),
-    } satisfies PageContent;
+/** Copies of layers leave what they share alone when they go. */
+function shareOnlyHosts(source: EditorWorld, world: EditorWorld, copies: ReadonlyMap<number, number>): void {
+  for (const name of ["HtmlHost", "SurfaceHost"] as const) {
+    const [hosts, copied] = [source.components[name], world.components[name]];
+    for (const [eid, copy] of copies) {
+      const host = hasComponent(source, eid, hosts) ? (hosts[eid] as PageContent | undefined) : undefined;
+      if (!host?.isOnlyOne) continue;
+      attachComponent(world, copy, copied, false);
+      copied[copy] = {
+        isOnlyOne: true,
+        draw: (...args) => host.draw(...args),
+        whenReady: (seconds) => host.whenReady?.(seconds),
+      } satisfies PageContent;
+    }
   }
 }
 

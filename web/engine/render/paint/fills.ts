@@ -25,6 +25,8 @@ export interface PaintHost {
   release?(): void;
   /** It may reach beyond its layer. */
   readonly isOverlay?: boolean;
+  /** Nothing stored tells how to make another: copies of the layer show this very one. */
+  readonly isOnlyOne?: boolean;
 }
 
 /** The blend mode of a layer or paint; 0 keeps the operation it is drawn under. */
