@@ -49,16 +49,25 @@ const isBuilt = (sources) => existsSync(STAMP) && readFileSync(STAMP, "utf8") ==
 const PAGES = ["build", "--logLevel", "warn"];
 const DESKTOP = [...PAGES, "--config", "vite.desktop.config.ts"];
 
-/** Builds the desktop process alone, for pages that come from elsewhere. */
-export async function buildDesktop() {
-  if (isBuilt(describeSources())) return;
-  const env = { NODE_ENV: "production" };
-  const [{ code, output }] = await Promise.all([
-    run(packageProgram("vite"), DESKTOP, { quiet: true, env }),
-    prepareDatabase(),
-    prepareAssets(),
+/** Pages that the command line can drive, from the project's folder. */
+export const DEVELOPED_PAGES = "dist/develop";
+
+/** Builds both for development, unless the last such build is of these very sources. */
+export async function buildForDevelopment() {
+  const sources = describeSources();
+  const stamp = join(projectFolder, DEVELOPED_PAGES, ".sources");
+  if (existsSync(stamp) && readFileSync(stamp, "utf8") === sources) return;
+  console.log("Building …");
+  await Promise.all([prepareDatabase(), prepareAssets()]);
+  const mode = ["--mode", "development", "--outDir", join(projectFolder, DEVELOPED_PAGES)];
+  const results = await Promise.all([
+    run(packageProgram("vite"), [...PAGES, ...mode], { quiet: true, env: { NODE_ENV: "development" } }),
+    ...(isBuilt(sources)
+      ? []
+      : [run(packageProgram("vite"), DESKTOP, { quiet: true, env: { NODE_ENV: "production" } })]),
   ]);
-  if (code !== 0) throw new Error(`The build failed:\n${output}`);
+  for (const { code, output } of results) if (code !== 0) throw new Error(`The build failed:\n${output}`);
+  writeFileSync(stamp, sources);
 }
 
 /** Builds the pages and the desktop process unless the last build is of these very sources. */

@@ -1,14 +1,18 @@
-// Opens the desktop application for development: its pages show each change at once, and the command line drives it.
+// Opens the desktop application for development: its pages answer the command line.
 import { spawn } from "node:child_process";
-import { buildDesktop } from "./build.mjs";
+import { buildForDevelopment, DEVELOPED_PAGES } from "./build.mjs";
 import { preparePackages } from "./prepare.mjs";
 import { projectFolder } from "./run.mjs";
 
 await preparePackages();
-await buildDesktop();
-const { createServer } = await import("vite");
-const pages = await createServer({ configFile: `${projectFolder}vite.config.ts`, logLevel: "warn" });
-await pages.listen();
+await buildForDevelopment();
+const { preview } = await import("vite");
+// Built, since a script would lose its page to each change of the sources.
+const pages = await preview({
+  configFile: `${projectFolder}vite.config.ts`,
+  logLevel: "error",
+  build: { outDir: projectFolder + DEVELOPED_PAGES },
+});
 const application = spawn(
   process.execPath,
   [`${projectFolder}dist/desktop/main.js`, ...process.argv.slice(3)],

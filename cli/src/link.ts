@@ -59,7 +59,7 @@ function writesOf({ input }: CliRequest): Pick<CliHandshake, "creates" | "folder
 
 /** A page that loads anew just then misses the handshake. */
 const CONNECT_MS = 5000;
-const LONGEST_WAIT_MS = 120_000;
+const LONGEST_WAIT_MS = 300_000;
 const MOST_TRIES = 10;
 /** What the desktop process answers when it has waited for a page long enough. */
 const STILL_LOADING = "App did not become ready in time";

@@ -15,6 +15,7 @@ async function run(): Promise<void> {
   const { path, input } = command;
   if (typeof input.code === "string") input.code = await readProgram(input.code, process.cwd());
   const answer = await askPage({ path, input });
+  if (path === "project.open" && answer === null) throw new Error(`There is no project ${input.id}.`);
   const told = printedAnswer(command.save ? savePictures(answer, command.save) : answer, command.get);
   if (told !== null) console.log(told);
 }
