@@ -53,6 +53,13 @@ function createService(isLost: (asked: number) => boolean = () => false) {
       board: await createBoard(body),
       warning: undefined,
     }),
+    editBoard(id: string, patch: Partial<BoardRecord>) {
+      boards = boards.map((board) => (board.id === id ? { ...board, ...patch } : board));
+      return answer(
+        "edit",
+        boards.find((board) => board.id === id),
+      );
+    },
     membership: (id: string) => answer("membership", [...(saves.get(id) ?? [])]),
     save(id: string, boardId: string, isSaved: boolean) {
       const on = saves.get(id) ?? new Set();
@@ -192,9 +199,17 @@ it("takes no name that the person has already, however it is written", async () 
   composer.setName(" WARM   rooms ");
   await composer.submit();
   expect([composer.nameTaken(), service.calls]).toEqual([true, []]);
+  const { composeBoard } = service.client;
+  vi.spyOn(service.client, "composeBoard").mockImplementationOnce(async (body) => {
+    await composeBoard(body);
+    throw new TypeError("Lost");
+  });
   composer.setName("Cold rooms");
   await composer.submit();
-  expect([service.boards().length, onCancel.mock.calls.length]).toEqual([2, 1]);
+  composer.setName("Cool rooms");
+  await composer.submit();
+  expect(service.boards().map(({ name }) => name)).toEqual(["Inbox", "Cool rooms"]);
+  expect(onCancel).toHaveBeenCalledTimes(1);
 });
 
 it("reads a board page by page, and never patches two versions of it together", async () => {

@@ -36,7 +36,7 @@ export function createBoardComposer({
   onNotice,
   onCancel,
 }: {
-  client: Pick<OrvelClient, "composeBoard" | "searchProfiles">;
+  client: Pick<OrvelClient, "composeBoard" | "editBoard" | "searchProfiles">;
   uuid?: () => string;
   takenNames?: () => readonly string[];
   onBusy?: (isBusy: boolean) => void;
@@ -158,7 +158,9 @@ export function createBoardComposer({
         );
         if (life.signal.aborted) return;
         if (!isBoard(board)) throw new Error("No board");
-        await Promise.resolve(onCreated(board)).catch(() => {});
+        // It was made by an earlier try whose answer was lost, and the person has thought of another name since.
+        const renamed = board.name !== name && (await client.editBoard(board.id, { name }, signal));
+        await Promise.resolve(onCreated(isBoard(renamed) ? renamed : board)).catch(() => {});
         if (life.signal.aborted) return;
         if (warning) onNotice?.(warning);
         settle(null);

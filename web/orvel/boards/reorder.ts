@@ -1,4 +1,4 @@
-import { createEffect, createUniqueId, on, onCleanup } from "solid-js";
+import { createEffect, createMemo, createUniqueId, on, onCleanup } from "solid-js";
 import { moveWithin } from "./order";
 
 const DRAG_START_PX = 6;
@@ -120,7 +120,13 @@ export function createBoardReorderGestures(
   for (const name of ["blur", "resize"]) addEventListener(name, cancel, { signal });
   addEventListener("keydown", onEscape, { signal, capture: true });
   document.addEventListener("visibilitychange", () => document.hidden && cancel(), { signal });
-  createEffect(on([() => movableIds().join(), isEnabled], end, { defer: true }));
+  createEffect(
+    on(
+      createMemo(() => `${movableIds().join()} ${isEnabled()}`),
+      end,
+      { defer: true },
+    ),
+  );
   onCleanup(() => {
     listeners.abort();
     end();

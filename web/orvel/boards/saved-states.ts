@@ -1,4 +1,4 @@
-import { type Accessor, createComputed, createSignal, on, onCleanup, untrack } from "solid-js";
+import { type Accessor, createComputed, createMemo, createSignal, on, onCleanup, untrack } from "solid-js";
 import type { OrvelClient } from "../client";
 import { readMembership } from "./save-mutation";
 
@@ -66,7 +66,7 @@ export function createSavedStateTracker(
     advance();
     pump();
   }
-  createComputed(on(viewerId, invalidate, { defer: true }));
+  createComputed(on(createMemo(viewerId), invalidate, { defer: true }));
   onCleanup(() => {
     isAlive = false;
     for (const id of [...reads.keys()]) endRead(id);

@@ -39,8 +39,12 @@ it("applies only the newest work of the person who looks on, and ends what never
   const errors: unknown[] = [];
   const never = new Promise<void>(() => {});
   await createRoot(async (dispose) => {
-    const [viewer, setViewer] = createSignal("ada");
-    const latest = createLatestRun(viewer, () => applied.push("new viewer"));
+    const [viewer, setViewer] = createSignal({ id: "ada" });
+    const latest = createLatestRun(
+      () => viewer().id,
+      () => applied.push("new viewer"),
+    );
+    setViewer({ id: "ada" });
     const work = (name: string, ready: Promise<void>) => async (signal: AbortSignal) => {
       await ready;
       if (!signal.aborted) applied.push(name);
@@ -53,7 +57,7 @@ it("applies only the newest work of the person who looks on, and ends what never
     finish();
     await Promise.all([first, second]);
     const third = latest.run(work("third", never), (e) => errors.push(e));
-    setViewer("bo");
+    setViewer({ id: "bo" });
     await third;
     await latest.run(work("late", never), (e) => errors.push(e), 10);
     dispose();

@@ -1,4 +1,4 @@
-import { type Accessor, createComputed, on, onCleanup } from "solid-js";
+import { type Accessor, createComputed, createMemo, on, onCleanup } from "solid-js";
 
 /** How long a change and the reading around it may take together. */
 export const CHANGE_MS = 15_000;
@@ -22,7 +22,8 @@ export function createLatestRun(viewerId: Accessor<string | null | undefined>, o
   }
   createComputed(
     on(
-      viewerId,
+      // The same person's record may be told anew.
+      createMemo(viewerId),
       () => {
         stop();
         onNewViewer?.();

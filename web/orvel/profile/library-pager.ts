@@ -140,8 +140,9 @@ export function createLibraryPager(
     return all.filter(({ id }) => !hidden().has(id)).sort((a, b) => places.get(a.id)! - places.get(b.id)!);
   });
   const item = (id: string) => caches.uploads.get(id) ?? caches.saves.get(id);
+  const whose = createMemo(() => [viewerId(), profileId(), isEnabled()].join());
   createComputed(
-    on([viewerId, profileId, isEnabled], () => {
+    on(whose, () => {
       reset();
       void load();
     }),

@@ -1,5 +1,15 @@
 import { Button, EmptyState, Notice } from "@ui/kit";
-import { createMemo, createSignal, type JSX, Match, on, onCleanup, Show, Switch } from "solid-js";
+import {
+  createEffect,
+  createMemo,
+  createSignal,
+  type JSX,
+  Match,
+  on,
+  onCleanup,
+  Show,
+  Switch,
+} from "solid-js";
 import { useOrvel } from "../app/context";
 import { createListScroll } from "../app/list-scroll";
 import { OrvelTile } from "../app/tile";
@@ -77,7 +87,7 @@ function ProfilePage(props: { own: boolean; isPhone: boolean; header(): JSX.Elem
   const { loader, library, panel, order, chosen } = profile;
   const boards = useBoards();
   const { options } = useBoardSettings();
-  const isUploads = () => loader.route()?.tab === "uploads";
+  const isUploads = createMemo(() => loader.route()?.tab === "uploads");
 
   const list = createListScroll(
     () => false,
@@ -264,18 +274,25 @@ function Uploads(props: {
   isPhone: boolean;
   itemOf(id: string): MediaItem | undefined;
 }) {
-  const { geometry } = useOrvel();
+  const { geometry, takeOpened } = useOrvel();
   const { loader } = useProfile();
   const { list } = props;
   const state = loader.state;
   const { slots } = loader;
   const [height, setHeight] = createSignal(0);
   const sides = () => (props.isPhone ? PADDING / 2 : PADDING);
-  createMemo(() => {
-    const { nextCursor, pending, error } = state();
-    const bottom = (list.target() ?? list.top()) + 3 * list.size().height - props.above;
-    if (nextCursor && !pending && !error && bottom > height()) void loader.load({ more: true });
-    else if (list.target() !== null && !pending) queueMicrotask(list.arrive);
+  createEffect(() => {
+    const { nextCursor, pending, error, ready } = state();
+    const target = list.target();
+    if (!ready || pending || (slots().length > 0 && height() === 0)) return;
+    const bottom = (target ?? list.top() + 2 * list.size().height) + list.size().height - props.above;
+    if (nextCursor && !error && bottom > height()) void loader.load({ more: true });
+    else if (target !== null) {
+      requestAnimationFrame(() => {
+        list.arrive();
+        list.focusTile(takeOpened());
+      });
+    }
   });
   return (
     <Show

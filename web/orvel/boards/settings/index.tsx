@@ -1,4 +1,4 @@
-import { createEffect, Match, on, Show, Switch } from "solid-js";
+import { createEffect, createMemo, Match, on, Show, Switch } from "solid-js";
 import { useOrvel } from "../../app/context";
 import { NoticeToast } from "../../app/notice-toast";
 import { DeleteBoardPopover } from "./delete-popover";
@@ -12,7 +12,13 @@ import { useBoardSettings } from "./state";
 export function BoardSettings() {
   const { place } = useOrvel();
   const { options, editor, deleter, roster, membership } = useBoardSettings();
-  createEffect(on(() => place.url().pathname, options.close, { defer: true }));
+  createEffect(
+    on(
+      createMemo(() => place.url().pathname),
+      options.close,
+      { defer: true },
+    ),
+  );
   const anchor = () => options.state()?.anchor ?? document.body;
   const leaving = () => {
     const now = membership.state();

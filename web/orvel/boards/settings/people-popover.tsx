@@ -1,7 +1,7 @@
 import { ORVEL_BOARD_LIMITS } from "@contracts/orvel";
 import { Icon } from "@ui/icons";
 import { Avatar, Button, cn, Input, Skeleton, Spinner } from "@ui/kit";
-import { createEffect, createSignal, For, on, Show } from "solid-js";
+import { createEffect, createMemo, createSignal, For, on, Show } from "solid-js";
 import { isPlainClick, useOrvel } from "../../app/context";
 import { openProfile, profileHref } from "../../profile/address";
 import { BOARD_INVITES_ENABLED, handleOf } from "../composer-form";
@@ -85,13 +85,13 @@ export function BoardPeoplePopover(props: { state: RosterState; anchor: HTMLElem
         if (before === "remove" && kind !== "remove") {
           keepSearch = true;
           later(() => add);
-        } else if (before === "add" && isInviting()) later(() => search);
+        } else if (before === "add" && kind !== "add" && isInviting()) later(() => search);
       },
     ),
   );
   createEffect(
     on(
-      () => !!roster(),
+      createMemo(() => !!roster()),
       () => later(() => back ?? close),
     ),
   );
