@@ -3,7 +3,6 @@ import { lstatSync } from "node:fs";
 import type { AddressInfo } from "node:net";
 import { connect } from "node:net";
 import { tmpdir } from "node:os";
-import { dirname } from "node:path";
 import {
   type CliHandshake,
   type CliHandshakeReply,
@@ -54,7 +53,7 @@ const shakeHands = (handshake: CliHandshake): Promise<CliHandshakeReply> =>
 function writesOf({ input }: CliRequest): Pick<CliHandshake, "creates" | "folder"> {
   const { output, isDir } = (input ?? {}) as { output?: unknown; isDir?: unknown };
   if (typeof output !== "string") return {};
-  return isDir === true ? { folder: output } : { creates: [output], folder: dirname(output) };
+  return isDir === true ? { folder: output } : { creates: [output] };
 }
 
 /** A page that loads anew just then misses the handshake. */

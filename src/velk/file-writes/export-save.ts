@@ -19,15 +19,25 @@ const FILTERS = new Map<unknown, { name: string; extensions: string[] }>([
 
 const MAX_TRIES = 999;
 
-/** "clip.mp4", or with "-2" or " (2)" where that is taken. */
+/** How a name goes on where it is taken: "clip-2.mp4", "clip (2).mp4" or, for a copy, "clip (1).mp4". */
+export type FreeNameStyle = "dash" | "paren" | "copy";
+const ENDINGS: Record<FreeNameStyle, (count: number) => string> = {
+  dash: (count) => `-${count}`,
+  paren: (count) => ` (${count})`,
+  copy: (count) => ` (${count - 1})`,
+};
+const isStyle = (value: unknown): value is FreeNameStyle =>
+  typeof value === "string" && Object.hasOwn(ENDINGS, value);
+
+/** "clip.mp4", or with a number where that is taken. */
 export function freeNameIn(
   folder: string,
   stem: string,
   ext: string,
   isTaken: (path: string) => boolean = existsSync,
-  style: "dash" | "paren" = "dash",
+  style: FreeNameStyle = "dash",
 ): string {
-  const numbered = (count: number) => `${stem}${style === "paren" ? ` (${count})` : `-${count}`}.${ext}`;
+  const numbered = (count: number) => `${stem}${ENDINGS[style](count)}.${ext}`;
   for (let count = 1; count <= MAX_TRIES; count++) {
     const name = count === 1 ? `${stem}.${ext}` : numbered(count);
     if (!isTaken(join(folder, name))) return name;
@@ -81,7 +91,7 @@ export function registerExportSaveHandlers(
     if (!isName || typeof ext !== "string" || !/^[A-Za-z0-9]+$/.test(ext)) {
       throw new Error("Invalid export file name.");
     }
-    const name = freeNameIn(folder, stem, ext, existsSync, style === "paren" ? "paren" : "dash");
+    const name = freeNameIn(folder, stem, ext, existsSync, isStyle(style) ? style : "dash");
     const path = join(folder, name);
     grantFileWrite(view, path, "create");
     return { name, path };

@@ -139,5 +139,6 @@ it("finds a free name", () => {
   expect(freeNameIn("/x", "clip", "mp4", taken())).toBe("clip.mp4");
   expect(freeNameIn("/x", "clip", "mp4", taken("clip.mp4", "clip-2.mp4"))).toBe("clip-3.mp4");
   expect(freeNameIn("/x", "clip", "mp4", taken("clip.mp4"), "paren")).toBe("clip (2).mp4");
+  expect(freeNameIn("/x", "clip", "mp4", taken("clip.mp4"), "copy")).toBe("clip (1).mp4");
   expect(freeNameIn("/x", "clip", "mp4", () => true)).toMatch(/^clip-\d{13}\.mp4$/);
 });
