@@ -33,3 +33,57 @@ test("looks through the pictures of Orvel, until she signs out in another tab", 
     ines.errors.splice(0, Infinity, ...rest);
   });
 });
+
+test("keeps pictures on a board together with somebody else, who then leaves it", async () => {
+  const [maya, bo] = [await accounts.openBrowser(), await accounts.openBrowser()];
+  await lookAround([maya, bo], async () => {
+    for (const [person, email] of [
+      [bo, "bruno@example.com"],
+      [maya, "maya@example.com"],
+    ] as const) {
+      await person.open();
+      await signUp(person, email, "a long password");
+      await person.page.getByRole("link", { name: "Orvel" }).first().click();
+      await person.page.getByLabel("Media feed").locator("[data-loaded=true]").first().waitFor();
+    }
+    const tile = (page: typeof maya.page, at: number) =>
+      page.getByLabel("Media feed").locator("[data-media-id]").nth(at);
+    const openPicker = async ({ page }: typeof maya, at: number) => {
+      await tile(page, at).hover();
+      await tile(page, at)
+        .getByRole("button", { name: /to board$/ })
+        .click();
+      return page.getByRole("dialog", { name: /to board$/ });
+    };
+    const goToBoards = ({ page }: typeof maya) =>
+      page.getByRole("link", { name: "Profile and saved boards" }).first().click();
+    const boards = ({ page }: typeof maya) => page.getByLabel("Your Boards");
+
+    // The keyboard alone makes the board, and invites.
+    const picker = await openPicker(maya, 1);
+    await picker.getByRole("button", { name: "New board" }).press("Enter");
+    await picker.getByLabel("Board name").fill("Warm rooms");
+    await picker.getByRole("button", { name: "People who can add to it" }).press("Enter");
+    await picker.getByLabel("Search people").fill("@bru");
+    await picker.getByRole("button", { name: /@bruno/ }).press("Enter");
+    await picker.getByRole("button", { name: "Create board" }).press("Enter");
+    await picker.getByRole("button", { name: /^Warm rooms/, pressed: true }).waitFor();
+    await maya.keys("Escape");
+    expect(await tile(maya.page, 1).locator("button:focus").getAttribute("aria-label")).toMatch(/to board$/);
+
+    await (await openPicker(bo, 4)).getByRole("button", { name: /^Warm rooms/ }).click();
+    await bo.page.getByRole("button", { name: /^Warm rooms/, pressed: true }).waitFor();
+    await bo.keys("Escape");
+    await goToBoards(maya);
+    await boards(maya)
+      .getByRole("button", { name: /^Warm rooms 2 saves/ })
+      .click();
+    await maya.page.locator("[data-media-id]").nth(1).waitFor();
+
+    await goToBoards(bo);
+    await boards(bo).getByRole("button", { name: "Board options for Warm rooms" }).press("Enter");
+    await bo.page.getByRole("button", { name: "Leave board" }).press("Enter");
+    await bo.page.getByRole("button", { name: "Leave", exact: true }).press("Enter");
+    await boards(bo).getByText("Warm rooms").waitFor({ state: "detached" });
+  });
+});
