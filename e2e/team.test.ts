@@ -90,6 +90,11 @@ test("two people of a team work on a film together, and one after the other left
     }
     await mira.page.mouse.move(600, 350);
     await ines.page.locator("[data-velk-presence-cursor]").getByText("Mira").waitFor();
+    await ines.page.getByRole("button", { name: "Follow Mira" }).click();
+    const isFollowing = ines.page.getByText("Following Mira | Esc to stop");
+    await isFollowing.waitFor();
+    await ines.keys("Escape");
+    await isFollowing.waitFor({ state: "hidden" });
     await expect.poll(() => saves.ines, { interval: 300 }).toBeGreaterThan(0);
     expect(saves.mira).toBe(0);
 
