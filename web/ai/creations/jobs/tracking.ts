@@ -124,8 +124,9 @@ export function trackGenerations(
       await submission.accept(id, generationId);
       return false;
     } catch (error) {
-      if (isRetryableGenerationError(error)) return true;
       const { status, message } = error as ProductionApiError;
+      // It may be running already: whoever has to sign in again finds out then.
+      if (isRetryableGenerationError(error) || status === 401) return true;
       await history.updateJob(id, (job) => job.status === "submitting", {
         status: status === 404 ? "unavailable" : "failed",
         error: message,
