@@ -348,3 +348,21 @@ test("a layer that somebody else deletes while it is being dragged is gone, and 
   await settle();
   expect(place("Box")).not.toBeNull();
 });
+
+test("a layer that nobody could draw is left out, and keeps no other one away", async () => {
+  const { pages, settle, room, place } = await twoPeople();
+  const warnings = vi.spyOn(console, "warn").mockImplementation(() => {});
+  const sent = vi.spyOn(room, "edit");
+  const [bad, good] = ["b", "g"].map((letter) => letter.repeat(21));
+  const ops: LiveEditOp[] = [
+    { k: "put", e: bad!, p: null, n: 1, s: { Geometry: 3, VectorPath: { paths: 5 } } },
+    { k: "put", e: good!, p: null, n: 1, s: { Geometry: 0, Name: "Good", Position: { x: 3, y: 4 } } },
+  ];
+  for (const { engine } of pages) engine.receive("session-9", "zzzzzz-1", ops, 1e6);
+  await settle();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(place("Good")).toEqual({ x: 3, y: 4 });
+  expect(sent).not.toHaveBeenCalled();
+  expect(warnings).toHaveBeenCalledTimes(2);
+  warnings.mockRestore();
+});

@@ -18,6 +18,7 @@ import {
   type SharedEntity,
   setRecord,
   shareEntityRow,
+  validateEntityRecordMap,
 } from "@engine/store";
 import {
   activateScene,
@@ -34,6 +35,7 @@ import { type EntityRow, serializeEntityRow, takeOverRows } from "@engine/world/
 import type { LiveEdits, LiveEditsHost } from "./engine-host";
 import { mergeWithRoom, orderedChanges } from "./join";
 import { createOthersEdits } from "./others-edits";
+import { createSharedFiles } from "./shared-files";
 
 // How a project stays the same for all who have it open.
 //
@@ -78,19 +80,16 @@ interface Sync {
   timer: ReturnType<typeof setTimeout> | undefined;
 }
 
-/** The files that the room had when this copy came. */
-interface RoomAssets {
-  values: ReadonlyMap<string, LiveAssetValue>;
-  /** Where the journal has those that the person changed without the others. */
-  touched: readonly string[];
-}
-
 interface ReceivedEdit {
   sid: string;
   id: string;
   ops: readonly LiveEditOp[];
   seq: number;
 }
+
+/** Drawing reads these without another look. */
+const isOutline = ({ paths }: { paths?: unknown }) =>
+  Array.isArray(paths) && paths.every((path) => typeof path?.d === "string");
 
 const isLayer = ({ properties: has }: SharedEntity) =>
   "Geometry" in has || "Group" in has || "AdjustmentLayer" in has;
@@ -118,10 +117,6 @@ function splitIntoBatches(ops: readonly LiveEditOp[]): LiveEditOp[][] {
   return batches;
 }
 
-/** What tells one value from another: where its file lies may differ between devices. */
-const fingerprintOf = ({ record, remote, inline }: LiveAssetValue) =>
-  JSON.stringify([Object.entries(record).sort(([a], [b]) => (a < b ? -1 : 1)), remote?.key, inline?.text]);
-
 /** Sends what the person changes in an open project to the others in its room, and brings in what those change. */
 export class LiveEditsEngine implements LiveEdits {
   #shared: JournalCheckpoint = createJournalCheckpoint();
@@ -146,18 +141,16 @@ export class LiveEditsEngine implements LiveEdits {
   /** Where the world makes something else of a value than was meant, such as the size of a text in another font. */
   readonly #own = new Map<string, Map<string, { here: unknown; meant: unknown }>>();
 
+  /** What could not be shown, with what the world has of it instead. */
+  readonly #unshown = new Map<string, SharedEntity | null>();
+
   readonly #others = createOthersEdits();
   /** When each step that can be redone was undone. */
   #undoneAt: number[] = [];
 
   #background: number;
   #isBackgroundDirty = false;
-  /** Files as the others know them, by id. */
-  readonly #assets = new Map<string, string>();
-  /** Files as they were here when last looked at; null before that. */
-  #ownAssets: ReadonlyMap<string, string> | null = null;
-  #roomAssets: RoomAssets | null = null;
-  #areAssetsDirty = false;
+  readonly #files: ReturnType<typeof createSharedFiles>;
 
   /** Null once the copy is in step with the room. */
   #sync: Sync | null = null;
@@ -175,6 +168,7 @@ export class LiveEditsEngine implements LiveEdits {
     private readonly host: LiveEditsHost,
   ) {
     this.#background = world.background;
+    this.#files = createSharedFiles(host.assets);
     this.#restore = this.#listen();
     this.#starting = this.#start();
   }
@@ -214,7 +208,8 @@ export class LiveEditsEngine implements LiveEdits {
     };
     queue.journal.askRoom = (id) => {
       if (!this.#isReady || this.#sync || this.host.isAlone()) return undefined;
-      return this.#confirmed(id) ?? null;
+      const entity = this.#confirmed(id);
+      return entity ? this.#asReadHere(id, entity) : null;
     };
     const { history } = this.world;
     let undoCount = 0;
@@ -273,8 +268,8 @@ export class LiveEditsEngine implements LiveEdits {
       setRecord(this.#shared, id, shareEntityRow(serializeEntityRow(this.world, eid), this.#idOf));
     }
     this.#hasBase = listed !== null;
-    for (const { id, known } of listed?.values() ?? []) {
-      if (known === undefined) continue;
+    for (const { id, eid, known } of listed?.values() ?? []) {
+      if (eid === undefined) continue;
       setRecord(this.#shared, id, known ?? undefined);
       this.#unsure.add(id);
     }
@@ -312,6 +307,19 @@ export class LiveEditsEngine implements LiveEdits {
     return { ...entity, properties };
   }
 
+  /** An entity of the others with what this device makes of its values. */
+  #asReadHere(id: string, entity: SharedEntity): SharedEntity {
+    const own = this.#own.get(id);
+    if (!own) return entity;
+    const properties = { ...entity.properties };
+    for (const [name, { here, meant }] of own) {
+      if (!isSameJson(properties[name], meant)) continue;
+      if (here === undefined) delete properties[name];
+      else properties[name] = here;
+    }
+    return { ...entity, properties };
+  }
+
   /** What the person changed since it was looked at last, parents before what lies in them. */
   #findChanges(): LiveEditOp[] {
     const ids = new Set(this.#unsure);
@@ -327,56 +335,13 @@ export class LiveEditsEngine implements LiveEdits {
     this.#unsure.clear();
     const { records } = this.#shared;
     const after = new Map<string, SharedEntity | null>();
-    for (const id of ids) after.set(id, this.#read(id));
+    for (const id of ids) {
+      const entity = this.#read(id);
+      if (this.#unshown.has(id) && isSameJson(this.#unshown.get(id), entity)) continue;
+      this.#unshown.delete(id);
+      after.set(id, entity);
+    }
     return orderedChanges(records, after);
-  }
-
-  #findAssetChanges(): LiveEditOp[] {
-    const { values } = this.host.assets;
-    if (!this.#areAssetsDirty || !values) return [];
-    this.#areAssetsDirty = false;
-    const now = new Map(Array.from(values, ([id, value]) => [id, fingerprintOf(value)]));
-    this.#ownAssets ??= this.#roomAssets ? this.#meetAssets(this.#roomAssets, now) : now;
-    const ops: LiveEditOp[] = [];
-    for (const id of new Set([...now.keys(), ...this.#ownAssets.keys()])) {
-      const fingerprint = now.get(id);
-      // What others changed isn't in place at once.
-      if (fingerprint === this.#ownAssets.get(id) || fingerprint === this.#assets.get(id)) continue;
-      if (fingerprint === undefined) this.#assets.delete(id);
-      else this.#assets.set(id, fingerprint);
-      ops.push({ k: "asset", a: id, v: values.get(id) ?? null });
-    }
-    this.#ownAssets = now;
-    if (this.#roomAssets) this.#store.queue.journal.forget(this.#roomAssets.touched).catch(() => {});
-    this.#roomAssets = null;
-    return ops;
-  }
-
-  /**
-   * Brings the room's files and those of this copy together. Answers the own ones as they would be if the person had
-   * changed nothing.
-   */
-  #meetAssets({ values, touched }: RoomAssets, own: ReadonlyMap<string, string>): Map<string, string> {
-    const unchanged = new Map<string, string>();
-    const keys = touched.map((place) => place.slice(place.indexOf("/") + 1));
-    const isTouched = (id: string) => keys.some((key) => id === key || id.startsWith(`font:${key}|`));
-    this.#assets.clear();
-    for (const [id, value] of values) {
-      const fingerprint = fingerprintOf(value);
-      this.#assets.set(id, fingerprint);
-      if (isTouched(id)) {
-        unchanged.set(id, fingerprint);
-        continue;
-      }
-      const here = own.get(id);
-      if (here !== undefined) unchanged.set(id, here);
-      if (here !== fingerprint) void this.host.assets.apply(id, value);
-    }
-    // Others removed these; whatever still uses them here keeps them.
-    for (const [id, fingerprint] of own) {
-      if (this.#hasBase && !values.has(id) && !isTouched(id)) unchanged.set(id, fingerprint);
-    }
-    return unchanged;
   }
 
   /** Puts own operations on top of the document. */
@@ -417,7 +382,10 @@ export class LiveEditsEngine implements LiveEdits {
       ops.unshift({ k: "bg", v: this.#background });
     }
     // Layers need their files.
-    this.#add([...this.#findAssetChanges(), ...ops]);
+    const ofFiles = this.#files.findChanges((touched) =>
+      this.#store.queue.journal.forget(touched).catch(() => {}),
+    );
+    this.#add([...ofFiles, ...ops]);
   }
 
   /** Looks for changes that nobody told of. */
@@ -501,7 +469,7 @@ export class LiveEditsEngine implements LiveEdits {
       if (op.k === "bg") {
         if (!isOurs(op) && !this.#isBackgroundDirty) this.#setBackground(op.v);
       } else if (op.k === "asset") {
-        if (!isOurs(op)) this.#setAsset(op.a, op.v);
+        if (!isOurs(op)) this.#files.take(op.a, op.v);
       } else if (this.#isSound(op)) entities.push(op);
     }
     const { touched } = this.#beneathOwn(() => {
@@ -518,6 +486,13 @@ export class LiveEditsEngine implements LiveEdits {
     if (op.k !== "put") return true;
     try {
       checkRowFields(this.world.components, { id: "0", eid: 0, ...op.s });
+      const { VectorPath, TextPath } = (op.s ?? {}) as {
+        VectorPath?: unknown;
+        TextPath?: { path?: unknown };
+      };
+      for (const outline of [VectorPath, TextPath?.path]) {
+        if (outline && !isOutline(outline)) throw new Error("An outline without paths");
+      }
       return true;
     } catch (error) {
       console.warn("[velk/live-edits] could not apply a teammate's change", op.e, error);
@@ -532,14 +507,6 @@ export class LiveEditsEngine implements LiveEdits {
       this.world.background = colour;
       saveWorldState(this.world);
     });
-  }
-
-  #setAsset(id: string, value: LiveAssetValue | null) {
-    const fingerprint = value && fingerprintOf(value);
-    if ((this.#assets.get(id) ?? null) === fingerprint) return;
-    if (fingerprint === null) this.#assets.delete(id);
-    else this.#assets.set(id, fingerprint);
-    void this.host.assets.apply(id, value);
   }
 
   /** Runs `work` as a change that somebody else made: it leaves no step to undo, and isn't sent. */
@@ -596,7 +563,12 @@ export class LiveEditsEngine implements LiveEdits {
     if (before.length + after.length === 0) return;
     const mounts = new Map(before.map((row) => [row.velkEntityId, row.MountScript]));
     this.#quietly(() => {
-      takeOverRows(world, before, after);
+      try {
+        takeOverRows(world, before, after);
+      } catch (error) {
+        this.#putOneByOne(entities, error);
+        return;
+      }
       const { scene } = world.selection;
       if (scene !== null && !isLive(world, scene)) {
         const scenes = stackingOrderOf(world, null).filter((eid) =>
@@ -610,6 +582,26 @@ export class LiveEditsEngine implements LiveEdits {
       (row) => row.MountScript && !isSameJson(row.MountScript, mounts.get(row.velkEntityId)),
     );
     this.host.onApplied(new Set(changed.flatMap((row) => this.#eidOf(row.velkEntityId!) ?? [])));
+  }
+
+  /** One that can't be shown must not keep the others from it, nor count as changed or deleted here. */
+  #putOneByOne(entities: ReadonlyMap<string, SharedEntity | null>, error: unknown) {
+    const [only, ...others] = entities;
+    if (only && others.length === 0) {
+      const [id, meant] = only;
+      console.error("[velk/live-edits] could not apply a teammate's change", id, error);
+      if (meant) this.#unshown.set(id, this.#read(id));
+      return;
+    }
+    const done = new Set<string>();
+    const put = (id: string) => {
+      if (done.has(id)) return;
+      done.add(id);
+      const entity = entities.get(id)!;
+      if (entity?.parentId && entities.has(entity.parentId)) put(entity.parentId);
+      this.#put(new Map([[id, entity]]));
+    };
+    for (const id of entities.keys()) put(id);
   }
 
   /** An undo or redo took back what somebody else has done since: that stays. */
@@ -738,17 +730,23 @@ export class LiveEditsEngine implements LiveEdits {
           setRecord(room, op.e, { parentId: op.p ?? null, properties });
         }
       }
+      // What lies in something that was left out; parents come first.
+      for (const [id, { parentId }] of room.records) {
+        if (parentId !== null && !room.records.has(parentId)) setRecord(room, id, undefined);
+      }
+      validateEntityRecordMap(room.records);
       this.#takeIn();
+      const hasBase = this.#hasBase;
       const base = createJournalCheckpoint();
       this.#beneathOwn(() => {
-        if (this.#hasBase) for (const [id, entity] of this.#shared.records) setRecord(base, id, entity);
+        if (hasBase) for (const [id, entity] of this.#shared.records) setRecord(base, id, entity);
       });
       const hasOwn = this.#inFlight.some(({ applied }) => applied.touched.size > 0);
       const shown = this.#shared.records;
       let own: LiveEditOp[] = [];
-      if (hasOwn || !this.#hasBase) {
+      if (hasOwn || !hasBase) {
         const now = createJournalCheckpoint(this.#shared.records);
-        own = await mergeWithRoom(this.world.projectId, { base, room, own: now, hasBase: this.#hasBase });
+        own = await mergeWithRoom(this.world.projectId, { base, room, own: now, hasBase });
         if (this.#sync !== sync || this.#isStopped) return;
       }
       // What the person did meanwhile comes last.
@@ -756,7 +754,7 @@ export class LiveEditsEngine implements LiveEdits {
       const ofCanvas = this.#inFlight.flatMap(({ ops }) => ops.filter(({ k }) => k === "bg"));
       for (const id of new Set([...base.records.keys(), ...room.records.keys()])) {
         const [before, after] = [base.records.get(id), room.records.get(id)];
-        if (this.#hasBase && !isSameJson(before, after)) this.#others.note(id, before, after);
+        if (hasBase && !isSameJson(before, after)) this.#others.note(id, before, after);
       }
       this.#shared = room;
       this.#inFlight = [];
@@ -767,9 +765,7 @@ export class LiveEditsEngine implements LiveEdits {
       for (const id of new Set([...shown.keys(), ...room.records.keys()])) {
         if (!isSameJson(shown.get(id), room.records.get(id))) this.#unseen.add(id);
       }
-      this.#roomAssets = { values: assets, touched };
-      this.#ownAssets = null;
-      this.#areAssetsDirty = true;
+      this.#files.enter({ values: assets, touched, hasBase });
       this.#finishSync(true);
     } catch (error) {
       console.error("[velk/live-edits] could not apply the project from the room", error);
@@ -860,7 +856,7 @@ export class LiveEditsEngine implements LiveEdits {
   }
 
   assetsChanged(): void {
-    this.#areAssetsDirty = true;
+    this.#files.changed();
     this.#later("flush", FLUSH_MS, () => this.flush());
   }
 

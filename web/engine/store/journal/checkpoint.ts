@@ -107,6 +107,23 @@ export function setRecord(
   else children.set(entity.parentId, new Set([id]));
 }
 
+/** Throws unless all entities stand in one that is there, and none in itself. */
+export function validateEntityRecordMap(records: ReadonlyMap<string, SharedEntity>): void {
+  const cleared = new Set<string>();
+  for (const [id, { parentId }] of records) {
+    if (parentId !== null && !records.has(parentId)) {
+      throw new Error(`Entity ${id} has missing parent ${parentId}`);
+    }
+    const path = new Set<string>();
+    for (let at: string | null = id; at !== null && !cleared.has(at); ) {
+      if (path.has(at)) throw new Error(`Entity parent cycle includes ${at}`);
+      path.add(at);
+      at = records.get(at)?.parentId ?? null;
+    }
+    for (const member of path) cleared.add(member);
+  }
+}
+
 /** What operations changed. */
 export interface AppliedOperations {
   touched: ReadonlySet<string>;

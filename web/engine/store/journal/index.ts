@@ -10,6 +10,7 @@ export {
   type SharedEntity,
   setRecord,
   shareEntityRow,
+  validateEntityRecordMap,
   WITHIN_PARENT,
 } from "./checkpoint";
 export { orderKeysBetween } from "./order-keys";
