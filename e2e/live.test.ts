@@ -56,6 +56,8 @@ test("what was done without a connection reaches the other device, also after a 
       { x: 370, y: 290 },
     ]);
     await shows(desk, 370, 290);
+    // The panel comes from the service, too.
+    await laptop.page.getByText("Transform", { exact: true }).waitFor();
     await laptop.page.context().setOffline(true);
     await laptop.keys("Escape");
     await laptop.drag([
@@ -64,10 +66,10 @@ test("what was done without a connection reaches the other device, also after a 
     ]);
     await shows(laptop, 490, 190);
     await laptop.keys("Escape");
-    await laptop.page.mouse.move(610, 90);
-    await laptop.frame();
-    await laptop.press({ x: 610, y: 90 });
-    await laptop.page.getByText("Transform", { exact: true }).waitFor();
+    await laptop.drag([
+      { x: 610, y: 90 },
+      { x: 610, y: 120 },
+    ]);
     await laptop.keys("Delete");
     await laptop.drawSquare(340, 360, 60);
     await expect.poll(() => countChanged(laptop, address), { interval: 300 }).toBe(5);
