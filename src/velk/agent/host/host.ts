@@ -36,7 +36,7 @@ import { ChatFiles, type StoredChat } from "./chats";
 import { withContext } from "./context";
 import { CHAT_INSTRUCTIONS, ORVEL_CHAT_INSTRUCTIONS } from "./instructions";
 
-const WRITING_MS = 100;
+const WRITING_MS = 150;
 const LATEST_KEPT_MS = 30 * 60_000;
 /** What these read belongs to others: neither pages nor files keep it. */
 const SILENT_TOOL = /(^|__)(get_taste|cite_reference|get_guide)$/;
