@@ -76,7 +76,7 @@ export function desktopRoad(
                   () => true,
                   () => false,
                 );
-            const tab = context!.waitForEvent("page", isTab);
+            const tab = context!.waitForEvent("page", { predicate: isTab, timeout: 0 });
             await press();
             people.push(new Person(await tab, ""));
             // Without a window the engine draws other pages than the one in front only now and then.
