@@ -40,7 +40,7 @@ const PROGRESS_MS = 100;
 const PICTURE_SHARE = 0.9;
 const MOST_TAPS = 16;
 /** While the encoder works on some pictures, the next one is drawn, each on a canvas that nobody reads any more. */
-const PICTURES_AHEAD = 2;
+const PICTURES_AHEAD = 3;
 
 interface TakeInput {
   picture: InputVideoTrack;
