@@ -1,18 +1,33 @@
-import type { EditorWorld } from "@engine/world/core";
+import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 
 const MOUNT_REFRESH_DELAY_MS = 300;
+/** A layer may come before the program that it shows, but not so long. */
+const PROGRAM_COMES_MS = 10_000;
 
 /** Shows templates anew whose settings or files came from others. */
 export function createLiveMountRefresher(world: EditorWorld, isSyncing: () => boolean) {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let isStopped = false;
+  let waitsSince: number | null = null;
+
+  function lacksProgram(): boolean {
+    const { MountScript, Deleted } = world.components;
+    return queryEntities(world, [MountScript, noneOf(Deleted)]).some((eid) => {
+      const program = MountScript.scriptAssetId[eid];
+      return program && !world.assets.has(program);
+    });
+  }
+
   function poke(): void {
     if (timer !== undefined || isStopped) return;
     timer = setTimeout(() => {
       timer = undefined;
+      const isWaiting = lacksProgram();
+      waitsSince = isWaiting ? (waitsSince ?? Date.now()) : null;
+      const mayCome = waitsSince !== null && Date.now() - waitsSince < PROGRAM_COMES_MS;
       // A drag or a half-made change first.
-      if (isSyncing() || world.history.isTransacting) poke();
+      if (mayCome || isSyncing() || world.history.isTransacting) poke();
       else {
         templates
           .realizeMounts(world)
