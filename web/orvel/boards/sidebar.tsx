@@ -42,6 +42,7 @@ export interface BoardChoice {
 }
 
 const FIRST_ROWS = 24;
+const REST_MS = 3000;
 const rowClass =
   "flex h-11 w-full items-center gap-2 pr-2 pl-3 text-left text-xs hover:bg-accent focus-visible:-outline-offset-2 aria-pressed:bg-input-fill";
 /** Makes room for the button that stands there while the row is under the hand. */
@@ -77,12 +78,16 @@ export function BoardSidebarList(
     setBoards(reconcile(next, { key: "id" }));
     if (isRow) queueMicrotask(() => (focused as HTMLElement).focus({ preventScroll: true }));
   });
-  // Two hundred rows at once would hold up the pictures beside them.
+  // Two hundred rows at once would hold up the pictures beside them: the rest comes later, or when somebody turns here.
   const [isWhole, setWhole] = createSignal(false);
-  const idle = requestIdleCallback(() => setWhole(true), { timeout: 1000 });
-  onCleanup(() => cancelIdleCallback(idle));
-  const drawn = () => (isWhole() ? boards : boards.slice(0, FIRST_ROWS));
+  const later = setTimeout(() => setWhole(true), REST_MS);
+  onCleanup(() => clearTimeout(later));
+  const drawn = createMemo(() => {
+    const isAll = isWhole() || boards.findIndex(({ id }) => id === props.active) >= FIRST_ROWS;
+    return isAll ? boards : boards.slice(0, FIRST_ROWS);
+  });
   const shared = createMemo(() => drawn().filter(({ viewerRole }) => viewerRole === "editor"));
+  const isShared = createMemo(() => boards.some(({ viewerRole }) => viewerRole === "editor"));
   const mine = createMemo(() => drawn().filter(({ viewerRole }) => viewerRole !== "editor"));
   const movable = createMemo(() =>
     props.own && props.order ? movableBoards(shown(), props.viewer).map(({ id }) => id) : [],
@@ -159,6 +164,8 @@ export function BoardSidebarList(
     <aside
       ref={scroller}
       aria-label={props.own ? "Your Boards" : "Boards"}
+      onPointerEnter={() => setWhole(true)}
+      onFocusIn={() => setWhole(true)}
       class="feed-scroll board-sidebar h-full overflow-y-auto overscroll-contain bg-background"
     >
       {props.identity}
@@ -192,8 +199,8 @@ export function BoardSidebarList(
           Drag to reorder, or press Alt with the up or down arrow key.
         </p>
       </Show>
-      <div ref={list} data-grouped={shared().length > 0 || undefined} class="pb-4">
-        <Show when={shared().length > 0}>
+      <div ref={list} data-grouped={isShared() || undefined} class="pb-4">
+        <Show when={isShared()}>
           <h3 class="px-3 pb-1 text-muted-foreground">Yours</h3>
         </Show>
         {whole()}
