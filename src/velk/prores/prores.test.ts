@@ -143,8 +143,9 @@ test.each<[string, string | undefined, string]>([
   await expect(drawing).rejects.toThrow(lines ? message : /exited early|No ProRes job/);
   await jobs.abort(tab, id);
   await until(() => !existsSync(join(tmpdir(), `velk-prores-${id}.wav`)));
+  const isLeft = () => readdirSync(folder).some((name) => !["encoder", "film.mov"].includes(name));
+  await until(() => !isLeft());
   expect(readFileSync(path, "utf8")).toBe("old");
-  expect(readdirSync(folder).filter((name) => name !== "encoder")).toEqual(["film.mov"]);
 });
 
 it("finds the encoder that a setting names, then one beside the application, then any", () => {
