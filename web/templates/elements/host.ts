@@ -310,6 +310,11 @@ export class EntityRenderHost {
   /** Lets the program draw on its surfaces. Everything lies in its place by now. */
   drawSurfaces(): void {
     const { Computed, Paint } = this.world.components;
+    for (const { paint, source } of this.hosted) {
+      const layer = parentOf(this.world, paint);
+      if (layer === null || source instanceof CanvasPaintSource) continue;
+      source.setSize(Computed.width[layer] ?? 0, Computed.height[layer] ?? 0);
+    }
     for (const { eid, source, draw } of this.drawings) {
       const layer = hasComponent(this.world, eid, Paint) ? (parentOf(this.world, eid) ?? eid) : eid;
       source.setSize(Computed.width[layer] ?? 0, Computed.height[layer] ?? 0);

@@ -63,13 +63,31 @@ export class HtmlPaintSource implements PaintHost {
     await document.fonts.ready;
     const pictures = [...this.element.querySelectorAll("img")].filter((picture) => !picture.complete);
     await Promise.all(pictures.map((picture) => picture.decode().catch(() => {})));
-    await nextFrames();
+    for (let attempt = 0; attempt < MOST_ATTEMPTS; attempt++) {
+      await nextFrames();
+      if (this.disposed || this.isPainted()) return;
+    }
+  }
+
+  /** As large as its layer, from the beginning: another size has to be painted first. */
+  setSize(width: number, height: number): void {
+    this.element.style.width = `${width}px`;
+    this.element.style.height = `${height}px`;
+  }
+
+  private isPainted(): boolean {
+    try {
+      // A browser that can't do it at all has nothing to wait for.
+      layout?.context.drawElementImage?.(this.element, 0, 0, 1, 1);
+      return true;
+    } catch {
+      return false;
+    }
   }
 
   draw(target: CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D, width: number, height: number) {
     if (this.disposed || !layout) return;
-    this.element.style.width = `${width}px`;
-    this.element.style.height = `${height}px`;
+    this.setSize(width, height);
     const { a, b, c, d } = target.getTransform();
     const [scaleX, scaleY] = [Math.hypot(a, b) || 1, Math.hypot(c, d) || 1];
     const [columns, rows] = [width * scaleX, height * scaleY].map((side) => Math.max(1, Math.ceil(side)));

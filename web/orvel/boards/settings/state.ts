@@ -1,4 +1,4 @@
-import { type Accessor, batch, createSignal } from "solid-js";
+import { type Accessor, batch, createEffect, createSignal } from "solid-js";
 import { type OrvelRoot, sharedInOrvel } from "../../app/context";
 import { createLatestRun } from "../../changes/latest";
 import { useProfile } from "../../profile/state";
@@ -30,14 +30,20 @@ export function createBoardOptionsState(
     onClose();
   }
   createLatestRun(viewerId, close);
+  const [asked, setAsked] = createSignal<Pick<OptionsState, "board" | "anchor">>();
+  // Another change takes a moment to be confirmed: the press isn't lost meanwhile.
+  createEffect(() => {
+    const wish = asked();
+    if (!wish || isBlocked()) return;
+    setAsked(undefined);
+    if (!wish.anchor.isConnected || !canManageBoard(wish.board, viewerId())) return;
+    close();
+    setState({ board: { ...wish.board }, anchor: wish.anchor, view: "menu" });
+  });
   return {
     state,
     close,
-    show(board: BoardRecord, anchor: HTMLElement): void {
-      if (isBlocked() || !anchor.isConnected || !canManageBoard(board, viewerId())) return;
-      close();
-      setState({ board: { ...board }, anchor, view: "menu" });
-    },
+    show: (board: BoardRecord, anchor: HTMLElement) => void setAsked({ board, anchor }),
     visit: (view: OptionsView) => void setState((now) => now && { ...now, view }),
     update: (board: BoardRecord) =>
       void setState((now) => (now?.board.id === board.id ? { ...now, board: { ...board } } : now)),
