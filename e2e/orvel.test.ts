@@ -81,7 +81,7 @@ test("keeps pictures on a board together with somebody else, who then leaves it"
     await maya.page.locator("[data-media-id]").nth(1).waitFor();
 
     await goToBoards(bo);
-    await boards(bo).getByRole("button", { name: "Board options for Warm rooms" }).press("Enter");
+    await boards(bo).getByRole("button", { name: "Board options for Warm rooms" }).click();
     await bo.page.getByRole("button", { name: "Leave board" }).press("Enter");
     await bo.page.getByRole("button", { name: "Leave", exact: true }).press("Enter");
     await boards(bo).getByText("Warm rooms").waitFor({ state: "detached" });
