@@ -9,9 +9,7 @@ import { objectsArea } from "./objects";
 import { orvelAreas } from "./orvel";
 import { outboxArea } from "./outbox";
 import { prefsArea } from "./prefs";
-import { presetsArea } from "./presets";
 import { projectsArea } from "./projects";
-import { releasesArea } from "./releases";
 import { reportsArea } from "./reports";
 import type { Area } from "./server";
 import { sharesArea } from "./shares";
@@ -39,7 +37,5 @@ export const areas: readonly Area[] = [
   generationArea,
   exportsArea,
   templatesArea,
-  presetsArea,
-  releasesArea,
   ...orvelAreas,
 ];

@@ -130,9 +130,10 @@ export const keyOfNobody = (key: string): string =>
 export async function copyForNobody({ query }: Queries, keys: ReadonlyMap<string, string>): Promise<void> {
   const list = JSON.stringify([...keys].map(([old, fresh]) => ({ old, fresh })));
   const LIST = "jsonb_to_recordset($1::text::jsonb) as list (old text, fresh text)";
+  // Whoever deletes one of them just now waits, and then finds that its bytes are needed.
   await query(
     `insert into objects (key, person_id, type, size)
-     select fresh, null, type, size from ${LIST} join objects on key = old`,
+     select fresh, null, type, size from ${LIST} join objects on key = old for share of objects`,
     [list],
   );
   await query(

@@ -86,15 +86,13 @@ export function removePlaceholders(world: EditorWorld, layers: readonly number[]
   });
 }
 
-const PAINTS = { IMAGE: PaintKind.IMAGE, VIDEO: PaintKind.VIDEO } as const;
-
 function fill(world: EditorWorld, layer: number, asset: AssetRecord): void {
   const { AssetId, Generating, Name, Paint, Playback } = world.components;
   setComponent(world, layer, Name, asset.name);
   if (asset.type === "AUDIO") setComponent(world, layer, AssetId, asset.id);
   else {
     const paint = createEntity(world);
-    setComponent(world, paint, Paint, asset.type === "VIDEO" ? PAINTS.VIDEO : PAINTS.IMAGE);
+    setComponent(world, paint, Paint, asset.type === "VIDEO" ? PaintKind.VIDEO : PaintKind.IMAGE);
     setComponent(world, paint, AssetId, asset.id);
     appendChild(world, paint, layer);
     if (asset.type === "VIDEO") setComponent(world, layer, Playback, {});
@@ -137,7 +135,6 @@ export async function fillPlaceholders(
 ): Promise<void> {
   await world.history.whenFree();
   const { Computed, Deleted, Position } = world.components;
-  const [first] = layers;
   const widths = layers.map((layer) => ({
     width: Computed.width[layer] ?? 0,
     height: Computed.height[layer] ?? 0,
@@ -154,7 +151,7 @@ export async function fillPlaceholders(
   });
   removePlaceholders(world, layers.slice(items.length));
   const made = items.map(({ layer }) => layer).filter((layer) => !hasComponent(world, layer, Deleted));
-  if (made.length === 0 || first === undefined) return;
+  if (made.length === 0) return;
   const members = made.flatMap((layer) => entitySubtree(world, layer));
   world.history.push({
     label,

@@ -1,4 +1,0 @@
-import type { Area } from "../server";
-
-/** Templates' settings that administrators published. */
-export const presetsArea: Area = { name: "presets", routes: [], migrations: [] };
