@@ -14,7 +14,7 @@ import {
   setComponent,
 } from "@engine/world/core";
 import { type EntityRow, instantiateEntityRows, serializeEntityRow } from "@engine/world/rows";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { createRandom, edit, liveEntities, type Random } from "../sync/testing";
 import { LiveEditsEngine } from "./engine";
 
@@ -22,6 +22,8 @@ import { LiveEditsEngine } from "./engine";
 const ids = vi.hoisted(() => ({ next: (): string => "" }));
 vi.mock("nanoid", () => ({ nanoid: () => ids.next() }));
 
+/** Merging loads these when it first needs them, and the clock of a test doesn't wait for a disk. */
+beforeAll(() => Promise.all([import("../merge/settle"), import("../merge/programs")]), 60_000);
 beforeEach(() => void vi.useFakeTimers({ now: 0 }));
 afterEach(() => void vi.useRealTimers());
 
