@@ -83,6 +83,15 @@ function reserve(world: EditorWorld, settings: GenerationSettings, covered: numb
   return placePlaceholders(world, settings.mode === "IMAGE" ? settings.count : 1, size, GAP, covered);
 }
 
+/** Has something made as the settings say, and answers where it lies. Nothing of it is in the project yet. */
+export async function requestMedia(
+  world: EditorWorld,
+  settings: GenerationSettings,
+): Promise<GenerationResult> {
+  const request = await describe(world, settings);
+  return generate(world, { ...request, config: generationConfigOf(settings) });
+}
+
 /** Brings what was made into the project's media. */
 export const importGenerated = (
   world: EditorWorld,
@@ -111,8 +120,7 @@ export async function generateMedia(
   if (settings.mode === "AUDIO") throw refused("AUDIO");
   const places = reserve(world, settings, covered);
   try {
-    const request = await describe(world, settings);
-    const result = await generate(world, { ...request, config: generationConfigOf(settings) });
+    const result = await requestMedia(world, settings);
     if (!isOpen(world)) throw new ProjectClosed();
     const name = generationNameFromPrompt(settings.prompt);
     const assets = await importGenerated(world, name, result);

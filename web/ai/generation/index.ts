@@ -1,5 +1,5 @@
 export { editSelectedImages, IMAGE_EDITS, imageFillOf } from "./edits";
-export { generateMedia } from "./flows";
+export { generateMedia, requestMedia } from "./flows";
 export { generatedMediaOf, readFirstConfig } from "./info";
 export { REFUSED } from "./service";
 export {

@@ -11,6 +11,7 @@ import {
   GeometryKind,
   hasComponent,
   PaintKind,
+  recordExchange,
   setComponent,
 } from "@engine/world/core";
 import { type Point, resizeEntity } from "@engine/world/geometry";
@@ -153,14 +154,5 @@ export async function fillPlaceholders(
   const made = items.map(({ layer }) => layer).filter((layer) => !hasComponent(world, layer, Deleted));
   if (made.length === 0) return;
   const members = made.flatMap((layer) => entitySubtree(world, layer));
-  world.history.push({
-    label,
-    execute() {
-      for (const member of members)
-        if (hasComponent(world, member, Deleted)) detachComponent(world, member, Deleted);
-    },
-    reverse() {
-      for (const member of members) attachComponent(world, member, Deleted);
-    },
-  });
+  recordExchange(world, label, { made: members });
 }

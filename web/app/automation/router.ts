@@ -5,6 +5,7 @@ import { mainBridgeClient } from "@engine/desktop";
 import * as z from "zod";
 import { assetProcedures, folderProcedures } from "./assets";
 import type { CliCaller } from "./cli-bridge";
+import { generationProcedures } from "./generation";
 import { mediaProcedures } from "./media";
 import { describeContext, mountProgram, nodeProcedures } from "./nodes";
 import { openWorld, type Procedure, procedure, text } from "./procedure";
@@ -53,6 +54,7 @@ const procedures: Record<string, Procedure> = {
   ...assetProcedures,
   ...folderProcedures,
   ...mediaProcedures,
+  ...generationProcedures,
   ...nodeProcedures,
 };
 

@@ -1,5 +1,15 @@
-import { type EditorWorld, entitySubtree, isLive, setComponent, stackingOrderOf } from "@engine/world/core";
+import {
+  deleteEntity,
+  detachComponent,
+  type EditorWorld,
+  entitySubtree,
+  isLive,
+  recordExchange,
+  setComponent,
+  stackingOrderOf,
+} from "@engine/world/core";
 import { loadFontsOf } from "./deferred-work";
+import { assetOfSource } from "./generate";
 import { EntityRenderHost } from "./host";
 import { renderProject } from "./module";
 import { rememberPageContent } from "./page-content";
@@ -8,6 +18,9 @@ import { compileProgram } from "./program";
 function requireLive(world: EditorWorld, eid: number): void {
   if (!isLive(world, eid)) throw new Error(`There is no node ${eid}.`);
 }
+
+const inStep = ({ history }: EditorWorld, work: () => void) =>
+  history.whenFree().then(() => history.transaction("Commit document", work));
 
 /** Makes one step of an edit that waits in between; when that fails, nothing of it stays. */
 async function inOneStep<T>(world: EditorWorld, edit: () => Promise<T>): Promise<T> {
@@ -29,34 +42,42 @@ async function inOneStep<T>(world: EditorWorld, edit: () => Promise<T>): Promise
   }
 }
 
-/** Renders a program's elements once under a layer, or scenes on the canvas. They stay as any others. */
+/**
+ * Renders a program's elements once under a layer, or scenes on the canvas. They stay as any others. What has to be
+ * loaded or made for them may take minutes: all becomes one step in the end, whatever the person does meanwhile.
+ */
 export async function insertProgramNodes(
   world: EditorWorld,
   { code, parentId = null, index }: { code: string; parentId?: number | null; index?: number },
 ): Promise<number[]> {
   if (parentId !== null) requireLive(world, parentId);
   const component = await compileProgram(code);
+  if (parentId !== null) requireLive(world, parentId);
+  const { history } = world;
   const host = new EntityRenderHost(world, parentId);
-  await inOneStep(world, async () => {
-    if (parentId !== null) requireLive(world, parentId);
-    let stop = () => {};
-    try {
-      world.history.transaction("Insert nodes", () => {
-        stop = renderProject(component, host);
-        if (index !== undefined && parentId !== null) putAt(world, parentId, host.rootEntities, index);
-        host.drawSurfaces();
-      });
-      await host.commit();
-    } finally {
-      stop();
-    }
+  let stop = () => {};
+  try {
+    stop = renderProject(component, host);
+    host.drawSurfaces();
+    await host.commit();
+    await history.whenFree();
+  } catch (error) {
+    history.untrack(() => {
+      for (const eid of host.made) deleteEntity(world, eid);
+      for (const eid of host.replaced) detachComponent(world, eid, world.components.Deleted);
+    });
+    throw error;
+  } finally {
+    stop();
+  }
+  const inserted = host.rootEntities;
+  const made = inserted.flatMap((eid) => entitySubtree(world, eid)).filter((eid) => isLive(world, eid));
+  history.transaction("Insert nodes", () => {
+    recordExchange(world, "Insert nodes", { made, gone: host.replaced });
+    if (index !== undefined && parentId !== null) putAt(world, parentId, inserted, index);
   });
   rememberPageContent(world, code, host);
-  const inserted = host.rootEntities;
-  await loadFontsOf(
-    world,
-    inserted.flatMap((eid) => entitySubtree(world, eid)),
-  );
+  await loadFontsOf(world, made);
   return inserted;
 }
 
@@ -78,7 +99,9 @@ export async function patchProgramNodes(
   for (const { id } of patches) requireLive(world, id);
   for (const { id, ...props } of patches) {
     try {
-      const host = new EntityRenderHost(world);
+      // What it shows is loaded or made before: meanwhile the person goes on working.
+      if (props.src !== undefined) await assetOfSource(world, props.src);
+      const host = new EntityRenderHost(world, null, "canvas", (work) => inStep(world, work));
       await inOneStep(world, async () => {
         world.history.transaction("patching node", () => {
           const node = host.element(id);

@@ -1,14 +1,17 @@
+import { GENERATION_RATIOS, generatedSize } from "@contracts/generation";
 import { generateSceneCaptions } from "@engine/captions/speech";
 import { loadTranscriptWords, spokenSpan } from "@engine/clips";
 import { alignAudioClips } from "@engine/media/analysis";
-import { mediaSourceOf, resolveSource } from "@engine/media/import";
+import { mediaSourceOf } from "@engine/media/import";
 import { type AssetRecord, readAssetFile } from "@engine/media/source";
 import { sceneHasAudio } from "@engine/render/media";
 import { loadFontWithTimeout } from "@engine/text/fonts";
 import { getClipMediaDurationFrames } from "@engine/world/animation";
 import {
   appendChild,
+  attachComponent,
   createEntity,
+  detachComponent,
   type EditorWorld,
   FontStyle,
   hasComponent,
@@ -22,6 +25,7 @@ import {
   setComponent,
 } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
+import { assetOfSource, type GenerationCache, isAssetRef, type MediaReference } from "./generate";
 import type { Props } from "./timing";
 import { codeOf, textOf } from "./values";
 
@@ -34,22 +38,39 @@ interface Task {
 
 /** What the elements of a program wait for. Carried out once everything has been rendered. */
 export class DeferredWork {
-  private readonly media: (Task & { source: string })[] = [];
+  private readonly media: (Task & { source: MediaReference })[] = [];
   private readonly aligned: (Task & { key: string })[] = [];
   private readonly images: Promise<void>[] = [];
   private readonly captions = new Map<number, Props>();
+  private readonly cache: GenerationCache = new Map();
   private committed = false;
 
-  constructor(private readonly world: EditorWorld) {}
+  /** `edit` changes the document in whatever step this belongs to. */
+  constructor(
+    private readonly world: EditorWorld,
+    private readonly edit: (work: () => void) => Promise<void>,
+  ) {}
 
   mount(eid: number, source: unknown, props: Props): void {
-    this.media.push({ eid, source: textOf("src", source), props });
+    this.media.push({ eid, source: isAssetRef(source) ? source : textOf("src", source), props });
   }
 
-  /** A picture within page content: a file of the project, a path or an address. */
+  /** Shows layers as such that wait for what is being made for them. */
+  private markGenerating(): void {
+    const { Generating, Size } = this.world.components;
+    for (const { eid, source } of this.media) {
+      if (!isAssetRef(source)) continue;
+      attachComponent(this.world, eid, Generating, false);
+      if (hasComponent(this.world, eid, Size)) continue;
+      const ratio = GENERATION_RATIOS.find((one) => one === source.spec.aspectRatio) ?? "16:9";
+      resizeEntity(this.world, eid, generatedSize(ratio));
+    }
+  }
+
+  /** A picture within page content. */
   showImage(image: HTMLImageElement, source: unknown): void {
     const load = async () => {
-      const asset = await resolveSource(this.world, textOf("src", source));
+      const asset = await assetOfSource(this.world, source, this.cache);
       image.src = URL.createObjectURL(await readAssetFile(asset));
       await image.decode();
     };
@@ -70,32 +91,34 @@ export class DeferredWork {
   }
 
   async commit(): Promise<void> {
-    const loads = await Promise.allSettled([
-      ...this.media.map((task) => this.mountSource(task)),
-      ...this.images,
-    ]);
-    const failures = loads.flatMap((load) => (load.status === "rejected" ? [load.reason as Error] : []));
-    if (failures.length) {
-      const reasons = failures.map(({ message }) => message).join("\n");
-      throw new Error(`${failures.length} pipeline stage(s) failed:\n${reasons}`);
-    }
+    const mountAll = (isMade: boolean) =>
+      this.media.filter(({ source }) => isAssetRef(source) === isMade).map((task) => this.mountSource(task));
+    await allDone([...mountAll(false), ...this.images]);
+    // Nothing is made for a program that lacks a file.
+    if (this.media.some(({ source }) => isAssetRef(source))) await this.edit(() => this.markGenerating());
+    await allDone(mountAll(true));
     for (const task of this.aligned) if (isLive(this.world, task.eid)) await this.align(task);
     for (const [eid, props] of this.captions) if (isLive(this.world, eid)) await this.addCaptions(eid, props);
     this.committed = true;
   }
 
-  private edit(work: () => void): Promise<void> {
-    const { history } = this.world;
-    return history.whenFree().then(() => history.transaction("Commit document", work));
+  private async mountSource({ eid, source, props }: Task & { source: MediaReference }): Promise<void> {
+    const { world } = this;
+    const { Generating } = world.components;
+    try {
+      await this.showSource(eid, await assetOfSource(world, source, this.cache), props);
+    } finally {
+      if (hasComponent(world, eid, Generating)) detachComponent(world, eid, Generating, false);
+    }
   }
 
-  private async mountSource({ eid, source, props }: Task & { source: string }): Promise<void> {
+  private async showSource(eid: number, asset: AssetRecord, props: Props): Promise<void> {
     const { world } = this;
-    const asset = await resolveSource(world, source);
     const span = asset.type === "TRANSCRIPT" ? spokenSpan(await loadTranscriptWords(asset)) : null;
     await this.edit(() => {
       if (!isLive(world, eid)) return;
-      const { AssetId, Trim } = world.components;
+      const { AssetId, Name, Trim } = world.components;
+      if (props.name === undefined) setComponent(world, eid, Name, asset.name);
       if (asset.type === "TRANSCRIPT" || asset.type === "AUDIO") setComponent(world, eid, AssetId, asset.id);
       if (asset.type === "AUDIO") resizeEntity(world, eid, { ...AUDIO_SIZE });
       if (span)
@@ -176,6 +199,14 @@ export class DeferredWork {
       });
     });
   }
+}
+
+async function allDone(loads: readonly Promise<void>[]): Promise<void> {
+  const ended = await Promise.allSettled(loads);
+  const failures = ended.flatMap((load) => (load.status === "rejected" ? [load.reason as Error] : []));
+  if (!failures.length) return;
+  const reasons = failures.map(({ message }) => message).join("\n");
+  throw new Error(`${failures.length} pipeline stage(s) failed:\n${reasons}`);
 }
 
 /** Texts are measured right only with their fonts at hand. */

@@ -1,15 +1,18 @@
-import { pixelAt } from "@engine/media/testing/fixtures";
+import { lendSlots } from "@engine/basics";
+import { fixtureFile, pixelAt } from "@engine/media/testing/fixtures";
 import { createStage } from "@engine/render/draw/stage";
 import { createImageEncoder } from "@engine/render/offline";
 import { addScene } from "@engine/render/offline/testing";
-import { parentOf, stackingOrderOf } from "@engine/world/core";
+import { createEntity, isLive, parentOf, queryEntities, stackingOrderOf } from "@engine/world/core";
 import { expect, test } from "vitest";
-import { insertProgramNodes, patchProgramNodes } from ".";
+import { insertProgramNodes, type ProgramMediaRequest, patchProgramNodes, programMedia } from ".";
 import { ENGINE_ELEMENT_MODULE } from "./module";
 
 const program = (body: string) => `
-  import { Html, Surface, Rect, Text, Group, Ellipse, LinearGradientPaint, ColorStop, Captions } from "velk-host:@velk/jsx";
+  import { Html, Surface, Rect, Image, Text, Group, Ellipse, LinearGradientPaint, ColorStop, generate } from "velk-host:@velk/jsx";
   export default () => ${body};`;
+
+const pictureAddress = async () => URL.createObjectURL(await fixtureFile("picture.png"));
 
 async function emptyScene() {
   const { world } = await createStage();
@@ -65,6 +68,42 @@ test.each([
   const steps = world.history.undoCount;
   await expect(insertProgramNodes(world, { code: program(body), parentId: scene })).rejects.toThrow(reason);
   expect([stackingOrderOf(world, scene), world.history.undoCount]).toEqual([[], steps]);
+});
+
+test("what a program has made is made once, while the person goes on working", async () => {
+  const { world, scene, c } = await emptyScene();
+  const asked: ProgramMediaRequest[] = [];
+  let finish = () => {};
+  const finished = new Promise<void>((go) => {
+    finish = go;
+  });
+  const restore = lendSlots(programMedia, {
+    async sendGenerationRequest(_world, request) {
+      asked.push(request);
+      await finished;
+      return { generationId: `made-${asked.length}`, urls: [await pictureAddress()] };
+    },
+  });
+  const lemon = "generate.image({ prompt: 'A lemon', aspectRatio: '1:1' })";
+  const code = program(`[Image({ src: ${lemon} }), Image({ src: ${lemon}, x: 400 })]`);
+  const inserting = insertProgramNodes(world, { code, parentId: scene });
+  await expect.poll(() => queryEntities(world, [c.Generating]).length).toBe(2);
+  const own = await world.history.transaction("Own", () => createEntity(world));
+  finish();
+  const [first, second] = await inserting;
+  expect(asked).toMatchObject([{ type: "image", prompt: "A lemon", aspectRatio: "1:1", refIds: [] }]);
+  const shown = (eid: number) => c.AssetId[c.Cache.fills[eid]![0]!];
+  expect([shown(first!), c.Size.width[first!]]).toEqual([shown(second!), 1024]);
+  expect(world.history.undoLabels.slice(-2)).toEqual(["Own", "Insert nodes"]);
+  world.history.undo();
+  expect([stackingOrderOf(world, scene), isLive(world, own)]).toEqual([[], true]);
+  await insertProgramNodes(world, { code, parentId: scene });
+  expect(asked).toHaveLength(1);
+
+  restore();
+  const other = program("Image({ src: generate.video({ prompt: 'A lemon', duration: 7 }) })");
+  await expect(insertProgramNodes(world, { code: other, parentId: scene })).rejects.toThrow("of 7s");
+  expect(queryEntities(world, [c.Generating])).toEqual([]);
 });
 
 test("what a program draws on a canvas shows in pictures, too", async () => {

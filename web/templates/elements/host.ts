@@ -80,10 +80,7 @@ const PAINTS: Readonly<Record<string, Kind>> = {
 };
 export const ELEMENT_TAGS: readonly string[] = [...Object.keys(LAYERS), ...Object.keys(PAINTS), "ColorStop"];
 
-/**
- * Turns what a program renders into layers of a project. Everything until `commit` belongs to the step that its caller
- * has open.
- */
+/** Turns what a program renders into layers of a project. Whether that is a step to undo is up to its caller. */
 export class EntityRenderHost {
   readonly stage = STAGE_NODE;
   readonly roots: HostNode[] = [];
@@ -100,13 +97,22 @@ export class EntityRenderHost {
   /** Who draws on which surface, once everything has its size. */
   private readonly drawings: { eid: number; source: CanvasPaintSource; draw?: Ref }[] = [];
 
-  /** Without an entity to put them under, scenes are rendered onto the canvas; "aside" takes whatever comes. */
+  /** All that its elements have made, in this order. */
+  readonly made: number[] = [];
+  /** What scenes with the same keys took the place of. */
+  readonly replaced: number[] = [];
+
+  /**
+   * Without an entity to put them under, scenes are rendered onto the canvas; "aside" takes whatever comes. `edit`
+   * makes the later changes, for which something had to be waited for.
+   */
   constructor(
     readonly world: EditorWorld,
     private readonly stageEid: number | null = null,
     private readonly place: "canvas" | "aside" = "canvas",
+    edit = async (work: () => void) => world.history.untrack(work),
   ) {
-    this.work = new DeferredWork(world);
+    this.work = new DeferredWork(world, edit);
   }
 
   /** The entities that lie at the top of what was rendered. */
@@ -139,7 +145,9 @@ export class EntityRenderHost {
         : document.createElement(tag);
     }
     if (!ELEMENT_TAGS.includes(tag)) throw new Error(`<${tag}> is not a composition element`);
-    return this.entity(this.createEntityForTag(tag));
+    const eid = this.createEntityForTag(tag);
+    this.made.push(eid);
+    return this.entity(eid);
   }
 
   createTextNode(text: string): Text {
@@ -368,6 +376,7 @@ export class EntityRenderHost {
     const { width, height, x, y } = this.props.get(eid) ?? {};
     if (former !== undefined) {
       setComponent(world, eid, Position, { x: Position.x[former] ?? 0, y: Position.y[former] ?? 0 });
+      this.replaced.push(...entitySubtree(world, former).filter((one) => isLive(world, one)));
       deleteEntity(world, former);
     } else if (typeof width !== "number" || typeof height !== "number")
       throw new Error("a scene requires numeric `width` and `height`");

@@ -1,6 +1,15 @@
 import { parseTime, TIME_FPS } from "@engine/basics";
-import { type Component, createComponent, createContext, type JSX, splitProps, useContext } from "solid-js";
+import {
+  type Component,
+  createComponent,
+  createContext,
+  type JSX,
+  splitProps,
+  untrack,
+  useContext,
+} from "solid-js";
 import { createRenderer } from "solid-js/universal";
+import { AssetRef, generate, getAssetSpec, isAssetRef } from "./generate";
 import { ELEMENT_TAGS, type EntityRenderHost, type HostNode, type Ref } from "./host";
 import { PATCH_PROP_KEYS } from "./properties";
 
@@ -15,17 +24,30 @@ export function useDocument(): EntityRenderHost {
   return host;
 }
 
+/**
+ * Has the host do what a program asks for. It is no step to undo by itself, and nothing that the project tells on the way
+ * makes the program run again.
+ */
+function ask<T>(work: (host: EntityRenderHost) => T): T {
+  const host = useDocument();
+  let answer!: T;
+  host.world.history.untrack(() => {
+    answer = untrack(() => work(host));
+  });
+  return answer;
+}
+
 const renderer = createRenderer<HostNode>({
-  createElement: (tag) => useDocument().createElement(tag),
-  createTextNode: (value) => useDocument().createTextNode(String(value)),
+  createElement: (tag) => ask((host) => host.createElement(tag)),
+  createTextNode: (value) => ask((host) => host.createTextNode(String(value))),
   isTextNode: (node) => node instanceof Text,
-  replaceText: (node, text) => useDocument().replaceText(node, String(text)),
-  setProperty: (node, name, value) => useDocument().setProperty(node, name, value),
-  insertNode: (parent, node, anchor) => useDocument().insertNode(parent, node, anchor),
-  removeNode: (parent, node) => useDocument().removeNode(parent, node),
-  getParentNode: (node) => useDocument().getParentNode(node),
-  getFirstChild: (node) => useDocument().getFirstChild(node),
-  getNextSibling: (node) => useDocument().getNextSibling(node),
+  replaceText: (node, text) => ask((host) => host.replaceText(node, String(text))),
+  setProperty: (node, name, value) => ask((host) => host.setProperty(node, name, value)),
+  insertNode: (parent, node, anchor) => ask((host) => host.insertNode(parent, node, anchor)),
+  removeNode: (parent, node) => ask((host) => host.removeNode(parent, node)),
+  getParentNode: (node) => ask((host) => host.getParentNode(node)),
+  getFirstChild: (node) => ask((host) => host.getFirstChild(node)),
+  getNextSibling: (node) => ask((host) => host.getNextSibling(node)),
 });
 
 /** What compiled programs call for a `ref`. */
@@ -75,4 +97,8 @@ export const ENGINE_ELEMENT_MODULE = Object.freeze({
   parseTime,
   TIME_FPS,
   PATCH_PROP_KEYS,
+  AssetRef,
+  isAssetRef,
+  getAssetSpec,
+  generate,
 });

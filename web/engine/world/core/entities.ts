@@ -304,6 +304,27 @@ export function deleteEntity(world: EditorWorld, eid: number): void {
 }
 
 /**
+ * Makes one step of entities that came, and of others that went, without one: undone, those are gone and these are back;
+ * redone, all are as they are now.
+ */
+export function recordExchange(
+  world: EditorWorld,
+  label: string,
+  { made, gone = [] }: { made: readonly number[]; gone?: readonly number[] },
+): void {
+  const { Deleted } = world.components;
+  const exchange = (shown: readonly number[], hidden: readonly number[]) => {
+    for (const eid of hidden) attachNow(world, eid, Deleted);
+    for (const eid of shown.toReversed()) detachNow(world, eid, Deleted);
+  };
+  world.history.push({
+    label,
+    execute: () => exchange(made, gone),
+    reverse: () => exchange(gone, made),
+  });
+}
+
+/**
  * Queries for the children of one parent are answered from the parent's own list and leave nothing behind,
  * so there is never a cached query to drop.
  */
