@@ -79,6 +79,16 @@ async function reserveRoom({ db, settings }: Service, name: string, personId: st
   if (!row) refuse(413, "quota_exceeded");
 }
 
+/** Whether so many bytes more fit into a person's room, for whoever would rather know before they are sent. */
+export async function hasRoom({ db, settings }: Service, personId: string, bytes: number): Promise<boolean> {
+  const [full] = await db.query("select from rooms where person_id = $1 and used + $2::bigint > $3::bigint", [
+    personId,
+    Math.max(bytes, BLOCK_BYTES),
+    settings.roomBytes,
+  ]);
+  return !full && bytes <= settings.roomBytes;
+}
+
 /** Corrects what a file takes of its person's room. */
 const resize = (queries: Queries, name: string, size: number) =>
   changeRoom(queries, [name], "size = $3::bigint, room = $2::bigint", [Math.max(size, BLOCK_BYTES), size]);

@@ -8,6 +8,7 @@ import { removeOldUploads, uploadRoutes } from "./uploads";
 export { checkStore } from "./check";
 export {
   dropFiles,
+  hasRoom,
   keepFile,
   readFile,
   removeFile,
@@ -17,12 +18,14 @@ export {
   storeBytes,
 } from "./files";
 export {
+  type Answering,
   addObject,
   copyForNobody,
   findObject,
   keyOfNobody,
   readObject,
   removeObjects,
+  type StoredObject,
   sendObject,
   signMedia,
 } from "./media";

@@ -3,7 +3,7 @@ import { Readable } from "node:stream";
 import { z } from "zod";
 import type { Queries } from "../db";
 import { isSigned, signText } from "../db/secrets";
-import { openRoute, type Part, refuse, type Service, sendBytes } from "../server";
+import { type Call, openRoute, type Part, refuse, type Service, sendBytes } from "../server";
 import { dropFiles, keepFile, leaveShared, readFile, type StoredFile } from "./files";
 import { mediaAddress } from "./uploads";
 
@@ -65,11 +65,11 @@ export async function readObject(
 /** What a browser could run as a page or program of this origin. Pictures of that kind are shown, but run nothing. */
 const CAN_RUN = /html|xml|script|wasm/i;
 
+/** A request that gets a file for an answer. */
+export type Answering = Service & Pick<Call<unknown, unknown, unknown>, "request" | "response">;
+
 /** Sends a stored file so that nothing in it ever runs as a page of this origin. */
-export async function sendObject(
-  service: Service & Parameters<Parameters<typeof openRoute>[2]>[0],
-  object: StoredObject,
-): Promise<void> {
+export async function sendObject(service: Answering, object: StoredObject): Promise<void> {
   const isPicture = object.type.startsWith("image/");
   const isHarmless = isPicture || !CAN_RUN.test(object.type);
   await sendBytes(

@@ -4,6 +4,14 @@ import { feedArea } from "./feed";
 import { mediaArea } from "./media";
 import { profilesArea } from "./profiles";
 import { sessionArea } from "./session";
+import { uploadsArea } from "./uploads";
 
 /** What Orvel's pages ask for. A new subject is a folder and a line here, with routes and tables of its own. */
-export const orvelAreas: readonly Area[] = [sessionArea, mediaArea, boardsArea, profilesArea, feedArea];
+export const orvelAreas: readonly Area[] = [
+  sessionArea,
+  mediaArea,
+  boardsArea,
+  profilesArea,
+  feedArea,
+  uploadsArea,
+];

@@ -18,6 +18,7 @@ export async function enterOrvel(velk: TestService, email: string) {
   const headers = await orvelHeaders(velk, person);
   return {
     ...person,
+    headers,
     ask: (name: string, json?: unknown): ReturnType<TestService["askJson"]> =>
       velk.askJson(name.replace(" ", " /orvel/api/"), {
         headers,

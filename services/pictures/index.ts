@@ -13,6 +13,10 @@ export interface PictureFacts {
   colors: string[];
   /** A blurred preview for the time until the picture is there: a ThumbHash in base64. */
   thumbhash: string;
+  /** Whether it moves. */
+  isAnimated: boolean;
+  /** Whether a camera or program has written more into it, such as the place where it was taken. */
+  hasNotes: boolean;
 }
 
 export interface SmallPicture {
@@ -38,6 +42,10 @@ async function readPixels(picture: OpenedPicture, longSide: number) {
   return { pixels: data, width: info.width, height: info.height };
 }
 
+/** A small copy as RGBA pixels. */
+export const samplePicture = async (bytes: Uint8Array, longSide: number, rules?: PictureRules) =>
+  readPixels(await openPicture(bytes, rules), longSide);
+
 /** What lists want to know of a picture before they load it. A file that is none is refused, as the rules say. */
 export async function describePicture(bytes: Uint8Array, rules?: PictureRules): Promise<PictureFacts> {
   const picture = await openPicture(bytes, rules);
@@ -47,6 +55,8 @@ export async function describePicture(bytes: Uint8Array, rules?: PictureRules): 
     width: picture.width,
     height: picture.height,
     colors: findColors(pixels),
+    isAnimated: picture.isAnimated,
+    hasNotes: picture.hasNotes,
     thumbhash: Buffer.from(rgbaToThumbHash(width, height, pixels)).toString("base64"),
   };
 }

@@ -23,6 +23,9 @@ export interface OpenedPicture {
   /** As people see it, turned upright. */
   width: number;
   height: number;
+  isAnimated: boolean;
+  /** Whether more than the picture stands in the file: where, when and by whom it was taken. */
+  hasNotes: boolean;
   /** Begins a new conversion, of vector pictures at a size where the longer side has at least these pixels. */
   draw(longSide: number): Sharp;
 }
@@ -75,6 +78,8 @@ export async function openPicture(
     type,
     width,
     height,
+    isAnimated: (facts.pages ?? 1) > 1 && (type === "image/gif" || type === "image/webp"),
+    hasNotes: !!(facts.exif || facts.xmp || facts.iptc),
     draw(longSide) {
       if (!isVector) return open();
       const density = (DENSITY * longSide) / Math.max(width, height);

@@ -74,7 +74,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     encoder: env.VELK_ENCODER || "ffmpeg",
     pagesFolder: env.VELK_PAGES || fileURLToPath(new URL("../web", import.meta.url)),
     administrators: list(env.VELK_ADMINISTRATORS).map((address) => address.toLowerCase()),
-    roomBytes: Number(env.VELK_ROOM_GB || 100) * 2 ** 30,
+    roomBytes: Math.floor(Number(env.VELK_ROOM_GB || 100) * 2 ** 30),
   };
   if (!Number.isInteger(settings.port) || settings.port < 0 || settings.port > 65535) {
     throw new Error("VELK_SERVICE_PORT must be a port, or 0 for any free one.");

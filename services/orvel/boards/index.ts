@@ -3,7 +3,7 @@ import { ORVEL_BOARD_LIMITS, ORVEL_INBOX } from "@contracts/orvel";
 import { z } from "zod";
 import { type Database, isTaken, type Queries } from "../../db";
 import { type Area, refuse } from "../../server";
-import { describeMediaFor, MEDIA, MEDIA_COLUMNS, type MediaRow } from "../media/record";
+import { ALL_MEDIA, describeMediaFor, MEDIA_COLUMNS, type MediaRow } from "../media/record";
 import { describeMember, PEOPLE, PERSON_COLUMNS, type PersonRow } from "../people";
 import { orvelRoute } from "../session";
 import { addToBoard, countBoards } from "./members";
@@ -49,7 +49,7 @@ const readBoard = orvelRoute(
     const [, time, id] = CURSOR.exec(query.cursor ?? "") ?? [];
     if (query.cursor && !id) refuse(400, "invalid_cursor");
     const rows = await db.query<MediaRow & { saved_at: Date }>(
-      `select ${MEDIA_COLUMNS}, saved_at from orvel_saves save join (${MEDIA}) on media.id = save.media_id
+      `select ${MEDIA_COLUMNS}, saved_at from orvel_saves save join (${ALL_MEDIA}) on media.id = save.media_id
        where board_id = $1 ${id ? "and (saved_at, media_id) < ($3, $4::uuid)" : ""}
        order by saved_at desc, media_id desc limit $2`,
       [board.id, query.limit + 1, ...(id ? [new Date(Number(time)), id] : [])],

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import type { Database } from "../../db";
+import { isSeenBy } from "../media/record";
 import { orvelRoute } from "../session";
 import { noBoard, touchBoard } from "./record";
 
@@ -21,7 +22,7 @@ export const readSaves = orvelRoute(
 );
 
 /** Answers those that are now as wanted, and which of them weren't before. Pictures that have gone are in neither. */
-async function save(
+export async function saveToBoard(
   db: Database,
   personId: string,
   { boardId, mediaIds, isSaved }: { boardId: string; mediaIds: readonly string[]; isSaved: boolean },
@@ -37,7 +38,7 @@ async function save(
     const changed = isSaved
       ? await query<{ media_id: string }>(
           `insert into orvel_saves (board_id, media_id, saver_id)
-           select $2, id, $1 from orvel_media where id = any($3) on conflict do nothing returning media_id`,
+           select $2, id, $1 from orvel_media media where id = any($3) and ${isSeenBy("$1")} on conflict do nothing returning media_id`,
           [personId, boardId, mediaIds],
         )
       : await query<{ media_id: string }>(
@@ -46,7 +47,10 @@ async function save(
         );
     if (changed.length > 0) await touchBoard(queries, boardId);
     const there = isSaved
-      ? await query<{ id: string }>("select id from orvel_media where id = any($1)", [mediaIds])
+      ? await query<{ id: string }>(
+          `select id from orvel_media media where id = any($2) and ${isSeenBy("$1")}`,
+          [personId, mediaIds],
+        )
       : mediaIds.map((id) => ({ id }));
     return { completed: there.map(({ id }) => id), changed: changed.map(({ media_id }) => media_id) };
   });
@@ -68,7 +72,11 @@ export const changeSaves = orvelRoute(
   async ({ db, person, body }) => {
     const isSaved = body.action === "save";
     const mediaIds = "mediaId" in body ? [body.mediaId] : body.mediaIds;
-    const { completed, changed } = await save(db, person.id, { boardId: body.boardId, mediaIds, isSaved });
+    const { completed, changed } = await saveToBoard(db, person.id, {
+      boardId: body.boardId,
+      mediaIds,
+      isSaved,
+    });
     if ("mediaIds" in body) return { completed, changed };
     return { persisted: completed.length > 0, didMutate: changed.length > 0 };
   },

@@ -1,32 +1,35 @@
-import { readFile } from "node:fs/promises";
 import { z } from "zod";
 import type { Queries } from "../../db";
-import { type Area, refuse, type Service } from "../../server";
-import { seedFile } from "../content";
+import { type Answering, sendObject } from "../../objects";
+import type { Area } from "../../server";
 import { orvelRoute } from "../session";
-import { describeMediaFor, MEDIA, MEDIA_COLUMNS, type MediaRow } from "./record";
+import { findUploaded, noMedia, readPicture } from "./files";
+import files from "./files.sql?raw";
+import { ALL_MEDIA, describeMediaFor, isSeenBy, MEDIA, MEDIA_COLUMNS, type MediaRow } from "./record";
 import { readRendition, removeOldRenditions } from "./renditions";
 import tables from "./tables.sql?raw";
 
-const noMedia = () => refuse(404, "no_such_media", { message: "This picture is no longer there." });
-
-/** Refuses ids that name nothing. */
-export async function findMedia({ query }: Queries, id: string): Promise<MediaRow & { seed: string | null }> {
+/** Refuses ids that name nothing, or nothing for this person. */
+export async function findMedia(
+  { query }: Queries,
+  personId: string,
+  id: string,
+): Promise<MediaRow & { seed: string | null }> {
   if (!z.uuid().safeParse(id).success) return noMedia();
   const [row] = await query<MediaRow & { seed: string | null }>(
-    `select ${MEDIA_COLUMNS} from ${MEDIA} where media.id = $1`,
-    [id],
+    `select ${MEDIA_COLUMNS} from ${ALL_MEDIA} where media.id = $2 and ${isSeenBy("$1")}`,
+    [personId, id],
   );
   return row ?? noMedia();
 }
 
 const readMedia = orvelRoute("GET /orvel/api/media/:id", {}, async ({ db, person, path }) => {
-  const [media] = await describeMediaFor(db, person.id, [await findMedia(db, path.id!)]);
+  const [media] = await describeMediaFor(db, person.id, [await findMedia(db, person.id, path.id!)]);
   return { media };
 });
 
-const countView = orvelRoute("POST /orvel/api/media/:id/view", {}, async ({ db, path }) => {
-  await findMedia(db, path.id!);
+const countView = orvelRoute("POST /orvel/api/media/:id/view", {}, async ({ db, person, path }) => {
+  await findMedia(db, person.id, path.id!);
   const [row] = await db.query<{ view_count: number }>(
     "update orvel_media set view_count = view_count + 1 where id = $1 returning view_count",
     [path.id],
@@ -40,7 +43,7 @@ const listRelated = orvelRoute(
   "GET /orvel/api/media/:id/related",
   { query: z.object({ limit: z.coerce.number().int().min(1).max(MOST_RELATED).default(24) }) },
   async ({ db, person, path, query }) => {
-    const { id } = await findMedia(db, path.id!);
+    const { id } = await findMedia(db, person.id, path.id!);
     const common = (column: string) =>
       `cardinality(array(select unnest(media.${column}) intersect select unnest(shown.${column})))`;
     const rows = await db.query<MediaRow>(
@@ -55,37 +58,44 @@ const listRelated = orvelRoute(
   },
 );
 
-const readOriginal = (_service: Service, { seed }: { seed: string | null }): Promise<Buffer> =>
-  readFile(seedFile(seed ?? noMedia())).catch(noMedia);
+const copy = z.object({
+  variant: z.enum(["feed", "detail", "original", "thumb"]).default("detail"),
+  width: z.coerce.number().min(160).max(2400).default(1600),
+  quality: z.coerce.number().min(60).max(96).default(82),
+});
 
-const sendPicture = orvelRoute(
-  "GET /orvel/api/media/:id/object",
-  {
-    query: z.object({
-      variant: z.enum(["feed", "detail", "original", "thumb"]).default("detail"),
-      width: z.coerce.number().min(160).max(2400).default(1600),
-      quality: z.coerce.number().min(60).max(96).default(82),
-    }),
-  },
-  async (call) => {
-    const { db, settings, path, query, response } = call;
-    const media = await findMedia(db, path.id!);
-    const read = () => readOriginal(call, media);
-    const isWhole = query.variant === "original";
-    const bytes = isWhole ? await read() : await readRendition(settings, { ...media, read }, query);
-    response.writeHead(200, {
-      "Content-Type": "image/webp",
-      "Content-Length": bytes.length,
-      // A picture never changes; another one gets another address.
-      "Cache-Control": "private, max-age=604800, immutable",
-    });
-    response.end(bytes);
-  },
+/** A picture in the size that is asked for, of a film one that stands for it. */
+async function sendCopy(
+  call: Answering & { query: z.infer<typeof copy> },
+  media: MediaRow & { seed: string | null },
+): Promise<void> {
+  const { settings, query, response } = call;
+  const read = () => readPicture(call, media);
+  const isWhole = query.variant === "original";
+  const bytes = isWhole ? await read() : await readRendition(settings, { ...media, read }, query);
+  response.writeHead(200, {
+    "Content-Type": "image/webp",
+    "Content-Length": bytes.length,
+    // A picture never changes; another one gets another address.
+    "Cache-Control": "private, max-age=604800, immutable",
+  });
+  response.end(bytes);
+}
+
+const sendMedia = orvelRoute("GET /orvel/api/media/:id/object", { query: copy }, async (call) => {
+  const media = await findMedia(call.db, call.person.id, call.path.id!);
+  const isAsSent = !media.seed && (media.kind === "video" || call.query.variant === "original");
+  if (isAsSent) await sendObject(call, await findUploaded(call, media.id, "file"));
+  else await sendCopy(call, media);
+});
+
+const sendPoster = orvelRoute("GET /orvel/api/media/:id/poster", { query: copy }, async (call) =>
+  sendCopy(call, await findMedia(call.db, call.person.id, call.path.id!)),
 );
 
 export const mediaArea: Area = {
   name: "orvel-media",
-  routes: [readMedia, countView, listRelated, sendPicture],
-  migrations: [tables],
+  routes: [readMedia, countView, listRelated, sendMedia, sendPoster],
+  migrations: [tables, files],
   tidy: ({ settings }) => removeOldRenditions(settings),
 };

@@ -16,15 +16,28 @@ export interface MediaRow {
   blurhash: string;
   tags: string[];
   view_count: number;
+  is_animated: boolean;
+  has_poster: boolean;
+  color_script: { hex: string; t: number; weight: number }[];
   created_at: Date;
   handle: string | null;
   metadata: Record<string, unknown>;
 }
 
-/** Media with their owners, to select `MEDIA_COLUMNS` from. */
-export const MEDIA =
-  "orvel_media media join people on people.id = media.owner_id left join account_handles on user_id = media.owner_id";
+const withOwners = (media: string) =>
+  `${media} media join people on people.id = media.owner_id left join account_handles on user_id = media.owner_id`;
+/** What everybody sees, with its owners, to select `MEDIA_COLUMNS` from. */
+export const MEDIA = withOwners("(select * from orvel_media where not is_private)");
+/** The same with what only some people see. Whoever selects from it asks who may: a board does, or `isSeenBy`. */
+export const ALL_MEDIA = withOwners("orvel_media");
 export const MEDIA_COLUMNS = "media.*, handle, people.metadata";
+
+/** Whether a person sees a row of `orvel_media media`: private ones only on boards that are for this person. */
+export const isSeenBy = (person: string): string =>
+  `(not media.is_private or media.owner_id = ${person} or exists (
+     select from orvel_saves join orvel_boards board on board.id = board_id
+     where media_id = media.id and (visibility <> 'private' or board.owner_id = ${person} or exists (
+       select from orvel_board_members member where member.board_id = board.id and person_id = ${person}))))`;
 
 /** What has been done with a picture, and by whoever asks. */
 interface MediaDeeds {
@@ -63,6 +76,8 @@ function describeMedia(row: MediaRow, deeds: MediaDeeds) {
     aspectRatio: row.width / row.height,
     src: address,
     previewUrl: address,
+    ...(row.has_poster && { posterUrl: address.replace(/object$/, "poster") }),
+    ...(row.kind === "video" && { videoColorScript: row.color_script }),
     dominantColor: row.colors[0] ?? "#26221f",
     palette: row.colors,
     blurhash: row.blurhash,
@@ -78,7 +93,7 @@ function describeMedia(row: MediaRow, deeds: MediaDeeds) {
     viewCount: row.view_count,
     viewerReacted: false,
     viewerSaved: deeds.viewer_saved,
-    animated: false,
+    animated: row.is_animated,
     savedBy: [],
   };
 }

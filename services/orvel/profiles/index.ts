@@ -4,7 +4,7 @@ import type { Queries } from "../../db";
 import { type Area, refuse } from "../../server";
 import { type BoardRow, describeBoards, listBoards, selectBoards } from "../boards/record";
 import { plantContent } from "../content";
-import { describeMediaFor, MEDIA, MEDIA_COLUMNS, type MediaRow } from "../media/record";
+import { ALL_MEDIA, describeMediaFor, MEDIA_COLUMNS, type MediaRow } from "../media/record";
 import { describeMember, type PersonRow } from "../people";
 import { orvelRoute } from "../session";
 import tables from "./tables.sql?raw";
@@ -67,7 +67,7 @@ const readProfile = orvelRoute("GET /orvel/api/profiles/:id", {}, async ({ db, p
         [person.id, id],
       );
   const [facts] = await db.query<{ uploads: number; saves: number; follows: boolean }>(
-    `select (select count(*) from orvel_media where owner_id = $2) as uploads,
+    `select (select count(*) from orvel_media where owner_id = $2 and ($1 = $2 or not is_private)) as uploads,
        (select count(*) from orvel_media join (
           select distinct media_id from orvel_saves where board_id in (${LIBRARY_BOARDS})
         ) as saved on saved.media_id = id where owner_id <> $2) as saves,
@@ -129,8 +129,8 @@ const flag = z.enum(["1", "true"]).optional();
 /** A picture stands where it was first saved: saving it once more, on another board, moves it in no page. */
 const SAVES = `select media_id, min(saved_at) as shown_at from orvel_saves
   where board_id in (${LIBRARY_BOARDS}) group by media_id`;
-const UPLOADS =
-  "select id as media_id, created_at as shown_at from orvel_media where owner_id = $2 and $1 = $1";
+const UPLOADS = `select id as media_id, created_at as shown_at from orvel_media
+  where owner_id = $2 and ($1 = $2 or not is_private)`;
 
 const readLibrary = orvelRoute(
   "GET /orvel/api/profile/library",
@@ -149,7 +149,7 @@ const readLibrary = orvelRoute(
     if (query.cursor && !id) refuse(400, "invalid_cursor");
     const rows = await db.query<MediaRow & { shown_at: Date }>(
       `select ${MEDIA_COLUMNS}, shown_at from (${query.tab === "saves" ? SAVES : UPLOADS}) as listed
-       join (${MEDIA}) on media.id = media_id
+       join (${ALL_MEDIA}) on media.id = media_id
        ${id ? "where (shown_at, media_id) < ($4, $5::uuid)" : ""} order by shown_at desc, media_id desc limit $3`,
       [
         ...[person.id, query.profileId ?? person.id, query.limit + 1],

@@ -62,3 +62,16 @@ export const ORVEL_BOARD_LIMITS = {
 } as const;
 
 export const normalizeOrvelBoardName = (name: string): string => name.replace(/\s+/g, " ").trim();
+
+/** Of what people add to Orvel. */
+export const ORVEL_UPLOAD_LIMITS = {
+  pictureBytes: 50 * 2 ** 20,
+  filmBytes: 500 * 2 ** 20,
+  filmSeconds: 10 * 60,
+  /** Letters. */
+  title: 160,
+  link: 2048,
+} as const;
+
+/** What a file is called where nobody has given it a title. */
+export const titleOfFile = (name: string): string => name.replace(/\.[^.]+$/, "");

@@ -1,0 +1,77 @@
+import { buffer } from "node:stream/consumers";
+import { ORVEL_UPLOAD_LIMITS } from "@contracts/orvel";
+import { readFile, type StoredFile } from "../../objects";
+import { describePicture, type PictureType, samplePicture, shrinkPicture } from "../../pictures";
+import { refuse, type Service } from "../../server";
+import { encodeBlurhash } from "../media/blurhash";
+import { readFilm } from "./film";
+
+/** What the bytes of a file say of it, whatever its sender has said. */
+export interface MediaFacts {
+  kind: "image" | "video";
+  type: string;
+  width: number;
+  height: number;
+  colors: string[];
+  blurhash: string;
+  isAnimated: boolean;
+  colorScript: { hex: string; t: number; weight: number }[];
+  /** To be kept in place of what was sent. */
+  bytes?: Buffer;
+  /** Of a film. */
+  poster?: Buffer;
+}
+
+const HEAD_BYTES = 64;
+const SAMPLE_SIDE = 64;
+/** Every browser shows these, and nothing in them can run. Others are drawn once. */
+const KEPT: readonly PictureType[] = ["image/jpeg", "image/png", "image/gif", "image/webp", "image/avif"];
+const DRAWN_SIDE = 2400;
+const COPY_QUALITY = 95;
+
+export async function blurhashOf(picture: Uint8Array): Promise<string> {
+  const { pixels, width, height } = await samplePicture(picture, SAMPLE_SIDE);
+  return encodeBlurhash(pixels, width, height);
+}
+
+async function readPicture(bytes: Buffer): Promise<MediaFacts> {
+  const { type, isAnimated, hasNotes, ...facts } = await describePicture(bytes);
+  const told = {
+    kind: "image" as const,
+    ...{ width: facts.width, height: facts.height, colors: facts.colors, isAnimated, colorScript: [] },
+    blurhash: await blurhashOf(bytes),
+  };
+  if (!KEPT.includes(type)) {
+    const { width, height, ...drawn } = await shrinkPicture(bytes, DRAWN_SIDE, { type: "image/png" });
+    return { ...told, ...drawn, width, height };
+  }
+  if (!hasNotes || isAnimated) return { ...told, type };
+  // Strangers can have the whole file, and must not learn from it where somebody lives.
+  const copyType = type === "image/jpeg" || type === "image/png" ? type : "image/webp";
+  const longSide = Math.max(facts.width, facts.height);
+  const copy = await shrinkPicture(bytes, longSide, { type: copyType, quality: COPY_QUALITY });
+  return { ...told, type: copy.type, bytes: copy.bytes };
+}
+
+/** Reads a stored file. One that is no picture or film which browsers show is refused in a sentence. */
+export async function readFacts(service: Service, file: StoredFile): Promise<MediaFacts> {
+  const empty = () => refuse(415, "empty_file", { message: "This file is empty." });
+  const read = async (start: number, end: number) =>
+    buffer(await readFile(service, file.name, { start, end: end - 1 }));
+  const head = file.size > 0 ? await read(0, Math.min(file.size, HEAD_BYTES)) : empty();
+  const [box, brand] = [head.toString("latin1", 4, 8), head.toString("latin1", 8, 12)];
+  const isPicture = box === "ftyp" && /^(avi[fs]|hei[cxms]|hev[cxms]|mif1|msf1)$/.test(brand);
+  if (isPicture && !/avi[fs]/.test(head.toString("latin1", 8, 40))) {
+    const message = "Not every browser shows HEIC pictures. Save it as JPEG, and add that.";
+    refuse(415, "heic_picture", { message });
+  }
+  const isFilm = /^(ftyp|moov|mdat|wide|free|skip)$/.test(box) || head.readUInt32BE(0) === 0x1a45dfa3;
+  if (isFilm && !isPicture) return readFilm(service, file.size, read);
+  if (file.size > ORVEL_UPLOAD_LIMITS.pictureBytes) {
+    refuse(413, "too_large", { message: tooLarge("picture", ORVEL_UPLOAD_LIMITS.pictureBytes) });
+  }
+  return readPicture(await read(0, file.size));
+}
+
+export const tooLarge = (kind: "picture" | "film", bytes: number): string =>
+  `A ${kind} may have at most ${bytes / 2 ** 20} MB.`;

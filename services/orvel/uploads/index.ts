@@ -1,0 +1,122 @@
+import { randomUUID } from "node:crypto";
+import { normalizeReferenceLink, ORVEL_API_BASE, ORVEL_UPLOAD_LIMITS, titleOfFile } from "@contracts/orvel";
+import { z } from "zod";
+import type { Queries } from "../../db";
+import { hasRoom } from "../../objects";
+import { type Area, refuse } from "../../server";
+import { findBoard, noBoard } from "../boards/record";
+import { ALL_MEDIA, describeMediaFor, isSeenBy, MEDIA_COLUMNS, type MediaRow } from "../media/record";
+import { orvelRoute } from "../session";
+import { tooLarge } from "./facts";
+import tables from "./tables.sql?raw";
+import { findKnown, noRoom, takeFile, tellKnown, type Wish } from "./take";
+
+/** What people can say of a file. */
+const described = {
+  title: z.string().max(1000).optional(),
+  attributionUrl: z.string().max(ORVEL_UPLOAD_LIMITS.link).optional(),
+  boardId: z.uuid().optional(),
+};
+
+async function readWish(
+  db: Queries,
+  personId: string,
+  { title, attributionUrl, boardId }: { title?: string; attributionUrl?: string; boardId?: string },
+): Promise<Wish> {
+  const board = boardId ? await findBoard(db, personId, boardId) : null;
+  if (board && !board.role) noBoard();
+  return {
+    id: randomUUID(),
+    person_id: personId,
+    title: (title ?? "").trim().slice(0, ORVEL_UPLOAD_LIMITS.title),
+    source_url: attributionUrl ? normalizeReferenceLink(attributionUrl) : null,
+    board_id: board?.id ?? null,
+    is_private: !!board && board.visibility !== "public",
+  };
+}
+
+/** Promises a place for a file, or answers what it is already. */
+const promiseUpload = orvelRoute(
+  "POST /orvel/api/uploads/intents",
+  {
+    body: z.object({
+      ...described,
+      fileName: z.string().max(1000),
+      mediaType: z.enum(["image", "video"]),
+      size: z.int().nonnegative(),
+      sourceFileHash: z
+        .string()
+        .regex(/^[\da-f]{64}$/)
+        .optional(),
+    }),
+  },
+  async (call) => {
+    const { db, person, body } = call;
+    const title = body.title?.trim() || titleOfFile(body.fileName);
+    const wish = await readWish(db, person.id, { ...body, title });
+    const known = body.sourceFileHash && (await findKnown(db, person.id, body.sourceFileHash));
+    if (known) return tellKnown(call, wish, known);
+    const [kind, most] =
+      body.mediaType === "video"
+        ? (["film", ORVEL_UPLOAD_LIMITS.filmBytes] as const)
+        : (["picture", ORVEL_UPLOAD_LIMITS.pictureBytes] as const);
+    if (body.size > most) refuse(413, "too_large", { message: tooLarge(kind, most) });
+    if (!(await hasRoom(call, person.id, body.size))) noRoom();
+    await db.query(
+      `insert into orvel_uploads (id, person_id, title, source_url, board_id, is_private)
+       values ($1, $2, $3, $4, $5, $6)`,
+      [wish.id, wish.person_id, wish.title, wish.source_url, wish.board_id, wish.is_private],
+    );
+    const address = `${ORVEL_API_BASE}/media/${wish.id}/object`;
+    return {
+      id: wish.id,
+      method: "PUT",
+      uploadUrl: `${ORVEL_API_BASE}/uploads/${wish.id}`,
+      thumbUrl: address,
+      mediaUrl: address,
+      previewUrl: address,
+    };
+  },
+);
+
+/** Takes the bytes, and answers once the picture or film is there. They may come again when that answer is lost. */
+const takeUpload = orvelRoute("PUT /orvel/api/uploads/:id", {}, async (call) => {
+  const { db, person, request, path } = call;
+  const isId = z.uuid().safeParse(path.id).success;
+  const [upload] = isId
+    ? await db.query<Wish & { media_id: string | null }>(
+        "select * from orvel_uploads where id = $1 and person_id = $2",
+        [path.id, person.id],
+      )
+    : [];
+  if (!upload) return refuse(404, "no_such_upload", { message: "This upload has ended. Retry this file." });
+  if (upload.media_id === upload.id) return {};
+  const length = request.headers["content-length"];
+  const known = await takeFile(call, upload, request, length ? Number(length) : null);
+  await db.query("update orvel_uploads set media_id = $2 where id = $1", [upload.id, known?.id ?? upload.id]);
+  return known ?? {};
+});
+
+const MOST_ASKED = 50;
+const ids = z.string().transform((text) => text.split(","));
+
+/** What has come is ready: it was answered only then. */
+const readStatus = orvelRoute(
+  "GET /orvel/api/uploads/status",
+  { query: z.object({ ids: ids.pipe(z.array(z.uuid()).max(MOST_ASKED)) }) },
+  async ({ db, person, query }) => {
+    const rows = await db.query<MediaRow>(
+      `select ${MEDIA_COLUMNS} from ${ALL_MEDIA} where media.id = any($2) and ${isSeenBy("$1")}`,
+      [person.id, query.ids],
+    );
+    const items = await describeMediaFor(db, person.id, rows);
+    return { items: items.map((media) => ({ id: media.id, status: media.status, media })) };
+  },
+);
+
+export const uploadsArea: Area = {
+  name: "orvel-uploads",
+  routes: [promiseUpload, takeUpload, readStatus],
+  migrations: [tables],
+  tidyForAll: ({ db }) => db.run("delete from orvel_uploads where created_at < now() - interval '1 day'"),
+};

@@ -1,0 +1,22 @@
+import { randomUUID } from "node:crypto";
+import type { AreaRights } from "../../rights";
+
+/** The place for a picture of one pixel. */
+interface Own {
+  promised: string;
+}
+const PIXEL = Buffer.from("UklGRhoAAABXRUJQVlA4TA0AAAAvAAAAEAcQERGIiP4HAA==", "base64");
+const wish = { fileName: "a.webp", mediaType: "image", size: PIXEL.length };
+
+export const rights: AreaRights<Own> = {
+  async make(velk, { orvel }) {
+    const { id } = await velk.askJson("POST /orvel/api/uploads/intents", { headers: orvel, json: wish });
+    return { promised: id };
+  },
+  missing: () => ({ promised: randomUUID() }),
+  routes: {
+    "POST /orvel/api/uploads/intents": { ask: () => ({ json: wish }), strangerGets: 200 },
+    "PUT /orvel/api/uploads/:id": { ask: ({ promised }) => ({ places: { id: promised }, bytes: PIXEL }) },
+    "GET /orvel/api/uploads/status": { ask: ({ promised }) => ({ query: { ids: promised } }) },
+  },
+};

@@ -1,0 +1,16 @@
+-- Files that somebody wants to send, for a day.
+create table orvel_uploads (
+  -- Also of the picture or film, unless that is there already.
+  id uuid primary key,
+  person_id uuid not null references people on delete cascade,
+  title text not null,
+  source_url text,
+  board_id uuid,
+  -- Whether the chosen board is for some people only.
+  is_private boolean not null,
+  -- What it has become.
+  media_id uuid references orvel_media on delete cascade,
+  created_at timestamptz(3) not null default now()
+);
+create index on orvel_uploads (person_id);
+create index on orvel_uploads (media_id);

@@ -1,0 +1,144 @@
+import { createHash } from "node:crypto";
+import { Readable } from "node:stream";
+import { ORVEL_UPLOAD_LIMITS } from "@contracts/orvel";
+import type { Queries } from "../../db";
+import { addObject, removeFile, type StoredFile, storeBytes } from "../../objects";
+import { Refusal, refuse, type Service } from "../../server";
+import { colorWord } from "../../stock/color-words";
+import { saveToBoard } from "../boards/saves";
+import { mediaKey } from "../media/files";
+import { ALL_MEDIA, describeMediaFor, MEDIA_COLUMNS, type MediaRow } from "../media/record";
+import { type MediaFacts, readFacts, tooLarge } from "./facts";
+
+/** What somebody has said of a file. */
+export interface Wish {
+  /** For the new picture or film. */
+  id: string;
+  person_id: string;
+  title: string;
+  source_url: string | null;
+  board_id: string | null;
+  is_private: boolean;
+}
+
+/** Colours that cover little of a picture say nothing about its look. */
+const SEEN_COLORS = 3;
+
+export const noRoom = (): never => {
+  const message = "Your storage is full. Free up space and try again.";
+  return refuse(413, "quota_exceeded", { quota: true, retryable: false, message });
+};
+
+/**
+ * The picture or film that these very bytes have become before: the person's own, else one that everybody sees.
+ * Strangers learn nothing of others.
+ */
+export async function findKnown(
+  { query }: Queries,
+  personId: string,
+  hash: string,
+): Promise<MediaRow | null> {
+  const [known] = await query<MediaRow>(
+    `select ${MEDIA_COLUMNS} from ${ALL_MEDIA} where hash = $2 and (media.owner_id = $1 or not is_private)
+     order by media.owner_id = $1 desc, media.created_at limit 1`,
+    [personId, hash],
+  );
+  return known ?? null;
+}
+
+/** Puts it on the board that was chosen, unless that has gone. */
+async function saveAsWished(
+  { db }: Service,
+  { person_id, board_id }: Wish,
+  mediaId: string,
+): Promise<boolean> {
+  if (!board_id) return false;
+  const asked = { boardId: board_id, mediaIds: [mediaId], isSaved: true };
+  return saveToBoard(db, person_id, asked).then(
+    ({ completed }) => completed.length > 0,
+    (error) => (error instanceof Refusal ? false : Promise.reject(error)),
+  );
+}
+
+/** For a file that needs no second place: says what it is already, and where it now is. */
+export async function tellKnown(service: Service, wish: Wish, known: MediaRow) {
+  const [before] = await describeMediaFor(service.db, wish.person_id, [known]);
+  const isInLibrary = known.owner_id === wish.person_id || before!.viewerSaved;
+  const addedToBoard = await saveAsWished(service, wish, known.id);
+  return {
+    ...before!,
+    viewerSaved: before!.viewerSaved || addedToBoard,
+    reused: true,
+    duplicateScope: isInLibrary ? "library" : "platform",
+    addedToBoard,
+  };
+}
+
+/** Adds the row with its files. False when the same bytes have come a second time in between. */
+const add = (service: Service, wish: Wish, hash: string, facts: MediaFacts, files: StoredFile[]) =>
+  service.db.transaction(async (queries) => {
+    const [row] = await queries.query(
+      `insert into orvel_media (id, owner_id, kind, title, source_url, width, height, colors, color_words, blurhash,
+         tags, hash, is_private, is_animated, has_poster, color_script)
+       values ($1, $2, $3, $4, $5, $6, $7, $8, $9, $10, '{}', $11, $12, $13, $14, $15::text::jsonb)
+       on conflict do nothing returning id`,
+      [
+        ...[wish.id, wish.person_id, facts.kind, wish.title, wish.source_url, facts.width, facts.height],
+        ...[facts.colors, [...new Set(facts.colors.slice(0, SEEN_COLORS).map(colorWord))], facts.blurhash],
+        ...[hash, wish.is_private, facts.isAnimated, !!facts.poster, JSON.stringify(facts.colorScript)],
+      ],
+    );
+    if (!row) return false;
+    const types = [facts.type, "image/webp"];
+    for (const [at, part] of (["file", "poster"] as const).entries()) {
+      const object = { key: mediaKey(wish.id, part), person_id: wish.person_id, type: types[at]! };
+      if (files[at]) await addObject(queries, object, files[at]);
+    }
+    return true;
+  });
+
+/**
+ * Makes a picture or film of bytes that arrive; null when it is a new one, else what they are already. Nothing stays of
+ * a file that is refused, or whose sender leaves.
+ */
+export async function takeFile(service: Service, wish: Wish, bytes: Readable, declared: number | null) {
+  const sum = createHash("sha256");
+  async function* summed() {
+    for await (const piece of bytes) {
+      sum.update(piece);
+      yield piece;
+    }
+  }
+  const files: StoredFile[] = [];
+  const store = async (bytes: Readable, size: number | null) => {
+    const most = ORVEL_UPLOAD_LIMITS.filmBytes;
+    const file = await storeBytes(service, bytes, wish.person_id, most, size).catch((error) => {
+      const { code } = error instanceof Refusal ? error : { code: null };
+      if (code === "quota_exceeded") noRoom();
+      if (code === "too_large") refuse(413, code, { message: tooLarge("film", most) });
+      throw error;
+    });
+    files.push(file);
+    return file;
+  };
+  let isKept = false;
+  try {
+    const sent = await store(Readable.from(summed()), declared);
+    const hash = sum.digest("hex");
+    let known = await findKnown(service.db, wish.person_id, hash);
+    if (!known) {
+      const facts = await readFacts(service, sent);
+      const kept = facts.bytes ? await store(Readable.from([facts.bytes]), facts.bytes.length) : sent;
+      const poster = facts.poster && (await store(Readable.from([facts.poster]), facts.poster.length));
+      isKept = await add(service, wish, hash, facts, [kept, ...(poster ? [poster] : [])]);
+      if (isKept && kept !== sent) await removeFile(service, sent.name);
+      if (!isKept) known = await findKnown(service.db, wish.person_id, hash);
+    }
+    // The answer to the first time was lost, and its sender has sent the file once more.
+    if (known && known.id !== wish.id) return await tellKnown(service, wish, known);
+    await saveAsWished(service, wish, wish.id);
+    return null;
+  } finally {
+    if (!isKept) for (const { name } of files) await removeFile(service, name);
+  }
+}
