@@ -1,9 +1,11 @@
 import { isAdjustmentLayer, isCaptionLayer, isGroupLayer, isScene, isTextLayer } from "@engine/edit/kinds";
+import { readEffectParams, shaderEffectDefinition } from "@engine/effects";
 import {
   AnimationPhase,
   AnimationType,
   type Component,
   type EditorWorld,
+  EffectType,
   FontStyle,
   GeometryKind,
   hasComponent,
@@ -125,6 +127,16 @@ export function describeEntity(world: EditorWorld, eid: number): string {
     has(c.StrokeStyle) && c.StrokeStyle.width[eid] !== undefined,
     () => `width: ${c.StrokeStyle.width[eid]}`,
   );
+  add(has(c.Shadow) && has(c.Blur), () => `blur: ${c.Blur[eid]}`);
+  add(has(c.Shadow) && c.ShadowSpread[eid], () => `spread: ${c.ShadowSpread[eid]}`);
+  add(has(c.InnerShadow), () => "inner");
+  if (has(c.Effect)) {
+    const definition = shaderEffectDefinition(world, eid);
+    const name = definition?.key ?? nameOf(EffectType, c.Effect.type[eid]).replaceAll("_", "-");
+    facts.push(`type: ${name}`);
+    add(!definition, () => `value: ${c.Effect.value[eid]}`);
+    add(definition, () => `params: ${JSON.stringify(readEffectParams(world, eid, definition!))}`);
+  }
   add(has(c.KeyframeTrack), () => `property: ${c.KeyframeTrack.property[eid]}`);
   if (has(c.Keyframe)) {
     facts.push(`time: ${time(c.Keyframe.time[eid] ?? 0)}`, `value: ${c.Keyframe.value[eid]}`);

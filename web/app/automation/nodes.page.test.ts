@@ -69,6 +69,46 @@ async function pictures(world: EditorWorld, eid: number): Promise<string[]> {
   return result.data.map(({ base64 }) => base64);
 }
 
+test("whatever a project holds can be built again from its components", async () => {
+  const { world } = await createStage();
+  const [scene, copy] = [addScene(world, { length: 90 }), addScene(world, { length: 90 })];
+  const head = 'import * as e from "velk-host:@velk/jsx"; export default () => ';
+  const code = `${head}[
+    e.Rect({ width: 300, height: 200, x: 20, y: 10, fill: "gold", strokeWidth: 8, get children() { return [
+      e.Stroke({ color: "navy" }),
+      e.Shadow({ color: "red", opacity: 0.8, blur: [{ time: 0, value: 0 }, { time: 2, value: 30 }], offsetX: 20 }),
+      e.Node({ components: { Geometry: 1, Size: { width: 150, height: 150 }, IsMask: {} } })]; } }),
+    e.Text({ x: 350, y: 40, fontSize: 60, fill: "#00aa88", children: "Harbour" }),
+    e.Rect({ x: 350, y: 200, width: 100, height: 100, fill: "tomato", get children() { return [
+      e.Effect({ type: "layer-blur", value: 6 }), e.Effect({ type: "glow" })]; } }),
+  ]`;
+  const [rect] = await insertProgramNodes(world, { code, parentId: scene });
+  await insertProgramNodes(world, {
+    code: `${head}e.Node({ components: { AdjustmentLayer: {}, AdjustTargets: { eids: [${rect}] } },
+      get children() { return e.Effect({ type: "invert", value: 1 }); } })`,
+    parentId: scene,
+  });
+  const build = ({
+    id: _,
+    name: _name,
+    type: _type,
+    description: _told,
+    components,
+    ...lists
+  }: NodeRecord): string =>
+    `e.Node({ components: ${JSON.stringify(components)}, get children() { return [${Object.values(lists)
+      .flatMap((list) => (list as NodeRecord[]).map(build))
+      .join(",")}]; } })`;
+  const told = describeNode(world, scene, 9, true);
+  await insertProgramNodes(world, {
+    code: `${head}[${(told.children as NodeRecord[]).map(build).join(",")}]`,
+    parentId: copy,
+  });
+  const [before, after] = [await pictures(world, scene), await pictures(world, copy)];
+  expect(new Set(before).size).toBeGreaterThan(2);
+  expect(after.map((picture, at) => picture === before[at])).toEqual([true, true, true, true]);
+});
+
 test("what is told of layers is enough to build them again", async () => {
   const { world } = await createStage();
   const src = addAsset(world, await fixtureFile("card.png", "image/png"), { width: 100, height: 80 });

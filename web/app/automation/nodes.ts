@@ -49,20 +49,33 @@ export interface NodeRecord {
   [list: string]: unknown;
 }
 
+/** What is stored of a node besides its place, for the `components` of an element that is to be the same. */
+function storedComponents(world: EditorWorld, node: number): object {
+  const {
+    id: _,
+    velkEntityId: _id,
+    ChildOf: _parent,
+    ItemIndex: _place,
+    ...row
+  } = serializeEntityRow(world, node);
+  return row;
+}
+
 /** A node with those in it, so many levels deep. */
-export function describeNode(world: EditorWorld, eid: number, levels: number): NodeRecord {
+export function describeNode(world: EditorWorld, eid: number, levels: number, isWhole = false): NodeRecord {
   const { Deleted, Name } = world.components;
   const lists: Record<string, NodeRecord[]> = {};
   if (levels > 0)
     for (const child of childrenInOrder(world, eid, [noneOf(Deleted), ChildOf(eid)])) {
       const list = childListOf(world, child);
-      if (list) (lists[list] ??= []).push(describeNode(world, child, levels - 1));
+      if (list) (lists[list] ??= []).push(describeNode(world, child, levels - 1, isWhole));
     }
   return {
     id: eid,
     name: Name[eid] ?? "",
     type: nodeKindOf(world, eid),
     description: describeEntity(world, eid),
+    ...(isWhole && { components: storedComponents(world, eid) }),
     ...lists,
   };
 }
@@ -158,11 +171,14 @@ export const nodeProcedures: Record<string, Procedure> = {
       summary(world, eid),
     );
   }),
-  "node.tree": procedure({ id: id.optional(), depth: z.number().optional() }, async (input) => {
-    const world = await openWorld();
-    const roots = input.id === undefined ? rootsOf(world) : [requireNode(world, input.id)];
-    return roots.map((eid) => describeNode(world, eid, input.depth ?? Number.POSITIVE_INFINITY));
-  }),
+  "node.tree": procedure(
+    { id: id.optional(), depth: z.number().optional(), components: z.boolean().optional() },
+    async ({ id, depth = Number.POSITIVE_INFINITY, components }) => {
+      const world = await openWorld();
+      const roots = id === undefined ? rootsOf(world) : [requireNode(world, id)];
+      return roots.map((eid) => describeNode(world, eid, depth, components));
+    },
+  ),
   "node.grep": procedure(
     {
       pattern: text,

@@ -6,7 +6,7 @@ import {
   setComponent,
 } from "@engine/world/core";
 
-const NEW_SHADOW = { color: 0, opacity: 0.25, blur: 4, offset: { x: 0, y: 4 } };
+export const NEW_SHADOW = { color: 0, opacity: 0.25, blur: 4, offset: { x: 0, y: 4 } };
 
 /** Adds a drop shadow in front of those that a layer has. */
 export function addShadow(world: EditorWorld, layer: number, look: Partial<typeof NEW_SHADOW> = {}): number {

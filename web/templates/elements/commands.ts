@@ -58,6 +58,7 @@ export async function insertProgramNodes(
   let stop = () => {};
   try {
     stop = renderProject(component, host);
+    history.untrack(() => host.settle());
     host.drawSurfaces();
     await host.commit();
     await history.whenFree();

@@ -1,4 +1,5 @@
 import { findFreeSpot } from "@engine/canvas/tools";
+import { NEW_SHADOW } from "@engine/edit/shadows";
 import { uniqueLayerName } from "@engine/world/commands";
 import {
   appendChild,
@@ -9,6 +10,7 @@ import {
   deleteEntity,
   detachComponent,
   type EditorWorld,
+  EffectType,
   entitySubtree,
   GeometryKind,
   hasComponent,
@@ -20,6 +22,7 @@ import {
   removeChild,
   setComponent,
 } from "@engine/world/core";
+import { settleAppliedRows } from "@engine/world/rows";
 import { untrack } from "solid-js";
 import { CanvasPaintSource } from "./canvas-paint";
 import { DeferredWork } from "./deferred-work";
@@ -53,7 +56,7 @@ interface Kind {
   geometry?: GeometryKind;
   paint?: PaintKind;
   color?: number;
-  tags?: readonly ("Group" | "Sequential" | "Audio")[];
+  tags?: readonly ("Group" | "Sequential" | "Audio" | "Stroke" | "Shadow")[];
 }
 
 const LAYERS: Readonly<Record<string, Kind>> = {
@@ -78,7 +81,16 @@ const PAINTS: Readonly<Record<string, Kind>> = {
   HtmlPaint: { paint: PaintKind.HTML },
   SurfacePaint: { paint: PaintKind.SURFACE },
 };
-export const ELEMENT_TAGS: readonly string[] = [...Object.keys(LAYERS), ...Object.keys(PAINTS), "ColorStop"];
+/** What else hangs on layers. A node is whatever its components make of it. */
+const PARTS: Readonly<Record<string, Kind>> = {
+  ColorStop: {},
+  Stroke: { tags: ["Stroke"], color: 0 },
+  Shadow: { tags: ["Shadow"], color: 0 },
+  Effect: {},
+  Node: {},
+};
+const KINDS = { ...LAYERS, ...PAINTS, ...PARTS };
+export const ELEMENT_TAGS: readonly string[] = Object.keys(KINDS);
 
 /** Turns what a program renders into layers of a project. Whether that is a step to undo is up to its caller. */
 export class EntityRenderHost {
@@ -245,6 +257,20 @@ export class EntityRenderHost {
     return next === undefined ? undefined : this.entity(next);
   }
 
+  /** Works out what follows from all that was rendered, and whom copied layers mean by the ids of their originals. */
+  settle(): void {
+    const { AdjustTargets } = this.world.components;
+    const copies = new Map(
+      this.made.map((eid) => [Object(this.props.get(eid)?.components).eid as unknown, eid] as const),
+    );
+    for (const eid of this.made) {
+      if (!hasComponent(this.world, eid, AdjustTargets)) continue;
+      const eids = (AdjustTargets.eids[eid] ?? []).map((target) => copies.get(target) ?? target);
+      setComponent(this.world, eid, AdjustTargets, { eids });
+    }
+    settleAppliedRows(this.world, this.made);
+  }
+
   /** Carries out what takes its time: media, alignments and captions. */
   commit(): Promise<void> {
     return this.work.commit();
@@ -262,11 +288,12 @@ export class EntityRenderHost {
 
   private createEntityForTag(tag: string): number {
     const { world } = this;
-    const { Caption, Color, ColorStop, Geometry, Name, Paint, TextStyle } = world.components;
+    const { Appearance, Blur, Caption, Color, ColorStop, Effect, Geometry, Name, Offset, Paint, TextStyle } =
+      world.components;
     if ((tag === "Html" || tag === "HtmlPaint") && !isHtmlInCanvasSupported())
       throw new Error(`<${tag}> requires the html-in-canvas API; enable chrome://flags/#canvas-draw-element`);
     const eid = createEntity(world);
-    const { geometry, paint, color, tags = [] } = LAYERS[tag] ?? PAINTS[tag] ?? {};
+    const { geometry, paint, color, tags = [] } = KINDS[tag]!;
     if (geometry !== undefined) setComponent(world, eid, Geometry, geometry);
     for (const name of tags) attachComponent(world, eid, world.components[name] as Component);
     if (tag in LAYERS && tag !== "Text")
@@ -274,6 +301,12 @@ export class EntityRenderHost {
     if (paint !== undefined) setComponent(world, eid, Paint, paint);
     if (color !== undefined) setComponent(world, eid, Color, color);
     if (tag === "ColorStop") setComponent(world, eid, ColorStop, {});
+    if (tag === "Effect") setComponent(world, eid, Effect, { type: EffectType.LAYER_BLUR, value: 0 });
+    if (tag === "Shadow") {
+      setComponent(world, eid, Appearance, { opacity: NEW_SHADOW.opacity });
+      setComponent(world, eid, Blur, NEW_SHADOW.blur);
+      setComponent(world, eid, Offset, NEW_SHADOW.offset);
+    }
     if (tag === "Text") {
       setComponent(world, eid, TextStyle, { fontFamily: FONT });
       this.addPaint(eid, PaintKind.SOLID, 0xffffff);
@@ -364,23 +397,25 @@ export class EntityRenderHost {
       this.attachEntity(node.eid, stageEid);
       return;
     }
-    const { Key, Position, Scene } = world.components;
+    const { Key, Position, Scene, Size } = world.components;
     const { eid } = node;
     if (!hasComponent(world, eid, Scene))
       throw new Error(
         'only a scene can be a mount root: promote a rectangle geometry with `scene`, e.g. <rect scene="main" width={1920} height={1080}>',
       );
     const former = queryEntities(world, [Scene, noneOf(world.components.Deleted)]).find(
-      (scene) => scene !== eid && Key[scene] === Key[eid],
+      (scene) => scene !== eid && Key[eid] && Key[scene] === Key[eid],
     );
-    const { width, height, x, y } = this.props.get(eid) ?? {};
+    const { components, x, y } = this.props.get(eid) ?? {};
+    const [width, height] = [Size.width[eid], Size.height[eid]];
+    const isPlaced = (typeof x === "number" && typeof y === "number") || Object(components).Position;
     if (former !== undefined) {
       setComponent(world, eid, Position, { x: Position.x[former] ?? 0, y: Position.y[former] ?? 0 });
       this.replaced.push(...entitySubtree(world, former).filter((one) => isLive(world, one)));
       deleteEntity(world, former);
-    } else if (typeof width !== "number" || typeof height !== "number")
+    } else if (width === undefined || height === undefined)
       throw new Error("a scene requires numeric `width` and `height`");
-    else if (typeof x !== "number" || typeof y !== "number") {
+    else if (!isPlaced) {
       const spot = findFreeSpot(world, width, height, SCENE_GAP);
       setComponent(world, eid, Position, {
         x: Math.round(spot.x - width / 2),

@@ -1,4 +1,5 @@
 import { parseTime, TIME_FPS } from "@engine/basics";
+import { suspend } from "@engine/world/core";
 import {
   type Component,
   createComponent,
@@ -25,14 +26,14 @@ export function useDocument(): EntityRenderHost {
 }
 
 /**
- * Has the host do what a program asks for. It is no step to undo by itself, and nothing that the project tells on the way
- * makes the program run again.
+ * Has the host do what a program asks for. It is no step to undo by itself, nothing else follows from it, since a program
+ * says itself where everything lies, and nothing that the project tells on the way makes the program run again.
  */
 function ask<T>(work: (host: EntityRenderHost) => T): T {
   const host = useDocument();
   let answer!: T;
   host.world.history.untrack(() => {
-    answer = untrack(() => work(host));
+    answer = untrack(() => suspend(host.world, ["layout"], () => work(host)));
   });
   return answer;
 }

@@ -1,4 +1,14 @@
+import { parseForeignFields } from "@engine/clipboard/parse";
+import {
+  type EffectParams,
+  findLayerEffect,
+  paintIdFor,
+  readEffectParams,
+  shaderEffectDefinition,
+  writeEffectParams,
+} from "@engine/effects";
 import { replaceTrackKeyframes } from "@engine/world/animation";
+import { isFrameKey } from "@engine/world/commands";
 import {
   AnimationPhase,
   AnimationType,
@@ -11,6 +21,7 @@ import {
   deleteEntity,
   detachComponent,
   type EditorWorld,
+  EffectType,
   FontStyle,
   GeometryKind,
   hasComponent,
@@ -24,7 +35,17 @@ import {
   TransitionType,
 } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
-import { codeOf, colorOf, framesOf, numberOf, parseKeyframeList, textOf, wrongValue } from "./values";
+import { applyComponents } from "@engine/world/rows";
+import {
+  codeOf,
+  colorOf,
+  framesOf,
+  isRecord,
+  numberOf,
+  parseKeyframeList,
+  textOf,
+  wrongValue,
+} from "./values";
 
 /** What programs may set on a node that is there already. */
 export const PATCH_PROP_KEYS = [
@@ -78,6 +99,24 @@ function notNegative(name: string, value: unknown): number {
   const number = rounded(name, value);
   if (number < 0) throw new Error(`\`${name}\` must be >= 0`);
   return number;
+}
+
+function lengthOf(name: string, value: unknown): number {
+  const length = numberOf(name, value);
+  if (length < 0) throw new Error(`\`${name}\` must be >= 0`);
+  return length;
+}
+
+function tag(
+  world: EditorWorld,
+  eid: number,
+  component: "InnerShadow" | "Muted",
+  name: string,
+  value: unknown,
+): void {
+  if (typeof value !== "boolean") throw wrongValue(name, "a boolean", value);
+  if (value) attachComponent(world, eid, world.components[component]);
+  else detachComponent(world, eid, world.components[component]);
 }
 
 const isStop = (world: EditorWorld, eid: number) => hasComponent(world, eid, world.components.ColorStop);
@@ -182,14 +221,59 @@ const SETTERS: Readonly<Record<string, Setter>> = {
     (world, eid, volume) => setComponent(world, eid, world.components.Volume, volume),
   ),
   color: (world, eid, value, name) => {
-    const { Color, ColorStop, Paint } = world.components;
-    only(isStop(world, eid) || hasComponent(world, eid, Paint), name, "paints or color stops");
+    const { Color, ColorStop, Paint, Shadow, Stroke } = world.components;
+    const isColored = [ColorStop, Paint, Shadow, Stroke].some((kind) => hasComponent(world, eid, kind));
+    only(isColored, name, "paints or color stops");
     const write = animated(at(isStop(world, eid) ? "stop.color" : "color"), colorOf, (_world, _eid, color) =>
       isStop(world, eid)
         ? setComponent(world, eid, ColorStop, { color })
         : setComponent(world, eid, Color, color),
     );
     write(world, eid, value, name);
+  },
+  strokeWidth: animated(at("stroke.width"), lengthOf, (world, eid, width) =>
+    setComponent(world, eid, world.components.StrokeStyle, { width }),
+  ),
+  blur: animated(at("blur"), lengthOf, (world, eid, blur) =>
+    setComponent(world, eid, world.components.Blur, blur),
+  ),
+  spread: (world, eid, value, name) => {
+    only(hasComponent(world, eid, world.components.Shadow), name, "<Shadow>");
+    setComponent(world, eid, world.components.ShadowSpread, numberOf(name, value));
+  },
+  inner: (world, eid, value, name) => {
+    only(hasComponent(world, eid, world.components.Shadow), name, "<Shadow>");
+    tag(world, eid, "InnerShadow", name, value);
+  },
+  type: (world, eid, value, name) => {
+    const { Effect, Shader } = world.components;
+    only(hasComponent(world, eid, Effect), name, "<Effect>");
+    const definition = findLayerEffect(textOf(name, value));
+    if (!definition) {
+      setComponent(world, eid, Effect, { type: codeOf("effect type", EffectType, value) });
+      return;
+    }
+    setComponent(world, eid, Effect, { type: EffectType.SHADER });
+    setComponent(world, eid, Shader, { code: paintIdFor(definition.key) });
+    writeEffectParams(world, eid, definition, readEffectParams(world, eid, definition));
+  },
+  value: animated(at("effect.value"), numberOf, (world, eid, value) =>
+    setComponent(world, eid, world.components.Effect, { value }),
+  ),
+  params: (world, eid, value, name) => {
+    const definition = shaderEffectDefinition(world, eid);
+    only(definition !== null, name, "an <Effect> with parameters");
+    if (!isRecord(value)) throw wrongValue(name, "an object", value);
+    const unknown = Object.keys(value).find((key) => !definition!.params.some((param) => param.key === key));
+    if (unknown) throw new Error(`<Effect type="${definition!.key}"> has no parameter "${unknown}"`);
+    const params = { ...readEffectParams(world, eid, definition!), ...(value as EffectParams) };
+    writeEffectParams(world, eid, definition!, params);
+  },
+  components: (world, eid, value, name) => {
+    if (!isRecord(value)) throw wrongValue(name, "an object of stored components", value);
+    const { Key, ...row } = parseForeignFields(value, world.components);
+    // Two frames with one key could not be told apart.
+    applyComponents(world, eid, isFrameKey(Key) ? row : { ...row, Key });
   },
   offset: (world, eid, value, name) => {
     only(isStop(world, eid), name, "<ColorStop>");
@@ -214,12 +298,7 @@ const SETTERS: Readonly<Record<string, Setter>> = {
     setComponent(world, fill, Color, color);
     appendChild(world, fill, eid);
   },
-  muted: (world, eid, value, name) => {
-    if (typeof value !== "boolean") throw wrongValue(name, "a boolean", value);
-    const { Muted } = world.components;
-    if (value) attachComponent(world, eid, Muted);
-    else if (hasComponent(world, eid, Muted)) detachComponent(world, eid, Muted);
-  },
+  muted: (world, eid, value, name) => tag(world, eid, "Muted", name, value),
   transition: (world, eid, value, name) => {
     const { Transition } = world.components;
     const has = hasComponent(world, eid, Transition);
@@ -257,8 +336,7 @@ const SETTERS: Readonly<Record<string, Setter>> = {
   },
   uniforms: (world, eid, value, name) => {
     only(world.components.Paint[eid] === PaintKind.SHADER, name, "<ShaderPaint>");
-    if (typeof value !== "object" || value === null || Array.isArray(value))
-      throw wrongValue(name, "an object of numbers, number arrays, or CSS colors", value);
+    if (!isRecord(value)) throw wrongValue(name, "an object of numbers, number arrays, or CSS colors", value);
     for (const [key, one] of Object.entries(value)) readUniform(key, one);
     setComponent(world, eid, world.components.Shader, { uniforms: { ...value } as never });
   },

@@ -54,7 +54,7 @@ export function framesOf(value: unknown, frameRate: number): number | null {
   return seconds === null ? null : Math.round(seconds * frameRate);
 }
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === "object" && value !== null && !Array.isArray(value);
 
 /** The keyframes that a program gives in place of a value, the first one first. */
