@@ -3,6 +3,7 @@ export { Desk, type MenuItem, type Notice, type Question } from "./desk";
 export { type Facts, systemDataFolder } from "./facts";
 export type { Floating, FloatingLook } from "./floating";
 export { type Ground, type GroundOptions, startGround } from "./ground";
+export { findInstallation, type Installation } from "./installation";
 export type { Life } from "./life";
 export type { BridgeGround, KeyPress } from "./page-runtime";
 export type { BeyondFiles } from "./page-server";

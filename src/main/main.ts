@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { version } from "../../package.json";
 import { DESKTOP_BRAND } from "../brand";
-import { findChromium, startGround, systemDataFolder } from "../ground";
+import { findChromium, findInstallation, startGround, systemDataFolder } from "../ground";
 import { helperJob, mcpScriptPath, runMcpHelper } from "../velk/helper-mode/helper-mode";
 import { reportUncaughtErrors } from "../velk/logs/error-report";
 import { resolveFfmpeg } from "../velk/prores/encoder";
@@ -13,6 +13,7 @@ import { startDesktop } from "./start";
 
 /** Holds the built pages in "web" and this program in "desktop". */
 const appFolder = fileURLToPath(new URL("..", import.meta.url));
+const installation = findInstallation(appFolder);
 const { env, platform } = process;
 const hasDisplay = platform === "darwin" || platform === "win32" || !!(env.DISPLAY || env.WAYLAND_DISPLAY);
 
@@ -21,18 +22,23 @@ const pagesPort = Number(env.VELK_PORT) || PAGES_PORT;
 const pagesOrigin = `http://localhost:${pagesPort}`;
 /** The first picture comes before the service's database wakes, unless a page asks for it. */
 const WAKE_DELAY_MS = 3000;
+/** By then the version that ran before has answered its last requests. */
+const TIDY_DELAY_MS = 2 * 60 * 1000;
 
 const startService = (dataFolder: () => string) => {
   const service = keepService({
     encoder: resolveFfmpeg(appFolder),
     program: join(appFolder, "desktop", "service.js"),
     dataFolder: () => join(dataFolder(), "service"),
+    ...(installation && { mayStart: installation.proven }),
     origins: [pagesOrigin],
     onOutbox: (path) => console.log(`Mails to people with an account here lie at ${pagesOrigin}${path}`),
   });
   setTimeout(service.wake, WAKE_DELAY_MS).unref();
   return service;
 };
+
+if (installation) setTimeout(() => installation.tidy(), TIDY_DELAY_MS).unref();
 
 const mcpScript = mcpScriptPath(appFolder);
 if (helperJob(process.argv, mcpScript) === "mcp") await runMcpHelper(mcpScript);
@@ -41,6 +47,7 @@ else {
   const appData = env.VELK_DATA ?? systemDataFolder();
   const service = startService(() => join(appData, DESKTOP_BRAND.userDataDirectory));
   const pages = await servePages(webFolder, pagesPort, service);
+  installation?.prove();
   console.log(`Velk is ready. Open ${pages.origin} in a Chromium-based browser; Ctrl+C ends it.`);
 }
 
@@ -55,7 +62,7 @@ async function runApplication() {
       packaged: !devUrl,
       platform,
       arch: process.arch,
-      command: [process.execPath, fileURLToPath(import.meta.url)],
+      command: installation?.command ?? [process.execPath, fileURLToPath(import.meta.url)],
       appFolder,
       ...(env.VELK_DATA && { appDataFolder: env.VELK_DATA }),
       homeFolder: homedir(),
@@ -73,7 +80,8 @@ async function runApplication() {
   }
   const service = startService(() => ground.facts.dataFolder);
   ground.disk.beyond = answerBeyondFiles(service, webFolder);
-  if (!(await startDesktop(ground, { ...(devUrl && { devUrl }) }))) {
+  if (!(await startDesktop(ground, { ...(devUrl && { devUrl }), onPainted: () => installation?.prove() }))) {
+    installation?.leaveUntried();
     console.log("Velk runs already; its window has been brought forward.");
     process.exit(0);
   }

@@ -23,6 +23,8 @@ export interface ServiceOptions {
   encoder?: string;
   /** Told once where the person reads the mails: a path at any origin of the pages. */
   onOutbox?: (path: string) => void;
+  /** It doesn't start before. */
+  mayStart?: Promise<void>;
 }
 
 /** The service program, which starts when it is first needed and again whenever it ends. */
@@ -41,6 +43,7 @@ export function keepService({
   origins,
   encoder,
   onOutbox,
+  mayStart = Promise.resolve(),
 }: ServiceOptions): KeptService {
   let child: ChildProcess | null = null;
   let port: number | null = null;
@@ -83,13 +86,14 @@ export function keepService({
       restart.unref();
     });
   }
-  const wake = () => {
+  const wake = async () => {
+    await mayStart;
     if (!child && !isClosed) start();
   };
 
   /** The port, or null when the service doesn't come. */
   async function findPort(): Promise<number | null> {
-    wake();
+    void wake();
     if (port === null && !isClosed) {
       await new Promise<void>((go) => {
         waiting.push(go);

@@ -52,10 +52,15 @@ const OUTSIDE_SCHEMES = new Set(["https:", "http:", "mailto:"]);
 export interface DesktopOptions {
   /** The development server's address; without one the built pages are shown. */
   devUrl?: string;
+  /** Told whenever a page has drawn itself for the first time. */
+  onPainted?: () => void;
 }
 
 /** Starts the application; false when another one runs already, which then has this launch's arguments. */
-export async function startDesktop(ground: Ground, { devUrl }: DesktopOptions = {}): Promise<boolean> {
+export async function startDesktop(
+  ground: Ground,
+  { devUrl, onPainted }: DesktopOptions = {},
+): Promise<boolean> {
   const { desk, facts, life } = ground;
   configureDesktopBrand(ground);
   ground.engineSwitches.push(...ENGINE_SWITCHES);
@@ -133,6 +138,7 @@ export async function startDesktop(ground: Ground, { devUrl }: DesktopOptions = 
         view.onNewDocument(() => links.forget(view));
       },
       onActivated: (view) => links.flushPendingDeepLinks(view),
+      onPainted: () => onPainted?.(),
       openExternal: tryOpenExternal,
       showMessage: (message) => void desk.askPerson({ look: "info", message }),
     });

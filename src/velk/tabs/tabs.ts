@@ -55,6 +55,8 @@ export interface DesktopTabsOptions<View extends TabView> {
   onCreated(view: View): void;
   /** The tab is active and visible. */
   onActivated(view: View): void;
+  /** A page has drawn itself for the first time. */
+  onPainted?(): void;
   openExternal(address: string): void;
   /** For a notice while no page can show one. */
   showMessage(message: string): void;
@@ -155,6 +157,7 @@ export class DesktopTabs<View extends TabView = PageView> {
     const entry = this.find(view.id);
     if (!entry?.ready || entry.painted) return;
     entry.painted = true;
+    this.options.onPainted?.();
     if (entry.data.id === this.activeId) this.activate(entry.data.id, entry.focusTitlebar);
   }
 

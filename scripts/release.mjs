@@ -1,0 +1,126 @@
+// Makes one file that installs Velk for whoever runs it: `npm run release`.
+
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import {
+  chmodSync,
+  copyFileSync,
+  cpSync,
+  createWriteStream,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
+import { join } from "node:path";
+import { pipeline } from "node:stream/promises";
+import { pathToFileURL } from "node:url";
+import { build } from "./build.mjs";
+import { preparePackages } from "./prepare.mjs";
+import { projectFolder } from "./run.mjs";
+
+/** @param {string} path @returns {any} */
+const readJson = (path) => JSON.parse(readFileSync(join(projectFolder, path), "utf8"));
+
+/** @param {string} folder @returns {string[]} */
+const filesIn = (folder) =>
+  readdirSync(join(projectFolder, folder), { withFileTypes: true }).flatMap((entry) =>
+    entry.isDirectory() ? filesIn(`${folder}/${entry.name}`) : `${folder}/${entry.name}`,
+  );
+
+/** The packages that the built programs name, and all that these need. */
+function neededPackages() {
+  const programs = filesIn("dist/desktop").map((file) => readFileSync(join(projectFolder, file), "utf8"));
+  /** @type {Set<string>} */
+  const needed = new Set();
+  /** @param {string} name */
+  const add = (name) => {
+    // Some bring a part for each system, of which only this one's is here.
+    if (needed.has(name) || !existsSync(join(projectFolder, "node_modules", name))) return;
+    needed.add(name);
+    const { dependencies, optionalDependencies } = readJson(`node_modules/${name}/package.json`);
+    for (const other of Object.keys({ ...dependencies, ...optionalDependencies })) add(other);
+  };
+  for (const name of Object.keys(readJson("package.json").dependencies)) {
+    const named = new RegExp(`["'\`]${name}["'\`/]`);
+    if (programs.some((text) => named.test(text))) add(name);
+  }
+  return [...needed];
+}
+
+/** Nobody runs these in an installed Velk. */
+const SPARE = /^node_modules\/.*\.(map|[cm]?ts|md)$|^tools\/(stand-in-agents|.*\.m?js$)/;
+
+/** Lays everything that runs without the sources into an empty folder. @param {string} folder */
+function gather(folder) {
+  const parts = [
+    "dist/desktop",
+    "dist/web",
+    "dist/database",
+    // The service's own pictures.
+    "tools",
+    ...neededPackages().map((name) => `node_modules/${name}`),
+  ];
+  for (const part of parts) {
+    cpSync(join(projectFolder, part), join(folder, part), {
+      recursive: true,
+      dereference: true,
+      filter: (source) => !SPARE.test(source.slice(projectFolder.length)),
+    });
+  }
+  const { version } = readJson("package.json");
+  writeFileSync(join(folder, "package.json"), JSON.stringify({ name: "velk", version, type: "module" }));
+  copyFileSync(process.execPath, join(folder, "node"));
+  copyFileSync(join(projectFolder, "web/app/icon.svg"), join(folder, "icon.svg"));
+  copyFileSync(join(projectFolder, "scripts/release/velk.sh"), join(folder, "velk"));
+  for (const program of ["node", "velk"]) chmodSync(join(folder, program), 0o755);
+}
+
+/**
+ * Packs a gathered folder behind the script that unpacks it.
+ * @param {string} folder @param {string} version @param {string} file
+ */
+export async function packRelease(folder, version, file) {
+  const script = readFileSync(join(projectFolder, "scripts/release/install.sh"), "utf8");
+  const head = (/** @type {number} */ lines) =>
+    `#!/bin/sh\n# Velk ${version} for ${process.platform}-${process.arch}\nversion=${version}\nlines=${lines}\n${script}`;
+  const making = `${file}.making`;
+  writeFileSync(making, head(head(0).split("\n").length));
+  const tar = spawn("tar", ["-C", folder, "-cz", "."], { stdio: ["ignore", "pipe", "inherit"] });
+  const ended = once(tar, "close");
+  await pipeline(tar.stdout, createWriteStream(making, { flags: "a" }));
+  if ((await ended)[0] !== 0) throw new Error("tar could not pack the release.");
+  renameSync(making, file);
+}
+
+async function release() {
+  await preparePackages();
+  await build();
+  console.log("Packing …");
+  const { version } = readJson("package.json");
+  const releases = join(projectFolder, "dist/releases");
+  mkdirSync(releases, { recursive: true });
+  const folder = mkdtempSync(join(releases, "gathering-"));
+  const file = join(releases, `velk-${version}-${process.platform}-${process.arch}.sh`);
+  try {
+    gather(folder);
+    await packRelease(folder, version, file);
+  } finally {
+    rmSync(folder, { recursive: true, force: true });
+  }
+  console.log(`${file} (${Math.round(statSync(file).size / 1e6)} MB) installs Velk ${version}.`);
+}
+
+if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) {
+  try {
+    await release();
+  } catch (error) {
+    console.error(error instanceof Error ? error.message : error);
+    process.exitCode = 1;
+  }
+}
