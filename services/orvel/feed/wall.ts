@@ -1,14 +1,14 @@
 import { z } from "zod";
-import { type Area, refuse } from "../server";
-import { plantContent } from "./content";
-import { describeMediaFor, MEDIA, MEDIA_COLUMNS, type MediaRow } from "./media/record";
-import { orvelRoute } from "./session";
+import { refuse } from "../../server";
+import { plantContent } from "../content";
+import { describeMediaFor, MEDIA, MEDIA_COLUMNS, type MediaRow } from "../media/record";
+import { orvelRoute } from "../session";
 
 /**
  * Everything in an order that the seed alone decides. A cursor names the last picture's place in it and the moment of
  * the first page: what comes later changes no page that somebody has seen.
  */
-const readFeed = orvelRoute(
+export const readWall = orvelRoute(
   "GET /orvel/api/feed",
   {
     query: z.object({
@@ -42,5 +42,3 @@ const readFeed = orvelRoute(
     };
   },
 );
-
-export const feedArea: Area = { name: "orvel-feed", routes: [readFeed], migrations: [] };

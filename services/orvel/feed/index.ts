@@ -1,0 +1,15 @@
+import type { Area } from "../../server";
+import { changePreference, readOnboarding, removeOldEvents, takeEvents } from "./deeds";
+import { readFeed, removeOldPages } from "./pages";
+import tables from "./tables.sql?raw";
+import { readWall } from "./wall";
+
+export const feedArea: Area = {
+  name: "orvel-feed",
+  routes: [readWall, readFeed, changePreference, takeEvents, readOnboarding],
+  migrations: [tables],
+  async tidyForAll({ db }) {
+    await removeOldPages(db);
+    await removeOldEvents(db);
+  },
+};
