@@ -8,6 +8,7 @@ import { SavePicker } from "../boards/save-popover";
 import { BoardSettings } from "../boards/settings";
 import { TileSaveButton } from "../boards/tile-save";
 import type { MediaItem } from "../client";
+import { feedView } from "../feed/view";
 import { profileAddress } from "../profile/address";
 import { FollowNotices } from "../profile/follow-notices";
 import { OwnProfileLink, TileOwner } from "../profile/links";
@@ -24,7 +25,11 @@ export interface OrvelView extends ViewAddress {
 
 /** Each new part of Orvel is a folder beside this one, and a line in one of these tables. */
 
-export const ORVEL_VIEWS: readonly OrvelView[] = [{ ...profileAddress, component: ProfileView }, boardView];
+export const ORVEL_VIEWS: readonly OrvelView[] = [
+  feedView,
+  { ...profileAddress, component: ProfileView },
+  boardView,
+];
 
 /** Dialogs, popovers and notices. They stand there always, and show themselves when there is a reason. */
 export const ORVEL_OVERLAYS: readonly Component[] = [

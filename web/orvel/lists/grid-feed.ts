@@ -24,14 +24,15 @@ export interface GridFeedStart {
   start?: { nextCursor: string | null; seed: number | null };
 }
 
-const ERRORS: Record<number, string> = {
+export const FEED_ERRORS: Record<number, string> = {
   401: "Your session has expired. Sign in again to keep browsing.",
   403: "The feed is unavailable right now.",
   404: "The feed is unavailable right now.",
   429: "Too many requests. Wait a little and try again.",
 };
 const textOf = (error: unknown) =>
-  (error instanceof FeedUnavailableError && ERRORS[error.status]) || "Could not load more images. Try again.";
+  (error instanceof FeedUnavailableError && FEED_ERRORS[error.status]) ||
+  "Could not load more images. Try again.";
 
 const isSeed = (value: unknown): value is number =>
   typeof value === "number" && value >= 0 && value < 1 && Number.isFinite(value);

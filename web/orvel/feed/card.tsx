@@ -1,0 +1,249 @@
+import { Icon } from "@ui/icons";
+import { Avatar, cn, Spinner } from "@ui/kit";
+import { For, type JSX, onCleanup, Show } from "solid-js";
+import { isPlainClick, useOrvel } from "../app/context";
+import { safeAddress } from "../boards/pictures";
+import { formatSaveCount } from "../boards/record";
+import { useBoards } from "../boards/state";
+import { mediaLabel } from "../client";
+import type { ImageLoadStage } from "../media/loading";
+import { openProfile, type ProfileAddress, profileHref } from "../profile/address";
+import type { FeedActor, FeedBoardEntry, FeedEntry, FeedMediaEntry } from "./format";
+import type { CardShape } from "./page-block";
+import { FeedPicture } from "./picture";
+import { useFeed } from "./state";
+import type { FeedViewTracker } from "./view-tracker";
+import { feedReasonText, formatRelativeTime } from "./words";
+
+/** Follows from the classes below; on a phone, fingers need more room. */
+export const CARD_SHAPE: CardShape = { sides: 28, lower: { media: -8, board: 8 } };
+export const CARD_WIDTH = 520;
+
+const actorAddress = ({ id, username }: FeedActor): ProfileAddress => ({
+  identifier: username || id,
+  tab: "boards",
+});
+export const handleOf = ({ username, displayName }: FeedActor): string =>
+  username?.trim() ? `@${username.trim().replace(/^@+/, "")}` : displayName;
+
+/** Leads to somebody's profile. */
+export function ActorLink(props: {
+  actor: FeedActor;
+  label?: string;
+  class?: string;
+  onFollow?: () => void;
+  children: JSX.Element;
+}) {
+  const root = useOrvel();
+  return (
+    <a
+      href={profileHref(root.routes, actorAddress(props.actor))}
+      aria-label={props.label}
+      class={props.class}
+      onClick={(event) => {
+        props.onFollow?.();
+        if (!isPlainClick(event)) return;
+        event.preventDefault();
+        openProfile(root, actorAddress(props.actor));
+      }}
+    >
+      {props.children}
+    </a>
+  );
+}
+export const ActorAvatar = (props: { actor: FeedActor; class?: string }) => (
+  <Avatar
+    name={props.actor.displayName}
+    initials={props.actor.initials}
+    src={safeAddress(props.actor.avatarUrl)}
+    class={props.class ?? "size-9 text-sm"}
+  />
+);
+
+/** What somebody has done, and what the person can do with it. */
+export function FeedCard(props: {
+  entry: FeedEntry;
+  stage: ImageLoadStage;
+  width: number;
+  tracker: FeedViewTracker;
+}) {
+  const { tracker } = props;
+  const onProfile = () => tracker.recordAction(props.entry, "feed.profile_open");
+  /** The part whose sight counts. */
+  const seen = (element: Element) => {
+    tracker.register(element, props.entry);
+    onCleanup(() => tracker.register(null, props.entry));
+  };
+  const onShown = () => tracker.markDisplayReady(props.entry);
+  return (
+    <article
+      data-feed-target={props.entry.targetId}
+      class="px-3.5 pb-7 max-[820px]:px-0 max-[820px]:pb-5"
+      aria-label={`${props.entry.actor.displayName} ${feedReasonText(props.entry)}`}
+    >
+      <header class="mb-2.5 flex items-center gap-2.5">
+        <ActorLink
+          actor={props.entry.actor}
+          label={props.entry.actor.displayName}
+          class="-m-1 rounded-full p-1"
+          onFollow={onProfile}
+        >
+          <ActorAvatar actor={props.entry.actor} />
+        </ActorLink>
+        <div class="min-w-0 flex-1">
+          <ActorLink
+            actor={props.entry.actor}
+            class="block w-fit max-w-full truncate font-medium text-sm leading-[18px]"
+            onFollow={onProfile}
+          >
+            {props.entry.actor.displayName}
+          </ActorLink>
+          <p class="truncate text-muted-foreground">
+            {handleOf(props.entry.actor)} | {feedReasonText(props.entry)} |{" "}
+            {formatRelativeTime(props.entry.createdAt, Date.now())}
+          </p>
+        </div>
+      </header>
+      {props.entry.targetType === "media" ? (
+        <MediaBody {...props} entry={props.entry} seen={seen} onShown={onShown} />
+      ) : (
+        <BoardBody {...props} entry={props.entry} seen={seen} onShown={onShown} />
+      )}
+    </article>
+  );
+}
+
+interface BodyProps {
+  stage: ImageLoadStage;
+  width: number;
+  tracker: FeedViewTracker;
+  seen(element: Element): void;
+  onShown(): void;
+}
+const frameClass = "relative block w-full overflow-hidden rounded-lg focus-visible:outline-2";
+/** A hair of light keeps the edge of a picture that is as dark as the page. */
+const Edge = () => (
+  <span class="pointer-events-none absolute inset-0 rounded-lg shadow-[inset_0_0_0_1px_#ffffff12] light:shadow-[inset_0_0_0_1px_#0000000f]" />
+);
+
+function MediaBody(props: BodyProps & { entry: FeedMediaEntry }) {
+  const { geometry, place, openMedia, warm } = useOrvel();
+  const item = () => props.entry.item;
+  return (
+    <>
+      <a
+        ref={props.seen}
+        data-media-link
+        href={place.mediaHref(item().id)}
+        class={frameClass}
+        style={{ "aspect-ratio": item().aspectRatio || 1 }}
+        onPointerEnter={() => warm(item())}
+        onClick={(event) => {
+          props.tracker.recordAction(props.entry, "feed.open");
+          if (!isPlainClick(event)) return;
+          event.preventDefault();
+          openMedia(item(), event.currentTarget);
+        }}
+      >
+        <FeedPicture
+          item={item()}
+          geometry={geometry}
+          stage={props.stage}
+          width={props.width}
+          onShown={props.onShown}
+        />
+        <Edge />
+      </a>
+      <div class="mt-2 flex h-7 items-center max-[820px]:h-11">
+        <SaveButton entry={props.entry} />
+      </div>
+    </>
+  );
+}
+
+function SaveButton(props: { entry: FeedMediaEntry }) {
+  const { store } = useFeed();
+  const { savedStates, picked, pick } = useBoards();
+  const { id } = props.entry.item;
+  onCleanup(savedStates.watch(id));
+  const isSaved = () => !!savedStates.value(id, props.entry.viewerSaved);
+  const isGuided = () => !isSaved() && store.guidanceTarget() === id;
+  const label = () => {
+    const title = mediaLabel(props.entry.item);
+    if (isSaved()) return `Change boards for ${title}`;
+    return isGuided() ? `Save something to keep: ${title} to board` : `Save ${title} to board`;
+  };
+  return (
+    <button
+      type="button"
+      aria-label={label()}
+      aria-haspopup="dialog"
+      aria-expanded={picked()?.item.id === id}
+      aria-pressed={isSaved()}
+      class={cn(
+        "ml-auto flex h-full min-w-7 items-center justify-center rounded-md text-muted-foreground hover:bg-accent hover:text-foreground aria-expanded:bg-accent aria-pressed:text-foreground max-[820px]:min-w-11",
+        isGuided() && "pr-2 text-foreground",
+      )}
+      onClick={(event) => pick(props.entry.item, event.currentTarget)}
+    >
+      <Show when={!savedStates.pending(id)} fallback={<Spinner />}>
+        <Icon name={isSaved() ? "confirm-check" : "plus-add"} class="max-[820px]:size-6 max-[820px]:p-0" />
+      </Show>
+      <Show when={isGuided()}>Save something to keep</Show>
+    </button>
+  );
+}
+
+const MOST_COVERS = 4;
+/** The first of three covers is as high as the two others. */
+const coverClass = (at: number, count: number) =>
+  cn("relative", at === 0 && count === 3 && "row-span-2", count === 2 && "row-span-2");
+
+function BoardBody(props: BodyProps & { entry: FeedBoardEntry }) {
+  const root = useOrvel();
+  const board = () => props.entry.item;
+  const covers = () => board().coverImages.slice(0, MOST_COVERS);
+  const address = (): ProfileAddress => ({ ...actorAddress(props.entry.actor), board: board().id });
+  if (covers().length === 0) props.onShown();
+  return (
+    <a
+      ref={props.seen}
+      href={profileHref(root.routes, address())}
+      class={cn(frameClass, "aspect-4/3 bg-muted")}
+      onClick={(event) => {
+        props.tracker.recordAction(props.entry, "feed.open");
+        if (!isPlainClick(event)) return;
+        event.preventDefault();
+        openProfile(root, address());
+      }}
+    >
+      <Show
+        when={covers().length > 0}
+        fallback={
+          <span class="absolute inset-0 grid place-items-center text-muted-foreground">New board</span>
+        }
+      >
+        <span class={cn("absolute inset-0 grid grid-rows-2 gap-0.5", covers().length > 1 && "grid-cols-2")}>
+          <For each={covers()}>
+            {(item, at) => (
+              <span class={covers().length > 1 ? coverClass(at(), covers().length) : "relative row-span-2"}>
+                <FeedPicture
+                  item={item}
+                  geometry={root.geometry}
+                  stage={props.stage}
+                  width={covers().length > 1 ? props.width / 2 : props.width}
+                  onShown={props.onShown}
+                />
+              </span>
+            )}
+          </For>
+        </span>
+      </Show>
+      <span class="absolute inset-x-0 bottom-0 flex items-baseline gap-2 bg-black/70 px-3 py-2 text-white">
+        <span class="min-w-0 truncate font-medium text-sm">{board().name}</span>
+        <span class="shrink-0">{formatSaveCount(board().count)}</span>
+      </span>
+      <Edge />
+    </a>
+  );
+}

@@ -1,0 +1,25 @@
+import { type OrvelRoot, sharedInOrvel } from "../app/context";
+import { useBoards } from "../boards/state";
+import { createFeedEventBatcher, createFeedOutcome } from "./events";
+import { createFeedStore } from "./store";
+
+const uuid = () => crypto.randomUUID();
+
+/** What the person is shown in the feed, and what is told of how they look at it. */
+export const useFeed: (within?: OrvelRoot) => Feed = sharedInOrvel((root: OrvelRoot) => {
+  const { client, viewer } = root;
+  const outcome = createFeedOutcome({ storage: localStorage, uuid, now: () => new Date() });
+  const store = createFeedStore(client, () => viewer().id, { outcome });
+  const events = createFeedEventBatcher({ send: client.feedEvents, uuid, sessionId: outcome.sessionId });
+  useBoards(root).listen({
+    saved({ itemId, saved }) {
+      if (saved !== undefined) store.saved(itemId, saved);
+      store.markDirty();
+    },
+  });
+  return { store, events };
+});
+interface Feed {
+  store: ReturnType<typeof createFeedStore>;
+  events: ReturnType<typeof createFeedEventBatcher>;
+}

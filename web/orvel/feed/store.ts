@@ -1,0 +1,346 @@
+import { type Accessor, batch, createEffect, createSignal, onCleanup, untrack } from "solid-js";
+import { createLatestRun, READ_MS, TimeoutError } from "../changes/latest";
+import type { OrvelClient } from "../client";
+import { type FeedOutcome, later } from "./events";
+import {
+  FEED_PAGE_LIMIT,
+  type FeedEntry,
+  type FeedPage,
+  type FeedSuggestion,
+  feedErrorText,
+  feedTargetKey,
+  parseFeedPage,
+} from "./format";
+import { createFeedPageWindow, FeedReplayMismatchError } from "./page-window";
+
+export interface FeedState {
+  /** Those in memory. */
+  items: readonly FeedEntry[];
+  pending: boolean;
+  error: string;
+  nextCursor: string | null;
+  hasMore: boolean;
+  ready: boolean;
+  /** The service no longer knows where the person was. */
+  expired: boolean;
+  /** The service wants to be asked for the rest a little later. */
+  deferred: boolean;
+  followingCount: number;
+  suggestedUsers: readonly FeedSuggestion[];
+}
+const EMPTY: FeedState = {
+  ...{ items: [], pending: false, error: "", nextCursor: null, hasMore: false, ready: false },
+  ...{ expired: false, deferred: false, followingCount: 0, suggestedUsers: [] },
+};
+const EXPIRED = "This Feed session expired. Refresh to continue.";
+const TOO_LONG = "The feed took too long to load. Try again.";
+const FEED_WINDOW_LIMIT = 240;
+/** So many pages without anything new are loaded before the person has to ask for more. */
+const MOST_EMPTY = 3;
+const RETRY_MS = { least: 1000, usual: 10_000, most: 30_000 };
+
+export type FeedPreference = "less_like_this" | "more_like_this" | "not_interested" | "not_now";
+
+/** What one person is shown in the feed, as far as they have looked. */
+export function createFeedStore(
+  client: Pick<OrvelClient, "socialFeed" | "feedPreference" | "feedOnboarding">,
+  viewerId: Accessor<string | null | undefined>,
+  {
+    outcome,
+    pageLimit = FEED_PAGE_LIMIT,
+    windowLimit = FEED_WINDOW_LIMIT,
+    schedule = later,
+  }: {
+    outcome: FeedOutcome;
+    pageLimit?: number;
+    windowLimit?: number;
+    schedule?: typeof later;
+  },
+) {
+  const pages = createFeedPageWindow(Math.ceil(windowLimit / pageLimit));
+  const [state, setState] = createSignal(EMPTY);
+  const [pageErrors, setPageErrors] = createSignal<Readonly<Record<number, string>>>({});
+  const [preferences, setPreferences] = createSignal<Readonly<Record<string, FeedPreference>>>({});
+  const [active, setActive] = createSignal(false);
+  const [notice, setNotice] = createSignal("");
+  const [wantsFirstSave, setWantsFirstSave] = createSignal(false);
+  const patch = (fields: Partial<FeedState>) => setState((before) => ({ ...before, ...fields }));
+
+  /** Raised whenever late answers must no longer count. */
+  let generation = 0;
+  let changes = 0;
+  let [isDirty, isNear, hasSaved, emptyRun] = [false, false, false, 0];
+  let loadedAt = 0;
+  let cancelRetry = () => {};
+  let ahead: { cursor: string; abort: AbortController; page: Promise<FeedPage> } | null = null;
+  const [near, focused] = [new Set<number>(), new Set<number>()];
+
+  const latest = createLatestRun(viewerId, () => {
+    hasSaved = false;
+    reset();
+    if (active()) void load(false);
+  });
+  const read = async (cursor: string | null, refresh: boolean, signal: AbortSignal): Promise<FeedPage> =>
+    parseFeedPage(await client.socialFeed({ cursor, refresh }, signal), pageLimit, cursor);
+
+  function dropAhead(): void {
+    ahead?.abort.abort();
+    ahead = null;
+  }
+  /** Loads the next page before anybody needs it. */
+  function readAhead(cursor: string | null): void {
+    if (!cursor || isDirty || ahead?.cursor === cursor) return;
+    dropAhead();
+    const abort = new AbortController();
+    const own = { cursor, abort, page: read(cursor, false, abort.signal) };
+    ahead = own;
+    const forget = () => {
+      if (ahead === own) ahead = null;
+    };
+    own.page.then(({ cursorExpired, refreshDeferred }) => {
+      if (cursorExpired || refreshDeferred) forget();
+    }, forget);
+  }
+  /** The page that was loaded early, or one that is loaded now. */
+  function take(cursor: string | null, refresh: boolean, signal: AbortSignal): Promise<FeedPage> {
+    if (refresh || ahead?.cursor !== cursor) return read(cursor, refresh, signal);
+    const { abort, page } = ahead!;
+    ahead = null;
+    signal.addEventListener("abort", () => abort.abort());
+    return page;
+  }
+
+  function reset(): void {
+    generation++;
+    latest.stop();
+    dropAhead();
+    cancelRetry();
+    [isDirty, emptyRun] = [false, 0];
+    near.clear();
+    focused.clear();
+    batch(() => {
+      pages.clear();
+      setPageErrors({});
+      setPreferences({});
+      setWantsFirstSave(false);
+      setState(EMPTY);
+    });
+  }
+
+  function apply(page: FeedPage, cursor: string | null): void {
+    const { items: list, nextCursor, hasMore, followingCount, suggestedUsers, replayCursor } = page;
+    if (cursor !== null && nextCursor === cursor) throw new Error("Repeated feed cursor");
+    batch(() => {
+      if (cursor === null) {
+        pages.clear();
+        setPageErrors({});
+        loadedAt = Date.now();
+      }
+      const items = pages.put(list, cursor, nextCursor, undefined, replayCursor);
+      patch({
+        ...{ items, nextCursor, hasMore, followingCount },
+        ...{ pending: false, error: "", ready: true, expired: false, deferred: false },
+        ...(cursor === null && { suggestedUsers }),
+      });
+    });
+    emptyRun = cursor !== null && untrack(pages.pages).at(-1)!.slots.length === 0 ? emptyRun + 1 : 0;
+    readAhead(nextCursor);
+  }
+  const goesOn = () => emptyRun > 0 && emptyRun < MOST_EMPTY && state().hasMore;
+
+  function defer({ retryAfterMs = RETRY_MS.usual }: FeedPage): void {
+    patch({ pending: false, deferred: true });
+    cancelRetry();
+    const delay = Math.min(RETRY_MS.most, Math.max(RETRY_MS.least, retryAfterMs));
+    cancelRetry = schedule(() => isNear && void load(true), delay);
+  }
+
+  /** The feed doesn't wait for it. */
+  function readGuidance(): void {
+    const own = generation;
+    client.feedOnboarding().then(
+      ({ firstSaveGuidance }) => {
+        if (own === generation) setWantsFirstSave(firstSaveGuidance && !hasSaved);
+      },
+      () => {},
+    );
+  }
+
+  async function load(further: boolean): Promise<void> {
+    const { pending, nextCursor } = untrack(state);
+    if (pending || (further && !nextCursor)) return;
+    if (!untrack(viewerId)) return void patch({ error: "Sign in to Velk to browse the feed." });
+    cancelRetry();
+    const refresh = further && isDirty;
+    if (refresh) dropAhead();
+    const [own, known] = [generation, changes];
+    let cursor = further ? nextCursor : null;
+    let isApplied = false;
+    patch({ pending: true, error: "", deferred: false });
+    if (!further) readGuidance();
+    await latest.run(
+      async (signal) => {
+        let page = await take(cursor, refresh, signal);
+        signal.throwIfAborted();
+        if (further && page.cursorExpired) {
+          cursor = null;
+          page = await read(null, false, signal);
+          signal.throwIfAborted();
+        }
+        if (page.cursorExpired) return void patch({ pending: false, error: EXPIRED, expired: true });
+        if (page.refreshDeferred) return defer(page);
+        if (refresh && changes === known) isDirty = false;
+        apply(page, cursor);
+        isApplied = true;
+      },
+      (error) => {
+        const text = error instanceof TimeoutError ? TOO_LONG : feedErrorText(error, further);
+        patch({ pending: false, error: text });
+      },
+      READ_MS,
+    );
+    if (isApplied && own === generation && isNear && (isDirty || goesOn())) await load(true);
+  }
+
+  /** Brings back the cards of a page that had to make room. */
+  async function replay(index: number): Promise<void> {
+    const page = untrack(pages.pages)[index];
+    if (!page || untrack(state).pending) return;
+    const own = generation;
+    const tell = (text: string) => setPageErrors((before) => ({ ...before, [index]: text }));
+    tell("");
+    patch({ pending: true });
+    await latest.run(
+      async (signal) => {
+        const answer = await read(page.replayCursor ?? page.cursor, false, signal);
+        signal.throwIfAborted();
+        if (answer.cursorExpired) throw new FeedReplayMismatchError();
+        if (answer.refreshDeferred) throw new Error("Deferred replay");
+        batch(() => {
+          const items = pages.put(answer.items, page.cursor, answer.nextCursor, index);
+          patch({ items, pending: false });
+        });
+      },
+      (error) => {
+        const isOther = error instanceof FeedReplayMismatchError;
+        tell(isOther ? EXPIRED : error instanceof TimeoutError ? TOO_LONG : feedErrorText(error, true));
+        patch({ pending: false });
+      },
+      READ_MS,
+    );
+    const { error, hasMore } = untrack(state);
+    if (own === generation && isNear && !error && hasMore) await load(true);
+  }
+  const missing = () => (state().pending ? undefined : pages.missing(pageErrors()));
+  createEffect(() => {
+    const index = missing();
+    if (index === undefined) return;
+    // Pages come near and go again while the person scrolls.
+    queueMicrotask(() => untrack(missing) === index && void replay(index));
+  });
+
+  const protect = () =>
+    batch(() => {
+      pages.protect(near, focused);
+      patch({ items: pages.items() });
+    });
+  const mark = (set: Set<number>) => (index: number, isIn: boolean) => {
+    if (set.has(index) === isIn) return;
+    if (isIn) set.add(index);
+    else set.delete(index);
+    untrack(protect);
+  };
+
+  /** What the person did changes what comes next. */
+  function markDirty(): void {
+    isDirty = true;
+    changes++;
+    cancelRetry();
+    dropAhead();
+    if (isNear) void load(true);
+  }
+  onCleanup(() => {
+    generation++;
+    dropAhead();
+    cancelRetry();
+  });
+
+  return {
+    state,
+    itemCount(): number {
+      const last = pages.pages().at(-1);
+      return last ? last.start + last.slots.length : 0;
+    },
+    pages: pages.pages,
+    pageEntries: pages.entries,
+    pageError: (index: number): string => pageErrors()[index] ?? "",
+    pageNear: mark(near),
+    pageFocused: mark(focused),
+    active,
+    /** `force` begins anew. */
+    activate(force = false): void {
+      setActive(true);
+      if (force) reset();
+      const { ready, pending } = untrack(state);
+      if (!ready && !pending) void load(false);
+    },
+    deactivate(): void {
+      setActive(false);
+      isNear = false;
+    },
+    loadedAt: () => loadedAt,
+    load,
+    retry: (index?: number) => (index === undefined ? load(untrack(state).items.length > 0) : replay(index)),
+    refresh(): void {
+      reset();
+      void load(false);
+    },
+    /** Tries again what has failed. */
+    resume(): void {
+      setPageErrors({});
+      if (untrack(state).error) void load(untrack(state).items.length > 0);
+    },
+    /** The end of the list is close to the window, or has left it. */
+    near(isClose: boolean): void {
+      isNear = isClose;
+      if (isClose && untrack(state).hasMore && emptyRun < MOST_EMPTY) void load(true);
+    },
+    async preference(entry: FeedEntry, preference: FeedPreference, action: "set" | "undo" = "set") {
+      const feedEvent = outcome(entry);
+      if (!feedEvent) return false;
+      const own = generation;
+      try {
+        const { didMutate } = await client.feedPreference({ preference, action, feedEvent });
+        if (own !== generation) return true;
+        const key = feedTargetKey(entry);
+        setPreferences(({ [key]: _, ...others }) =>
+          action === "set" ? { ...others, [key]: preference } : others,
+        );
+        if (didMutate) markDirty();
+        return true;
+      } catch {
+        if (own === generation) patch({ error: "Could not update Feed preferences." });
+        return false;
+      }
+    },
+    preferences,
+    /** The person has saved a picture, here or elsewhere. */
+    saved(id: string, isSaved: boolean): void {
+      const items = pages.update(`media:${id}`, (entry) => ({ ...entry, viewerSaved: isSaved }));
+      patch({ items });
+      if (isSaved && untrack(wantsFirstSave)) setNotice("Reference saved.");
+      hasSaved ||= isSaved;
+      if (hasSaved) setWantsFirstSave(false);
+    },
+    markDirty,
+    notice,
+    setNotice,
+    /** The picture by which somebody who has never saved one is shown how. */
+    guidanceTarget(): string | undefined {
+      if (!wantsFirstSave()) return undefined;
+      return state().items.find(({ targetType, viewerSaved }) => targetType === "media" && !viewerSaved)
+        ?.targetId;
+    },
+  };
+}
+export type FeedStore = ReturnType<typeof createFeedStore>;

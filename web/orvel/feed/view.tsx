@@ -1,0 +1,284 @@
+import { Button, EmptyState, Skeleton, Spinner } from "@ui/kit";
+import { createEffect, createMemo, createSignal, For, on, onCleanup, onMount, Show } from "solid-js";
+import { isPlainClick, useOrvel } from "../app/context";
+import type { OrvelView } from "../app/parts";
+import { useBoards } from "../boards/state";
+import type { ImageLoadStage } from "../media/loading";
+import { connectionOf } from "../media/sources";
+import { PHONE_WIDTH } from "../wall/masonry";
+import { CARD_SHAPE, CARD_WIDTH, FeedCard } from "./card";
+import type { FeedEntry } from "./format";
+import { createNearness, type Nearness } from "./nearness";
+import { FeedPageBlock } from "./page-block";
+import { type FeedPageRecord, SUGGESTED_AFTER } from "./page-window";
+import { useFeed } from "./state";
+import { SuggestedPeople } from "./suggested";
+import { createFeedViewTracker, type FeedViewTracker, observeFeedIn } from "./view-tracker";
+
+const NEAR_CARD_PX = 2400;
+const NEAR_PAGE_PX = 3600;
+const NOTICE_MS = 3200;
+/** Whoever comes back to the start after so long finds what is new. */
+const STALE_MS = 10 * 60_000;
+const SLOW = /(^|-)[23]g$/;
+
+const isSlow = () => {
+  const { saveData, effectiveType = "" } = connectionOf() ?? {};
+  return !!saveData || SLOW.test(effectiveType);
+};
+
+/** What the people one follows have saved, uploaded and collected. */
+function FeedPage() {
+  const root = useOrvel();
+  const { store, events } = useFeed();
+  const top = Number(root.place.state().pageTop) || 0;
+  const opened = root.takeOpened();
+  store.activate(top === 0 && !opened && store.state().ready && Date.now() - store.loadedAt() > STALE_MS);
+
+  let scroller!: HTMLElement;
+  const tellScroll = root.scrollIn({
+    top: () => scroller.scrollTop,
+    scrollTo: (y) => scroller.scrollTo(0, y),
+  });
+  const nearPages = createNearness(() => scroller, NEAR_PAGE_PX);
+  const nearCards = createNearness(() => scroller, NEAR_CARD_PX);
+  const tracker = createFeedViewTracker({
+    report: events.report,
+    visible: () => document.visibilityState === "visible",
+    now: () => performance.now(),
+    occurredAt: () => new Date().toISOString(),
+    observe: observeFeedIn(() => scroller),
+  });
+
+  onMount(() => {
+    scroller.scrollTop = top;
+    if (opened) {
+      scroller
+        .querySelector<HTMLElement>(`[data-feed-target="${CSS.escape(opened)}"] [data-media-link]`)
+        ?.focus({ preventScroll: true });
+    }
+    const leave = () => {
+      tracker.pause();
+      void events.flush(true);
+    };
+    const look = () => (document.visibilityState === "visible" ? tracker.resume() : leave());
+    document.addEventListener("visibilitychange", look);
+    addEventListener("pagehide", leave);
+    addEventListener("pageshow", tracker.resume);
+    // Without a line nothing could be loaded.
+    const online = () => store.resume();
+    addEventListener("online", online);
+    onCleanup(() => {
+      document.removeEventListener("visibilitychange", look);
+      removeEventListener("pagehide", leave);
+      removeEventListener("pageshow", tracker.resume);
+      removeEventListener("online", online);
+      store.deactivate();
+      tracker.dispose();
+      void events.flush(true);
+    });
+  });
+  createEffect(
+    on(store.notice, (notice) => {
+      if (!notice) return;
+      const timer = setTimeout(() => store.setNotice(""), NOTICE_MS);
+      onCleanup(() => clearTimeout(timer));
+    }),
+  );
+
+  return (
+    <div class="app-page app-feed-page relative h-[calc(100%-var(--app-header-height))]">
+      <main
+        ref={scroller}
+        aria-label="Feed"
+        class="feed-scroll h-full overflow-y-auto overscroll-contain max-[820px]:pb-22"
+        onScroll={tellScroll}
+      >
+        <FeedList tracker={tracker} nearPages={nearPages} nearCards={nearCards} />
+      </main>
+      <p
+        role="status"
+        data-visible={store.notice() !== ""}
+        class="-translate-x-1/2 pointer-events-none absolute bottom-6 left-1/2 rounded-lg bg-popover px-3 py-2 text-sm opacity-0 shadow-panel transition-opacity data-[visible=true]:opacity-100 max-[820px]:bottom-24"
+      >
+        {store.notice()}
+      </p>
+    </div>
+  );
+}
+
+interface ListProps {
+  tracker: FeedViewTracker;
+  nearPages: Nearness;
+  nearCards: Nearness;
+}
+
+function FeedList(props: ListProps) {
+  const root = useOrvel();
+  const { store } = useFeed();
+  const { state } = store;
+  const isEmpty = () => store.itemCount() === 0;
+  const isLoading = () => {
+    const { error, ready, pending, hasMore, deferred } = state();
+    return isEmpty() && !error && (!ready || pending || hasMore || deferred);
+  };
+  return (
+    <section
+      aria-label="Feed"
+      aria-busy={state().pending}
+      class="mx-auto w-full max-w-[548px] pt-6 max-[820px]:w-[calc(100%-28px)] max-[820px]:max-w-[520px] max-[820px]:pt-4"
+    >
+      <Show when={!isLoading()} fallback={<LoadingCards />}>
+        <Show
+          when={!isEmpty() || state().error}
+          fallback={
+            <EmptyState
+              page
+              class="pt-28"
+              title="Nothing here yet."
+              action={
+                <a
+                  href={root.routes.home()}
+                  class="underline underline-offset-4"
+                  onClick={(event) => {
+                    if (!isPlainClick(event)) return;
+                    event.preventDefault();
+                    root.openView(null);
+                  }}
+                >
+                  Explore Grid
+                </a>
+              }
+            >
+              Save or like a few references and this feed will learn your taste.
+            </EmptyState>
+          }
+        >
+          <For each={store.pages().filter(({ slots }) => slots.length > 0)}>
+            {(page) => <PageOfCards {...props} page={page} />}
+          </For>
+        </Show>
+      </Show>
+      <FeedEnd nearness={props.nearCards} />
+    </section>
+  );
+}
+
+function PageOfCards(props: ListProps & { page: FeedPageRecord }) {
+  const { viewport } = useOrvel();
+  const { store } = useFeed();
+  const { picked } = useBoards();
+  const { index, start, slots } = props.page;
+  const isNarrow = () => viewport().width <= PHONE_WIDTH;
+  const width = () => (isNarrow() ? Math.min(CARD_WIDTH, viewport().width - CARD_SHAPE.sides) : CARD_WIDTH);
+  const railAfter = () => Math.min(SUGGESTED_AFTER, store.itemCount()) - 1;
+  return (
+    <FeedPageBlock
+      page={props.page}
+      entries={store.pageEntries(index)}
+      error={store.pageError(index)}
+      isNarrow={isNarrow()}
+      shape={CARD_SHAPE}
+      nearness={props.nearPages}
+      isHeld={slots.some(({ key }) => key === `media:${picked()?.item.id}`)}
+      onNear={(isNear) => store.pageNear(index, isNear)}
+      onFocused={(isFocused) => store.pageFocused(index, isFocused)}
+      onRetry={() => void store.retry(index)}
+    >
+      {(entry, at) => (
+        <>
+          <PlacedCard {...props} entry={entry()} position={start + at()} width={width()} />
+          <Show when={start + at() === railAfter() && store.state().suggestedUsers.length > 0}>
+            <SuggestedPeople people={store.state().suggestedUsers} />
+          </Show>
+        </>
+      )}
+    </FeedPageBlock>
+  );
+}
+
+/** The first cards load before all others, the later ones when they come close. */
+const FIRST_STAGES: readonly ImageLoadStage[] = [
+  "high",
+  "high",
+  "lead",
+  "lead",
+  "near",
+  "near",
+  "near",
+  "near",
+];
+
+function PlacedCard(props: ListProps & { entry: FeedEntry; position: number; width: number }) {
+  const [isNear, setNear] = createSignal(false);
+  const stage = createMemo(() => FIRST_STAGES[props.position] ?? (isNear() ? "near" : "lazy"));
+  const watch = (element: Element) => {
+    if (FIRST_STAGES[props.position] || isSlow()) return;
+    props.nearCards.watch(element, (isClose) => isClose && setNear(true));
+  };
+  return (
+    <div ref={watch}>
+      <FeedCard entry={props.entry} stage={stage()} width={props.width} tracker={props.tracker} />
+    </div>
+  );
+}
+
+function FeedEnd(props: { nearness: Nearness }) {
+  const { store } = useFeed();
+  const { state } = store;
+  /** Stands behind the last card; a new one tells again that it is close. */
+  const Sentinel = () => {
+    onCleanup(() => store.near(false));
+    return <div ref={(element) => props.nearness.watch(element, store.near)} />;
+  };
+  const canGoOn = () => !state().pending && (state().hasMore || (state().error && !state().ready));
+  return (
+    <div class="grid justify-items-center gap-2 pb-10 text-muted-foreground">
+      <Show when={state().nextCursor} keyed>
+        <Sentinel />
+      </Show>
+      <Show when={state().error}>{(error) => <p role="alert">{error()}</p>}</Show>
+      <Show when={state().pending && store.itemCount() > 0}>
+        <span class="flex h-7 items-center gap-1">
+          <Spinner />
+          Loading
+        </span>
+      </Show>
+      <Show when={canGoOn()}>
+        <Button variant="secondary" onClick={() => void (state().error ? store.retry() : store.load(true))}>
+          Load more
+        </Button>
+      </Show>
+      <Show when={!state().pending && !canGoOn() && store.itemCount() > 0}>End of feed</Show>
+    </div>
+  );
+}
+
+const LoadingCards = () => (
+  <div role="status" aria-label="Loading feed" class="flex flex-col gap-7 px-3.5 max-[820px]:px-0">
+    <For each={[4 / 5, 4 / 3]}>
+      {(ratio) => (
+        <div>
+          <div class="mb-2.5 flex items-center gap-2.5">
+            <Skeleton class="size-9 rounded-full" />
+            <div class="flex flex-col gap-1.5">
+              <Skeleton class="h-3 w-28" />
+              <Skeleton class="h-3 w-44" />
+            </div>
+          </div>
+          <Skeleton class="rounded-lg" style={{ "aspect-ratio": ratio }} />
+          <Skeleton class="mt-2 ml-auto size-7" />
+        </div>
+      )}
+    </For>
+  </div>
+);
+
+export const feedView: OrvelView = {
+  label: "Feed",
+  icon: "view.list",
+  component: FeedPage,
+  path: (routes) => routes.feed(),
+  shows: (path, routes) => routes.match.feed.test(path),
+  carry: "feed",
+};
