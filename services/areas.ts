@@ -9,6 +9,7 @@ import { objectsArea } from "./objects";
 import { orvelAreas } from "./orvel";
 import { outboxArea } from "./outbox";
 import { prefsArea } from "./prefs";
+import { presetsArea } from "./presets";
 import { projectsArea } from "./projects";
 import { reportsArea } from "./reports";
 import type { Area } from "./server";
@@ -37,5 +38,6 @@ export const areas: readonly Area[] = [
   generationArea,
   exportsArea,
   templatesArea,
+  presetsArea,
   ...orvelAreas,
 ];
