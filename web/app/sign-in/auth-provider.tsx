@@ -19,7 +19,7 @@ import {
 import { mainBridgeClient } from "@engine/desktop";
 import { isDesktopApp } from "@engine/page";
 import { isFeatureOff } from "@engine/settings";
-import { setOffersPrints } from "@templates/registry/offers";
+import { setServesStaff } from "@templates/registry/offers";
 import { AuthContext, type AuthContextValue, openOutside } from "@ui/controls";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 import { createEffect, createSignal, on, onCleanup, onMount, type ParentProps } from "solid-js";
@@ -171,6 +171,6 @@ export function AuthProvider(props: ParentProps) {
       await look();
     },
   };
-  createEffect(() => setOffersPrints(auth.isAdmin()));
+  createEffect(() => setServesStaff(auth.isAdmin()));
   return <AuthContext.Provider value={auth}>{props.children}</AuthContext.Provider>;
 }

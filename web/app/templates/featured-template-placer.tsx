@@ -25,10 +25,13 @@ export function FeaturedTemplatePlacer(): null {
     isPlacing = true;
     const { slug, fresh, at } = request;
     try {
-      const [{ catalogueEntry }, { placeTemplate }] = await Promise.all([
+      const [{ catalogueEntry }, { placeTemplate }, { refreshTemplateCatalog }] = await Promise.all([
         import("@templates/catalogue"),
         import("@templates/catalogue/place"),
+        import("@templates/catalogue/arrivals"),
       ]);
+      // This page may not have heard yet of one that came without a release.
+      if (!catalogueEntry(slug)) await refreshTemplateCatalog();
       const entry = catalogueEntry(slug);
       if (!entry) return void toast.error("That template is no longer available");
       settleEdits(world);

@@ -1,4 +1,5 @@
 import { createSettingSignal, pageSettings } from "@engine/settings";
+import { followTemplateCatalog } from "@templates/catalogue/arrivals";
 import { favouriteTemplates } from "@templates/catalogue/favourites";
 import { featuredTemplateBySlug } from "@templates/catalogue/listing";
 import { SegmentedToggle } from "@ui/controls";
@@ -83,6 +84,7 @@ export default function TemplateBrowser(props: {
   projects: GalleryProjects;
   onNavigate: (path: string) => void;
 }) {
+  followTemplateCatalog();
   const [tab, setTab] = createSignal(readChoice(TAB_KEY, TEMPLATE_KIND_TABS, (text) => text));
   const [sort, setSort] = createSignal(readChoice(SORT_KEY, TEMPLATE_SORTS, (text) => JSON.parse(text).sort));
   const [columns, setColumns] = createSettingSignal(

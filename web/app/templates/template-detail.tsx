@@ -1,12 +1,11 @@
 import { FavouriteTemplateToggle } from "@editor/templates/tile/favourite-toggle";
 import { MovingPreview } from "@editor/templates/tile/moving-preview";
-import { Still } from "@editor/templates/tile/still";
+import { TemplateStill } from "@editor/templates/tile/still";
 import { newProjectId } from "@engine/store/projects";
 import {
   collectionSiblings,
   type FeaturedTemplate,
   isNewTemplate,
-  templatePicture,
   templateTileRatio,
 } from "@templates/catalogue/listing";
 import { Button, CloseButton, Dialog, DialogContent, DialogTitle, TooltipIconButton } from "@ui/kit";
@@ -137,7 +136,7 @@ function TemplateDetailPreview(props: { template: FeaturedTemplate; isMoving: bo
       class="relative overflow-hidden"
       style={{ "aspect-ratio": ratio, width: `min(100%, ${50 * ratio}vh)` }}
     >
-      <Still url={templatePicture(props.template.key)} class="absolute inset-0 size-full object-cover" />
+      <TemplateStill template={props.template} class="absolute inset-0 size-full object-cover" />
       <Show when={props.isMoving}>
         <MovingPreview template={props.template.key} width={PREVIEW_WIDTH} />
       </Show>
@@ -222,7 +221,7 @@ function StripItem(props: { template: FeaturedTemplate; isCurrent: boolean; onOp
       onBlur={() => setMoving(false)}
       onClick={() => props.onOpen()}
     >
-      <Still lazy url={templatePicture(props.template.key)} class="absolute inset-0 size-full object-cover" />
+      <TemplateStill lazy template={props.template} class="absolute inset-0 size-full object-cover" />
       <Show when={isMoving() && !props.isCurrent}>
         <MovingPreview template={props.template.key} />
       </Show>

@@ -1,14 +1,9 @@
 import { FavouriteTemplateToggle } from "@editor/templates/tile/favourite-toggle";
 import { MovingPreview } from "@editor/templates/tile/moving-preview";
-import { Still } from "@editor/templates/tile/still";
+import { TemplateStill } from "@editor/templates/tile/still";
 import { TemplateMarks } from "@editor/templates/tile/template-marks";
 import { isFavouriteTemplate } from "@templates/catalogue/favourites";
-import {
-  type FeaturedTemplate,
-  isNewTemplate,
-  templatePicture,
-  templateTileRatio,
-} from "@templates/catalogue/listing";
+import { type FeaturedTemplate, isNewTemplate, templateTileRatio } from "@templates/catalogue/listing";
 import { createSignal, Show } from "solid-js";
 
 /** A template's picture, which moves while the pointer or the focus rests on it, and leads to more about it. */
@@ -43,13 +38,14 @@ export function FeaturedTemplateTile(props: {
           class="relative block overflow-hidden rounded-lg bg-muted outline-border-input group-hover/card:outline"
           style={{ "aspect-ratio": templateTileRatio(template) }}
         >
-          <Still lazy url={templatePicture(template.key)} class="absolute inset-0 size-full object-cover" />
+          <TemplateStill lazy template={template} class="absolute inset-0 size-full object-cover" />
           <Show when={isActive()}>
             <MovingPreview template={template.key} width={330} />
           </Show>
           <TemplateMarks
             isNew={isNewTemplate(template.key)}
             isStill={template.isStill}
+            isDraft={template.arrived?.isDraft}
             class="top-2 right-2"
           />
         </span>

@@ -10,6 +10,8 @@ import {
 } from "@engine/edit/kinds";
 import { type EditorWorld, PaintKind, parentOf } from "@engine/world/core";
 import { placementsFor } from "@templates/programs";
+import { isTypeReel } from "@templates/reels/resize";
+import { servesStaff } from "@templates/registry/offers";
 import { firstOf, onDemand } from "@ui/controls";
 import { TemplatesMissingNotice } from "../templates/missing-notice";
 import { AdjustmentAppearanceSection, AdjustmentTargetsSection } from "./sections/adjustment";
@@ -41,6 +43,9 @@ import { inspectorSources } from "./sources";
 
 const TemplateInspector = onDemand(
   async () => (await import("../templates/template-inspector")).TemplateInspector,
+);
+const PresetAuthoringPanel = onDemand(
+  async () => (await import("../templates/authoring/panel")).PresetAuthoringPanel,
 );
 const ZoomSection = onDemand(async () => (await import("../templates/recording/zoom-section")).ZoomSection);
 
@@ -177,6 +182,11 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     show: ({ nodes }) => <AudioSection selection={nodes} />,
   },
   { modes: ["scene"], show: ({ nodes }) => <LayoutGuidesHost selection={nodes} /> },
+  {
+    modes: ["scene"],
+    when: ({ nodes }, world) => nodes.size === 1 && servesStaff() && isTypeReel(world, firstOf(nodes)),
+    show: ({ nodes }) => <PresetAuthoringPanel host={firstOf(nodes)} />,
+  },
   { modes: ["asset"], show: () => <AssetInfoSection /> },
   {
     modes: ["keyframe"],

@@ -1,7 +1,8 @@
 import { restoreTemplateSurface } from "@templates/programs";
 import type { ControlSection } from "@templates/registry/controls";
+import { servesStaff } from "@templates/registry/offers";
 import { isSampleCardPath } from "@templates/slots/sample-cards";
-import { PanelSection, useWorld } from "@ui/controls";
+import { onDemand, PanelSection, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button } from "@ui/kit";
 import { createSignal, For, type JSX, Show } from "solid-js";
@@ -16,6 +17,8 @@ import { SizeSection } from "./size-section";
 import { TemplateImagesSection } from "./slots/images-section";
 import { SlotOrSettings } from "./slots/slot-or-settings";
 import { TemplateUpdateNotice } from "./update-notice";
+
+const PresetAuthoringPanel = onDemand(async () => (await import("./authoring/panel")).PresetAuthoringPanel);
 
 /** All that can be set of a template. */
 export function TemplateInspector(props: { host: number }) {
@@ -45,6 +48,9 @@ export function TemplateInspector(props: { host: number }) {
         <LayoutGuidesHost selection={selection} />
         <Show when={!panel()?.keepsValues}>
           <ResetRow edited={edited} />
+        </Show>
+        <Show when={servesStaff()}>
+          <PresetAuthoringPanel host={props.host} />
         </Show>
       </SlotOrSettings>
     </Show>

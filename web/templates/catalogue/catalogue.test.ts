@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { FAMILIES } from "../registry/families";
-import { setOffersPrints } from "../registry/offers";
-import { CATALOGUE, COLLECTIONS, describeShelves, entriesOf, searchCatalogue } from ".";
+import { setServesStaff } from "../registry/offers";
+import { CATALOGUE, COLLECTIONS, describeShelves, searchCatalogue, templateShelves } from ".";
 import listing from "./listing.json";
 
 test("every family is in one collection, and every template has a key of its own", () => {
@@ -11,12 +11,12 @@ test("every family is in one collection, and every template has a key of its own
 });
 
 test("the parts of a collection hold each of its templates once", () => {
-  for (const collection of COLLECTIONS) {
-    for (const { slug } of collection.parts ? entriesOf(collection) : []) {
-      const found = collection.parts!.filter(({ slugs }) => slugs.some((start) => slug.startsWith(start)));
-      expect(found.length, slug).toBe(1);
-    }
-  }
+  const parted = COLLECTIONS.filter(({ parts }) => parts);
+  const held = parted.flatMap(({ families }) => families.flatMap((id) => FAMILIES.get(id)!.slugs));
+  const elsewhere = COLLECTIONS.flatMap(({ templates = [] }) => templates);
+  const inParts = templateShelves().filter(({ collection }) => parted.includes(collection));
+  const found = inParts.flatMap(({ templates }) => templates.map(({ slug }) => slug));
+  expect(found.sort()).toEqual(held.filter((slug) => !elsewhere.includes(slug)).sort());
 });
 
 test("lists that don't load the templates show all of them alike", () => {
@@ -51,7 +51,7 @@ test("only administrators are offered printed mockups; who has one keeps it", as
       : null;
   const found = () => searchCatalogue("business card").length;
   expect([found(), modelsOf("ipadpro"), modelsOf("printcard")]).toEqual([0, [], ["printcard"]]);
-  setOffersPrints(true);
+  setServesStaff(true);
   expect([found(), modelsOf("ipadpro")?.length]).toEqual([6, 5]);
-  setOffersPrints(false);
+  setServesStaff(false);
 });

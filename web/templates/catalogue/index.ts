@@ -1,8 +1,11 @@
 import type { ReadyFrame } from "../presentation/ready-frame";
 import { FAMILIES } from "../registry/families";
 import { presetName, type TemplateFamily, type TemplatePreset } from "../registry/family";
+import { type ArrivedPreset, arrivedTemplates, layArrivals, REEL_FAMILY } from "./arrivals";
+import { arrivedReel } from "./arrived-reel";
 import { COLLECTIONS, type Collection } from "./collections";
-import { hasPicture, type ListedShelf, templatePicture } from "./listing";
+import { fitPreset } from "./fit";
+import { type ListedShelf, templatePicture } from "./listing";
 
 export { COLLECTIONS, type Collection, EDITION } from "./collections";
 export { favouriteTemplates, isFavouriteTemplate, toggleFavouriteTemplate } from "./favourites";
@@ -12,6 +15,8 @@ interface Listed {
   key: string;
   slug: string;
   name: string;
+  /** What an administrator added without a release. */
+  arrived?: ArrivedPreset;
 }
 
 /** A template that its family draws. What is set with it comes with `loadPreset`. */
@@ -29,9 +34,9 @@ export interface FrameEntry extends Listed {
 /** One template that can be placed. */
 export type CatalogueEntry = FamilyEntry | FrameEntry;
 
-const ALL = listAll();
+const BUILT_IN = listBuiltIn();
 
-function listAll(): CatalogueEntry[] {
+function listBuiltIn(): CatalogueEntry[] {
   const keys = new Set<string>();
   const drawn = [...FAMILIES.values()].flatMap((family) =>
     family.slugs.map((slug) => {
@@ -57,65 +62,91 @@ function isIn(collection: Collection, { slug, family, frame }: CatalogueEntry): 
 export interface Shelf {
   name: string;
   collection: Collection;
-  entries: readonly CatalogueEntry[];
+  /** Other words that people search its templates by. */
+  words?: string;
+  templates: readonly CatalogueEntry[];
 }
 
-export const SHELVES: readonly Shelf[] = COLLECTIONS.flatMap((collection) => {
+const BUILT_IN_SHELVES: readonly Shelf[] = COLLECTIONS.flatMap((collection) => {
   const placeOf = ({ family }: CatalogueEntry) =>
     family ? collection.families.indexOf(family.id) : collection.families.length;
-  const all = ALL.filter((entry) => isIn(collection, entry)).sort((a, b) => placeOf(a) - placeOf(b));
-  const parts = collection.parts?.map(({ name, slugs }) => {
-    const entries = all.filter(({ slug }) => slugs.some((beginning) => slug.startsWith(beginning)));
-    return { name, collection, entries };
+  const all = BUILT_IN.filter((entry) => isIn(collection, entry)).sort((a, b) => placeOf(a) - placeOf(b));
+  const parts = collection.parts?.map(({ name, words, slugs }) => {
+    const templates = all.filter(({ slug }) => slugs.some((beginning) => slug.startsWith(beginning)));
+    return { name, collection, words, templates };
   });
-  return parts ?? [{ name: collection.name, collection, entries: all }];
+  return parts ?? [{ name: collection.name, collection, templates: all }];
 });
 
-/** All templates, in the order in which they are listed everywhere. */
-export const CATALOGUE: readonly CatalogueEntry[] = SHELVES.flatMap(({ entries }) => entries);
+/** All templates of the application itself, in the order in which they are listed everywhere. */
+export const CATALOGUE: readonly CatalogueEntry[] = BUILT_IN_SHELVES.flatMap(({ templates }) => templates);
 
-export const entriesOf = (collection: Collection): CatalogueEntry[] =>
-  CATALOGUE.filter((entry) => isIn(collection, entry));
+/** A template that came without a release, as it is listed; null for one of an unknown family. */
+export function entryOfArrival(arrived: ArrivedPreset): CatalogueEntry | null {
+  const { slug, name } = arrived;
+  const listed = { key: slug, slug, name, arrived };
+  if (arrived.family === REEL_FAMILY) return { ...listed, frame: arrivedReel(arrived) };
+  const family = FAMILIES.get(arrived.family);
+  return family ? { ...listed, family } : null;
+}
 
-const byKey = new Map(CATALOGUE.map((entry) => [entry.key, entry]));
+function listAll() {
+  const all = layArrivals(BUILT_IN_SHELVES, entryOfArrival);
+  return {
+    of: arrivedTemplates(),
+    shelves: BUILT_IN_SHELVES.map((shelf, at): Shelf => ({ ...shelf, templates: all[at]! })),
+    byKey: new Map(all.flat().map((entry) => [entry.key, entry])),
+  };
+}
+let listed = listAll();
+const now = () => (listed.of === arrivedTemplates() ? listed : (listed = listAll()));
 
-export const catalogueEntry = (key: string): CatalogueEntry | undefined => byKey.get(key);
+/** All templates that there are by now, shelf by shelf. Reactive, like all that tells of templates here. */
+export const templateShelves = (): readonly Shelf[] => now().shelves;
+
+export const catalogueEntry = (key: string): CatalogueEntry | undefined => now().byKey.get(key);
 
 /** The picture that was made of a template; null for one that is newer. */
-export const pictureOf = ({ key }: CatalogueEntry): string | null =>
-  hasPicture(key) ? templatePicture(key) : null;
+export const pictureOf: (entry: CatalogueEntry) => string | null = templatePicture;
 
-/** Some templates are only for administrators. Reactive. */
-export const isOffered = ({ family, slug }: CatalogueEntry): boolean => family?.isOffered?.(slug) ?? true;
+/** Some templates are only for administrators, and so are those that are added to their shelf. Reactive. */
+export function isOffered({ family, slug, arrived }: CatalogueEntry): boolean {
+  const beside = arrived && BUILT_IN_SHELVES.find(({ name }) => name === arrived.shelf)?.templates[0];
+  return family?.isOffered?.(beside?.slug ?? slug) ?? true;
+}
 
 /** Finds templates by the beginnings of words in their names and those of their collections. */
 export function searchCatalogue(text: string): CatalogueEntry[] {
   const words = text.toLowerCase().split(/\s+/).filter(Boolean);
-  const collectionOf = (entry: CatalogueEntry) => {
-    const collection = COLLECTIONS.find((candidate) => isIn(candidate, entry));
-    const part = collection?.parts?.find(({ slugs }) => slugs.some((start) => entry.slug.startsWith(start)));
-    return [collection?.name, collection?.words, part?.words].join(" ");
-  };
-  return CATALOGUE.filter(isOffered).filter((entry) => {
-    const parts = `${entry.name} ${entry.slug} ${collectionOf(entry)}`.toLowerCase().split(/[\s-]+/);
-    // "2" finds "02" too.
-    return words.every((word) => parts.some((part) => part.startsWith(word) || part === `0${word}`));
+  return templateShelves().flatMap(({ collection, words: ofShelf, templates }) => {
+    const around = [collection.name, collection.words, ofShelf].join(" ");
+    return templates.filter(isOffered).filter((entry) => {
+      const parts = `${entry.name} ${entry.slug} ${around}`.toLowerCase().split(/[\s-]+/);
+      // "2" finds "02" too.
+      return words.every((word) => parts.some((part) => part.startsWith(word) || part === `0${word}`));
+    });
   });
 }
 
-export async function loadPreset({ slug, family }: FamilyEntry): Promise<TemplatePreset> {
-  const preset = (await family.load()).presets.find((candidate) => candidate.slug === slug);
+export async function loadPreset({ slug, family, arrived }: FamilyEntry): Promise<TemplatePreset> {
+  const contents = await family.load();
+  if (arrived) return fitPreset(family, contents, arrived);
+  const preset = contents.presets.find((candidate) => candidate.slug === slug);
   if (!preset) throw new Error(`The family ${family.id} has no template ${slug}`);
   return preset;
 }
 
 /** What lists show that don't load the templates themselves. */
 export const describeShelves = (): ListedShelf[] =>
-  SHELVES.map(({ name, collection, entries }) => ({
+  BUILT_IN_SHELVES.map(({ name, collection, templates }) => ({
     name,
     kind: collection.kind ?? "Motion template",
-    ...(!entries.some(isOffered) && { isForStaff: true }),
-    templates: entries.map(({ key, name, slug, family }) => ({
+    families: [
+      ...new Set(templates.flatMap(({ family }) => family?.id ?? [])),
+      ...(collection.kind === "Typography" ? [REEL_FAMILY] : []),
+    ],
+    ...(!templates.some(isOffered) && { isForStaff: true }),
+    templates: templates.map(({ key, name, slug, family }) => ({
       key,
       name,
       ...(family?.tileRatio?.(slug) && { ratio: family.tileRatio(slug) }),

@@ -1,4 +1,5 @@
 // What is known of all templates before any of them is loaded: the start page shows them without the editor's parts.
+import { type ArrivedPreset, arrivedTemplates, layArrivals } from "./arrivals";
 import shelves from "./listing.json";
 
 export type TemplateKind = "Motion template" | "Mockup" | "Typography";
@@ -12,11 +13,15 @@ export interface ListedTemplate {
   isStill?: boolean;
   /** The edition of the catalogue that brought it; missing for the first. */
   edition?: number;
+  /** What an administrator added without a release. */
+  arrived?: ArrivedPreset;
 }
 
 export interface ListedShelf {
   name: string;
   kind: TemplateKind;
+  /** Ids of the families that have templates on it. */
+  families: readonly string[];
   /** Only administrators are offered its templates. */
   isForStaff?: boolean;
   templates: readonly ListedTemplate[];
@@ -29,39 +34,53 @@ export interface FeaturedTemplate extends ListedTemplate {
 }
 
 /** All templates that have a picture, as `scripts/template-pictures.mjs` wrote them down. */
-const LISTING = (shelves as readonly ListedShelf[]).map(
-  ({ name: collection, kind, isForStaff, templates }) => ({
-    isForStaff,
-    templates: templates.map((template): FeaturedTemplate => ({ ...template, kind, collection })),
-  }),
+const LISTING = (shelves as readonly ListedShelf[]).map((shelf) => ({
+  ...shelf,
+  templates: shelf.templates.map(
+    (template): FeaturedTemplate => ({ ...template, kind: shelf.kind, collection: shelf.name }),
+  ),
+}));
+const PICTURED = new Set(LISTING.flatMap(({ templates }) => templates.map(({ key }) => key)));
+const newest = Math.max(
+  1,
+  ...LISTING.flatMap(({ templates }) => templates.map(({ edition = 1 }) => edition)),
 );
 
-const byKey = new Map(
-  LISTING.flatMap(({ templates }) => templates.map((template) => [template.key, template])),
-);
-const newest = Math.max(1, ...[...byKey.values()].map(({ edition = 1 }) => edition));
+function listAll() {
+  const all = layArrivals<FeaturedTemplate>(LISTING, (arrived) => {
+    const { name: collection, kind } = LISTING.find(({ name }) => name === arrived.shelf)!;
+    return { key: arrived.slug, name: arrived.name, kind, collection, arrived };
+  });
+  return {
+    of: arrivedTemplates(),
+    byKey: new Map(all.flat().map((template) => [template.key, template])),
+    browsable: all.flatMap((templates, at) => (LISTING[at]!.isForStaff ? [] : templates)),
+  };
+}
+let listed = listAll();
+const now = () => (listed.of === arrivedTemplates() ? listed : (listed = listAll()));
 
-const BROWSABLE = LISTING.flatMap(({ isForStaff, templates }) => (isForStaff ? [] : templates));
-
-/** All that everybody is offered, in the catalogue's order. */
-export const browsableTemplates = (): readonly FeaturedTemplate[] => BROWSABLE;
+/** All that everybody is offered, in the catalogue's order. Reactive, like all that tells of templates here. */
+export const browsableTemplates = (): readonly FeaturedTemplate[] => now().browsable;
 
 export const featuredTemplateBySlug = (key: string | null): FeaturedTemplate | null =>
-  byKey.get(key ?? "") ?? null;
+  now().byKey.get(key ?? "") ?? null;
 
 /** The templates of its collection, itself among them. */
 export const collectionSiblings = ({ collection }: FeaturedTemplate): readonly FeaturedTemplate[] =>
-  BROWSABLE.filter((other) => other.collection === collection);
+  browsableTemplates().filter((other) => other.collection === collection);
 
-export const hasPicture = (key: string): boolean => byKey.has(key);
-
-export const templatePicture = (key: string): string => `/velk/templates/${key.replace("/", "-")}.webp`;
+/** The address of its picture; null where none was made. */
+export function templatePicture({ key, arrived }: Pick<ListedTemplate, "key" | "arrived">): string | null {
+  if (arrived) return arrived.poster ?? null;
+  return PICTURED.has(key) ? `/velk/templates/${key.replace("/", "-")}.webp` : null;
+}
 
 /** Width by height. */
 export const templateTileRatio = ({ ratio = 3 / 4 }: ListedTemplate): number => ratio;
 
 /** Higher for what came later. */
-export const templateNewness = (key: string): number => byKey.get(key)?.edition ?? 1;
+export const templateNewness = (key: string): number => now().byKey.get(key)?.edition ?? 1;
 
 /** Whether it came with the last edition of the catalogue. */
 export const isNewTemplate = (key: string): boolean => newest > 1 && templateNewness(key) === newest;

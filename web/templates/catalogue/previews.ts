@@ -1,5 +1,8 @@
+import { clamp } from "@engine/basics";
 import { hasGraphicsCard } from "@engine/page";
-import { drawTemplateFrame, openFamily } from "../programs";
+import { colorIntToHex } from "@engine/world/colour";
+import type { TemplateParams } from "@engine/world/templates";
+import { drawTemplateFrame, openFamily, ownGradient } from "../programs";
 import {
   type CatalogueEntry,
   catalogueEntry,
@@ -37,7 +40,7 @@ export interface TemplatePreview {
 }
 
 /** Its frames are whole once they are prepared: a picture must not give way to one that is still loading. */
-const openPreview = (entry: CatalogueEntry): Promise<TemplatePreview> =>
+export const openPreview = (entry: CatalogueEntry): Promise<TemplatePreview> =>
   entry.frame ? openFramePreview(entry.frame, loadSamples) : openFamilyPreview(entry);
 
 /** Opens a template that moves on the page; null where that would stop it: scenes in space need a graphics card. */
@@ -49,6 +52,24 @@ export async function openMoving(key: string): Promise<TemplatePreview | null> {
     if ("open" in contents && contents.open.isInSpace?.(params)) return null;
   }
   return openPreview(entry);
+}
+
+type Context = Parameters<TemplatePreview["draw"]>[0];
+
+/** What lies behind a template, in a box of that size. */
+function backgroundOf(context: Context, params: TemplateParams, width: number, height: number) {
+  const own = ownGradient(params);
+  if (!own) return typeof params.fadeBg === "string" ? params.fadeBg : "#000000";
+  const turn = (own.rotation * Math.PI) / 180;
+  const [x, y] = [own.px * width, own.py * height];
+  const across = [Math.cos(turn) * width, Math.sin(turn) * height].map((side) => (side * own.sx) / 2);
+  const down = [Math.sin(turn) * width, Math.cos(turn) * height].map((side) => (side * own.sy) / 2);
+  const gradient =
+    own.kind === "linear"
+      ? context.createLinearGradient(x - across[0], y - across[1], x + across[0], y + across[1])
+      : context.createRadialGradient(x, y, 0, x, y, Math.max(Math.hypot(...across), Math.hypot(...down)));
+  for (const { offset, color } of own.stops) gradient.addColorStop(clamp(offset, 0, 1), colorIntToHex(color));
+  return gradient;
 }
 
 /** Opens a template with sample photos in its slots. */
@@ -64,7 +85,7 @@ async function openFamilyPreview(entry: FamilyEntry): Promise<TemplatePreview> {
     Number(family.placeholders?.(params) ?? params.count) || DEFAULT_COUNT,
   );
   // Templates beside each other begin with different ones.
-  const first = entry.family.slugs.indexOf(entry.slug) * 5;
+  const first = Math.max(0, entry.family.slugs.indexOf(entry.slug)) * 5;
   const pictures = Array.from({ length: count }, (_, slot) => photos[(first + slot) % photos.length]);
   const { width, height } = PREVIEW_FRAME;
   const backdrop = stage && (await createImageBitmap(await stage.backdrop()));
@@ -75,7 +96,7 @@ async function openFamilyPreview(entry: FamilyEntry): Promise<TemplatePreview> {
     draw(context, seconds) {
       const scale = context.canvas.width / width;
       context.setTransform(scale, 0, 0, scale, 0, 0);
-      context.fillStyle = typeof params.fadeBg === "string" ? params.fadeBg : "#000000";
+      context.fillStyle = backgroundOf(context, params, width, height);
       context.fillRect(0, 0, width, height);
       if (backdrop) context.drawImage(backdrop, 0, 0, width, height);
       context.translate((width - across) / 2, (height - down) / 2);
@@ -119,7 +140,9 @@ export async function drawStill(entry: CatalogueEntry): Promise<Blob> {
   return best.canvas.convertToBlob({ type: "image/webp", quality: 0.85 });
 }
 
-const stills = new Map<string, string>();
+/** By their keys, or by what has arrived, which may change. */
+const stills = new Map<unknown, string>();
+const isKnownBy = ({ key, arrived }: CatalogueEntry) => arrived ?? key;
 interface Request {
   entry: CatalogueEntry;
   show: (url: string) => void;
@@ -135,8 +158,8 @@ async function drawWanted(): Promise<void> {
     if (!wanted.delete(request)) continue;
     const { entry, show } = request;
     try {
-      const url = stills.get(entry.key) ?? URL.createObjectURL(await drawStill(entry));
-      stills.set(entry.key, url);
+      const url = stills.get(isKnownBy(entry)) ?? URL.createObjectURL(await drawStill(entry));
+      stills.set(isKnownBy(entry), url);
       show(url);
     } catch (error) {
       console.error(`[velk] the picture of the template ${entry.key} could not be drawn`, error);
@@ -147,7 +170,7 @@ async function drawWanted(): Promise<void> {
 
 /** Finds the picture of a template. Returns what takes the request back while it waits to be drawn. */
 export function requestStill(entry: CatalogueEntry, show: (url: string) => void): () => void {
-  const known = pictureOf(entry) ?? stills.get(entry.key);
+  const known = pictureOf(entry) ?? stills.get(isKnownBy(entry));
   if (known) {
     show(known);
     return () => {};

@@ -1,8 +1,20 @@
 import { readAssetFile } from "@engine/media/source";
-import { gradientStops, isGradientKind, layerFills } from "@engine/paints";
+import {
+  gradientStops,
+  isGradientKind,
+  layerFills,
+  listBackgroundFills,
+  replaceBackgroundFills,
+} from "@engine/paints";
 import { colorIntToHex, colorIntToRgb } from "@engine/world/colour";
-import { type EditorWorld, hasComponent, notePictureChange, PaintKind } from "@engine/world/core";
-import type { SampledGradient, TemplateParams } from "@engine/world/templates";
+import {
+  type EditorWorld,
+  hasComponent,
+  notePictureChange,
+  PaintKind,
+  setComponent,
+} from "@engine/world/core";
+import type { GradientStop, SampledGradient, TemplateParams } from "@engine/world/templates";
 
 /** What lies behind the cards of a template: those that fade take its colour. */
 interface Backdrop {
@@ -113,6 +125,31 @@ export function withBackdrop(world: EditorWorld, host: number, params: TemplateP
   const changed = { ...params, fadeGradient: undefined, ...backdrop };
   made.set(params, { text, params: changed });
   return changed;
+}
+
+/** The gradient that a template brings for its frame; null where it brings none. */
+export function ownGradient({ fadeGradient }: TemplateParams): SampledGradient | null {
+  const { kind, stops, ...places } = (fadeGradient ?? {}) as Partial<SampledGradient>;
+  const isPlaced = (["px", "py", "sx", "sy", "rotation"] as const).every((key) =>
+    Number.isFinite(places[key]),
+  );
+  if ((kind !== "linear" && kind !== "radial") || !isPlaced || !Array.isArray(stops)) return null;
+  const isStop = (stop: unknown) =>
+    Object.values((stop ?? {}) as GradientStop).length === 2 &&
+    Object.values(stop as GradientStop).every(Number.isFinite);
+  return stops.length && stops.every(isStop) ? (fadeGradient as SampledGradient) : null;
+}
+
+/** Lays a gradient behind a template, as it lay where the template was made. */
+export function layGradient(world: EditorWorld, host: number, gradient: SampledGradient): void {
+  const { Position, Rotation, Scale } = world.components;
+  const { kind, px, py, sx, sy, rotation } = gradient;
+  const stops = gradient.stops.map(({ offset, color }) => ({ offset, color: colorIntToHex(color) }));
+  replaceBackgroundFills(world, host, { kind: "gradient", style: kind, angleDeg: 0, stops });
+  const [fill] = listBackgroundFills(world, host);
+  setComponent(world, fill, Position, { x: px, y: py });
+  setComponent(world, fill, Scale, { x: sx, y: sy });
+  setComponent(world, fill, Rotation, rotation);
 }
 
 /** For films and stills, which can't come back to a picture that wasn't read yet. */

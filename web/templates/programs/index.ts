@@ -16,6 +16,7 @@ import { noteFrameChange, shareFrames } from "./shown-frames";
 import { canSplitFilm, splitScreenVideo } from "./split";
 import { getTemplateDrawingSurface, hostKind } from "./surfaces";
 
+export { ownGradient, withBackdrop } from "./backdrop";
 export {
   canConnectScene,
   connectScenes,

@@ -1,6 +1,7 @@
 import type { TemplateHostKind, TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
 import { visibleSlotImages } from "../slots/edits";
+import { TEMPLATE_CODEGEN_VERSION } from "./version";
 
 /**
  * A placed template is stored as a program's text. It is data: its first line says all that there is to know, and
@@ -21,8 +22,6 @@ export interface TemplateHeader {
 }
 
 const TEMPLATE_HEADER_PREFIX = "// @velk-params ";
-/** Rises whenever the same template would be written with another text. */
-export const TEMPLATE_CODEGEN_VERSION = 46;
 
 /** JSON lets two characters pass that end a line, and with it a comment. */
 const literal = (value: unknown) =>

@@ -3,7 +3,8 @@ import type { TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
 import { currentTemplate } from "./run";
 import { editTemplate } from "./save";
-import { TEMPLATE_CODEGEN_VERSION, type TemplateHeader } from "./text";
+import type { TemplateHeader } from "./text";
+import { TEMPLATE_CODEGEN_VERSION } from "./version";
 
 /** The version of stored programs since which a family has a parameter. Those not named are as old as any program. */
 const PARAM_INTRODUCED_AT: Readonly<Record<string, Readonly<Record<string, number>>>> = {

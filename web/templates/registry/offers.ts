@@ -1,4 +1,7 @@
 import { createSignal } from "solid-js";
 
-/** Whether to offer printed mockups: only administrators get them. The page says who is one. */
-export const [offersPrints, setOffersPrints] = createSignal(false);
+/**
+ * Whether the page serves an administrator: only they are offered printed mockups, and templates that aren't published.
+ * The page says who is one.
+ */
+export const [servesStaff, setServesStaff] = createSignal(false);

@@ -51,7 +51,7 @@ export function TemplatePresetCard(props: {
         {/* A press that begins on a picture which then goes would be none. */}
         <span
           class="pointer-events-none relative block w-full overflow-hidden rounded-md bg-canvas outline-border-input -outline-offset-1 group-hover/card:outline"
-          style={{ "aspect-ratio": entry.family?.tileRatio?.(entry.slug) ?? 3 / 4 }}
+          style={{ "aspect-ratio": (!entry.arrived && entry.family?.tileRatio?.(entry.slug)) || 3 / 4 }}
         >
           <Show when={still()}>
             {(url) => <Still url={url()} class="absolute inset-0 size-full object-cover" />}
@@ -60,8 +60,9 @@ export function TemplatePresetCard(props: {
             <MovingPreview template={entry.key} />
           </Show>
           <TemplateMarks
-            isStill={entry.family?.isStill?.(entry.slug)}
+            isStill={!entry.arrived && entry.family?.isStill?.(entry.slug)}
             isNew={isNewTemplate(entry.key)}
+            isDraft={entry.arrived?.isDraft}
             class="top-1 left-1"
           />
           <Show when={props.busy}>

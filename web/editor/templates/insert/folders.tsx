@@ -2,9 +2,9 @@ import {
   type CatalogueEntry,
   COLLECTIONS,
   catalogueEntry,
-  entriesOf,
   favouriteTemplates,
   isOffered,
+  templateShelves,
 } from "@templates/catalogue";
 import { requestStill } from "@templates/catalogue/previews";
 import { useNearViewport } from "@ui/controls";
@@ -19,7 +19,7 @@ export interface TemplateFolder {
   entries: () => readonly CatalogueEntry[];
   /** Says why there are none. */
   empty: string;
-  poster?: CatalogueEntry;
+  poster?: () => CatalogueEntry | undefined;
   /** It shows these in place of its templates. */
   folders?: readonly TemplateFolder[];
   parent?: string;
@@ -35,23 +35,27 @@ const FAVOURITES: TemplateFolder = {
   empty: "No favourites yet — hover a template and tap the heart.",
 };
 
+/** `entries` are those that there are now: more may arrive while the list shows. */
 function folderOf(
-  { id, name, parent }: { id: string; name: string; parent?: string },
-  all: CatalogueEntry[],
-) {
-  const empty = "Nothing in this folder yet.";
-  return { id, name, parent, entries: () => all.filter(isOffered), empty, poster: all[0] };
+  { id, name, parent, poster = "" }: { id: string; name: string; parent?: string; poster?: string },
+  entries: () => readonly CatalogueEntry[],
+): TemplateFolder {
+  return {
+    ...{ id, name, parent, empty: "Nothing in this folder yet." },
+    entries: () => entries().filter(isOffered),
+    poster: () => catalogueEntry(poster) ?? entries()[0],
+  };
 }
 
 const COLLECTED = COLLECTIONS.map((collection): TemplateFolder => {
-  const { id, parts, poster } = collection;
-  const entries = entriesOf(collection);
-  const folders = parts?.map(({ name, slugs }) => {
-    const isPart = ({ slug }: CatalogueEntry) => slugs.some((beginning) => slug.startsWith(beginning));
-    return folderOf({ id: `${id}/${name}`, name, parent: id }, entries.filter(isPart));
-  });
-  const folder = folderOf(collection, entries);
-  return { ...folder, folders, poster: catalogueEntry(poster) ?? folder.poster };
+  const shelves = () => templateShelves().filter((shelf) => shelf.collection === collection);
+  const folders = collection.parts?.map(({ name }) =>
+    folderOf({ id: `${collection.id}/${name}`, name, parent: collection.id }, () =>
+      shelves().flatMap((shelf) => (shelf.name === name ? shelf.templates : [])),
+    ),
+  );
+  const all = () => shelves().flatMap(({ templates }) => templates);
+  return { ...folderOf(collection, all), folders };
 });
 
 export const FOLDERS: readonly TemplateFolder[] = [
@@ -74,7 +78,7 @@ export function TemplateFolderRow(props: { folder: TemplateFolder; onOpen: () =>
   const { ref, isNear } = useNearViewport();
   const [still, setStill] = createSignal<string>();
   createEffect(() => {
-    const { poster } = props.folder;
+    const poster = props.folder.poster?.();
     if (poster && isNear() && !still()) onCleanup(requestStill(poster, setStill));
   });
   return (

@@ -6,6 +6,7 @@ import { entityDisplayName, keysLabel } from "@engine/world/commands";
 import { ancestorsOf, type EditorWorld, selectedLayers, stackingOrderOf } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { type CatalogueEntry, loadPreset, searchCatalogue } from "@templates/catalogue";
+import { followTemplateCatalog } from "@templates/catalogue/arrivals";
 import { placeTemplate } from "@templates/catalogue/place";
 import { replaceTemplate } from "@templates/programs";
 import { SearchField, useEngine } from "@ui/controls";
@@ -34,6 +35,7 @@ function selectedTemplate(world: EditorWorld): number | null {
 /** All templates. A press places one, or makes it of the selected one, which keeps its pictures. */
 export function TemplateInsertPanel() {
   const engine = useEngine();
+  followTemplateCatalog();
   const [query, setQuery] = createSignal("");
   const [busy, setBusy] = createSignal<string | null>(null);
   let panel!: HTMLElement;

@@ -1,5 +1,6 @@
+import { featuredTemplateBySlug } from "@templates/catalogue/listing";
 import { cn } from "@ui/kit/classes";
-import { createSignal, onCleanup } from "solid-js";
+import { createSignal, onCleanup, Show } from "solid-js";
 
 /** A pointer that only passes by moves nothing. */
 const REST_MS = 120;
@@ -15,11 +16,32 @@ const noteScroll = () => {
 };
 const isScrolling = () => performance.now() - scrolledAt < REST_MS;
 
-/**
- * Draws a template in motion over its picture, for as long as it is shown. What draws it is loaded with the first one:
- * lists of templates do without.
- */
+/** Shows a template in motion over its picture: the film that was made of it, else it is drawn. */
 export function MovingPreview(props: { template: string; width?: number; class?: string }) {
+  const [isShown, setShown] = createSignal(false);
+  const [isLost, setLost] = createSignal(false);
+  const film = () => featuredTemplateBySlug(props.template)?.arrived?.thumb;
+  return (
+    <Show when={!isLost() && film()} fallback={<DrawnPreview {...props} />}>
+      {(url) => (
+        <video
+          src={url()}
+          autoplay
+          muted
+          loop
+          playsinline
+          disablepictureinpicture
+          class={cn("absolute inset-0 size-full object-cover", !isShown() && "opacity-0", props.class)}
+          onPlaying={() => setShown(true)}
+          onError={() => setLost(true)}
+        />
+      )}
+    </Show>
+  );
+}
+
+/** What draws it is loaded with the first one: lists of templates do without. */
+function DrawnPreview(props: { template: string; width?: number; class?: string }) {
   const [isShown, setShown] = createSignal(false);
   const self = {};
   const width = props.width ?? 264;

@@ -1,5 +1,8 @@
 import { fetchOrKept } from "@engine/page";
-import { createSignal, onCleanup, Show } from "solid-js";
+import type { ListedTemplate } from "@templates/catalogue/listing";
+import { templatePicture } from "@templates/catalogue/listing";
+import { useNearViewport } from "@ui/controls/near-view";
+import { createEffect, createSignal, onCleanup, Show } from "solid-js";
 
 /** Null where the browser keeps no copy. */
 async function readKept(url: string): Promise<Blob | null> {
@@ -33,5 +36,40 @@ export function Still(props: { url: string; class: string; lazy?: boolean }) {
         onError={fallBack}
       />
     </Show>
+  );
+}
+
+/** The picture of a template. One that was made without a picture is drawn once somebody comes near. */
+export function TemplateStill(props: {
+  template: Pick<ListedTemplate, "key" | "arrived">;
+  class: string;
+  lazy?: boolean;
+}) {
+  return (
+    <Show when={templatePicture(props.template)} fallback={<DrawnStill {...props} />}>
+      {(url) => <Still lazy={props.lazy} url={url()} class={props.class} />}
+    </Show>
+  );
+}
+
+function DrawnStill(props: { template: Pick<ListedTemplate, "key">; class: string }) {
+  const { ref, isNear } = useNearViewport();
+  const [url, setUrl] = createSignal<string>();
+  let takeBack = () => {};
+  let isGone = false;
+  async function draw() {
+    const { catalogueEntry, requestStill } = await import("@templates/catalogue/previews");
+    const entry = catalogueEntry(props.template.key);
+    if (entry && !isGone) takeBack = requestStill(entry, setUrl);
+  }
+  createEffect(() => isNear() && void draw());
+  onCleanup(() => {
+    isGone = true;
+    takeBack();
+  });
+  return (
+    <span ref={ref} class={props.class}>
+      <Show when={url()}>{(drawn) => <Still url={drawn()} class="size-full object-cover" />}</Show>
+    </span>
   );
 }

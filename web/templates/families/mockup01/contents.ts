@@ -18,7 +18,7 @@ import {
   toggle,
 } from "../../registry/controls";
 import type { FamilyContents } from "../../registry/family";
-import { offersPrints } from "../../registry/offers";
+import { servesStaff } from "../../registry/offers";
 import { printProductOf } from "../../scenes/print/products";
 import { poseOf } from "../../scenes/rigs/pose";
 import {
@@ -81,7 +81,7 @@ const device: OptionsControl = {
       const isOffered =
         drawnScreenOf(params) === "home"
           ? hostsHomeScreen(rig.key)
-          : !rig.chrome && (offersPrints() || !printProductOf(rig.key));
+          : !rig.chrome && (servesStaff() || !printProductOf(rig.key));
       return isOffered || rig === mockupRigOf(params);
     }).map(({ key, label }) => ({ value: key, label })),
   write: (key, params) => switchMockupDevice(params, key),

@@ -9,7 +9,7 @@ import {
   storyDurationSeconds,
 } from "../../chrome/slides";
 import { numberedSlugs, type SlotShape, type TemplateFamily } from "../../registry/family";
-import { offersPrints } from "../../registry/offers";
+import { servesStaff } from "../../registry/offers";
 import { resolvePrintParams } from "../../scenes/print/params";
 import {
   PRINT_PRODUCTS,
@@ -178,7 +178,7 @@ export const mockup01: TemplateFamily = {
   slugs: [...NAMES.keys()],
   isStill,
   tileRatio,
-  isOffered: (slug) => offersPrints() || !slug.startsWith("print-"),
+  isOffered: (slug) => servesStaff() || !slug.startsWith("print-"),
   nameOf: (slug) => NAMES.get(slug)!,
   loopSec: mockupLoopSeconds,
   bringsFrame: ({ device }) => device === "dock",
