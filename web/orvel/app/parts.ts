@@ -13,6 +13,7 @@ import { profileAddress } from "../profile/address";
 import { FollowNotices } from "../profile/follow-notices";
 import { OwnProfileLink, TileOwner } from "../profile/links";
 import { ProfileView } from "../profile/view";
+import { spaceView } from "../space/view";
 import type { ViewAddress } from "./place";
 
 /** A page of Orvel in the wall's place. */
@@ -27,6 +28,7 @@ export interface OrvelView extends ViewAddress {
 
 export const ORVEL_VIEWS: readonly OrvelView[] = [
   feedView,
+  spaceView,
   { ...profileAddress, component: ProfileView },
   boardView,
 ];

@@ -30,12 +30,15 @@ export function readCursor(answer: { hasMore?: unknown; nextCursor?: unknown }):
     : undefined;
 }
 
-/** Under this key a browser keeps something for one of the people who use it. */
-export function userScopedStorageKey(prefix: string, memberId: string | null | undefined): string {
-  const text = memberId?.trim() || "anonymous";
+/** A whole number that follows from a text. */
+export function textHash(text: string): number {
   let hash = 2166136261;
   for (let at = 0; at < text.length; at++) {
     hash = Math.imul(hash ^ text.charCodeAt(at), 16777619) >>> 0;
   }
-  return prefix + hash.toString(36);
+  return hash;
 }
+
+/** Under this key a browser keeps something for one of the people who use it. */
+export const userScopedStorageKey = (prefix: string, memberId: string | null | undefined): string =>
+  prefix + textHash(memberId?.trim() || "anonymous").toString(36);

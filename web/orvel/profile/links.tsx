@@ -38,12 +38,12 @@ export function OwnProfileLink(props: { class?: string }) {
   );
 }
 
-/** On a picture: who has brought it, unless that is oneself. */
-export function TileOwner(props: { item: MediaItem }) {
+/** Leads to whoever has brought a picture. */
+export function OwnerLink(props: { item: MediaItem; class: string }) {
   const root = useOrvel();
   const label = () => {
     const { ownerId, ownerUsername, ownerDisplayName } = props.item;
-    if (!ownerId || ownerId === root.viewer().id) return null;
+    if (ownerId === root.viewer().id) return "You";
     const handle = ownerUsername?.trim().replace(/^@+/, "");
     return handle ? `@${handle}` : ownerDisplayName?.trim() || null;
   };
@@ -52,14 +52,11 @@ export function TileOwner(props: { item: MediaItem }) {
     tab: "boards" as const,
   });
   return (
-    <Show when={label()}>
+    <Show when={props.item.ownerId && label()}>
       {(label) => (
         <a
           href={profileHref(root.routes, address())}
-          class={cn(
-            markClass,
-            "bottom-2 left-2 h-5 max-w-[calc(100%-16px)] truncate px-1.5 text-xs opacity-0 transition-opacity duration-leave focus-visible:opacity-100 group-hover:opacity-100 group-hover:duration-0 group-has-focus-visible:opacity-100 [@media(hover:none)]:hidden",
-          )}
+          class={props.class}
           onClick={(event) => {
             if (!isPlainClick(event)) return;
             event.preventDefault();
@@ -69,6 +66,22 @@ export function TileOwner(props: { item: MediaItem }) {
           <span class="truncate">{label()}</span>
         </a>
       )}
+    </Show>
+  );
+}
+
+/** On a picture: who has brought it, unless that is oneself. */
+export function TileOwner(props: { item: MediaItem }) {
+  const root = useOrvel();
+  return (
+    <Show when={props.item.ownerId !== root.viewer().id}>
+      <OwnerLink
+        item={props.item}
+        class={cn(
+          markClass,
+          "bottom-2 left-2 h-5 max-w-[calc(100%-16px)] truncate px-1.5 text-xs opacity-0 transition-opacity duration-leave focus-visible:opacity-100 group-hover:opacity-100 group-hover:duration-0 group-has-focus-visible:opacity-100 [@media(hover:none)]:hidden",
+        )}
+      />
     </Show>
   );
 }

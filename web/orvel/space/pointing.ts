@@ -1,0 +1,221 @@
+import type { MediaItem } from "../client";
+import { type Size, screenToWorld, wheelDeltaScale, wheelZoomFactor } from "./camera";
+import type { SpaceController } from "./controller";
+import { isInOpenArea, showsOpenTag } from "./drawing";
+import type { TilePlace } from "./painter";
+import { hitTestWrappedGrid, type WrappedHit } from "./wrapped-grid";
+
+/** A press that moves less is a click. */
+const CLICK_WAY_PX = 5;
+/** The share of the newest movement in a throw's velocity. */
+const NEWEST = 0.72;
+/** Whoever holds the plane this long before letting go doesn't throw it. */
+const HELD_MS = 80;
+const LEAST_STEP_MS = 8;
+const KEY_STEP_PX = 82;
+const [KEY_ZOOM_IN, KEY_ZOOM_OUT] = [1.22, 0.82];
+const ARROWS: Record<string, readonly [number, number]> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+};
+
+interface Point {
+  x: number;
+  y: number;
+}
+interface Gesture {
+  /** The middle of all fingers, and how far they are apart. */
+  middle: Point;
+  spread: number;
+  way: Point;
+  isClick: boolean;
+  velocity: Point;
+  movedAt: number;
+  /** The tile that was marked when it began. */
+  marked: TilePlace | null;
+}
+
+/** Everything that hands, wheels and keys do to the plane. Answers how to look again at what lies under the pointer. */
+export function listenToSpace(
+  canvas: HTMLCanvasElement,
+  space: SpaceController,
+  {
+    marked,
+    mark,
+    onOpen,
+    onPrewarm,
+    signal,
+  }: {
+    marked: () => TilePlace | null;
+    mark: (place: TilePlace | null) => void;
+    onOpen: (item: MediaItem) => void;
+    onPrewarm: (item: MediaItem) => void;
+    signal: AbortSignal;
+  },
+): () => void {
+  const { camera } = space;
+  const fingers = new Map<number, Point>();
+  let gesture: Gesture | null = null;
+  /** Where a mouse or pen rests. */
+  let resting: Point | null = null;
+  const size = (): Size => ({ width: canvas.clientWidth, height: canvas.clientHeight });
+  const pointOf = ({ clientX, clientY }: MouseEvent): Point => {
+    const { left, top } = canvas.getBoundingClientRect();
+    return { x: clientX - left, y: clientY - top };
+  };
+
+  function hitAt(point: Point): { hit: WrappedHit; isOpening: boolean } | null {
+    const view = camera.view();
+    const at = screenToWorld(view, size(), point);
+    const hit = hitTestWrappedGrid(space.layout(), at.x, at.y);
+    if (!hit) return null;
+    const { w, h } = hit.tile;
+    const box = { x: hit.x - w / 2, y: hit.y - h / 2, w, h };
+    return { hit, isOpening: showsOpenTag(hit.tile, view.scale) && isInOpenArea(box, view.scale, at) };
+  }
+  /** Marks what lies under the pointer, and loads what a press there would need. */
+  function look(): void {
+    if (gesture || !resting) return;
+    const found = hitAt(resting);
+    if (found?.isOpening) onPrewarm(found.hit.tile.item);
+    if (found && !found.isOpening) space.hoverPrewarm(found.hit.tile.item.id);
+    else space.cancelHoverPrewarm();
+    mark(found?.hit ?? null);
+  }
+
+  function measure(): Pick<Gesture, "middle" | "spread"> {
+    const points = [...fingers.values()];
+    const mean = (axis: "x" | "y") => points.reduce((sum, point) => sum + point[axis], 0) / points.length;
+    const middle = { x: mean("x"), y: mean("y") };
+    const apart = points.map(({ x, y }) => Math.hypot(x - middle.x, y - middle.y));
+    return { middle, spread: Math.max(1, ...apart) };
+  }
+
+  canvas.addEventListener(
+    "pointerdown",
+    (event) => {
+      if (event.pointerType === "mouse" && event.button !== 0) return;
+      camera.stop();
+      space.cancelHoverPrewarm();
+      canvas.setPointerCapture(event.pointerId);
+      fingers.set(event.pointerId, pointOf(event));
+      gesture = {
+        way: { x: 0, y: 0 },
+        isClick: !gesture,
+        velocity: { x: 0, y: 0 },
+        movedAt: event.timeStamp,
+        marked: gesture?.marked ?? marked(),
+        ...measure(),
+      };
+      mark(null);
+      canvas.dataset.dragging = "true";
+    },
+    { signal },
+  );
+
+  canvas.addEventListener(
+    "pointermove",
+    (event) => {
+      if (!gesture) {
+        if (event.pointerType === "touch") return;
+        resting = pointOf(event);
+        return look();
+      }
+      if (!fingers.has(event.pointerId)) return;
+      fingers.set(event.pointerId, pointOf(event));
+      const { middle, spread } = measure();
+      const [dx, dy] = [middle.x - gesture.middle.x, middle.y - gesture.middle.y];
+      const view = camera.view();
+      gesture.way.x += dx;
+      gesture.way.y += dy;
+      if (Math.abs(gesture.way.x) + Math.abs(gesture.way.y) > CLICK_WAY_PX) gesture.isClick = false;
+      const stepMs = Math.max(LEAST_STEP_MS, event.timeStamp - gesture.movedAt);
+      const blend = (old: number, way: number) => (1 - NEWEST) * old - (NEWEST * way) / view.scale / stepMs;
+      gesture.velocity = { x: blend(gesture.velocity.x, dx), y: blend(gesture.velocity.y, dy) };
+      gesture.movedAt = event.timeStamp;
+      // First along with the fingers, then apart with them: what they hold stays under them.
+      camera.applyView({ ...view, x: view.x - dx / view.scale, y: view.y - dy / view.scale });
+      if (fingers.size > 1) camera.zoomAt(spread / gesture.spread, size(), middle);
+      Object.assign(gesture, { middle, spread });
+    },
+    { signal },
+  );
+
+  /** A press on the plane: opens a picture, or brings what is similar to it. */
+  async function press(event: PointerEvent, before: TilePlace | null): Promise<void> {
+    const point = pointOf(event);
+    const found = hitAt(point);
+    if (!found) return;
+    const { hit, isOpening } = found;
+    // Without a pointer that hovers, only the tile that was touched last shows its button.
+    const isTouch = event.pointerType === "touch";
+    if (isOpening && (!isTouch || before?.tile === hit.tile)) return onOpen(hit.tile.item);
+    await space.explore(hit);
+    if (isTouch && !gesture && !signal.aborted) mark(hitAt(point)?.hit ?? null);
+  }
+
+  function lift(event: PointerEvent): void {
+    if (!fingers.delete(event.pointerId) || !gesture) return;
+    if (fingers.size > 0) {
+      Object.assign(gesture, measure());
+      return;
+    }
+    const { isClick, velocity, movedAt, marked } = gesture;
+    gesture = null;
+    delete canvas.dataset.dragging;
+    if (isClick && event.type === "pointerup") void press(event, marked);
+    else if (event.timeStamp - movedAt < HELD_MS) camera.startMomentum(velocity.x, velocity.y);
+  }
+  canvas.addEventListener("pointerup", lift, { signal });
+  canvas.addEventListener("pointercancel", lift, { signal });
+  canvas.addEventListener(
+    "pointerleave",
+    () => {
+      resting = null;
+      space.cancelHoverPrewarm();
+      if (!gesture) mark(null);
+    },
+    { signal },
+  );
+
+  canvas.addEventListener(
+    "wheel",
+    (event) => {
+      // Otherwise Ctrl and the wheel zoom the page.
+      event.preventDefault();
+      const unit = wheelDeltaScale(event.deltaMode, size().height);
+      if (event.ctrlKey || event.metaKey) {
+        const factor = wheelZoomFactor(event.deltaY * unit, event.ctrlKey, event.deltaMode);
+        return camera.glideZoomAt(factor, size(), pointOf(event));
+      }
+      camera.stop();
+      const view = camera.view();
+      const way = unit / view.scale;
+      camera.applyView({ ...view, x: view.x + event.deltaX * way, y: view.y + event.deltaY * way });
+    },
+    { signal, passive: false },
+  );
+
+  canvas.addEventListener(
+    "keydown",
+    (event) => {
+      // With these the browser zooms its page.
+      if (event.ctrlKey || event.metaKey || event.altKey) return;
+      const arrow = ARROWS[event.key];
+      if (arrow) {
+        camera.stop();
+        const view = camera.view();
+        const step = KEY_STEP_PX / view.scale;
+        camera.applyView({ ...view, x: view.x + arrow[0] * step, y: view.y + arrow[1] * step });
+      } else if (event.key === "+" || event.key === "=") camera.animateZoom(KEY_ZOOM_IN);
+      else if (event.key === "-" || event.key === "_") camera.animateZoom(KEY_ZOOM_OUT);
+      else if (event.key === "0") space.resetView();
+      else return;
+      event.preventDefault();
+    },
+    { signal },
+  );
+  return look;
+}

@@ -1,0 +1,128 @@
+import { Button, EmptyState } from "@ui/kit";
+import { useThemePreference } from "@ui/theme";
+import { createEffect, createSignal, on, onCleanup, onMount, Show } from "solid-js";
+import { sharedInOrvel, useOrvel } from "../app/context";
+import type { OrvelView } from "../app/parts";
+import { createSpaceController } from "./controller";
+import { createSpacePainter, type TilePlace } from "./painter";
+import { listenToSpace } from "./pointing";
+import { SimilarImagesToast } from "./toast";
+
+const stillness = matchMedia("(prefers-reduced-motion: reduce)");
+const isStill = () => stillness.matches;
+
+/** Somebody who comes back from a picture finds the plane as it was. */
+const useSpace = sharedInOrvel(({ client, viewer }) =>
+  createSpaceController(client, () => viewer().id, { isStill }),
+);
+
+/** What the computer's own setting means while the person has chosen nothing else. */
+function createSpaceTheme() {
+  const preference = useThemePreference();
+  const query = matchMedia("(prefers-color-scheme: light)");
+  const [isLight, setLight] = createSignal(query.matches);
+  const read = () => setLight(query.matches);
+  query.addEventListener("change", read);
+  onCleanup(() => query.removeEventListener("change", read));
+  return () => {
+    const chosen = preference();
+    return chosen === "system" ? (isLight() ? "light" : "dark") : chosen;
+  };
+}
+
+/** Pictures on a plane without end. */
+function SpaceView() {
+  const root = useOrvel();
+  const space = useSpace();
+  const theme = createSpaceTheme();
+  let canvas!: HTMLCanvasElement;
+  let marked: TilePlace | null = null;
+
+  onMount(() => {
+    const context = canvas.getContext("2d", { alpha: false });
+    if (!context) return;
+    const painter = createSpacePainter({ context, space, theme, isStill, marked: () => marked });
+    const listeners = new AbortController();
+    let frame = 0;
+    const look = listenToSpace(canvas, space, {
+      marked: () => marked,
+      mark(place) {
+        const isSame = place?.tile === marked?.tile && place?.virtualCol === marked?.virtualCol;
+        if (isSame && place?.virtualCycle === marked?.virtualCycle) return;
+        marked = place;
+        canvas.toggleAttribute("data-hovering-media", !!place);
+        space.invalidate();
+      },
+      onOpen: (item) => root.openMedia(item),
+      onPrewarm: root.warm,
+      signal: listeners.signal,
+    });
+    function draw(time: number): void {
+      cancelAnimationFrame(frame);
+      frame = 0;
+      const isMoving = painter.paint(time, { width: canvas.clientWidth, height: canvas.clientHeight });
+      if (isMoving) request();
+      // The plane has come to rest under the pointer.
+      else look();
+    }
+    const request = () => {
+      frame ||= requestAnimationFrame(draw);
+    };
+    const rest = space.activate(request);
+    // A canvas of another size is empty until it is drawn on: at once, before anybody sees it.
+    const observer = new ResizeObserver(() => draw(performance.now()));
+    observer.observe(canvas, { box: "device-pixel-content-box" });
+    createEffect(on(theme, space.invalidate, { defer: true }));
+    if (root.takeOpened()) canvas.focus({ preventScroll: true });
+    onCleanup(() => {
+      rest();
+      cancelAnimationFrame(frame);
+      observer.disconnect();
+      listeners.abort();
+      painter.close();
+    });
+  });
+
+  return (
+    <main
+      aria-label="Space"
+      data-asset-count={space.count()}
+      data-loading={space.loading()}
+      class="space-shell relative h-[calc(100%-var(--app-header-height))] overflow-hidden"
+    >
+      <canvas
+        ref={canvas}
+        tabIndex={0}
+        aria-label="Zoomable media grid"
+        class="space-canvas block size-full cursor-grab touch-none select-none outline-none focus-visible:outline-2 focus-visible:outline-ring focus-visible:-outline-offset-2 data-[dragging]:cursor-grabbing data-[hovering-media]:cursor-pointer"
+      />
+      <Show when={space.count() === 0 && (space.failed() || !space.hasMore())}>
+        <div role="status" class="space-notice absolute inset-0 grid place-items-center">
+          <EmptyState
+            page
+            title={space.failed() ? "Space couldn't load." : "Nothing to explore yet."}
+            action={
+              <Show when={space.failed()}>
+                <Button variant="secondary" class="space-notice-action" onClick={space.retry}>
+                  Try again
+                </Button>
+              </Show>
+            }
+          />
+        </div>
+      </Show>
+      <Show when={space.search()}>
+        {(search) => <SimilarImagesToast search={search()} onClose={space.closeSimilar} />}
+      </Show>
+    </main>
+  );
+}
+
+export const spaceView: OrvelView = {
+  label: "Space",
+  icon: "space-3d",
+  component: SpaceView,
+  path: (routes) => routes.space(),
+  shows: (path, routes) => routes.match.space.test(path),
+  carry: "space",
+};
