@@ -3,6 +3,7 @@ import { boardsArea } from "./boards";
 import { feedArea } from "./feed";
 import { mediaArea } from "./media";
 import { profilesArea } from "./profiles";
+import { searchArea } from "./search";
 import { sessionArea } from "./session";
 import { uploadsArea } from "./uploads";
 
@@ -14,4 +15,5 @@ export const orvelAreas: readonly Area[] = [
   profilesArea,
   feedArea,
   uploadsArea,
+  searchArea,
 ];

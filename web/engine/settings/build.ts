@@ -35,3 +35,6 @@ export const ANALYTICS_URL = optional("VITE_ANALYTICS_URL");
 /** The domain at which people at large open the pages, and one that serves previews of them. */
 export const PRODUCTION_DOMAIN = optional("VITE_PRODUCTION_DOMAIN");
 export const PREVIEW_DOMAIN = optional("VITE_PREVIEW_DOMAIN");
+
+/** Sites that only keep pictures for others, separated by blanks: nobody looks for pictures by them. */
+export const IMAGE_STORES = optional("VITE_IMAGE_STORES")?.toLowerCase().split(/\s+/) ?? [];

@@ -13,6 +13,8 @@ import { profileAddress } from "../profile/address";
 import { FollowNotices } from "../profile/follow-notices";
 import { OwnProfileLink, TileOwner } from "../profile/links";
 import { ProfileView } from "../profile/view";
+import { SearchField } from "../search/field";
+import { resultsView } from "../search/results";
 import { spaceView } from "../space/view";
 import type { ViewAddress } from "./place";
 
@@ -31,6 +33,7 @@ export const ORVEL_VIEWS: readonly OrvelView[] = [
   spaceView,
   { ...profileAddress, component: ProfileView },
   boardView,
+  resultsView,
 ];
 
 /** Dialogs, popovers and notices. They stand there always, and show themselves when there is a reason. */
@@ -49,7 +52,7 @@ export const TILE_ACTIONS: readonly Component<{ item: MediaItem }>[] = [TileSave
 export const MEDIA_ACTIONS: readonly Component<{ item: MediaItem }>[] = [MediaBoardActions];
 
 /** In the middle of the bar at the top. */
-export const BAR_FIELDS: readonly Component[] = [];
+export const BAR_FIELDS: readonly Component[] = [SearchField];
 /** At its end. */
 export const BAR_ACTIONS: readonly Component[] = [OwnProfileLink];
 /** At the end of the bar on a phone. */

@@ -6,7 +6,7 @@ import { createScrollHistory } from "./scroll-history";
 /** How a view stands in the page's address. */
 export interface ViewAddress {
   path(routes: OrvelRoutes): string;
-  shows(path: string, routes: OrvelRoutes): boolean;
+  shows(path: string, routes: OrvelRoutes, query: URLSearchParams): boolean;
   /** The query's name that leads back from a picture or profile to this view, where its path is enough for that. */
   carry?: string;
   /** For a view that needs more: notes in a picture's address what the picture was opened from. */
@@ -66,8 +66,9 @@ export function createOrvelPlace(
     const now = url();
     for (const { carry, shows } of views) {
       if (!carry) continue;
-      const isBelow = shows(now.pathname, routes) || now.searchParams.get(carry) === "1";
-      if (isCarrying && isBelow && !shows(target.pathname, routes)) target.searchParams.set(carry, "1");
+      const isBelow = shows(now.pathname, routes, now.searchParams) || now.searchParams.get(carry) === "1";
+      if (isCarrying && isBelow && !shows(target.pathname, routes, target.searchParams))
+        target.searchParams.set(carry, "1");
       else target.searchParams.delete(carry);
     }
   }
@@ -99,7 +100,7 @@ export function createOrvelPlace(
       const target = new URL(url());
       const below = views.filter(({ carry }) => carry && target.searchParams.get(carry) === "1");
       if (id) {
-        const shown = views.find(({ shows }) => shows(target.pathname, routes));
+        const shown = views.find(({ shows }) => shows(target.pathname, routes, target.searchParams));
         shown?.cover?.(target, routes, viewerId());
         target.pathname = routes.media(id);
       } else {

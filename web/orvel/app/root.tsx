@@ -75,7 +75,10 @@ export function OrvelApp(props: {
       { defer: true },
     ),
   );
-  const view = createMemo(() => ORVEL_VIEWS.find(({ shows }) => shows(place.url().pathname, routes)));
+  const view = createMemo(() => {
+    const { pathname, searchParams } = place.url();
+    return ORVEL_VIEWS.find(({ shows }) => shows(pathname, routes, searchParams));
+  });
   const isCovered = () => place.mediaId() !== null || view() !== undefined;
   const list = createListScroll(isCovered, () => place.record(positions()));
   // The page itself scrolls only where something covers the wall.
@@ -146,7 +149,9 @@ export function OrvelApp(props: {
     openView(view) {
       const path = view?.path(routes) ?? routes.home();
       list.settle();
-      if (place.url().pathname !== path) {
+      const { pathname, search } = place.url();
+      // At the wall's own address also stands what was searched for in it.
+      if (pathname !== path || (!view && search)) {
         place.remember(positions());
         place.navigate(path, { feedTop: 0, pageTop: 0 }, { carry: false });
       }

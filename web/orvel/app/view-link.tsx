@@ -13,8 +13,10 @@ export function ViewLink(props: {
   const { routes, place, openView } = useOrvel();
   const path = () => props.view?.path(routes) ?? routes.home();
   const isCurrent = () => {
-    const { pathname } = place.url();
-    return props.view ? props.view.shows(pathname, routes) : pathname.replace(/\/+$/, "") === routes.home();
+    const { pathname, searchParams } = place.url();
+    return props.view
+      ? props.view.shows(pathname, routes, searchParams)
+      : pathname.replace(/\/+$/, "") === routes.home();
   };
   return (
     <a

@@ -25,6 +25,9 @@ export function normalizeSearchQuery(text: string): string {
   return PHRASE_FIXES.reduce((fixed, [wrong, right]) => fixed.replace(wrong, right), plain);
 }
 
+/** Letters of a search, as it is typed and as it is compared. */
+export const ORVEL_LONGEST_QUERY = 256;
+
 /** "#rrggbb" of three or six digits, with or without "#"; null for anything else. */
 export function normalizeHexColor(text: string): string | null {
   const digits = /^#?([\da-f]{3}|[\da-f]{6})$/.exec(text.trim().toLowerCase())?.[1];

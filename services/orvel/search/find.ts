@@ -1,0 +1,141 @@
+import type { Database } from "../../db";
+import { MEDIA, MEDIA_COLUMNS, type MediaRow } from "../media/record";
+import { isStrongColor, shadesLike } from "./colors";
+import { beginningOf, readTerms, type Term } from "./terms";
+import { HOST, mendWord, readVocabulary } from "./vocabulary";
+
+export interface Wish {
+  /** Normalised. */
+  query: string;
+  /** "#rrggbb" */
+  color: string | null;
+  type: "image" | "video" | null;
+  source: string | null;
+  owner: string | null;
+}
+
+/** So many pictures make a wall: only a search that finds fewer goes on to those that fit less well. */
+const ENOUGH = 12;
+
+/** $1 is all that is asked for, $2 when the search began. */
+const LISTED = `
+  asked as materialized (select $1::text::jsonb as wish),
+  listed as not materialized (
+    select media.* from orvel_media media, asked
+    where not is_private and created_at <= $2 and kind = coalesce(wish ->> 'type', kind)
+      and (wish -> 'source' = 'null' or ${HOST} = wish ->> 'source')
+      and owner_id = coalesce((wish ->> 'owner')::uuid, owner_id)
+  )`;
+
+/** Pictures by the things that they have in common with the search; the rarest of these say the most. */
+const BY_WORDS = `
+  terms as materialized (
+    select place, to_tsquery('orvel', exact) as exact, to_tsquery('orvel', alike) as alike,
+      array(select jsonb_array_elements_text(shades)) as shades
+    from asked, jsonb_to_recordset(wish -> 'terms') as term (place integer, exact text, alike text, shades jsonb)
+  ), found as (
+    select id, place, greatest(
+      ts_rank('{0.1, 0.3, 0.6, 1}', words, exact),
+      -- The rank of alternatives is shared out among them.
+      ts_rank('{0.1, 0.3, 0.6, 1}', words, alike) * least(1, numnode(alike) / 4.0)
+    ) as fit
+    from terms join listed on words @@ alike
+    union all
+    select id, place, 0.15 from terms join listed on listed.shades && terms.shades
+    where listed.shades[1:2] && terms.shades
+    union all
+    select id, place, 1 from terms, asked, listed
+    where owner_id in (select jsonb_array_elements_text(wish -> 'owners')::uuid)
+  ), best as (
+    select id, place, max(fit) as fit from found group by id, place
+  ), rare as (
+    select place, 1 / (1 + floor(log(count(*)))) * case when place = max(place) over () then 1.3 else 1 end as weight
+    from best group by place
+  ), hits as (
+    select id, count(*) as hits, sum(fit * weight) as fit from best join rare using (place) group by id
+  ), ranked as (
+    select *, rank() over (order by hits desc) - 1 as better from hits
+  ), by_words as (
+    select id, 100000 * hits + round(10000 * fit) as score from ranked where better < ${ENOUGH}
+  )`;
+
+/** By the colour that comes closest. Those that cover less of the picture count less. */
+const BY_COLOR = `
+  by_color as (
+    select id, (
+      select round(10000 * max((wish -> 'shades' ->> shade)::real / (1 + (wish ->> 'fading')::real * (place - 1))))
+      from unnest(shades) with ordinality as own (shade, place)
+    ) as score
+    from asked, listed where shades && array(select jsonb_object_keys(wish -> 'shades'))
+  )`;
+
+/** What can't be found at all is taken for the beginning of a word, or for one with a wrong letter. */
+async function mendTerms(
+  db: Database,
+  terms: readonly Term[],
+): Promise<{ terms: Term[]; query: string | null }> {
+  const lost = await db.query<{ place: number }>(
+    `select place::integer from jsonb_array_elements_text($1::text::jsonb) with ordinality as term (alike, place)
+     where not exists (select from orvel_media where not is_private and words @@ to_tsquery('orvel', alike))`,
+    [JSON.stringify(terms.map(({ alike }) => alike))],
+  );
+  const places = new Set(lost.map(({ place }) => place - 1));
+  const isLost = (at: number) => places.has(at) && terms[at]!.shades.length === 0;
+  if (!terms.some((_, at) => isLost(at))) return { terms: [...terms], query: null };
+  const vocabulary = await readVocabulary(db);
+  let isMended = false;
+  const mended = terms.flatMap((term, at) => {
+    if (!isLost(at)) return term;
+    if ([...vocabulary.words.keys()].some((word) => word.startsWith(term.text)))
+      return beginningOf(term.text);
+    const word = mendWord(term.text, vocabulary);
+    if (!word) return term;
+    isMended = true;
+    return readTerms(word);
+  });
+  return { terms: mended, query: isMended ? mended.map(({ text }) => text).join(" ") : null };
+}
+
+export interface Found {
+  rows: (MediaRow & { score: number })[];
+  /** What was searched for in place of words that nothing has. */
+  corrected: string | null;
+}
+
+/** Pictures that fit, the best first, from behind a place on. */
+export async function findMedia(
+  db: Database,
+  wish: Wish,
+  { begun, after, limit }: { begun: Date; after: { score: number; id: string } | null; limit: number },
+): Promise<Found> {
+  const { query, color } = wish;
+  const { owners } = query ? await readVocabulary(db) : { owners: [] };
+  const named = owners.filter(({ names }) => names.includes(query)).map(({ id }) => id);
+  const read = readTerms(query);
+  const mended = named.length > 0 ? { terms: read, query: null } : await mendTerms(db, read);
+  const asked = {
+    ...wish,
+    terms: mended.terms.map((term, place) => ({ ...term, place })),
+    owners: named,
+    shades: color ? shadesLike([color]) : {},
+    fading: color && isStrongColor(color) ? 0.1 : 0.8,
+  };
+  const parts = [LISTED, query && BY_WORDS, color && BY_COLOR].filter(Boolean);
+  const scores =
+    query && color
+      ? "select id, by_words.score + by_color.score as score from by_words join by_color using (id)"
+      : `select id, score from ${query ? "by_words" : "by_color"}`;
+  const rows = await db.query<MediaRow & { score: number }>(
+    `with ${parts.join(",")}
+     select ${MEDIA_COLUMNS}, score::integer from (${scores}) as fitting join (${MEDIA}) on media.id = fitting.id
+     where (score, media.id) < ($3, $4::uuid) order by score desc, media.id desc limit $5`,
+    [
+      JSON.stringify(asked),
+      begun,
+      after?.score ?? 2 ** 31 - 1,
+      after?.id ?? "ffffffff-ffff-ffff-ffff-ffffffffffff",
+      limit,
+    ],
+  );
+  return { rows, corrected: mended.query };
+}

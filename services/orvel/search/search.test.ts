@@ -1,0 +1,122 @@
+import { COLOR_NAMES } from "@contracts/orvel-colors";
+import { SEARCH_KEYWORDS } from "@contracts/orvel-keywords";
+import { SEARCH_SYNONYMS } from "@contracts/orvel-words";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { startTestService, type TestService } from "../../testing";
+import { enterOrvel, type OrvelPerson } from "../testing";
+
+let velk: TestService;
+let ada: OrvelPerson;
+beforeAll(async () => {
+  velk = await startTestService();
+  ada = await enterOrvel(velk, "ada@example.com");
+});
+afterAll(() => velk.close());
+
+const search = (parts: Record<string, string>) => ada.ask(`GET search?${new URLSearchParams(parts)}`);
+const titlesOf = ({ items }: { items: { title: string }[] }) => items.map(({ title }) => title);
+
+it.each([
+  ["orange chair", "Reading chair, late sun"],
+  ["beach from above", "Parasols on the beach, from above"],
+  ["cocktail glasses", "Two coupes at sunset"],
+  ["monochrome architecture", "Stairwell, looking down"],
+  ["hot air balloons", "Balloons at first light"],
+  // A wrong letter, and a word that isn't finished.
+  ["outer spoce", "Two planets, one ring"],
+  ["potrait illustration", "Girl with one earring"],
+  ["lightho", "Lighthouse on the last rock"],
+])("shows what is meant by “%s” first", async (q, title) => {
+  expect(titlesOf(await search({ q, limit: "6" }))).toContain(title);
+});
+
+it("finds something for everything that it suggests", async () => {
+  const offered = new Set([
+    ...SEARCH_KEYWORDS.flatMap(({ label, related }) => [label, ...related]),
+    // All words of a line find the same.
+    ...SEARCH_SYNONYMS.map(([first]) => first!),
+    ...COLOR_NAMES,
+  ]);
+  for (const q of ["pa", "ki", "lamp", "clay", "nort"]) {
+    const { suggestions } = await ada.ask(`GET search/suggest?q=${q}`);
+    expect(suggestions.length).toBeGreaterThan(0);
+    for (const { value } of suggestions) offered.add(value);
+  }
+  const lost: string[] = [];
+  for (const q of offered) {
+    const { items, correction } = await search({ q, limit: "1" });
+    if (items.length === 0 || correction) lost.push(q);
+  }
+  expect(lost).toEqual([]);
+});
+
+it("tells a search back as it was compared, and what it was mended to", async () => {
+  expect(await search({ q: "Jewelery", color: "FFD700", limit: "1" })).toMatchObject({
+    query: "jewelery",
+    color: "#ffd700",
+    correction: { correctedQuery: "jewelry", originalQuery: "jewelery" },
+  });
+  expect(await search({ q: "日本" })).toMatchObject({
+    query: "",
+    items: [],
+    hasMore: false,
+    nextCursor: null,
+  });
+  expect((await search({ q: "chair", color: "reddish" })).status).toBe(400);
+});
+
+it("finds a small strong colour, and dull tones of a bright one, but no other hue", async () => {
+  const knot = await search({ color: "c81e1e", limit: "12" });
+  expect(titlesOf(knot)).toContain("Red knot");
+  const violet = await search({ color: "a855f7" });
+  expect(violet.items.length).toBeGreaterThan(5);
+  expect(titlesOf(violet)).not.toContain("Red knot");
+  expect(titlesOf(await search({ q: "chair", color: "2563eb" }))[0]).toBe("Blue armchair in late sun");
+});
+
+it("tells long results in pages that stay as they were, whatever comes meanwhile", async () => {
+  const page = (cursor?: string) => search({ q: "blue sky", limit: "20", ...(cursor && { cursor }) });
+  const first = await page();
+  const second = await page(first.nextCursor);
+  const { db } = await velk.service.awake;
+  await db.run(`insert into orvel_media (id, owner_id, kind, title, width, height, colors, color_words, blurhash, tags)
+    select gen_random_uuid(), owner_id, kind, 'New', 1, 1, colors, '{}', blurhash, '{blue,sky}' from orvel_media limit 40`);
+  expect(await page(first.nextCursor)).toEqual(second);
+  const seen = [...first.items, ...second.items];
+  for (let next = second.nextCursor; next; ) {
+    const { items, nextCursor } = await page(next);
+    seen.push(...items);
+    next = nextCursor;
+  }
+  expect(new Set(seen.map(({ id }) => id)).size).toBe(seen.length);
+  expect(seen.some(({ title }) => title === "New")).toBe(false);
+  expect(titlesOf(await page())).toContain("New");
+  await db.run("delete from orvel_media where title = 'New'");
+});
+
+it("narrows down by kind, site and person, and finds a person's pictures by the name", async () => {
+  const { items } = await search({ q: "Half Moon", limit: "120" });
+  const { ownerId } = items[0];
+  expect(items[0].ownerDisplayName).toBe("Half Moon");
+  const own = await search({ q: "shadow", owner: ownerId });
+  expect(own.items.length).toBeGreaterThan(0);
+  expect(own.items.every((item: { ownerId: string }) => item.ownerId === ownerId)).toBe(true);
+  const { db } = await velk.service.awake;
+  await db.query(
+    "update orvel_media set source_url = 'https://www.Museum.example/a?b' where title = 'Three vessels, noon'",
+  );
+  const parts: Record<string, string>[] = [{ q: "vase", source: "museum.example" }, { q: "museum example" }];
+  for (const one of parts) {
+    expect(titlesOf(await search(one))).toEqual(["Three vessels, noon"]);
+  }
+  expect((await search({ q: "vase", type: "video" })).items).toEqual([]);
+});
+
+it("tells nothing of pictures that only some people see", async () => {
+  const { db } = await velk.service.awake;
+  await db.run(`insert into orvel_media
+      (id, owner_id, kind, title, width, height, colors, color_words, blurhash, tags, is_private)
+    select gen_random_uuid(), owner_id, kind, 'Zeppelin', 1, 1, colors, '{}', blurhash, '{zeppelin}', true
+    from orvel_media limit 1`);
+  expect((await search({ q: "zeppelin" })).items).toEqual([]);
+});

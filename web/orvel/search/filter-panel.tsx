@@ -1,0 +1,161 @@
+import { Icon } from "@ui/icons";
+import { Avatar, Button, cn } from "@ui/kit";
+import { For, type JSX, Show } from "solid-js";
+import { safeAddress } from "../boards/pictures";
+import { isFiltered, NO_FILTERS, type SearchFilterOptions, type SearchFilters } from "./filters";
+
+const TYPES = [
+  ["all", "All"],
+  ["image", "Images"],
+  ["video", "Videos"],
+] as const;
+
+export const headingClass = "mb-1 flex h-5 items-center justify-between text-muted-foreground text-xs";
+export const entryClass =
+  "-mx-2 flex h-8 items-center gap-1 rounded-md px-1 text-left text-sm hover:bg-accent aria-pressed:bg-input-fill aria-selected:bg-accent";
+
+function Option(props: { isChosen: boolean; count: number; children: JSX.Element; onClick(): void }) {
+  return (
+    <button
+      type="button"
+      aria-pressed={props.isChosen}
+      class={cn(entryClass, "w-[calc(100%+16px)]")}
+      onClick={props.onClick}
+    >
+      {props.children}
+      <Show when={props.count > 0}>
+        <span class="ml-auto pr-1 text-muted-foreground">{props.count}</span>
+      </Show>
+    </button>
+  );
+}
+
+/** Narrows the results down by what is in them. */
+export function SearchFilterPanel(props: {
+  filters: SearchFilters;
+  options: SearchFilterOptions;
+  onChange(filters: SearchFilters): void;
+}) {
+  const change = (part: Partial<SearchFilters>) => props.onChange({ ...props.filters, ...part });
+  return (
+    <section aria-label="Filters" class="grid gap-4">
+      <div>
+        <h2 class={headingClass}>
+          Type
+          <Show when={isFiltered(props.filters)}>
+            <Button variant="link" onClick={() => props.onChange(NO_FILTERS)}>
+              Clear filters
+            </Button>
+          </Show>
+        </h2>
+        <fieldset aria-label="Media type" class="grid grid-cols-3 gap-px">
+          <For each={TYPES}>
+            {([type, label]) => (
+              <button
+                type="button"
+                aria-pressed={props.filters.type === type}
+                class="h-7 bg-input text-muted-foreground text-sm first:rounded-l-md last:rounded-r-md hover:bg-input-hover hover:text-foreground aria-pressed:bg-inset aria-pressed:text-inset-foreground"
+                onClick={() => change({ type })}
+              >
+                {label}
+              </button>
+            )}
+          </For>
+        </fieldset>
+      </div>
+      <div class="grid grid-cols-2 gap-6">
+        <section>
+          <h2 class={headingClass}>Source</h2>
+          <For
+            each={props.options.sources}
+            fallback={<p class="text-muted-foreground">No sources in these results.</p>}
+          >
+            {({ host, count }) => {
+              const isChosen = () => props.filters.source === host;
+              return (
+                <Option
+                  isChosen={isChosen()}
+                  count={count}
+                  onClick={() => change({ source: isChosen() ? null : host })}
+                >
+                  <Icon name="social.website" class="text-muted-foreground" />
+                  <span class="truncate">{host}</span>
+                </Option>
+              );
+            }}
+          </For>
+        </section>
+        <section>
+          <h2 class={headingClass}>Person</h2>
+          <For
+            each={props.options.people}
+            fallback={<p class="text-muted-foreground">No people in these results.</p>}
+          >
+            {({ id, label, avatarUrl, count }) => {
+              const isChosen = () => props.filters.owner?.id === id;
+              return (
+                <Option
+                  isChosen={isChosen()}
+                  count={count}
+                  onClick={() => change({ owner: isChosen() ? null : { id, label } })}
+                >
+                  <Avatar
+                    name=""
+                    initials={initialsOf(label)}
+                    src={safeAddress(avatarUrl)}
+                    class="mx-1 size-5 text-[8px]"
+                  />
+                  <span class="truncate">{label}</span>
+                </Option>
+              );
+            }}
+          </For>
+        </section>
+      </div>
+    </section>
+  );
+}
+
+/** The first letters of two words. */
+export const initialsOf = (name: string): string =>
+  name
+    .split(/[\s@]+/)
+    .filter(Boolean)
+    .slice(0, 2)
+    .map((word) => [...word][0]!.toUpperCase())
+    .join("") || "VE";
+
+export const chipClass =
+  "mr-1 flex h-5 shrink-0 items-center gap-1.5 rounded-sm bg-input-fill pl-1.5 text-xs hover:bg-inset [&_svg]:size-3";
+
+/** What narrows the search down, in its field; a press takes it away. */
+export function ActiveSearchFilterChips(props: {
+  filters: SearchFilters;
+  onChange(filters: SearchFilters): void;
+}) {
+  const chips = () => {
+    const { type, source, owner } = props.filters;
+    const typeName = TYPES.find(([one]) => one === type)![1];
+    return [
+      ...(type === "all" ? [] : [{ text: typeName, name: typeName, without: { type: "all" as const } }]),
+      ...(source ? [{ text: source, name: `from ${source}`, without: { source: null } }] : []),
+      ...(owner ? [{ text: owner.label, name: `by ${owner.label}`, without: { owner: null } }] : []),
+    ];
+  };
+  return (
+    <For each={chips()}>
+      {({ text, name, without }) => (
+        <button
+          type="button"
+          aria-label={`Remove filter: ${name}`}
+          title={`Remove filter: ${name}`}
+          class={chipClass}
+          onClick={() => props.onChange({ ...props.filters, ...without })}
+        >
+          <span class="max-w-32 truncate">{text}</span>
+          <Icon name="close-remove-small" class="-ml-1 w-5" />
+        </button>
+      )}
+    </For>
+  );
+}

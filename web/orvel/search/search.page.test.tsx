@@ -1,0 +1,171 @@
+import "@ui/theme/theme.css";
+import { show } from "@ui/kit/testing";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { OrvelHost } from "../app/host";
+
+const PICTURE = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="30" height="40"/>')}`;
+/** Pictures named by what they were asked for with. */
+const picturesOf = (name: string, count: number) =>
+  Array.from({ length: count }, (_, at) => ({
+    id: `${name.replace(/\W/g, "-")}-${at}`,
+    mediaType: "image",
+    title: `${name} ${at}`,
+    width: 30,
+    height: 40,
+    aspectRatio: 0.75,
+    src: PICTURE,
+    previewUrl: PICTURE,
+    tags: [],
+  }));
+
+const address = location.href;
+let asked: URL[];
+/** What an answer says in place of the usual. */
+let told: object;
+let delayMs: () => number;
+let page: ReturnType<typeof show>;
+
+beforeEach(() => {
+  [asked, told, delayMs] = [[], {}, () => 0];
+  localStorage.clear();
+  vi.stubGlobal("fetch", async (address: string) => {
+    const url = new URL(address, location.origin);
+    asked.push(url);
+    const q = url.searchParams.get("q") ?? "";
+    const color = url.searchParams.get("color");
+    const bodies: Record<string, object> = {
+      feed: { items: picturesOf("wall", 30), seed: 0.5, hasMore: false, nextCursor: null },
+      search: {
+        ...{ query: q, color: color && `#${color}`, hasMore: false, nextCursor: null },
+        items: picturesOf(color ?? q, 12),
+        ...told,
+      },
+      "search/suggest": {
+        query: q,
+        suggestions: [{ kind: "tag", value: `${q} nap`, label: `${q} nap`, rank: 500 }],
+      },
+    };
+    await new Promise((resolve) => setTimeout(resolve, delayMs()));
+    return new Response(JSON.stringify(bodies[url.pathname.replace("/orvel/api/", "")] ?? {}));
+  });
+  history.replaceState(null, "", "/orvel");
+  page = show(() => (
+    <div style={{ position: "relative", width: "1200px", height: "700px" }}>
+      <OrvelHost viewer={{ id: "ada" }} resynchronize={async () => false} />
+    </div>
+  ));
+});
+afterEach(() => {
+  page.dispose();
+  vi.unstubAllGlobals();
+  history.replaceState(null, "", address);
+});
+
+const field = () => page.querySelector<HTMLInputElement>("input[name=q]")!;
+const requests = (name: string) => asked.filter(({ pathname }) => pathname === `/orvel/api/${name}`);
+const results = () => page.querySelector("main[aria-label='Search results']");
+const firstTile = (within: Element | null = results()) =>
+  within?.querySelector("[data-media-id] button")?.getAttribute("aria-label");
+const button = (name: string) =>
+  page.querySelector<HTMLElement>(`[aria-label="${name}"]`) ??
+  [...page.querySelectorAll("button")].find(({ textContent }) => textContent.trim() === name)!;
+const type = (text: string) => userEvent.type(field(), text);
+
+it("searches in the words that service and address compare, and goes back to the wall", async () => {
+  await type("Grey bag{Enter}");
+  await vi.waitFor(() => expect(firstTile()).toBe("gray bag 0"));
+  expect([location.pathname + location.search, field().value]).toEqual(["/orvel?q=gray+bag", "gray bag"]);
+  expect(requests("search").some(({ search }) => search === "?limit=120&q=gray+bag")).toBe(true);
+  button("Clear search").click();
+  await vi.waitFor(() => expect([results(), location.search, field().value]).toEqual([null, "", ""]));
+  told = { query: "grey bag" };
+  await type("grey cat{Enter}");
+  await vi.waitFor(() => expect(results()?.textContent).toContain("Could not load the results. Try again."));
+  told = {};
+  button("Try again").click();
+  await vi.waitFor(() => expect(firstTile()).toBe("gray cat 0"));
+});
+
+it("asks once for what was typed quickly, and is led by the arrow keys", async () => {
+  await type("cat");
+  await vi.waitFor(() => expect(page.querySelector("[role=listbox]")?.textContent).toContain("cat nap"));
+  expect(requests("search/suggest").map(({ searchParams }) => searchParams.get("q"))).toEqual(["cat"]);
+  await userEvent.keyboard("{ArrowUp}");
+  const options = [...page.querySelectorAll("[role=option]")];
+  expect(options.map((option) => option.getAttribute("aria-selected")).indexOf("true")).toBe(
+    options.length - 1,
+  );
+  expect(field().getAttribute("aria-activedescendant")).toBe(options.at(-1)!.id);
+  await userEvent.keyboard("{Escape}");
+  expect([page.querySelector("[role=listbox]"), field().value]).toEqual([null, "cat"]);
+  await userEvent.keyboard("{ArrowDown}{ArrowDown}{Enter}");
+  await vi.waitFor(() => expect(location.search).toBe("?q=cat+nap"));
+});
+
+it("says of words in other scripts that nothing can be searched for", async () => {
+  await type("日本{Enter}");
+  expect(page.querySelector("[role=dialog]")?.textContent).toContain("Nothing can be searched for in “日本”");
+  expect([location.search, requests("search").length]).toEqual(["", 0]);
+});
+
+it("leaves the text alone while an input method is at work", async () => {
+  field().focus();
+  field().dispatchEvent(new CompositionEvent("compositionstart", { bubbles: true }));
+  field().value = "ca";
+  field().dispatchEvent(new InputEvent("input", { bubbles: true }));
+  field().dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", isComposing: true, bubbles: true }));
+  expect(location.search).toBe("");
+  field().value = "cats";
+  field().dispatchEvent(new CompositionEvent("compositionend", { bubbles: true }));
+  await vi.waitFor(() =>
+    expect(requests("search/suggest").map(({ searchParams }) => searchParams.get("q"))).toEqual(["cats"]),
+  );
+});
+
+it("takes refinements away one by one, the last one first", async () => {
+  await type("cat{Enter}");
+  await vi.waitFor(() => expect(firstTile()).toBe("cat 0"));
+  button("Color").click();
+  button("Search #8c0303").click();
+  await vi.waitFor(() => expect(location.search).toBe("?q=cat&color=8c0303"));
+  button("Filters").click();
+  button("Videos").click();
+  await vi.waitFor(() => expect(location.search).toBe("?q=cat&color=8c0303&type=video"));
+  await userEvent.fill(field(), "");
+  await userEvent.keyboard("{Backspace}");
+  await vi.waitFor(() => expect(location.search).toBe("?q=cat&color=8c0303"));
+  expect(field().value).toBe("cat");
+});
+
+it("keeps field, address and results together, however late and in whatever order answers come", async () => {
+  const words = ["cat", "owl", "fox", "bee"];
+  let seed = 7;
+  const random = (most: number) => {
+    seed = (seed * 48271) % 2147483647;
+    return seed % most;
+  };
+  delayMs = () => random(120);
+  for (let step = 0; step < 60; step++) {
+    const choice = random(4);
+    if (choice === 0) history.back();
+    else if (choice === 1) history.forward();
+    else {
+      field().focus();
+      field().value = words[random(words.length)]!;
+      field().dispatchEvent(new InputEvent("input", { bubbles: true }));
+      if (choice === 2) {
+        field().dispatchEvent(
+          new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true }),
+        );
+      }
+    }
+    await new Promise((resolve) => setTimeout(resolve, random(60)));
+    if (step % 10 < 9) continue;
+    await userEvent.keyboard("{Escape}");
+    await vi.waitFor(() => {
+      const q = new URLSearchParams(location.search).get("q");
+      expect(firstTile(q ? results() : page)).toBe(`${q ?? "wall"} 0`);
+    });
+  }
+});
