@@ -75,6 +75,7 @@ export default defineConfig({
             "@paper-design/shaders",
             "solid-js/universal",
             "matter-js",
+            "hls.js/light",
             "poly-decomp-es",
           ],
         },

@@ -108,6 +108,29 @@ const recipes = {
     const plain = await fixture("frames.mp4");
     await run("ffmpeg", ["-y", "-v", "error", "-itsoffset", "2", "-i", plain, "-c", "copy", output]);
   },
+  // A playlist that holds its one piece itself.
+  "film.m3u8": async (output) => {
+    const piece = `${output}.ts`;
+    try {
+      await run("ffmpeg", [
+        "-y",
+        "-v",
+        "error",
+        "-i",
+        await fixture("frames.mp4"),
+        "-t",
+        "3",
+        "-c",
+        "copy",
+        piece,
+      ]);
+      const address = `data:video/mp2t;base64,${await readFile(piece, "base64")}`;
+      const head = ["#EXTM3U", "#EXT-X-VERSION:3", "#EXT-X-TARGETDURATION:4", "#EXT-X-PLAYLIST-TYPE:VOD"];
+      await writeFile(output, [...head, "#EXTINF:3,", address, "#EXT-X-ENDLIST", ""].join("\n"));
+    } finally {
+      await rm(piece, { force: true });
+    }
+  },
   "tone.wav": [...tone(440, 4)],
   "tone.webm": [...tone(440, 4), "-c:a", "libopus"],
   "tone.mp3": [...tone(440, 4)],

@@ -4,9 +4,11 @@ import type { Database } from "../db";
 import { colorWord } from "../stock/color-words";
 import { plantBoards } from "./boards/content";
 
-interface Picture {
+interface SeedMedia {
   /** From the folder of all that the program brings along. */
   file: string;
+  /** Of a film: how its colours change. Its picture lies beside it. */
+  script?: { hex: string; t: number; weight: number }[];
   title: string;
   owner: string;
   tags: string[];
@@ -39,8 +41,8 @@ const OWNERS: Readonly<Record<string, { name: string; bio: string }>> = {
 /** Colours that cover little of a picture say nothing about its look. */
 const SEEN_COLORS = 3;
 
-/** All pictures that the program brings along. */
-export const readSeedPictures = (): Picture[] =>
+/** All pictures and films that the program brings along. */
+export const readSeedPictures = (): SeedMedia[] =>
   readFileSync(seedFile("orvel/content.jsonl"), "utf8")
     .split("\n")
     .filter(Boolean)
@@ -75,11 +77,12 @@ async function plant(db: Database): Promise<void> {
     );
     await query(
       `insert into orvel_media
-         (id, owner_id, seed, kind, title, width, height, colors, color_words, blurhash, tags)
-       select gen_random_uuid(), people.id, file, 'image', title, width, height,
+         (id, owner_id, seed, has_poster, color_script, kind, title, width, height, colors, color_words, blurhash, tags)
+       select gen_random_uuid(), people.id, file, script is not null, coalesce(script, '[]'),
+         case when script is null then 'image' else 'video' end, title, width, height,
          array(select jsonb_array_elements_text(colors)), array(select jsonb_array_elements_text(color_words)),
          blurhash, array(select jsonb_array_elements_text(tags))
-       from jsonb_to_recordset($1::text::jsonb) as picture (file text, title text, owner text, width integer,
+       from jsonb_to_recordset($1::text::jsonb) as picture (file text, script jsonb, title text, owner text, width integer,
          height integer, colors jsonb, color_words jsonb, blurhash text, tags jsonb)
        join people on email = 'orvel ' || owner
        where file in (select jsonb_array_elements_text($2::text::jsonb))`,

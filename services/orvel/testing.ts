@@ -27,3 +27,15 @@ export async function enterOrvel(velk: TestService, email: string) {
   };
 }
 export type OrvelPerson = Awaited<ReturnType<typeof enterOrvel>>;
+
+/** A picture of somebody's own on the wall; answers its id. */
+export async function uploadFor(velk: TestService, ownerId: string): Promise<string> {
+  const { db } = await velk.service.awake;
+  const [row] = await db.query<{ id: string }>(
+    `insert into orvel_media (id, owner_id, seed, kind, title, width, height, colors, color_words, blurhash, tags)
+     select gen_random_uuid(), $1, seed, kind, title, width, height, colors, color_words, blurhash, tags
+     from orvel_media where seed = 'orvel/pictures/chair.webp' limit 1 returning id`,
+    [ownerId],
+  );
+  return row!.id;
+}

@@ -1,9 +1,15 @@
-// Writes content.jsonl, the list of what Orvel shows from the start. Run it when pictures were added here or to the stock.
+// Writes content.jsonl, the list of what Orvel shows from the start. Run it when some were added here or to the stock.
 import { readFile, writeFile } from "node:fs/promises";
 import { fileURLToPath } from "node:url";
 import sharp from "sharp";
 import { runnerImport } from "vite";
+import { drawFilm, FILMS } from "./films.mjs";
 import { OWNERS, PICTURES } from "./pictures.mjs";
+
+/** At so many moments a film's colours are told. */
+const MOMENTS = 6;
+/** How much the first colours of a moment cover, about. */
+const WEIGHTS = [0.6, 0.3, 0.1];
 
 /** @param {string} path */
 const at = (path) => fileURLToPath(new URL(path, import.meta.url));
@@ -20,16 +26,31 @@ const stock = (await readFile(at("../pictures/pictures.jsonl"), "utf8"))
     owner: OWNERS[/** @type {keyof typeof OWNERS} */ (category)],
     tags: [...new Set([...tags, ...category.split(" & ")])],
   }));
+/** @param {string} tags */
+const wordsOf = (tags) => tags.split(" ").map((tag) => tag.replaceAll("_", " "));
 const own = PICTURES.map(([name, title, owner, tags]) => ({
   file: `orvel/pictures/${name}.webp`,
   title,
   owner,
-  tags: /** @type {string} */ (tags).split(" ").map((tag) => tag.replaceAll("_", " ")),
+  tags: wordsOf(/** @type {string} */ (tags)),
 }));
+const films = FILMS.map((film) => {
+  const [name, , , title, owner, tags] = film;
+  const script = Array.from({ length: MOMENTS }, (_, moment) =>
+    findColors(drawFilm(film, moment / MOMENTS, 64).data())
+      .slice(0, WEIGHTS.length)
+      .map((/** @type {string} */ hex, /** @type {number} */ rank) => ({
+        hex,
+        t: Math.round((100 * moment) / MOMENTS) / 100,
+        weight: WEIGHTS[rank],
+      })),
+  ).flat();
+  return { file: `orvel/films/${name}.webm`, title, owner, tags: wordsOf(tags), script };
+});
 
 const lines = [];
-for (const entry of [...own, ...stock]) {
-  const picture = sharp(at(`../${entry.file}`));
+for (const entry of [...own, ...films, ...stock]) {
+  const picture = sharp(at(`../${entry.file.replace("webm", "webp")}`));
   const { width, height } = await picture.metadata();
   const small = picture.resize(64, 64, { fit: "inside" }).ensureAlpha().raw();
   const { data, info } = await small.toBuffer({ resolveWithObject: true });
@@ -37,4 +58,4 @@ for (const entry of [...own, ...stock]) {
   lines.push(JSON.stringify({ ...entry, width, height, colors: findColors(data), blurhash }));
 }
 await writeFile(at("content.jsonl"), `${lines.join("\n")}\n`);
-console.log(`${lines.length} pictures`);
+console.log(`${lines.length} pictures and films`);

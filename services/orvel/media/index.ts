@@ -1,27 +1,15 @@
 import { z } from "zod";
-import type { Queries } from "../../db";
-import { type Answering, sendObject } from "../../objects";
+import type { Answering } from "../../objects";
 import type { Area } from "../../server";
 import { orvelRoute } from "../session";
-import { findUploaded, noMedia, readPicture } from "./files";
+import { noMedia, readPicture, sendWhole } from "./files";
 import files from "./files.sql?raw";
-import { ALL_MEDIA, describeMediaFor, isSeenBy, MEDIA, MEDIA_COLUMNS, type MediaRow } from "./record";
+import { ownerRoutes } from "./owner";
+import { reactionRoutes } from "./reactions";
+import reactions from "./reactions.sql?raw";
+import { describeMediaFor, findMedia, MEDIA, MEDIA_COLUMNS, type MediaRow } from "./record";
 import { readRendition, removeOldRenditions } from "./renditions";
 import tables from "./tables.sql?raw";
-
-/** Refuses ids that name nothing, or nothing for this person. */
-export async function findMedia(
-  { query }: Queries,
-  personId: string,
-  id: string,
-): Promise<MediaRow & { seed: string | null }> {
-  if (!z.uuid().safeParse(id).success) return noMedia();
-  const [row] = await query<MediaRow & { seed: string | null }>(
-    `select ${MEDIA_COLUMNS} from ${ALL_MEDIA} where media.id = $2 and ${isSeenBy("$1")}`,
-    [personId, id],
-  );
-  return row ?? noMedia();
-}
 
 const readMedia = orvelRoute("GET /orvel/api/media/:id", {}, async ({ db, person, path }) => {
   const [media] = await describeMediaFor(db, person.id, [await findMedia(db, person.id, path.id!)]);
@@ -59,16 +47,13 @@ const listRelated = orvelRoute(
 );
 
 const copy = z.object({
-  variant: z.enum(["feed", "detail", "original", "thumb"]).default("detail"),
+  variant: z.enum(["feed", "detail", "original", "thumb"]).optional(),
   width: z.coerce.number().min(160).max(2400).default(1600),
   quality: z.coerce.number().min(60).max(96).default(82),
 });
 
 /** A picture in the size that is asked for, of a film one that stands for it. */
-async function sendCopy(
-  call: Answering & { query: z.infer<typeof copy> },
-  media: MediaRow & { seed: string | null },
-): Promise<void> {
+async function sendCopy(call: Answering & { query: z.infer<typeof copy> }, media: MediaRow): Promise<void> {
   const { settings, query, response } = call;
   const read = () => readPicture(call, media);
   const isWhole = query.variant === "original";
@@ -82,11 +67,13 @@ async function sendCopy(
   response.end(bytes);
 }
 
+/** A film comes whole, unless a variant of its picture is asked for. */
 const sendMedia = orvelRoute("GET /orvel/api/media/:id/object", { query: copy }, async (call) => {
-  const media = await findMedia(call.db, call.person.id, call.path.id!);
-  const isAsSent = !media.seed && (media.kind === "video" || call.query.variant === "original");
-  if (isAsSent) await sendObject(call, await findUploaded(call, media.id, "file"));
-  else await sendCopy(call, media);
+  const { db, person, path, query } = call;
+  const media = await findMedia(db, person.id, path.id!);
+  const isOriginal = query.variant === "original";
+  const isWhole = media.kind === "video" ? isOriginal || !query.variant : isOriginal && !media.seed;
+  await (isWhole ? sendWhole(call, media) : sendCopy(call, media));
 });
 
 const sendPoster = orvelRoute("GET /orvel/api/media/:id/poster", { query: copy }, async (call) =>
@@ -95,7 +82,7 @@ const sendPoster = orvelRoute("GET /orvel/api/media/:id/poster", { query: copy }
 
 export const mediaArea: Area = {
   name: "orvel-media",
-  routes: [readMedia, countView, listRelated, sendMedia, sendPoster],
-  migrations: [tables, files],
+  routes: [readMedia, countView, listRelated, sendMedia, sendPoster, ...reactionRoutes, ...ownerRoutes],
+  migrations: [tables, files, reactions],
   tidy: ({ settings }) => removeOldRenditions(settings),
 };

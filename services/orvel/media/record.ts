@@ -1,11 +1,15 @@
 import { ORVEL_API_BASE } from "@contracts/orvel";
+import { z } from "zod";
 import { describeKnown } from "../../auth/people";
 import type { Queries } from "../../db";
+import { noMedia } from "./files";
 
 /** A row of `MEDIA`. */
 export interface MediaRow {
   id: string;
   owner_id: string;
+  /** The file of what the program has brought along. */
+  seed: string | null;
   kind: "image" | "video";
   title: string;
   description: string | null;
@@ -39,25 +43,40 @@ export const isSeenBy = (person: string): string =>
      where media_id = media.id and (visibility <> 'private' or board.owner_id = ${person} or exists (
        select from orvel_board_members member where member.board_id = board.id and person_id = ${person}))))`;
 
+/** Refuses ids that name nothing, or nothing for this person. */
+export async function findMedia({ query }: Queries, personId: string, id: string): Promise<MediaRow> {
+  if (!z.uuid().safeParse(id).success) return noMedia();
+  const [row] = await query<MediaRow>(
+    `select ${MEDIA_COLUMNS} from ${ALL_MEDIA} where media.id = $2 and ${isSeenBy("$1")}`,
+    [personId, id],
+  );
+  return row ?? noMedia();
+}
+
 /** What has been done with a picture, and by whoever asks. */
 interface MediaDeeds {
   saved_count: number;
   viewer_saved: boolean;
+  like_count: number;
+  viewer_liked: boolean;
 }
-const NONE: MediaDeeds = { saved_count: 0, viewer_saved: false };
 
 /** What pages learn of pictures and films. */
 export async function describeMediaFor({ query }: Queries, viewerId: string, rows: readonly MediaRow[]) {
-  const deeds = await query<MediaDeeds & { media_id: string }>(
-    `select media_id, count(distinct saver_id) as saved_count,
-       coalesce(bool_or(board.owner_id = $1 or person_id is not null), false) as viewer_saved
-     from orvel_saves join orvel_boards board on board.id = board_id
-     left join orvel_board_members member on member.board_id = board.id and person_id = $1
-     where media_id = any($2) group by media_id`,
+  const deeds = await query<MediaDeeds & { id: string }>(
+    `select id,
+       (select count(distinct saver_id) from orvel_saves where media_id = id) as saved_count,
+       exists (select from orvel_saves join orvel_boards board on board.id = board_id
+         where media_id = asked.id and (owner_id = $1 or exists (
+           select from orvel_board_members member where member.board_id = board.id and person_id = $1))
+       ) as viewer_saved,
+       (select count(*) from orvel_likes where media_id = id) as like_count,
+       exists (select from orvel_likes where media_id = id and person_id = $1) as viewer_liked
+     from unnest($2::uuid[]) as asked (id)`,
     [viewerId, rows.map(({ id }) => id)],
   );
-  const known = new Map(deeds.map((one) => [one.media_id, one]));
-  return rows.map((row) => describeMedia(row, known.get(row.id) ?? NONE));
+  const known = new Map(deeds.map((one) => [one.id, one]));
+  return rows.map((row) => describeMedia(row, known.get(row.id)!));
 }
 
 /** Pages refuse a whole list for one wrong field. */
@@ -88,10 +107,10 @@ function describeMedia(row: MediaRow, deeds: MediaDeeds) {
     ownerUsername: row.handle,
     ownerDisplayName: owner.name || null,
     ownerAvatarUrl: owner.avatarUrl,
-    likeCount: 0,
+    likeCount: deeds.like_count,
     savedCount: deeds.saved_count,
     viewCount: row.view_count,
-    viewerReacted: false,
+    viewerReacted: deeds.viewer_liked,
     viewerSaved: deeds.viewer_saved,
     animated: row.is_animated,
     savedBy: [],

@@ -60,3 +60,11 @@ export async function removeOldRenditions(settings: Settings): Promise<void> {
     if (facts && Date.now() - facts.mtimeMs > KEPT_MS) await rm(join(folder, name), { force: true });
   }
 }
+
+/** For a picture that has gone. */
+export async function removeRenditions(settings: Settings, id: string): Promise<void> {
+  const folder = folderOf(settings);
+  for (const name of await readdir(folder).catch(() => [])) {
+    if (name.startsWith(id)) await rm(join(folder, name), { force: true });
+  }
+}

@@ -19,6 +19,7 @@ import { BackButton, MediaDetailPage, MediaDetailSkeleton } from "../media/page"
 import { createMediaPageLoader } from "../media/page-loader";
 import { createImagePrewarmer, createPrefetchQueue } from "../media/prewarm";
 import { createRelatedCache } from "../media/related";
+import { useFilms } from "../media/video/films";
 import type { MediaGeometry } from "../wall/geometry";
 import { PictureWall } from "../wall/wall";
 import { OrvelBar } from "./bar";
@@ -248,6 +249,7 @@ export function OrvelApp(props: {
               client={client}
               viewerId={viewerId()}
               expansions={expansions}
+              films={useFilms(root)}
               geometry={geometry}
               viewport={props.viewport}
               reconcile={collection.reconcile}

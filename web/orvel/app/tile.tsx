@@ -1,6 +1,7 @@
 import { For } from "solid-js";
 import type { MediaItem } from "../client";
 import { MediaGridTile } from "../media/tile";
+import { useFilms } from "../media/video/films";
 import type { TilePosition } from "../wall/masonry";
 import type { WallTile } from "../wall/wall";
 import { useOrvel } from "./context";
@@ -8,11 +9,13 @@ import { useOrvel } from "./context";
 /** A picture in any of Orvel's lists, with all that can be done there. */
 export function OrvelTile(props: { item: MediaItem; position: TilePosition; state?: WallTile }) {
   const { geometry, viewport, tileActions, warm, openMedia } = useOrvel();
+  const films = useFilms();
   return (
     <MediaGridTile
       item={props.item}
       position={props.position}
       geometry={geometry}
+      films={films}
       top={props.state?.top ?? 0}
       height={props.state?.height ?? viewport().height}
       motion={props.state?.motion}

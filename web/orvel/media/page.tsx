@@ -17,6 +17,8 @@ import type { TilePosition } from "../wall/masonry";
 import { createImageDecodeState, releaseImageElement } from "./loading";
 import { createRelatedMedia, type RelatedCache } from "./related";
 import { connectionOf } from "./sources";
+import type { Films } from "./video/films";
+import { LoopingVideoTile } from "./video/surfaces";
 
 const SKELETON_RATIOS = [4 / 5, 1.4, 3 / 4, 1, 16 / 10, 5 / 7, 1.25, 3 / 4];
 const END_MARGIN = "1200px";
@@ -108,6 +110,7 @@ export function MediaDetailPage(props: {
   geometry: MediaGeometry;
   viewport: { width: number; height: number };
   reconcile(list: readonly MediaItem[]): MediaItem[];
+  films: Films;
   renderTile(item: MediaItem, position: () => TilePosition): JSX.Element;
   /** What stands beside the picture. */
   renderInfo(viewCount: number): JSX.Element;
@@ -208,39 +211,51 @@ export function MediaDetailPage(props: {
             class="flex gap-[15px] max-[1179px]:flex-col"
             style={{ width: `${layout().detailWidth}px` }}
           >
-            <div
-              data-loaded={picture.loaded()}
-              class="relative max-w-full shrink-0 overflow-hidden rounded-lg max-md:rounded-none max-[1179px]:mx-auto"
-              style={{
-                width: `${layout().imageWidth}px`,
-                "aspect-ratio": String(item.aspectRatio),
-                "background-color": item.dominantColor,
-              }}
-            >
-              <Show when={props.preview && !picture.loaded()}>
-                <img src={props.preview} alt="" class="absolute inset-0 size-full object-cover" />
-              </Show>
-              <Show when={source() && !picture.failed()}>
-                <img
-                  ref={picture.ref}
-                  src={source()}
-                  alt={item.title || "Media"}
-                  width={item.width || undefined}
-                  height={item.height || undefined}
-                  class={cn("absolute inset-0 size-full object-cover", !picture.loaded() && "opacity-0")}
-                  onLoad={picture.ready}
-                  onError={picture.error}
+            <Show
+              when={item.mediaType === "image"}
+              fallback={
+                <LoopingVideoTile
+                  item={item}
+                  width={layout().imageWidth}
+                  films={props.films}
+                  poster={props.preview ?? props.geometry.feedSource(item)}
                 />
-              </Show>
-              <Show when={picture.failed() && !props.preview}>
-                <p
-                  role="status"
-                  class="absolute inset-0 grid place-items-center bg-muted text-muted-foreground"
-                >
-                  Could not load image
-                </p>
-              </Show>
-            </div>
+              }
+            >
+              <div
+                data-loaded={picture.loaded()}
+                class="relative max-w-full shrink-0 overflow-hidden rounded-lg max-md:rounded-none max-[1179px]:mx-auto"
+                style={{
+                  width: `${layout().imageWidth}px`,
+                  "aspect-ratio": String(item.aspectRatio),
+                  "background-color": item.dominantColor,
+                }}
+              >
+                <Show when={props.preview && !picture.loaded()}>
+                  <img src={props.preview} alt="" class="absolute inset-0 size-full object-cover" />
+                </Show>
+                <Show when={source() && !picture.failed()}>
+                  <img
+                    ref={picture.ref}
+                    src={source()}
+                    alt={item.title || "Media"}
+                    width={item.width || undefined}
+                    height={item.height || undefined}
+                    class={cn("absolute inset-0 size-full object-cover", !picture.loaded() && "opacity-0")}
+                    onLoad={picture.ready}
+                    onError={picture.error}
+                  />
+                </Show>
+                <Show when={picture.failed() && !props.preview}>
+                  <p
+                    role="status"
+                    class="absolute inset-0 grid place-items-center bg-muted text-muted-foreground"
+                  >
+                    Could not load image
+                  </p>
+                </Show>
+              </div>
+            </Show>
             {props.renderInfo(viewCount())}
           </article>
           <For each={entries()}>

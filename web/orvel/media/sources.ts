@@ -14,6 +14,8 @@ const FEED_QUALITY = 82;
 const DETAIL_QUALITY = 88;
 const WIDTHS = [160, 2400] as const;
 const QUALITIES = [60, 96] as const;
+/** What the service makes smaller copies of. */
+const SIZED = /\/(object|poster)(?=$|[?#])/;
 /** Paths are read as if they stood here. */
 const NOWHERE = "http://orvel.invalid";
 
@@ -26,7 +28,7 @@ export function resizeMediaObjectUrl(
   { variant, width, quality }: Rendition,
 ): string {
   if (!address) return "";
-  if (!address.includes("/object") || !/^(https?:\/\/|\/(?!\/))/i.test(address)) return address;
+  if (!SIZED.test(address) || !/^(https?:\/\/|\/(?!\/))/i.test(address)) return address;
   const normal = normalizeMediaUrl(address);
   const isPath = normal.startsWith("/");
   if (!URL.canParse(normal, NOWHERE)) return address;
@@ -72,7 +74,7 @@ function sourceSet(
   widths: readonly number[],
   rendition: Omit<Rendition, "width">,
 ): string | undefined {
-  if (!address.includes("/object")) return undefined;
+  if (!SIZED.test(address)) return undefined;
   return widths
     .map((width) => `${resizeMediaObjectUrl(address, { ...rendition, width })} ${width}w`)
     .join(", ");

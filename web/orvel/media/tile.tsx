@@ -1,11 +1,14 @@
+import { formatClockTime } from "@engine/basics";
 import { cn, Spinner } from "@ui/kit";
-import { createMemo, type JSX, Show } from "solid-js";
+import { createMemo, createSignal, type JSX, Show } from "solid-js";
 import { type MediaItem, mediaLabel } from "../client/record";
 import type { MediaGeometry } from "../wall/geometry";
 import type { TilePosition } from "../wall/masonry";
 import { blurPreviews } from "./blur-previews";
 import type { ScrollLead } from "./loading";
 import { createTilePicture } from "./tile-picture";
+import { type Films, filmSource, localFilm } from "./video/films";
+import { OrvelVideoPlayer } from "./video/surfaces";
 
 /** Marks on pictures lie on the picture, not on the page: they look the same in both themes. */
 export const markClass = "absolute flex items-center rounded-sm bg-black/70 text-white";
@@ -21,6 +24,8 @@ export function MediaGridTile(props: {
   geometry: MediaGeometry;
   priority?: boolean;
   preload?: boolean;
+  /** Without them a film is only its picture. */
+  films?: Films;
   /** Buttons and words that lie on the picture. */
   children?: JSX.Element;
   /** The person may open it next. */
@@ -44,6 +49,10 @@ export function MediaGridTile(props: {
   const preview = blurPreviews().preview(props.item, isWaiting);
   const label = () => mediaLabel(props.item);
   const isFar = () => stage() === "far" || stage() === "lazy";
+  const isFilm = () => props.item.mediaType === "video";
+  const [duration, setDuration] = createSignal(
+    (isFilm() && props.films?.session.read(filmSource(props.item).key)?.duration) || 0,
+  );
   const status = () => (props.item.status && props.item.status !== "ready" ? props.item.status : null);
   return (
     <div
@@ -89,7 +98,10 @@ export function MediaGridTile(props: {
           />
         </Show>
       </button>
-      <Show when={picture.failed()}>
+      <Show when={isFilm() && props.films}>
+        {(films) => <OrvelVideoPlayer item={props.item} films={films()} onDuration={setDuration} />}
+      </Show>
+      <Show when={picture.failed() && !(isFilm() && localFilm(props.item.id))}>
         <span role="status" class="absolute bottom-2 left-2 text-muted-foreground">
           Could not load
         </span>
@@ -107,8 +119,14 @@ export function MediaGridTile(props: {
           </span>
         )}
       </Show>
-      <Show when={props.item.mediaType === "video"}>
-        <span class={cn(markClass, "top-2 left-2 h-4 px-1 text-2xs")}>VIDEO</span>
+      <Show when={isFilm()}>
+        <span
+          role="img"
+          aria-label={duration() ? `Video duration ${formatClockTime(duration())}` : "Video"}
+          class={cn(markClass, "top-2 left-2 h-4 px-1 text-2xs")}
+        >
+          {duration() ? formatClockTime(duration()) : "VIDEO"}
+        </span>
       </Show>
       {props.children}
       {/* A hair of light keeps the edge of a picture that is as dark as the wall. */}

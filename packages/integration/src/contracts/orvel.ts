@@ -51,6 +51,9 @@ export function normalizeReferenceLink(text: string): string | null {
   return url.href;
 }
 
+/** Letters of what somebody writes about a picture of their own. */
+export const ORVEL_MEDIA_LIMITS = { title: 160, description: 500, sourceUrl: 2048 } as const;
+
 /** The person's first board, which holds what they save without choosing another. It can't be changed or removed. */
 export const ORVEL_INBOX = "inbox";
 export const ORVEL_BOARD_LIMITS = {

@@ -1,0 +1,82 @@
+import { randomUUID } from "node:crypto";
+import { readdirSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { startTestService, type TestService } from "../../testing";
+import { enterOrvel, type OrvelPerson, orvelHeaders, uploadFor } from "../testing";
+
+let velk: TestService;
+let ada: OrvelPerson;
+let bo: OrvelPerson;
+let wall: { id: string; mediaType: string; src: string; posterUrl?: string; videoColorScript?: object[] }[];
+beforeAll(async () => {
+  velk = await startTestService();
+  ada = await enterOrvel(velk, "ada@example.com");
+  bo = await enterOrvel(velk, "bo@example.com");
+  wall = (await ada.ask("GET feed?limit=240")).items;
+});
+afterAll(() => velk.close());
+
+it("sends a film in parts, and the picture that stands for it", async () => {
+  const film = wall.find(({ mediaType }) => mediaType === "video")!;
+  const headers = await orvelHeaders(velk, ada);
+  const part = await velk.ask(`GET ${film.src}`, { headers: { ...headers, range: "bytes=0-3" } });
+  expect([part.status, part.headers.get("content-type")]).toEqual([206, "video/webm"]);
+  expect(Buffer.from(await part.arrayBuffer()).toString("hex")).toBe("1a45dfa3");
+  const poster = await velk.ask(`GET ${film.posterUrl}?width=320`, { headers });
+  expect([poster.status, poster.headers.get("content-type")]).toEqual([200, "image/webp"]);
+  expect(film.videoColorScript).toHaveLength(18);
+});
+
+it("counts one like of each person, and tells who has saved a picture where others may see it", async () => {
+  const { id } = wall[0]!;
+  const react = (person: OrvelPerson, action: string) =>
+    person.ask("POST reactions", { targetId: id, targetType: "media", action });
+  await react(bo, "like");
+  expect(await react(ada, "like")).toMatchObject({ reactionCount: 2, viewerReacted: true, didMutate: true });
+  expect(await react(ada, "like")).toMatchObject({ reactionCount: 2, didMutate: false });
+  const likers = await ada.ask(`GET reactions?targetType=media&targetId=${id}&limit=36`);
+  expect([likers.total, likers.likers.map((one: { id: string }) => one.id)]).toEqual([2, [ada.id, bo.id]]);
+  expect(await react(ada, "remove")).toMatchObject({ reactionCount: 1, viewerReacted: false });
+  expect((await bo.ask(`GET media/${id}`)).media).toMatchObject({ likeCount: 1, viewerReacted: true });
+
+  const before = (await ada.ask(`GET media/${id}/savers`)).users.length;
+  for (const visibility of ["private", "public"]) {
+    const asked = { operationId: randomUUID(), name: visibility, visibility };
+    const { board } = await bo.ask("POST boards", asked);
+    await bo.ask("POST saves", { mediaId: id, boardId: board.id, action: "save" });
+    const { users, nextCursor } = await ada.ask(`GET media/${id}/savers`);
+    expect([users.length - before, nextCursor]).toEqual([visibility === "public" ? 1 : 0, null]);
+  }
+});
+
+it("keeps a report once, whoever asks again", async () => {
+  const report = () =>
+    bo.ask(`POST media/${wall[1]!.id}/report`, { reason: "spam", details: "Category: Spam" });
+  expect(await report()).toMatchObject({ ok: true, duplicate: false });
+  expect(await report()).toMatchObject({ ok: true, duplicate: true });
+});
+
+it("lets only its owner change a picture, and takes a deleted one off every board", async () => {
+  const id = await uploadFor(velk, ada.id);
+  const words = { title: " Chair ", description: "", sourceUrl: "Example.org/a" };
+  expect((await bo.ask(`PATCH media/${id}`, words)).status).toBe(403);
+  expect((await bo.ask(`DELETE media/${id}`)).status).toBe(403);
+  expect((await ada.ask(`PATCH media/${id}`, { ...words, sourceUrl: "word" })).status).toBe(400);
+  const { media } = await ada.ask(`PATCH media/${id}`, words);
+  expect(media).toEqual({ id, title: "Chair", description: null, sourceUrl: "https://example.org/a" });
+
+  const { board } = await bo.ask("POST boards", {
+    operationId: randomUUID(),
+    name: "B",
+    visibility: "private",
+  });
+  await bo.ask("POST saves", { mediaId: id, boardId: board.id, action: "save" });
+  await velk.ask(`GET /orvel/api/media/${id}/object?width=320`, { headers: await orvelHeaders(velk, bo) });
+  const kept = () => readdirSync(join(velk.folder, "orvel-pictures")).filter((name) => name.startsWith(id));
+  expect(kept()).toHaveLength(1);
+  expect(await ada.ask(`DELETE media/${id}`)).toMatchObject({ ok: true, deleted: true, id });
+  expect(kept()).toEqual([]);
+  expect((await bo.ask(`GET boards/${board.id}?limit=72`)).media).toEqual([]);
+  expect((await bo.ask(`GET media/${id}`)).status).toBe(404);
+});

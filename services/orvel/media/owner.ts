@@ -1,0 +1,74 @@
+import { normalizeReferenceLink, ORVEL_MEDIA_LIMITS, ORVEL_WEB_PATH_PREFIX } from "@contracts/orvel";
+import { z } from "zod";
+import type { Queries } from "../../db";
+import { removeObjects } from "../../objects";
+import { refuse } from "../../server";
+import { orvelRoute } from "../session";
+import { mediaKey } from "./files";
+import { findMedia, type MediaRow } from "./record";
+import { removeRenditions } from "./renditions";
+
+const { title, description, sourceUrl } = ORVEL_MEDIA_LIMITS;
+
+/** Refuses the pictures of others. */
+async function findOwn(queries: Queries, personId: string, id: string): Promise<MediaRow> {
+  const media = await findMedia(queries, personId, id);
+  if (media.owner_id === personId) return media;
+  return refuse(403, "not_yours", { message: "Only who has uploaded a picture can change it." });
+}
+
+const edit = orvelRoute(
+  "PATCH /orvel/api/media/:id",
+  {
+    body: z.object({
+      title: z.string().trim().max(title),
+      description: z.string().trim().max(description),
+      sourceUrl: z.string().trim().max(sourceUrl),
+    }),
+  },
+  async ({ db, person, path, body }) => {
+    const { id } = await findOwn(db, person.id, path.id!);
+    const link = body.sourceUrl && normalizeReferenceLink(body.sourceUrl);
+    if (link === null || link.length > sourceUrl) {
+      return refuse(400, "invalid_link", { message: "Use a valid link." });
+    }
+    const media = { id, title: body.title, description: body.description || null, sourceUrl: link || null };
+    await db.query("update orvel_media set title = $2, description = $3, source_url = $4 where id = $1", [
+      id,
+      media.title,
+      media.description,
+      media.sourceUrl,
+    ]);
+    return { ok: true, media };
+  },
+);
+
+/** It leaves all boards, also those of others. */
+const remove = orvelRoute("DELETE /orvel/api/media/:id", {}, async ({ db, settings, person, path }) => {
+  const { id } = await findOwn(db, person.id, path.id!);
+  await db.transaction(async (queries) => {
+    const { query } = queries;
+    await query(
+      `update orvel_boards set updated_at = greatest(clock_timestamp(), updated_at + interval '1 millisecond')
+       where id in (select board_id from orvel_saves where media_id = $1)`,
+      [id],
+    );
+    await query("delete from orvel_media where id = $1", [id]);
+    await removeObjects(queries, [mediaKey(id, "file"), mediaKey(id, "poster")]);
+  });
+  await removeRenditions(settings, id);
+  return { ok: true, deleted: true, id };
+});
+
+const share = orvelRoute(
+  "POST /orvel/api/media/:id/share",
+  {},
+  async ({ db, settings, origin, person, path }) => {
+    const { id } = await findMedia(db, person.id, path.id!);
+    // Those of the desktop application open nowhere else.
+    const base = settings.origins[0] ?? origin;
+    return { url: new URL(`${ORVEL_WEB_PATH_PREFIX}/media/${id}`, base).href };
+  },
+);
+
+export const ownerRoutes = [edit, remove, share];

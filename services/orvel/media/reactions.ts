@@ -1,0 +1,111 @@
+import { z } from "zod";
+import { countAttempt } from "../../auth";
+import type { Queries } from "../../db";
+import { refuse } from "../../server";
+import { describeMember, PEOPLE, PERSON_COLUMNS, type PersonRow } from "../people";
+import { orvelRoute } from "../session";
+import { findMedia } from "./record";
+
+const SHOWN_LIKERS = 36;
+const SHOWN_SAVERS = 36;
+const LONGEST_DETAILS = 1000;
+const REASONS = ["spam", "unsafe", "copyright", "misattributed", "other"] as const;
+
+const countLikes = async ({ query }: Queries, id: string): Promise<number> => {
+  const [row] = await query<{ count: number }>("select count(*) from orvel_likes where media_id = $1", [id]);
+  return row!.count;
+};
+
+/** Asking again for what is done already changes nothing, and is no mistake. */
+const react = orvelRoute(
+  "POST /orvel/api/reactions",
+  {
+    body: z.object({
+      targetId: z.string().max(160),
+      targetType: z.literal("media"),
+      action: z.enum(["like", "remove"]),
+    }),
+  },
+  async ({ db, person, body }) => {
+    const { id } = await findMedia(db, person.id, body.targetId);
+    const isLiked = body.action === "like";
+    const changed = await db.query(
+      isLiked
+        ? "insert into orvel_likes (media_id, person_id) values ($1, $2) on conflict do nothing returning media_id"
+        : "delete from orvel_likes where media_id = $1 and person_id = $2 returning media_id",
+      [id, person.id],
+    );
+    return {
+      reactionCount: await countLikes(db, id),
+      viewerReacted: isLiked,
+      didMutate: changed.length > 0,
+    };
+  },
+);
+
+const listLikers = orvelRoute(
+  "GET /orvel/api/reactions",
+  {
+    query: z.object({
+      targetId: z.string().max(160),
+      targetType: z.literal("media"),
+      limit: z.coerce.number().int().min(1).max(SHOWN_LIKERS).default(SHOWN_LIKERS),
+    }),
+  },
+  async ({ db, person, query }) => {
+    const { id } = await findMedia(db, person.id, query.targetId);
+    const likers = await db.query<PersonRow>(
+      `select ${PERSON_COLUMNS} from orvel_likes join (${PEOPLE}) on people.id = person_id
+       where media_id = $1 order by liked_at desc, person_id limit $2`,
+      [id, query.limit],
+    );
+    return { likers: likers.map(describeMember), total: await countLikes(db, id) };
+  },
+);
+
+const CURSOR = /^(\d{13})_([\da-f-]{36})$/;
+/** Who has it on a board that whoever asks may see, with the first time. */
+const SAVERS = `select saver_id, min(saved_at) as since from orvel_saves join orvel_boards board on board.id = board_id
+  where media_id = $2 and saver_id is not null and (visibility = 'public' or owner_id = $1 or exists (
+    select from orvel_board_members member where member.board_id = board.id and person_id = $1))
+  group by saver_id`;
+
+const listSavers = orvelRoute(
+  "GET /orvel/api/media/:id/savers",
+  { query: z.object({ cursor: z.string().max(100).optional() }) },
+  async ({ db, person, path, query }) => {
+    const { id } = await findMedia(db, person.id, path.id!);
+    const [, time, last] = CURSOR.exec(query.cursor ?? "") ?? [];
+    if (query.cursor && !last) refuse(400, "invalid_cursor");
+    const rows = await db.query<PersonRow & { since: Date }>(
+      `select ${PERSON_COLUMNS}, since from (${SAVERS}) as savers join (${PEOPLE}) on people.id = saver_id
+       ${last ? "where (since, saver_id) < ($4, $5::uuid)" : ""} order by since desc, saver_id desc limit $3`,
+      [person.id, id, SHOWN_SAVERS + 1, ...(last ? [new Date(Number(time)), last] : [])],
+    );
+    const shown = rows.slice(0, SHOWN_SAVERS);
+    const end = rows.length > shown.length ? shown.at(-1)! : null;
+    return {
+      users: shown.map(describeMember),
+      nextCursor: end && `${end.since.getTime()}_${end.person_id}`,
+    };
+  },
+);
+
+/** Kept for whoever runs the service. */
+const report = orvelRoute(
+  "POST /orvel/api/media/:id/report",
+  { body: z.object({ reason: z.enum(REASONS), details: z.string().max(LONGEST_DETAILS).default("") }) },
+  async (call) => {
+    const { db, person, path, body } = call;
+    const { id } = await findMedia(db, person.id, path.id!);
+    await countAttempt(call, "orvel report", person.id);
+    const isNew = await db.query(
+      `insert into orvel_reports (media_id, person_id, reason, details) values ($1, $2, $3, $4)
+       on conflict do nothing returning media_id`,
+      [id, person.id, body.reason, body.details],
+    );
+    return { ok: true, duplicate: isNew.length === 0 };
+  },
+);
+
+export const reactionRoutes = [react, listLikers, listSavers, report];
