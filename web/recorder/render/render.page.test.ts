@@ -39,8 +39,6 @@ test("a take is drawn as its project shows it", async () => {
   });
   const edit = {
     ...fresh,
-    // Workers have no canvas that smooths the edge of a clip, so that round corners differ in a few pixels.
-    frame: { ...fresh.frame, roundness: 0 },
     zooms: [zoom, { ...zoom, id: "b", startMs: 4050, endMs: 5000, tilt: "iso" as const }],
   };
 
@@ -83,7 +81,9 @@ test("a take is drawn as its project shows it", async () => {
     const context = new OffscreenCanvas(own.width, own.height).getContext("2d")!;
     context.drawImage(shown, 0, 0);
     const { data } = context.getImageData(0, 0, own.width, own.height);
-    const off = data.reduce((most, value, place) => Math.max(most, Math.abs(value - own.data[place]!)), 0);
-    expect(off, `frame ${FRAMES[index]}`).toBeLessThanOrEqual(2);
+    const off = Array.from(data, (value, place) => Math.abs(value - own.data[place]!)).filter((by) => by > 2);
+    // Round corners are smoothed in two ways, which differ a little in the few pixels that they cut.
+    expect(Math.max(0, ...off), `frame ${FRAMES[index]}`).toBeLessThanOrEqual(8);
+    expect(off.length, `frame ${FRAMES[index]}`).toBeLessThanOrEqual(400);
   }
 });

@@ -40,14 +40,41 @@ export function drawTakeFrame(context: Context2D, layout: TakeLayout, paint: Pai
   context.restore();
 }
 
-function paintScreen(context: Context2D, { screen, radius, shadows, part }: TakeLayout, paint: PaintScreen) {
+function paintScreen(context: Context2D, layout: TakeLayout, paint: PaintScreen) {
+  const { screen, radius, shadows, part } = layout;
+  const trace = (target: Context2D) => {
+    target.beginPath();
+    target.roundRect(screen.x, screen.y, screen.width, screen.height, radius);
+  };
   context.save();
-  context.beginPath();
-  context.roundRect(screen.x, screen.y, screen.width, screen.height, radius);
-  context.clip();
-  paint(context, part, screen);
+  if (radius > 0 && context instanceof OffscreenCanvasRenderingContext2D) {
+    // Such a canvas cuts whole pixels off when it clips, which shows at round corners.
+    const layer = layerFor(context);
+    paint(layer, part, screen);
+    layer.globalCompositeOperation = "destination-in";
+    trace(layer);
+    layer.fill();
+    context.resetTransform();
+    context.drawImage(layer.canvas, 0, 0);
+  } else {
+    trace(context);
+    context.clip();
+    paint(context, part, screen);
+  }
   context.restore();
   drawOuterShadows(context, "inner", shadows, screen, radius);
+}
+
+let layer: OffscreenCanvas | null = null;
+
+/** An empty canvas whose pixels lie where those of another one do. */
+function layerFor(context: OffscreenCanvasRenderingContext2D): OffscreenCanvasRenderingContext2D {
+  const { width, height } = context.canvas;
+  if (layer?.width !== width || layer.height !== height) layer = new OffscreenCanvas(width, height);
+  const own = layer.getContext("2d", { willReadFrequently: true })!;
+  own.reset();
+  own.setTransform(context.getTransform());
+  return own;
 }
 
 let flat: OffscreenCanvas | null = null;
