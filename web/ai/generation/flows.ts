@@ -14,6 +14,7 @@ import {
   type GenerationRequest,
   type GenerationResult,
   generate,
+  insist,
   isOpen,
   ProjectClosed,
   refused,
@@ -92,6 +93,9 @@ export async function requestMedia(
   return generate(world, { ...request, config: generationConfigOf(settings) });
 }
 
+/** What `fetch` and reading an answer end with when the line breaks. */
+const isLostLine = (error: unknown) => error instanceof TypeError;
+
 /** Brings what was made into the project's media. */
 export const importGenerated = (
   world: EditorWorld,
@@ -99,13 +103,14 @@ export const importGenerated = (
   { generationId, urls }: GenerationResult,
 ): Promise<AssetRecord[]> =>
   Promise.all(
-    urls.map((url, at) =>
-      importMediaAsset(world, url, {
+    urls.map((url, at) => {
+      const fields = {
         name: urls.length === 1 ? name : `${name} (${at + 1})`,
         generationId,
         generationOutputIndex: at,
-      }),
-    ),
+      };
+      return insist(world, () => importMediaAsset(world, url, fields), isLostLine);
+    }),
   );
 
 /**

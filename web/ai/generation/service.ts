@@ -55,6 +55,25 @@ function serviceOfPerson() {
   return createGenerationService(id);
 }
 
+/** Goes on where a line broke, and ends with what the service says. */
+export async function insist<T>(
+  world: EditorWorld,
+  ask: () => Promise<T>,
+  isBroken = isRetryableGenerationError,
+): Promise<T> {
+  const giveUpAt = Date.now() + LONGEST_MS;
+  for (;;) {
+    try {
+      return await ask();
+    } catch (error) {
+      if (!isBroken(error) || Date.now() > giveUpAt) throw error;
+      if (!isOpen(world)) throw new ProjectClosed();
+      if (navigator.onLine) await pause(ASK_EVERY_MS);
+      else await untilOnline();
+    }
+  }
+}
+
 /**
  * Has something made and waits until it is there. However often the line breaks, it is made once: each try bears the
  * same name.
@@ -65,26 +84,13 @@ export async function generate(world: EditorWorld, request: GenerationRequest): 
   const giveUpAt = Date.now() + LONGEST_MS;
   const voice = VOICES.find(({ value }) => value === request.voice)?.label;
   const sent = { ...request, ...(request.voice !== undefined && { voice }) };
-  /** Goes on where a line broke, and ends with what the service says. */
-  async function insist<T>(ask: () => Promise<T>): Promise<T> {
-    for (;;) {
-      try {
-        return await ask();
-      } catch (error) {
-        if (!isRetryableGenerationError(error) || Date.now() > giveUpAt) throw error;
-        if (!isOpen(world)) throw new ProjectClosed();
-        if (navigator.onLine) await pause(ASK_EVERY_MS);
-        else await untilOnline();
-      }
-    }
-  }
-  const { generationId } = await insist(() =>
+  const { generationId } = await insist(world, () =>
     service.start(sent as Parameters<typeof service.start>[0], name),
   );
   while (Date.now() < giveUpAt) {
     await pause(ASK_EVERY_MS);
     if (!isOpen(world)) throw new ProjectClosed();
-    const answer = await insist(() => service.poll(generationId));
+    const answer = await insist(world, () => service.poll(generationId));
     if (answer.status === "failed") {
       throw createStudioApiError(answer.error, "INTERNAL_SERVER_ERROR", 500);
     }
