@@ -5,6 +5,7 @@ import {
   entitySubtree,
   isLayer,
   isLive,
+  isPlaceholder,
   noneOf,
   notifySelectionChanged,
   parentOf,
@@ -19,7 +20,10 @@ import { keepStackingOrder } from "./stacking";
 
 /** The stored form of a layer and of everything below it. */
 export function copyEntities(world: EditorWorld, root: number): CopiedEntities {
-  const members = entitySubtree(world, root).filter((eid) => isLive(world, eid));
+  // Nothing would ever come into the copy of a layer that still waits for its picture.
+  const members = entitySubtree(world, root).filter(
+    (eid) => isLive(world, eid) && (eid === root || !isPlaceholder(world, eid)),
+  );
   const records = members.map((eid) => serializeEntityRow(world, eid));
   return { projectId: world.projectId, root, records };
 }

@@ -6,6 +6,7 @@ import {
   type EditorWorld,
   hasComponent,
   isLive,
+  isPlaceholder,
   notifySelectionChanged,
   outermost,
   parentOf,
@@ -68,12 +69,15 @@ function queueCopies(world: EditorWorld, copies: ReadonlyMap<number, number>): v
   }
 }
 
+const selectedToCopy = (world: EditorWorld) =>
+  outermost(world, selectedForEdit(world)).filter((eid) => !isPlaceholder(world, eid));
+
 /**
  * Copies the selected layers and frames. On the canvas itself copies stand beside, elsewhere on their originals.
  * Without an offset they also play with them.
  */
 export function duplicateSelection(world: EditorWorld, { offset = true } = {}): void {
-  const roots = outermost(world, selectedForEdit(world));
+  const roots = selectedToCopy(world);
   if (!roots.length) return;
   const originals = roots.map((root) => copyEntities(world, root));
   const copier = createCopier(world);
@@ -94,7 +98,7 @@ export function duplicateSelection(world: EditorWorld, { offset = true } = {}): 
 
 /** Puts the selected layers on the page's clipboard. Whether there were any. */
 export function copySelection(world: EditorWorld): boolean {
-  const roots = outermost(world, selectedForEdit(world));
+  const roots = selectedToCopy(world);
   if (!roots.length) return false;
   setCopiedEntities(roots.map((root) => copyEntities(world, root)));
   return true;

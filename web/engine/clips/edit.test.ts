@@ -390,6 +390,19 @@ describe("copies", () => {
     },
   );
 
+  test("leave out what still waits for its picture", () => {
+    const [picture, waiting] = [layer({ x: 10 }), layer()];
+    const group = layer();
+    const inside = [layer({ parent: group, x: 20 }), layer({ parent: group })];
+    for (const eid of [waiting, inside[1]!]) attachComponent(world, eid, world.components.Generating);
+    selectEntities(world, [picture, waiting, group]);
+    oneStep(() => duplicateSelection(world));
+    const [copy, groupCopy, ...others] = selected();
+    expect([at(copy!), stackingOrderOf(world, groupCopy!).map(at), others]).toEqual([[10, 0], [[20, 0]], []]);
+    selectEntities(world, [waiting]);
+    expect(copySelection(world)).toBe(false);
+  });
+
   test("lie on their originals in a frame, and undo selects those again", () => {
     const [a, b] = [layer({ x: 10 }), layer({ x: 20 })];
     selectEntities(world, [a]);

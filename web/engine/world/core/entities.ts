@@ -177,7 +177,8 @@ export function touchEntity(world: EditorWorld, eid: number): void {
   world.store.queue.scheduleWrite(world, eid);
 }
 
-function isPlaceholder(world: EditorWorld, eid: number): boolean {
+/** Whether a layer still waits for what will be seen or heard of it. */
+export function isPlaceholder(world: EditorWorld, eid: number): boolean {
   const { AssetId, Cache, Generating } = world.components;
   return (
     hasComponent(world, eid, Generating) && !hasComponent(world, eid, AssetId) && !Cache.fills[eid]?.length
