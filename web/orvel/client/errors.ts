@@ -9,6 +9,10 @@ class AnswerError extends Error {
   }
 }
 
+/** What the service has answered; undefined where it hasn't, or in another form than promised. */
+export const statusOf = (error: unknown): number | undefined =>
+  error instanceof AnswerError ? error.status : undefined;
+
 /** One that a request asks for by its kind alone. */
 export type AnswerErrorClass = new (status: number) => AnswerError & { nameTaken?: boolean };
 

@@ -1,0 +1,25 @@
+import { createSignal } from "solid-js";
+import { sharedInOrvel } from "../../app/context";
+import type { MediaItem } from "../../client";
+import { createLikeStore } from "./likes";
+import { createMediaChangeLock } from "./lock";
+import { createMediaOwnerEditor } from "./owner";
+import { createMediaReporter } from "./reports";
+
+/** What somebody does to pictures, for all of Orvel: likes, reports, and changes of their own ones. */
+export const useReactions = sharedInOrvel(({ client, viewer, collection }) => {
+  const lock = createMediaChangeLock();
+  const [trigger, setTrigger] = createSignal<HTMLElement>();
+  const reports = createMediaReporter(client, lock);
+  const owner = createMediaOwnerEditor(client, () => viewer().id, collection, lock);
+  return {
+    lock,
+    likes: createLikeStore(client, lock),
+    reports,
+    owner,
+    /** Which has opened a dialog, and gets the focus back. */
+    trigger,
+    report: (item: MediaItem, from: HTMLElement) => void (reports.open(item) && setTrigger(from)),
+    edit: (item: MediaItem, from: HTMLElement) => void (owner.open(item) && setTrigger(from)),
+  };
+});
