@@ -1,5 +1,5 @@
 import { buffer } from "node:stream/consumers";
-import { ORVEL_UPLOAD_LIMITS } from "@contracts/orvel";
+import { ORVEL_UPLOAD_LIMITS, uploadTooLarge } from "@contracts/orvel";
 import { readFile, type StoredFile } from "../../objects";
 import { describePicture, type PictureType, samplePicture, shrinkPicture } from "../../pictures";
 import { refuse, type Service } from "../../server";
@@ -68,10 +68,7 @@ export async function readFacts(service: Service, file: StoredFile): Promise<Med
   const isFilm = /^(ftyp|moov|mdat|wide|free|skip)$/.test(box) || head.readUInt32BE(0) === 0x1a45dfa3;
   if (isFilm && !isPicture) return readFilm(service, file.size, read);
   if (file.size > ORVEL_UPLOAD_LIMITS.pictureBytes) {
-    refuse(413, "too_large", { message: tooLarge("picture", ORVEL_UPLOAD_LIMITS.pictureBytes) });
+    refuse(413, "too_large", { message: uploadTooLarge("picture", ORVEL_UPLOAD_LIMITS.pictureBytes) });
   }
   return readPicture(await read(0, file.size));
 }
-
-export const tooLarge = (kind: "picture" | "film", bytes: number): string =>
-  `A ${kind} may have at most ${bytes / 2 ** 20} MB.`;

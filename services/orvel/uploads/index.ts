@@ -1,13 +1,19 @@
 import { randomUUID } from "node:crypto";
-import { normalizeReferenceLink, ORVEL_API_BASE, ORVEL_UPLOAD_LIMITS, titleOfFile } from "@contracts/orvel";
+import {
+  normalizeReferenceLink,
+  ORVEL_API_BASE,
+  ORVEL_UPLOAD_LIMITS,
+  titleOfFile,
+  uploadTooLarge,
+} from "@contracts/orvel";
 import { z } from "zod";
 import type { Queries } from "../../db";
 import { hasRoom } from "../../objects";
-import { type Area, refuse } from "../../server";
+import { type Area, Refusal, refuse } from "../../server";
 import { findBoard, noBoard } from "../boards/record";
 import { ALL_MEDIA, describeMediaFor, isSeenBy, MEDIA_COLUMNS, type MediaRow } from "../media/record";
 import { orvelRoute } from "../session";
-import { tooLarge } from "./facts";
+import { fetchMedia } from "./import";
 import tables from "./tables.sql?raw";
 import { findKnown, noRoom, takeFile, tellKnown, type Wish } from "./take";
 
@@ -60,7 +66,7 @@ const promiseUpload = orvelRoute(
       body.mediaType === "video"
         ? (["film", ORVEL_UPLOAD_LIMITS.filmBytes] as const)
         : (["picture", ORVEL_UPLOAD_LIMITS.pictureBytes] as const);
-    if (body.size > most) refuse(413, "too_large", { message: tooLarge(kind, most) });
+    if (body.size > most) refuse(413, "too_large", { message: uploadTooLarge(kind, most) });
     if (!(await hasRoom(call, person.id, body.size))) noRoom();
     await db.query(
       `insert into orvel_uploads (id, person_id, title, source_url, board_id, is_private)
@@ -97,26 +103,65 @@ const takeUpload = orvelRoute("PUT /orvel/api/uploads/:id", {}, async (call) => 
   return known ?? {};
 });
 
+/** For all that a link takes: finding it, and getting the last byte. */
+const IMPORT_MS = 2 * 60_000;
+
+/** Fetches what a link leads to, and answers once it is there. */
+const importLink = orvelRoute(
+  "POST /orvel/api/imports/url",
+  { body: z.object({ url: z.string().max(ORVEL_UPLOAD_LIMITS.link), ...described }) },
+  async (call) => {
+    const { db, person, body, response } = call;
+    const link =
+      normalizeReferenceLink(body.url) ?? refuse(400, "invalid_link", { message: "Use a valid URL." });
+    const wish = await readWish(db, person.id, body);
+    const left = new AbortController();
+    response.once("close", () => left.abort());
+    const signal = AbortSignal.any([left.signal, AbortSignal.timeout(IMPORT_MS)]);
+    const { bytes, size, title, sourcePageUrl } = await fetchMedia(link, signal);
+    try {
+      const named = { title: wish.title || title.slice(0, ORVEL_UPLOAD_LIMITS.title) };
+      const source = wish.source_url ?? sourcePageUrl ?? link;
+      const known = await takeFile(call, { ...wish, ...named, source_url: source }, bytes, size);
+      if (known) return known;
+    } catch (error) {
+      if (error instanceof Refusal || left.signal.aborted) throw error;
+      return refuse(422, "broken_link", { message: "This link broke off before all of it had arrived." });
+    } finally {
+      bytes.destroy();
+    }
+    const [media] = await readMedia(db, person.id, [wish.id]);
+    return { ...media, sourcePageUrl };
+  },
+);
+
 const MOST_ASKED = 50;
 const ids = z.string().transform((text) => text.split(","));
+
+/** Those of some pictures and films that are there for the person. */
+const readMedia = async (db: Queries, personId: string, ids: readonly string[]) =>
+  describeMediaFor(
+    db,
+    personId,
+    await db.query<MediaRow>(
+      `select ${MEDIA_COLUMNS} from ${ALL_MEDIA} where media.id = any($2) and ${isSeenBy("$1")}`,
+      [personId, ids],
+    ),
+  );
 
 /** What has come is ready: it was answered only then. */
 const readStatus = orvelRoute(
   "GET /orvel/api/uploads/status",
   { query: z.object({ ids: ids.pipe(z.array(z.uuid()).max(MOST_ASKED)) }) },
   async ({ db, person, query }) => {
-    const rows = await db.query<MediaRow>(
-      `select ${MEDIA_COLUMNS} from ${ALL_MEDIA} where media.id = any($2) and ${isSeenBy("$1")}`,
-      [person.id, query.ids],
-    );
-    const items = await describeMediaFor(db, person.id, rows);
+    const items = await readMedia(db, person.id, query.ids);
     return { items: items.map((media) => ({ id: media.id, status: media.status, media })) };
   },
 );
 
 export const uploadsArea: Area = {
   name: "orvel-uploads",
-  routes: [promiseUpload, takeUpload, readStatus],
+  routes: [promiseUpload, takeUpload, importLink, readStatus],
   migrations: [tables],
   tidyForAll: ({ db }) => db.run("delete from orvel_uploads where created_at < now() - interval '1 day'"),
 };

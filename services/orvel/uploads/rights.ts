@@ -17,6 +17,10 @@ export const rights: AreaRights<Own> = {
   routes: {
     "POST /orvel/api/uploads/intents": { ask: () => ({ json: wish }), strangerGets: 200 },
     "PUT /orvel/api/uploads/:id": { ask: ({ promised }) => ({ places: { id: promised }, bytes: PIXEL }) },
+    "POST /orvel/api/imports/url": {
+      ask: () => ({ json: { url: "http://127.0.0.1/a.png" } }),
+      ownerGets: 422,
+    },
     "GET /orvel/api/uploads/status": { ask: ({ promised }) => ({ query: { ids: promised } }) },
   },
 };

@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
 import { Readable } from "node:stream";
-import { ORVEL_UPLOAD_LIMITS } from "@contracts/orvel";
+import { ORVEL_UPLOAD_LIMITS, uploadTooLarge } from "@contracts/orvel";
 import type { Queries } from "../../db";
 import { addObject, removeFile, type StoredFile, storeBytes } from "../../objects";
 import { Refusal, refuse, type Service } from "../../server";
@@ -8,7 +8,7 @@ import { colorWord } from "../../stock/color-words";
 import { saveToBoard } from "../boards/saves";
 import { mediaKey } from "../media/files";
 import { ALL_MEDIA, describeMediaFor, MEDIA_COLUMNS, type MediaRow } from "../media/record";
-import { type MediaFacts, readFacts, tooLarge } from "./facts";
+import { type MediaFacts, readFacts } from "./facts";
 
 /** What somebody has said of a file. */
 export interface Wish {
@@ -115,7 +115,7 @@ export async function takeFile(service: Service, wish: Wish, bytes: Readable, de
     const file = await storeBytes(service, bytes, wish.person_id, most, size).catch((error) => {
       const { code } = error instanceof Refusal ? error : { code: null };
       if (code === "quota_exceeded") noRoom();
-      if (code === "too_large") refuse(413, code, { message: tooLarge("film", most) });
+      if (code === "too_large") refuse(413, code, { message: uploadTooLarge("film", most) });
       throw error;
     });
     files.push(file);

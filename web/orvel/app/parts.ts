@@ -16,6 +16,8 @@ import { ProfileView } from "../profile/view";
 import { SearchField } from "../search/field";
 import { resultsView } from "../search/results";
 import { spaceView } from "../space/view";
+import { UploadButton, UploadMenuButton } from "../uploads/buttons";
+import { Uploads } from "../uploads/overlays";
 import type { ViewAddress } from "./place";
 
 /** A page of Orvel in the wall's place. */
@@ -43,6 +45,7 @@ export const ORVEL_OVERLAYS: readonly Component[] = [
   BoardNotices,
   BoardSettings,
   FollowNotices,
+  Uploads,
 ];
 
 /** What lies on a picture of the wall, such as a button that saves it. */
@@ -54,6 +57,6 @@ export const MEDIA_ACTIONS: readonly Component<{ item: MediaItem }>[] = [MediaBo
 /** In the middle of the bar at the top. */
 export const BAR_FIELDS: readonly Component[] = [SearchField];
 /** At its end. */
-export const BAR_ACTIONS: readonly Component[] = [OwnProfileLink];
+export const BAR_ACTIONS: readonly Component[] = [UploadButton, OwnProfileLink];
 /** At the end of the bar on a phone. */
-export const PHONE_BAR_ACTIONS: readonly Component<{ class: string }>[] = [OwnProfileLink];
+export const PHONE_BAR_ACTIONS: readonly Component<{ class: string }>[] = [UploadMenuButton, OwnProfileLink];

@@ -32,10 +32,11 @@ export const useBoards = sharedInOrvel((root) => {
   /** What was saved last: lists that don't have it can take it from here. */
   let lastItem: MediaItem | undefined;
 
-  const tabs = createTabNews("velk-orvel-boards", viewerId, () => {
+  function refresh(): void {
     savedStates.invalidate();
     for (const listener of listeners) listener.stale?.();
-  });
+  }
+  const tabs = createTabNews("velk-orvel-boards", viewerId, refresh);
   const savedStates = createSavedStateTracker(client, viewerId);
   const saves = createSaveMutation(
     client,
@@ -101,6 +102,11 @@ export const useBoards = sharedInOrvel((root) => {
     savedStates,
     creator,
     created,
+    /** The service has saved something by itself, such as an upload. */
+    changed(): void {
+      refresh();
+      tabs.tell();
+    },
     tellTabs: tabs.tell,
     /** The picture that the person is choosing boards for. */
     picked,

@@ -16,6 +16,8 @@ export { createOrvelFetch } from "./session-fetch";
 export function createOrvelApiClient(options: OrvelClientOptions) {
   const requests = createRequests(options);
   return {
+    /** For whoever reads answers by themselves. */
+    fetch: options.fetch,
     ...createMediaClient(requests, options),
     ...createProfileClient(requests),
     ...createBoardClient(requests),

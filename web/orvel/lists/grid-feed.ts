@@ -1,8 +1,17 @@
-import { type Accessor, batch, createEffect, createSignal, on, onCleanup, untrack } from "solid-js";
+import {
+  type Accessor,
+  batch,
+  createEffect,
+  createMemo,
+  createSignal,
+  on,
+  onCleanup,
+  untrack,
+} from "solid-js";
 import { FeedUnavailableError, type OrvelClient } from "../client";
 import type { MediaItem } from "../client/record";
 import type { MediaCollection } from "./collection";
-import { createPageCache, PageChangedError } from "./page-cache";
+import { createPageCache, type MediaSlot, PageChangedError, slotOf } from "./page-cache";
 import { validateSearchItems } from "./validate";
 
 const PAGE = 80;
@@ -73,6 +82,14 @@ export function createGridFeedLoader(
   let abort = new AbortController();
   /** Changes whenever late answers must no longer count. */
   let generation = 0;
+
+  /** What the person has added stands first, until the list tells of it by itself. */
+  const slots = createMemo((): readonly MediaSlot[] => {
+    const added = collection.localItems();
+    if (added.length === 0) return cache.slots();
+    const ids = new Set(added.map(({ id }) => id));
+    return [...added.map(slotOf), ...cache.slots().filter(({ id }) => !ids.has(id))];
+  });
 
   function forget(): void {
     cache.clear();
@@ -194,7 +211,7 @@ export function createGridFeedLoader(
   return {
     enabled: () => isEnabled,
     state,
-    slots: cache.slots,
+    slots,
     /** Told what the wall shows, so that it stays or comes back. */
     ensure(ids: readonly string[]): void {
       if (!isEnabled) return;

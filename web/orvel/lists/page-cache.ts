@@ -15,7 +15,7 @@ interface Page {
   slots: MediaSlot[];
 }
 
-const slotOf = ({ id, aspectRatio, width, height, createdAt }: MediaItem): MediaSlot => ({
+export const slotOf = ({ id, aspectRatio, width, height, createdAt }: MediaItem): MediaSlot => ({
   id,
   aspectRatio,
   width,

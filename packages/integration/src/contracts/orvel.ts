@@ -81,3 +81,6 @@ export const ORVEL_UPLOAD_LIMITS = {
 
 /** What a file is called where nobody has given it a title. */
 export const titleOfFile = (name: string): string => name.replace(/\.[^.]+$/, "");
+
+export const uploadTooLarge = (kind: "picture" | "film", bytes: number): string =>
+  `A ${kind} may have at most ${bytes / 2 ** 20} MB.`;

@@ -1,0 +1,63 @@
+import { Show } from "solid-js";
+import { useOrvel } from "../app/context";
+import { NoticeToast } from "../app/notice-toast";
+import { useBoards } from "../boards/state";
+import type { MediaItem } from "../client";
+import { mediaSources } from "../media/sources";
+import { CreateMenuSheet } from "./create-menu";
+import { UploadDialog } from "./dialog";
+import { PageFileDropOverlay } from "./drop";
+import { useUploads } from "./state";
+
+/** What shows itself while somebody adds something, and at the end of it. */
+export function Uploads() {
+  const { sheet, trigger, isDragging, result, clearResult, createMenu, setCreateMenu, open } = useUploads();
+  const { client } = useOrvel();
+  const boards = useBoards();
+  return (
+    <>
+      <UploadDialog controller={sheet} trigger={trigger()} />
+      <Show when={isDragging()}>
+        <PageFileDropOverlay />
+      </Show>
+      <Show when={createMenu()}>
+        {(from) => (
+          <CreateMenuSheet
+            client={client}
+            trigger={from()}
+            onChooseFiles={() => {
+              setCreateMenu(undefined);
+              open("file", from());
+            }}
+            onChooseLink={() => {
+              setCreateMenu(undefined);
+              open("url", from());
+            }}
+            onCreated={boards.created}
+            onClose={() => setCreateMenu(undefined)}
+          />
+        )}
+      </Show>
+      <Show when={result()} keyed>
+        {({ message, item }) => (
+          <NoticeToast
+            message={message}
+            thumbnail={item && <ResultPicture item={item} />}
+            onDismiss={clearResult}
+          />
+        )}
+      </Show>
+    </>
+  );
+}
+
+const ResultPicture = (props: { item: MediaItem }) => (
+  <Show
+    when={props.item.mediaType === "video" && !props.item.posterUrl}
+    fallback={
+      <img src={mediaSources.layerSource(props.item)} alt="" class="size-8 rounded-sm object-cover" />
+    }
+  >
+    <video src={props.item.src} muted playsinline preload="metadata" class="size-8 rounded-sm object-cover" />
+  </Show>
+);

@@ -1,0 +1,324 @@
+import { batch, createSignal, onCleanup } from "solid-js";
+import { createStore } from "solid-js/store";
+import { type BoardRecord, boardTitle } from "../boards/record";
+import type { MediaItem, OrvelClient } from "../client";
+import {
+  createUploadQueue,
+  UPLOAD_BATCH_LIMITS,
+  type UploadCounts,
+  type UploadDetails,
+  type UploadEntry,
+  type UploadQueue,
+  type UploadQueueOptions,
+  uploadCounts,
+} from "./queue";
+import type { UploadTransport } from "./transport";
+
+export type SourceMode = "file" | "url" | "library";
+export type LibraryMedia = "images-and-videos" | "images";
+/** Lets the person choose from the media library; null when they have thought better of it. */
+export type LibraryPicker = (media: LibraryMedia, signal: AbortSignal) => Promise<File[] | null>;
+
+export interface UploadSheetState {
+  mode: SourceMode;
+  sourceUrl: string;
+  details: { title: string; attributionUrl: string; boardId: string };
+  boards: readonly BoardRecord[];
+  boardsLoading: boolean;
+  /** Some of what the person has saved and added. */
+  allSavesPreview: readonly MediaItem[];
+  boardNotice: string | null;
+  creatingBoard: boolean;
+  pickingLibrary: boolean;
+  dragging: boolean;
+  error: string | null;
+}
+
+export interface UploadSheetOptions
+  extends Pick<UploadQueueOptions, "onCreate" | "onComplete" | "onAuthRequired" | "videoUploadsAvailable"> {
+  transport: UploadTransport;
+  client: OrvelClient;
+  library?: LibraryPicker | undefined;
+  boards(signal: AbortSignal): Promise<readonly BoardRecord[]>;
+  normalizeLink(text: string): string | null;
+  onBoardCreated?(board: BoardRecord): void;
+}
+
+const LIMIT_TOAST_MS = 6000;
+const PREVIEWED = 4;
+export const NO_BOARD = "No board";
+
+const initialState = (mode: SourceMode): UploadSheetState => ({
+  ...{ mode, sourceUrl: "", details: { title: "", attributionUrl: "", boardId: "" } },
+  ...{ boards: [], boardsLoading: true, allSavesPreview: [], boardNotice: null },
+  ...{ creatingBoard: false, pickingLibrary: false, dragging: false, error: null },
+});
+
+const filesOf = (count: number) => `${count} ${count === 1 ? "file" : "files"}`;
+
+function fileSubmitLabel(counts: UploadCounts, isUploading: boolean): string {
+  const { actionable, retryable, selected, allFinished } = counts;
+  if (isUploading) return "Uploading";
+  if (allFinished) return "Done";
+  if (actionable > 0 && retryable === actionable)
+    return retryable === 1 ? "Retry" : `Retry ${filesOf(retryable)}`;
+  return selected > 1 && actionable > 0 ? `Upload ${filesOf(actionable)}` : "Upload";
+}
+
+function summaryOf({ selected, completed, failed }: UploadCounts, isUploading: boolean): string | null {
+  if (selected < 2 || (!isUploading && completed + failed === 0)) return null;
+  const done = `${completed} of ${selected} uploaded`;
+  return failed > 0 ? `${done}, ${failed} failed` : done;
+}
+
+/** What stands behind the dialog in which somebody adds files, links and what they have in their media library. */
+export function createUploadSheet(options: UploadSheetOptions) {
+  const { client, normalizeLink } = options;
+  const [queue, setQueue] = createSignal<UploadQueue | null>(null);
+  const [isOpen, setOpen] = createSignal(false);
+  const [state, setState] = createStore(initialState("file"));
+  const [limitToast, setLimitToast] = createSignal<{ id: number; message: string } | null>(null);
+  let isDisposed = false;
+  let loads = new AbortController();
+  let picker: AbortController | null = null;
+  let limitTimer: ReturnType<typeof setTimeout> | undefined;
+  let lastNotice = 0;
+
+  const entries = () => queue()?.entries() ?? [];
+  const counts = () => uploadCounts(entries());
+  const uploading = () => queue()?.uploading() ?? false;
+  const locked = () => uploading() || state.creatingBoard || state.pickingLibrary;
+  const selectionLocked = () => entries().some(({ intent, mediaId }) => intent || mediaId);
+  const videos = () => options.videoUploadsAvailable?.() ?? true;
+  const selectedBoard = () => state.boards.find(({ id }) => id === state.details.boardId);
+  const boardName = () => {
+    const board = selectedBoard();
+    return board ? boardTitle(board) : NO_BOARD;
+  };
+  const isLink = () => state.mode === "url";
+  const setError = (error: string | null) => setState("error", error);
+  const details = (): UploadDetails => ({
+    title: state.details.title.trim() || undefined,
+    attributionUrl: normalizeLink(state.details.attributionUrl) ?? undefined,
+    boardId: state.details.boardId || undefined,
+  });
+
+  function endLimitToast(): void {
+    clearTimeout(limitTimer);
+    setLimitToast(null);
+  }
+  function close(isForced = false): void {
+    if (!isOpen() || (locked() && !isForced)) return;
+    loads.abort();
+    picker?.abort();
+    queue()?.dispose();
+    batch(() => {
+      endLimitToast();
+      setOpen(false);
+      setState(initialState("file"));
+      setQueue(null);
+    });
+  }
+  onCleanup(() => {
+    close(true);
+    isDisposed = true;
+  });
+
+  function select(files: readonly File[]): void {
+    if (!queue() || locked() || selectionLocked()) return;
+    batch(() => {
+      setError(null);
+      endLimitToast();
+      const left = queue()!.select(files);
+      if (left === 0) return;
+      const message = `Add up to ${UPLOAD_BATCH_LIMITS.batchMaxFiles} files at a time. ${left} left out.`;
+      setLimitToast({ id: ++lastNotice, message });
+      limitTimer = setTimeout(endLimitToast, LIMIT_TOAST_MS);
+    });
+  }
+
+  async function load(signal: AbortSignal, boardId: string | undefined): Promise<void> {
+    const preview = (tab: "saves" | "uploads") =>
+      client.profileLibrary(tab, PREVIEWED, signal).catch(() => [] as MediaItem[]);
+    const previews = Promise.all([preview("saves"), preview("uploads")]).then((lists) => {
+      const byId = new Map(lists.flat().map((item) => [item.id, item]));
+      if (!signal.aborted) setState("allSavesPreview", [...byId.values()].slice(0, PREVIEWED));
+    });
+    const boards = await options.boards(signal).catch(() => []);
+    if (signal.aborted) return;
+    batch(() => {
+      setState({ boards, boardsLoading: false });
+      const isKnown = boards.filter(({ id }) => id === boardId).length === 1;
+      if (isKnown && !state.details.boardId) setState("details", "boardId", boardId!);
+    });
+    await previews;
+  }
+
+  function open(mode: SourceMode = "file", files?: readonly File[], boardId?: string): void {
+    if (isDisposed) return;
+    if (isOpen()) {
+      if (!files || locked() || selectionLocked()) return;
+      batch(() => {
+        setState("mode", "file");
+        select(files);
+      });
+      return;
+    }
+    loads = new AbortController();
+    const { onCreate, onComplete, onAuthRequired, videoUploadsAvailable } = options;
+    const own: UploadQueue = createUploadQueue(options.transport, {
+      ...{ details, boardName, onCreate, onComplete, onAuthRequired, videoUploadsAvailable },
+      perAssetDetails: () => own.entries().length === 1,
+    });
+    batch(() => {
+      setState(initialState(mode));
+      setQueue(own);
+      setOpen(true);
+    });
+    void load(loads.signal, boardId);
+    if (files) select(files);
+  }
+
+  /** Brings a typed link into its one form, or says what is wrong with it. */
+  function normalize(text: string, store: (link: string) => void, complaint: string): string | null {
+    const typed = text.trim();
+    if (!typed) return null;
+    const link = normalizeLink(typed);
+    if (!link) return complaint;
+    if (link !== typed) store(link);
+    return null;
+  }
+  const normalizeSource = () =>
+    normalize(state.sourceUrl, (link) => setState("sourceUrl", link), "Use a valid URL.");
+  const normalizeAttribution = () =>
+    normalize(
+      state.details.attributionUrl,
+      (link) => setState("details", "attributionUrl", link),
+      "Use a valid link.",
+    );
+
+  async function start(ids?: readonly string[]): Promise<void> {
+    const own = queue()!;
+    setError(null);
+    await own.start(ids);
+    if (own !== queue()) return;
+    if (uploadCounts(own.entries()).allFinished) close(true);
+    else setError(own.error());
+  }
+  async function importLink(): Promise<void> {
+    const own = queue()!;
+    const link = normalizeLink(state.sourceUrl);
+    if (!link) return setError("Use a valid URL.");
+    const complaint = normalizeAttribution();
+    if (complaint) return setError(complaint);
+    setState({ sourceUrl: link, error: null });
+    const isThere = await own.importUrl(link);
+    if (own !== queue()) return;
+    if (isThere) close(true);
+    else setError(own.error() ?? "Could not import URL.");
+  }
+
+  return {
+    isOpen,
+    state,
+    queue,
+    limitToast,
+    counts,
+    uploading,
+    locked,
+    selectionLocked,
+    videos,
+    selectedBoard,
+    boardName,
+    client,
+    canSubmit: () =>
+      isOpen() &&
+      (isLink() ? state.sourceUrl.trim() !== "" : counts().allFinished || counts().actionable > 0),
+    submitLabel: () =>
+      isLink() ? (uploading() ? "Saving" : "Save") : fileSubmitLabel(counts(), uploading()),
+    selectedFileTitle: () => (videos() ? "Drop images or videos" : "Drop images"),
+    selectedFileDetail: () => "or browse files",
+    showPerAssetDetails: () => isLink() || entries().length <= 1,
+    footerHint(): string | null {
+      if (isLink()) return state.sourceUrl.trim() ? "Ready to save this link." : null;
+      const { length } = entries();
+      return length > 0 ? `${length} ${length === 1 ? "reference" : "references"} selected` : null;
+    },
+    detailsDisabled: () => locked() || (!isLink() && selectionLocked()),
+    batchSummary: () => (isLink() ? null : summaryOf(counts(), uploading())),
+    boardHint: () => (state.mode === "library" ? "The files also stay in your Media Library." : null),
+    libraryDetail: () =>
+      `${filesOf(entries().length)} selected | Up to ${UPLOAD_BATCH_LIMITS.batchMaxFiles} files`,
+    libraryAvailable: () => !!options.library,
+    open,
+    close,
+    setMode(mode: SourceMode): void {
+      if (!locked()) setState({ mode, error: null });
+    },
+    setSourceUrl: (sourceUrl: string) => setState({ sourceUrl, error: null }),
+    setDetail(key: keyof UploadSheetState["details"], value: string): void {
+      batch(() => {
+        setState("details", key, value);
+        setError(null);
+      });
+    },
+    setDragging: (dragging: boolean) => setState("dragging", dragging),
+    setError,
+    setBoardNotice: (boardNotice: string | null) => setState("boardNotice", boardNotice),
+    setCreatingBoard: (creatingBoard: boolean) => setState("creatingBoard", creatingBoard),
+    boardCreated(board: BoardRecord): void {
+      batch(() => {
+        setState("boards", (before) => [board, ...before.filter(({ id }) => id !== board.id)]);
+        setState("details", "boardId", board.id);
+      });
+      options.onBoardCreated?.(board);
+    },
+    select,
+    remove(id: string): void {
+      if (locked()) return;
+      queue()?.remove(id);
+      setError(null);
+    },
+    normalizeSource,
+    normalizeAttribution,
+    /** True when the focus should come back to the dialog. */
+    async openLibrary(): Promise<boolean> {
+      if (!isOpen() || !options.library || picker || locked() || selectionLocked()) return false;
+      const own = new AbortController();
+      picker = own;
+      setState({ pickingLibrary: true, error: null });
+      try {
+        const files = await options.library(videos() ? "images-and-videos" : "images", own.signal);
+        if (own.signal.aborted) return false;
+        setState("pickingLibrary", false);
+        if (files) {
+          select(files);
+          setState({ mode: "library", error: null });
+        }
+      } catch (error) {
+        if (own.signal.aborted) return false;
+        const message = error instanceof Error && error.message;
+        setState({ pickingLibrary: false, error: message || "Media Library could not open. Try again." });
+      } finally {
+        if (picker === own) picker = null;
+      }
+      return true;
+    },
+    async submit(): Promise<void> {
+      if (!queue() || locked()) return;
+      if (isLink()) return importLink();
+      const complaint = normalizeAttribution();
+      if (complaint) return setError(complaint);
+      const { actionable, allFinished } = counts();
+      if (actionable > 0) await start();
+      else if (allFinished) close(true);
+    },
+    async retry(entry: UploadEntry): Promise<void> {
+      if (!queue() || locked()) return;
+      const complaint = normalizeAttribution();
+      if (complaint) return setError(complaint);
+      await start([entry.id]);
+    },
+  };
+}
+export type UploadSheet = ReturnType<typeof createUploadSheet>;

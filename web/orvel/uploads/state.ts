@@ -1,0 +1,114 @@
+import { normalizeReferenceLink } from "@contracts/orvel";
+import { addLeaveHandler, askBeforeClosing } from "@engine/page";
+import { createEffect, createSignal, onCleanup } from "solid-js";
+import { sharedInOrvel } from "../app/context";
+import { isInbox } from "../boards/record";
+import { parseBoardRoute } from "../boards/route";
+import { useBoards } from "../boards/state";
+import type { MediaItem } from "../client";
+import { useProfile } from "../profile/state";
+import { createFileDropTarget } from "./drop";
+import { type DuplicateInfo, uploadCompletionMessage } from "./records";
+import { createUploadSheet, type SourceMode } from "./sheet";
+import { createUploadStatusWatcher } from "./status";
+import { createUploadStatusClient, createUploadTransport } from "./transport";
+
+const RESULT_MS = 6000;
+const EXPIRED = "Your session expired. Sign in again, then retry.";
+
+/** What the person adds to Orvel: the dialog for it, and what has come of it. */
+export const useUploads = sharedInOrvel((root) => {
+  const { client, collection, place, routes } = root;
+  const boards = useBoards(root);
+  const profile = useProfile(root);
+  const [trigger, setTrigger] = createSignal<HTMLElement>();
+  const [createMenu, setCreateMenu] = createSignal<HTMLElement>();
+  const [isDragging, setDragging] = createSignal(false);
+  const [result, setResult] = createSignal<{ message: string; item?: MediaItem } | null>(null, {
+    equals: false,
+  });
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  function tell(message: string, item?: MediaItem): void {
+    clearTimeout(timer);
+    setResult({ message, ...(item && { item }) });
+    timer = setTimeout(setResult, RESULT_MS, null);
+  }
+  onCleanup(() => clearTimeout(timer));
+
+  const watcher = createUploadStatusWatcher(createUploadStatusClient({ fetch: client.fetch }), {
+    items: collection.localItems,
+    onUpdate(item) {
+      collection.update(item.id, item);
+      if (item.status !== "ready") return;
+      profile.loader.insert(item, true);
+      profile.library.insert(item);
+    },
+    onFailure: (_, { error, failure }) => tell(failure?.message ?? error ?? "This file could not be used."),
+  });
+  createEffect(() => watcher.watch(collection.localItems()));
+  onCleanup(watcher.stop);
+
+  const sheet = createUploadSheet({
+    transport: createUploadTransport({ fetch: client.fetch }),
+    client,
+    async boards(signal) {
+      const all = await boards.read(signal);
+      if (!signal.aborted) boards.install(all);
+      return all.filter((board) => !isInbox(board));
+    },
+    normalizeLink: normalizeReferenceLink,
+    onCreate(item, { reused }) {
+      if (reused) return;
+      const { id, displayName } = root.viewer();
+      collection.prepend([{ ...item, ownerId: id, ownerDisplayName: displayName ?? null }]);
+    },
+    onComplete(count: number, first: MediaItem, info: DuplicateInfo) {
+      tell(uploadCompletionMessage(count, info), first);
+      if (info.addedToBoard || info.reused) boards.changed();
+    },
+    onAuthRequired: () => tell(EXPIRED),
+    onBoardCreated: boards.created,
+  });
+
+  askBeforeClosing(sheet.uploading);
+  onCleanup(
+    addLeaveHandler(() =>
+      sheet.uploading()
+        ? { ok: false, reason: "Files are being uploaded to Orvel. Please try again in a moment." }
+        : { ok: true },
+    ),
+  );
+
+  /** The board that the person looks at. */
+  const boardInView = () => {
+    const chosen = profile.chosen();
+    if (chosen !== "all") return chosen;
+    const route = parseBoardRoute(place.url(), routes);
+    return route.kind === "board" ? route.target?.id : undefined;
+  };
+  const open = (mode: SourceMode, from?: HTMLElement, files?: readonly File[]) => {
+    if (!sheet.isOpen()) setTrigger(from);
+    sheet.open(mode, files, boardInView());
+  };
+  const target = createFileDropTarget(document.body, {
+    enabled: () => !sheet.isOpen() || !(sheet.locked() || sheet.selectionLocked()),
+    onFeedback(isShown) {
+      if (sheet.isOpen()) sheet.setDragging(isShown);
+      else setDragging(isShown);
+    },
+    onDrop: (files) => open("file", undefined, files),
+  });
+  onCleanup(target.stop);
+
+  return {
+    sheet,
+    open,
+    trigger,
+    isDragging,
+    result,
+    clearResult: () => void setResult(null),
+    /** What has opened the menu of all that can be made. */
+    createMenu,
+    setCreateMenu,
+  };
+});

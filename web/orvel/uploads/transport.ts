@@ -1,0 +1,236 @@
+import { ORVEL_API_BASE } from "@contracts/orvel";
+import { normalizeImageFile } from "@engine/media/import";
+import type { Fetch } from "../client/session-fetch";
+import { UploadIssueError, uploadFailure, uploadIssueFromResponse } from "./issue";
+import { probeImageSize, probeVideoMetadata } from "./probe";
+
+export const UPLOAD_TRANSFER_LIMITS = {
+  transferMaxAttempts: 3,
+  intentMaxAttempts: 4,
+  intentTimeoutMs: 30_000,
+  intentRetryMinDelayMs: 800,
+  intentRetryJitterMs: 1200,
+  dimensionTimeoutMs: 8000,
+  hashTimeoutMs: 15_000,
+  /** Its sentence names it, too. */
+  stallTimeoutMs: 75_000,
+  finalizationTimeoutMs: 120_000,
+} as const;
+/** A digest wants the whole file in memory. The service knows larger ones when they have arrived. */
+const MOST_HASHED_BYTES = 64 * 2 ** 20;
+
+export interface UploadIntent {
+  /** Of the picture or film that it becomes. */
+  id: string;
+  method: string;
+  uploadUrl: string;
+  headers?: Record<string, string>;
+  thumbUrl?: string;
+  mediaUrl?: string;
+  previewUrl?: string;
+}
+export interface UploadIntentRequest {
+  contentType: string;
+  fileName: string;
+  height: number;
+  mediaType: "image" | "video";
+  attributionUrl?: string | undefined;
+  boardId?: string | undefined;
+  title?: string | undefined;
+  size: number;
+  sourceFileHash?: string | undefined;
+  sourceFileSize: number;
+  width: number;
+}
+export interface UploadImportRequest {
+  url: string;
+  attributionUrl?: string | undefined;
+  boardId?: string | undefined;
+  title?: string | undefined;
+}
+export interface UploadAnswer {
+  ok: boolean;
+  status: number;
+  payload: unknown;
+}
+export interface UploadDimensions {
+  width?: number | undefined;
+  height?: number | undefined;
+  durationSeconds?: number | null;
+}
+export interface UploadTransferOptions {
+  /** In whole percent. */
+  onProgress(percent: number): void;
+  /** The last byte has been sent. */
+  onFinalizing(): void;
+  signal: AbortSignal;
+}
+
+const post = (body: unknown, signal?: AbortSignal): RequestInit => ({
+  method: "POST",
+  headers: { "content-type": "application/json" },
+  body: JSON.stringify(body),
+  signal: signal ?? null,
+});
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+}
+
+/** Sends a file's bytes to where the intent says, and answers what the service makes of them. */
+export function transferUploadFile(
+  intent: UploadIntent,
+  file: File,
+  { onProgress, onFinalizing, signal }: UploadTransferOptions,
+): Promise<unknown> {
+  return new Promise((resolve, reject) => {
+    if (signal.aborted) return reject(uploadFailure("upload_cancelled"));
+    // A fetch tells nothing of its progress.
+    const request = new XMLHttpRequest();
+    let reason: "upload_stalled" | "upload_finalization_timed_out" | null = null;
+    let isSent = false;
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const endAfter = (timeoutMs: number, why: NonNullable<typeof reason>) => {
+      clearTimeout(timer);
+      timer = setTimeout(() => {
+        reason = why;
+        request.abort();
+      }, timeoutMs);
+    };
+    const cancel = () => {
+      reason = null;
+      request.abort();
+    };
+    const settle = () => {
+      clearTimeout(timer);
+      signal.removeEventListener("abort", cancel);
+    };
+    const fail = (error: UploadIssueError) => {
+      settle();
+      reject(error);
+    };
+    const watch = () => endAfter(UPLOAD_TRANSFER_LIMITS.stallTimeoutMs, "upload_stalled");
+
+    request.open(intent.method, intent.uploadUrl);
+    request.withCredentials = true;
+    for (const [name, value] of Object.entries(intent.headers ?? { "content-type": file.type })) {
+      if (value) request.setRequestHeader(name, value);
+    }
+    request.upload.onprogress = ({ lengthComputable, loaded, total }) => {
+      if (isSent) return;
+      watch();
+      if (lengthComputable && total > 0) onProgress(Math.min(99, Math.round((loaded / total) * 100)));
+    };
+    request.upload.onload = () => {
+      isSent = true;
+      onProgress(100);
+      onFinalizing();
+      endAfter(UPLOAD_TRANSFER_LIMITS.finalizationTimeoutMs, "upload_finalization_timed_out");
+    };
+    request.onload = () => {
+      const payload = parseJson(request.responseText);
+      if (request.status < 200 || request.status > 299) {
+        return fail(new UploadIssueError(uploadIssueFromResponse(payload, request.status, "finalizing")));
+      }
+      settle();
+      onProgress(100);
+      resolve(payload);
+    };
+    request.onerror = () =>
+      fail(uploadFailure(isSent ? "upload_confirmation_failed" : "upload_connection_failed"));
+    request.onabort = () => fail(uploadFailure(reason ?? "upload_cancelled"));
+    signal.addEventListener("abort", cancel);
+    watch();
+    request.send(file);
+  });
+}
+
+/** All that adding files asks of the service and of the browser. */
+export function createUploadTransport({
+  fetch,
+  apiBase = ORVEL_API_BASE,
+}: {
+  fetch: Fetch;
+  apiBase?: string;
+}) {
+  return {
+    async intent(
+      request: UploadIntentRequest,
+      timeoutMs: number,
+      signal?: AbortSignal,
+    ): Promise<UploadAnswer> {
+      const late = AbortSignal.timeout(timeoutMs);
+      const either = signal ? AbortSignal.any([signal, late]) : late;
+      try {
+        const answer = await fetch(`${apiBase}/uploads/intents`, post(request, either));
+        const text = await answer.text();
+        const payload = text ? parseJson(text) : null;
+        const { ok, status } = answer;
+        if (ok && text && payload === null) throw uploadFailure("upload_intent_invalid_response", { status });
+        return { ok, status, payload };
+      } catch (error) {
+        if (signal?.aborted) throw uploadFailure("upload_cancelled", { stage: "preparing" });
+        if (error instanceof UploadIssueError) throw error;
+        throw uploadFailure(late.aborted ? "upload_intent_timed_out" : "upload_intent_connection_failed");
+      }
+    },
+    transfer: transferUploadFile,
+    async importUrl(request: UploadImportRequest, signal?: AbortSignal): Promise<UploadAnswer> {
+      const answer = await fetch(`${apiBase}/imports/url`, post(request, signal));
+      return { ok: answer.ok, status: answer.status, payload: parseJson(await answer.text()) };
+    },
+    /** A file that browsers can show: photos of some phones are changed into such. */
+    prepare: (file: File): Promise<File> =>
+      isHeic(file) ? normalizeImageFile(file, "image/heic") : Promise.resolve(file),
+    async dimensions(file: File): Promise<UploadDimensions | null> {
+      if (!file.type.startsWith("video/")) return probeImageSize(file);
+      const found = await probeVideoMetadata(file, UPLOAD_TRANSFER_LIMITS.dimensionTimeoutMs);
+      return found && { ...found, width: found.width ?? undefined, height: found.height ?? undefined };
+    },
+    /** Null where it can't be had. */
+    async hash(file: File): Promise<string | null> {
+      if (!globalThis.crypto?.subtle || file.size > MOST_HASHED_BYTES) return null;
+      const digest = await crypto.subtle.digest("SHA-256", await file.arrayBuffer());
+      return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, "0")).join("");
+    },
+    previewUrl: (file: File): string => URL.createObjectURL(file),
+    revokePreviewUrl: (address: string): void => URL.revokeObjectURL(address),
+    wait: (delayMs: number): Promise<void> => new Promise((done) => setTimeout(done, delayMs)),
+    random: (): number => Math.random(),
+  };
+}
+export type UploadTransport = ReturnType<typeof createUploadTransport>;
+
+export const isHeic = ({ type, name }: File): boolean =>
+  /^image\/hei[cf]/i.test(type) || (!type && /\.hei[cf]$/i.test(name));
+
+/** How one learns what has become of files that were sent. */
+export function createUploadStatusClient({
+  fetch,
+  apiBase = ORVEL_API_BASE,
+}: {
+  fetch: Fetch;
+  apiBase?: string;
+}) {
+  return {
+    async status(ids: readonly string[], signal: AbortSignal): Promise<{ ok: boolean; items: unknown[] }> {
+      const query = new URLSearchParams({ ids: ids.join(",") });
+      const init = { cache: "no-store", headers: { accept: "application/json" }, signal } as const;
+      try {
+        const answer = await fetch(`${apiBase}/uploads/status?${query}`, init);
+        if (!answer.ok) return { ok: false, items: [] };
+        const { items } = ((await answer.json().catch(() => null)) ?? {}) as { items?: unknown };
+        return { ok: true, items: Array.isArray(items) ? items : [] };
+      } catch {
+        return { ok: false, items: [] };
+      }
+    },
+    wait: (delayMs: number): Promise<void> => new Promise((done) => setTimeout(done, delayMs)),
+    now: (): number => Date.now(),
+  };
+}
+export type UploadStatusClient = ReturnType<typeof createUploadStatusClient>;
