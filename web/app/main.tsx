@@ -1,13 +1,13 @@
 import { render } from "solid-js/web";
 import "@ui/theme/theme.css";
 import { CliBridge } from "./automation/cli-bridge";
-import { keepPageContent } from "./automation/page-content";
+import { keepPrograms } from "./automation/programs";
 import { AppRoot } from "./root/app";
 import { startPageServices } from "./start/start";
 
 startPageServices();
 if (import.meta.env.DEV) {
   new CliBridge(async () => (await import("./automation/router")).cliCallerFor);
-  keepPageContent();
+  keepPrograms();
 }
 render(() => <AppRoot />, document.getElementById("root") as HTMLElement);

@@ -257,10 +257,12 @@ export const nodeProcedures: Record<string, Procedure> = {
   }),
 };
 
-/** Renders a program's scenes onto the canvas; one with the key of a scene that is there takes its place. */
+/**
+ * Runs a program that makes scenes, and goes on. One with the key of a scene that is there takes its place.
+ */
 export const mountProgram: Procedure = procedure({ code: text }, async ({ code }) => {
   const { world, camera } = await openEngine();
-  const [scene] = await insertProgramNodes(world, { code });
+  const [scene] = await insertProgramNodes(world, { code, isRunning: true });
   if (scene === undefined) return;
   activateScene(world, scene);
   camera.fitToActiveScene();

@@ -269,6 +269,7 @@ export function createEngine(projectId: string): EditorEngine {
     removeOverlay?.();
     // Templates hold films, and copies of the frames that they show.
     for (const host of world.components.SurfaceHost) (host as PaintHost | undefined)?.release?.();
+    for (const program of world.running) program.stop();
     commands.dispose();
     camera.dispose();
     // Browsers allow few audio contexts at a time.

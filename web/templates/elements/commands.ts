@@ -12,8 +12,8 @@ import { loadFontsOf } from "./deferred-work";
 import { assetOfSource } from "./generate";
 import { EntityRenderHost } from "./host";
 import { renderProject } from "./module";
-import { rememberPageContent } from "./page-content";
 import { compileProgram } from "./program";
+import { keepRunning, leave, rememberProgram } from "./running";
 
 function requireLive(world: EditorWorld, eid: number): void {
   if (!isLive(world, eid)) throw new Error(`There is no node ${eid}.`);
@@ -42,19 +42,29 @@ async function inOneStep<T>(world: EditorWorld, edit: () => Promise<T>): Promise
   }
 }
 
+export interface ProgramToInsert {
+  code: string;
+  /** Without it the program makes scenes, which stand on the canvas. */
+  parentId?: number | null;
+  /** Counts from the rearmost child. */
+  index?: number;
+  /** It goes on changing what it made. Otherwise that stays as any other layer. */
+  isRunning?: boolean;
+}
+
 /**
- * Renders a program's elements once under a layer, or scenes on the canvas. They stay as any others. What has to be
- * loaded or made for them may take minutes: all becomes one step in the end, whatever the person does meanwhile.
+ * Renders a program's elements. What has to be loaded or made for them may take minutes: all becomes one step in the end,
+ * whatever the person does meanwhile.
  */
 export async function insertProgramNodes(
   world: EditorWorld,
-  { code, parentId = null, index }: { code: string; parentId?: number | null; index?: number },
+  { code, parentId = null, index, isRunning = false }: ProgramToInsert,
 ): Promise<number[]> {
   if (parentId !== null) requireLive(world, parentId);
   const component = await compileProgram(code);
   if (parentId !== null) requireLive(world, parentId);
   const { history } = world;
-  const host = new EntityRenderHost(world, parentId);
+  const host = new EntityRenderHost(world, { stage: parentId });
   let stop = () => {};
   try {
     stop = renderProject(component, host);
@@ -67,9 +77,8 @@ export async function insertProgramNodes(
       for (const eid of host.made) deleteEntity(world, eid);
       for (const eid of host.replaced) detachComponent(world, eid, world.components.Deleted);
     });
-    throw error;
-  } finally {
     stop();
+    throw error;
   }
   const inserted = host.rootEntities;
   const made = inserted.flatMap((eid) => entitySubtree(world, eid)).filter((eid) => isLive(world, eid));
@@ -77,12 +86,13 @@ export async function insertProgramNodes(
     recordExchange(world, "Insert nodes", { made, gone: host.replaced });
     if (index !== undefined && parentId !== null) putAt(world, parentId, inserted, index);
   });
-  rememberPageContent(world, code, host);
+  const rendered = { code, host, stop };
+  rememberProgram(world, rendered, isRunning);
+  (isRunning ? keepRunning : leave)(world, rendered);
   await loadFontsOf(world, made);
   return inserted;
 }
 
-/** Counts from the rearmost child. */
 function putAt(world: EditorWorld, parent: number, moved: readonly number[], index: number): void {
   const order = stackingOrderOf(world, parent).filter((eid) => !moved.includes(eid));
   order.splice(index, 0, ...moved);
@@ -102,7 +112,7 @@ export async function patchProgramNodes(
     try {
       // What it shows is loaded or made before: meanwhile the person goes on working.
       if (props.src !== undefined) await assetOfSource(world, props.src);
-      const host = new EntityRenderHost(world, null, "canvas", (work) => inStep(world, work));
+      const host = new EntityRenderHost(world, { edit: (work) => inStep(world, work) });
       await inOneStep(world, async () => {
         world.history.transaction("patching node", () => {
           const node = host.element(id);

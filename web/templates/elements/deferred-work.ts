@@ -80,6 +80,17 @@ export class DeferredWork {
     this.images.push(loading);
   }
 
+  loadFile(source: unknown): Promise<File> {
+    const loading = assetOfSource(this.world, source, this.cache).then(readAssetFile);
+    const ended = loading.then(
+      () => {},
+      () => {},
+    );
+    this.images.push(ended);
+    this.world.promises?.push(ended);
+    return loading;
+  }
+
   sync(eid: number, key: unknown, props: Props): void {
     if (this.committed) throw new Error("`syncTo` cannot change after commit; re-mount instead");
     this.aligned.push({ eid, key: textOf("syncTo", key), props });

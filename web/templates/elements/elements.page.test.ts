@@ -1,16 +1,37 @@
 import { lendSlots } from "@engine/basics";
 import { fixtureFile, pixelAt } from "@engine/media/testing/fixtures";
 import { createStage } from "@engine/render/draw/stage";
+import { runFrameSystem } from "@engine/render/loop/registry";
 import { createImageEncoder } from "@engine/render/offline";
 import { addScene } from "@engine/render/offline/testing";
-import { createEntity, isLive, parentOf, queryEntities, stackingOrderOf } from "@engine/world/core";
+import {
+  createEntity,
+  type EditorWorld,
+  isLive,
+  parentOf,
+  queryEntities,
+  stackingOrderOf,
+} from "@engine/world/core";
 import { expect, test } from "vitest";
-import { insertProgramNodes, type ProgramMediaRequest, patchProgramNodes, programMedia } from ".";
+import {
+  insertProgramNodes,
+  type ProgramMediaRequest,
+  patchProgramNodes,
+  programMedia,
+  resumePrograms,
+} from ".";
 import { ENGINE_ELEMENT_MODULE } from "./module";
 
 const program = (body: string) => `
   import { Html, Surface, Rect, Image, Text, Group, Ellipse, LinearGradientPaint, ColorStop, generate } from "velk-host:@velk/jsx";
   export default () => ${body};`;
+
+async function pictures(world: EditorWorld, eid: number, frames: number[]): Promise<ImageBitmap[]> {
+  const encoder = await createImageEncoder(world, { eid, frames, scale: 0.25, blob: true });
+  const result = await encoder.render();
+  if (result.type !== "success") throw new Error("No pictures");
+  return Promise.all(result.data.map(({ blob }) => createImageBitmap(blob!)));
+}
 
 const pictureAddress = async () => URL.createObjectURL(await fixtureFile("picture.png"));
 
@@ -117,11 +138,52 @@ test("what a program draws on a canvas shows in pictures, too", async () => {
   await insertProgramNodes(world, { code, parentId: scene });
   world.history.undo();
   world.history.redo();
-  const encoder = await createImageEncoder(world, { eid: scene, frames: [0], scale: 0.25, blob: true });
-  const result = await encoder.render();
-  if (result.type !== "success") throw new Error("No picture");
-  const picture = await createImageBitmap(result.data[0]!.blob!);
-  expect([pixelAt(picture, 0.2, 0.5), pixelAt(picture, 0.8, 0.5)[1]]).toEqual([[0, 255, 0, 255], 0]);
+  const [picture] = await pictures(world, scene, [0]);
+  expect([pixelAt(picture!, 0.2, 0.5), pixelAt(picture!, 0.8, 0.5)[1]]).toEqual([[0, 255, 0, 255], 0]);
+});
+
+test("a program goes on with the time of its scene, in films from their beginning", async () => {
+  const { world } = await createStage();
+  const c = world.components;
+  const code = `
+    import { Rect, useTicker } from "velk-host:@velk/jsx";
+    import { Show } from "velk-host:solid-js";
+    export default () => {
+      const now = useTicker();
+      return Rect({ scene: "main", width: 640, height: 360, get children() { return [
+        Rect({ get x() { return now.time * 200; }, width: 100, height: 360, fill: "#00ff00" }),
+        Show({ get when() { return now.time >= 1; }, get children() {
+          return Rect({ x: 540, width: 100, height: 360, fill: "#0000ff" }); } }),
+      ]; } });
+    };`;
+  const [scene] = await insertProgramNodes(world, { code, isRunning: true });
+  const show = (seconds: number) => {
+    c.Computed.localTimeInSeconds[scene!] = seconds;
+    runFrameSystem(world, "playback");
+    return stackingOrderOf(world, scene!).map((eid) => c.Position.x[eid] ?? 0);
+  };
+  expect([show(0), show(1.5), show(0.5), show(2)]).toEqual([[0], [300, 540], [100], [400, 540]]);
+
+  const drawn = await pictures(world, scene!, [0, 30, 60]);
+  const seen = drawn.map((picture) =>
+    [0.08, 0.38, 0.7, 0.92].map((x) => pixelAt(picture, x, 0.5).slice(1, 3)),
+  );
+  expect(
+    seen.map((picture) =>
+      picture.map(([g, b]) => (g === 255 && b === 0 ? "green" : b === 255 && g === 0 ? "blue" : "")),
+    ),
+  ).toEqual([
+    ["green", "", "", ""],
+    ["", "green", "", "blue"],
+    ["", "", "green", "blue"],
+  ]);
+  // What it shows just now is nothing to store, and nothing to undo.
+  expect(world.history.undoLabels).toEqual(["Insert nodes"]);
+  // Opened again, it goes on with the layers of its first run, which alone are stored.
+  show(0);
+  for (const program of world.running) program.stop();
+  await resumePrograms(world);
+  expect(show(1)).toEqual([200, 540]);
 });
 
 test("a scene with the key of another takes its place", async () => {

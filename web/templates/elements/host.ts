@@ -1,5 +1,6 @@
 import { findFreeSpot } from "@engine/canvas/tools";
 import { NEW_SHADOW } from "@engine/edit/shadows";
+import { assetsRevision } from "@engine/media/source";
 import { uniqueLayerName } from "@engine/world/commands";
 import {
   appendChild,
@@ -25,9 +26,10 @@ import {
 import { settleAppliedRows } from "@engine/world/rows";
 import { untrack } from "solid-js";
 import { CanvasPaintSource } from "./canvas-paint";
+import { createProgramClock, type Tick } from "./clock";
 import { DeferredWork } from "./deferred-work";
 import { HtmlPaintSource, isHtmlInCanvasSupported } from "./html-paint";
-import { applyEcsProperty } from "./properties";
+import { applyEcsProperty, partsOf } from "./properties";
 import { reconcileTiming, TIME_PROPS, timePropsOf } from "./timing";
 
 /** Where a program's elements end up: an entity, the place of its roots, or content of the page. */
@@ -92,6 +94,23 @@ const PARTS: Readonly<Record<string, Kind>> = {
 const KINDS = { ...LAYERS, ...PAINTS, ...PARTS };
 export const ELEMENT_TAGS: readonly string[] = Object.keys(KINDS);
 
+/**
+ * What the elements of a program have made before, in their order: null for what was deleted since, undefined for what
+ * is to be made anew.
+ */
+export type MadeBefore = readonly (number | null | undefined)[];
+
+interface HostOptions {
+  /** Where its roots go. Without it scenes are rendered onto the canvas. */
+  stage?: number | null;
+  /** Makes the later changes, for which something had to be waited for. */
+  edit?: (work: () => void) => Promise<void>;
+  /** A program that runs again takes these as they are, and changes them only when something new happens in it. */
+  before?: MadeBefore;
+  /** Of the project: a film may have another one. */
+  frameRate?: number;
+}
+
 /** Turns what a program renders into layers of a project. Whether that is a step to undo is up to its caller. */
 export class EntityRenderHost {
   readonly stage = STAGE_NODE;
@@ -104,27 +123,70 @@ export class EntityRenderHost {
   private readonly owners = new WeakMap<Node, number>();
   private readonly work: DeferredWork;
 
-  /** What shows page content or drawings, in the order in which it was made. */
+  /** What shows page content or drawings. */
   readonly hosted: { paint: number; source: HtmlPaintSource | CanvasPaintSource }[] = [];
   /** Who draws on which surface, once everything has its size. */
   private readonly drawings: { eid: number; source: CanvasPaintSource; draw?: Ref }[] = [];
 
-  /** All that its elements have made, in this order. */
+  /** All that its elements have made, in this order, and how much of it in the first run. */
   readonly made: number[] = [];
+  private firstCount = 0;
   /** What scenes with the same keys took the place of. */
   readonly replaced: number[] = [];
 
-  /**
-   * Without an entity to put them under, scenes are rendered onto the canvas; "aside" takes whatever comes. `edit`
-   * makes the later changes, for which something had to be waited for.
-   */
+  private readonly stageEid: number | null;
+  private readonly before: MadeBefore;
+  /** What was there before, until the program has run once. */
+  private readonly kept = new Set<number>();
+  private readonly clock: ReturnType<typeof createProgramClock>;
+  private isWaking: boolean;
+  /** From now on its changes are of the moment: whoever opens the project has it run again. */
+  isRunning = false;
+
   constructor(
     readonly world: EditorWorld,
-    private readonly stageEid: number | null = null,
-    private readonly place: "canvas" | "aside" = "canvas",
-    edit = async (work: () => void) => world.history.untrack(work),
+    { stage = null, edit, before = [], frameRate = world.frameRate }: HostOptions = {},
   ) {
-    this.work = new DeferredWork(world, edit);
+    this.stageEid = stage;
+    this.before = before;
+    this.isWaking = before.length > 0;
+    this.clock = createProgramClock(world, frameRate);
+    this.work = new DeferredWork(world, edit ?? (async (work) => world.history.untrack(work)));
+  }
+
+  /** What time it is for the program. Reactive. */
+  tick(): Tick {
+    return this.clock.tick();
+  }
+
+  /** Tells the program what time it is, while anything of it is there. */
+  advanceTicker(): void {
+    const eid = this.made.find((one) => isLive(this.world, one));
+    if (eid === undefined) return;
+    this.clock.advance(eid, this.isWaking);
+    this.isWaking = false;
+  }
+
+  /** Changes when files of the project do. Reactive. */
+  fileVersion(): number {
+    return assetsRevision(this.world);
+  }
+
+  /** The file of whatever may stand as a source. Pictures of the layers wait for it. */
+  loadFile(source: unknown): Promise<File> {
+    return this.work.loadFile(source);
+  }
+
+  /** How its elements find again in a copy of the world what they have made here. */
+  madeIn(copies: ReadonlyMap<number, number>): MadeBefore {
+    return this.made
+      .slice(0, this.firstCount)
+      .map((eid) => copies.get(eid) ?? (this.removed.has(eid) ? undefined : null));
+  }
+
+  /** What it has made since it began to run, which a new run makes by itself. */
+  get madeLater(): readonly number[] {
+    return this.made.slice(this.firstCount);
   }
 
   /** The entities that lie at the top of what was rendered. */
@@ -157,7 +219,7 @@ export class EntityRenderHost {
         : document.createElement(tag);
     }
     if (!ELEMENT_TAGS.includes(tag)) throw new Error(`<${tag}> is not a composition element`);
-    const eid = this.createEntityForTag(tag);
+    const eid = this.takeOver(tag) ?? this.createEntityForTag(tag);
     this.made.push(eid);
     return this.entity(eid);
   }
@@ -187,6 +249,7 @@ export class EntityRenderHost {
     if (name === "end") delete props.sourceOut;
     if (name === "sourceOut") delete props.end;
     props[name] = value;
+    if (this.kept.has(eid)) return;
     if (TIME_PROPS.includes(name)) reconcileTiming(this.world, eid, props);
     else if (name === "src") this.work.mount(eid, value, props);
     else if (name === "syncTo") this.work.sync(eid, value, props);
@@ -259,6 +322,8 @@ export class EntityRenderHost {
 
   /** Works out what follows from all that was rendered, and whom copied layers mean by the ids of their originals. */
   settle(): void {
+    this.kept.clear();
+    this.firstCount = this.made.length;
     const { AdjustTargets } = this.world.components;
     const copies = new Map(
       this.made.map((eid) => [Object(this.props.get(eid)?.components).eid as unknown, eid] as const),
@@ -284,6 +349,34 @@ export class EntityRenderHost {
     return queryEntities(this.world, [noneOf(Deleted), ChildOf(eid)]).filter((child) =>
       this.nodes.has(child),
     );
+  }
+
+  /** What the element made when the program ran before; null for one that makes something new. */
+  private takeOver(tag: string): number | null {
+    const eid = this.isRunning ? undefined : this.before[this.made.length];
+    if (eid === undefined) return null;
+    if (eid === null) {
+      // The program goes on with it, but nobody sees it.
+      const unseen = this.createEntityForTag(tag);
+      deleteEntity(this.world, unseen);
+      return unseen;
+    }
+    this.kept.add(eid);
+    const { Paint } = this.world.components;
+    const paintOf = (kind: PaintKind) =>
+      partsOf(this.world, eid, Paint).find((paint) => Paint[paint] === kind) ?? this.unseenPaint(kind);
+    if (tag === "Surface") this.hostCanvas(eid, paintOf(PaintKind.SURFACE));
+    if (tag === "SurfacePaint") this.hostCanvas(eid, eid);
+    if (tag === "HtmlPaint") this.hostHtml(eid, eid);
+    if (tag === "Html") this.hostHtml(eid, paintOf(PaintKind.HTML));
+    return eid;
+  }
+
+  private unseenPaint(kind: PaintKind): number {
+    const paint = createEntity(this.world);
+    setComponent(this.world, paint, this.world.components.Paint, kind);
+    deleteEntity(this.world, paint);
+    return paint;
   }
 
   private createEntityForTag(tag: string): number {
@@ -376,6 +469,7 @@ export class EntityRenderHost {
   private attachEntity(child: number, parent: number): void {
     const { world } = this;
     const { Deleted, Scene } = world.components;
+    if (this.kept.has(child)) return;
     if (hasComponent(world, child, Scene))
       throw new Error("a scene cannot be nested: the `scene` property is valid only at the document root");
     if (!isLive(world, child)) {
@@ -392,7 +486,7 @@ export class EntityRenderHost {
   private insertRoot(node: EntityNode, anchor?: HostNode | null): void {
     const { world, stageEid } = this;
     this.putRoot(node, anchor);
-    if (this.place === "aside") return;
+    if (this.kept.has(node.eid) || !isLive(world, node.eid)) return;
     if (stageEid !== null) {
       this.attachEntity(node.eid, stageEid);
       return;
@@ -463,7 +557,7 @@ export class EntityRenderHost {
 
   private syncChars(box: Node | null): void {
     const eid = box ? this.owners.get(box) : undefined;
-    if (eid === undefined || !(box instanceof DocumentFragment)) return;
+    if (eid === undefined || !(box instanceof DocumentFragment) || this.kept.has(eid)) return;
     setComponent(this.world, eid, this.world.components.Chars, box.textContent ?? "");
   }
 }

@@ -1,15 +1,19 @@
 import { parseTime, TIME_FPS } from "@engine/basics";
-import { suspend } from "@engine/world/core";
+import { suspend, type Upkeep } from "@engine/world/core";
 import {
   type Component,
   createComponent,
   createContext,
+  createMemo,
+  createResource,
   type JSX,
+  type Resource,
   splitProps,
   untrack,
   useContext,
 } from "solid-js";
 import { createRenderer } from "solid-js/universal";
+import type { Tick } from "./clock";
 import { AssetRef, generate, getAssetSpec, isAssetRef } from "./generate";
 import { ELEMENT_TAGS, type EntityRenderHost, type HostNode, type Ref } from "./host";
 import { PATCH_PROP_KEYS } from "./properties";
@@ -33,7 +37,8 @@ function ask<T>(work: (host: EntityRenderHost) => T): T {
   const host = useDocument();
   let answer!: T;
   host.world.history.untrack(() => {
-    answer = untrack(() => suspend(host.world, ["layout"], () => work(host)));
+    const upkeep: Upkeep[] = host.isRunning ? ["layout", "storing"] : ["layout"];
+    answer = untrack(() => suspend(host.world, upkeep, () => work(host)));
   });
   return answer;
 }
@@ -88,6 +93,42 @@ export function renderProject(component: Component, host: EntityRenderHost): () 
   }
 }
 
+/** What time it is for the layers of a program. */
+function useTicker(): Tick {
+  const host = useDocument();
+  const [time, frame, delta, playing] = [
+    createMemo(() => host.tick().time),
+    createMemo(() => host.tick().frame),
+    createMemo(() => host.tick().delta),
+    createMemo(() => host.tick().playing),
+  ];
+  return {
+    get time() {
+      return time();
+    },
+    get frame() {
+      return frame();
+    },
+    get delta() {
+      return delta();
+    },
+    get playing() {
+      return playing();
+    },
+  };
+}
+
+/** The file of a source, once it is there. It is read again when files of the project change. */
+function useFile(source: unknown): Resource<File> {
+  const host = useDocument();
+  const [file] = createResource(
+    // Version 0 would count as nothing to load.
+    () => ({ version: host.fileVersion() }),
+    () => host.loadFile(source),
+  );
+  return file;
+}
+
 /** What programs import to say of which elements a project consists. */
 export const ENGINE_ELEMENT_MODULE = Object.freeze({
   ...Object.fromEntries(ELEMENT_TAGS.map((tag) => [tag, elementOf(tag)])),
@@ -95,6 +136,8 @@ export const ENGINE_ELEMENT_MODULE = Object.freeze({
   use,
   renderProject,
   useDocument,
+  useTicker,
+  useFile,
   parseTime,
   TIME_FPS,
   PATCH_PROP_KEYS,

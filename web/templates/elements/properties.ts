@@ -122,7 +122,7 @@ function tag(
 const isStop = (world: EditorWorld, eid: number) => hasComponent(world, eid, world.components.ColorStop);
 
 /** The live children of one kind. */
-const partsOf = (world: EditorWorld, eid: number, kind: Component) =>
+export const partsOf = (world: EditorWorld, eid: number, kind: Component) =>
   queryEntities(world, [kind, noneOf(world.components.Deleted), ChildOf(eid)]);
 
 const fillsOf = (world: EditorWorld, eid: number, ...kinds: number[]) =>

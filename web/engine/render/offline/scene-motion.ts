@@ -72,5 +72,6 @@ function findSceneMotion(world: EditorWorld, scene: number): number | null {
   return visit(scene);
 }
 
+/** Nobody knows what a running program will do. */
 export const isSceneStatic = (world: EditorWorld, scene: number): boolean =>
-  findSceneMotion(world, scene) === null;
+  world.running.size === 0 && findSceneMotion(world, scene) === null;

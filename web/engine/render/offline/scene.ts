@@ -65,6 +65,7 @@ export class OfflineScene {
   readonly members: readonly number[];
   private readonly media: readonly number[];
   private readonly clocks = new Set<number>();
+  private readonly startPrograms: () => Promise<unknown>;
   private disposed = false;
 
   static async open(source: EditorWorld, options: OfflineSceneOptions): Promise<OfflineScene> {
@@ -96,6 +97,8 @@ export class OfflineScene {
       rescaleFrameTimestamps(world, copy.frameRate, frameRate);
     });
     shareOnlyHosts(source, world, copies);
+    this.startPrograms = () =>
+      Promise.all([...source.running].map((program) => program.runIn(world, copies)));
     const root = copies.get(copy.rows[0].eid);
     const members = [...copies.values()];
     const entities = typeof entity === "number" ? liveSubtree(source, entity) : [];
@@ -121,6 +124,7 @@ export class OfflineScene {
   private async startPictures(): Promise<void> {
     await loadWorldTextFonts(this.world);
     await templates.realizeMounts(this.world);
+    await this.startPrograms();
   }
 
   /**
@@ -236,6 +240,7 @@ export class OfflineScene {
     if (this.disposed) return;
     this.disposed = true;
     const { world } = this;
+    for (const program of world.running) program.stop();
     const { HtmlHost, ShaderHost, SurfaceHost } = world.components;
     for (const hosts of [HtmlHost, ShaderHost, SurfaceHost]) {
       for (const host of hosts) (host as { dispose?(): void } | null | undefined)?.dispose?.();

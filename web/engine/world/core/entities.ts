@@ -170,7 +170,7 @@ export function fireComponentHooks(
 
 /** Marks what is stored of an entity as changed. Every set hook ends with it. */
 export function touchEntity(world: EditorWorld, eid: number): void {
-  if (world.suspended.rows || !eid) return;
+  if (world.suspended.rows || world.suspended.storing || !eid) return;
   // A deleted entity has no stored row, and a layer that still waits for its content gets none yet: closing
   // the project meanwhile would leave it empty for ever.
   if (hasComponent(world, eid, world.components.Deleted) || isPlaceholder(world, eid)) return;

@@ -230,7 +230,7 @@ function registerDeletion(world: EditorWorld): void {
     refreshParentCaches(world, eid, parent);
     services.releaseDecoders(world, eid);
     if (parent !== null && isLayer(world, eid)) refreshContainerTiming(world, parent);
-    world.store.queue.scheduleDelete(world, eid);
+    if (!world.suspended.storing) world.store.queue.scheduleDelete(world, eid);
     world.rebuildTimelineIndex();
   });
   onComponent(world, "remove", c.Deleted, (eid) => {

@@ -131,13 +131,23 @@ export interface EditorWorld {
   readonly suspended: Record<Upkeep, number>;
   /** Template keys whose owners want to hear of changes. */
   readonly watchedKeys: Map<string, number>;
+  /** What goes on changing layers while time passes. */
+  readonly running: Set<RunningProgram>;
+}
+
+export interface RunningProgram {
+  /** Brings it to the world's time: once a frame, before anything else looks at the layers. */
+  advance(): void;
+  /** Has the same run in a copy of the world. `copies` names each copied entity by its original. */
+  runIn(copy: EditorWorld, copies: ReadonlyMap<number, number>): Promise<void>;
+  stop(): void;
 }
 
 /**
- * Work that follows from changes: keyframes at the playhead, layout constraints, and writing rows with the
- * lists, timing and timeline that are derived from children.
+ * Work that follows from changes: keyframes at the playhead, layout constraints, writing rows with the lists, timing and
+ * timeline that are derived from children, and storing alone, for what is made anew whenever the project is opened.
  */
-export type Upkeep = "autoKeyframes" | "layout" | "rows";
+export type Upkeep = "autoKeyframes" | "layout" | "rows" | "storing";
 
 /** Runs `work` without the named upkeep. */
 export function suspend<T>(world: EditorWorld, upkeep: Upkeep[], work: () => T): T {
@@ -199,8 +209,9 @@ export function createEditorWorld(
     hooks: createHookTable(),
     ownChanges: createOwnChanges(components),
     durableIds: new Map(),
-    suspended: { autoKeyframes: 0, layout: 0, rows: 0 },
+    suspended: { autoKeyframes: 0, layout: 0, rows: 0, storing: 0 },
     watchedKeys: new Map(),
+    running: new Set(),
   };
   runWorldSetups(world, "first");
   registerWorldHooks(world);

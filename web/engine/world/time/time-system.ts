@@ -47,6 +47,7 @@ export function runTimeSystem(world: EditorWorld): void {
 
   const { Playback, Deleted } = world.components;
   for (const clock of queryEntities(world, [Playback, noneOf(Deleted)])) advancePlaybackClock(world, clock);
+  for (const program of world.running) program.advance();
   const roots = rootLayers(world);
   for (const root of roots) updateLocalTimes(world, root, root);
   // Before the media: a film that comes in needs its first picture by now.

@@ -1,7 +1,7 @@
 import { projectOfRoute } from "@contracts/tabs";
 
-/** Whatever project the page opens gets back what small programs have put on its layers. */
-export function keepPageContent(): void {
+/** Has small programs go on that made something in whatever project the page opens. */
+export function keepPrograms(): void {
   const shownProject = () => projectOfRoute(location.hash.slice(1) || "/");
   let last: string | null = null;
   const restore = async () => {
@@ -10,14 +10,15 @@ export function keepPageContent(): void {
     last = projectId;
     // Most projects have none, and need none of this.
     if (!projectId || !localStorage.getItem(`velk.page-programs.${projectId}`)) return;
-    const [{ restorePageContent }, { openWorld }] = await Promise.all([
+    const [{ resumePrograms }, { openWorld }] = await Promise.all([
       import("@templates/elements"),
       import("./procedure"),
     ]);
     // Another tab may have taken the project.
-    if (shownProject() === projectId) await restorePageContent(await openWorld());
+    if (shownProject() === projectId) await resumePrograms(await openWorld());
   };
-  const tell = (error: unknown) => console.error("[velk] page content could not be made again", error);
+  const tell = (error: unknown) =>
+    console.error("[velk] the programs of this project could not go on", error);
   addEventListener("hashchange", () => void restore().catch(tell));
   void restore().catch(tell);
 }
