@@ -58,11 +58,28 @@ test("a shell script makes a film in a Velk that runs for development, twice the
     const middle = info.channels * (Math.floor(info.height / 2) * info.width + Math.floor(info.width / 2));
     expect([...data.subarray(middle, middle + 3)]).toEqual([0xd6, 0xec, 0xf5]);
 
+    // A scene that goes on counting.
+    await velk("mount", "--code", "cli/examples/clock.jsx");
+    const clock = await velk("context", "--get", "activeSceneId");
+    const times = ["--frames", "0", "60", "--combine=false", "--save", place("clock")];
+    await velk("node.capture", "--id", clock, ...times);
+    const [begin, later] = await Promise.all(
+      ["clock.png", "clock-2.png"].map((name) => sharp(place(name)).removeAlpha().raw().toBuffer()),
+    );
+    const bottomLeft = begin!.length - 1280 * 3;
+    expect([...begin!.subarray(bottomLeft, bottomLeft + 3)]).toEqual([0x0b, 0x1d, 0x2a]);
+    expect([...later!.subarray(bottomLeft, bottomLeft + 3)]).toEqual([0xff, 0x63, 0x47]);
+
     // Bad input changes nothing.
+    const takes = await velk("folder.create", "--name", "Takes", "--get", "id");
     const before = await velk("node.tree");
     const [media] = (await velk("asset.list", "--get", "id")).split("\n");
     expect(await refusal("node.render", "--output", films[0]!)).toContain("Refusing to overwrite");
     expect(await refusal("asset.delete", "--ids", media!, "none")).toBe("No such asset: none");
+    expect(await refusal("folder.move", "--ids", takes, "--to", takes)).toContain("into itself");
+    const made = `import { Image, generate } from "velk-host:@velk/jsx";
+      export default () => Image({ src: generate.image({ prompt: "A lemon" }) });`;
+    expect(await refusal("node.insert", "--parentId", frame, "--code", made)).toContain("Sign in to Velk");
     expect(await refusal("node.capture", '{"id": 1')).toContain("This is no JSON");
     expect(await refusal("constructor")).toContain("There is no procedure");
     expect(await velk("node.tree")).toBe(before);

@@ -223,8 +223,12 @@ export function createGenerationService(ownerId: string) {
       if (answer.status !== 200 || typeof uploadUrl !== "string" || typeof object !== "string")
         throw refusal(answer);
       const target = URL.canParse(uploadUrl) ? new URL(uploadUrl) : null;
+      const own = new URL(serviceOrigin());
+      // While developing, pages reach the service through a port of their own.
+      const isOwn = target?.origin === own.origin || (import.meta.env.DEV && target?.hostname === own.hostname);
       const isSafe =
-        target?.origin === new URL(serviceOrigin()).origin &&
+        target &&
+        isOwn &&
         target.pathname === "/v1/uploads/put" &&
         object.startsWith("uploads/") &&
         !object.includes("..");
