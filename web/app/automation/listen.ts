@@ -1,4 +1,3 @@
-import { currentUser } from "@engine/cloud";
 import { analyzeMedia, requireAnalysis, uploadSpeech } from "@engine/cloud/studio";
 import { type AssetRecord, openMediaInput, readAssetFile } from "@engine/media/source";
 
@@ -38,7 +37,6 @@ async function encodePart(asset: AssetRecord, { start, end, stripVideo = true }:
 
 /** Has the service answer a question about a film or a sound. */
 export async function listenTo(asset: AssetRecord, question: Question): Promise<object> {
-  if (!currentUser()) throw new Error("Sign in required: AI generation needs a Velk account.");
   await requireAnalysis();
   const media = await uploadSpeech(await encodePart(asset, question));
   if (media === null) throw new Error(`Failed to upload asset ${asset.id}.`);

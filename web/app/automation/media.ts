@@ -10,7 +10,7 @@ import type { InputTrack } from "mediabunny";
 import * as z from "zod";
 import { ASSET_REF, resolveAssetRef } from "./assets";
 import { listenTo } from "./listen";
-import { listOf, openWorld, type Procedure, procedure, text } from "./procedure";
+import { listOf, openWorld, type Procedure, procedure, requireAuth, text } from "./procedure";
 
 /** The most pixels of a frame. */
 const FRAME_QUALITY_PIXELS = {
@@ -127,18 +127,20 @@ export const mediaProcedures: Record<string, Procedure> = {
     requireKind(asset, ["AUDIO", "VIDEO"], "a video or audio asset");
     return { segments: await transcribeAsset(asset) };
   }),
-  "media.listen": procedure(
-    {
-      ...ASSET_REF,
-      prompt: text,
-      start: z.number().optional(),
-      end: z.number().optional(),
-      stripVideo: z.boolean().optional(),
-    },
-    async ({ id, path, ...question }) => {
-      const asset = await resolveAssetRef(await openWorld(), { id, path });
-      requireKind(asset, ["AUDIO", "VIDEO"], "a video or audio asset");
-      return listenTo(asset, question);
-    },
+  "media.listen": requireAuth(
+    procedure(
+      {
+        ...ASSET_REF,
+        prompt: text,
+        start: z.number().optional(),
+        end: z.number().optional(),
+        stripVideo: z.boolean().optional(),
+      },
+      async ({ id, path, ...question }) => {
+        const asset = await resolveAssetRef(await openWorld(), { id, path });
+        requireKind(asset, ["AUDIO", "VIDEO"], "a video or audio asset");
+        return listenTo(asset, question);
+      },
+    ),
   ),
 };

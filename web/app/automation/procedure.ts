@@ -1,4 +1,5 @@
 import { projectOfRoute } from "@contracts/tabs";
+import { currentUser, type SignedInUser } from "@engine/cloud";
 import { getLiveEngine } from "@engine/live";
 import { waitForProjectReady } from "@engine/render/loop";
 import type { EditorEngine } from "@engine/run";
@@ -28,6 +29,20 @@ export function procedure<Shape extends z.ZodRawShape>(
     throw new Error(`“${path.join(".")}” is missing or wrong: ${message}.`);
   };
 }
+
+export function getUser(): SignedInUser {
+  const user = currentUser();
+  if (!user) throw new Error("User not found");
+  return user;
+}
+
+/** A procedure for which the service needs to know who asks. */
+export const requireAuth =
+  (ask: Procedure): Procedure =>
+  async (input) => {
+    if (!currentUser()) throw new Error("Sign in required: AI generation needs a Velk account.");
+    return ask(input);
+  };
 
 /** The project that the page's address names. */
 export const shownProjectId = (): string | null => projectOfRoute(location.hash.slice(1) || "/");

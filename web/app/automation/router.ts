@@ -1,6 +1,5 @@
 import { velkAiCallTool, velkAiDescribe } from "@ai/assistant/tools";
 import { MAIN_CHANNELS } from "@contracts/channels";
-import { currentUser } from "@engine/cloud";
 import { mainBridgeClient } from "@engine/desktop";
 import * as z from "zod";
 import { assetProcedures, folderProcedures } from "./assets";
@@ -8,7 +7,7 @@ import type { CliCaller } from "./cli-bridge";
 import { generationProcedures } from "./generation";
 import { mediaProcedures } from "./media";
 import { describeContext, mountProgram, nodeProcedures } from "./nodes";
-import { openWorld, type Procedure, procedure, text } from "./procedure";
+import { getUser, openWorld, type Procedure, procedure, text } from "./procedure";
 import { projectProcedures } from "./projects";
 
 const LOG_LEVEL_RANK: Record<string, number> = { debug: 0, info: 1, warning: 2, error: 3 };
@@ -22,11 +21,7 @@ interface LogEntry {
 
 const pageProcedures: Record<string, Procedure> = {
   ping: procedure({}, () => undefined),
-  whoami: procedure({}, () => {
-    const user = currentUser();
-    if (!user) throw new Error("User not found");
-    return user;
-  }),
+  whoami: procedure({}, getUser),
   context: describeContext,
   mount: mountProgram,
   logs: procedure({ level: text.optional(), tail: z.number().optional() }, async ({ level, tail }) => {

@@ -68,7 +68,7 @@ export class DeferredWork {
   }
 
   /** A picture within page content. */
-  showImage(image: HTMLImageElement, source: unknown): void {
+  setImageSource(image: HTMLImageElement, source: unknown): void {
     const load = async () => {
       const asset = await assetOfSource(this.world, source, this.cache);
       image.src = URL.createObjectURL(await readAssetFile(asset));

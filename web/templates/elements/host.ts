@@ -240,8 +240,8 @@ export class EntityRenderHost {
 
   setProperty(node: HostNode, name: string, value: unknown): void {
     if (name === "children" || name === "ref" || value === undefined || node instanceof Text) return;
-    if (node instanceof HTMLImageElement && name === "src") this.work.showImage(node, value);
-    else if (node instanceof Element) setPageProperty(node, name, value);
+    if (node instanceof HTMLImageElement && name === "src") this.work.setImageSource(node, value);
+    else if (node instanceof Element) setHtmlContentProperty(node, name, value);
     if (!isEntity(node)) return;
     const { eid } = node;
     const props = this.props.get(eid) ?? {};
@@ -562,7 +562,7 @@ export class EntityRenderHost {
   }
 }
 
-function setPageProperty(element: Element, name: string, value: unknown): void {
+function setHtmlContentProperty(element: Element, name: string, value: unknown): void {
   if (name === "style" && typeof value === "object" && value !== null) {
     const { style } = element as HTMLElement;
     for (const [key, one] of Object.entries(value)) {

@@ -137,7 +137,7 @@ const textStyle =
   (world, eid, value, name) =>
     setComponent(world, eid, world.components.TextStyle, { [field]: codeOf(name, codes, value) });
 
-function readAnimation(world: EditorWorld, eid: number, entry: unknown) {
+function parseAnimationEntry(world: EditorWorld, eid: number, entry: unknown) {
   if (typeof entry !== "object" || entry === null || Array.isArray(entry))
     throw wrongValue("animations", "a list of { type, phase?, duration?, delay? }", entry);
   const { type, phase = "in", duration = ANIMATION_SECONDS, delay = 0 } = entry as Record<string, unknown>;
@@ -317,7 +317,7 @@ const SETTERS: Readonly<Record<string, Setter>> = {
   animations: (world, eid, value, name) => {
     if (!Array.isArray(value)) throw wrongValue(name, "a list of { type, phase?, duration?, delay? }", value);
     const { Animation } = world.components;
-    const records = value.map((entry) => readAnimation(world, eid, entry));
+    const records = value.map((entry) => parseAnimationEntry(world, eid, entry));
     for (const old of partsOf(world, eid, Animation)) deleteEntity(world, old);
     for (const record of records) {
       const animation = createEntity(world);

@@ -225,7 +225,8 @@ export function createGenerationService(ownerId: string) {
       const target = URL.canParse(uploadUrl) ? new URL(uploadUrl) : null;
       const own = new URL(serviceOrigin());
       // While developing, pages reach the service through a port of their own.
-      const isOwn = target?.origin === own.origin || (import.meta.env.DEV && target?.hostname === own.hostname);
+      const isOwn =
+        target?.origin === own.origin || (import.meta.env.DEV && target?.hostname === own.hostname);
       const isSafe =
         target &&
         isOwn &&
