@@ -1,6 +1,7 @@
-// Makes one file that installs Velk for whoever runs it: `npm run release`.
+// Makes one file that installs Velk for whoever runs it, and the feed that tells installed ones of it: `npm run release`.
 
 import { spawn } from "node:child_process";
+import { createPrivateKey, createPublicKey, sign } from "node:crypto";
 import { once } from "node:events";
 import {
   chmodSync,
@@ -17,7 +18,7 @@ import {
   statSync,
   writeFileSync,
 } from "node:fs";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { pathToFileURL } from "node:url";
 import { build } from "./build.mjs";
@@ -81,16 +82,32 @@ function gather(folder) {
   for (const program of ["node", "velk"]) chmodSync(join(folder, program), 0o755);
 }
 
+const isStaging = process.env.VITE_DESKTOP_CHANNEL === "staging";
+const NAME = isStaging ? "Velk Staging" : "Velk";
+const ID = isStaging ? "velk-staging" : "velk";
+const FEED = isStaging ? "desktop-staging" : "desktop";
+
 /**
- * Packs a gathered folder behind the script that unpacks it.
+ * The script that installs what follows it from the line on, or the folder in which it lies.
+ * @param {string} version @param {number | ""} line
+ */
+const installer = (version, line) =>
+  [
+    "#!/bin/sh",
+    // Signed with all the rest, this line tells what the file is.
+    `# ${NAME} ${version} for ${process.platform}-${process.arch}`,
+    `name='${NAME}' id=${ID} version=${version} lines=${line}`,
+    readFileSync(join(projectFolder, "scripts/release/install.sh"), "utf8"),
+  ].join("\n");
+
+/**
+ * Packs a gathered folder behind the script that installs it.
  * @param {string} folder @param {string} version @param {string} file
  */
 export async function packRelease(folder, version, file) {
-  const script = readFileSync(join(projectFolder, "scripts/release/install.sh"), "utf8");
-  const head = (/** @type {number} */ lines) =>
-    `#!/bin/sh\n# Velk ${version} for ${process.platform}-${process.arch}\nversion=${version}\nlines=${lines}\n${script}`;
+  writeFileSync(join(folder, "install"), installer(version, ""));
   const making = `${file}.making`;
-  writeFileSync(making, head(head(0).split("\n").length));
+  writeFileSync(making, installer(version, installer(version, 0).split("\n").length));
   const tar = spawn("tar", ["-C", folder, "-cz", "."], { stdio: ["ignore", "pipe", "inherit"] });
   const ended = once(tar, "close");
   await pipeline(tar.stdout, createWriteStream(making, { flags: "a" }));
@@ -98,22 +115,62 @@ export async function packRelease(folder, version, file) {
   renameSync(making, file);
 }
 
+/**
+ * Writes the feed that lies beside a release.
+ * @param {string} file @param {string} version @param {import("node:crypto").KeyObject} key
+ */
+export function tellOfRelease(file, version, key) {
+  const bytes = readFileSync(file);
+  const feed = {
+    version,
+    name: `${NAME} ${version}`,
+    url: basename(file),
+    size: bytes.length,
+    signature: sign(null, bytes, key).toString("base64"),
+  };
+  // Readers find the old feed or the new one.
+  const path = join(file, "..", "RELEASES.json");
+  writeFileSync(`${path}.making`, JSON.stringify(feed));
+  renameSync(`${path}.making`, path);
+}
+
+/** The key that signs releases, whose public half goes into the build. */
+function readKey() {
+  const { VELK_RELEASE_KEY: file, VITE_RELEASES_URL: address } = process.env;
+  if (!file && !address) return null;
+  if (!file || !address) {
+    throw new Error("For updates, VELK_RELEASE_KEY and VITE_RELEASES_URL have to be set together.");
+  }
+  const key = createPrivateKey(readFileSync(file));
+  const publicHalf = createPublicKey(key).export({ type: "spki", format: "der" });
+  process.env.VITE_RELEASE_KEY = publicHalf.toString("base64");
+  return key;
+}
+
 async function release() {
+  const { version } = readJson("package.json");
+  if (!/^\d+\.\d+\.\d+$/.test(version)) throw new Error(`"${version}" in package.json isn't like 1.2.3.`);
+  const key = readKey();
   await preparePackages();
   await build();
   console.log("Packing …");
-  const { version } = readJson("package.json");
-  const releases = join(projectFolder, "dist/releases");
+  const releases = join(projectFolder, "dist/releases", FEED, process.platform, process.arch);
   mkdirSync(releases, { recursive: true });
-  const folder = mkdtempSync(join(releases, "gathering-"));
-  const file = join(releases, `velk-${version}-${process.platform}-${process.arch}.sh`);
+  const folder = mkdtempSync(join(projectFolder, "dist/releases/gathering-"));
+  const file = join(releases, `${ID}-${version}-${process.platform}-${process.arch}.sh`);
   try {
     gather(folder);
     await packRelease(folder, version, file);
   } finally {
     rmSync(folder, { recursive: true, force: true });
   }
-  console.log(`${file} (${Math.round(statSync(file).size / 1e6)} MB) installs Velk ${version}.`);
+  if (key) tellOfRelease(file, version, key);
+  console.log(`${file} (${Math.round(statSync(file).size / 1e6)} MB) installs ${NAME} ${version}.`);
+  console.log(
+    key
+      ? `Once dist/releases stands at ${process.env.VITE_RELEASES_URL}, installed ones learn of it.`
+      : "It doesn't update itself: see the README.",
+  );
 }
 
 if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) {

@@ -11,6 +11,7 @@ import { outboxArea } from "./outbox";
 import { prefsArea } from "./prefs";
 import { presetsArea } from "./presets";
 import { projectsArea } from "./projects";
+import { releasesArea } from "./releases";
 import { reportsArea } from "./reports";
 import type { Area } from "./server";
 import { sharesArea } from "./shares";
@@ -39,5 +40,6 @@ export const areas: readonly Area[] = [
   exportsArea,
   templatesArea,
   presetsArea,
+  releasesArea,
   ...orvelAreas,
 ];

@@ -1,5 +1,5 @@
 set -eu
-place=${XDG_DATA_HOME:-$HOME/.local/share}/velk
+place=${XDG_DATA_HOME:-$HOME/.local/share}/$id
 # Velk itself says where it lies when it brings a newer version.
 [ "${1-}" = --beside ] && place=$2
 
@@ -12,7 +12,7 @@ if [ -e "$place/current" ]; then
   present=${present%-*}
   newest=$(printf '%s\n' "$present" "$version" | sort -V | tail -n 1)
   if [ "$newest" != "$version" ]; then
-    say "Velk $present is installed, which is newer than this $version." >&2
+    say "$name $present is installed, which is newer than this $version." >&2
     exit 1
   fi
 fi
@@ -21,8 +21,12 @@ mkdir -p "$place/versions"
 new=$(mktemp -d "$place/versions/$version-XXXXXX")
 trap 'rm -rf "$new"' EXIT
 trap 'exit 1' HUP INT TERM
-if ! tail -n "+$lines" "$0" | tar -xz -C "$new"; then
-  say "Velk $version could not be unpacked, so nothing has changed. Is the file whole, and the disk not full?" >&2
+# Beside an unpacked version it installs that one.
+unpack() {
+  if [ "$lines" ]; then tail -n "+$lines" "$0" | tar -xz -C "$new"; else cp -a "$(dirname "$0")/." "$new"; fi
+}
+if ! unpack; then
+  say "$name $version could not be unpacked, so nothing has changed. Is the file whole, and the disk not full?" >&2
   exit 1
 fi
 # After a power cut, too, a version that has a link is whole.
@@ -31,7 +35,7 @@ sync -f "$new" 2>/dev/null || sync
 if [ -e "$place/current" ]; then
   link "versions/${new##*/}" "$place/next"
   trap - EXIT
-  [ "${1-}" = --beside ] || say "Velk $version is there at the next start."
+  [ "${1-}" = --beside ] || say "$name $version is there at the next start."
   exit
 fi
 
@@ -42,10 +46,10 @@ trap - EXIT
 applications=${XDG_DATA_HOME:-$HOME/.local/share}/applications
 command=$(printf '%s' "$place/velk" | sed 's/[\\"`$]/\\&/g; s/%/%%/g')
 mkdir -p "$applications" "$HOME/.local/bin"
-cat >"$applications/velk.desktop" <<END
+cat >"$applications/$id.desktop" <<END
 [Desktop Entry]
 Type=Application
-Name=Velk
+Name=$name
 Comment=Draw scenes, bring them to life and export films
 Exec="$command"
 Icon=$place/icon.svg
@@ -56,9 +60,9 @@ Actions=updates;
 Name=Check for Updates…
 Exec="$command" --check-for-updates
 END
-ln -sf "$place/velk" "$HOME/.local/bin/velk"
+ln -sf "$place/velk" "$HOME/.local/bin/$id"
 
-say "Velk $version is installed. It stands among your applications; from a terminal, $HOME/.local/bin/velk starts it."
+say "$name $version is installed. It stands among your applications; from a terminal, $HOME/.local/bin/$id starts it."
 for browser in chromium chromium-browser google-chrome-stable google-chrome chrome; do
   command -v "$browser" >/dev/null && exit
 done

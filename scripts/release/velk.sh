@@ -15,10 +15,11 @@ born() { sed 's/.*) //' "/proc/$1/stat" 2>/dev/null | cut -d ' ' -f 20; }
 for argument; do
   case $argument in
   --remove)
-    shared=${XDG_DATA_HOME:-$HOME/.local/share}/applications
-    rm -f "$shared/velk.desktop" "$shared/velk-links.desktop" "$HOME/.local/bin/velk"
+    id=${place##*/}
+    entries=${XDG_DATA_HOME:-$HOME/.local/share}/applications
+    rm -f "$entries/$id.desktop" "$entries/$id-links.desktop" "$HOME/.local/bin/$id"
     rm -rf "$place"
-    echo "Velk is removed. What you made with it stays in ${XDG_CONFIG_HOME:-$HOME/.config}/Velk."
+    echo "It is removed. What you made with it stays."
     exit
     ;;
   # These show no window.

@@ -23,6 +23,8 @@ export interface Settings {
   /** The program that makes films. */
   readonly encoder: string;
   readonly pagesFolder: string;
+  /** Releases of the desktop application, where this program gives them out. */
+  readonly releasesFolder: string | null;
   /** People who are administrators once their e-mail address is confirmed. */
   readonly administrators: readonly string[];
   /** Files and project versions of one person together take at most this much room. */
@@ -73,6 +75,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     mailServer: env.VELK_MAIL_SERVER || null,
     encoder: env.VELK_ENCODER || "ffmpeg",
     pagesFolder: env.VELK_PAGES || fileURLToPath(new URL("../web", import.meta.url)),
+    releasesFolder: env.VELK_RELEASES || null,
     administrators: list(env.VELK_ADMINISTRATORS).map((address) => address.toLowerCase()),
     roomBytes: Math.floor(Number(env.VELK_ROOM_GB || 100) * 2 ** 30),
   };

@@ -5,6 +5,7 @@ import { Desk, type Outside } from "./desk";
 import { type Surroundings, serveDesk } from "./desk-page";
 import { type Facts, systemDataFolder } from "./facts";
 import { Floating, type FloatingLook } from "./floating";
+import type { Installation } from "./installation";
 import { Life } from "./life";
 import { recordOnly, registerLinkScheme, systemOutside } from "./outside";
 import { DISK_HOST, type PageServer, startPageServer } from "./page-server";
@@ -13,6 +14,7 @@ import { Pane, type PaneLook } from "./pane";
 import { type ScreenFacts, type Screens, unseenScreens } from "./screens";
 import { type Signal, signalSource } from "./signal";
 import { Store } from "./store";
+import { Updates } from "./updates";
 import { type Desktop, openDesktop } from "./x11/desktop";
 import { scaled } from "./x11/displays";
 
@@ -23,6 +25,8 @@ export interface GroundOptions {
   /** By default the system's own programs open things for a person, and nothing does without a display. */
   outside?: Outside;
   size?: Size;
+  /** Where it was installed, unless it runs from its sources. */
+  installation?: Installation | null;
   /** Those of an application without a display. */
   screens?: readonly ScreenFacts[];
   exit?: (status: number) => void;
@@ -56,6 +60,9 @@ export interface Ground {
   readonly filmsItself: boolean;
   readonly panes: readonly Pane[];
   readonly onPaneFocused: Signal;
+  readonly onPaneShown: Signal;
+  /** Null for what isn't installed. */
+  readonly updates: Updates | null;
   /** Ends the browsers and the server. */
   end(): Promise<void>;
 }
@@ -78,6 +85,7 @@ export async function startGround(options: GroundOptions): Promise<Ground> {
   const panes: Pane[] = [];
   const floating: Floating[] = [];
   const paneFocused = signalSource();
+  const paneShown = signalSource();
 
   // The rest of the person's desktop, once something is wanted of it.
   let connected: Promise<Desktop | null> | null = null;
@@ -196,6 +204,8 @@ export async function startGround(options: GroundOptions): Promise<Ground> {
     disk: pageServer,
     panes,
     onPaneFocused: paneFocused.on,
+    onPaneShown: paneShown.on,
+    updates: options.installation ? new Updates(options.installation, facts, life) : null,
     claimLinks(scheme) {
       if (options.windowed) registerLinkScheme(scheme, facts.name, facts.command);
     },
@@ -218,6 +228,7 @@ export async function startGround(options: GroundOptions): Promise<Ground> {
       );
       panes.push(pane);
       pane.onFocused(() => paneFocused.tell());
+      pane.onShown(() => paneShown.tell());
       pane.onClosed(() => {
         panes.splice(panes.indexOf(pane), 1);
         if (!panes.length) life.noPanesLeft();

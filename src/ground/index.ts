@@ -19,3 +19,4 @@ export {
 } from "./screens";
 export { type Signal, signalSource } from "./signal";
 export type { PermissionAsk, Store } from "./store";
+export type { UpdateNews, Updates } from "./updates";

@@ -19,11 +19,16 @@ export class Installation {
 
   constructor(
     readonly folder: string,
-    private readonly own: string,
+    private readonly ownName: string,
   ) {
     this.command = [join(folder, "velk")];
-    this.isOnTrial = this.linked("next") === own;
+    this.isOnTrial = this.linked("next") === ownName;
     this.proven = this.isOnTrial ? new Promise((tell) => (this.tellProven = tell)) : Promise.resolve();
+  }
+
+  /** Holds this version. */
+  get own(): string {
+    return join(this.folder, "versions", this.ownName);
   }
 
   /** The version that lies ready for the next start. */
@@ -38,10 +43,10 @@ export class Installation {
 
   /** The first window stands, so this version is the one to start from now on. */
   prove(): void {
-    if (!this.isOnTrial || this.linked("next") !== this.own) return;
+    if (!this.isOnTrial || this.linked("next") !== this.ownName) return;
     try {
       const starter = join(this.folder, "velk");
-      copyFileSync(join(this.folder, "versions", this.own, "velk"), `${starter}.new`);
+      copyFileSync(join(this.own, "velk"), `${starter}.new`);
       renameSync(`${starter}.new`, starter);
     } catch (error) {
       // The older one starts it as well.
@@ -53,7 +58,7 @@ export class Installation {
 
   /** This process ends without a window, since another one has it. That was no trial. */
   leaveUntried(): void {
-    const mark = join(this.folder, "versions", this.own, "tried");
+    const mark = join(this.own, "tried");
     try {
       if (readFileSync(mark, "utf8").startsWith(`${process.pid} `)) rmSync(mark);
     } catch {
@@ -63,7 +68,7 @@ export class Installation {
 
   /** Removes versions that nobody starts any more, and what killed processes left. */
   tidy(): void {
-    const kept = [this.own, this.linked("current"), this.linked("next")];
+    const kept = [this.ownName, this.linked("current"), this.linked("next")];
     const versions = join(this.folder, "versions");
     for (const name of readdirSync(versions)) {
       const path = join(versions, name);

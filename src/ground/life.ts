@@ -1,3 +1,4 @@
+import { spawn } from "node:child_process";
 import { createHash } from "node:crypto";
 import { mkdirSync, rmSync } from "node:fs";
 import { connect, createServer, type Server } from "node:net";
@@ -35,6 +36,7 @@ export class Life {
 
   private place: Server | null = null;
   private ending = false;
+  private successor: readonly string[] | null = null;
 
   constructor(
     private readonly dataFolder: () => string,
@@ -62,13 +64,22 @@ export class Life {
     this.sources.ending.tell();
     this.place?.close();
     this.end().then(
-      () => this.exit(0),
-      () => this.exit(1),
+      () => this.endNow(0),
+      () => this.endNow(1),
     );
+  }
+
+  /** Quits, and has that command take this one's place. */
+  restart(successor: readonly string[]): void {
+    this.successor = successor;
+    this.askToQuit();
   }
 
   /** Without asking anybody. The browsers end with this process. */
   endNow(status: number): void {
+    const [program, ...args] = this.successor ?? [];
+    this.successor = null;
+    if (program) spawn(program, args, { detached: true, stdio: "ignore" }).unref();
     this.exit(status);
   }
 

@@ -56,6 +56,7 @@ async function runApplication() {
   const ground = await startGround({
     // While developing, the command line drives it unseen, too.
     windowed: hasDisplay,
+    installation,
     facts: {
       name: "Velk",
       version,

@@ -17,7 +17,6 @@ import { setFileInputFiles } from "../velk/file-writes/materialize-file";
 import { UnfinishedFiles } from "../velk/file-writes/unfinished-files";
 import { LogRing } from "../velk/logs/log-ring";
 import { setupAppMenu } from "../velk/menu/menu";
-import { registerUpdates } from "../velk/menu/updates";
 import { installPermissionPolicy } from "../velk/permissions/permission-policy";
 import { installPublicAssetNet } from "../velk/permissions/public-assets";
 import { resolveFfmpeg } from "../velk/prores/encoder";
@@ -25,6 +24,7 @@ import { ProResJobs, registerProResHandlers } from "../velk/prores/prores";
 import { registerRecorderHandlers } from "../velk/recorder/recorder";
 import { DesktopTabs } from "../velk/tabs/tabs";
 import { registerDesktopTabsBridge } from "../velk/tabs/tabs-bridge";
+import { CHECK_UPDATES_FLAG, startAutoUpdater } from "../velk/updater/updater";
 import { createBackdropApplier } from "../velk/window/window-backdrop";
 import { WindowTheme } from "../velk/window/window-theme";
 import { MainBridge } from "./main-bridge";
@@ -181,6 +181,7 @@ export async function startDesktop(
     const hidden = args.includes("--hidden");
     if (!mainWindow) createWindow(!hidden);
     else if (!hidden) bringForward(mainWindow);
+    checkWhenAsked(args);
   });
 
   const ownsContents = (view: PageView) => !!tabs?.owns(view) && tabs.isAppUrl(view.address);
@@ -209,7 +210,12 @@ export async function startDesktop(
   registerExportSaveHandlers(bridge, desk);
   const agents = registerAiAgentHandlers(bridge, ground);
   registerAiLinkHandlers(bridge, ground, (projectId) => agents.isAnswering(projectId));
-  registerUpdates(bridge);
+  const updater = startAutoUpdater({
+    ground,
+    bridge,
+    log: (level, message) => logs.pushLog(level, message, "updater"),
+    notify: (state) => tabs?.emit(C.APP_UPDATE_CHANGED, state),
+  });
 
   registerRecorderHandlers(bridge, {
     ground,
@@ -220,6 +226,10 @@ export async function startDesktop(
     updateRecording: (page, overlay) => tabs?.updateRecording(page, overlay),
     stopRecording: () => tabs?.stopRecording(),
   });
+
+  const checkWhenAsked = (args: readonly string[]) => {
+    if (args.includes(CHECK_UPDATES_FLAG)) updater.onceVisible(() => updater.checkForUpdatesInteractive());
+  };
 
   const focusApp = () => showMainWindow();
   const status = registerExportStatus(bridge, {
@@ -247,7 +257,9 @@ export async function startDesktop(
     newTab,
     cancelExport: (view) => status.cancelExport(view),
     quit: () => life.askToQuit(),
+    updateItems: () => updater.updateMenuItems(),
   });
+  updater.onUpdateReady(() => tray.rebuild());
   setupAppMenu(desk, facts, {
     newTab: () => tabs?.tryCreate(),
     closeTab: () => tabs?.activeContents && tabs.close(tabs.activeContents.id),
@@ -258,6 +270,7 @@ export async function startDesktop(
     closeWindow: () => mainWindow?.close(),
     toggleFullScreen: () => mainWindow?.setFullscreen(!mainWindow.fullscreen),
     quit: () => life.askToQuit(),
+    updateItems: () => updater.updateMenuItems(),
   });
 
   if (!devUrl) installPublicAssetNet(ground.disk, webFolder);
@@ -285,6 +298,7 @@ export async function startDesktop(
 
   const link = findProtocolUrl(facts.args, DESKTOP_BRAND.scheme);
   if (link) links.deliverDeepLink(link);
+  checkWhenAsked(facts.args);
   createWindow(!facts.args.includes("--hidden"));
   if (!facts.packaged) {
     life.onEnding(stopCliServer);

@@ -24,6 +24,7 @@ function setUp() {
     newTab() {},
     cancelExport: ({ id }) => world.cancelled.push(id),
     quit() {},
+    updateItems: () => [{ label: "Check for Updates…" }],
   });
   const tab = (id: number) => {
     const gone = signalSource();

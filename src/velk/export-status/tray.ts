@@ -1,7 +1,6 @@
 import { statSync } from "node:fs";
 import { dirname } from "node:path";
 import type { Desk, Facts, MenuItem, PageView } from "../../ground";
-import { updateMenuItems } from "../menu/updates";
 import type { ExportStatus, ExportStatusEntry } from "./export-status";
 import { RING_PX, RING_STEPS, ringBitmap } from "./progress-ring";
 import { TRAY_ICON } from "./tray-icon";
@@ -11,6 +10,7 @@ export interface TrayActions {
   newTab(): void;
   cancelExport(tab: PageView): void;
   quit(): void;
+  updateItems(): MenuItem[];
 }
 
 const line: MenuItem = { separator: true };
@@ -62,6 +62,12 @@ export class Tray {
     this.desk.tray = { image: this.image, hint, menu: this.buildMenu() };
   }
 
+  /** Its items have changed besides the exports. */
+  rebuild(): void {
+    this.shownKey = "";
+    this.showTrayExports(this.list);
+  }
+
   private buildMenu(): MenuItem[] {
     const { name } = this.facts;
     return [
@@ -69,7 +75,7 @@ export class Tray {
       { label: `Open ${name}`, perform: this.actions.open },
       { label: "New Tab", perform: this.actions.newTab },
       line,
-      ...updateMenuItems(this.desk),
+      ...this.actions.updateItems(),
       line,
       { label: `Quit ${name}`, perform: this.actions.quit },
     ];

@@ -1,5 +1,4 @@
 import type { Desk, Facts, MenuItem } from "../../ground";
-import { updateMenuItems } from "./updates";
 
 export interface AppMenuActions {
   newTab(): void;
@@ -11,6 +10,7 @@ export interface AppMenuActions {
   closeWindow(): void;
   toggleFullScreen(): void;
   quit(): void;
+  updateItems(): MenuItem[];
 }
 
 const line: MenuItem = { separator: true };
@@ -25,7 +25,7 @@ export function setupAppMenu(desk: Desk, { name, platform }: Facts, actions: App
       items: [
         ...roles("about"),
         line,
-        ...updateMenuItems(desk),
+        ...actions.updateItems(),
         line,
         ...roles("services"),
         line,

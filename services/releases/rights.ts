@@ -1,0 +1,7 @@
+import type { AreaRights } from "../rights";
+
+/** Whoever installs a release trusts its signature. */
+export const rights: AreaRights = {
+  routes: {},
+  open: ["GET /releases/:feed/:platform/:arch/:file"],
+};
