@@ -15,6 +15,7 @@ const SOURCES = [
   "services",
   "mcp",
   "tools",
+  "package.json",
   "package-lock.json",
   "vite.config.ts",
   "vite.desktop.config.ts",

@@ -78,6 +78,8 @@ beforeAll(async () => {
   }
   server = createServer((request, response) => {
     const bytes = readFileSync(join(folder, request.url!));
+    // The programs that run here meanwhile keep this process from answering.
+    response.setHeader("Connection", "close");
     if (!missing || request.url!.endsWith(".json")) return response.end(bytes);
     response.writeHead(200, { "Content-Length": bytes.length });
     response.write(bytes.subarray(0, bytes.length - missing), () => response.destroy());
@@ -151,7 +153,7 @@ it.each<[string, () => void, string]>([
       release("0.10.0");
       missing = 10;
     },
-    "",
+    "didn't arrive whole",
   ],
   [
     "a longer file than it said",

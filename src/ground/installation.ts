@@ -72,7 +72,7 @@ export class Installation {
     const versions = join(this.folder, "versions");
     for (const name of readdirSync(versions)) {
       const path = join(versions, name);
-      if (kept.includes(name) || Date.now() - statSync(path).mtimeMs < LEFTOVER_AGE_MS) continue;
+      if (kept.includes(name) || Date.now() - statSync(path).ctimeMs < LEFTOVER_AGE_MS) continue;
       rmSync(path, { recursive: true, force: true });
     }
   }

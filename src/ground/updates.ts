@@ -49,6 +49,9 @@ async function* atMost(bytes: AsyncIterable<Uint8Array>, most: number) {
   }
 }
 
+/** The error of a request itself only says that it failed. */
+const reasonOf = ({ cause, message }: Error) => (cause instanceof Error ? cause.message : message);
+
 async function ask(url: URL, signal: AbortSignal | null = null) {
   const answer = await fetch(url, { cache: "no-store", signal }).catch((error: Error) => {
     // The error itself only says that it failed.
@@ -172,9 +175,11 @@ export class Updates {
   private async fetchRelease({ url, version, size, signature }: Release, file: string, key: KeyObject) {
     const body = await ask(url);
     if (!body) throw new Error(`${url} isn't there`);
-    await pipeline(atMost(body, size), createWriteStream(file));
+    await pipeline(atMost(body, size), createWriteStream(file)).catch((error: Error) => {
+      throw new Error(`${url} didn't arrive whole: ${reasonOf(error)}`);
+    });
     const bytes = await readFile(file);
-    if (bytes.length < size) throw new Error(`${url} broke off after ${bytes.length} of ${size} bytes`);
+    if (bytes.length < size) throw new Error(`${url} has only ${bytes.length} of ${size} bytes`);
     if (!(await promisify(verify)(null, bytes, key, signature))) {
       throw new Error(`${url} isn't signed by whoever made this version`);
     }
