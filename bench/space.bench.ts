@@ -67,8 +67,7 @@ async function open(): Promise<Side> {
   const isStill = () => false;
   const space = createSpaceController(client, () => "somebody", { isStill });
   const context = makeContext();
-  const marked = () => null;
-  const painter = createSpacePainter({ context, space, theme: () => "dark", isStill, marked });
+  const painter = createSpacePainter({ context, space, theme: () => "dark", isStill });
   const paint = async () => {
     painter.paint(performance.now(), SIZE);
     await new Promise((done) => setTimeout(done, 20));

@@ -43,6 +43,10 @@ export function zoomAboutAnchor(view: SpaceView, scale: number, size: Size, anch
   };
 }
 
+/** For elements that stand on the plane. */
+export const cameraTransform = ({ scale, x, y }: SpaceView, { width, height }: Size): string =>
+  `translate3d(${width / 2}px, ${height / 2}px, 0) scale(${scale}) translate3d(${-x}px, ${-y}px, 0)`;
+
 /** The pixels of one unit of a wheel's way, which may be lines or pages. */
 export const wheelDeltaScale = (deltaMode: number, viewportHeight: number): number =>
   deltaMode === WheelEvent.DOM_DELTA_LINE ? 16 : deltaMode === WheelEvent.DOM_DELTA_PAGE ? viewportHeight : 1;

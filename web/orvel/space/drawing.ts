@@ -1,6 +1,6 @@
 import type { Size } from "./camera";
 import type { SpaceImage } from "./image-cache";
-import { WRAPPED_GRID_METRICS, type WrappedTile } from "./wrapped-grid";
+import { WRAPPED_GRID_METRICS } from "./wrapped-grid";
 
 export const SPACE_THEMES = {
   dark: {
@@ -63,7 +63,9 @@ function shadowSprite(theme: SpaceTheme): OffscreenCanvas {
     context.shadowColor = SPACE_THEMES[theme].tileShadow;
     context.shadowBlur = 16;
     context.shadowOffsetY = 8;
-    context.fillRect(SHADOW_EDGE, SHADOW_EDGE, SHADOW_CORE, SHADOW_CORE);
+    // Only the shadow: a line of the square itself would show at the tiles' edges.
+    context.shadowOffsetX = side;
+    context.fillRect(SHADOW_EDGE - side, SHADOW_EDGE, SHADOW_CORE, SHADOW_CORE);
     sprites.set(theme, sprite);
   }
   return sprite;
@@ -97,61 +99,6 @@ export function drawTileShadowFrame(
       context.drawImage(sprite, sx, sy, sw, sh, dx, dy, dw, dh);
     }
   }
-}
-
-export function drawHoverOutline(
-  context: Context,
-  box: TileBox,
-  radius: number,
-  scale: number,
-  theme: SpaceTheme,
-): void {
-  context.lineWidth = 1.25 / scale;
-  context.strokeStyle = SPACE_THEMES[theme].hoverOutline;
-  roundedRectPath(context, box, radius);
-  context.stroke();
-}
-
-const OPEN_TAG = { width: 46, height: 22, bottom: 10 } as const;
-/** A finger's breadth around it counts, too. */
-const OPEN_TAG_MARGIN = 8;
-
-/** Whether there is room for the button on a tile. Far away, a press can only mean the picture as a whole. */
-export const showsOpenTag = ({ w, h }: Pick<WrappedTile, "w" | "h">, scale: number): boolean =>
-  scale >= 1 && w * scale >= 72 && h * scale >= 42;
-
-const openTagRect = ({ x, y, w, h }: TileBox, scale: number): TileBox => ({
-  x: x + w / 2 - OPEN_TAG.width / 2 / scale,
-  y: y + h - (OPEN_TAG.bottom + OPEN_TAG.height) / scale,
-  w: OPEN_TAG.width / scale,
-  h: OPEN_TAG.height / scale,
-});
-
-/** Whether a point of the plane lies on the button of a tile. */
-export function isInOpenArea(tile: TileBox, scale: number, at: { x: number; y: number }): boolean {
-  const { x, y, w, h } = openTagRect(tile, scale);
-  const margin = OPEN_TAG_MARGIN / scale;
-  return at.x >= x - margin && at.x <= x + w + margin && at.y >= y - margin && at.y <= y + h + margin;
-}
-
-export function drawOpenTag(context: Context, tile: TileBox, scale: number, theme: SpaceTheme): void {
-  const palette = SPACE_THEMES[theme];
-  const box = openTagRect(tile, scale);
-  context.save();
-  context.shadowColor = palette.openTagShadow;
-  // Shadows are measured in pixels, whatever the scale.
-  const ratio = context.getTransform().a / scale;
-  context.shadowBlur = 10 * ratio;
-  context.shadowOffsetY = 3 * ratio;
-  context.fillStyle = palette.openTagBackground;
-  roundedRectPath(context, box, 4 / scale);
-  context.fill();
-  context.restore();
-  context.fillStyle = palette.openTagText;
-  context.font = `${11 / scale}px system-ui, -apple-system, BlinkMacSystemFont, sans-serif`;
-  context.textAlign = "center";
-  context.textBaseline = "middle";
-  context.fillText("Open", box.x + box.w / 2, box.y + box.h / 2 + 0.25 / scale);
 }
 
 const EMPTY_RATIOS = [0.75, 1, 1.33, 0.8, 1.5, 0.66, 1.2];

@@ -4,14 +4,11 @@ import { type SpaceController, WAVE_MS, WAVE_TILE_MS } from "./controller";
 import {
   drawCoverImage,
   drawEmptySpace,
-  drawHoverOutline,
-  drawOpenTag,
   drawTileShadowFrame,
   roundedRectPath,
   SHADOW_EDGE,
   SPACE_THEMES,
   type SpaceTheme,
-  showsOpenTag,
   type TileBox,
   tileRadiusFor,
 } from "./drawing";
@@ -30,12 +27,6 @@ const [DIM_MS, PULSE_MS] = [220, 260];
 const WAVE_RADIUS = 1100;
 const MOST_AHEAD = 300;
 
-/** Where on the plane a tile is pointed at, which may show the same picture elsewhere. */
-export interface TilePlace {
-  virtualCol: number;
-  virtualCycle: number;
-  tile: WrappedTile;
-}
 interface Frame {
   time: number;
   view: SpaceView;
@@ -60,13 +51,11 @@ export function createSpacePainter({
   space,
   theme,
   isStill,
-  marked,
 }: {
   context: CanvasRenderingContext2D;
   space: SpaceController;
   theme: () => SpaceTheme;
   isStill: () => boolean;
-  marked: () => TilePlace | null;
 }) {
   const { camera } = space;
   const pacer = createLoadPacer({ ceiling: MOST_LOADS });
@@ -146,13 +135,11 @@ export function createSpacePainter({
   }
 
   function drawTiles(frame: Frame): Set<string> {
-    const { time, view, rect, radius } = frame;
+    const { time, rect } = frame;
     const drawn = new Set<string>();
-    const pointed = marked();
     const pending = space.transition()?.phase === "pending" ? space.transition() : null;
-    let pointedAt: { tile: WrappedTile; box: TileBox } | null = null;
     let seed: { tile: WrappedTile; box: TileBox } | null = null;
-    visitWrappedTiles(space.layout(), rect, (tile, x, y, virtualCol, virtualCycle) => {
+    visitWrappedTiles(space.layout(), rect, (tile, x, y) => {
       const whole = { x, y, w: tile.w, h: tile.h };
       drawn.add(tile.item.id);
       const shown = waveAt(whole, time);
@@ -161,23 +148,11 @@ export function createSpacePainter({
         drawTile(tile, shown.box, frame);
         context.globalAlpha = 1;
       }
-      if (
-        pointed?.tile === tile &&
-        pointed.virtualCol === virtualCol &&
-        pointed.virtualCycle === virtualCycle
-      ) {
-        pointedAt = { tile, box: whole };
-      }
       const isSeed =
         pending && x < pending.x && x + tile.w > pending.x && y < pending.y && y + tile.h > pending.y;
       if (isSeed) seed = { tile, box: whole };
     });
     if (pending) drawPending(seed, frame);
-    else if (pointedAt) {
-      const { tile, box } = pointedAt as { tile: WrappedTile; box: TileBox };
-      drawHoverOutline(context, box, radius, view.scale, theme());
-      if (showsOpenTag(tile, view.scale)) drawOpenTag(context, box, view.scale, theme());
-    }
     return drawn;
   }
 

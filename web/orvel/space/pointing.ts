@@ -1,9 +1,8 @@
 import type { MediaItem } from "../client";
 import { type Size, screenToWorld, wheelDeltaScale, wheelZoomFactor } from "./camera";
 import type { SpaceController } from "./controller";
-import { isInOpenArea, showsOpenTag } from "./drawing";
-import type { TilePlace } from "./painter";
-import { hitTestWrappedGrid, type WrappedHit } from "./wrapped-grid";
+import { isInOpenArea, type MarkedTile, showsOpenTag } from "./mark";
+import { hitTestWrappedGrid } from "./wrapped-grid";
 
 /** A press that moves less is a click. */
 const CLICK_WAY_PX = 5;
@@ -34,7 +33,7 @@ interface Gesture {
   velocity: Point;
   movedAt: number;
   /** The tile that was marked when it began. */
-  marked: TilePlace | null;
+  marked: MarkedTile | null;
 }
 
 /** Everything that hands, wheels and keys do to the plane. Answers how to look again at what lies under the pointer. */
@@ -48,8 +47,8 @@ export function listenToSpace(
     onPrewarm,
     signal,
   }: {
-    marked: () => TilePlace | null;
-    mark: (place: TilePlace | null) => void;
+    marked: () => MarkedTile | null;
+    mark: (place: MarkedTile | null) => void;
     onOpen: (item: MediaItem) => void;
     onPrewarm: (item: MediaItem) => void;
     signal: AbortSignal;
@@ -58,7 +57,7 @@ export function listenToSpace(
   const { camera } = space;
   const fingers = new Map<number, Point>();
   let gesture: Gesture | null = null;
-  /** Where a mouse or pen rests. */
+  /** Where a mouse or pen is, or a finger was that pressed a tile. */
   let resting: Point | null = null;
   const size = (): Size => ({ width: canvas.clientWidth, height: canvas.clientHeight });
   const pointOf = ({ clientX, clientY }: MouseEvent): Point => {
@@ -66,18 +65,17 @@ export function listenToSpace(
     return { x: clientX - left, y: clientY - top };
   };
 
-  function hitAt(point: Point): { hit: WrappedHit; isOpening: boolean } | null {
+  function hitAt(point: Point): { hit: MarkedTile; isOpening: boolean } | null {
     const view = camera.view();
     const at = screenToWorld(view, size(), point);
-    const hit = hitTestWrappedGrid(space.layout(), at.x, at.y);
-    if (!hit) return null;
-    const { w, h } = hit.tile;
-    const box = { x: hit.x - w / 2, y: hit.y - h / 2, w, h };
-    return { hit, isOpening: showsOpenTag(hit.tile, view.scale) && isInOpenArea(box, view.scale, at) };
+    const found = hitTestWrappedGrid(space.layout(), at.x, at.y);
+    if (!found) return null;
+    const hit = { ...found, hasOpenTag: showsOpenTag(found.tile, view.scale) };
+    return { hit, isOpening: hit.hasOpenTag && isInOpenArea(hit, view.scale, at) };
   }
   /** Marks what lies under the pointer, and loads what a press there would need. */
   function look(): void {
-    if (gesture || !resting) return;
+    if (gesture || !resting || space.transition()) return;
     const found = hitAt(resting);
     if (found?.isOpening) onPrewarm(found.hit.tile.item);
     if (found && !found.isOpening) space.hoverPrewarm(found.hit.tile.item.id);
@@ -110,6 +108,7 @@ export function listenToSpace(
         ...measure(),
       };
       mark(null);
+      if (event.pointerType === "touch") resting = null;
       canvas.dataset.dragging = "true";
     },
     { signal },
@@ -118,11 +117,8 @@ export function listenToSpace(
   canvas.addEventListener(
     "pointermove",
     (event) => {
-      if (!gesture) {
-        if (event.pointerType === "touch") return;
-        resting = pointOf(event);
-        return look();
-      }
+      if (event.pointerType !== "touch") resting = pointOf(event);
+      if (!gesture) return look();
       if (!fingers.has(event.pointerId)) return;
       fingers.set(event.pointerId, pointOf(event));
       const { middle, spread } = measure();
@@ -144,16 +140,18 @@ export function listenToSpace(
   );
 
   /** A press on the plane: opens a picture, or brings what is similar to it. */
-  async function press(event: PointerEvent, before: TilePlace | null): Promise<void> {
+  function press(event: PointerEvent, before: MarkedTile | null): void {
     const point = pointOf(event);
     const found = hitAt(point);
     if (!found) return;
     const { hit, isOpening } = found;
-    // Without a pointer that hovers, only the tile that was touched last shows its button.
+    // A finger doesn't hover: only the tile that it pressed last shows its button.
     const isTouch = event.pointerType === "touch";
-    if (isOpening && (!isTouch || before?.tile === hit.tile)) return onOpen(hit.tile.item);
-    await space.explore(hit);
-    if (isTouch && !gesture && !signal.aborted) mark(hitAt(point)?.hit ?? null);
+    if (isOpening && (!isTouch || before?.tile === hit.tile)) onOpen(hit.tile.item);
+    else {
+      resting = point;
+      void space.explore(hit);
+    }
   }
 
   function lift(event: PointerEvent): void {
@@ -165,14 +163,15 @@ export function listenToSpace(
     const { isClick, velocity, movedAt, marked } = gesture;
     gesture = null;
     delete canvas.dataset.dragging;
-    if (isClick && event.type === "pointerup") void press(event, marked);
+    if (isClick && event.type === "pointerup") press(event, marked);
     else if (event.timeStamp - movedAt < HELD_MS) camera.startMomentum(velocity.x, velocity.y);
   }
   canvas.addEventListener("pointerup", lift, { signal });
   canvas.addEventListener("pointercancel", lift, { signal });
   canvas.addEventListener(
     "pointerleave",
-    () => {
+    ({ pointerType }) => {
+      if (pointerType === "touch") return;
       resting = null;
       space.cancelHoverPrewarm();
       if (!gesture) mark(null);

@@ -3,8 +3,10 @@ import { useThemePreference } from "@ui/theme";
 import { createEffect, createSignal, on, onCleanup, onMount, Show } from "solid-js";
 import { sharedInOrvel, useOrvel } from "../app/context";
 import type { OrvelView } from "../app/parts";
+import { cameraTransform } from "./camera";
 import { createSpaceController } from "./controller";
-import { createSpacePainter, type TilePlace } from "./painter";
+import { type MarkedTile, TileMark } from "./mark";
+import { createSpacePainter } from "./painter";
 import { listenToSpace } from "./pointing";
 import { SimilarImagesToast } from "./toast";
 
@@ -30,29 +32,27 @@ function createSpaceTheme() {
   };
 }
 
+const isSameMark = (a: MarkedTile | null, b: MarkedTile | null) =>
+  a?.tile === b?.tile && a?.x === b?.x && a?.y === b?.y && a?.hasOpenTag === b?.hasOpenTag;
+
 /** Pictures on a plane without end. */
 function SpaceView() {
   const root = useOrvel();
   const space = useSpace();
   const theme = createSpaceTheme();
+  const [marked, mark] = createSignal<MarkedTile | null>(null, { equals: isSameMark });
   let canvas!: HTMLCanvasElement;
-  let marked: TilePlace | null = null;
+  let layer!: HTMLDivElement;
 
   onMount(() => {
     const context = canvas.getContext("2d", { alpha: false });
     if (!context) return;
-    const painter = createSpacePainter({ context, space, theme, isStill, marked: () => marked });
+    const painter = createSpacePainter({ context, space, theme, isStill });
     const listeners = new AbortController();
     let frame = 0;
     const look = listenToSpace(canvas, space, {
-      marked: () => marked,
-      mark(place) {
-        const isSame = place?.tile === marked?.tile && place?.virtualCol === marked?.virtualCol;
-        if (isSame && place?.virtualCycle === marked?.virtualCycle) return;
-        marked = place;
-        canvas.toggleAttribute("data-hovering-media", !!place);
-        space.invalidate();
-      },
+      marked,
+      mark,
       onOpen: (item) => root.openMedia(item),
       onPrewarm: root.warm,
       signal: listeners.signal,
@@ -60,7 +60,12 @@ function SpaceView() {
     function draw(time: number): void {
       cancelAnimationFrame(frame);
       frame = 0;
-      const isMoving = painter.paint(time, { width: canvas.clientWidth, height: canvas.clientHeight });
+      const size = { width: canvas.clientWidth, height: canvas.clientHeight };
+      const isMoving = painter.paint(time, size);
+      const view = space.camera.view();
+      layer.style.transform = cameraTransform(view, size);
+      layer.style.setProperty("--space-scale", String(view.scale));
+      if (space.transition()) mark(null);
       if (isMoving) request();
       // The plane has come to rest under the pointer.
       else look();
@@ -94,8 +99,16 @@ function SpaceView() {
         ref={canvas}
         tabIndex={0}
         aria-label="Zoomable media grid"
+        data-hovering-media={marked() ? "" : undefined}
         class="space-canvas block size-full cursor-grab touch-none select-none outline-none focus-visible:outline-2 focus-visible:outline-ring focus-visible:-outline-offset-2 data-[dragging]:cursor-grabbing data-[hovering-media]:cursor-pointer"
       />
+      <div
+        ref={layer}
+        aria-hidden="true"
+        class="space-media-layer pointer-events-none absolute top-0 left-0 size-0 origin-top-left"
+      >
+        <Show when={marked()}>{(marked) => <TileMark marked={marked()} theme={theme()} />}</Show>
+      </div>
       <Show when={space.count() === 0 && (space.failed() || !space.hasMore())}>
         <div role="status" class="space-notice absolute inset-0 grid place-items-center">
           <EmptyState
