@@ -13,6 +13,7 @@ import {
   tileRadiusFor,
 } from "./drawing";
 import { createSpaceImageCache, FAST_MOTION_BAND, loadBandFor } from "./image-cache";
+import type { LiveTile } from "./live-tiles";
 import { createLoadPacer, observeMediaResourceTiming } from "./load-pacer";
 import { createCameraMotionTracker } from "./motion-tracker";
 import { visitWrappedTiles, type WorldRect, WRAPPED_GRID_METRICS, type WrappedTile } from "./wrapped-grid";
@@ -67,6 +68,7 @@ export function createSpacePainter({
   });
   const previews = createBlurhashCache();
   const tracker = createCameraMotionTracker();
+  let live: LiveTile[] = [];
 
   /** How near the middle of the screen a point is: 0 there, 1 in its corners. */
   const distanceOf = ({ view, size }: Frame, x: number, y: number) =>
@@ -83,13 +85,14 @@ export function createSpacePainter({
       roundedRectPath(context, box, radius);
       context.clip();
     }
-    const isPictured = !!tile.imageSource && Math.min(width, height) >= LEAST_PICTURE_PX;
+    const isLarge = Math.min(width, height) >= LEAST_PICTURE_PX;
+    const isPictured = isLarge && !!tile.imageSource;
     const best = isPictured ? images.best(tile, band, time) : null;
     if (isPictured && !best?.isSharp) {
       const priority = 0.7 * distanceOf(frame, box.x + box.w / 2, box.y + box.h / 2);
       images.want(tile, frame.isFast && !best ? FAST_MOTION_BAND : band, Math.min(priority, 0.99), time);
     }
-    const picture = best?.image ?? (isPictured ? previews.get(tile, time) : null);
+    const picture = best?.image ?? (isLarge ? previews.get(tile, time) : null);
     // Seen through pictures that aren't solid.
     context.fillStyle = tile.item.dominantColor;
     context.fillRect(box.x, box.y, box.w, box.h);
@@ -137,11 +140,13 @@ export function createSpacePainter({
   function drawTiles(frame: Frame): Set<string> {
     const { time, rect } = frame;
     const drawn = new Set<string>();
+    live = [];
     const pending = space.transition()?.phase === "pending" ? space.transition() : null;
     let seed: { tile: WrappedTile; box: TileBox } | null = null;
     visitWrappedTiles(space.layout(), rect, (tile, x, y) => {
       const whole = { x, y, w: tile.w, h: tile.h };
       drawn.add(tile.item.id);
+      if (tile.isLive) live.push({ tile, x: x + tile.w / 2, y: y + tile.h / 2 });
       const shown = waveAt(whole, time);
       if (shown) {
         context.globalAlpha = shown.opacity;
@@ -219,6 +224,8 @@ export function createSpacePainter({
       const isCut = images.pump(time);
       return isCut || speed > RESTING || camera.isMoving() || !!space.transition() || previews.deferred(time);
     },
+    /** What could move in the last frame. */
+    liveTiles: () => live,
     images,
     close(): void {
       stopObserving();

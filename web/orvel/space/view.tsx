@@ -1,10 +1,11 @@
 import { Button, EmptyState } from "@ui/kit";
 import { useThemePreference } from "@ui/theme";
-import { createEffect, createSignal, on, onCleanup, onMount, Show } from "solid-js";
+import { batch, createEffect, createSignal, on, onCleanup, onMount, Show } from "solid-js";
 import { sharedInOrvel, useOrvel } from "../app/context";
 import type { OrvelView } from "../app/parts";
 import { cameraTransform } from "./camera";
 import { createSpaceController } from "./controller";
+import { LiveTiles, type RestingPlane } from "./live-tiles";
 import { type MarkedTile, TileMark } from "./mark";
 import { createSpacePainter } from "./painter";
 import { listenToSpace } from "./pointing";
@@ -41,6 +42,7 @@ function SpaceView() {
   const space = useSpace();
   const theme = createSpaceTheme();
   const [marked, mark] = createSignal<MarkedTile | null>(null, { equals: isSameMark });
+  const [resting, setResting] = createSignal<RestingPlane | null>(null);
   let canvas!: HTMLCanvasElement;
   let layer!: HTMLDivElement;
 
@@ -65,10 +67,13 @@ function SpaceView() {
       const view = space.camera.view();
       layer.style.transform = cameraTransform(view, size);
       layer.style.setProperty("--space-scale", String(view.scale));
-      if (space.transition()) mark(null);
+      // What stands above the plane would hide how it changes.
+      if (space.transition()) batch(() => [mark(null), setResting(null)]);
       if (isMoving) request();
-      // The plane has come to rest under the pointer.
-      else look();
+      else {
+        setResting({ tiles: painter.liveTiles(), view, size });
+        look();
+      }
     }
     const request = () => {
       frame ||= requestAnimationFrame(draw);
@@ -107,6 +112,7 @@ function SpaceView() {
         aria-hidden="true"
         class="space-media-layer pointer-events-none absolute top-0 left-0 size-0 origin-top-left"
       >
+        <LiveTiles plane={resting()} marked={marked()} />
         <Show when={marked()}>{(marked) => <TileMark marked={marked()} theme={theme()} />}</Show>
       </div>
       <Show when={space.count() === 0 && (space.failed() || !space.hasMore())}>

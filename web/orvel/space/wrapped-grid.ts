@@ -1,5 +1,5 @@
 import { positiveModulo } from "@engine/basics/numbers";
-import { type MediaItem, mediaAspectRatio } from "../client/record";
+import { isAnimatedMedia, type MediaItem, mediaAspectRatio } from "../client/record";
 import { textHash } from "../lists/validate";
 
 export const WRAPPED_GRID_METRICS = {
@@ -23,6 +23,8 @@ export interface WrappedTile {
   item: MediaItem;
   /** A film's still; "" where there is no picture. */
   imageSource: string;
+  /** Its picture can move. */
+  isLive: boolean;
   w: number;
   h: number;
   /** Its distance from the top of its column. */
@@ -113,7 +115,8 @@ export function layoutWrappedSegment(items: readonly MediaItem[]): WrappedSegmen
     return column.items.map((item): WrappedTile => {
       const [top, h] = [bottom, heightOf(item)];
       bottom += h + cellGap;
-      return { item, imageSource: imageSourceOf(item), w: cellWidth, h, top };
+      const isLive = item.mediaType === "video" || isAnimatedMedia(item);
+      return { item, imageSource: imageSourceOf(item), isLive, w: cellWidth, h, top };
     });
   });
   return { columns, columnHeights: placed.map(({ height }) => height) };

@@ -1,4 +1,4 @@
-import { createEffect, createSignal, onCleanup } from "solid-js";
+import { type Accessor, createEffect, createSignal, onCleanup } from "solid-js";
 import { sharedInOrvel } from "../../app/context";
 import type { MediaItem } from "../../client/record";
 import { connectionOf } from "../sources";
@@ -11,6 +11,8 @@ export interface Films {
   readonly policy: HlsPolicy;
   readonly session: PlaybackSession;
   readonly pool: VideoPool;
+  /** Whether films may play that nobody has asked for. */
+  readonly isWelcome: Accessor<boolean>;
 }
 
 export function createFilms(): Films {
@@ -27,7 +29,7 @@ export function createFilms(): Films {
     stillness.removeEventListener("change", look);
     pool.dispose();
   });
-  return { policy: HLS_POLICY, session: createPlaybackSession(), pool };
+  return { policy: HLS_POLICY, session: createPlaybackSession(), pool, isWelcome };
 }
 export const useFilms = sharedInOrvel(createFilms);
 

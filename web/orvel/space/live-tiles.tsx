@@ -1,0 +1,95 @@
+import { createMemo, For, Show } from "solid-js";
+import { resizeMediaObjectUrl } from "../media/sources";
+import { useFilms } from "../media/video/films";
+import { WarmPreviewVideo } from "../media/video/surfaces";
+import type { Size, SpaceView } from "./camera";
+import { TILE_RADIUS } from "./drawing";
+import type { WrappedHit } from "./wrapped-grid";
+
+/** A film or moving picture somewhere on the plane, by its middle. */
+export type LiveTile = Pick<WrappedHit, "tile" | "x" | "y">;
+/** What stands on the screen while the plane rests. */
+export interface RestingPlane {
+  tiles: readonly LiveTile[];
+  view: SpaceView;
+  size: Size;
+}
+
+const [MOST_FILMS, MOST_LIVE] = [3, 8];
+const LEAST_FILM_PX = 64;
+const LEAST_PICTURE_SCALE = 0.6;
+
+const isSame = (a: LiveTile, b: LiveTile) => a.tile === b.tile && a.x === b.x && a.y === b.y;
+
+/** How much of a tile is on the screen, from 0 to 1. */
+function shownPart({ tile, x, y }: LiveTile, { view, size }: RestingPlane): number {
+  const within = (middle: number, length: number, viewMiddle: number, viewLength: number) => {
+    const half = viewLength / 2 / view.scale;
+    const from = Math.max(middle - length / 2, viewMiddle - half);
+    return Math.max(0, Math.min(middle + length / 2, viewMiddle + half) - from) / length;
+  };
+  return within(x, tile.w, view.x, size.width) * within(y, tile.h, view.y, size.height);
+}
+
+/** Which of them move: what somebody points at, and where it is welcome a few in the middle of the screen. */
+export function chooseLiveTiles(
+  plane: RestingPlane,
+  marked: LiveTile | null,
+  isWelcome: boolean,
+): LiveTile[] {
+  const { tiles, view } = plane;
+  const isMarked = (live: LiveTile) => !!marked && isSame(live, marked);
+  const distance = ({ x, y }: LiveTile) => Math.hypot(x - view.x, y - view.y);
+  const films = tiles
+    .filter((live) => live.tile.item.mediaType === "video")
+    .filter((live) => {
+      const { w, h } = live.tile;
+      const isLarge = Math.min(w, h) * view.scale >= LEAST_FILM_PX;
+      return isMarked(live) || (isWelcome && isLarge && shownPart(live, plane) >= 0.5);
+    })
+    .sort((a, b) => Number(isMarked(b)) - Number(isMarked(a)) || distance(a) - distance(b))
+    .slice(0, MOST_FILMS);
+  const pictures = tiles.filter(({ tile }) => tile.item.mediaType !== "video");
+  const areShown = isWelcome && view.scale >= LEAST_PICTURE_SCALE;
+  return [...films, ...(areShown ? pictures : [])].slice(0, MOST_LIVE);
+}
+
+/** Real films over their still pictures. */
+export function LiveTiles(props: { plane: RestingPlane | null; marked: LiveTile | null }) {
+  const films = useFilms();
+  const chosen = createMemo<LiveTile[]>((before) => {
+    if (!props.plane) return [];
+    const next = chooseLiveTiles(props.plane, props.marked, films.isWelcome());
+    // Whatever goes on playing keeps its element.
+    return next.map((live) => before.find((one) => isSame(one, live)) ?? live);
+  }, []);
+  return (
+    <For each={chosen()}>
+      {({ tile, x, y }) => (
+        <div
+          class="absolute top-0 left-0 overflow-hidden"
+          style={{
+            width: `${tile.w}px`,
+            height: `${tile.h}px`,
+            transform: `translate3d(${x - tile.w / 2}px, ${y - tile.h / 2}px, 0)`,
+            "border-radius": `${TILE_RADIUS}px`,
+          }}
+        >
+          <Show
+            when={tile.item.mediaType === "video"}
+            fallback={
+              <img
+                src={resizeMediaObjectUrl(tile.item.src, { variant: "original" })}
+                alt=""
+                decoding="async"
+                class="size-full object-cover"
+              />
+            }
+          >
+            <WarmPreviewVideo item={tile.item} films={films} />
+          </Show>
+        </div>
+      )}
+    </For>
+  );
+}
