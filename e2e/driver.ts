@@ -88,6 +88,18 @@ export class Person {
     ]);
   }
 
+  /** Loses the connection, after the browser has fetched all programs of the page, as it does in its first minute. */
+  async goOffline() {
+    await this.page.evaluate(async () => {
+      const files: string[] = await (await fetch("/later.json")).json();
+      const programs = files.filter((file) => file.endsWith(".js"));
+      await Promise.all(
+        programs.map(async (file) => (await fetch(file, { cache: "force-cache" })).arrayBuffer()),
+      );
+    });
+    await this.page.context().setOffline(true);
+  }
+
   /** Leaves the project and opens it again, which waits until all of it is saved. */
   async comeBack() {
     await this.page.getByRole("button", { name: "Open Studio menu" }).click();

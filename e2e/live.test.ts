@@ -56,9 +56,7 @@ test("what was done without a connection reaches the other device, also after a 
       { x: 370, y: 290 },
     ]);
     await shows(desk, 370, 290);
-    // The panel comes from the service, too.
-    await laptop.page.getByText("Transform", { exact: true }).waitFor();
-    await laptop.page.context().setOffline(true);
+    await laptop.goOffline();
     await laptop.keys("Escape");
     await laptop.drag([
       { x: 490, y: 90 },

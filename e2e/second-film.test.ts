@@ -184,7 +184,11 @@ async function workOnBoth(here: Editor, other: Person, email: string) {
   const there = await editorOf(other);
   await there.layer(PHONE.name).waitFor();
   await other.keys("Control+1");
-  await other.page.context().setOffline(true);
+  // The film on the phone has to be there by then.
+  const phone = there.inFilm({ x: PHONE.x + PHONE.width / 2, y: PHONE.y + PHONE.height / 2 });
+  const brightness = async () => Math.max(...(await other.pixel(phone.x, phone.y)).slice(0, 3));
+  await expect.poll(brightness, { timeout: SLOW_MS, interval: 1000 }).toBeGreaterThan(50);
+  await other.goOffline();
   await addRectangle(there, ADDED_THERE);
   await addRectangle(here, ADDED_HERE);
   await other.page.context().setOffline(false);

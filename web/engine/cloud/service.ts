@@ -96,7 +96,7 @@ export async function askBackend<T>(
 }
 
 const [providers, setProviders] = createSignal<readonly unknown[] | null>(null);
-/** Names of the other accounts by which people can sign in; null until the service has said so. Reactive. */
+/** Names of the other accounts by which people can sign in; null until a service has said so. Reactive. */
 export const knownProviders = providers;
 
 const [mails, setMails] = createSignal(true);
@@ -108,7 +108,14 @@ export async function readServiceStatus(): Promise<void> {
   const { data } = await askBackend<{ configured?: boolean; providers?: unknown; mails?: boolean }>(
     "/status",
   );
-  if (data?.configured === false) setTrouble("not_configured");
-  if (data) setMails(data.mails !== false);
-  if (data) setProviders(Array.isArray(data.providers) ? data.providers : []);
+  if (!data) return;
+  if (data.configured === false) return void setTrouble("not_configured");
+  setMails(data.mails !== false);
+  setProviders(Array.isArray(data.providers) ? data.providers : []);
+}
+
+/** Whether a service stands behind the pages, where asking for what isn't there would fail. One out of reach does. */
+export async function hasService(): Promise<boolean> {
+  if (!providers() && trouble() !== "not_configured") await readServiceStatus();
+  return trouble() !== "not_configured";
 }

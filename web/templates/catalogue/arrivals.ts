@@ -1,4 +1,4 @@
-import { freshSession, serviceOrigin } from "@engine/cloud";
+import { freshSession, hasService, serviceOrigin } from "@engine/cloud";
 import { fetchOrKept } from "@engine/page";
 import { whenIdle } from "@engine/store/idle";
 import type { TemplateParams } from "@engine/world/templates";
@@ -176,6 +176,7 @@ let lastTag: string | null = null;
 let asking = Promise.resolve();
 
 async function fetchCatalog(): Promise<void> {
+  if (!(await hasService())) return;
   const isForStaff = servesStaff();
   const answer = await askForCatalog();
   const tag = answer.headers.get("etag");

@@ -1,4 +1,4 @@
-import { knownProviders, serviceTrouble } from "@engine/cloud";
+import { knownProviders } from "@engine/cloud";
 import { useAuth } from "@ui/controls";
 import { Button } from "@ui/kit";
 import { createEffect, For, Show } from "solid-js";
@@ -13,8 +13,7 @@ const SHOWN = 4;
 export default function ProjectTemplatesShelf(props: { onNavigate: (path: string) => void }) {
   const auth = useAuth();
   // Without a service there are none, and asking would fail.
-  const hasService = () => knownProviders() !== null && serviceTrouble() !== "not_configured";
-  createEffect(() => hasService() && void loadProjectTemplates(auth.isAdmin()));
+  createEffect(() => knownProviders() !== null && void loadProjectTemplates(auth.isAdmin()));
   return (
     <Show when={projectTemplates().length}>
       <section aria-labelledby="project-templates" class="mt-12">
