@@ -14,6 +14,7 @@ import { FollowNotices } from "../profile/follow-notices";
 import { OwnProfileLink, TileOwner } from "../profile/links";
 import { ProfileView } from "../profile/view";
 import { SearchField } from "../search/field";
+import { SearchPageLink, searchPageView } from "../search/page";
 import { resultsView } from "../search/results";
 import { spaceView } from "../space/view";
 import { UploadButton, UploadMenuButton } from "../uploads/buttons";
@@ -36,6 +37,7 @@ export const ORVEL_VIEWS: readonly OrvelView[] = [
   { ...profileAddress, component: ProfileView },
   boardView,
   resultsView,
+  searchPageView,
 ];
 
 /** Dialogs, popovers and notices. They stand there always, and show themselves when there is a reason. */
@@ -59,4 +61,8 @@ export const BAR_FIELDS: readonly Component[] = [SearchField];
 /** At its end. */
 export const BAR_ACTIONS: readonly Component[] = [UploadButton, OwnProfileLink];
 /** At the end of the bar on a phone. */
-export const PHONE_BAR_ACTIONS: readonly Component<{ class: string }>[] = [UploadMenuButton, OwnProfileLink];
+export const PHONE_BAR_ACTIONS: readonly Component<{ class: string }>[] = [
+  SearchPageLink,
+  UploadMenuButton,
+  OwnProfileLink,
+];

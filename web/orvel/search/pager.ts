@@ -7,8 +7,6 @@ import { readCursor, validateSearchItems } from "../lists/validate";
 import { isRefused, searchErrorText } from "./errors";
 import { NO_FILTERS, type SearchFilters, searchKey } from "./filters";
 
-const PAGE = 120;
-const KEPT_PAGES = 8;
 const SHORTEST_QUERY = 2;
 const EARLY_PAUSE_MS = 250;
 const EARLY_LIFE_MS = 15_000;
@@ -79,8 +77,12 @@ function readCorrection(answer: Answer, query: string): string | null {
 }
 
 /** The results of one search at a time, page by page. */
-export function createSearchPager(client: Pick<OrvelClient, "search">, viewerId: Accessor<string>) {
-  const cache = createPageCache(KEPT_PAGES);
+export function createSearchPager(
+  client: Pick<OrvelClient, "search">,
+  viewerId: Accessor<string>,
+  { pageSize = 120, keptPages = 8 } = {},
+) {
+  const cache = createPageCache(keptPages);
   const [question, setQuestion] = createSignal<SearchQuestion>({
     query: "",
     color: null,
@@ -119,13 +121,13 @@ export function createSearchPager(client: Pick<OrvelClient, "search">, viewerId:
       const told = await answer.catch(() => null);
       if (told || signal.aborted) return told!;
     }
-    return client.search(request, signal, cursor ?? undefined);
+    return client.search(request, signal, cursor ?? undefined, pageSize);
   }
 
   function take(answer: Answer, now: SearchQuestion, cursor: string | null, index: number | null): void {
     const next = checkSearchPage(answer, now, index === null ? seen : null);
     const correction = readCorrection(answer, now.query);
-    const items = validateSearchItems(answer.items, PAGE);
+    const items = validateSearchItems(answer.items, pageSize);
     batch(() => {
       const before = results();
       if (before.stale) forget();
@@ -222,7 +224,7 @@ export function createSearchPager(client: Pick<OrvelClient, "search">, viewerId:
         if (isShown()) return;
         early?.abort.abort();
         const abort = new AbortController();
-        const answer = client.search(next, abort.signal, undefined, undefined, "prefetch");
+        const answer = client.search(next, abort.signal, undefined, pageSize, "prefetch");
         answer.catch(() => {});
         early = { key, at: Date.now(), abort, answer };
       }, EARLY_PAUSE_MS);

@@ -26,7 +26,8 @@ export function SearchSuggestionIcon(props: { suggestion: SearchSuggestion }) {
   );
 }
 
-function PersonCard(props: { person: SearchPerson; isSmall: boolean; onOpen(): void }) {
+/** Leads to somebody's profile. */
+export function PersonCard(props: { person: SearchPerson; isSmall?: boolean; onOpen?(): void }) {
   const root = useOrvel();
   const address = () => ({
     identifier: props.person.username || (props.person.id ?? ""),
@@ -40,7 +41,7 @@ function PersonCard(props: { person: SearchPerson; isSmall: boolean; onOpen(): v
       onClick={(event) => {
         if (!isPlainClick(event)) return;
         event.preventDefault();
-        props.onOpen();
+        props.onOpen?.();
         openProfile(root, address());
       }}
     >
@@ -125,7 +126,7 @@ export function SearchSuggestionsPanel(props: {
                 <h2 class={headingClass}>Users</h2>
                 <div class="grid grid-cols-3 gap-2">
                   <For each={people()}>
-                    {(person) => <PersonCard person={person} isSmall={false} onOpen={props.onClose} />}
+                    {(person) => <PersonCard person={person} onOpen={props.onClose} />}
                   </For>
                 </div>
               </section>

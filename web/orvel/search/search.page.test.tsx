@@ -169,3 +169,30 @@ it("keeps field, address and results together, however late and in whatever orde
     });
   }
 });
+
+it("finds on the phone's page while somebody types, and by a colour that the keyboard chose", async () => {
+  told = { hasMore: true, nextCursor: "next" };
+  const link = page.querySelector<HTMLElement>('a[aria-label="Search"]')!;
+  link.click();
+  const input = await vi.waitUntil(() => page.querySelector<HTMLInputElement>("input[type=search]"));
+  const status = () => page.querySelector("main [role=status]")?.textContent;
+  await vi.waitFor(() => expect(document.activeElement).toBe(input));
+  await userEvent.keyboard("r");
+  expect([status(), requests("search").length]).toEqual(["Keep typing to search.", 0]);
+  await userEvent.keyboard("e");
+  await vi.waitFor(() => expect(status()).toBe("12+ references"));
+  expect(requests("search")[0]!.search).toBe("?limit=80&q=re");
+  expect(location.pathname + location.search).toBe("/orvel/search?q=re");
+
+  button("Search by color").click();
+  const chosen = () => document.activeElement?.getAttribute("aria-label");
+  await vi.waitFor(() => expect(chosen()).toBe("Search #8c0303"));
+  await userEvent.keyboard("{End}");
+  expect(chosen()).toBe("Search #e2cfb1");
+  await userEvent.keyboard("{Enter}");
+  await vi.waitFor(() => expect(location.search).toBe("?q=re&color=e2cfb1"));
+  await vi.waitFor(() =>
+    expect(firstTile(page.querySelector("section[aria-label='Search results']"))).toBe("e2cfb1 0"),
+  );
+  expect(document.querySelector("[role=dialog]")).toBeNull();
+});

@@ -101,6 +101,10 @@ export const useSearch = sharedInOrvel((root) => {
         version();
         return recentSearches.list(viewerId());
       }),
+      remember(text: string): void {
+        recentSearches.remember(viewerId(), normalizeSearchQuery(text));
+        changed();
+      },
       /** Without a text, all of them. */
       forget(text?: string): void {
         recentSearches.forget(viewerId(), text);

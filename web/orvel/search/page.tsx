@@ -1,0 +1,274 @@
+import { normalizeSearchQuery, ORVEL_LONGEST_QUERY } from "@contracts/orvel";
+import { Icon } from "@ui/icons";
+import { Button } from "@ui/kit";
+import {
+  createComputed,
+  createEffect,
+  createMemo,
+  createSignal,
+  For,
+  on,
+  onCleanup,
+  onMount,
+  Show,
+  untrack,
+} from "solid-js";
+import { sharedInOrvel, useOrvel } from "../app/context";
+import { createListScroll } from "../app/list-scroll";
+import type { OrvelView } from "../app/parts";
+import { OrvelTile } from "../app/tile";
+import { ViewLink } from "../app/view-link";
+import type { MediaItem } from "../client";
+import { type EndlessList, PictureWall } from "../wall/wall";
+import { readSearch, writeSearch } from "./address";
+import { ColorSearchSheet } from "./color-sheet";
+import { NO_FILTERS } from "./filters";
+import { createSearchPageController } from "./page-controller";
+import { PersonCard } from "./panel";
+import { peopleFromMedia } from "./people";
+import { useSearch } from "./state";
+
+const SHOWN_PICTURES = 48;
+
+const useSearchPage = sharedInOrvel(({ client, viewer }) =>
+  createSearchPageController(client, () => viewer().id),
+);
+
+/** Searching on a phone: a page that finds while somebody types. */
+export function SearchPage() {
+  const root = useOrvel();
+  const { place, routes, geometry, collection, viewer } = root;
+  const search = useSearchPage();
+  const { recents } = useSearch();
+  const { pager } = search;
+  const isHere = () => routes.match.search.test(place.url().pathname);
+  const isAsTold = (url: URL) => {
+    const { query, color } = readSearch(url);
+    return query === normalizeSearchQuery(search.query()) && color === search.color();
+  };
+  createComputed(
+    on(place.url, (url) => {
+      const { text, color } = readSearch(url);
+      untrack(() => isHere() && !isAsTold(url) && search.sync(text, color));
+    }),
+  );
+  // The search is there again when the person comes back, or loads the page anew.
+  createEffect(
+    on(
+      pager.question,
+      () => {
+        const url = new URL(place.url());
+        if (!isHere() || isAsTold(url)) return;
+        writeSearch(url, { text: search.query(), color: search.color(), filters: NO_FILTERS });
+        place.navigate(url.pathname + url.search, { feedTop: 0, pageTop: 0 }, { replace: true });
+      },
+      { defer: true },
+    ),
+  );
+
+  const list = createListScroll(
+    () => false,
+    () => tellScroll(),
+  );
+  const tellScroll = root.scrollIn({ top: list.top, scrollTo: list.restore });
+  list.restore(Number(place.state().pageTop) || 0);
+  let input!: HTMLInputElement;
+  onMount(() => input.focus({ preventScroll: true }));
+
+  const recommended = createMemo(() => collection.items().slice(0, SHOWN_PICTURES));
+  const people = createMemo(() => peopleFromMedia(recommended(), viewer().id));
+  const found: EndlessList = { ...pager, state: pager.results, load: (isMore) => pager.load(isMore) };
+  const offered: EndlessList = {
+    state: () => ({ pending: false, error: "", nextCursor: null, ready: true }),
+    slots: recommended,
+    ensure() {},
+    load() {},
+    retry() {},
+  };
+  /** The height of what stands above the pictures. */
+  const [above, setAbove] = createSignal(0);
+  const measure = (element: HTMLElement) => {
+    const observer = new ResizeObserver(() => setAbove(element.offsetHeight));
+    observer.observe(element);
+    onCleanup(() => observer.disconnect());
+  };
+  const Pictures = (props: { of: EndlessList; item(id: string): MediaItem | undefined }) => (
+    <PictureWall
+      loader={props.of}
+      item={(id) => collection.reconcile([props.item(id)].filter((item) => item !== undefined))[0]}
+      isGone={collection.isDeleted}
+      geometry={geometry}
+      list={list}
+      above={above()}
+      isHidden={false}
+      loadingLabel="Loading search results"
+      retryLabel="Retry search"
+      empty=""
+      onArrive={() => list.focusTile(root.takeOpened())}
+      renderTile={(item, position, tile) => <OrvelTile item={item()} position={position} state={tile} />}
+    />
+  );
+
+  return (
+    <main
+      data-color-open={search.sheetOpen() || undefined}
+      class="flex h-[calc(100%-var(--app-header-height))] flex-col"
+    >
+      <h1 class="sr-only">Search</h1>
+      <header class="mx-auto flex h-11 w-[calc(100%-16px)] max-w-160 shrink-0 items-center rounded-xl bg-background pl-2 text-base min-[821px]:mt-4 max-[820px]:mt-2">
+        <Icon name="search" class="size-6 shrink-0 p-0 text-muted-foreground" />
+        <input
+          ref={input}
+          type="search"
+          aria-label="Search your visual world"
+          placeholder="Search images, ideas, styles..."
+          autocapitalize="none"
+          autocomplete="off"
+          autocorrect="off"
+          spellcheck={false}
+          enterkeyhint="search"
+          maxLength={ORVEL_LONGEST_QUERY}
+          value={search.query()}
+          class="h-full min-w-0 flex-1 bg-transparent px-2 outline-none placeholder:text-muted-foreground [&::-webkit-search-cancel-button]:hidden"
+          onInput={() => search.setQuery(input.value)}
+          onKeyDown={(event) => {
+            if (event.key !== "Enter" || event.isComposing) return;
+            recents.remember(search.query());
+            input.blur();
+          }}
+        />
+        <Show when={search.hasIntent()}>
+          <button
+            type="button"
+            aria-label="Clear search"
+            class="grid size-11 place-items-center text-muted-foreground"
+            onClick={() => {
+              search.clear();
+              input.focus();
+            }}
+          >
+            <Icon name="close-remove" />
+          </button>
+        </Show>
+        <button
+          type="button"
+          aria-haspopup="dialog"
+          aria-expanded={search.sheetOpen()}
+          aria-label={search.color() ? "Change search color" : "Search by color"}
+          class="grid size-11 place-items-center text-muted-foreground"
+          onClick={search.openSheet}
+        >
+          <Show when={search.color()} fallback={<Icon name="palette" class="size-6 p-0" />}>
+            {(color) => <span data-selected class="size-5 rounded-full" style={{ background: color() }} />}
+          </Show>
+        </button>
+      </header>
+      <div
+        ref={list.ref}
+        class="feed-scroll min-h-0 flex-1 overflow-y-auto overscroll-contain max-[820px]:pb-22"
+      >
+        <Show
+          when={search.hasIntent()}
+          fallback={
+            <section aria-label="Search recommendations">
+              <div ref={measure} class="mx-auto grid max-w-160 gap-4 px-4 pt-4">
+                <Show when={recents.searches().length > 0}>
+                  <section>
+                    <h2 class="flex h-11 items-center justify-between font-medium text-base">
+                      Recent searches
+                      <Button variant="link" class="h-11 text-sm" onClick={() => recents.forget()}>
+                        Clear
+                      </Button>
+                    </h2>
+                    <For each={recents.searches()}>
+                      {(text) => (
+                        <div class="flex h-11 items-center">
+                          <button
+                            type="button"
+                            class="h-full min-w-0 flex-1 truncate text-left text-base"
+                            onClick={() => search.setQuery(text)}
+                          >
+                            {text}
+                          </button>
+                          <button
+                            type="button"
+                            aria-label={`Remove “${text}” from recent searches`}
+                            class="-mr-3 grid size-11 place-items-center text-muted-foreground"
+                            onClick={() => recents.forget(text)}
+                          >
+                            <Icon name="close-remove" />
+                          </button>
+                        </div>
+                      )}
+                    </For>
+                  </section>
+                </Show>
+                <Show when={people().length > 0}>
+                  <section>
+                    <h2 class="flex h-11 items-center font-medium text-base">People</h2>
+                    <div class="grid grid-cols-2 gap-x-2 gap-y-3">
+                      <For each={people()}>
+                        {(person) => (
+                          <PersonCard
+                            person={{ ...person, meta: person.username ? `@${person.username}` : "Profile" }}
+                          />
+                        )}
+                      </For>
+                    </div>
+                  </section>
+                </Show>
+                <h2 class="flex h-11 items-center font-medium text-base">Recommended</h2>
+                <Show when={recommended().length === 0}>
+                  <p class="text-muted-foreground text-sm">Recommendations will appear here.</p>
+                </Show>
+              </div>
+              <Pictures of={offered} item={collection.get} />
+            </section>
+          }
+        >
+          <section
+            aria-label="Search results"
+            aria-busy={search.searching()}
+            data-refreshing={(search.searching() && pager.results().items.length > 0) || undefined}
+            class="transition-opacity data-refreshing:opacity-60"
+          >
+            <p
+              ref={measure}
+              role="status"
+              classList={{ "sr-only": !search.statusVisible() }}
+              class="px-4 pt-24 pb-4 text-center text-muted-foreground text-sm"
+            >
+              {search.status()}
+            </p>
+            <Show when={search.canSearch()}>
+              <Pictures of={found} item={pager.item} />
+            </Show>
+          </section>
+        </Show>
+      </div>
+      <ColorSearchSheet
+        open={search.sheetOpen()}
+        active={search.color()}
+        onSelect={search.selectColor}
+        onRemove={search.removeColor}
+        onClose={search.closeSheet}
+      />
+    </main>
+  );
+}
+
+export const searchPageView: OrvelView = {
+  component: SearchPage,
+  path: (routes) => routes.search(),
+  shows: (path, routes) => routes.match.search.test(path),
+  carry: "search",
+};
+
+/** In the phone's bar, where the field of the top bar has no room. */
+export function SearchPageLink(props: { class: string }) {
+  return (
+    <ViewLink view={searchPageView} label="Search" class={props.class}>
+      <Icon name="search" class="size-6 p-0" />
+    </ViewLink>
+  );
+}
