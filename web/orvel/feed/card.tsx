@@ -1,5 +1,5 @@
 import { Icon } from "@ui/icons";
-import { Avatar, cn, Spinner } from "@ui/kit";
+import { Avatar, Button, cn, Spinner } from "@ui/kit";
 import { For, type JSX, onCleanup, Show } from "solid-js";
 import { isPlainClick, useOrvel } from "../app/context";
 import { safeAddress } from "../boards/pictures";
@@ -8,12 +8,19 @@ import { useBoards } from "../boards/state";
 import { mediaLabel } from "../client";
 import type { ImageLoadStage } from "../media/loading";
 import { openProfile, type ProfileAddress, profileHref } from "../profile/address";
-import type { FeedActor, FeedBoardEntry, FeedEntry, FeedMediaEntry } from "./format";
+import { FeedCardMenu } from "./card-menu";
+import {
+  type FeedActor,
+  type FeedBoardEntry,
+  type FeedEntry,
+  type FeedMediaEntry,
+  feedTargetKey,
+} from "./format";
 import type { CardShape } from "./page-block";
 import { FeedPicture } from "./picture";
 import { useFeed } from "./state";
 import type { FeedViewTracker } from "./view-tracker";
-import { feedReasonText, formatRelativeTime } from "./words";
+import { feedReasonText, formatRelativeTime, PREFERENCE_NOTICES } from "./words";
 
 /** Follows from the classes below; on a phone, fingers need more room. */
 export const CARD_SHAPE: CardShape = { sides: 28, lower: { media: -8, board: 8 } };
@@ -103,13 +110,37 @@ export function FeedCard(props: {
             {formatRelativeTime(props.entry.createdAt, Date.now())}
           </p>
         </div>
+        {props.entry.targetType === "media" && <FeedCardMenu entry={props.entry} tracker={tracker} />}
       </header>
       {props.entry.targetType === "media" ? (
         <MediaBody {...props} entry={props.entry} seen={seen} onShown={onShown} />
       ) : (
         <BoardBody {...props} entry={props.entry} seen={seen} onShown={onShown} />
       )}
+      <PreferenceNotice entry={props.entry} />
     </article>
+  );
+}
+
+/** Equally high on a phone, as is told of no card's shape. */
+function PreferenceNotice(props: { entry: FeedEntry }) {
+  const { store } = useFeed();
+  const preference = () => store.preferences()[feedTargetKey(props.entry)];
+  return (
+    <Show when={preference()}>
+      {(preference) => (
+        <p role="status" class="mt-1 flex h-9 items-center gap-2 rounded-lg bg-background pr-1 pl-3">
+          <span class="min-w-0 flex-1 truncate">{PREFERENCE_NOTICES[preference()]}</span>
+          <Button
+            variant="ghost"
+            class="max-[820px]:-my-2 max-[820px]:h-11"
+            onClick={() => void store.preference(props.entry, preference(), "undo")}
+          >
+            Undo
+          </Button>
+        </p>
+      )}
+    </Show>
   );
 }
 

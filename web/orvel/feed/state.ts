@@ -1,5 +1,7 @@
+import { createEffect, on } from "solid-js";
 import { type OrvelRoot, sharedInOrvel } from "../app/context";
 import { useBoards } from "../boards/state";
+import { useProfile } from "../profile/state";
 import { createFeedEventBatcher, createFeedOutcome } from "./events";
 import { createFeedStore } from "./store";
 
@@ -17,6 +19,7 @@ export const useFeed: (within?: OrvelRoot) => Feed = sharedInOrvel((root: OrvelR
       store.markDirty();
     },
   });
+  createEffect(on(useProfile(root).followed, store.markDirty, { defer: true }));
   return { store, events };
 });
 interface Feed {

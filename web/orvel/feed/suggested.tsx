@@ -1,9 +1,40 @@
+import { Button } from "@ui/kit";
 import { For } from "solid-js";
 import { useOrvel } from "../app/context";
+import { useProfile } from "../profile/state";
 import { ActorAvatar, ActorLink, handleOf } from "./card";
-import type { FeedSuggestion } from "./format";
+import type { FeedActor, FeedSuggestion } from "./format";
 
 const SHOWN_MEDIA = 3;
+
+/** Nobody who is suggested is followed yet. */
+function FollowButton(props: { person: FeedActor }) {
+  const { follow, followed } = useProfile();
+  const isFollowed = () => !!followed()[props.person.id];
+  const change = () => {
+    const state = follow.state();
+    return state?.intent.id === props.person.id && state.pending ? state : undefined;
+  };
+  const isShown = () => change()?.intent.following ?? isFollowed();
+  return (
+    <Button
+      variant="secondary"
+      aria-pressed={isShown()}
+      // A button that is disabled would lose the keyboard.
+      aria-busy={!!change()}
+      aria-disabled={follow.locked()}
+      class="max-[820px]:h-11"
+      onClick={() =>
+        void follow.start({
+          ...{ profile: props.person, isFollowing: isFollowed(), boards: [] },
+          ...{ followerCount: 0, followingCount: 0, uploadCount: 0 },
+        })
+      }
+    >
+      {isShown() ? "Following" : "Follow"}
+    </Button>
+  );
+}
 
 /** People to follow, with pictures of theirs. */
 export function SuggestedPeople(props: { people: readonly FeedSuggestion[] }) {
@@ -40,6 +71,7 @@ export function SuggestedPeople(props: { people: readonly FeedSuggestion[] }) {
                   </ActorLink>
                 </div>
                 <p class="truncate text-muted-foreground">{reason}</p>
+                <FollowButton person={actor} />
               </div>
             </div>
           )}

@@ -10,7 +10,9 @@ export function FollowNotices() {
   const { follow, loader } = useProfile();
   const isElsewhere = () => {
     const change = follow.state();
-    return !!change && (!!place.mediaId() || loader.state().data?.profile.id !== change.intent.id);
+    // Whatever was pressed shows the change already as long as all goes well.
+    if (!change || (change.pending && change.optimistic)) return false;
+    return !!place.mediaId() || loader.state().data?.profile.id !== change.intent.id;
   };
   return (
     <>

@@ -1,4 +1,4 @@
-import { createComputed, createEffect, createMemo, on, untrack } from "solid-js";
+import { createComputed, createEffect, createMemo, createSignal, on, untrack } from "solid-js";
 import { sharedInOrvel } from "../app/context";
 import { createBoardLoader } from "../boards/loader";
 import { createBoardOrderController } from "../boards/order";
@@ -44,7 +44,17 @@ export const useProfile = sharedInOrvel((root) => {
     }),
   );
 
-  const follow = createFollowController(client, viewerId, loader.social, loader.unavailable);
+  /** Whether the person follows somebody, as far as it has been told since Orvel was opened. */
+  const [followed, setFollowed] = createSignal<Readonly<Record<string, boolean>>>({});
+  const follow = createFollowController(
+    client,
+    viewerId,
+    (record) => {
+      loader.social(record);
+      setFollowed((before) => ({ ...before, [record.profile.id]: record.isFollowing }));
+    },
+    loader.unavailable,
+  );
   const order = createBoardOrderController(
     client,
     viewerId,
@@ -82,6 +92,7 @@ export const useProfile = sharedInOrvel((root) => {
     panel,
     chosen,
     follow,
+    followed,
     order,
     isOwnRoute,
     /** All that is in the library, for the row above the boards. */
