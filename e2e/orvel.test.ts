@@ -87,3 +87,35 @@ test("keeps pictures on a board together with somebody else, who then leaves it"
     await boards(bo).getByText("Warm rooms").waitFor({ state: "detached" });
   });
 });
+
+test("learns in the feed what she likes, and comes back to where she was", async () => {
+  const lea = await accounts.openBrowser();
+  const { page } = lea;
+  await lookAround([lea], async () => {
+    await lea.open();
+    await signUp(lea, "lea@example.com", "a long password");
+    await page.getByRole("link", { name: "Orvel" }).first().click();
+    await page.getByRole("link", { name: "Feed" }).first().click();
+    const cards = page.getByRole("article");
+    await cards.locator("[data-loaded=true]").first().waitFor();
+    await cards.first().getByRole("button", { name: "Like" }).press("Enter");
+    await cards.first().getByRole("button", { name: "Unlike" }).getByText("1").waitFor();
+    await cards.first().getByRole("button", { name: "More options" }).press("Enter");
+    await page.getByRole("menuitem", { name: "More like this" }).press("Enter");
+    await cards.first().getByText("Showing more references like this").waitFor();
+    const person = page.getByLabel("Suggested people").getByRole("button", { name: "Follow" }).first();
+    await person.press("Enter");
+    await page.getByRole("button", { name: "Following" }).waitFor();
+
+    // The next page has been ranked since.
+    await cards.nth(23).scrollIntoViewIfNeeded();
+    const later = cards.filter({ hasText: "suggested for you" }).first();
+    await later.scrollIntoViewIfNeeded();
+    const picture = later.locator("[data-media-link]");
+    await picture.press("Enter");
+    await page.waitForURL(/\/orvel\/media\/.*feed=1/);
+    await page.keyboard.press("Escape");
+    await page.waitForURL(/\/orvel\/feed$/);
+    await picture.and(page.locator(":focus")).waitFor();
+  });
+});

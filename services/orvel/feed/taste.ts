@@ -6,6 +6,7 @@ export type Preference = (typeof PREFERENCES)[number];
 /** How much one word of a picture tells about somebody who has done this with it. */
 const DEEDS = `
   select media_id, 2 as weight, saved_at as at from orvel_saves where saver_id = $1
+  union all select media_id, 2, liked_at from orvel_likes where person_id = $1
   union all select id, 1, created_at from orvel_media where owner_id = $1
   union all select media_id, case preference when 'more_like_this' then 4 when 'less_like_this' then -4
     when 'not_interested' then -1 else 0 end, since from orvel_feed_preferences where person_id = $1

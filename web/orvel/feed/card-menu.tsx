@@ -22,13 +22,35 @@ const PREFERENCES: readonly (readonly [FeedPreference, string])[] = [
   ["not_interested", "Not interested"],
 ];
 
+const REPORT_REASONS = [
+  ["spam", "Spam"],
+  ["unsafe", "Unsafe content"],
+  ["copyright", "Copyright"],
+  ["other", "Something else"],
+] as const;
+
 /** What can be done with a picture of the feed. */
 export function FeedCardMenu(props: { entry: FeedMediaEntry; tracker: FeedViewTracker }) {
-  const { openMedia } = useOrvel();
-  const { store } = useFeed();
+  const { client, openMedia } = useOrvel();
+  const { store, outcome } = useFeed();
   const [isOpen, setOpen] = createSignal(false);
+  const [isReporting, setReporting] = createSignal(false);
   const [isBusy, setBusy] = createSignal(false);
   let button!: HTMLButtonElement;
+  let menu!: HTMLDivElement;
+
+  function turn(toReport: boolean): void {
+    setReporting(toReport);
+    requestAnimationFrame(() => menu.querySelector<HTMLElement>("[role=menuitem]")?.focus());
+  }
+  async function report(reason: string): Promise<void> {
+    const sent = client.report(props.entry.item.id, { reason, feedEvent: outcome(props.entry) ?? undefined });
+    const isTaken = await sent.then(
+      ({ ok }) => ok === true,
+      () => false,
+    );
+    store.setNotice(isTaken ? "Thanks — reported." : "Could not send the report.");
+  }
 
   async function copyLink(): Promise<void> {
     const path = `${ORVEL_WEB_PATH_PREFIX}/media/${encodeURIComponent(props.entry.item.id)}`;
@@ -48,8 +70,51 @@ export function FeedCardMenu(props: { entry: FeedMediaEntry; tracker: FeedViewTr
     if (isDone) setOpen(false);
   }
 
+  const Options = () => (
+    <>
+      <DropdownMenuItem
+        class={itemClass}
+        onSelect={() => {
+          props.tracker.recordAction(props.entry, "feed.open");
+          openMedia(props.entry.item, button);
+        }}
+      >
+        Open
+      </DropdownMenuItem>
+      <DropdownMenuItem class={itemClass} onSelect={() => void copyLink()}>
+        Copy link
+      </DropdownMenuItem>
+      <Show when={props.entry.placement}>
+        <DropdownMenuSeparator />
+        <For each={PREFERENCES}>
+          {([preference, label]) => (
+            <DropdownMenuItem
+              class={itemClass}
+              closeOnSelect={false}
+              aria-disabled={isBusy()}
+              onSelect={() => void prefer(preference)}
+            >
+              {label}
+            </DropdownMenuItem>
+          )}
+        </For>
+      </Show>
+      <DropdownMenuSeparator />
+      <DropdownMenuItem danger class={itemClass} closeOnSelect={false} onSelect={() => turn(true)}>
+        Report
+      </DropdownMenuItem>
+    </>
+  );
   return (
-    <DropdownMenu open={isOpen()} onOpenChange={setOpen} placement="bottom-end">
+    <DropdownMenu
+      open={isOpen()}
+      onOpenChange={(isOpening) => {
+        // A menu that closes goes on showing what it showed.
+        if (isOpening) setReporting(false);
+        setOpen(isOpening);
+      }}
+      placement="bottom-end"
+    >
       <DropdownMenuTrigger
         ref={button}
         aria-label="More options"
@@ -61,29 +126,20 @@ export function FeedCardMenu(props: { entry: FeedMediaEntry; tracker: FeedViewTr
       >
         <Icon name="more-three-dots" />
       </DropdownMenuTrigger>
-      <DropdownMenuContent aria-label="Feed options" aria-busy={isBusy()} class="orvel max-[820px]:text-sm">
-        <DropdownMenuItem
-          class={itemClass}
-          onSelect={() => {
-            props.tracker.recordAction(props.entry, "feed.open");
-            openMedia(props.entry.item, button);
-          }}
-        >
-          Open
-        </DropdownMenuItem>
-        <DropdownMenuItem class={itemClass} onSelect={() => void copyLink()}>
-          Copy link
-        </DropdownMenuItem>
-        <Show when={props.entry.placement}>
+      <DropdownMenuContent
+        ref={menu}
+        aria-label={isReporting() ? "Choose a report reason" : "Feed options"}
+        aria-busy={isBusy()}
+        class="orvel max-[820px]:text-sm"
+      >
+        <Show when={isReporting()} fallback={<Options />}>
+          <DropdownMenuItem class={itemClass} closeOnSelect={false} onSelect={() => turn(false)}>
+            Back
+          </DropdownMenuItem>
           <DropdownMenuSeparator />
-          <For each={PREFERENCES}>
-            {([preference, label]) => (
-              <DropdownMenuItem
-                class={itemClass}
-                closeOnSelect={false}
-                aria-disabled={isBusy()}
-                onSelect={() => void prefer(preference)}
-              >
+          <For each={REPORT_REASONS}>
+            {([reason, label]) => (
+              <DropdownMenuItem class={itemClass} onSelect={() => void report(reason)}>
                 {label}
               </DropdownMenuItem>
             )}

@@ -1,13 +1,16 @@
 import { Icon } from "@ui/icons";
 import { Avatar, Button, cn, Spinner } from "@ui/kit";
-import { For, type JSX, onCleanup, Show } from "solid-js";
+import { createEffect, createSignal, For, type JSX, on, onCleanup, Show } from "solid-js";
 import { isPlainClick, useOrvel } from "../app/context";
 import { safeAddress } from "../boards/pictures";
 import { formatSaveCount } from "../boards/record";
 import { useBoards } from "../boards/state";
 import { mediaLabel } from "../client";
 import type { ImageLoadStage } from "../media/loading";
+import { useFilms } from "../media/video/films";
+import { OrvelVideoPlayer } from "../media/video/surfaces";
 import { openProfile, type ProfileAddress, profileHref } from "../profile/address";
+import { formatCompactCount } from "../profile/header";
 import { FeedCardMenu } from "./card-menu";
 import {
   type FeedActor,
@@ -19,6 +22,7 @@ import {
 import type { CardShape } from "./page-block";
 import { FeedPicture } from "./picture";
 import { useFeed } from "./state";
+import { createVideoRatioTracker } from "./video-ratio";
 import type { FeedViewTracker } from "./view-tracker";
 import { feedReasonText, formatRelativeTime, PREFERENCE_NOTICES } from "./words";
 
@@ -159,7 +163,10 @@ const Edge = () => (
 
 function MediaBody(props: BodyProps & { entry: FeedMediaEntry }) {
   const { geometry, place, openMedia, warm } = useOrvel();
+  const films = useFilms();
   const item = () => props.entry.item;
+  const isFilm = () => item().mediaType === "video";
+  const shape = createVideoRatioTracker(item);
   return (
     <>
       <a
@@ -167,7 +174,10 @@ function MediaBody(props: BodyProps & { entry: FeedMediaEntry }) {
         data-media-link
         href={place.mediaHref(item().id)}
         class={frameClass}
-        style={{ "aspect-ratio": item().aspectRatio || 1 }}
+        style={{
+          "aspect-ratio": shape.ratio(),
+          "max-height": isFilm() ? "max(320px, calc(100dvh - 220px))" : undefined,
+        }}
         onPointerEnter={() => warm(item())}
         onClick={(event) => {
           props.tracker.recordAction(props.entry, "feed.open");
@@ -181,14 +191,70 @@ function MediaBody(props: BodyProps & { entry: FeedMediaEntry }) {
           geometry={geometry}
           stage={props.stage}
           width={props.width}
+          fit={isFilm() ? "contain" : "cover"}
           onShown={props.onShown}
+          onShape={(width, height) => shape.report(width, height, "poster")}
         />
+        <Show when={isFilm()}>
+          <OrvelVideoPlayer
+            item={item()}
+            films={films}
+            fit="contain"
+            onShape={(width, height) => shape.report(width, height, "video")}
+          />
+        </Show>
         <Edge />
       </a>
-      <div class="mt-2 flex h-7 items-center max-[820px]:h-11">
+      <div class="-ml-1 mt-2 flex h-7 items-center max-[820px]:h-11">
+        <LikeButton entry={props.entry} />
         <SaveButton entry={props.entry} />
       </div>
     </>
+  );
+}
+
+const actionClass =
+  "flex h-full min-w-7 items-center justify-center rounded-md text-muted-foreground hover:bg-accent hover:text-foreground aria-expanded:bg-accent aria-pressed:text-foreground max-[820px]:min-w-11";
+const actionIconClass = "max-[820px]:size-6 max-[820px]:p-0";
+
+function LikeButton(props: { entry: FeedMediaEntry }) {
+  const { store } = useFeed();
+  const isLiked = () => props.entry.viewerReacted;
+  return (
+    <button
+      type="button"
+      aria-label={isLiked() ? "Unlike" : "Like"}
+      aria-pressed={isLiked()}
+      class={cn(actionClass, props.entry.reactionCount > 0 && "pr-2 max-[820px]:gap-1 max-[820px]:px-2.5")}
+      onClick={() => void store.react(props.entry)}
+    >
+      <Icon name={isLiked() ? "favorited" : "favorite"} class={actionIconClass} />
+      <Show when={props.entry.reactionCount > 0}>
+        <FeedCount count={props.entry.reactionCount} />
+      </Show>
+    </button>
+  );
+}
+
+const MOTION_MS = 320;
+/** A number that tells for a moment where it has gone. */
+function FeedCount(props: { count: number }) {
+  const [motion, setMotion] = createSignal<"increase" | "decrease" | "idle">("idle");
+  createEffect(
+    on(
+      () => props.count,
+      (count, before = count) => {
+        setMotion(count > before ? "increase" : "decrease");
+        const timer = setTimeout(() => setMotion("idle"), MOTION_MS);
+        onCleanup(() => clearTimeout(timer));
+      },
+      { defer: true },
+    ),
+  );
+  return (
+    <span data-motion={motion()} class="feed-count">
+      {formatCompactCount(props.count)}
+    </span>
   );
 }
 
@@ -211,14 +277,11 @@ function SaveButton(props: { entry: FeedMediaEntry }) {
       aria-haspopup="dialog"
       aria-expanded={picked()?.item.id === id}
       aria-pressed={isSaved()}
-      class={cn(
-        "ml-auto flex h-full min-w-7 items-center justify-center rounded-md text-muted-foreground hover:bg-accent hover:text-foreground aria-expanded:bg-accent aria-pressed:text-foreground max-[820px]:min-w-11",
-        isGuided() && "pr-2 text-foreground",
-      )}
+      class={cn(actionClass, "-mr-1 ml-auto", isGuided() && "pr-2 text-foreground")}
       onClick={(event) => pick(props.entry.item, event.currentTarget)}
     >
       <Show when={!savedStates.pending(id)} fallback={<Spinner />}>
-        <Icon name={isSaved() ? "confirm-check" : "plus-add"} class="max-[820px]:size-6 max-[820px]:p-0" />
+        <Icon name={isSaved() ? "confirm-check" : "plus-add"} class={actionIconClass} />
       </Show>
       <Show when={isGuided()}>Save something to keep</Show>
     </button>

@@ -3,10 +3,12 @@ import { show } from "@ui/kit/testing";
 import { For } from "solid-js";
 import { afterEach, expect, it, vi } from "vitest";
 import { userEvent } from "vitest/browser";
-import { createFeedOutcome } from "./events";
+import { createFeedEventBatcher, createFeedOutcome } from "./events";
+import { parseFeedPage } from "./format";
 import { createNearness } from "./nearness";
 import { FeedPageBlock } from "./page-block";
 import { createFeedStore } from "./store";
+import { createFeedViewTracker } from "./view-tracker";
 
 const SNAPSHOT = "00000000-0000-4000-8000-000000000001";
 const idOf = (at: number) => `00000000-0000-4000-8000-${String(at).padStart(12, "0")}`;
@@ -30,23 +32,36 @@ function cardOf(at: number, more: object = {}) {
 }
 const PAGE = 24;
 
-/** A feed of so many pages. `asked` are the cursors that were sent. */
-function createService(pages = 40) {
-  const asked: (string | null)[] = [];
+interface Asked {
+  cursor?: string | null;
+  refresh?: boolean;
+}
+const cursorAt = (position: number, snapshot = SNAPSHOT) => `fy2|ranked|${snapshot}|${position}`;
+
+/**
+ * A feed of so many pages. `asked` are the cursors that were sent; `answers` may say something else than the next page.
+ */
+function createService(pages = 40, answers: (asked: Asked) => unknown = () => undefined) {
+  const asked: string[] = [];
   const client = {
-    async socialFeed({ cursor }: { cursor?: string | null; refresh?: boolean }) {
-      asked.push(cursor ?? null);
+    async socialFeed({ cursor, refresh }: Asked) {
+      asked.push(`${cursor ?? "first"}${refresh ? " anew" : ""}`);
+      const other = answers({ cursor: cursor ?? null, refresh: !!refresh });
+      if (other instanceof Error) throw other;
+      if (other) return other;
       const start = Number(cursor?.split("|")[3] ?? 0);
       const end = start + PAGE;
       const hasMore = end < pages * PAGE;
       return {
         items: Array.from({ length: PAGE }, (_, at) => cardOf(start + at)),
         hasMore,
-        nextCursor: hasMore ? `fy2|ranked|${SNAPSHOT}|${end}` : null,
+        nextCursor: hasMore ? cursorAt(end) : null,
         meta: { snapshotId: SNAPSHOT },
       };
     },
     feedPreference: async (_: unknown) => ({ didMutate: true }),
+    react: vi.fn(async (_: string, liked: boolean) => ({ liked, count: Number(liked), didMutate: true })),
+    reaction: vi.fn(async () => ({ liked: false, count: 0 })),
     feedOnboarding: async () => ({ status: null, version: null, options: [], firstSaveGuidance: false }),
   };
   return { client, asked };
@@ -119,7 +134,7 @@ it("keeps ten pages in memory, and all of them in their places", async () => {
   scroller.scrollTop = block.offsetTop - scroller.offsetTop;
   await vi.waitFor(() => expect(block.querySelectorAll("article")).toHaveLength(PAGE));
   expect(scroller.scrollHeight).toBe(height);
-  expect(asked.slice(before)).toContain(`fy2|ranked|${SNAPSHOT}|48`);
+  expect(asked.slice(before)).toContain(cursorAt(48));
 });
 
 it("leads the keyboard backwards through pages that had to make room", async () => {
@@ -134,4 +149,162 @@ it("leads the keyboard backwards through pages that had to make room", async () 
     seen.push(document.activeElement!.textContent);
   }
   expect(seen).toEqual(Array.from({ length: PAGE + 5 }, (_, at) => names(5 * PAGE - 1 - at)).flat());
+});
+
+/** A store whose delays pass when the test says so. */
+function open(...[pages, answers]: Parameters<typeof createService>) {
+  const service = createService(pages, answers);
+  const waits: { run: () => void; delayMs: number }[] = [];
+  const schedule = (run: () => void, delayMs: number) => {
+    waits.push({ run, delayMs });
+    return () => {};
+  };
+  let store!: ReturnType<typeof createFeedStore>;
+  page = show(() => {
+    store = createFeedStore(service.client as never, () => "ada", { outcome, schedule });
+    return null;
+  });
+  store.activate();
+  return { ...service, store, waits };
+}
+const settled = (store: ReturnType<typeof open>["store"]) =>
+  vi.waitFor(() => expect(store.state()).toMatchObject({ pending: false, ready: true }));
+
+it("has the rest ranked anew after a like, and takes the answer of the service for both", async () => {
+  const { store, client, asked } = open();
+  await settled(store);
+  await store.load(true);
+  expect(asked).toEqual(["first", cursorAt(24), cursorAt(48)]);
+  await store.react(store.state().items[0]!);
+  await store.load(true);
+  expect(asked.at(-2)).toBe(`${cursorAt(48)} anew`);
+  expect(store.state().items[0]).toMatchObject({ viewerReacted: true, reactionCount: 1 });
+
+  client.react.mockRejectedValue(new TypeError("Lost"));
+  await store.react(store.state().items[1]!);
+  expect(store.state().items[1]).toMatchObject({ viewerReacted: false, reactionCount: 0 });
+  expect(store.notice()).toBe("Could not update like.");
+  client.reaction.mockResolvedValue({ liked: true, count: 5 });
+  await store.react(store.state().items[1]!);
+  expect(store.state().items[1]).toMatchObject({ viewerReacted: true, reactionCount: 5 });
+});
+
+it("begins anew when the service has forgotten the feed", async () => {
+  let isForgotten = false;
+  const { store } = open(40, ({ cursor }) => isForgotten && cursor && { cursorExpired: true });
+  await settled(store);
+  await store.load(true);
+  isForgotten = true;
+  await store.load(true);
+  await store.load(true);
+  expect(store.pages()).toHaveLength(1);
+  expect(store.state()).toMatchObject({ error: "", expired: false, ready: true });
+});
+
+it.each([
+  [200, 1000],
+  [undefined, 10_000],
+  [50_000, 30_000],
+])("asks again later when the service wants that, after %s ms", async (retryAfterMs, delayMs) => {
+  let isBusy = true;
+  const { store, asked, waits } = open(
+    40,
+    ({ cursor }) => isBusy && cursor && { refreshDeferred: true, ...(retryAfterMs && { retryAfterMs }) },
+  );
+  await settled(store);
+  store.near(true);
+  await vi.waitFor(() => expect(store.state().deferred).toBe(true));
+  isBusy = false;
+  const before = asked.length;
+  expect(waits.map((wait) => wait.delayMs)).toEqual([delayMs]);
+  waits[0]!.run();
+  await vi.waitFor(() => expect(store.pages()).toHaveLength(2));
+  expect(asked[before]).toBe(cursorAt(24));
+});
+
+it("looks for something new on three pages, and then waits for the person", async () => {
+  const { store, asked } = open(40, ({ cursor }) => {
+    const at = Number(cursor?.split("|")[3] ?? 0);
+    return at > 0 && { items: [], hasMore: true, nextCursor: cursorAt(at + 1) };
+  });
+  await settled(store);
+  store.near(true);
+  await vi.waitFor(() => expect(store.pages()).toHaveLength(4));
+  await settled(store);
+  store.near(true);
+  // The next one is only at hand.
+  expect(asked).toEqual(["first", ...[24, 25, 26, 27].map((at) => cursorAt(at))]);
+});
+
+it("sends events in groups, and again as long as nobody has heard them", async () => {
+  const sent: string[][] = [];
+  let isOffline = true;
+  const events = createFeedEventBatcher({
+    async send(list) {
+      sent.push(list.map(({ eventId }) => eventId));
+      if (isOffline) throw new TypeError("Offline");
+    },
+    uuid: () => crypto.randomUUID(),
+    sessionId: () => "s",
+    schedule: () => () => {},
+  });
+  const target = {
+    targetType: "media",
+    targetId: "a",
+    placement: { placementId: "p", requestId: "r", snapshotId: "s" },
+  } as const;
+  const report = () => events.report({ type: "feed.open", target, occurredAt: new Date().toISOString() });
+  for (let count = 0; count < 16; count++) report();
+  await vi.waitFor(() => expect(events.size()).toBe(16));
+  isOffline = false;
+  report();
+  await events.flush(true);
+  expect(sent.map(({ length }) => length)).toEqual([16, 17]);
+  expect(sent[1]!.slice(0, 16)).toEqual(sent[0]);
+  expect(events.size()).toBe(0);
+});
+
+it("tells of each card once that it was seen, and for how long", () => {
+  const told: object[] = [];
+  let [now, isVisible] = [0, true];
+  const waits = new Set<() => void>();
+  let look!: Parameters<Parameters<typeof createFeedViewTracker>[0]["observe"]>[0];
+  const tracker = createFeedViewTracker({
+    report: ({ type, visibleMs, maxVisibilityPercent }) => told.push([type, visibleMs, maxVisibilityPercent]),
+    visible: () => isVisible,
+    now: () => now,
+    occurredAt: () => "2026-01-01T00:00:00Z",
+    schedule(run) {
+      waits.add(run);
+      return () => void waits.delete(run);
+    },
+    observe(tell) {
+      look = tell;
+      return { observe() {}, unobserve() {}, disconnect() {} };
+    },
+  });
+  const card = parseFeedPage({ items: [cardOf(1)], hasMore: false, nextCursor: null }, 24, null).items[0]!;
+  const node = document.createElement("div");
+  const see = (ratio: number) => look(node, { ratio, intersecting: ratio > 0, viewportRatio: 0 });
+  tracker.register(node, card);
+  see(1);
+  expect(waits.size).toBe(0);
+  tracker.markDisplayReady(card);
+  now += 500;
+  see(0);
+  expect([waits.size, told]).toEqual([0, []]);
+  see(0.8);
+  now += 1000;
+  for (const run of waits) run();
+  now += 2000;
+  isVisible = false;
+  tracker.pause();
+  isVisible = true;
+  tracker.resume();
+  now += 5000;
+  tracker.dispose();
+  expect(told).toEqual([
+    ["feed.impression", 1000, 80],
+    ["feed.dwell", 3000, 80],
+  ]);
 });

@@ -12,7 +12,9 @@ export function FeedPicture(props: {
   geometry: MediaGeometry;
   stage: ImageLoadStage;
   width: number;
+  fit?: "cover" | "contain";
   onShown(): void;
+  onShape?(width: number, height: number): void;
 }) {
   const isFirst = () => props.stage === "high";
   const picture = createTilePicture({
@@ -45,10 +47,14 @@ export function FeedPicture(props: {
           draggable={false}
           data-loaded={picture.loaded()}
           class={cn(
-            "size-full object-cover transition-opacity duration-200 motion-reduce:transition-none",
+            "size-full transition-opacity duration-200 motion-reduce:transition-none",
+            props.fit === "contain" ? "object-contain" : "object-cover",
             !picture.loaded() && "opacity-0",
           )}
-          onLoad={picture.ready}
+          onLoad={({ currentTarget: { naturalWidth, naturalHeight } }) => {
+            props.onShape?.(naturalWidth, naturalHeight);
+            void picture.ready();
+          }}
           onError={picture.onError}
         />
       </Show>

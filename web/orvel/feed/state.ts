@@ -1,5 +1,5 @@
 import { createEffect, on } from "solid-js";
-import { type OrvelRoot, sharedInOrvel } from "../app/context";
+import { sharedInOrvel } from "../app/context";
 import { useBoards } from "../boards/state";
 import { useProfile } from "../profile/state";
 import { createFeedEventBatcher, createFeedOutcome } from "./events";
@@ -8,7 +8,7 @@ import { createFeedStore } from "./store";
 const uuid = () => crypto.randomUUID();
 
 /** What the person is shown in the feed, and what is told of how they look at it. */
-export const useFeed: (within?: OrvelRoot) => Feed = sharedInOrvel((root: OrvelRoot) => {
+export const useFeed = sharedInOrvel((root) => {
   const { client, viewer } = root;
   const outcome = createFeedOutcome({ storage: localStorage, uuid, now: () => new Date() });
   const store = createFeedStore(client, () => viewer().id, { outcome });
@@ -20,9 +20,5 @@ export const useFeed: (within?: OrvelRoot) => Feed = sharedInOrvel((root: OrvelR
     },
   });
   createEffect(on(useProfile(root).followed, store.markDirty, { defer: true }));
-  return { store, events };
+  return { store, events, outcome };
 });
-interface Feed {
-  store: ReturnType<typeof createFeedStore>;
-  events: ReturnType<typeof createFeedEventBatcher>;
-}

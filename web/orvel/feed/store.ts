@@ -1,5 +1,5 @@
 import { type Accessor, batch, createEffect, createSignal, onCleanup, untrack } from "solid-js";
-import { createLatestRun, READ_MS, TimeoutError } from "../changes/latest";
+import { CHANGE_MS, createLatestRun, READ_MS, TimeoutError } from "../changes/latest";
 import type { OrvelClient } from "../client";
 import { type FeedOutcome, later } from "./events";
 import {
@@ -39,19 +39,26 @@ const FEED_WINDOW_LIMIT = 240;
 const MOST_EMPTY = 3;
 const RETRY_MS = { least: 1000, usual: 10_000, most: 30_000 };
 
+interface Likes {
+  liked: boolean;
+  count: number;
+}
 export type FeedPreference = "less_like_this" | "more_like_this" | "not_interested" | "not_now";
 
 /** What one person is shown in the feed, as far as they have looked. */
 export function createFeedStore(
-  client: Pick<OrvelClient, "socialFeed" | "feedPreference" | "feedOnboarding">,
+  client: Pick<OrvelClient, "socialFeed" | "feedPreference" | "feedOnboarding" | "react" | "reaction">,
   viewerId: Accessor<string | null | undefined>,
   {
     outcome,
+    onLike,
     pageLimit = FEED_PAGE_LIMIT,
     windowLimit = FEED_WINDOW_LIMIT,
     schedule = later,
   }: {
     outcome: FeedOutcome;
+    /** The service has said how a picture's likes stand. */
+    onLike?: (id: string, likes: Likes) => void;
     pageLimit?: number;
     windowLimit?: number;
     schedule?: typeof later;
@@ -74,6 +81,8 @@ export function createFeedStore(
   let cancelRetry = () => {};
   let ahead: { cursor: string; abort: AbortController; page: Promise<FeedPage> } | null = null;
   const [near, focused] = [new Set<number>(), new Set<number>()];
+  /** Pictures whose like is on its way. */
+  const liking = new Set<string>();
 
   const latest = createLatestRun(viewerId, () => {
     hasSaved = false;
@@ -118,6 +127,7 @@ export function createFeedStore(
     [isDirty, emptyRun] = [false, 0];
     near.clear();
     focused.clear();
+    liking.clear();
     batch(() => {
       pages.clear();
       setPageErrors({});
@@ -241,7 +251,8 @@ export function createFeedStore(
 
   const protect = () =>
     batch(() => {
-      pages.protect(near, focused);
+      const held = [...liking].flatMap((id) => pages.owner(`media:${id}`) ?? []);
+      pages.protect(near, [...focused, ...held]);
       patch({ items: pages.items() });
     });
   const mark = (set: Set<number>) => (index: number, isIn: boolean) => {
@@ -258,6 +269,51 @@ export function createFeedStore(
     cancelRetry();
     dropAhead();
     if (isNear) void load(true);
+  }
+  /** Shown at once; in the end stands what the service says. */
+  async function react(entry: FeedEntry): Promise<void> {
+    const { targetId: id, targetType, viewerReacted: was, reactionCount: before } = entry;
+    if (targetType !== "media" || liking.has(id)) return;
+    const own = generation;
+    const show = (liked: boolean, count: number) =>
+      patch({
+        items: pages.update(feedTargetKey(entry), (now) => ({
+          ...now,
+          viewerReacted: liked,
+          reactionCount: count,
+        })),
+      });
+    liking.add(id);
+    protect();
+    show(!was, Math.max(0, before + (was ? -1 : 1)));
+    try {
+      const { count, liked, didMutate } = await client
+        .react(id, !was, AbortSignal.timeout(CHANGE_MS), outcome(entry))
+        // An answer that is lost doesn't say that nothing was done.
+        .catch(async () => {
+          const now = await client.reaction(id, AbortSignal.timeout(READ_MS));
+          if (now.liked === was) throw new Error("Like not taken");
+          return { ...now, didMutate: true };
+        });
+      if (own !== generation) return;
+      const isCount = Number.isSafeInteger(count) && (count as number) >= 0;
+      const shown = {
+        liked: typeof liked === "boolean" ? liked : !was,
+        count: isCount ? (count as number) : before,
+      };
+      show(shown.liked, shown.count);
+      onLike?.(id, shown);
+      if (didMutate) markDirty();
+    } catch {
+      if (own !== generation) return;
+      show(was, before);
+      setNotice("Could not update like.");
+    } finally {
+      if (own === generation) {
+        liking.delete(id);
+        protect();
+      }
+    }
   }
   onCleanup(() => {
     generation++;
@@ -305,6 +361,12 @@ export function createFeedStore(
       isNear = isClose;
       if (isClose && untrack(state).hasMore && emptyRun < MOST_EMPTY) void load(true);
     },
+    react,
+    /** Somebody has said elsewhere on the page how a picture's likes stand. */
+    liked(id: string, { liked, count }: Likes): void {
+      const alter = (entry: FeedEntry) => ({ ...entry, viewerReacted: liked, reactionCount: count });
+      if (!liking.has(id)) patch({ items: pages.update(`media:${id}`, alter) });
+    },
     async preference(entry: FeedEntry, preference: FeedPreference, action: "set" | "undo" = "set") {
       const feedEvent = outcome(entry);
       if (!feedEvent) return false;
@@ -319,7 +381,7 @@ export function createFeedStore(
         if (didMutate) markDirty();
         return true;
       } catch {
-        if (own === generation) patch({ error: "Could not update Feed preferences." });
+        if (own === generation) setNotice("Could not update Feed preferences.");
         return false;
       }
     },

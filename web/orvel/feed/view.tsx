@@ -78,6 +78,8 @@ function FeedPage() {
       void events.flush(true);
     });
   });
+  /** It fades with its words. */
+  const lastNotice = createMemo<string>((before) => store.notice() || before, "");
   createEffect(
     on(store.notice, (notice) => {
       if (!notice) return;
@@ -101,7 +103,7 @@ function FeedPage() {
         data-visible={store.notice() !== ""}
         class="-translate-x-1/2 pointer-events-none absolute bottom-6 left-1/2 rounded-lg bg-popover px-3 py-2 text-sm opacity-0 shadow-panel transition-opacity data-[visible=true]:opacity-100 max-[820px]:bottom-24"
       >
-        {store.notice()}
+        {lastNotice()}
       </p>
     </div>
   );
