@@ -6,12 +6,13 @@ import {
   deleteProject,
   listMediaOfProject,
   openProjectDatabase,
+  putRemoteMappings,
   updateSyncState,
 } from "@engine/store";
 import { createEditorWorld } from "@engine/world/core";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { copiesOfProject } from "./device";
-import { takeOverReasons, uploadFiles } from "./files";
+import { fillFiles, takeOverReasons, uploadFiles } from "./files";
 
 let id: string;
 beforeEach(async () => {
@@ -45,4 +46,30 @@ it("tells other devices why the account has no file of a film", async () => {
   world.assets.set("film", { ...film, velkGap: { reason: "pending" } });
   await takeOverReasons(world, document);
   expect(world.assets.get("film")?.velkGap).toEqual({ reason: "quota" });
+});
+
+it("writes a file once that two ask for at once", async () => {
+  const { handle } = await storeAssetFile(id, "film", "video/mp4", new Blob([]));
+  const world = createEditorWorld(id, null as never);
+  const facts = { id: "film", name: "film", hash: "1", type: "VIDEO", mimeType: "video/mp4", size: 4 };
+  world.assets.set("film", { ...facts, handle, velkGap: { reason: "pending" } } as unknown as AssetRecord);
+  const [key, url] = ["users/ada/film.mp4", URL.createObjectURL(new Blob(["film"]))];
+  await putRemoteMappings([
+    { projectId: id, assetId: "film", url, key, sourceHash: "1", bytes: 0, sourceModified: 0 },
+  ]);
+  const write = vi.spyOn(FileSystemFileHandle.prototype, "createWritable");
+  const failed = new Map<string, string>();
+  const fill = () =>
+    fillFiles(
+      world,
+      new Set(),
+      failed,
+      () => {},
+      new AbortController().signal,
+      async () => new Map([[key, url]]),
+    );
+  await Promise.all([fill(), fill()]);
+  expect([write.mock.calls.length, failed.size]).toEqual([1, 0]);
+  expect(await (await world.assets.get("film")!.handle.getFile()).text()).toBe("film");
+  write.mockRestore();
 });

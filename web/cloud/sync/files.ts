@@ -102,6 +102,19 @@ export async function findDamagedFiles(world: EditorWorld): Promise<Set<string>>
   return damaged;
 }
 
+/** Files on their way here. Several ask for the same ones, and a second copy would be written over one that is read. */
+const coming = new WeakMap<EditorWorld, Map<string, Promise<void>>>();
+
+/** Does something about a file once nobody else does. */
+async function oneAtATime(world: EditorWorld, assetId: string, work: () => Promise<void>): Promise<void> {
+  const running = coming.get(world) ?? new Map<string, Promise<void>>();
+  coming.set(world, running);
+  while (running.has(assetId)) await running.get(assetId);
+  const mine = work().finally(() => running.delete(assetId));
+  running.set(assetId, mine);
+  return mine;
+}
+
 /** Brings the files here that the project lacks on this device and the account has. */
 export async function fillFiles(
   world: EditorWorld,
@@ -122,6 +135,7 @@ export async function fillFiles(
   const urls = await sign(places.map(({ key }) => key));
   const fill = async ({ assetId, key, url }: RemoteMapping) => {
     try {
+      if (!world.assets.get(assetId)?.velkGap && !damaged.has(assetId)) return;
       const address = key.startsWith("public/") ? url : urls.get(key);
       if (!address) throw new Error("The account doesn't give this file out.");
       const file = await downloadMediaFile(address, signal);
@@ -146,7 +160,7 @@ export async function fillFiles(
   const fillSome = async () => {
     for (const place of waiting) {
       if (signal.aborted) return;
-      await fill(place);
+      await oneAtATime(world, place.assetId, () => fill(place));
       onProgress(++done, places.length);
     }
   };
