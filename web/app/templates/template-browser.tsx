@@ -1,3 +1,4 @@
+import { createGrowingLimit, TILES_AT_ONCE } from "@editor/templates/tile/growing-limit";
 import { createSettingSignal, pageSettings } from "@engine/settings";
 import { followTemplateCatalog } from "@templates/catalogue/arrivals";
 import { favouriteTemplates } from "@templates/catalogue/favourites";
@@ -68,17 +69,6 @@ function keepChoice(key: string, text: string): void {
   }
 }
 
-/** Lets the page answer while hundreds of tiles come to it, one part after the other. */
-function createGrowingLimit(shelves: () => readonly TemplateShelf[]) {
-  const [limit, setLimit] = createSignal(TILES_AT_ONCE);
-  createEffect(() => {
-    if (limit() >= shelves().reduce((sum, { templates }) => sum + templates.length, 0)) return;
-    const turn = requestIdleCallback(() => setLimit((before) => before + TILES_AT_ONCE), { timeout: 250 });
-    onCleanup(() => cancelIdleCallback(turn));
-  });
-  return [limit, setLimit] as const;
-}
-
 /** The templates on the start page: to look through, to keep, and to have in a project. */
 export default function TemplateBrowser(props: {
   projects: GalleryProjects;
@@ -94,7 +84,9 @@ export default function TemplateBrowser(props: {
     buildTemplateShelves(tab(), tab() === "favourites" ? favouriteTemplates() : [], sort()),
   );
   const named = createMemo(() => (tab() === "favourites" ? [] : namedShelves(shelves())));
-  const [limit, setLimit] = createGrowingLimit(shelves);
+  const { limit, setLimit, endRef } = createGrowingLimit(() =>
+    shelves().reduce((sum, { templates }) => sum + templates.length, 0),
+  );
   const [openSlug, setOpenSlug] = createSignal<string | null>(null);
   const wasOpened = createMemo<boolean>((before) => before || openSlug() !== null, false);
   const [active, setActive] = createSignal<string | null>(null);
@@ -228,6 +220,7 @@ export default function TemplateBrowser(props: {
           columns={columns()}
           onOpen={setOpenSlug}
         />
+        <div ref={endRef} />
       </Show>
       <Suspense>
         <Show when={wasOpened()}>
@@ -295,9 +288,6 @@ function keepStop(shelf: HTMLElement, focused: Element): void {
     if (button.tabIndex !== tabIndex) button.tabIndex = tabIndex;
   }
 }
-
-/** What fills a window at first, and what comes at a time after it. */
-const TILES_AT_ONCE = 24;
 
 function Shelves(props: {
   shelves: readonly TemplateShelf[];

@@ -1,5 +1,7 @@
 import { type EditorWorld, hasComponent } from "@engine/world/core";
 import { type TemplateParams, templates } from "@engine/world/templates";
+import { arrivedTemplates } from "@templates/catalogue/arrivals";
+import { fitParams } from "@templates/catalogue/fit";
 import { editTemplate, loadedFamily, shownParams, shownTemplate, withKeyframes } from "@templates/programs";
 import { FAMILIES } from "@templates/registry/families";
 import { useDocumentValue, useWorld } from "@ui/controls";
@@ -17,13 +19,16 @@ export function useEditedTemplate(host: number) {
   const params = createMemo((): TemplateParams => ({ ...family()?.defaults, ...template()?.params }));
   /** The settings that it came with. */
   const base = createMemo((): TemplateParams => {
-    const key = (world.components.Key[host] ?? "").replace(/^velk:/, "");
     const { presets = [] } = contents() ?? {};
+    const isItself = ({ name }: { name: string }) => name === template()?.name;
+    const arrived = [...arrivedTemplates().presets.values()].find(
+      (preset) => preset.family === family()?.id && isItself(preset),
+    );
+    if (arrived && contents()) return fitParams(family()!, contents()!, arrived.params);
+    const key = (world.components.Key[host] ?? "").replace(/^velk:/, "");
     const fromKey = presets.filter(({ slug }) => key === slug || key.startsWith(`${slug}-`));
     // A template that took the place of another one kept that one's key.
-    const preset =
-      presets.find(({ name }) => name === template()?.name) ??
-      fromKey.sort((a, b) => b.slug.length - a.slug.length)[0];
+    const preset = presets.find(isItself) ?? fromKey.sort((a, b) => b.slug.length - a.slug.length)[0];
     return { ...family()?.defaults, ...preset?.params };
   });
   /** The layer that the template draws into: keyframes of its settings stand there. */

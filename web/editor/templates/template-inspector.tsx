@@ -1,3 +1,4 @@
+import { followTemplateCatalog } from "@templates/catalogue/arrivals";
 import { restoreTemplateSurface } from "@templates/programs";
 import type { ControlSection } from "@templates/registry/controls";
 import { servesStaff } from "@templates/registry/offers";
@@ -29,6 +30,8 @@ export function TemplateInspector(props: { host: number }) {
   const background = () => <FillsSection selection={selection} title="Background" hideSurface />;
   const images = () => <TemplateImagesSection host={props.host} edited={edited} />;
   const world = useWorld();
+  // For the way back to what it came with.
+  followTemplateCatalog();
   restoreTemplateSurface(world, props.host);
   return (
     <Show when={edited.template()}>

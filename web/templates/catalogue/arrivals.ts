@@ -197,7 +197,7 @@ export const refreshTemplateCatalog = (): Promise<void> =>
 /** Whoever publishes a template is told that all have it within a minute. */
 const EVERY_MS = 50_000;
 /** Several signs of a return come at once. */
-const LEAST_APART_MS = 2000;
+const LEAST_APART_MS = 8000;
 let askedAt = Number.NEGATIVE_INFINITY;
 let lists = 0;
 let timer: ReturnType<typeof setInterval>;

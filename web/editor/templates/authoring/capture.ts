@@ -42,11 +42,11 @@ function groundOf({ params }: PresetEntry): number {
  * Opens a preset as lists show it, alone in a project that nothing is stored of: the one that is worked in stays as it
  * is, whatever happens meanwhile.
  */
-async function openStage(entry: PresetEntry) {
+async function openStage(entry: PresetEntry, lines: number) {
   const listed = entryOfArrival({ ...entry, poster: undefined, thumb: undefined, shelf: "" });
   if (!listed) throw new Error("This version can’t show such a template.");
   const preview = await openPreview(listed);
-  const canvas = new OffscreenCanvas(PREVIEW_FRAME.width, PREVIEW_FRAME.height);
+  const canvas = new OffscreenCanvas((lines * PREVIEW_FRAME.width) / PREVIEW_FRAME.height, lines);
   const audio = new OfflineAudioContext(2, 1, 48_000) as unknown as AudioContext;
   const world = createEditorWorld("preset", audio, createInertStore());
   const scene = createScene(world, { x: 0, y: 0, ...PREVIEW_FRAME, name: entry.name });
@@ -87,7 +87,7 @@ const explain = (error: unknown) => (error instanceof Error && error.message) ||
 /** Makes the picture of a preset at a second of its loop, and sends it. Null when that failed, which is said. */
 export async function capturePresetPoster(entry: PresetEntry, seconds: number) {
   try {
-    const { world, scene, preview, setLength } = await openStage(entry);
+    const { world, scene, preview, setLength } = await openStage(entry, POSTER_LINES);
     try {
       const frame = Math.round((preview.loopSec ? seconds % preview.loopSec : 0) * world.frameRate);
       setLength(frame / world.frameRate + 1);
@@ -106,9 +106,13 @@ export async function capturePresetPoster(entry: PresetEntry, seconds: number) {
 }
 
 /** The same with a film of its loop. */
-export async function capturePresetVideo(entry: PresetEntry, onProgress: (share: number) => void) {
+export async function capturePresetVideo(
+  entry: PresetEntry,
+  onProgress: (share: number) => void,
+  signal: AbortSignal,
+) {
   try {
-    const { world, scene, preview, setLength } = await openStage(entry);
+    const { world, scene, preview, setLength } = await openStage(entry, FILM_LINES);
     try {
       const durSec = captureLoopSeconds(preview.loopSec);
       setLength(durSec);
@@ -116,7 +120,9 @@ export async function capturePresetVideo(entry: PresetEntry, onProgress: (share:
         ...{ scene, format: "webm", audio: { enabled: false } },
         video: { codec: "vp9", resolution: FILM_LINES, bitrate: FILM_BITRATE, exactBitrate: true, fps: 30 },
         onProgress: ({ progress, total }) => onProgress(progress / total),
+        signal,
       });
+      signal.addEventListener("abort", job.cancel);
       const result = await job.render();
       if (result.type === "error") throw result.error;
       if (result.type === "canceled") return null;
@@ -128,6 +134,7 @@ export async function capturePresetVideo(entry: PresetEntry, onProgress: (share:
       preview.release();
     }
   } catch (error) {
+    if (signal.aborted) return null;
     notices.error("Video capture failed", explain(error));
     return null;
   }

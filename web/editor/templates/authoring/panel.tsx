@@ -27,6 +27,7 @@ const momentOf = (version: number) =>
 
 /** What runs now. It goes on while another layer is selected. */
 const [running, setRunning] = createSignal<string | null>(null);
+const [filming, setFilming] = createSignal<AbortController | null>(null);
 
 /** Makes a template of everybody's out of the one that an administrator has tuned. */
 export function PresetAuthoringPanel(props: { host: number }) {
@@ -94,7 +95,9 @@ export function PresetAuthoringPanel(props: { host: number }) {
     run("Creating video", async () => {
       const entry = await describe();
       const tell = (share: number) => setRunning(`Creating video ${Math.round(share * 100)}%`);
-      const made = await capturePresetVideo(entry, tell);
+      const stopping = new AbortController();
+      setFilming(stopping);
+      const made = await capturePresetVideo(entry, tell, stopping.signal).finally(() => setFilming(null));
       if (!made) return;
       const kept = await attach({ ...entry, thumb: made.thumb, thumbDur: made.durSec }, made);
       const length = made.durSec.toFixed(1);
@@ -154,6 +157,20 @@ export function PresetAuthoringPanel(props: { host: number }) {
   );
   return (
     <PanelSection title="Template catalogue">
+      <Show when={running()}>
+        <div class="flex items-center text-muted-foreground text-xs">
+          <p role="status" class="flex-1 font-figures">
+            {running()}…
+          </p>
+          <Show when={filming()}>
+            {(stopping) => (
+              <Button variant="ghost" size="small" onClick={() => stopping().abort()}>
+                Cancel
+              </Button>
+            )}
+          </Show>
+        </div>
+      </Show>
       <Button variant="secondary" class="w-full" onClick={() => void copyPresetEntry(world, props.host)}>
         Copy preset entry
       </Button>
@@ -163,11 +180,6 @@ export function PresetAuthoringPanel(props: { host: number }) {
         <Action label="Remove video (use the poster)" onPress={removeVideo} />
       </Show>
       <Action label="Save draft" onPress={saveDraft} />
-      <Show when={running()}>
-        <p role="status" class="font-figures text-muted-foreground text-xs">
-          {running()}…
-        </p>
-      </Show>
       <Show when={versions().length}>
         <p class="break-words text-muted-foreground text-xs">
           {slug()}

@@ -13,6 +13,7 @@ import { SearchField, useEngine } from "@ui/controls";
 import { isFocusHeld, TooltipIconButton } from "@ui/kit";
 import { createMemo, createSignal, For, onCleanup, onMount, Show } from "solid-js";
 import { SidePanelTabs } from "../../side-panel/tabs";
+import { createGrowingLimit } from "../tile/growing-limit";
 import { TemplatePresetCard } from "./card";
 import {
   FOLDERS,
@@ -85,29 +86,33 @@ export function TemplateInsertPanel() {
     const host = selectedTemplate(world);
     return host === null ? null : entityDisplayName(world, host);
   }, null);
-  const Cards = (props: { entries: readonly CatalogueEntry[] }) => (
-    <>
-      <div class="grid grid-cols-2 gap-2 px-3 pb-3">
-        <For each={props.entries}>
-          {(entry) => (
-            <TemplatePresetCard
-              entry={entry}
-              busy={busy() === entry.key}
-              disabled={busy() !== null}
-              onPlace={() => void place(entry)}
-            />
+  const Cards = (props: { entries: readonly CatalogueEntry[] }) => {
+    const { limit, endRef } = createGrowingLimit(() => props.entries.length);
+    return (
+      <>
+        <div class="grid grid-cols-2 gap-2 px-3 pb-3">
+          <For each={props.entries.slice(0, limit())}>
+            {(entry) => (
+              <TemplatePresetCard
+                entry={entry}
+                busy={busy() === entry.key}
+                disabled={busy() !== null}
+                onPlace={() => void place(entry)}
+              />
+            )}
+          </For>
+        </div>
+        <div ref={endRef} />
+        <Show when={replaced()}>
+          {(name) => (
+            <p class="sticky bottom-0 border-t bg-background px-3 py-2 text-muted-foreground text-pretty text-xs">
+              Click a template to replace “{name()}”, or drag it onto the canvas to add it.
+            </p>
           )}
-        </For>
-      </div>
-      <Show when={replaced()}>
-        {(name) => (
-          <p class="sticky bottom-0 border-t bg-background px-3 py-2 text-muted-foreground text-pretty text-xs">
-            Click a template to replace “{name()}”, or drag it onto the canvas to add it.
-          </p>
-        )}
-      </Show>
-    </>
-  );
+        </Show>
+      </>
+    );
+  };
 
   const Folders = (props: { folders: readonly TemplateFolder[] }) => (
     <div class="flex flex-col">
