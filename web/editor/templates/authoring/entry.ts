@@ -26,7 +26,9 @@ export function presetSlug(name: string): string {
   return own.slice(0, 80).replace(/-+$/, "");
 }
 
-export const presetSlugOf = (world: EditorWorld, host: number): string => presetSlug(nameOf(world, host));
+/** One that is called like a template of the application takes its place. */
+export const presetSlugOf = (world: EditorWorld, host: number): string =>
+  presetSlug(`${isTypeReel(world, host) ? `${REEL_FAMILY} ` : ""}${nameOf(world, host)}`);
 
 /** The settings of a template with its keyframes, and with what lies behind it. */
 export const presetParamsFor = (world: EditorWorld, host: number): TemplateParams =>
@@ -54,7 +56,7 @@ export async function describePreset(world: EditorWorld, host: number): Promise<
   const name = nameOf(world, host);
   const { width, height } = getEntityPixelSize(world, host);
   const entry = {
-    ...{ slug: presetSlug(name), name, thumb: "", thumbDur: 0 },
+    ...{ slug: presetSlugOf(world, host), name, thumb: "", thumbDur: 0 },
     frame: { width: Math.round(width), height: Math.round(height) },
     minCodegen: TEMPLATE_CODEGEN_VERSION,
   };
