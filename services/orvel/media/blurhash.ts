@@ -44,3 +44,29 @@ export function encodeBlurhash(pixels: Uint8Array, width: number, height: number
     ...waves.map(([r, g, b]) => write(digit(r) * 361 + digit(g) * 19 + digit(b), 2)),
   ].join("");
 }
+
+const VALUES = new Map([...DIGITS].map((digit, value) => [digit, value]));
+
+/** What such a text holds: how much light of each colour waves in how many steps across and down. */
+export function readBlurhash(hash: string): {
+  across: number;
+  down: number;
+  waves: [number, number, number][];
+} {
+  const read = (from: number, to: number) =>
+    [...hash.slice(from, to)].reduce((value, digit) => value * 83 + (VALUES.get(digit) ?? 0), 0);
+  const size = read(0, 1);
+  const [across, down] = [(size % 9) + 1, Math.floor(size / 9) + 1];
+  const most = (read(1, 2) + 1) / 166;
+  const waveOf = (digit: number) => Math.sign(digit - 9) * ((digit - 9) / 9) ** 2 * most;
+  const middle = read(2, 6);
+  const waves = Array.from({ length: across * down - 1 }, (_, at): [number, number, number] => {
+    const value = read(6 + 2 * at, 8 + 2 * at);
+    return [waveOf(Math.floor(value / 361)), waveOf(Math.floor(value / 19) % 19), waveOf(value % 19)];
+  });
+  return {
+    across,
+    down,
+    waves: [[linearOf(middle >> 16), linearOf((middle >> 8) & 255), linearOf(middle & 255)], ...waves],
+  };
+}

@@ -1,12 +1,13 @@
 import { colorVariantsForName } from "@contracts/orvel-colors";
 
 /** How light a colour is, how red against green, and how yellow against blue: even steps look even (OKLab). */
-type Seen = readonly [number, number, number];
+export type Seen = readonly [number, number, number];
 
-const linearOf = (value: number) => (value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4);
+export const linearOf = (value: number) =>
+  value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4;
 
-function seenOf(red: number, green: number, blue: number): Seen {
-  const [r, g, b] = [linearOf(red / 255), linearOf(green / 255), linearOf(blue / 255)];
+/** Of light, each channel from 0 to 1. */
+export function seenOfLight([r, g, b]: Seen): Seen {
   const l = Math.cbrt(0.4122214708 * r + 0.5363325363 * g + 0.0514459929 * b);
   const m = Math.cbrt(0.2119034982 * r + 0.6806995451 * g + 0.1073969566 * b);
   const s = Math.cbrt(0.0883024619 * r + 0.2817188376 * g + 0.6299787005 * b);
@@ -16,6 +17,8 @@ function seenOf(red: number, green: number, blue: number): Seen {
     0.0259040371 * l + 0.7827717662 * m - 0.808675766 * s,
   ];
 }
+const seenOf = (red: number, green: number, blue: number) =>
+  seenOfLight([linearOf(red / 255), linearOf(green / 255), linearOf(blue / 255)]);
 const seenHex = (color: string): Seen =>
   seenOf(
     ...([1, 3, 5].map((at) => Number.parseInt(color.slice(at, at + 2), 16)) as [number, number, number]),

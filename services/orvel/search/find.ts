@@ -103,7 +103,7 @@ export interface Found {
 }
 
 /** Pictures that fit, the best first, from behind a place on. */
-export async function findMedia(
+export async function searchMedia(
   db: Database,
   wish: Wish,
   { begun, after, limit }: { begun: Date; after: { score: number; id: string } | null; limit: number },

@@ -4,7 +4,8 @@ import { type Area, refuse } from "../../server";
 import { plantContent } from "../content";
 import { describeMediaFor } from "../media/record";
 import { orvelRoute } from "../session";
-import { findMedia } from "./find";
+import { searchMedia } from "./find";
+import { similarRoutes } from "./similar-routes";
 import { suggest } from "./suggest";
 import tables from "./tables.sql?raw";
 
@@ -43,7 +44,7 @@ const search = orvelRoute(
     const begun = time
       ? new Date(Number(time))
       : (await db.query<{ now: Date }>("select now() as now"))[0]!.now;
-    const { rows, corrected } = await findMedia(
+    const { rows, corrected } = await searchMedia(
       db,
       {
         query: mended?.replaceAll("-", " ") ?? q,
@@ -86,6 +87,6 @@ const suggestSearches = orvelRoute(
 
 export const searchArea: Area = {
   name: "orvel-search",
-  routes: [search, suggestSearches],
+  routes: [search, suggestSearches, ...similarRoutes],
   migrations: [tables],
 };

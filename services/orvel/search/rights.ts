@@ -4,5 +4,10 @@ export const rights: AreaRights = {
   routes: {
     "GET /orvel/api/search": { ask: () => ({ query: { q: "nobody" } }) },
     "GET /orvel/api/search/suggest": { ask: () => ({ query: { q: "nobody" } }) },
+    "POST /orvel/api/search/image": { ask: () => ({}), ownerGets: 400 },
+    "GET /orvel/api/media/:id/similar": {
+      ask: ({ onWall }) => ({ places: { id: onWall } }),
+      strangerGets: 200,
+    },
   },
 };

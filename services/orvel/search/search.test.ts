@@ -120,3 +120,19 @@ it("tells nothing of pictures that only some people see", async () => {
     from orvel_media limit 1`);
   expect((await search({ q: "zeppelin" })).items).toEqual([]);
 });
+
+it("finds what has like colours in like places for a picture of one's own", async () => {
+  const { items } = await search({ q: "last light on open water", limit: "1" });
+  const answer = await velk.ask(`GET ${items[0].src}?variant=thumb&width=320`, { headers: ada.headers });
+  const form = new FormData();
+  form.set("image", new Blob([await answer.arrayBuffer()]), "mine.webp");
+  const sent = new Response(form);
+  const found = await velk.askJson("POST /orvel/api/search/image", {
+    bytes: new Uint8Array(await sent.arrayBuffer()),
+    headers: { ...ada.headers, "Content-Type": sent.headers.get("content-type")! },
+  });
+  expect(titlesOf(found)[0]).toBe("Last light on open water");
+  expect(found.query.length).toBeGreaterThan(1);
+  const similar = await ada.ask(`GET media/${items[0].id}/similar`);
+  expect(titlesOf(similar).slice(0, 3)).toEqual(titlesOf(found).slice(1, 4));
+});

@@ -14,6 +14,7 @@ import { FollowNotices } from "../profile/follow-notices";
 import { OwnProfileLink, TileOwner } from "../profile/links";
 import { ProfileView } from "../profile/view";
 import { SearchField } from "../search/field";
+import { SimilarImagesButton } from "../search/image-mode";
 import { SearchPageLink, searchPageView } from "../search/page";
 import { resultsView } from "../search/results";
 import { spaceView } from "../space/view";
@@ -54,7 +55,10 @@ export const ORVEL_OVERLAYS: readonly Component[] = [
 export const TILE_ACTIONS: readonly Component<{ item: MediaItem }>[] = [TileSaveButton, TileOwner];
 
 /** At the end of what is told of an open picture. */
-export const MEDIA_ACTIONS: readonly Component<{ item: MediaItem }>[] = [MediaBoardActions];
+export const MEDIA_ACTIONS: readonly Component<{ item: MediaItem }>[] = [
+  SimilarImagesButton,
+  MediaBoardActions,
+];
 
 /** In the middle of the bar at the top. */
 export const BAR_FIELDS: readonly Component[] = [SearchField];

@@ -1,4 +1,5 @@
 import { ORVEL_LONGEST_QUERY } from "@contracts/orvel";
+import { IMAGE_SEARCH_ENTRY_ENABLED } from "@engine/settings/build";
 import { Icon, type IconName } from "@ui/icons";
 import { cn } from "@ui/kit";
 import { createEffect, createSignal, createUniqueId, on, onCleanup, Show } from "solid-js";
@@ -6,10 +7,16 @@ import { useOrvel } from "../app/context";
 import { ColorField } from "./color-field";
 import { ActiveSearchFilterChips, chipClass, SearchFilterPanel } from "./filter-panel";
 import { isFiltered } from "./filters";
+import { ImageSearchMode, useImageSearch } from "./image-mode";
 import { SearchSuggestionsPanel } from "./panel";
 import { useSearch } from "./state";
 
-const PANEL_NAMES = { ideas: "Search suggestions", colors: "Search colors", filters: "Search filters" };
+const PANEL_NAMES = {
+  ideas: "Search suggestions",
+  colors: "Search colors",
+  filters: "Search filters",
+  image: "Search by image",
+};
 type Mode = keyof typeof PANEL_NAMES;
 
 /** In the middle of the top bar: what is searched for, and below it what could be. */
@@ -17,30 +24,43 @@ export function SearchField() {
   const { place, routes, viewport } = useOrvel();
   const search = useSearch();
   const { asked, isActive, suggestions, run, clear, dropColor, setFilters } = search;
+  const images = useImageSearch();
   const listId = createUniqueId();
   /** Colours and filters take the place of the ideas. */
-  const [other, setOther] = createSignal<Exclude<Mode, "ideas"> | null>(null);
-  const mode = (): Mode | null => other() ?? (suggestions.open() ? "ideas" : null);
+  const [other, setOther] = createSignal<"colors" | "filters" | null>(null);
+  const mode = (): Mode | null =>
+    images.open() ? "image" : (other() ?? (suggestions.open() ? "ideas" : null));
   let wrap!: HTMLDivElement;
   let veil: HTMLButtonElement | undefined;
   let input!: HTMLInputElement;
 
   function close(): void {
+    images.close();
     suggestions.close();
     setOther(null);
   }
   function show(): void {
+    images.close();
     setOther(null);
     suggestions.show();
   }
   function toggle(wanted: "colors" | "filters"): void {
-    const isOpen = other() === wanted;
+    const isOpen = mode() === wanted;
+    images.close();
     suggestions.close();
     setOther(isOpen ? null : wanted);
     if (isOpen) {
       input.focus();
       suggestions.show();
     }
+  }
+  function toggleImage(): void {
+    const isOpen = images.open();
+    close();
+    if (isOpen) {
+      input.focus();
+      suggestions.show();
+    } else images.show();
   }
   function commit(text: string): void {
     // In words that nothing can be found by, the panel says so.
@@ -79,6 +99,7 @@ export function SearchField() {
   }
 
   createEffect(on(isActive, (active) => !active && other() === "filters" && setOther(null)));
+  createEffect(on(images.searched, () => input.blur(), { defer: true }));
   // Whatever else leads somewhere ends the search for words, too.
   createEffect(on(place.url, close, { defer: true }));
   createEffect(() => {
@@ -202,6 +223,9 @@ export function SearchField() {
                 onClick={() => toggle("filters")}
               />
             </Show>
+            <Show when={IMAGE_SEARCH_ENTRY_ENABLED}>
+              <FieldButton label="Image search" icon="image" isOpen={images.open()} onClick={toggleImage} />
+            </Show>
             <FieldButton
               label="Color"
               icon="palette"
@@ -225,6 +249,9 @@ export function SearchField() {
                   onColor={(color) => run("", color)}
                   onClose={close}
                 />
+              </Show>
+              <Show when={mode() === "image"}>
+                <ImageSearchMode search={images} onClose={close} />
               </Show>
               <Show when={mode() === "filters"}>
                 <SearchFilterPanel

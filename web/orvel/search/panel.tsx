@@ -74,7 +74,11 @@ export function SearchMediaCard(props: { item: MediaItem; class?: string; onOpen
         "min-w-0 overflow-hidden rounded-md bg-input outline-foreground outline-offset-1 hover:outline-2",
         props.class,
       )}
-      style={{ flex: `${shape()} 1 0`, "background-color": props.item.dominantColor }}
+      style={{
+        flex: `${shape()} 1 0`,
+        "aspect-ratio": shape(),
+        "background-color": props.item.dominantColor,
+      }}
       onClick={(event) => {
         if (!isPlainClick(event)) return;
         event.preventDefault();

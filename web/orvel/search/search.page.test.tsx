@@ -194,5 +194,5 @@ it("finds on the phone's page while somebody types, and by a colour that the key
   await vi.waitFor(() =>
     expect(firstTile(page.querySelector("section[aria-label='Search results']"))).toBe("e2cfb1 0"),
   );
-  expect(document.querySelector("[role=dialog]")).toBeNull();
+  await vi.waitFor(() => expect(document.querySelector("[role=dialog]")).toBeNull());
 });
