@@ -1,5 +1,5 @@
 import type { LiveEditOp, SyncPart } from "@contracts/live-room";
-import type { JournalRow } from "@engine/store";
+import { CANVAS_COLOUR, type JournalRow } from "@engine/store";
 import {
   appendChild,
   attachComponent,
@@ -11,6 +11,7 @@ import {
   isLayer,
   isLive,
   parentOf,
+  saveWorldState,
   setComponent,
 } from "@engine/world/core";
 import { type EntityRow, instantiateEntityRows, serializeEntityRow } from "@engine/world/rows";
@@ -107,10 +108,10 @@ function createRoom(random: Random) {
 }
 type Room = ReturnType<typeof createRoom>;
 
-function createPage(room: Room, rows: readonly EntityRow[]): Page {
+function createPage(room: Room, rows: readonly EntityRow[], listed: readonly JournalRow[] = []): Page {
   const journal = {
     askRoom: null as ((id: string) => unknown) | null,
-    read: async () => new Map<string, JournalRow>(),
+    read: async () => new Map(listed.map((row) => [row.id, row])),
     forget: async () => {},
   };
   const store = createInertStore();
@@ -285,6 +286,21 @@ function draw(world: EditorWorld, name: string, parent: number): number {
   appendChild(world, eid, parent);
   return eid;
 }
+
+test("a canvas colour that was chosen without the others reaches them after a crash", async () => {
+  const { pages, settle, room } = await twoPeople();
+  const [first, second] = pages;
+  first.world.background = 0x111111;
+  saveWorldState(first.world);
+  await settle();
+  second.disconnect();
+  const again = createPage(room, START, [{ id: "head" }, { id: CANVAS_COLOUR, changedAt: 1 }]);
+  again.world.background = 0x123456;
+  again.connect();
+  await settle();
+  expect(first.world.background).toBe(0x123456);
+  expect(again.world.background).toBe(0x123456);
+});
 
 test("undo and redo take back the person's own work and nothing that others did since", async () => {
   const { pages, act, settle, place } = await twoPeople();

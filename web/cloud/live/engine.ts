@@ -9,8 +9,10 @@ import {
 import {
   type AppliedOperations,
   applyEntityOperations,
+  CANVAS_COLOUR,
   checkRowFields,
   createJournalCheckpoint,
+  groundHere,
   isSameJson,
   type JournalCheckpoint,
   localEntityRow,
@@ -18,6 +20,7 @@ import {
   type SharedEntity,
   setRecord,
   shareEntityRow,
+  travellingGround,
   validateEntityRecordMap,
 } from "@engine/store";
 import {
@@ -167,7 +170,7 @@ export class LiveEditsEngine implements LiveEdits {
     private readonly world: EditorWorld,
     private readonly host: LiveEditsHost,
   ) {
-    this.#background = world.background;
+    this.#background = travellingGround(world.background);
     this.#files = createSharedFiles(host.assets);
     this.#restore = this.#listen();
     this.#starting = this.#start();
@@ -202,7 +205,7 @@ export class LiveEditsEngine implements LiveEdits {
     };
     worldState.schedule = (world) => {
       schedule.call(worldState, world);
-      if (this.#isApplying || world.background === this.#background) return;
+      if (this.#isApplying || travellingGround(world.background) === this.#background) return;
       this.#isBackgroundDirty = true;
       this.#later("flush", FLUSH_MS, () => this.flush());
     };
@@ -268,6 +271,7 @@ export class LiveEditsEngine implements LiveEdits {
       setRecord(this.#shared, id, shareEntityRow(serializeEntityRow(this.world, eid), this.#idOf));
     }
     this.#hasBase = listed !== null;
+    if (listed?.has(CANVAS_COLOUR)) this.#isBackgroundDirty = true;
     for (const { id, eid, known } of listed?.values() ?? []) {
       if (eid === undefined) continue;
       setRecord(this.#shared, id, known ?? undefined);
@@ -378,7 +382,7 @@ export class LiveEditsEngine implements LiveEdits {
     const ops = this.#findChanges();
     if (this.#isBackgroundDirty) {
       this.#isBackgroundDirty = false;
-      this.#background = this.world.background;
+      this.#background = travellingGround(this.world.background);
       ops.unshift({ k: "bg", v: this.#background });
     }
     // Layers need their files.
@@ -423,6 +427,7 @@ export class LiveEditsEngine implements LiveEdits {
     const [batch] = this.#inFlight.splice(at, 1);
     // The journal needn't keep it any longer.
     this.#noteKnown(batch!.applied.touched);
+    if (batch!.ops.some(({ k }) => k === "bg")) this.#noteKnownColour();
   }
 
   /** Writes entities once more, by which the journal learns what the others know of them. */
@@ -437,6 +442,12 @@ export class LiveEditsEngine implements LiveEdits {
       }
     });
     queue.journal.forget(gone.filter((id) => isDurableEntityId(id))).catch(() => {});
+  }
+
+  #noteKnownColour() {
+    const isOnItsWay = this.#inFlight.some(({ ops }) => ops.some(({ k }) => k === "bg"));
+    if (this.#isBackgroundDirty || isOnItsWay || this.host.isAlone()) return;
+    this.#store.queue.journal.forget([CANVAS_COLOUR]).catch(() => {});
   }
 
   /** An entity as the room has it, without own edits that are still on their way. */
@@ -501,10 +512,11 @@ export class LiveEditsEngine implements LiveEdits {
   }
 
   #setBackground(colour: number) {
-    this.#background = colour;
-    if (this.world.background === colour) return;
+    this.#background = travellingGround(colour);
+    const here = groundHere(this.#background);
+    if (this.world.background === here) return;
     this.#quietly(() => {
-      this.world.background = colour;
+      this.world.background = here;
       saveWorldState(this.world);
     });
   }
@@ -712,7 +724,7 @@ export class LiveEditsEngine implements LiveEdits {
     try {
       await this.#starting;
       const listed = await this.#store.queue.journal.read().catch(() => null);
-      const touched = [...(listed?.keys() ?? [])].filter((key) => key.includes("/"));
+      const touched = [...(listed?.keys() ?? [])].filter((key) => key.includes("/") && key !== CANVAS_COLOUR);
       const room = createJournalCheckpoint();
       const assets = new Map<string, LiveAssetValue>();
       for (const op of sync.parts.flatMap((part) => part.ops)) {
@@ -799,7 +811,9 @@ export class LiveEditsEngine implements LiveEdits {
 
   async #noteAllKnown() {
     const listed = await this.#store.queue.journal.read().catch(() => null);
-    if (!this.syncing && !this.#isStopped && !this.host.isAlone()) this.#noteKnown(listed?.keys() ?? []);
+    if (this.syncing || this.#isStopped || this.host.isAlone()) return;
+    this.#noteKnown(listed?.keys() ?? []);
+    this.#noteKnownColour();
   }
 
   /** The project as the room has it, for somebody who has just come. */

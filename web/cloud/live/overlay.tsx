@@ -4,7 +4,15 @@ import { type EditorWorld, isLive } from "@engine/world/core";
 import { createEffect, For, onCleanup, Show } from "solid-js";
 import { Portal } from "solid-js/web";
 import { createFollower } from "./follow";
-import { followUser, otherPeers, presence, presenceColor, presenceFaces, presenceName } from "./presence";
+import {
+  allPeers,
+  followUser,
+  otherPeers,
+  presence,
+  presenceColor,
+  presenceFaces,
+  presenceName,
+} from "./presence";
 
 /** The part of the way that a pointer goes with each frame. */
 const SMOOTHING = 0.35;
@@ -22,7 +30,7 @@ function createEntityFinder(world: EditorWorld) {
   };
 }
 
-/** Others' pointers and what they have selected, over the canvas, and the frame of whoever follows somebody. */
+/** The pointers of other pages and what is selected there, over the canvas, and the frame of whoever follows somebody. */
 export function PresenceOverlay(props: { world: EditorWorld }) {
   const { world } = props;
   const pointers = new Map<string, { element: HTMLElement; x: number; y: number; isShown: boolean }>();
@@ -58,13 +66,11 @@ export function PresenceOverlay(props: { world: EditorWorld }) {
   }
 
   createEffect(() => {
-    if (otherPeers().length === 0) {
-      if (presence.me && presence.followedUserId) followUser(null);
-      return;
-    }
+    if (otherPeers().length === 0 && presence.me && presence.followedUserId) followUser(null);
+    if (allPeers().length === 0) return;
     let frame = requestAnimationFrame(function draw() {
       follow();
-      for (const peer of otherPeers()) {
+      for (const peer of allPeers()) {
         placePointer(peer);
         drawOutline(peer);
       }
@@ -93,14 +99,14 @@ export function PresenceOverlay(props: { world: EditorWorld }) {
         aria-hidden="true"
       >
         <svg class="absolute inset-0 size-full" fill="none" stroke-width="1.5" aria-hidden="true">
-          <For each={otherPeers()}>
+          <For each={allPeers()}>
             {({ sid, userId }) => {
               onCleanup(() => outlines.delete(sid));
               return <path ref={(path) => outlines.set(sid, path)} stroke={presenceColor(userId)} />;
             }}
           </For>
         </svg>
-        <For each={otherPeers()}>
+        <For each={allPeers()}>
           {(peer) => {
             const { sid, userId } = peer;
             onCleanup(() => pointers.delete(sid));

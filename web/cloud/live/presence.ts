@@ -65,9 +65,12 @@ export function applyPresenceMessage(message: RoomMessage, now = performance.now
   }
 }
 
+/** All other pages in the room: the person may work on two devices. Reactive. */
+export const allPeers = (): PresencePeer[] => Object.values(store.peers);
+
 /** Pages of other people. Reactive. */
 export const otherPeers = (): PresencePeer[] =>
-  Object.values(store.peers).filter(({ userId }) => userId !== store.me?.userId);
+  allPeers().filter(({ userId }) => userId !== store.me?.userId);
 
 /** Whether the person had the project open elsewhere before, and still has. Reactive. */
 export const isOpenEarlierElsewhere = (): boolean =>

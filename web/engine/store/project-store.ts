@@ -20,12 +20,13 @@ const stores = new Set<WeakRef<ProjectStore>>();
 
 export function createProjectStore(projectId: string): ProjectStore {
   const open = () => openProjectDatabase(projectId);
+  const queue = new WriteQueue(projectId, open);
   const store: ProjectStore = {
     get db() {
       return open();
     },
-    queue: new WriteQueue(projectId, open),
-    worldState: new WorldStateWriter(projectId, open),
+    queue,
+    worldState: new WorldStateWriter(projectId, open, queue.journal),
   };
   stores.add(new WeakRef(store));
   return store;

@@ -15,6 +15,7 @@ import {
   settleAppliedRows,
   whileApplyingRows,
 } from "@engine/world/rows";
+import { THEME_GROUNDS } from "./document";
 import { durableIdsOf } from "./durable-ids";
 import { whenLetGo } from "./let-go";
 import { noteOpenFact, timeOpenStep } from "./open-timing";
@@ -185,6 +186,10 @@ function restoreView(world: EditorWorld, settings: WorldRow | undefined): void {
   if (Number.isInteger(background)) world.background = (background as number) & 0xffffff;
   else world.background = readCanvasColour() ?? world.background;
 }
+
+/** What a colour from another device is here: an uncoloured canvas has that of this page's theme. */
+export const groundHere = (colour: number): number =>
+  colour === THEME_GROUNDS.dark ? (readCanvasColour() ?? colour) : colour;
 
 /** The colour of the page's canvas, which a new project starts with. */
 function readCanvasColour(): number | null {

@@ -1,5 +1,7 @@
 import type { EditorWorld } from "@engine/world/core";
+import { travellingGround } from "./document";
 import { whenIdle } from "./idle";
+import type { EntityJournal } from "./journal/capture";
 import { type ProjectDatabase, WORLD_ROW_ID, type WorldRow, writeTogether } from "./project-database";
 import { reportStorageProblem } from "./save-state";
 import { retryDelayMs, toStorageError } from "./storage-error";
@@ -35,6 +37,7 @@ export class WorldStateWriter {
   constructor(
     readonly projectId: string,
     private readonly openDatabase: () => Promise<ProjectDatabase>,
+    private readonly journal: EntityJournal,
   ) {}
 
   get db(): Promise<ProjectDatabase> {
@@ -72,9 +75,16 @@ export class WorldStateWriter {
   async write(world: EditorWorld): Promise<void> {
     this.dirty = null;
     try {
-      await writeTogether(await this.db, ["world"], function* (transaction) {
+      const database = await this.db;
+      const before = await database.get("world", WORLD_ROW_ID);
+      const colour = before && travellingGround(before.background);
+      const isOtherColour = before !== undefined && colour !== travellingGround(world.background);
+      const change = isOtherColour ? await this.journal.captureColour() : null;
+      await writeTogether(database, ["world", "journal"], function* (transaction) {
         yield transaction.objectStore("world").put(worldRowOf(world));
+        for (const row of change?.puts ?? []) yield transaction.objectStore("journal").put(row);
       });
+      change?.finish();
       this.#failures = 0;
       reportStorageProblem(this.projectId, "view", null);
     } catch (error) {

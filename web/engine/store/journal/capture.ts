@@ -20,6 +20,9 @@ export interface JournalRow {
 /** Stands in every journal: without it nothing was ever known to others. */
 const HEAD: JournalRow = { id: "head" };
 
+/** Stands in the journal while the person gave the canvas a colour of which nobody else knows. */
+export const CANVAS_COLOUR = "world/background";
+
 interface Batch {
   rows: ReadonlyMap<string, EntityRow>;
   deletes: ReadonlySet<string>;
@@ -136,6 +139,12 @@ export class EntityJournal {
     const isAlone = this.askRoom?.("") === undefined;
     for (const place of media) if (isAlone) change.puts.push({ id: place, changedAt: Date.now() });
     return change;
+  }
+
+  /** What it changes here that the canvas gets another colour. */
+  async captureColour(): Promise<JournalChange> {
+    await this.#open();
+    return this.capture({ rows: new Map(), deletes: new Set(), media: [CANVAS_COLOUR] }, () => undefined);
   }
 
   #finish({ puts, removed }: JournalChange, rows: Batch["rows"], deletes: Batch["deletes"]) {

@@ -1,5 +1,5 @@
 export * from "./canonical";
-export { EntityJournal, type JournalRow } from "./capture";
+export { CANVAS_COLOUR, EntityJournal, type JournalRow } from "./capture";
 export {
   type AppliedOperations,
   applyEntityOperations,

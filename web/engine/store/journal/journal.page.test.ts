@@ -14,7 +14,7 @@ import {
   type ProjectStore,
   restoreWorld,
 } from "..";
-import { diffEntityRecord, shareEntityRow } from ".";
+import { CANVAS_COLOUR, diffEntityRecord, shareEntityRow } from ".";
 
 const openWorld = (projectId: string) => createEditorWorld(projectId, null as unknown as AudioContext);
 const storeOf = (world: EditorWorld) => world.store as ProjectStore;
@@ -83,4 +83,21 @@ test("tells after a crash exactly what neither the account nor anybody else has"
   expect((await pendingOf(projectId)).sort()).toEqual(["moved: Position", "named: Name"]);
   await (await save())();
   expect(await pendingOf(projectId)).toEqual([]);
+});
+
+test("keeps in mind that the canvas got another colour until the account has it", async () => {
+  const projectId = newProjectId();
+  const world = openWorld(projectId);
+  const isKnown = async () => !(await storeOf(world).queue.journal.read())?.has(CANVAS_COLOUR);
+  const { worldState } = storeOf(world);
+  await worldState.write(world);
+  await checkpointEntityJournal(projectId, [], Date.now());
+  await worldState.write(world);
+  expect(await isKnown()).toBe(true);
+  world.background = 0x336699;
+  await worldState.write(world);
+  expect(await isKnown()).toBe(false);
+  expect(await (await openProjectDatabase(projectId)).get("journal", CANVAS_COLOUR)).toBeTruthy();
+  await checkpointEntityJournal(projectId, [], Date.now() + 1);
+  expect(await isKnown()).toBe(true);
 });
