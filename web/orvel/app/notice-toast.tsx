@@ -40,7 +40,10 @@ export function NoticeToast(props: {
         ...(action && { action: { label: action.label, onClick: act } }),
         ...(thumbnail && {
           icon: (
-            <span aria-hidden="true" class="velk-orvel-toast-thumb">
+            <span
+              aria-hidden="true"
+              class="velk-orvel-toast-thumb block size-6 shrink-0 overflow-hidden rounded-sm [&>*]:size-full [&>*]:object-cover"
+            >
               {thumbnail}
             </span>
           ),

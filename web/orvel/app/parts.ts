@@ -2,13 +2,13 @@ import type { IconName } from "@ui/icons";
 import type { Component } from "solid-js";
 import { boardView } from "../boards/board-view";
 import { CreateBoardDialog } from "../boards/create-dialog";
-import { MediaBoardActions } from "../boards/media-actions";
 import { BoardNotices } from "../boards/notices";
 import { SavePicker } from "../boards/save-popover";
 import { BoardSettings } from "../boards/settings";
 import { TileSaveButton } from "../boards/tile-save";
 import type { MediaItem } from "../client";
 import { feedView } from "../feed/view";
+import { MediaDialogs } from "../media/panel/dialogs";
 import { profileAddress } from "../profile/address";
 import { FollowNotices } from "../profile/follow-notices";
 import { OwnProfileLink, TileOwner } from "../profile/links";
@@ -49,16 +49,14 @@ export const ORVEL_OVERLAYS: readonly Component[] = [
   BoardSettings,
   FollowNotices,
   Uploads,
+  MediaDialogs,
 ];
 
 /** What lies on a picture of the wall, such as a button that saves it. */
 export const TILE_ACTIONS: readonly Component<{ item: MediaItem }>[] = [TileSaveButton, TileOwner];
 
-/** At the end of what is told of an open picture. */
-export const MEDIA_ACTIONS: readonly Component<{ item: MediaItem }>[] = [
-  SimilarImagesButton,
-  MediaBoardActions,
-];
+/** Beside an open picture, before the button that saves it. */
+export const MEDIA_ACTIONS: readonly Component<{ item: MediaItem }>[] = [SimilarImagesButton];
 
 /** In the middle of the bar at the top. */
 export const BAR_FIELDS: readonly Component[] = [SearchField];

@@ -11,12 +11,13 @@ import {
   Show,
 } from "solid-js";
 import { Dynamic } from "solid-js/web";
+import { useBoards } from "../boards/state";
 import type { MediaItem, OrvelClient } from "../client";
 import { createMediaCollection } from "../lists/collection";
 import { createGridFeedLoader } from "../lists/grid-feed";
-import { MediaInfo } from "../media/info";
 import { BackButton, MediaDetailPage, MediaDetailSkeleton } from "../media/page";
 import { createMediaPageLoader } from "../media/page-loader";
+import { MediaInfoPanel } from "../media/panel/panel";
 import { createImagePrewarmer, createPrefetchQueue } from "../media/prewarm";
 import { createRelatedCache } from "../media/related";
 import { useFilms } from "../media/video/films";
@@ -102,7 +103,8 @@ export function OrvelApp(props: {
   const shown = createMemo(() => {
     const id = place.mediaId();
     const item = detail.item() ?? cached();
-    return item && item.id === id && !collection.isDeleted(item.id) ? item : undefined;
+    // With what the person has changed since.
+    return item && item.id === id ? collection.reconcile([item])[0] : undefined;
   });
 
   const prewarmer = createImagePrewarmer();
@@ -253,10 +255,10 @@ export function OrvelApp(props: {
               geometry={geometry}
               viewport={props.viewport}
               reconcile={collection.reconcile}
-              renderInfo={(viewCount) => (
-                <MediaInfo item={shown()!} viewCount={viewCount}>
+              renderInfo={(viewCount, isFullSize) => (
+                <MediaInfoPanel item={shown()!} viewCount={viewCount()} isFullSize={isFullSize()}>
                   <For each={MEDIA_ACTIONS}>{(Action) => <Action item={shown()!} />}</For>
-                </MediaInfo>
+                </MediaInfoPanel>
               )}
               renderTile={(item, position) => <OrvelTile item={item} position={position()} />}
               onWarmAhead={(items) => {
@@ -264,6 +266,7 @@ export function OrvelApp(props: {
                 details.ahead(items.slice(0, 6).map(({ id }) => id));
               }}
               onBack={root.closeMedia}
+              onPickerClose={useBoards(root).closePicker}
             />
           )}
         </Show>

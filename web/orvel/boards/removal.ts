@@ -105,3 +105,4 @@ export function createBoardRemoval(
     },
   };
 }
+export type BoardRemoval = ReturnType<typeof createBoardRemoval>;

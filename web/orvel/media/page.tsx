@@ -1,6 +1,7 @@
 import { Icon } from "@ui/icons";
 import { Button, cn } from "@ui/kit";
 import {
+  type Accessor,
   createEffect,
   createMemo,
   createSignal,
@@ -15,6 +16,9 @@ import type { MediaItem, OrvelClient } from "../client";
 import type { MediaGeometry } from "../wall/geometry";
 import type { TilePosition } from "../wall/masonry";
 import { createImageDecodeState, releaseImageElement } from "./loading";
+import { orderCopySources } from "./panel/copy";
+import { ImageCopyMenu } from "./panel/copy-menu";
+import { FullSizeImageOverlay } from "./panel/full-size";
 import { createRelatedMedia, type RelatedCache } from "./related";
 import { connectionOf } from "./sources";
 import type { Films } from "./video/films";
@@ -113,9 +117,11 @@ export function MediaDetailPage(props: {
   films: Films;
   renderTile(item: MediaItem, position: () => TilePosition): JSX.Element;
   /** What stands beside the picture. */
-  renderInfo(viewCount: number): JSX.Element;
+  renderInfo(viewCount: Accessor<number>, isFullSize: Accessor<boolean>): JSX.Element;
   onWarmAhead(items: readonly MediaItem[]): void;
   onBack(): void;
+  /** Something else opens. */
+  onPickerClose(): void;
 }) {
   // A page belongs to one picture; another one gets a page of its own.
   const { item, client } = props;
@@ -123,6 +129,8 @@ export function MediaDetailPage(props: {
   const measures = createMeasures();
   const [viewCount, setViewCount] = createSignal(item.viewCount ?? 0);
   const [hasSeenEnd, setSeenEnd] = createSignal(false);
+  /** The button that has opened the picture at full size. */
+  const [fullSizeFrom, setFullSizeFrom] = createSignal<HTMLElement>();
   const abort = new AbortController();
   let region!: HTMLElement;
   let end!: HTMLDivElement;
@@ -137,6 +145,14 @@ export function MediaDetailPage(props: {
     decode: props.geometry.decode,
     release: releaseImageElement,
   });
+  const copySources = () => {
+    const { geometry } = props;
+    return orderCopySources(
+      geometry.originalSource(item),
+      geometry.fullSizeSource(item),
+      geometry.skipOriginalUpgrade(),
+    );
+  };
   const isSettled = () => item.mediaType === "video" || picture.loaded() || picture.failed();
 
   const visible = createMemo(() => props.reconcile(related.items()));
@@ -231,21 +247,27 @@ export function MediaDetailPage(props: {
                   "background-color": item.dominantColor,
                 }}
               >
-                <Show when={props.preview && !picture.loaded()}>
-                  <img src={props.preview} alt="" class="absolute inset-0 size-full object-cover" />
-                </Show>
-                <Show when={source() && !picture.failed()}>
-                  <img
-                    ref={picture.ref}
-                    src={source()}
-                    alt={item.title || "Media"}
-                    width={item.width || undefined}
-                    height={item.height || undefined}
-                    class={cn("absolute inset-0 size-full object-cover", !picture.loaded() && "opacity-0")}
-                    onLoad={picture.ready}
-                    onError={picture.error}
-                  />
-                </Show>
+                <ImageCopyMenu
+                  sources={copySources}
+                  thumbnail={picture.loaded() ? source() : props.preview}
+                  class="absolute inset-0"
+                >
+                  <Show when={props.preview && !picture.loaded()}>
+                    <img src={props.preview} alt="" class="absolute inset-0 size-full object-cover" />
+                  </Show>
+                  <Show when={source() && !picture.failed()}>
+                    <img
+                      ref={picture.ref}
+                      src={source()}
+                      alt={item.title || "Media"}
+                      width={item.width || undefined}
+                      height={item.height || undefined}
+                      class={cn("absolute inset-0 size-full object-cover", !picture.loaded() && "opacity-0")}
+                      onLoad={picture.ready}
+                      onError={picture.error}
+                    />
+                  </Show>
+                </ImageCopyMenu>
                 <Show when={picture.failed() && !props.preview}>
                   <p
                     role="status"
@@ -254,9 +276,25 @@ export function MediaDetailPage(props: {
                     Could not load image
                   </p>
                 </Show>
+                <fieldset aria-label="Image actions" class="absolute right-2 bottom-2">
+                  <button
+                    type="button"
+                    aria-label="View full size"
+                    title="View full size"
+                    aria-haspopup="dialog"
+                    aria-expanded={!!fullSizeFrom()}
+                    class="grid size-7 place-items-center rounded-md bg-black/70 text-white hover:bg-black max-md:size-11"
+                    onClick={(event) => {
+                      props.onPickerClose();
+                      setFullSizeFrom(event.currentTarget);
+                    }}
+                  >
+                    <Icon name="arrow-scale" />
+                  </button>
+                </fieldset>
               </div>
             </Show>
-            {props.renderInfo(viewCount())}
+            {props.renderInfo(viewCount, () => !!fullSizeFrom())}
           </article>
           <For each={entries()}>
             {(entry) => (
@@ -270,6 +308,18 @@ export function MediaDetailPage(props: {
         </div>
         <div ref={end} aria-hidden="true" class="h-px" />
       </section>
+      <Show when={fullSizeFrom()}>
+        {(trigger) => (
+          <FullSizeImageOverlay
+            item={item}
+            geometry={props.geometry}
+            viewport={props.viewport}
+            trigger={trigger()}
+            preview={picture.loaded() ? source() : props.preview}
+            onClose={() => setFullSizeFrom(undefined)}
+          />
+        )}
+      </Show>
     </main>
   );
 }

@@ -1,5 +1,5 @@
 import { Avatar, cn } from "@ui/kit";
-import { Show } from "solid-js";
+import { type JSX, Show } from "solid-js";
 import { isPlainClick, useOrvel } from "../app/context";
 import { safeAddress } from "../boards/pictures";
 import type { MediaItem } from "../client";
@@ -38,33 +38,58 @@ export function OwnProfileLink(props: { class?: string }) {
   );
 }
 
+/** Leads to somebody's profile. */
+export function PersonLink(props: {
+  person: { id: string; username?: string | null | undefined };
+  class: string;
+  label?: string | undefined;
+  title?: string | undefined;
+  /** The person goes there, in this page. */
+  onFollow?: (() => void) | undefined;
+  children: JSX.Element;
+}) {
+  const root = useOrvel();
+  const address = () => ({ identifier: props.person.username || props.person.id, tab: "boards" as const });
+  return (
+    <a
+      href={profileHref(root.routes, address())}
+      aria-label={props.label}
+      title={props.title}
+      class={props.class}
+      onClick={(event) => {
+        if (!isPlainClick(event)) return;
+        event.preventDefault();
+        props.onFollow?.();
+        openProfile(root, address());
+      }}
+    >
+      {props.children}
+    </a>
+  );
+}
+
+/** How a picture says who has brought it. */
+export function ownerLabel(
+  { ownerId, ownerUsername, ownerDisplayName }: MediaItem,
+  viewerId: string | undefined,
+): string | null {
+  if (ownerId === viewerId) return "You";
+  const handle = ownerUsername?.trim().replace(/^@+/, "");
+  return handle ? `@${handle}` : ownerDisplayName?.trim() || null;
+}
+
 /** Leads to whoever has brought a picture. */
 export function OwnerLink(props: { item: MediaItem; class: string }) {
   const root = useOrvel();
-  const label = () => {
-    const { ownerId, ownerUsername, ownerDisplayName } = props.item;
-    if (ownerId === root.viewer().id) return "You";
-    const handle = ownerUsername?.trim().replace(/^@+/, "");
-    return handle ? `@${handle}` : ownerDisplayName?.trim() || null;
-  };
-  const address = () => ({
-    identifier: props.item.ownerUsername || (props.item.ownerId ?? ""),
-    tab: "boards" as const,
-  });
   return (
-    <Show when={props.item.ownerId && label()}>
+    <Show when={props.item.ownerId && ownerLabel(props.item, root.viewer().id)}>
       {(label) => (
-        <a
-          href={profileHref(root.routes, address())}
+        <PersonLink
+          person={{ id: props.item.ownerId!, username: props.item.ownerUsername }}
           class={props.class}
-          onClick={(event) => {
-            if (!isPlainClick(event)) return;
-            event.preventDefault();
-            openProfile(root, address());
-          }}
         >
           <span class="truncate">{label()}</span>
-        </a>
+        </PersonLink>
       )}
     </Show>
   );

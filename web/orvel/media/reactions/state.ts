@@ -7,11 +7,19 @@ import { createMediaOwnerEditor } from "./owner";
 import { createMediaReporter } from "./reports";
 
 /** What somebody does to pictures, for all of Orvel: likes, reports, and changes of their own ones. */
-export const useReactions = sharedInOrvel(({ client, viewer, collection }) => {
+export const useReactions = sharedInOrvel(({ client, viewer, collection, place, closeMedia }) => {
   const lock = createMediaChangeLock();
   const [trigger, setTrigger] = createSignal<HTMLElement>();
   const reports = createMediaReporter(client, lock);
-  const owner = createMediaOwnerEditor(client, () => viewer().id, collection, lock);
+  const shown = {
+    update: collection.update,
+    remove(id: string): void {
+      collection.remove(id);
+      // Who has deleted it knows that it has gone.
+      if (place.mediaId() === id) closeMedia();
+    },
+  };
+  const owner = createMediaOwnerEditor(client, () => viewer().id, shown, lock);
   return {
     lock,
     likes: createLikeStore(client, lock),

@@ -1,0 +1,49 @@
+import { createSignal, onCleanup } from "solid-js";
+import { CHANGE_MS } from "../../changes/latest";
+import type { OrvelClient } from "../../client";
+
+async function writeText(text: string): Promise<void> {
+  if (!navigator.clipboard?.writeText) throw new Error("Clipboard unavailable");
+  await navigator.clipboard.writeText(text);
+}
+
+function isShareable(address: unknown): address is string {
+  if (typeof address !== "string" || !URL.canParse(address)) return false;
+  const { protocol, username, password } = new URL(address);
+  return /^https?:$/.test(protocol) && !username && !password;
+}
+
+/** Copies an address that leads others to a picture. */
+export function createShareLink(client: Pick<OrvelClient, "share">, mediaId: string, copy = writeText) {
+  const [pending, setPending] = createSignal(false);
+  const [message, setMessage] = createSignal("");
+  const life = new AbortController();
+  onCleanup(() => life.abort());
+  return {
+    pending,
+    message,
+    /** Whether the link was copied. */
+    async share(): Promise<boolean> {
+      if (life.signal.aborted || pending()) return false;
+      setMessage("");
+      setPending(true);
+      let failure = "Could not create a link. Try again.";
+      try {
+        const address = await client.share(
+          mediaId,
+          AbortSignal.any([life.signal, AbortSignal.timeout(CHANGE_MS)]),
+        );
+        if (!isShareable(address)) throw new Error("Invalid share link");
+        failure = "Could not copy the link. Try again.";
+        await copy(address);
+        setMessage("Link copied.");
+        return !life.signal.aborted;
+      } catch {
+        if (!life.signal.aborted) setMessage(failure);
+        return false;
+      } finally {
+        setPending(false);
+      }
+    },
+  };
+}
