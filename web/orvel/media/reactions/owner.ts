@@ -52,7 +52,7 @@ const isRefusal = (reason: unknown) => [400, 401, 403, 404, 429].includes(status
 export function createMediaOwnerEditor(
   client: Pick<OrvelClient, "update" | "remove" | "image">,
   viewerId: Accessor<string | undefined>,
-  collection: Pick<MediaCollection, "update" | "remove">,
+  collection: Pick<MediaCollection, "update"> & { remove(id: string): void },
   lock: MediaChangeLock,
 ) {
   const [state, setState] = createSignal<OwnerState | null>(null);
