@@ -25,6 +25,11 @@ const save = ({ ask }: OrvelPerson, mediaIds: string[], boardId: string) =>
 
 it("shows everything once, in pages that stay as they were", async () => {
   const ada = await enterOrvel(velk, "ada@example.com");
+  await read(ada);
+  const { db } = await velk.service.awake;
+  await db.run(
+    "update orvel_media set is_private = true where id = (select min(id::text)::uuid from orvel_media)",
+  );
   const first = await read(ada);
   expect(first.items).toHaveLength(24);
   expect(first.followingCount).toBe(0);
@@ -38,8 +43,7 @@ it("shows everything once, in pages that stay as they were", async () => {
   const [second, again] = [await read(ada, first.nextCursor), await read(ada, first.nextCursor)];
   expect(again).toEqual(second);
   expect(cardsOf(second)).toEqual(seen.slice(24, 48));
-  const { db } = await velk.service.awake;
-  const all = await db.query("select from orvel_media");
+  const all = await db.query("select from orvel_media where not is_private");
   expect([seen.length, new Set(seen).size]).toEqual([all.length, all.length]);
   const bo = await enterOrvel(velk, "bo@example.com");
   expect(await read(bo, first.nextCursor)).toEqual({ status: 200, cursorExpired: true });

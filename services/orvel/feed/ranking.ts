@@ -87,15 +87,18 @@ function reasonOf({ at, savers, new_savers }: Candidate, likeness: number): NonN
   return savers > 1 ? "community" : "explore";
 }
 
-/** One person's cards in a row are worth less and less. */
-const REPEATED = 0.4;
-const LOOKED_BACK = 4;
+/** Two cards of one person side by side are worth less, and so is each further thing of one kind that they have done. */
+const BESIDE = 0.4;
+const LOOKED_BACK = 2;
+const FURTHER = 0.15;
 
-/** Takes the best ones of a list that begins with them, not all by the same person. */
+/** Takes the best ones of a list that begins with them, not all of the same. */
 function pick(cards: readonly { entry: Entry }[], count: number): Entry[] {
   const left = new Set(cards);
   const picked: Entry[] = [];
   const taken = new Set<string>();
+  const done = new Map<string, number>();
+  const kindOf = ({ actorId, type }: Entry) => `${type} ${actorId}`;
   while (picked.length < count) {
     const last = picked.slice(-LOOKED_BACK);
     let best: { entry: Entry } | undefined;
@@ -103,14 +106,17 @@ function pick(cards: readonly { entry: Entry }[], count: number): Entry[] {
     for (const card of left) {
       const { entry } = card;
       if (entry.score <= most) break;
-      const worth = entry.score - REPEATED * last.filter(({ actorId }) => actorId === entry.actorId).length;
+      const beside = last.filter(({ actorId }) => actorId === entry.actorId).length;
+      const worth = entry.score - BESIDE * beside - FURTHER * (done.get(kindOf(entry)) ?? 0);
       if (worth > most) [best, most] = [card, worth];
     }
     if (!best) return picked;
     left.delete(best);
-    if (taken.has(best.entry.targetId)) continue;
-    taken.add(best.entry.targetId);
-    picked.push(best.entry);
+    const { entry } = best;
+    if (taken.has(entry.targetId)) continue;
+    taken.add(entry.targetId);
+    done.set(kindOf(entry), (done.get(kindOf(entry)) ?? 0) + 1);
+    picked.push(entry);
   }
   return picked;
 }

@@ -10,6 +10,8 @@ import {
 } from "@ui/kit";
 import { createSignal, For, Show } from "solid-js";
 import { useOrvel } from "../app/context";
+import type { ReportReason } from "../media/reactions/reports";
+import { useReactions } from "../media/reactions/state";
 import type { FeedMediaEntry } from "./format";
 import { useFeed } from "./state";
 import type { FeedPreference } from "./store";
@@ -31,7 +33,8 @@ const REPORT_REASONS = [
 
 /** What can be done with a picture of the feed. */
 export function FeedCardMenu(props: { entry: FeedMediaEntry; tracker: FeedViewTracker }) {
-  const { client, openMedia } = useOrvel();
+  const { openMedia } = useOrvel();
+  const { reports } = useReactions();
   const { store, outcome } = useFeed();
   const [isOpen, setOpen] = createSignal(false);
   const [isReporting, setReporting] = createSignal(false);
@@ -43,13 +46,13 @@ export function FeedCardMenu(props: { entry: FeedMediaEntry; tracker: FeedViewTr
     setReporting(toReport);
     requestAnimationFrame(() => menu.querySelector<HTMLElement>("[role=menuitem]")?.focus());
   }
-  async function report(reason: string): Promise<void> {
-    const sent = client.report(props.entry.item.id, { reason, feedEvent: outcome(props.entry) ?? undefined });
-    const isTaken = await sent.then(
-      ({ ok }) => ok === true,
-      () => false,
-    );
-    store.setNotice(isTaken ? "Thanks — reported." : "Could not send the report.");
+  async function report(reason: ReportReason): Promise<void> {
+    try {
+      await reports.send(props.entry.item.id, { reason, feedEvent: outcome(props.entry) ?? undefined });
+      store.setNotice("Thanks — reported.");
+    } catch {
+      store.setNotice("Could not send the report.");
+    }
   }
 
   async function copyLink(): Promise<void> {

@@ -1,6 +1,6 @@
 import { Icon } from "@ui/icons";
 import { Avatar, Button, cn, Spinner } from "@ui/kit";
-import { createEffect, createSignal, For, type JSX, on, onCleanup, Show } from "solid-js";
+import { createEffect, createMemo, createSignal, For, type JSX, on, onCleanup, Show } from "solid-js";
 import { isPlainClick, useOrvel } from "../app/context";
 import { safeAddress } from "../boards/pictures";
 import { formatSaveCount } from "../boards/record";
@@ -162,9 +162,10 @@ const Edge = () => (
 );
 
 function MediaBody(props: BodyProps & { entry: FeedMediaEntry }) {
-  const { geometry, place, openMedia, warm } = useOrvel();
+  const { geometry, place, openMedia, warm, collection } = useOrvel();
   const films = useFilms();
-  const item = () => props.entry.item;
+  /** With what the person has changed since. */
+  const item = createMemo(() => collection.reconcile([props.entry.item])[0] ?? props.entry.item);
   const isFilm = () => item().mediaType === "video";
   const shape = createVideoRatioTracker(item);
   return (

@@ -1,6 +1,7 @@
 import { createEffect, on } from "solid-js";
 import { sharedInOrvel } from "../app/context";
 import { useBoards } from "../boards/state";
+import { useReactions } from "../media/reactions/state";
 import { useProfile } from "../profile/state";
 import { createFeedEventBatcher, createFeedOutcome } from "./events";
 import { createFeedStore } from "./store";
@@ -11,7 +12,9 @@ const uuid = () => crypto.randomUUID();
 export const useFeed = sharedInOrvel((root) => {
   const { client, viewer } = root;
   const outcome = createFeedOutcome({ storage: localStorage, uuid, now: () => new Date() });
-  const store = createFeedStore(client, () => viewer().id, { outcome });
+  const { likes } = useReactions(root);
+  const store = createFeedStore(client, () => viewer().id, { outcome, onLike: likes.confirm });
+  likes.listen(store.liked);
   const events = createFeedEventBatcher({ send: client.feedEvents, uuid, sessionId: outcome.sessionId });
   useBoards(root).listen({
     saved({ itemId, saved }) {

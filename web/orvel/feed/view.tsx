@@ -212,6 +212,7 @@ const FIRST_STAGES: readonly ImageLoadStage[] = [
 ];
 
 function PlacedCard(props: ListProps & { entry: FeedEntry; position: number; width: number }) {
+  const { collection } = useOrvel();
   const [isNear, setNear] = createSignal(false);
   const stage = createMemo(() => FIRST_STAGES[props.position] ?? (isNear() ? "near" : "lazy"));
   const watch = (element: Element) => {
@@ -220,7 +221,9 @@ function PlacedCard(props: ListProps & { entry: FeedEntry; position: number; wid
   };
   return (
     <div ref={watch}>
-      <FeedCard entry={props.entry} stage={stage()} width={props.width} tracker={props.tracker} />
+      <Show when={!collection.isDeleted(props.entry.targetId)}>
+        <FeedCard entry={props.entry} stage={stage()} width={props.width} tracker={props.tracker} />
+      </Show>
     </div>
   );
 }

@@ -60,12 +60,23 @@ export function createTilePicture({
     onCleanup(() => hint.remove());
   });
 
+  let stopWaiting = () => {};
+  onCleanup(() => stopWaiting());
+  /** Without a line no address says anything about the picture. */
+  function waitForLine(): void {
+    stopWaiting();
+    const again = () => setAttempt(({ index }) => ({ index, retry: Date.now() }));
+    addEventListener("online", again, { once: true });
+    stopWaiting = () => removeEventListener("online", again);
+  }
+
   return {
     ...decoding,
     src,
     onError(): void {
       const { index, retry } = attempt();
-      if (!retry) setAttempt({ index, retry: Date.now() });
+      if (!navigator.onLine) waitForLine();
+      else if (!retry) setAttempt({ index, retry: Date.now() });
       else if (index + 1 < candidates().length) setAttempt({ index: index + 1, retry: 0 });
       else decoding.error();
     },
