@@ -68,22 +68,23 @@ export function isStrongColor(color: string): boolean {
 }
 
 const NAMED_REACH = 0.05;
-const named = new Map<string, readonly string[]>();
-/** What looks as a colour's name says; none for a word that names none. */
-export function shadesNamed(word: string): readonly string[] {
+/** Words that every picture has for its own colours. */
+const PLAIN = new Set(
+  "red orange yellow green turquoise blue purple pink beige brown gray black white".split(" "),
+);
+const named = new Map<string, Readonly<Record<string, number>>>();
+/** What looks as a colour's name says; null for a word that names none, or one that pictures are found by anyway. */
+export function shadesNamed(word: string): Readonly<Record<string, number>> | null {
+  if (PLAIN.has(word)) return null;
   let shades = named.get(word);
   if (!shades) {
     const colors = colorVariantsForName(word);
-    const isName = colors[0]?.token === word;
-    shades = isName
-      ? Object.keys(
-          shadesLike(
-            colors.map(({ hex }) => hex),
-            NAMED_REACH,
-          ),
-        )
-      : [];
-    if (isName) named.set(word, shades);
+    if (colors[0]?.token !== word) return null;
+    shades = shadesLike(
+      colors.map(({ hex }) => hex),
+      NAMED_REACH,
+    );
+    named.set(word, shades);
   }
   return shades;
 }

@@ -2,7 +2,7 @@ import type { Database } from "../../db";
 import { MEDIA, MEDIA_COLUMNS, type MediaRow } from "../media/record";
 import { isStrongColor, shadesLike } from "./colors";
 import { beginningOf, readTerms, type Term } from "./terms";
-import { HOST, mendWord, readVocabulary } from "./vocabulary";
+import { HOST, mendWord, nearestShades, readVocabulary } from "./vocabulary";
 
 export interface Wish {
   /** Normalised. */
@@ -16,23 +16,30 @@ export interface Wish {
 
 /** So many pictures make a wall: only a search that finds fewer goes on to those that fit less well. */
 const ENOUGH = 12;
+/** The more pictures there are, the nearer must be what counts as the same colour. */
+const MOST_LIKE = 600;
+const MOST_NAMED = 200;
 
-/** $1 is all that is asked for, $2 when the search began. */
-const LISTED = `
-  asked as materialized (select $1::text::jsonb as wish),
-  listed as not materialized (
-    select media.* from orvel_media media, asked
-    where not is_private and created_at <= $2 and kind = coalesce(wish ->> 'type', kind)
-      and (wish -> 'source' = 'null' or ${HOST} = wish ->> 'source')
-      and owner_id = coalesce((wish ->> 'owner')::uuid, owner_id)
-  )`;
+/** What a search is about, as the database is told in $1. */
+interface Asked {
+  terms: readonly (Omit<Term, "shades"> & { place: number; shades: readonly string[] })[];
+  /** Whose name was searched for. */
+  owners: readonly string[];
+  /** What looks like the colour, and how much. */
+  near: readonly { shade: string; fit: number }[];
+  /** How much less each further colour of a picture counts. */
+  fading: number;
+}
 
-/** Pictures by the things that they have in common with the search; the rarest of these say the most. */
-const BY_WORDS = `
+/**
+ * Pictures by the things that they have in common with the search; the rarest of these say the most. Each way to find
+ * them costs a look at many, so only those that are needed stand here.
+ */
+const byWords = ({ terms, owners }: Asked) => `
   terms as materialized (
     select place, to_tsquery('orvel', exact) as exact, to_tsquery('orvel', alike) as alike,
       array(select jsonb_array_elements_text(shades)) as shades
-    from asked, jsonb_to_recordset(wish -> 'terms') as term (place integer, exact text, alike text, shades jsonb)
+    from jsonb_to_recordset($1::text::jsonb -> 'terms') as term (place integer, exact text, alike text, shades jsonb)
   ), found as (
     select id, place, greatest(
       ts_rank('{0.1, 0.3, 0.6, 1}', words, exact),
@@ -40,12 +47,18 @@ const BY_WORDS = `
       ts_rank('{0.1, 0.3, 0.6, 1}', words, alike) * least(1, numnode(alike) / 4.0)
     ) as fit
     from terms join listed on words @@ alike
-    union all
-    select id, place, 0.15 from terms join listed on listed.shades && terms.shades
-    where listed.shades[1:2] && terms.shades
-    union all
-    select id, place, 1 from terms, asked, listed
-    where owner_id in (select jsonb_array_elements_text(wish -> 'owners')::uuid)
+    ${
+      terms.some(({ shades }) => shades.length > 0)
+        ? `union all select id, place, 0.15 from terms join listed on listed.shades && terms.shades
+           where listed.shades[1:2] && terms.shades`
+        : ""
+    }
+    ${
+      owners.length > 0
+        ? `union all select id, place, 1 from terms, listed
+           where owner_id in (select jsonb_array_elements_text($1::text::jsonb -> 'owners')::uuid)`
+        : ""
+    }
   ), best as (
     select id, place, max(fit) as fit from found group by id, place
   ), rare as (
@@ -59,14 +72,15 @@ const BY_WORDS = `
     select id, 100000 * hits + round(10000 * fit) as score from ranked where better < ${ENOUGH}
   )`;
 
-/** By the colour that comes closest. Those that cover less of the picture count less. */
-const BY_COLOR = `
-  by_color as (
-    select id, (
-      select round(10000 * max((wish -> 'shades' ->> shade)::real / (1 + (wish ->> 'fading')::real * (place - 1))))
-      from unnest(shades) with ordinality as own (shade, place)
-    ) as score
-    from asked, listed where shades && array(select jsonb_object_keys(wish -> 'shades'))
+/** By the colour that comes closest, out of all pictures or of those that the words have found. */
+const byColor = (hasWords: boolean) => `
+  near as materialized (
+    select shade, fit from jsonb_to_recordset($1::text::jsonb -> 'near') as near (shade text, fit real)
+  ), by_color as (
+    select id, round(10000 * max(fit / (1 + ($1::text::jsonb ->> 'fading')::real * (place - 1)))) as score
+    from listed ${hasWords ? "join by_words using (id)" : ""},
+      unnest(shades) with ordinality as own (shade, place) join near using (shade)
+    where shades && array(select shade from near) group by id
   )`;
 
 /** What can't be found at all is taken for the beginning of a word, or for one with a wrong letter. */
@@ -80,7 +94,7 @@ async function mendTerms(
     [JSON.stringify(terms.map(({ alike }) => alike))],
   );
   const places = new Set(lost.map(({ place }) => place - 1));
-  const isLost = (at: number) => places.has(at) && terms[at]!.shades.length === 0;
+  const isLost = (at: number) => places.has(at) && !terms[at]!.shades;
   if (!terms.some((_, at) => isLost(at))) return { terms: [...terms], query: null };
   const vocabulary = await readVocabulary(db);
   let isMended = false;
@@ -108,34 +122,41 @@ export async function searchMedia(
   wish: Wish,
   { begun, after, limit }: { begun: Date; after: { score: number; id: string } | null; limit: number },
 ): Promise<Found> {
-  const { query, color } = wish;
-  const { owners } = query ? await readVocabulary(db) : { owners: [] };
-  const named = owners.filter(({ names }) => names.includes(query)).map(({ id }) => id);
+  const { query, color, type, source, owner } = wish;
+  const vocabulary = await readVocabulary(db);
+  const owners = vocabulary.owners.filter(({ names }) => names.includes(query)).map(({ id }) => id);
   const read = readTerms(query);
-  const mended = named.length > 0 ? { terms: read, query: null } : await mendTerms(db, read);
-  const asked = {
-    ...wish,
-    terms: mended.terms.map((term, place) => ({ ...term, place })),
-    owners: named,
-    shades: color ? shadesLike([color]) : {},
+  const mended = owners.length > 0 ? { terms: read, query: null } : await mendTerms(db, read);
+  const asked: Asked = {
+    terms: mended.terms.map((term, place) => ({
+      ...term,
+      place,
+      shades: nearestShades(term.shades, vocabulary, MOST_NAMED).map(({ shade }) => shade),
+    })),
+    owners,
+    near: color ? nearestShades(shadesLike([color]), vocabulary, query ? Infinity : MOST_LIKE) : [],
     fading: color && isStrongColor(color) ? 0.1 : 0.8,
   };
-  const parts = [LISTED, query && BY_WORDS, color && BY_COLOR].filter(Boolean);
+  const last = after ?? { score: 2 ** 31 - 1, id: "ffffffff-ffff-ffff-ffff-ffffffffffff" };
+  const values: unknown[] = [JSON.stringify(asked), begun, last.score, last.id, limit];
+  const filters = Object.entries({ kind: type, [HOST]: source, owner_id: owner }).flatMap(
+    ([column, value]) => (value ? `and ${column} = $${values.push(value)}` : []),
+  );
   const scores =
     query && color
       ? "select id, by_words.score + by_color.score as score from by_words join by_color using (id)"
       : `select id, score from ${query ? "by_words" : "by_color"}`;
   const rows = await db.query<MediaRow & { score: number }>(
-    `with ${parts.join(",")}
-     select ${MEDIA_COLUMNS}, score::integer from (${scores}) as fitting join (${MEDIA}) on media.id = fitting.id
-     where (score, media.id) < ($3, $4::uuid) order by score desc, media.id desc limit $5`,
-    [
-      JSON.stringify(asked),
-      begun,
-      after?.score ?? 2 ** 31 - 1,
-      after?.id ?? "ffffffff-ffff-ffff-ffff-ffffffffffff",
-      limit,
-    ],
+    `with listed as not materialized (
+       select * from orvel_media where not is_private and created_at <= $2 ${filters.join(" ")}
+     ), ${[query && byWords(asked), color && byColor(!!query)].filter(Boolean).join()},
+     page as (
+       select id, score::integer from (${scores}) as fitting where (score, id) < ($3, $4::uuid)
+       order by score desc, id desc limit $5
+     )
+     select ${MEDIA_COLUMNS}, score from page join (${MEDIA}) on media.id = page.id
+     order by score desc, media.id desc`,
+    values,
   );
   return { rows, corrected: mended.query };
 }

@@ -8,6 +8,7 @@ import { searchMedia } from "./find";
 import { similarRoutes } from "./similar-routes";
 import { suggest } from "./suggest";
 import tables from "./tables.sql?raw";
+import indexes from "./tables-2.sql?raw";
 
 const SHORTEST_QUERY = 2;
 const MOST_SUGGESTIONS = 12;
@@ -88,5 +89,5 @@ const suggestSearches = orvelRoute(
 export const searchArea: Area = {
   name: "orvel-search",
   routes: [search, suggestSearches, ...similarRoutes],
-  migrations: [tables],
+  migrations: [tables, indexes],
 };

@@ -14,8 +14,8 @@ export interface Term {
   exact: string;
   /** The same in all words that mean it. */
   alike: string;
-  /** For the name of a colour: what looks like it. */
-  shades: readonly string[];
+  /** For the name of a colour: what looks like it, and how much. */
+  shades: Readonly<Record<string, number>> | null;
 }
 
 const phraseOf = (words: string) => `(${words.split(" ").join(" <-> ")})`;
@@ -34,7 +34,7 @@ export const beginningOf = (text: string): Term => ({
   text,
   exact: `${text}:*`,
   alike: `${text}:*`,
-  shades: [],
+  shades: null,
 });
 
 /** A normalised search in the things that it asks for: known phrases, and words. */

@@ -18,6 +18,8 @@ export interface Vocabulary {
   owners: readonly (ReturnType<typeof describeMember> & { names: string[]; count: number })[];
   /** Sites that pictures come from. */
   hosts: ReadonlyMap<string, number>;
+  /** How many pictures have each shade. */
+  shades: ReadonlyMap<string, number>;
 }
 
 /** The part of a picture's source that tells the site. */
@@ -43,9 +45,13 @@ async function read({ query }: Database): Promise<Vocabulary> {
   const hosts = await query<{ host: string; pictures: number }>(
     `select ${HOST} as host, count(*) as pictures from orvel_media where not is_private and source_url is not null group by host`,
   );
+  const shades = await query<{ shade: string; pictures: number }>(
+    `select shade, count(*) as pictures from orvel_media, unnest(shades) as shade where not is_private group by shade`,
+  );
   return {
     tags,
     words,
+    shades: new Map(shades.map(({ shade, pictures }) => [shade, pictures])),
     owners: owners.map((row) => {
       const person = describeMember(row);
       const names = [person.displayName, person.username ?? ""].map(normalizeSearchQuery).filter(Boolean);
@@ -56,14 +62,36 @@ async function read({ query }: Database): Promise<Vocabulary> {
 }
 
 const known = new WeakMap<Database, { readAt: number; vocabulary: Promise<Vocabulary> }>();
-/** What can be searched for, as it was a minute ago at most. */
+/** What can be searched for. Nobody waits while it is read anew, which happens once a minute at most. */
 export function readVocabulary(db: Database): Promise<Vocabulary> {
   const before = known.get(db);
   if (before && Date.now() - before.readAt < KEPT_MS) return before.vocabulary;
   const vocabulary = read(db);
-  known.set(db, { readAt: Date.now(), vocabulary });
-  vocabulary.catch(() => known.delete(db));
-  return vocabulary;
+  const entry = { readAt: Date.now(), vocabulary: before?.vocabulary ?? vocabulary };
+  known.set(db, entry);
+  vocabulary.then(
+    () => known.set(db, { ...entry, vocabulary }),
+    () => known.delete(db),
+  );
+  return entry.vocabulary;
+}
+
+/** The most alike of these shades, until so many pictures have them. */
+export function nearestShades(
+  shades: Readonly<Record<string, number>> | null,
+  { shades: counts }: Vocabulary,
+  most: number,
+): { shade: string; fit: number }[] {
+  let found = 0;
+  return Object.entries(shades ?? {})
+    .map(([shade, fit]) => ({ shade, fit }))
+    .filter(({ shade }) => counts.has(shade))
+    .sort((a, b) => b.fit - a.fit)
+    .filter(({ shade }) => {
+      const isNeeded = found < most;
+      found += counts.get(shade)!;
+      return isNeeded;
+    });
 }
 
 const SHORTEST_MENDED = 5;
