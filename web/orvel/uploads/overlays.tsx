@@ -1,4 +1,4 @@
-import { Show } from "solid-js";
+import { lazy, Show, Suspense } from "solid-js";
 import { useOrvel } from "../app/context";
 import { NoticeToast } from "../app/notice-toast";
 import { useBoards } from "../boards/state";
@@ -7,16 +7,36 @@ import { mediaSources } from "../media/sources";
 import { CreateMenuSheet } from "./create-menu";
 import { UploadDialog } from "./dialog";
 import { PageFileDropOverlay } from "./drop";
+import { UPLOAD_BATCH_LIMITS } from "./queue";
 import { useUploads } from "./state";
+
+const MOST_BYTES = 200 * 2 ** 20;
+const LibraryFilePicker = lazy(async () => ({ default: (await import("@library/view")).LibraryFilePicker }));
 
 /** What shows itself while somebody adds something, and at the end of it. */
 export function Uploads() {
-  const { sheet, trigger, isDragging, result, clearResult, createMenu, setCreateMenu, open } = useUploads();
+  const uploads = useUploads();
+  const { sheet, trigger, libraryRequest, isDragging, result, createMenu, setCreateMenu, open } = uploads;
   const { client } = useOrvel();
   const boards = useBoards();
   return (
     <>
       <UploadDialog controller={sheet} trigger={trigger()} />
+      <Show when={libraryRequest()} keyed>
+        {({ media, settle }) => (
+          // The page around it stays while the library is loaded.
+          <Suspense>
+            <LibraryFilePicker
+              label="Orvel"
+              media={media}
+              max={UPLOAD_BATCH_LIMITS.batchMaxFiles}
+              maxTotalBytes={MOST_BYTES}
+              onPickBatch={settle}
+              onClose={() => settle(null)}
+            />
+          </Suspense>
+        )}
+      </Show>
       <Show when={isDragging()}>
         <PageFileDropOverlay />
       </Show>
@@ -43,7 +63,7 @@ export function Uploads() {
           <NoticeToast
             message={message}
             thumbnail={item && <ResultPicture item={item} />}
-            onDismiss={clearResult}
+            onDismiss={uploads.clearResult}
           />
         )}
       </Show>

@@ -9,7 +9,7 @@ import type { MediaItem } from "../client";
 import { useProfile } from "../profile/state";
 import { createFileDropTarget } from "./drop";
 import { type DuplicateInfo, uploadCompletionMessage } from "./records";
-import { createUploadSheet, type SourceMode } from "./sheet";
+import { createUploadSheet, type LibraryMedia, type SourceMode } from "./sheet";
 import { createUploadStatusWatcher } from "./status";
 import { createUploadStatusClient, createUploadTransport } from "./transport";
 
@@ -48,9 +48,22 @@ export const useUploads = sharedInOrvel((root) => {
   createEffect(() => watcher.watch(collection.localItems()));
   onCleanup(watcher.stop);
 
+  const [libraryRequest, setLibraryRequest] = createSignal<{
+    media: LibraryMedia;
+    settle(files: File[] | null): void;
+  } | null>(null);
   const sheet = createUploadSheet({
     transport: createUploadTransport({ fetch: client.fetch }),
     client,
+    library: (media, signal) =>
+      new Promise((resolve) => {
+        const settle = (files: File[] | null) => {
+          setLibraryRequest(null);
+          resolve(files);
+        };
+        signal.addEventListener("abort", () => settle(null), { once: true });
+        setLibraryRequest({ media, settle });
+      }),
     async boards(signal) {
       const all = await boards.read(signal);
       if (!signal.aborted) boards.install(all);
@@ -104,6 +117,8 @@ export const useUploads = sharedInOrvel((root) => {
     sheet,
     open,
     trigger,
+    /** Somebody waits for files from the media library. */
+    libraryRequest,
     isDragging,
     result,
     clearResult: () => void setResult(null),
