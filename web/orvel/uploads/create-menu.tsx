@@ -76,7 +76,7 @@ export function CreateMenuSheet(props: {
   return (
     <Dialog open onOpenChange={(isOpen) => isOpen || busy() || props.onClose()}>
       <DialogContent
-        class="orvel -mb-4 max-w-none self-end rounded-b-none px-3 pt-2 pb-[calc(16px+env(safe-area-inset-bottom))]"
+        class="orvel -mb-4 max-w-none gap-1 self-end rounded-b-none px-3 pt-2 pb-[calc(16px+env(safe-area-inset-bottom))]"
         showCloseButton={false}
         onOpenAutoFocus={(event) => {
           event.preventDefault();
@@ -140,7 +140,12 @@ export function CreateMenuSheet(props: {
             </div>
           }
         >
-          {(composer) => <BoardComposerForm composer={composer()} />}
+          {(composer) => (
+            // The sheet has a title and a way back already.
+            <div class="[&_form>header]:hidden">
+              <BoardComposerForm composer={composer()} />
+            </div>
+          )}
         </Show>
         <Show when={notice()}>
           <p class="px-3 text-muted-foreground text-sm">{notice()}</p>

@@ -180,7 +180,8 @@ export function UploadDialog(props: { controller: UploadSheet; trigger?: HTMLEle
                 <ul
                   aria-label={`${entries().length} selected ${entries().length === 1 ? "file" : "files"}`}
                   data-single={entries().length === 1 || undefined}
-                  class="flex flex-col"
+                  // The board below stays in sight.
+                  class="-mr-2 flex max-h-[min(304px,40dvh)] flex-col overflow-y-auto pr-2"
                 >
                   <For each={entries()}>
                     {(entry) => (
@@ -258,7 +259,7 @@ export function UploadDialog(props: { controller: UploadSheet; trigger?: HTMLEle
             </section>
           </div>
           <footer class="flex flex-wrap items-center justify-end gap-2 border-border border-t px-4 py-3 text-xs">
-            <div class="min-w-0 flex-1 basis-40">
+            <div class="min-w-0 flex-1 basis-28">
               <Show when={!state.error && !state.boardNotice && !sheet.uploading()}>
                 <p class="text-muted-foreground">{sheet.footerHint()}</p>
               </Show>

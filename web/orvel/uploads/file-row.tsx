@@ -1,6 +1,6 @@
 import { Icon } from "@ui/icons";
 import { Button, ProgressBar, Spinner, TooltipIconButton } from "@ui/kit";
-import { createSignal, Match, Show, Switch } from "solid-js";
+import { createEffect, createSignal, Match, on, Show, Switch } from "solid-js";
 import { isActive, isFinished, type UploadEntry } from "./queue";
 
 const REFERENCE_LETTERS = 8;
@@ -27,8 +27,12 @@ export function UploadFileRow(props: {
       : issue.message;
   };
   const hasFailed = () => props.entry.stage === "error";
+  let row!: HTMLLIElement;
+  createEffect(
+    on(hasFailed, (hasFailed) => hasFailed && row.scrollIntoView({ block: "nearest" }), { defer: true }),
+  );
   return (
-    <li data-stage={props.entry.stage} class="flex min-h-12 items-center gap-2.5 py-1 text-xs">
+    <li ref={row} data-stage={props.entry.stage} class="flex min-h-12 items-center gap-2.5 py-1 text-xs">
       <span class="grid size-10 shrink-0 place-items-center overflow-hidden rounded-sm bg-input">
         <Switch>
           <Match when={props.entry.previewUrl === unshown()}>

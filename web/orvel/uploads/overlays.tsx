@@ -40,18 +40,18 @@ export function Uploads() {
       <Show when={isDragging()}>
         <PageFileDropOverlay />
       </Show>
-      <Show when={createMenu()}>
+      <Show when={createMenu()} keyed>
         {(from) => (
           <CreateMenuSheet
             client={client}
-            trigger={from()}
+            trigger={from}
             onChooseFiles={() => {
               setCreateMenu(undefined);
-              open("file", from());
+              open("file", from);
             }}
             onChooseLink={() => {
               setCreateMenu(undefined);
-              open("url", from());
+              open("url", from);
             }}
             onCreated={boards.created}
             onClose={() => setCreateMenu(undefined)}

@@ -246,7 +246,8 @@ export function createUploadSheet(options: UploadSheetOptions) {
     },
     detailsDisabled: () => locked() || (!isLink() && selectionLocked()),
     batchSummary: () => (isLink() ? null : summaryOf(counts(), uploading())),
-    boardHint: () => (state.mode === "library" ? "The files also stay in your Media Library." : null),
+    boardHint: () =>
+      state.mode === "library" ? "Orvel keeps copies. Your own files stay as they are." : null,
     libraryDetail: () =>
       `${filesOf(entries().length)} selected | Up to ${UPLOAD_BATCH_LIMITS.batchMaxFiles} files`,
     libraryAvailable: () => !!options.library,
