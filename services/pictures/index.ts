@@ -17,6 +17,8 @@ export interface PictureFacts {
   isAnimated: boolean;
   /** Whether a camera or program has written more into it, such as the place where it was taken. */
   hasNotes: boolean;
+  /** How the picture in the file must be turned, from 1 to 8. */
+  orientation: number;
 }
 
 export interface SmallPicture {
@@ -57,6 +59,7 @@ export async function describePicture(bytes: Uint8Array, rules?: PictureRules): 
     colors: findColors(pixels),
     isAnimated: picture.isAnimated,
     hasNotes: picture.hasNotes,
+    orientation: picture.orientation,
     thumbhash: Buffer.from(rgbaToThumbHash(width, height, pixels)).toString("base64"),
   };
 }

@@ -26,6 +26,8 @@ export interface OpenedPicture {
   isAnimated: boolean;
   /** Whether more than the picture stands in the file: where, when and by whom it was taken. */
   hasNotes: boolean;
+  /** As it is written in the file: how it must be turned, from 1 to 8. */
+  orientation: number;
   /** Begins a new conversion, of vector pictures at a size where the longer side has at least these pixels. */
   draw(longSide: number): Sharp;
 }
@@ -80,6 +82,7 @@ export async function openPicture(
     height,
     isAnimated: (facts.pages ?? 1) > 1 && (type === "image/gif" || type === "image/webp"),
     hasNotes: !!(facts.exif || facts.xmp || facts.iptc),
+    orientation: facts.orientation ?? 1,
     draw(longSide) {
       if (!isVector) return open();
       const density = (DENSITY * longSide) / Math.max(width, height);

@@ -5,6 +5,7 @@ import { describePicture, type PictureType, samplePicture, shrinkPicture } from 
 import { refuse, type Service } from "../../server";
 import { encodeBlurhash } from "../media/blurhash";
 import { readFilm } from "./film";
+import { leaveOutNotes } from "./notes";
 
 /** What the bytes of a file say of it, whatever its sender has said. */
 export interface MediaFacts {
@@ -35,7 +36,7 @@ export async function blurhashOf(picture: Uint8Array): Promise<string> {
 }
 
 async function readPicture(bytes: Buffer): Promise<MediaFacts> {
-  const { type, isAnimated, hasNotes, ...facts } = await describePicture(bytes);
+  const { type, isAnimated, hasNotes, orientation, ...facts } = await describePicture(bytes);
   const told = {
     kind: "image" as const,
     ...{ width: facts.width, height: facts.height, colors: facts.colors, isAnimated, colorScript: [] },
@@ -47,6 +48,8 @@ async function readPicture(bytes: Buffer): Promise<MediaFacts> {
   }
   if (!hasNotes || isAnimated) return { ...told, type };
   // Strangers can have the whole file, and must not learn from it where somebody lives.
+  const bare = type === "image/jpeg" ? leaveOutNotes(bytes, orientation) : null;
+  if (bare) return { ...told, type, bytes: bare };
   const copyType = type === "image/jpeg" || type === "image/png" ? type : "image/webp";
   const longSide = Math.max(facts.width, facts.height);
   const copy = await shrinkPicture(bytes, longSide, { type: copyType, quality: COPY_QUALITY });
