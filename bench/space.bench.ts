@@ -64,10 +64,9 @@ async function open(): Promise<Side> {
     feed: async () => ({ items, seed: 0.5, hasMore: false, nextCursor: null }),
     related: async () => [],
   } as unknown as OrvelClient;
-  const isStill = () => false;
-  const space = createSpaceController(client, () => "somebody", { isStill });
+  const space = createSpaceController(client, () => "somebody", { isStill: () => false });
   const context = makeContext();
-  const painter = createSpacePainter({ context, space, theme: () => "dark", isStill });
+  const painter = createSpacePainter({ context, space, theme: () => "dark" });
   const paint = async () => {
     painter.paint(performance.now(), SIZE);
     await new Promise((done) => setTimeout(done, 20));

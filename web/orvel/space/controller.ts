@@ -32,7 +32,17 @@ export interface SimilarSearch {
 export function createSpaceController(
   client: Pick<OrvelClient, "feed" | "related">,
   identity: () => string | undefined,
-  { now = () => performance.now(), isStill }: { now?: () => number; isStill: () => boolean },
+  {
+    now = () => performance.now(),
+    isStill,
+    isGone = () => false,
+  }: {
+    now?: () => number;
+    /** The person wants nothing to move by itself. */
+    isStill: () => boolean;
+    /** Of a picture that has been deleted since. */
+    isGone?: (id: string) => boolean;
+  },
 ) {
   let repaint: (() => void) | null = null;
   const invalidate = () => repaint?.();
@@ -49,6 +59,11 @@ export function createSpaceController(
   const layout = () => related()?.layout ?? feed.layout();
   const fittedView = (): SpaceView => ({ scale: 1, ...findFirstTile(layout()) });
 
+  /** Has all tiles come in as a wave from a point. */
+  const comeIn = ({ x, y }: { x: number; y: number }) => {
+    transition = isStill() ? null : { phase: "morph", x, y, startedAt: now() };
+  };
+
   function showSimilar(hit: WrappedHit, list: readonly MediaItem[]): void {
     const { tile } = hit;
     const { item } = tile;
@@ -58,7 +73,7 @@ export function createSpaceController(
     camera.stop();
     const view = camera.view();
     feedView ??= view;
-    transition = { phase: "morph", ...at, startedAt: now() };
+    comeIn(at);
     batch(() => {
       setRelated({ layout, count: list.length + 1 });
       setSearch({ tile, status: "ready" });
@@ -73,7 +88,7 @@ export function createSpaceController(
     if (related() && feedView) {
       camera.stop();
       camera.applyView(feedView);
-      transition = { phase: "morph", x: feedView.x, y: feedView.y, startedAt: now() };
+      comeIn(feedView);
       setRelated(null);
     }
     feedView = null;
@@ -97,11 +112,13 @@ export function createSpaceController(
     transition: () => transition,
     search,
     count: () => related()?.count ?? feed.count(),
-    loading: () => (related() ? search()?.status === "loading" : feed.loading()),
+    loading: () => feed.loading() || search()?.status === "loading",
     failed: feed.failed,
     hasMore: feed.hasMore,
     retry: feed.retry,
     invalidate,
+    isStill,
+    isGone,
     hoverPrewarm: similar.hoverPrewarm,
     cancelHoverPrewarm: similar.cancelHoverPrewarm,
 
@@ -133,6 +150,10 @@ export function createSpaceController(
     /** Puts what is similar to a picture in the place of all others. */
     async explore(hit: WrappedHit): Promise<void> {
       const { tile, x, y } = hit;
+      const present = search();
+      const isKnown = present?.status === "loading" || present?.status === "ready";
+      // As the second press of a double click would.
+      if (isKnown && present.tile.item.id === tile.item.id) return;
       const own: SimilarSearch = { tile, status: "loading" };
       transition = { phase: "pending", x, y, startedAt: now() };
       setSearch(own);

@@ -51,14 +51,12 @@ export function createSpacePainter({
   context,
   space,
   theme,
-  isStill,
 }: {
   context: CanvasRenderingContext2D;
   space: SpaceController;
   theme: () => SpaceTheme;
-  isStill: () => boolean;
 }) {
-  const { camera } = space;
+  const { camera, isStill, isGone } = space;
   const pacer = createLoadPacer({ ceiling: MOST_LOADS });
   const stopObserving = observeMediaResourceTiming(pacer);
   const images = createSpaceImageCache({
@@ -103,7 +101,7 @@ export function createSpacePainter({
   /** A tile on its way in, which has grown and become solid by the wave's distance; null before. */
   function waveAt(box: TileBox, time: number): { box: TileBox; opacity: number } | null {
     const wave = space.transition();
-    if (wave?.phase !== "morph" || isStill()) return { box, opacity: 1 };
+    if (wave?.phase !== "morph") return { box, opacity: 1 };
     const distance = Math.hypot(box.x + box.w / 2 - wave.x, box.y + box.h / 2 - wave.y);
     // The picture that all others are similar to was there before.
     if (distance < 1) return { box, opacity: 1 };
@@ -144,6 +142,7 @@ export function createSpacePainter({
     const pending = space.transition()?.phase === "pending" ? space.transition() : null;
     let seed: { tile: WrappedTile; box: TileBox } | null = null;
     visitWrappedTiles(space.layout(), rect, (tile, x, y) => {
+      if (isGone(tile.item.id)) return;
       const whole = { x, y, w: tile.w, h: tile.h };
       drawn.add(tile.item.id);
       if (tile.isLive) live.push({ tile, x: x + tile.w / 2, y: y + tile.h / 2 });

@@ -69,7 +69,7 @@ export function listenToSpace(
     const view = camera.view();
     const at = screenToWorld(view, size(), point);
     const found = hitTestWrappedGrid(space.layout(), at.x, at.y);
-    if (!found) return null;
+    if (!found || space.isGone(found.tile.item.id)) return null;
     const hit = { ...found, hasOpenTag: showsOpenTag(found.tile, view.scale) };
     return { hit, isOpening: hit.hasOpenTag && isInOpenArea(hit, view.scale, at) };
   }

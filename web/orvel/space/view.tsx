@@ -15,8 +15,8 @@ const stillness = matchMedia("(prefers-reduced-motion: reduce)");
 const isStill = () => stillness.matches;
 
 /** Somebody who comes back from a picture finds the plane as it was. */
-const useSpace = sharedInOrvel(({ client, viewer }) =>
-  createSpaceController(client, () => viewer().id, { isStill }),
+const useSpace = sharedInOrvel(({ client, viewer, collection }) =>
+  createSpaceController(client, () => viewer().id, { isStill, isGone: collection.isDeleted }),
 );
 
 /** What the computer's own setting means while the person has chosen nothing else. */
@@ -49,7 +49,7 @@ function SpaceView() {
   onMount(() => {
     const context = canvas.getContext("2d", { alpha: false });
     if (!context) return;
-    const painter = createSpacePainter({ context, space, theme, isStill });
+    const painter = createSpacePainter({ context, space, theme });
     const listeners = new AbortController();
     let frame = 0;
     const look = listenToSpace(canvas, space, {
@@ -93,6 +93,12 @@ function SpaceView() {
     });
   });
 
+  function closeSimilar(): void {
+    space.closeSimilar();
+    // The button that had the focus is gone.
+    canvas.focus({ preventScroll: true });
+  }
+
   return (
     <main
       aria-label="Space"
@@ -131,7 +137,7 @@ function SpaceView() {
         </div>
       </Show>
       <Show when={space.search()}>
-        {(search) => <SimilarImagesToast search={search()} onClose={space.closeSimilar} />}
+        {(search) => <SimilarImagesToast search={search()} onClose={closeSimilar} />}
       </Show>
     </main>
   );
