@@ -7,7 +7,7 @@ import { seededRandom, settle } from "./shapes";
 
 const SIZE = { width: 1440, height: 900 };
 /** As far away as it takes for about 400 tiles. */
-const SCALE = 0.33;
+const SCALE = 0.37;
 const PICTURES = 480;
 const [FRAMES, STEP] = [40, 3];
 

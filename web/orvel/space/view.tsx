@@ -125,6 +125,7 @@ function SpaceView() {
         <div role="status" class="space-notice absolute inset-0 grid place-items-center">
           <EmptyState
             page
+            class="rounded-xl border border-border bg-background px-8 py-6 shadow-panel"
             title={space.failed() ? "Space couldn't load." : "Nothing to explore yet."}
             action={
               <Show when={space.failed()}>

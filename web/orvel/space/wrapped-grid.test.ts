@@ -68,6 +68,16 @@ it("shows pictures that come later where nobody has been yet", () => {
   expect(next.some(({ id }) => Number(id) >= 240)).toBe(true);
 });
 
+it("fills only places that somebody comes near", () => {
+  const layout = createWrappedGridLayout(pictures(120), "feed", 1);
+  for (let step = 0; step < 300; step++) tilesIn(layout, around(500 * step, 700 * step));
+  const cells = [...layout.columns.values()].flatMap(({ nonNegative, negative }) => [
+    ...nonNegative,
+    ...negative,
+  ]);
+  expect(cells.length / layout.columns.size).toBeLessThan(6);
+});
+
 it("finds the tile under a point, and nothing between two", () => {
   const layout = createWrappedGridLayout(pictures(40), "related", 3);
   for (const { id, x, y, h } of tilesIn(layout, around(-9000, 5000))) {

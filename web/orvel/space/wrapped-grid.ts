@@ -16,6 +16,8 @@ const { cellWidth, cellHeight, cellGap, columns: COLUMNS, initialAssetTarget } =
 const COLUMN_STEP = cellWidth + cellGap;
 /** Places that somebody reaches by moving, and not by a jump, show pictures that weren't on the plane yet. */
 const FRESH_REACH = 4000;
+/** Columns that are met far up or down begin at a multiple of this. */
+const START_STEP = 2 * FRESH_REACH;
 /** Longer or wider pictures are cropped. */
 const ASPECT_RATIOS = [0.4, 3] as const;
 
@@ -46,6 +48,8 @@ interface Cell extends Slice {
   height: number;
 }
 interface VirtualColumn {
+  /** Where cycle 0 begins. */
+  start: number;
   /** Cycles 0, 1, 2 … downwards. */
   nonNegative: Cell[];
   /** Cycles -1, -2 … upwards. */
@@ -213,28 +217,27 @@ export function chooseWrappedSegment(
   return chosen;
 }
 
-function columnAt(layout: WrappedGridLayout, virtualCol: number): VirtualColumn {
+/**
+ * A column begins near where somebody first meets it, else whoever moves aside far below would have all that lies above
+ * filled. In the middle of the plane columns begin at about the same height, so that nobody meets a copy at once; further
+ * away each begins anywhere, or the whole plane would repeat like wallpaper.
+ */
+function columnAt(layout: WrappedGridLayout, virtualCol: number, y: number): VirtualColumn {
   let column = layout.columns.get(virtualCol);
   if (!column) {
-    column = { nonNegative: [], negative: [] };
+    const height = Math.max(...layout.segments[0]!.columnHeights);
+    const near = START_STEP * Math.round(y / START_STEP);
+    const isMiddle = near === 0 && Math.abs(virtualCol) <= COLUMNS / 2;
+    const shift = pick(`${layout.seed}:${virtualCol}:start`, isMiddle ? cellHeight : height);
+    column = { start: near - height / 2 - shift, nonNegative: [], negative: [] };
     layout.columns.set(virtualCol, column);
   }
   return column;
 }
 
-/**
- * Where cycle 0 begins. Around the middle that is about the same height, so that nobody meets a copy at once; further
- * away a column may begin anywhere, or the whole plane would repeat like wallpaper.
- */
-function startOf({ seed, segments }: WrappedGridLayout, virtualCol: number): number {
-  const height = Math.max(...segments[0]!.columnHeights);
-  const isNear = Math.abs(virtualCol) <= COLUMNS / 2;
-  return -height / 2 - pick(`${seed}:${virtualCol}:start`, isNear ? cellHeight : height);
-}
-
 /** Fills the next cell below or above those that a column has. */
 function addCell(layout: WrappedGridLayout, virtualCol: number, isDown: boolean, isFresh: boolean): void {
-  const { nonNegative, negative } = columnAt(layout, virtualCol);
+  const { start, nonNegative, negative } = layout.columns.get(virtualCol)!;
   const [list, others] = isDown ? [nonNegative, negative] : [negative, nonNegative];
   const cycle = isDown ? list.length : -list.length - 1;
   const beside = list.at(-1) ?? others[0];
@@ -247,15 +250,14 @@ function addCell(layout: WrappedGridLayout, virtualCol: number, isDown: boolean,
   }
   const height = layout.segments[slice.segmentIndex]!.columnHeights[slice.sourceCol]!;
   const from = list.at(-1);
-  const edge = from ? from.top + (isDown ? from.height : 0) : startOf(layout, virtualCol);
+  const edge = from ? from.top + (isDown ? from.height : 0) : start;
   list.push({ ...slice, top: isDown ? edge : edge - height, height });
 }
 
 /** The cycle of a column in which a height lies. */
 export function findWrappedCycle(layout: WrappedGridLayout, virtualCol: number, y: number): number {
   if (layout.segments.length === 0) return 0;
-  const { nonNegative, negative } = columnAt(layout, virtualCol);
-  const start = startOf(layout, virtualCol);
+  const { start, nonNegative, negative } = columnAt(layout, virtualCol, y);
   const isDown = y >= start;
   const list = isDown ? nonNegative : negative;
   const isBefore = ({ top, height }: Cell) => (isDown ? top + height <= y : top > y);
@@ -273,7 +275,7 @@ export function findWrappedCycle(layout: WrappedGridLayout, virtualCol: number, 
 }
 
 function cellOf(layout: WrappedGridLayout, virtualCol: number, cycle: number): Cell {
-  const { nonNegative, negative } = columnAt(layout, virtualCol);
+  const { nonNegative, negative } = layout.columns.get(virtualCol)!;
   return cycle >= 0 ? nonNegative[cycle]! : negative[-cycle - 1]!;
 }
 const tilesOf = ({ segments }: WrappedGridLayout, { segmentIndex, sourceCol }: Slice) =>
@@ -316,7 +318,7 @@ export function hitTestWrappedGrid(layout: WrappedGridLayout, x: number, y: numb
 
 /** The middle of the plane's first picture, from which all others go out. */
 export function findFirstTile(layout: WrappedGridLayout): { x: number; y: number } {
-  findWrappedCycle(layout, 0, startOf(layout, 0));
+  findWrappedCycle(layout, 0, columnAt(layout, 0, 0).start);
   const cell = cellOf(layout, 0, 0);
   const tiles = tilesOf(layout, cell);
   const first = tiles[tiles.length >> 1]!;
