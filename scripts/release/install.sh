@@ -23,9 +23,15 @@ trap 'rm -rf "$new"' EXIT
 trap 'exit 1' HUP INT TERM
 # Beside an unpacked version it installs that one.
 unpack() {
-  if [ "$lines" ]; then tail -n "+$lines" "$0" | tar -xz -C "$new"; else cp -a "$(dirname "$0")/." "$new"; fi
+  if [ "$lines" ]; then
+    tail -n "+$lines" "$0" | tar -xz -C "$new"
+  else
+    cp -a "$(dirname "$0")/." "$new" && rm -f "$new/tried"
+  fi
 }
-if ! unpack; then
+if ! complaint=$(unpack 2>&1); then
+  # A full disk gives one for each file.
+  say "$complaint" | head -n 1 >&2
   say "$name $version could not be unpacked, so nothing has changed. Is the file whole, and the disk not full?" >&2
   exit 1
 fi

@@ -2,10 +2,12 @@ import { execFileSync } from "node:child_process";
 import { generateKeyPairSync } from "node:crypto";
 import {
   cpSync,
+  existsSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
   truncateSync,
@@ -15,10 +17,11 @@ import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { packRelease, tellOfRelease } from "../../scripts/release.mjs";
 import type { Facts } from "./facts";
 import { findInstallation } from "./installation";
+import { Life } from "./life";
 import { type UpdateNews, Updates } from "./updates";
 
 const folder = mkdtempSync(join(tmpdir(), "velk-releases-"));
@@ -76,6 +79,9 @@ beforeAll(async () => {
     cpSync("scripts/release/velk.sh", join(content, "velk"));
     await packRelease(content, version, fileOf(version));
   }
+  mkdirSync(home);
+  install("0.9.0");
+  renameSync(home, fresh);
   server = createServer((request, response) => {
     const bytes = readFileSync(join(folder, request.url!));
     // The programs that run here meanwhile keep this process from answering.
@@ -86,10 +92,11 @@ beforeAll(async () => {
   });
   await new Promise<void>((listening) => server.listen(0, "127.0.0.1", listening));
 });
+/** The person's folder once 0.9.0 is installed. */
+const fresh = join(folder, "fresh");
 beforeEach(() => {
   rmSync(home, { recursive: true, force: true });
-  mkdirSync(home);
-  install("0.9.0");
+  cpSync(fresh, home, { recursive: true, verbatimSymlinks: true });
 });
 afterAll(() => {
   server.close();
@@ -110,6 +117,11 @@ it("tries a newer version once, keeps it only if it proves itself, and removes i
   installationOf("0.11.0").prove();
   expect(start()).toBe("0.11.0");
   expect(() => install("0.10.0")).toThrow("Velk 0.11.0 is installed, which is newer");
+  // Some time later nobody needs the others.
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 4_000_000 });
+  installationOf("0.11.0").tidy();
+  expect(readdirSync(join(place, "versions"))).toEqual([expect.stringMatching(/^0\.11\.0-/)]);
+  vi.useRealTimers();
 
   expect(start("--remove")).toContain("stays");
   expect(() => start()).toThrow("ENOENT");
@@ -125,6 +137,19 @@ it("brings a newer version, but again one that was given up only when asked", as
   expect(await check()).toEqual([{ kind: "checking" }, { kind: "none" }]);
   expect(await check(true)).toEqual(found);
   expect(start()).toBe("0.10.0");
+});
+
+it("goes on as another program once everything has ended", async () => {
+  const mark = join(home, "started");
+  const ended: number[] = [];
+  const life = new Life(
+    () => home,
+    async () => {},
+    (status) => ended.push(status),
+  );
+  life.restart(["touch", mark]);
+  await vi.waitFor(() => expect(existsSync(mark)).toBe(true), 30_000);
+  expect(ended).toEqual([0]);
 });
 
 const feed = join(folder, "RELEASES.json");

@@ -86,7 +86,7 @@ async function readFeed(feed: URL): Promise<Release | null> {
 
 const runInstaller = (file: string, ...args: string[]) =>
   promisify(execFile)("sh", [file, ...args]).catch((error: { stderr: string }) => {
-    throw new Error(error.stderr.trim() || String(error));
+    throw new Error(error.stderr.trim().replaceAll("\n", " ") || String(error));
   });
 
 /** Keeps an installed application up to date from a feed of signed releases. */
@@ -114,9 +114,10 @@ export class Updates {
     }
   }
 
-  /** The version that was tried and didn't get as far as its first window. */
+  /** A newer version that was tried and didn't get as far as its first window. */
   get givenUp(): string | null {
-    return this.installation.givenUp;
+    const { givenUp } = this.installation;
+    return givenUp && isNewer(givenUp, this.facts.version) ? givenUp : null;
   }
 
   /** `key` is the public half, in base64, of the one that signs the feed's releases. */

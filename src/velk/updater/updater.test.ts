@@ -19,7 +19,11 @@ afterEach(() => {
   rmSync(folder, { recursive: true });
 });
 
-function setUp({ isInstalled = true, isWritable = true, source = { address: "http://a", key: "k" } } = {}) {
+function setUp({
+  isInstalled = true,
+  isWritable = true,
+  source = { feed: "http://a", key: "k" } as { feed: string; key: string } | null,
+} = {}) {
   const desk = new Desk(recordOnly);
   const news = signalSource<UpdateNews>();
   const focused = signalSource();
@@ -77,7 +81,7 @@ const found: UpdateNews[] = [{ kind: "checking" }, { kind: "found" }];
 
 it("looks for updates now and then, and tells every tab of one until a person puts it off", () => {
   const { desk, updates, told, focus, hear, ask, choose, log } = setUp();
-  expect(updates.begin).toHaveBeenCalledWith("http://a/desktop/darwin/x64/RELEASES.json", "k");
+  expect(updates.begin).toHaveBeenCalledWith("http://a", "k");
   vi.advanceTimersByTime(29_999);
   expect(updates.check).not.toHaveBeenCalled();
   vi.advanceTimersByTime(1);
@@ -141,7 +145,7 @@ it("answers whoever asks for updates, to the end", async () => {
 
 it.each([
   [{ isInstalled: false }, "Updates are only available in the installed app."],
-  [{ source: { address: "", key: "" } }, "Updates are unavailable in this build."],
+  [{ source: null }, "Updates are unavailable in this build."],
   [{ isWritable: false }, "Velk can't update where it is."],
 ])("says why it can't update: %o", (world, sentence) => {
   const { updates, choose, question } = setUp(world);

@@ -30,17 +30,18 @@ const MOVE_BY_HAND = [
   "Copying it again is not enough — macOS only releases the app once Finder has genuinely moved it.",
 ].join("\n\n");
 
-/** Fixed when the application is built; without them a build stays as it is. */
-export interface ReleaseSource {
-  /** Holds the feeds of all channels and systems. */
-  address?: string | undefined;
+const { VITE_RELEASES_URL: releases, VITE_RELEASE_KEY: releaseKey } = import.meta.env;
+const FEED_URL = releases
+  ? `${releases}/${DESKTOP_BRAND.feed}/${process.platform}/${process.arch}/RELEASES.json`
+  : null;
+
+/** Fixed when the application is built; without it a build stays as it is. */
+interface ReleaseSource {
+  feed: string;
   /** The public half of the key that signs releases. */
-  key?: string | undefined;
+  key: string;
 }
-const BUILT_IN: ReleaseSource = {
-  address: import.meta.env.VITE_RELEASES_URL,
-  key: import.meta.env.VITE_RELEASE_KEY,
-};
+const BUILT_IN: ReleaseSource | null = FEED_URL && releaseKey ? { feed: FEED_URL, key: releaseKey } : null;
 
 type Surroundings = Pick<
   Ground,
@@ -53,7 +54,7 @@ export interface UpdaterOptions {
   log: (level: "info" | "error", message: string) => void;
   /** Tells every tab. */
   notify: (state: AppUpdateState) => void;
-  source?: ReleaseSource;
+  source?: ReleaseSource | null;
 }
 
 /** Keeps the installed application up to date, and tells the person. */
@@ -72,15 +73,13 @@ export class AutoUpdater {
 
   private readonly ground: Surroundings;
   private readonly updates: Updates | null;
-  private readonly feed: string;
+  private readonly source: ReleaseSource | null;
 
   constructor(private readonly options: UpdaterOptions) {
     const { ground, bridge, source = BUILT_IN } = options;
     this.ground = ground;
     this.updates = ground.updates;
-    const { platform, arch } = ground.facts;
-    const path = `${DESKTOP_BRAND.feed}/${platform}/${arch}/RELEASES.json`;
-    this.feed = source.address ? `${source.address}/${path}` : "none";
+    this.source = source;
     bridge.handle(MAIN_CHANNELS.APP_UPDATE_STATE, () => this.updateState());
     bridge.handle(MAIN_CHANNELS.APP_UPDATE_LATER, () => this.dismiss());
     bridge.handle(MAIN_CHANNELS.APP_UPDATE_RESTART, () => {
@@ -89,11 +88,11 @@ export class AutoUpdater {
     if (this.updates) this.start(this.updates, source);
   }
 
-  private start(updates: Updates, { address, key }: ReleaseSource): void {
+  private start(updates: Updates, source: ReleaseSource | null): void {
     const { facts, life, onPaneFocused } = this.ground;
     this.openLog();
     this.record("info", `--- session ${facts.version} (${facts.arch}) ---`);
-    this.record("info", `feed: ${this.feed}`);
+    this.record("info", `feed: ${source?.feed ?? "none"}`);
     this.record("info", `bundle: ${updates.folder}`);
     this.record("info", `bundleWritable: ${updates.isWritable}`);
     if (updates.givenUp) {
@@ -105,8 +104,8 @@ export class AutoUpdater {
     }
     this.listen(updates);
     try {
-      if (!address || !key) throw new Error("This build names no releases.");
-      updates.begin(this.feed, key);
+      if (!source) throw new Error("This build names no releases.");
+      updates.begin(source.feed, source.key);
       this.armError = null;
     } catch (error) {
       this.armError = (error as Error).message;
@@ -145,7 +144,7 @@ export class AutoUpdater {
           if (wasAsked) this.say("info", `Velk ${version} is up to date.`);
         } else if (news.kind === "failed") {
           this.record("error", `updates: ${news.message}`);
-          if (wasAsked) this.sayFailure(news.message, `Feed: ${this.feed}\n`);
+          if (wasAsked) this.sayFailure(news.message, `Feed: ${this.source?.feed}\n`);
         } else this.takeReady(news.name, wasAsked);
       }
     });
