@@ -2,8 +2,8 @@ import type { TemplateParams } from "@engine/world/templates";
 import type { FamilyContents, TemplateFamily, TemplatePreset } from "../registry/family";
 import type { ArrivedPreset } from "./arrivals";
 
-/** Far more than any setting needs. */
-const MOST_NUMBER = 1e6;
+/** Far more than any setting needs; colours are numbers, too. */
+const MOST_NUMBER = 1e8;
 const MOST_ITEMS = 20_000;
 
 /** Whether a value is plain data of a size that can be drawn: JSON can hold numbers that are endless. */

@@ -1,0 +1,80 @@
+import { lendSlots } from "@engine/basics";
+import { answer, signInHere } from "@engine/cloud/testing";
+import { notices } from "@engine/page";
+import { replaceBackgroundFills } from "@engine/paints";
+import { addAsset, createStage } from "@engine/render/offline/testing";
+import { hasComponent, setComponent } from "@engine/world/core";
+import { catalogueEntry, entryOfArrival, type FamilyEntry, loadPreset } from "@templates/catalogue";
+import { mountTemplatePreset, withBackdrop } from "@templates/programs";
+import { afterEach, expect, test, vi } from "vitest";
+import { capturePresetPoster, capturePresetVideo } from "./capture";
+import { describePreset } from "./entry";
+
+const realFetch = fetch;
+/** Answers the service's part, and leaves the application its own files. */
+const serve = (reply: () => Response) =>
+  vi.stubGlobal("fetch", (address: string, init?: RequestInit) =>
+    String(address).includes("/template-service/") ? reply() : realFetch(address, init),
+  );
+afterEach(() => {
+  vi.unstubAllGlobals();
+  signInHere(null);
+});
+
+async function placeCarousel() {
+  const { world } = await createStage();
+  const file = new File(["x"], "own.png", { type: "image/png" });
+  const picture = await addAsset(world, file, { width: 40, height: 30 });
+  const entry = catalogueEntry("carousel-04") as FamilyEntry;
+  const { family } = entry;
+  const preset = await loadPreset(entry);
+  const frame = await mountTemplatePreset(world, family, preset, { images: [picture] });
+  return { world, family, frame, picture };
+}
+
+test("a template looks elsewhere as it does here, and takes no picture along", async () => {
+  const { world, family, frame, picture } = await placeCarousel();
+  const stops = [
+    { offset: 0, color: "#102030" },
+    { offset: 1, color: "#a0b0c0" },
+  ];
+  replaceBackgroundFills(world, frame, { kind: "gradient", angleDeg: 30, stops });
+  const entry = await describePreset(world, frame);
+  expect(JSON.stringify(entry)).not.toContain(picture);
+  const sent = JSON.parse(JSON.stringify(entry));
+  const preset = await loadPreset(entryOfArrival({ ...sent, shelf: "Cards" }) as FamilyEntry);
+  const again = await mountTemplatePreset(world, family, preset);
+  const behind = (host: number) => withBackdrop(world, host, {});
+  expect(behind(again)).toEqual(behind(frame));
+  expect((await describePreset(world, again)).params).toEqual(entry.params);
+});
+
+test("what the service refuses is saved on this device, and the project stays as it is", async () => {
+  const { world, frame } = await placeCarousel();
+  const { Workarea } = world.components;
+  setComponent(world, frame, Workarea, { start: 12, end: 40 });
+  const steps = world.history.undoCount;
+  signInHere("ada");
+  serve(() => answer(403, { error: "not_admin", message: "Only administrators can do this." }));
+  const saved: string[] = [];
+  const click = vi.spyOn(HTMLAnchorElement.prototype, "click").mockImplementation(function (
+    this: HTMLAnchorElement,
+  ) {
+    saved.push(this.download);
+  });
+  const told: string[] = [];
+  const tell = (title: string, description = "") => void told.push(`${title}: ${description}`);
+  const stop = lendSlots(notices, { warning: tell, error: tell });
+  const entry = await describePreset(world, frame);
+  expect(await capturePresetPoster(entry, 1)).toBeNull();
+  const stopping = new AbortController();
+  expect(await capturePresetVideo(entry, () => stopping.abort(), stopping.signal)).toBeNull();
+  stop?.();
+  click.mockRestore();
+  expect(saved).toEqual(["carousel-04.jpg"]);
+  expect(told).toEqual([
+    "Poster saved to disk: Couldn’t attach it (server answered 403 Only administrators can do this.) — carousel-04.jpg downloaded instead.",
+  ]);
+  expect([Workarea.start[frame], Workarea.end[frame], world.history.undoCount]).toEqual([12, 40, steps]);
+  expect(hasComponent(world, frame, world.components.Deleted)).toBe(false);
+});
