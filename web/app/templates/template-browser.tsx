@@ -6,7 +6,7 @@ import { featuredTemplateBySlug } from "@templates/catalogue/listing";
 import { SegmentedToggle } from "@ui/controls";
 import { findScrollParent } from "@ui/controls/near-view";
 import { Icon } from "@ui/icons";
-import { ChoiceSelect, cn } from "@ui/kit";
+import { Button, ChoiceSelect, cn } from "@ui/kit";
 import {
   batch,
   createEffect,
@@ -289,6 +289,12 @@ function keepStop(shelf: HTMLElement, focused: Element): void {
   }
 }
 
+/** So many of a shelf stand there at first: people want to come to the next one. */
+const SHELF_TILES = 80;
+/** Favourites are few, and all wanted. */
+const firstOf = ({ collection, templates }: TemplateShelf) =>
+  collection === "" ? templates.length : Math.min(SHELF_TILES, templates.length);
+
 function Shelves(props: {
   shelves: readonly TemplateShelf[];
   named: readonly TemplateShelf[];
@@ -298,15 +304,19 @@ function Shelves(props: {
   onOpen: (slug: string) => void;
 }) {
   const shownOf = (place: number) => {
-    const before = props.shelves.slice(0, place).reduce((sum, { templates }) => sum + templates.length, 0);
-    return Math.max(0, props.limit - before);
+    const before = props.shelves.slice(0, place).reduce((sum, shelf) => sum + firstOf(shelf), 0);
+    return Math.min(firstOf(props.shelves[place]!), Math.max(0, props.limit - before));
   };
   // By their places: tiles that stay on their shelf keep the focus.
   return (
     <Index each={props.shelves}>
       {(shelf, place) => {
         const isNamed = () => props.named.includes(shelf());
-        const templates = createMemo(() => shelf().templates.slice(0, shownOf(place)));
+        const [isWhole, setWhole] = createSignal(false);
+        const others = createGrowingLimit(() => (isWhole() ? shelf().templates.length : 0));
+        const templates = createMemo(() =>
+          shelf().templates.slice(0, Math.max(shownOf(place), isWhole() ? others.limit() : 0)),
+        );
         return (
           <Show when={templates().length}>
             <section
@@ -336,6 +346,12 @@ function Shelves(props: {
                   )}
                 </For>
               </div>
+              <div ref={others.endRef} />
+              <Show when={!isWhole() && shelf().templates.length > firstOf(shelf())}>
+                <Button variant="secondary" class="mt-6" onClick={() => setWhole(true)}>
+                  Show all {shelf().templates.length.toLocaleString()}
+                </Button>
+              </Show>
             </section>
           </Show>
         );
