@@ -23,7 +23,6 @@ export interface ArrivedPreset {
   /** The addresses of its picture, and of a film of one loop. */
   poster?: string;
   thumb?: string;
-  thumbDur?: number;
   /** The shelf on which it stands. */
   shelf: string;
   /** Only administrators see it yet. */
@@ -72,8 +71,9 @@ function roomAfter(value: unknown, room: number): number {
   if (typeof value === "string") return room - value.length;
   if (typeof value !== "object" || value === null) return room - 4;
   let left = room;
-  for (const [key, item] of Object.entries(value)) {
-    left = roomAfter(item, left - key.length);
+  // There are thousands of presets, and a list of entries for each value takes longer than all else.
+  for (const key in value) {
+    left = roomAfter((value as Fields)[key], left - key.length);
     if (left < 0) break;
   }
   return left;
@@ -81,23 +81,29 @@ function roomAfter(value: unknown, room: number): number {
 
 const shelfOf = new Map(builtIn.flatMap(({ name, templates }) => templates.map(({ key }) => [key, name])));
 
+/** The shelves of each family. */
+const homes = new Map<string, string[]>();
+for (const { name, families } of builtIn)
+  for (const family of families) homes.set(family, [...(homes.get(family) ?? []), name]);
+
 /** Where a preset stands: beside one that is like it, else with its family. Undefined for an unknown family. */
 function findShelf(family: string, beside: unknown): string | undefined {
-  const homes = builtIn.filter(({ families }) => (families as readonly string[]).includes(family));
-  const near = shelfOf.get(String(beside));
-  return (homes.find(({ name }) => name === near) ?? homes[0])?.name;
+  const own = homes.get(family);
+  const near = shelfOf.get(String(beside)) ?? "";
+  return own?.includes(near) ? near : own?.[0];
 }
 
 const SLUG = /^[a-z\d][a-z\d-]{0,79}$/;
 const MEDIA = /^\/template-service\/media\/[\w-]+\/\w+\.(jpg|webm)$/;
 const addressOf = (path: unknown) =>
   typeof path === "string" && MEDIA.test(path) ? serviceOrigin() + path : undefined;
-const isSide = (value: unknown) => typeof value === "number" && value >= 1 && value <= 16_384;
+const isSide = (value: unknown): value is number =>
+  typeof value === "number" && value >= 1 && value <= 16_384;
 
 /** Null for what this version can't show. A single field that makes no sense is left out. */
 function readPreset(preset: unknown): ArrivedPreset | null {
   if (!isRecord(preset) || roomAfter(preset, MOST_IN_PRESET) < 0) return null;
-  const { family, slug, name, params, frame, poster, thumb, thumbDur, beside, minCodegen, isDraft } = preset;
+  const { family, slug, name, params, frame, poster, thumb, beside, minCodegen, isDraft } = preset;
   const isNamed = typeof name === "string" && name.trim() !== "" && name.length <= 200;
   if (typeof family !== "string" || typeof slug !== "string" || !SLUG.test(slug) || !isNamed) return null;
   if (!isRecord(params) || Number(minCodegen ?? 0) > TEMPLATE_CODEGEN_VERSION) return null;
@@ -105,11 +111,15 @@ function readPreset(preset: unknown): ArrivedPreset | null {
   if (!shelf) return null;
   const { width, height } = isRecord(frame) ? frame : {};
   return {
-    ...{ family, slug, name, params, shelf },
-    ...(isSide(width) && isSide(height) && { frame: { width, height } as ArrivedPreset["frame"] }),
-    ...{ poster: addressOf(poster), thumb: addressOf(thumb) },
-    ...(typeof thumbDur === "number" && { thumbDur }),
-    ...(isDraft === true && { isDraft }),
+    family,
+    slug,
+    name,
+    params,
+    shelf,
+    frame: isSide(width) && isSide(height) ? { width, height } : undefined,
+    poster: addressOf(poster),
+    thumb: addressOf(thumb),
+    isDraft: isDraft === true,
   };
 }
 

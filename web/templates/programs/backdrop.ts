@@ -152,6 +152,14 @@ export function layGradient(world: EditorWorld, host: number, gradient: SampledG
   setComponent(world, fill, Rotation, rotation);
 }
 
+/** Whether nothing lies behind a template but the gradient that it brought. */
+export function showsGradient(world: EditorWorld, host: number, gradient: SampledGradient): boolean {
+  const textOf = ({ kind, px, py, sx, sy, rotation, stops }: SampledGradient) =>
+    JSON.stringify([kind, px, py, sx, sy, rotation, stops.map(({ offset, color }) => [offset, color])]);
+  const now = ownGradient(withBackdrop(world, host, {}));
+  return now !== null && listBackgroundFills(world, host).length === 1 && textOf(now) === textOf(gradient);
+}
+
 /** For films and stills, which can't come back to a picture that wasn't read yet. */
 export function waitForBackdrop(world: EditorWorld, host: number): Promise<void> | null {
   const fill = backingFill(world, host);

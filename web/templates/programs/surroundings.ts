@@ -9,7 +9,7 @@ import { type EditorWorld, setComponent } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
 import { FAMILIES } from "../registry/families";
 import type { TemplatePreset } from "../registry/family";
-import { layGradient, ownGradient } from "./backdrop";
+import { layGradient, ownGradient, showsGradient } from "./backdrop";
 import { layOutClips } from "./clips";
 import { followSound } from "./film-sound";
 import { placeKeyframes, removeKeyframes, writeParamTracksToEntities } from "./keyed-params";
@@ -110,16 +110,18 @@ export function hasOnlyBackground(world: EditorWorld, layer: number, spec: Backg
 
 /** Brings the background of a template, unless the person chose another one for the template before. */
 function fitBackground(world: EditorWorld, host: number, after: Described, before: Described | null): void {
-  const gradient = before ? null : ownGradient(after.params);
-  if (gradient) {
-    layGradient(world, host, gradient);
-    return;
-  }
-  const wanted = wantedBackground(world, host, after, itselfBefore(after, before) !== null);
+  const isItself = itselfBefore(after, before) !== null;
+  const wanted = wantedBackground(world, host, after, isItself);
   const former = before && wantedBackground(world, host, before);
-  if (before && JSON.stringify(wanted) === JSON.stringify(former)) return;
-  if (before && !hasOnlyBackground(world, host, former)) return;
-  if (!hasOnlyBackground(world, host, wanted)) replaceBackgroundFills(world, host, wanted);
+  const gradient = isItself ? null : ownGradient(after.params);
+  const formerGradient = before && !isItself ? ownGradient(before.params) : null;
+  if (before && !gradient && !formerGradient && JSON.stringify(wanted) === JSON.stringify(former)) return;
+  const isAsBefore = formerGradient
+    ? showsGradient(world, host, formerGradient)
+    : hasOnlyBackground(world, host, former);
+  if (before && !isAsBefore) return;
+  if (gradient) layGradient(world, host, gradient);
+  else if (!hasOnlyBackground(world, host, wanted)) replaceBackgroundFills(world, host, wanted);
 }
 
 /**

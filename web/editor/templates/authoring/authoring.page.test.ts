@@ -5,7 +5,7 @@ import { replaceBackgroundFills } from "@engine/paints";
 import { addAsset, createStage } from "@engine/render/offline/testing";
 import { hasComponent, setComponent } from "@engine/world/core";
 import { catalogueEntry, entryOfArrival, type FamilyEntry, loadPreset } from "@templates/catalogue";
-import { mountTemplatePreset, withBackdrop } from "@templates/programs";
+import { mountTemplatePreset, replaceTemplate, withBackdrop } from "@templates/programs";
 import { afterEach, expect, test, vi } from "vitest";
 import { capturePresetPoster, capturePresetVideo } from "./capture";
 import { describePreset } from "./entry";
@@ -47,6 +47,13 @@ test("a template looks elsewhere as it does here, and takes no picture along", a
   const behind = (host: number) => withBackdrop(world, host, {});
   expect(behind(again)).toEqual(behind(frame));
   expect((await describePreset(world, again)).params).toEqual(entry.params);
+
+  // The same where it takes the place of another one, and where another one takes its.
+  const other = await loadPreset(catalogueEntry("carousel-05") as FamilyEntry);
+  await replaceTemplate(world, again, family, other);
+  expect(behind(again)).toEqual({ fadeBg: "#000000" });
+  await replaceTemplate(world, again, family, preset);
+  expect(behind(again)).toEqual(behind(frame));
 });
 
 test("what the service refuses is saved on this device, and the project stays as it is", async () => {
