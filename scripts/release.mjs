@@ -147,7 +147,15 @@ function readKey() {
   return key;
 }
 
+/** Whether this Node runs without libraries that others may not have, as those of some systems don't. */
+const isNodeWhole = () =>
+  Object.entries(process.config.variables).every(
+    ([name, value]) => !name.startsWith("node_shared") || String(value) !== "true",
+  );
+
 async function release() {
+  if (process.platform !== "linux") throw new Error("Releases are made on Linux, for Linux.");
+  if (!isNodeWhole()) throw new Error("A release takes its Node along: use one from nodejs.org.");
   const { version } = readJson("package.json");
   if (!/^\d+\.\d+\.\d+$/.test(version)) throw new Error(`"${version}" in package.json isn't like 1.2.3.`);
   const key = readKey();
