@@ -127,7 +127,7 @@ export function FeedCardMenu(props: { entry: FeedMediaEntry; tracker: FeedViewTr
           class: "-my-2 -mr-1 text-muted-foreground max-[820px]:size-11",
         })}
       >
-        <Icon name="more-three-dots" />
+        <Icon name="more-three-dots" class="max-[820px]:size-6 max-[820px]:p-0" />
       </DropdownMenuTrigger>
       <DropdownMenuContent
         ref={menu}

@@ -2,7 +2,8 @@ import "@ui/theme/theme.css";
 import { show } from "@ui/kit/testing";
 import { For } from "solid-js";
 import { afterEach, expect, it, vi } from "vitest";
-import { userEvent } from "vitest/browser";
+import { page as browser, userEvent } from "vitest/browser";
+import { OrvelHost } from "../app/host";
 import { createFeedEventBatcher, createFeedOutcome } from "./events";
 import { parseFeedPage } from "./format";
 import { createNearness } from "./nearness";
@@ -151,6 +152,59 @@ it("leads the keyboard backwards through pages that had to make room", async () 
   expect(seen).toEqual(Array.from({ length: PAGE + 5 }, (_, at) => names(5 * PAGE - 1 - at)).flat());
 });
 
+it("stands in its place in Orvel, and knows how high pages are that it has never shown so narrow", async () => {
+  const { client } = createService();
+  const suggestedUsers = [{ actor: cardOf(0).actor, previewItems: [cardOf(0).item], reason: "New" }];
+  vi.stubGlobal("fetch", async (address: string) => {
+    const { pathname, searchParams } = new URL(address, location.origin);
+    const answer = pathname.endsWith("/social-feed")
+      ? { ...(await client.socialFeed({ cursor: searchParams.get("cursor") })), suggestedUsers }
+      : {};
+    return new Response(JSON.stringify(answer));
+  });
+  const before = location.href;
+  history.replaceState(null, "", "/orvel/feed");
+  await browser.viewport(1200, 800);
+  try {
+    page = show(() => (
+      <div style={{ position: "fixed", inset: "0" }}>
+        <OrvelHost viewer={{ id: "ada" }} resynchronize={async () => false} />
+      </div>
+    ));
+    const blocks = () => [...page!.querySelectorAll<HTMLElement>("[data-feed-page]")];
+    const scroller = page.querySelector<HTMLElement>(".app-feed-page main")!;
+    await vi.waitFor(() => expect(page!.querySelectorAll("article").length).toBeGreaterThanOrEqual(PAGE));
+    const rails = page.querySelectorAll("[aria-label='Suggested people']");
+    expect(rails).toHaveLength(1);
+    const cards = [...page.querySelectorAll("article")];
+    const isBefore = (card: Element) =>
+      !!(rails[0]!.compareDocumentPosition(card) & Node.DOCUMENT_POSITION_PRECEDING);
+    expect(cards.filter(isBefore)).toHaveLength(8);
+
+    while (blocks().length < 13) {
+      const count = blocks().length;
+      scroller.scrollTop = scroller.scrollHeight;
+      await vi.waitFor(() => expect(blocks().length).toBeGreaterThan(count));
+    }
+    await vi.waitFor(() => expect(blocks()[1]!.querySelector("article")).toBeNull());
+    const query = matchMedia("(max-width: 820px)");
+    const isTurned = new Promise((turn) => query.addEventListener("change", turn, { once: true }));
+    await browser.viewport(420, 800);
+    await isTurned;
+    // Sizes are told after the layout.
+    for (let count = 0; count < 2; count++) await new Promise(requestAnimationFrame);
+    const heightOf = () => blocks()[1]!.getBoundingClientRect().height;
+    const guessed = heightOf();
+    scroller.scrollTop = blocks()[1]!.offsetTop;
+    await vi.waitFor(() => expect(blocks()[1]!.querySelectorAll("article")).toHaveLength(PAGE));
+    expect(Math.abs(heightOf() - guessed)).toBeLessThan(2);
+  } finally {
+    vi.unstubAllGlobals();
+    history.replaceState(null, "", before);
+    await browser.viewport(1280, 720);
+  }
+});
+
 /** A store whose delays pass when the test says so. */
 function open(...[pages, answers]: Parameters<typeof createService>) {
   const service = createService(pages, answers);
@@ -199,6 +253,22 @@ it("begins anew when the service has forgotten the feed", async () => {
   await store.load(true);
   expect(store.pages()).toHaveLength(1);
   expect(store.state()).toMatchObject({ error: "", expired: false, ready: true });
+});
+
+it("offers a new feed where a page that had to make room has changed", async () => {
+  let hasChanged = false;
+  const { store } = open(
+    40,
+    ({ cursor }) => hasChanged && cursor === cursorAt(24) && { items: [], hasMore: false, nextCursor: null },
+  );
+  await settled(store);
+  while (store.pages().length < 13) await store.load(true);
+  expect(store.pageEntries(1)).toBeUndefined();
+  hasChanged = true;
+  store.pageNear(1, true);
+  await vi.waitFor(() => expect(store.pageError(1)).toMatch("Refresh to continue"));
+  await store.retry(1);
+  expect([store.pages().length, store.pageError(1)]).toEqual([1, ""]);
 });
 
 it.each([

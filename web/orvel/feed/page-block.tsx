@@ -42,6 +42,7 @@ export function FeedPageBlock(props: {
   entries: readonly FeedEntry[] | undefined;
   /** Why the cards can't be had. */
   error: string;
+  retryLabel?: string;
   isNarrow: boolean;
   shape: CardShape;
   nearness: Nearness;
@@ -127,7 +128,7 @@ export function FeedPageBlock(props: {
                 onKeyDown={wait}
                 onClick={props.onRetry}
               >
-                {props.error ? "Try again" : "Loading"}
+                {props.error ? (props.retryLabel ?? "Try again") : "Loading"}
               </Button>
             </div>
           </div>

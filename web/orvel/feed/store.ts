@@ -32,7 +32,7 @@ const EMPTY: FeedState = {
   ...{ items: [], pending: false, error: "", nextCursor: null, hasMore: false, ready: false },
   ...{ expired: false, deferred: false, followingCount: 0, suggestedUsers: [] },
 };
-const EXPIRED = "This Feed session expired. Refresh to continue.";
+export const FEED_EXPIRED = "This Feed session expired. Refresh to continue.";
 const TOO_LONG = "The feed took too long to load. Try again.";
 const FEED_WINDOW_LIMIT = 240;
 /** So many pages without anything new are loaded before the person has to ask for more. */
@@ -197,7 +197,7 @@ export function createFeedStore(
           page = await read(null, false, signal);
           signal.throwIfAborted();
         }
-        if (page.cursorExpired) return void patch({ pending: false, error: EXPIRED, expired: true });
+        if (page.cursorExpired) return void patch({ pending: false, error: FEED_EXPIRED, expired: true });
         if (page.refreshDeferred) return defer(page);
         if (refresh && changes === known) isDirty = false;
         apply(page, cursor);
@@ -233,7 +233,7 @@ export function createFeedStore(
       },
       (error) => {
         const isOther = error instanceof FeedReplayMismatchError;
-        tell(isOther ? EXPIRED : error instanceof TimeoutError ? TOO_LONG : feedErrorText(error, true));
+        tell(isOther ? FEED_EXPIRED : error instanceof TimeoutError ? TOO_LONG : feedErrorText(error, true));
         patch({ pending: false });
       },
       READ_MS,
@@ -248,6 +248,11 @@ export function createFeedStore(
     // Pages come near and go again while the person scrolls.
     queueMicrotask(() => untrack(missing) === index && void replay(index));
   });
+
+  function refresh(): Promise<void> {
+    reset();
+    return load(false);
+  }
 
   const protect = () =>
     batch(() => {
@@ -346,11 +351,13 @@ export function createFeedStore(
     },
     loadedAt: () => loadedAt,
     load,
-    retry: (index?: number) => (index === undefined ? load(untrack(state).items.length > 0) : replay(index)),
-    refresh(): void {
-      reset();
-      void load(false);
+    /** The cards of a page, or whatever comes next. A feed that is over begins anew. */
+    retry(index?: number): Promise<void> {
+      if (index === undefined) return load(untrack(state).items.length > 0);
+      if (untrack(pageErrors)[index] !== FEED_EXPIRED) return replay(index);
+      return refresh();
     },
+    refresh,
     /** Tries again what has failed. */
     resume(): void {
       setPageErrors({});

@@ -1,5 +1,17 @@
 import { Button, EmptyState, Skeleton, Spinner } from "@ui/kit";
-import { createEffect, createMemo, createSignal, For, on, onCleanup, onMount, Show } from "solid-js";
+import {
+  createEffect,
+  createMemo,
+  createSignal,
+  For,
+  type JSX,
+  Match,
+  on,
+  onCleanup,
+  onMount,
+  Show,
+  Switch,
+} from "solid-js";
 import { isPlainClick, useOrvel } from "../app/context";
 import type { OrvelView } from "../app/parts";
 import { useBoards } from "../boards/state";
@@ -12,6 +24,7 @@ import { createNearness, type Nearness } from "./nearness";
 import { FeedPageBlock } from "./page-block";
 import { type FeedPageRecord, SUGGESTED_AFTER } from "./page-window";
 import { useFeed } from "./state";
+import { FEED_EXPIRED } from "./store";
 import { SuggestedPeople } from "./suggested";
 import { createFeedViewTracker, type FeedViewTracker, observeFeedIn } from "./view-tracker";
 
@@ -50,6 +63,9 @@ function FeedPage() {
     observe: observeFeedIn(() => scroller),
   });
 
+  const phone = matchMedia(`(max-width: ${PHONE_WIDTH}px)`);
+  const [isNarrow, setNarrow] = createSignal(phone.matches);
+
   onMount(() => {
     scroller.scrollTop = top;
     if (opened) {
@@ -68,7 +84,10 @@ function FeedPage() {
     // Without a line nothing could be loaded.
     const online = () => store.resume();
     addEventListener("online", online);
+    const turn = () => setNarrow(phone.matches);
+    phone.addEventListener("change", turn);
     onCleanup(() => {
+      phone.removeEventListener("change", turn);
       document.removeEventListener("visibilitychange", look);
       removeEventListener("pagehide", leave);
       removeEventListener("pageshow", tracker.resume);
@@ -96,7 +115,7 @@ function FeedPage() {
         class="feed-scroll h-full overflow-y-auto overscroll-contain max-[820px]:pb-22"
         onScroll={tellScroll}
       >
-        <FeedList tracker={tracker} nearPages={nearPages} nearCards={nearCards} />
+        <FeedList isNarrow={isNarrow()} tracker={tracker} nearPages={nearPages} nearCards={nearCards} />
       </main>
       <p
         role="status"
@@ -110,59 +129,68 @@ function FeedPage() {
 }
 
 interface ListProps {
+  /** As on a phone. */
+  isNarrow: boolean;
   tracker: FeedViewTracker;
   nearPages: Nearness;
   nearCards: Nearness;
 }
 
 function FeedList(props: ListProps) {
-  const root = useOrvel();
   const { store } = useFeed();
-  const { state } = store;
-  const isEmpty = () => store.itemCount() === 0;
-  const isLoading = () => {
-    const { error, ready, pending, hasMore, deferred } = state();
-    return isEmpty() && !error && (!ready || pending || hasMore || deferred);
-  };
   return (
     <section
       aria-label="Feed"
-      aria-busy={state().pending}
+      aria-busy={store.state().pending}
       class="mx-auto w-full max-w-[548px] pt-6 max-[820px]:w-[calc(100%-28px)] max-[820px]:max-w-[520px] max-[820px]:pt-4"
     >
-      <Show when={!isLoading()} fallback={<LoadingCards />}>
-        <Show
-          when={!isEmpty() || state().error}
-          fallback={
-            <EmptyState
-              page
-              class="pt-28"
-              title="Nothing here yet."
-              action={
-                <a
-                  href={root.routes.home()}
-                  class="underline underline-offset-4"
-                  onClick={(event) => {
-                    if (!isPlainClick(event)) return;
-                    event.preventDefault();
-                    root.openView(null);
-                  }}
-                >
-                  Explore Grid
-                </a>
-              }
-            >
-              Save or like a few references and this feed will learn your taste.
-            </EmptyState>
-          }
-        >
-          <For each={store.pages().filter(({ slots }) => slots.length > 0)}>
-            {(page) => <PageOfCards {...props} page={page} />}
-          </For>
-        </Show>
-      </Show>
+      <FeedListStates>
+        <For each={store.pages().filter(({ slots }) => slots.length > 0)}>
+          {(page) => <PageOfCards {...props} page={page} />}
+        </For>
+      </FeedListStates>
       <FeedEnd nearness={props.nearCards} />
     </section>
+  );
+}
+
+/** The cards, or what stands there while there are none. */
+function FeedListStates(props: { children: JSX.Element }) {
+  const root = useOrvel();
+  const { store } = useFeed();
+  const isEmpty = () => store.itemCount() === 0;
+  const isLoading = () => {
+    const { error, ready, pending, hasMore, deferred } = store.state();
+    return isEmpty() && !error && (!ready || pending || hasMore || deferred);
+  };
+  return (
+    <Switch fallback={props.children}>
+      <Match when={isLoading()}>
+        <LoadingCards />
+      </Match>
+      <Match when={isEmpty() && !store.state().error}>
+        <EmptyState
+          page
+          class="pt-28"
+          title="Nothing here yet."
+          action={
+            <a
+              href={root.routes.home()}
+              class="underline underline-offset-4"
+              onClick={(event) => {
+                if (!isPlainClick(event)) return;
+                event.preventDefault();
+                root.openView(null);
+              }}
+            >
+              Explore Grid
+            </a>
+          }
+        >
+          Save or like a few references and this feed will learn your taste.
+        </EmptyState>
+      </Match>
+    </Switch>
   );
 }
 
@@ -171,15 +199,16 @@ function PageOfCards(props: ListProps & { page: FeedPageRecord }) {
   const { store } = useFeed();
   const { picked } = useBoards();
   const { index, start, slots } = props.page;
-  const isNarrow = () => viewport().width <= PHONE_WIDTH;
-  const width = () => (isNarrow() ? Math.min(CARD_WIDTH, viewport().width - CARD_SHAPE.sides) : CARD_WIDTH);
+  const width = () =>
+    props.isNarrow ? Math.min(CARD_WIDTH, viewport().width - CARD_SHAPE.sides) : CARD_WIDTH;
   const railAfter = () => Math.min(SUGGESTED_AFTER, store.itemCount()) - 1;
   return (
     <FeedPageBlock
       page={props.page}
       entries={store.pageEntries(index)}
       error={store.pageError(index)}
-      isNarrow={isNarrow()}
+      retryLabel={store.pageError(index) === FEED_EXPIRED ? "Refresh" : "Try again"}
+      isNarrow={props.isNarrow}
       shape={CARD_SHAPE}
       nearness={props.nearPages}
       isHeld={slots.some(({ key }) => key === `media:${picked()?.item.id}`)}
