@@ -15,6 +15,8 @@ born() { sed 's/.*) //' "/proc/$1/stat" 2>/dev/null | cut -d ' ' -f 20; }
 for argument; do
   case $argument in
   --remove)
+    # Elsewhere this file lies among others that are nobody's to remove.
+    [ -L "$place/current" ] || exit 1
     id=${place##*/}
     entries=${XDG_DATA_HOME:-$HOME/.local/share}/applications
     rm -f "$entries/$id.desktop" "$entries/$id-links.desktop" "$HOME/.local/bin/$id"
