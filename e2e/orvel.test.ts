@@ -119,3 +119,37 @@ test("learns in the feed what she likes, and comes back to where she was", async
     await picture.and(page.locator(":focus")).waitFor();
   });
 });
+
+test("follows a link to a picture through the sign-in, and likes it, too", async () => {
+  const [cleo, dan, laptop] = [
+    await accounts.openBrowser(),
+    await accounts.openBrowser(),
+    await accounts.openBrowser(),
+  ];
+  await lookAround([cleo, dan, laptop], async () => {
+    await dan.open();
+    await signUp(dan, "daniel@example.com", "a long password");
+    await cleo.page.context().grantPermissions(["clipboard-read", "clipboard-write"]);
+    await cleo.open();
+    await signUp(cleo, "cleo@example.com", "a long password");
+    await cleo.page.getByRole("link", { name: "Orvel" }).first().click();
+    await cleo.press(cleo.page.getByLabel("Media feed").locator("[data-media-id] button").first());
+    const title = cleo.page.getByLabel("Media information").getByRole("heading", { level: 1 });
+    const name = (await title.textContent())!;
+    await cleo.page.getByRole("button", { name: /^Like \(/ }).click();
+    await cleo.page.getByRole("button", { name: "Unlike (1 likes)" }).waitFor();
+    await cleo.page.getByRole("button", { name: "More", exact: true }).press("Enter");
+    await cleo.page.getByRole("menuitem", { name: "Copy link" }).press("Enter");
+    await cleo.page.getByText("Link copied.").waitFor();
+
+    const { page } = laptop;
+    await page.goto(await cleo.page.evaluate(() => navigator.clipboard.readText()));
+    await page.getByRole("button", { name: "Sign in" }).click();
+    await page.getByLabel("Email").fill("daniel@example.com");
+    await page.getByLabel("Password", { exact: true }).fill("a long password");
+    await page.keyboard.press("Enter");
+    await page.getByRole("heading", { name, exact: true }).waitFor();
+    await page.getByRole("button", { name: "Like (1 likes)" }).click();
+    await page.getByRole("button", { name: "Unlike (2 likes)" }).waitFor();
+  });
+});

@@ -115,7 +115,7 @@ export function FullSizeImageOverlay(props: {
         <ImageCopyMenu
           sources={() => orderCopySources(original, source, isSlow)}
           thumbnail={props.preview}
-          class="grid overflow-hidden rounded-lg"
+          class="grid grid-cols-1 grid-rows-[100%] overflow-hidden rounded-lg"
           style={{ width: `${width()}px`, "aspect-ratio": String(mediaAspectRatio(item)) }}
         >
           <Show when={props.preview && base().status !== "loaded"}>
