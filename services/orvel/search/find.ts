@@ -43,8 +43,8 @@ const byWords = ({ terms, owners }: Asked) => `
   ), found as (
     select id, place, greatest(
       ts_rank('{0.1, 0.3, 0.6, 1}', words, exact),
-      -- The rank of alternatives is shared out among them.
-      ts_rank('{0.1, 0.3, 0.6, 1}', words, alike) * least(1, numnode(alike) / 4.0)
+      -- Other words for the same count less. Their rank is shared out among them, so it is gathered again.
+      least(0.4, ts_rank('{0.1, 0.2, 0.3, 1}', words, alike) * (numnode(alike) + 1) / 4)
     ) as fit
     from terms join listed on words @@ alike
     ${
@@ -62,7 +62,9 @@ const byWords = ({ terms, owners }: Asked) => `
   ), best as (
     select id, place, max(fit) as fit from found group by id, place
   ), rare as (
-    select place, 1 / (1 + floor(log(count(*)))) * case when place = max(place) over () then 1.3 else 1 end as weight
+    -- The last word is mostly the thing, and those before it say which.
+    select place, 1 / (1 + floor(2 * log(count(*))) / 2) * case when place = max(place) over () then 1.5 else 1 end
+      as weight
     from best group by place
   ), hits as (
     select id, count(*) as hits, sum(fit * weight) as fit from best join rare using (place) group by id
