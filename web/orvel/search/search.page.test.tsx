@@ -148,8 +148,13 @@ it("keeps field, address and results together, however late and in whatever orde
   delayMs = () => random(120);
   for (let step = 0; step < 60; step++) {
     const choice = random(4);
-    if (choice === 0) history.back();
-    else if (choice === 1) history.forward();
+    if (choice === 0) {
+      // Before the first search stands the page that runs the tests.
+      if (!location.search) continue;
+      const returned = new Promise((resolve) => addEventListener("popstate", resolve, { once: true }));
+      history.back();
+      await returned;
+    } else if (choice === 1) history.forward();
     else {
       field().focus();
       field().value = words[random(words.length)]!;
