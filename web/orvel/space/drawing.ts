@@ -50,7 +50,7 @@ export function drawCoverImage(context: Context, image: SpaceImage | OffscreenCa
   context.drawImage(image, (width - w) / 2, (height - h) / 2, w, h, box.x, box.y, box.w, box.h);
 }
 
-/** How far a shadow reaches, and the square that throws it. */
+/** How far a shadow reaches on the screen, and the square that throws it. */
 export const [SHADOW_EDGE, SHADOW_CORE] = [28, 64];
 const sprites = new Map<SpaceTheme, OffscreenCanvas>();
 /** The shadow of a square, whose corners and edges fit around every tile. */
@@ -71,6 +71,9 @@ function shadowSprite(theme: SpaceTheme): OffscreenCanvas {
   return sprite;
 }
 
+/** The parts around the tile reach so far under it, since its corners are round. */
+const UNDER_TILE = 24;
+
 export function drawTileShadowFrame(
   context: Context,
   { x, y, w, h }: TileBox,
@@ -78,19 +81,18 @@ export function drawTileShadowFrame(
   theme: SpaceTheme,
 ): void {
   const sprite = shadowSprite(theme);
-  const edge = SHADOW_EDGE / scale;
-  const far = SHADOW_EDGE + SHADOW_CORE;
+  const part = SHADOW_EDGE + UNDER_TILE;
+  const side = 2 * SHADOW_EDGE + SHADOW_CORE;
   // Of the sprite: where a part begins and how long it is; of the plane: the same.
-  const columns = [
-    [0, SHADOW_EDGE, x - edge, edge],
-    [SHADOW_EDGE, SHADOW_CORE, x, w],
-    [far, SHADOW_EDGE, x + w, edge],
-  ] as const;
-  const rows = [
-    [0, SHADOW_EDGE, y - edge, edge],
-    [SHADOW_EDGE, SHADOW_CORE, y, h],
-    [far, SHADOW_EDGE, y + h, edge],
-  ] as const;
+  const partsOf = (from: number, length: number) => {
+    const [first, last] = [from + UNDER_TILE / scale, from + length - UNDER_TILE / scale];
+    return [
+      [0, part, from - SHADOW_EDGE / scale, part / scale],
+      [part, side - 2 * part, first, Math.max(0, last - first)],
+      [side - part, part, last, part / scale],
+    ] as const;
+  };
+  const [columns, rows] = [partsOf(x, w), partsOf(y, h)];
   for (const row of rows) {
     for (const column of columns) {
       if (row === rows[1] && column === columns[1]) continue;

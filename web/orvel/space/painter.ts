@@ -28,6 +28,11 @@ const [DIM_MS, PULSE_MS] = [220, 260];
 const WAVE_RADIUS = 1100;
 const MOST_AHEAD = 300;
 
+interface ShownTile {
+  tile: WrappedTile;
+  box: TileBox;
+  opacity: number;
+}
 interface Frame {
   time: number;
   view: SpaceView;
@@ -72,12 +77,9 @@ export function createSpacePainter({
   const distanceOf = ({ view, size }: Frame, x: number, y: number) =>
     (Math.hypot(x - view.x, y - view.y) * view.scale) / (Math.hypot(size.width, size.height) / 2);
 
-  function drawTile(tile: WrappedTile, box: TileBox, frame: Frame): void {
+  function drawTile({ tile, box }: ShownTile, frame: Frame): void {
     const { view, time, band, radius } = frame;
     const [width, height] = [box.w * view.scale, box.h * view.scale];
-    if (view.scale >= LEAST_SHADOW_SCALE && Math.min(width, height) > LEAST_SHADOW_PX) {
-      drawTileShadowFrame(context, box, view.scale, theme());
-    }
     if (radius > 0) {
       context.save();
       roundedRectPath(context, box, radius);
@@ -99,22 +101,22 @@ export function createSpacePainter({
   }
 
   /** A tile on its way in, which has grown and become solid by the wave's distance; null before. */
-  function waveAt(box: TileBox, time: number): { box: TileBox; opacity: number } | null {
+  function comeIn(tile: WrappedTile, box: TileBox, time: number): ShownTile | null {
     const wave = space.transition();
-    if (wave?.phase !== "morph") return { box, opacity: 1 };
+    if (wave?.phase !== "morph") return { tile, box, opacity: 1 };
     const distance = Math.hypot(box.x + box.w / 2 - wave.x, box.y + box.h / 2 - wave.y);
     // The picture that all others are similar to was there before.
-    if (distance < 1) return { box, opacity: 1 };
+    if (distance < 1) return { tile, box, opacity: 1 };
     const delay = Math.min(1, distance / WAVE_RADIUS) * WAVE_MS;
     const opacity = easeSpace((time - wave.startedAt - delay) / WAVE_TILE_MS);
     if (opacity === 0) return null;
     const inset = 0.03 * (1 - opacity);
     const [w, h] = [box.w * (1 - 2 * inset), box.h * (1 - 2 * inset)];
-    return { box: { x: box.x + box.w * inset, y: box.y + box.h * inset, w, h }, opacity };
+    return { tile, box: { x: box.x + box.w * inset, y: box.y + box.h * inset, w, h }, opacity };
   }
 
   /** While similar pictures are on their way, all others step back. */
-  function drawPending(seed: { tile: WrappedTile; box: TileBox } | null, frame: Frame): void {
+  function drawPending(seed: ShownTile | undefined, frame: Frame): void {
     const { time, rect, view, radius } = frame;
     const { startedAt } = space.transition()!;
     const dim = isStill() ? 1 : easeSpace((time - startedAt) / DIM_MS);
@@ -124,7 +126,7 @@ export function createSpacePainter({
     context.fillRect(rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top);
     context.globalAlpha = 1;
     if (!seed) return;
-    drawTile(seed.tile, seed.box, frame);
+    drawTile(seed, frame);
     const far = 5 / view.scale;
     const { x, y, w, h } = seed.box;
     context.globalAlpha = dim * (isStill() ? 1 : 0.55 + 0.45 * Math.sin(time / PULSE_MS));
@@ -135,28 +137,42 @@ export function createSpacePainter({
     context.globalAlpha = 1;
   }
 
+  /** Below all pictures, so that none lies in its neighbour's shadow. */
+  function drawShadows(shown: readonly ShownTile[], { view }: Frame): void {
+    if (view.scale < LEAST_SHADOW_SCALE) return;
+    // They are stretched only along their edges, where nothing changes.
+    context.imageSmoothingEnabled = false;
+    for (const { box, opacity } of shown) {
+      if (Math.min(box.w, box.h) * view.scale <= LEAST_SHADOW_PX) continue;
+      context.globalAlpha = opacity;
+      drawTileShadowFrame(context, box, view.scale, theme());
+    }
+    context.imageSmoothingEnabled = true;
+  }
+
   function drawTiles(frame: Frame): Set<string> {
-    const { time, rect } = frame;
     const drawn = new Set<string>();
+    const shown: ShownTile[] = [];
     live = [];
-    const pending = space.transition()?.phase === "pending" ? space.transition() : null;
-    let seed: { tile: WrappedTile; box: TileBox } | null = null;
-    visitWrappedTiles(space.layout(), rect, (tile, x, y) => {
+    visitWrappedTiles(space.layout(), frame.rect, (tile, x, y) => {
       if (isGone(tile.item.id)) return;
-      const whole = { x, y, w: tile.w, h: tile.h };
       drawn.add(tile.item.id);
       if (tile.isLive) live.push({ tile, x: x + tile.w / 2, y: y + tile.h / 2 });
-      const shown = waveAt(whole, time);
-      if (shown) {
-        context.globalAlpha = shown.opacity;
-        drawTile(tile, shown.box, frame);
-        context.globalAlpha = 1;
-      }
-      const isSeed =
-        pending && x < pending.x && x + tile.w > pending.x && y < pending.y && y + tile.h > pending.y;
-      if (isSeed) seed = { tile, box: whole };
+      const one = comeIn(tile, { x, y, w: tile.w, h: tile.h }, frame.time);
+      if (one) shown.push(one);
     });
-    if (pending) drawPending(seed, frame);
+    drawShadows(shown, frame);
+    for (const one of shown) {
+      context.globalAlpha = one.opacity;
+      drawTile(one, frame);
+    }
+    context.globalAlpha = 1;
+    const search = space.transition();
+    if (search?.phase === "pending") {
+      const isSeed = ({ box }: ShownTile) =>
+        Math.hypot(box.x + box.w / 2 - search.x, box.y + box.h / 2 - search.y) < 1;
+      drawPending(shown.find(isSeed), frame);
+    }
     return drawn;
   }
 

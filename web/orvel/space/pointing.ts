@@ -157,7 +157,8 @@ export function listenToSpace(
   function lift(event: PointerEvent): void {
     if (!fingers.delete(event.pointerId) || !gesture) return;
     if (fingers.size > 0) {
-      Object.assign(gesture, measure());
+      // Fingers never leave together: what the last one does alone is no throw of the others.
+      Object.assign(gesture, { ...measure(), velocity: { x: 0, y: 0 } });
       return;
     }
     const { isClick, velocity, movedAt, marked } = gesture;
