@@ -23,6 +23,18 @@ test("looks through the pictures of Orvel, until she signs out in another tab", 
     await wall.locator("[data-loaded=true]").first().waitFor();
     expect(await first.getAttribute("aria-label")).toBe(title);
 
+    await page.getByRole("link", { name: "Space" }).first().click();
+    // A picture stands in the middle of the plane.
+    await page.getByLabel("Zoomable media grid").hover();
+    const marked = page.locator(".space-mark");
+    const { x, y } = (await marked.boundingBox())!;
+    await ines.press({ x: x + 60, y: y + 8 });
+    await page.getByText("Showing similar").waitFor();
+    await ines.press(marked.getByText("Open"));
+    await page.getByRole("main", { name: "Expanded media view" }).waitFor();
+    await page.goBack();
+    await page.getByText("Showing similar").waitFor();
+
     const other = await page.context().newPage();
     await other.goto(ines.origin);
     await other.getByRole("button", { name: "Open account menu" }).click();

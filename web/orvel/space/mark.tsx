@@ -13,7 +13,7 @@ const OPEN_MARGIN = 8;
 
 /** Whether there is room for the button on a tile. Far away, a press can only mean the picture as a whole. */
 export const showsOpenTag = ({ w, h }: Pick<WrappedTile, "w" | "h">, scale: number): boolean =>
-  scale >= 1 && w * scale >= 72 && h * scale >= 42;
+  scale >= 1 && w * scale >= 72 && h * scale >= 64;
 
 /** Whether a point of the plane lies on the button of a tile. */
 export function isInOpenArea(
