@@ -56,6 +56,7 @@ test("what was done without a connection reaches the other device, also after a 
       { x: 370, y: 290 },
     ]);
     await shows(desk, 370, 290);
+    await desk.page.locator("[data-velk-presence-cursor]").getByText("Ines").waitFor();
     await laptop.goOffline();
     await laptop.keys("Escape");
     await laptop.drag([
@@ -70,7 +71,11 @@ test("what was done without a connection reaches the other device, also after a 
     ]);
     await laptop.keys("Delete");
     await laptop.drawSquare(340, 360, 60);
-    await expect.poll(() => countChanged(laptop, address), { interval: 300 }).toBe(5);
+    await laptop.keys("Escape");
+    const ground = laptop.page.getByRole("textbox", { name: "Color", exact: true });
+    await ground.fill("203040");
+    await ground.press("Enter");
+    await expect.poll(() => countChanged(laptop, address), { interval: 300 }).toBe(6);
     forgetRefusals(laptop);
     const context = laptop.page.context();
     const crashed = laptop.page.waitForEvent("crash");
@@ -89,6 +94,7 @@ test("what was done without a connection reaches the other device, also after a 
     await back.open(address);
     await isOpen(back);
     for (const person of [desk, back]) {
+      await expect.poll(() => person.pixel(700, 420), { interval: 300 }).toEqual([0x20, 0x30, 0x40, 255]);
       // The desk's newer place, the laptop's own three changes, and nothing else.
       for (const [x, y] of [
         [850, 290],

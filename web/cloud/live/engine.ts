@@ -211,6 +211,7 @@ export class LiveEditsEngine implements LiveEdits {
     };
     queue.journal.askRoom = (id) => {
       if (!this.#isReady || this.#sync || this.host.isAlone()) return undefined;
+      if (id === CANVAS_COLOUR && this.#isColourOnItsWay) return undefined;
       const entity = this.#confirmed(id);
       return entity ? this.#asReadHere(id, entity) : null;
     };
@@ -444,9 +445,13 @@ export class LiveEditsEngine implements LiveEdits {
     queue.journal.forget(gone.filter((id) => isDurableEntityId(id))).catch(() => {});
   }
 
+  /** Whether the canvas has a colour of which the room hasn't heard. */
+  get #isColourOnItsWay(): boolean {
+    return this.#isBackgroundDirty || this.#inFlight.some(({ ops }) => ops.some(({ k }) => k === "bg"));
+  }
+
   #noteKnownColour() {
-    const isOnItsWay = this.#inFlight.some(({ ops }) => ops.some(({ k }) => k === "bg"));
-    if (this.#isBackgroundDirty || isOnItsWay || this.host.isAlone()) return;
+    if (this.#isColourOnItsWay || this.host.isAlone()) return;
     this.#store.queue.journal.forget([CANVAS_COLOUR]).catch(() => {});
   }
 

@@ -147,7 +147,7 @@ export function copiesOfProject(projectId: string, userId: string, signal?: Abor
       ]);
       const media = await pullProjectMedia({ document, localAssets, mappings, signal, downloadLater: true });
       const assets = document.assets.map((asset) => ({ ...asset, gap: media.gaps.get(asset.record.id) }));
-      await importProjectDocument(projectId, { ...document, assets }, media.handles, theirs?.entities);
+      await importProjectDocument(projectId, { ...document, assets }, media.handles, theirs);
       await putRemoteMappings(media.remotes);
     },
   };

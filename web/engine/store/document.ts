@@ -11,7 +11,7 @@ import { type Affine, identityAffine } from "@engine/world/geometry";
 import type { EntityRow } from "@engine/world/rows";
 import { unwrap } from "idb";
 import { durableIdsOf } from "./durable-ids";
-import { beginEntityJournal } from "./journal/capture";
+import { beginEntityJournal, CANVAS_COLOUR } from "./journal/capture";
 import {
   openProjectDatabase,
   PROJECT_STORES,
@@ -160,19 +160,19 @@ export async function exportProjectDocument({
 
 /**
  * Replaces the project's whole content with the document, in one transaction: a failed write leaves what was
- * there. The local view and active scene stay. Assets without a handle on this device are left out. `known` are
- * the layers that the account has, for the journal of what it hasn't.
+ * there. The local view and active scene stay. Assets without a handle on this device are left out. `known` is
+ * what the account has, for the journal of what it hasn't.
  */
 export async function importProjectDocument(
   projectId: string,
   document: ProjectDocument,
   handles: ReadonlyMap<string, AssetRecord["handle"]>,
-  known?: readonly EntityRow[],
+  known?: Pick<ProjectDocument, "entities" | "world">,
 ): Promise<void> {
   if (document.projectId !== projectId) {
     throw new Error("Project document id does not match its destination");
   }
-  const isKnown = known === document.entities;
+  const isKnown = known?.entities === document.entities;
   const { entities, index } = await bindDurableEntityIds(
     projectId,
     document.entities,
@@ -198,7 +198,9 @@ export async function importProjectDocument(
     worldRow.activeScene = scene ? (same?.eid ?? null) : current.activeScene;
   }
 
-  const journal = known ? beginEntityJournal(entities, isKnown ? entities : known) : [];
+  const journal = known ? beginEntityJournal(entities, isKnown ? entities : known.entities) : [];
+  const [colour, before] = [document, known].map((one) => travellingGround(one?.world?.background));
+  if (known && colour !== before) journal.push({ id: CANVAS_COLOUR, changedAt: Date.now() });
   await writeTogether(database, [...PROJECT_STORES, "journal"], function* (transaction) {
     for (const name of [...PROJECT_STORES, "journal" as const]) yield transaction.objectStore(name).clear();
     for (const row of journal) yield transaction.objectStore("journal").put(row);

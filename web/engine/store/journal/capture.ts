@@ -136,15 +136,27 @@ export class EntityJournal {
     for (const row of rows.values()) visit(row.eid, row);
     for (const id of deletes) visit(Number(id), null);
     // The others in the room get files at once.
-    const isAlone = this.askRoom?.("") === undefined;
-    for (const place of media) if (isAlone) change.puts.push({ id: place, changedAt: Date.now() });
+    for (const place of media)
+      if (this.askRoom?.(place) === undefined) change.puts.push({ id: place, changedAt: Date.now() });
     return change;
   }
 
   /** What it changes here that the canvas gets another colour. */
   async captureColour(): Promise<JournalChange> {
     await this.#open();
-    return this.capture({ rows: new Map(), deletes: new Set(), media: [CANVAS_COLOUR] }, () => undefined);
+    const change = this.capture(
+      { rows: new Map(), deletes: new Set(), media: [CANVAS_COLOUR] },
+      () => undefined,
+    );
+    const { finish } = change;
+    return {
+      ...change,
+      finish: () => {
+        finish();
+        // The others may have got it while it was written.
+        if (this.askRoom?.(CANVAS_COLOUR) !== undefined) void this.forget([CANVAS_COLOUR]).catch(() => {});
+      },
+    };
   }
 
   #finish({ puts, removed }: JournalChange, rows: Batch["rows"], deletes: Batch["deletes"]) {
