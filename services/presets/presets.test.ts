@@ -1,5 +1,6 @@
 import sharp from "sharp";
 import { afterAll, beforeAll, expect, it } from "vitest";
+import { areas } from "../areas";
 import { startTestService, type TestService } from "../testing";
 
 let velk: TestService;
@@ -74,6 +75,9 @@ it("gives a poster and a loop to the newest draft and to what everybody has", as
   const { presets } = await catalogue();
   const noon = presets.find(({ slug }: { slug: string }) => slug === "noon");
   expect(noon).toMatchObject({ poster: again.poster, thumbDur: 4.5 });
+  // Files of nobody go where no project needs them, but for these.
+  const service = await velk.service.awake;
+  for (const area of areas) await area.tidyForAll?.(service);
   const shown = await velk.ask(`GET ${noon.poster}`);
   expect([shown.status, shown.headers.get("content-type")]).toEqual([200, "image/jpeg"]);
   await ask(`POST ${S}/thumb/remove?slug=noon`);

@@ -271,8 +271,8 @@ export async function noteAllMedia(service: Service): Promise<void> {
 /** Removes the media of people who are gone, but for those that a project needs. */
 export async function removeMediaOfNobody(queries: Queries): Promise<void> {
   const loose = await queries.query<{ key: string }>(
-    // References for assistants belong to all who work there.
-    `select key from objects where person_id is null and key not like 'taste/%'
+    // References for assistants and the posters of templates belong to all who work there.
+    `select key from objects where person_id is null and key not like 'taste/%' and key not like 'presets/%'
        and not exists (select from project_media where project_media.key = objects.key)`,
   );
   if (loose.length === 0) return;
