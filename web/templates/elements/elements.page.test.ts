@@ -186,6 +186,20 @@ test("a program goes on with the time of its scene, in films from their beginnin
   expect(show(1)).toEqual([200, 540]);
 });
 
+test.each([true, false])("a program shows what is in a file, running or not (%s)", async (isRunning) => {
+  const { world, scene, c } = await emptyScene();
+  const code = `
+    import { Rect, Text, useFile } from "velk-host:@velk/jsx";
+    export default () => {
+      const file = useFile(${JSON.stringify(await pictureAddress())});
+      return Text({ get children() { return file() ? file().size + " bytes" : "none"; } });
+    };`;
+  const [text] = await insertProgramNodes(world, { code, parentId: scene, isRunning });
+  expect(c.Chars[text!]).toBe(`${(await fixtureFile("picture.png")).size} bytes`);
+  world.history.undo();
+  expect(stackingOrderOf(world, scene)).toEqual([]);
+});
+
 test("a scene with the key of another takes its place", async () => {
   const { world, c } = await emptyScene();
   const code = program("Rect({ scene: 'main', width: 300, height: 200 })");
