@@ -71,7 +71,8 @@ const CANDIDATES = `
   from done left join orvel_media media on media.id = done.target_id left join savers on media_id = done.target_id
   where is_private is not true and done.target_id <> all($2) and not exists (
     select from orvel_feed_preferences hidden where person_id = $1 and hidden.media_id = done.target_id
-      and (preference = 'not_interested' or preference = 'not_now' and since > now() - interval '7 days'))`;
+      and (preference = 'not_interested' or preference = 'not_now' and since > now() - interval '7 days'))
+  order by done.target_id`;
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 /** After so many days something is half as new. */
@@ -80,10 +81,14 @@ const FRESH_DAYS = 14;
 const SIMILAR = 0.3;
 const MANY_SAVERS = 5;
 
-function reasonOf({ at, savers, new_savers }: Candidate, likeness: number): NonNullable<Entry["reason"]> {
+function reasonOf(
+  { savers, new_savers }: Candidate,
+  ageDays: number,
+  likeness: number,
+): NonNullable<Entry["reason"]> {
   if (likeness >= SIMILAR) return "similar";
   if (new_savers >= MANY_SAVERS) return "trending";
-  if (Date.now() - at.getTime() < FRESH_DAYS * DAY_MS) return "fresh";
+  if (ageDays < FRESH_DAYS) return "fresh";
   return savers > 1 ? "community" : "explore";
 }
 
@@ -133,10 +138,11 @@ export async function rankFeed(
   const taste = await readTaste(db, personId);
   const candidates = await db.query<Candidate>(CANDIDATES, [personId, shown]);
   const likenessOf = compareTo(taste, candidates);
+  const now = Date.now();
   const cards = candidates
     .map((one) => {
       const likeness = likenessOf(one.tags);
-      const newness = 0.5 ** ((Date.now() - one.at.getTime()) / DAY_MS / HALF_NEW_DAYS);
+      const ageDays = (now - one.at.getTime()) / DAY_MS;
       const entry: Entry = {
         type: one.type,
         targetType: one.type === "board" ? "board" : "media",
@@ -144,8 +150,9 @@ export async function rankFeed(
         actorId: one.actor_id,
         ...(one.board_id && { boardId: one.board_id }),
         at: one.at.toISOString(),
-        ...(!one.is_followed && { reason: reasonOf(one, likeness) }),
-        score: 2 * likeness + newness + (one.is_followed ? 1 : 0) - (one.is_seen ? 1 : 0),
+        ...(!one.is_followed && { reason: reasonOf(one, ageDays, likeness) }),
+        score:
+          2 * likeness + 0.5 ** (ageDays / HALF_NEW_DAYS) + (one.is_followed ? 1 : 0) - (one.is_seen ? 1 : 0),
       };
       return { entry, likeness };
     })

@@ -69,7 +69,8 @@ export function createFeedStore(
   const [pageErrors, setPageErrors] = createSignal<Readonly<Record<number, string>>>({});
   const [preferences, setPreferences] = createSignal<Readonly<Record<string, FeedPreference>>>({});
   const [active, setActive] = createSignal(false);
-  const [notice, setNotice] = createSignal("");
+  // The same words once more are news.
+  const [notice, setNotice] = createSignal("", { equals: false });
   const [wantsFirstSave, setWantsFirstSave] = createSignal(false);
   const patch = (fields: Partial<FeedState>) => setState((before) => ({ ...before, ...fields }));
 
@@ -275,6 +276,7 @@ export function createFeedStore(
     dropAhead();
     if (isNear) void load(true);
   }
+
   /** Shown at once; in the end stands what the service says. */
   async function react(entry: FeedEntry): Promise<void> {
     const { targetId: id, targetType, viewerReacted: was, reactionCount: before } = entry;

@@ -49,10 +49,9 @@ function FeedPage() {
   store.activate(top === 0 && !opened && store.state().ready && Date.now() - store.loadedAt() > STALE_MS);
 
   let scroller!: HTMLElement;
-  const tellScroll = root.scrollIn({
-    top: () => scroller.scrollTop,
-    scrollTo: (y) => scroller.scrollTo(0, y),
-  });
+  // A feed that has yet to be loaded is another one.
+  const scrollTo = (y: number) => scroller.scrollTo(0, store.state().ready ? y : 0);
+  const tellScroll = root.scrollIn({ top: () => scroller.scrollTop, scrollTo });
   const nearPages = createNearness(() => scroller, NEAR_PAGE_PX);
   const nearCards = createNearness(() => scroller, NEAR_CARD_PX);
   const tracker = createFeedViewTracker({
@@ -67,7 +66,7 @@ function FeedPage() {
   const [isNarrow, setNarrow] = createSignal(phone.matches);
 
   onMount(() => {
-    scroller.scrollTop = top;
+    scrollTo(top);
     if (opened) {
       scroller
         .querySelector<HTMLElement>(`[data-feed-target="${CSS.escape(opened)}"] [data-media-link]`)
