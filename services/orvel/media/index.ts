@@ -67,11 +67,12 @@ async function sendCopy(call: Answering & { query: z.infer<typeof copy> }, media
   response.end(bytes);
 }
 
-/** A film comes whole, unless a variant of its picture is asked for. */
+/** A film comes whole, unless a variant of its picture is asked for; so does what moves by itself, where it is large. */
 const sendMedia = orvelRoute("GET /orvel/api/media/:id/object", { query: copy }, async (call) => {
   const { db, person, path, query } = call;
   const media = await findMedia(db, person.id, path.id!);
-  const isOriginal = query.variant === "original";
+  const isLarge = !query.variant || query.variant === "detail";
+  const isOriginal = query.variant === "original" || (media.is_animated && isLarge);
   const isWhole = media.kind === "video" ? isOriginal || !query.variant : isOriginal && !media.seed;
   await (isWhole ? sendWhole(call, media) : sendCopy(call, media));
 });

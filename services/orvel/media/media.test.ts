@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { readdirSync } from "node:fs";
 import { join } from "node:path";
+import sharp from "sharp";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { startTestService, type TestService } from "../../testing";
 import { enterOrvel, type OrvelPerson, orvelHeaders, uploadFor } from "../testing";
@@ -26,6 +27,20 @@ it("sends a film in parts, and the picture that stands for it", async () => {
   const poster = await velk.ask(`GET ${film.posterUrl}?width=320`, { headers });
   expect([poster.status, poster.headers.get("content-type")]).toEqual([200, "image/webp"]);
   expect(film.videoColorScript).toHaveLength(18);
+});
+
+it("lets a picture that moves do so on its own page", async () => {
+  const frames = [0, 1].map((at) => Buffer.alloc(3 * 8 * 8, at * 200));
+  const pages = { width: 8, height: 16, channels: 3 as const, pageHeight: 8 };
+  const bytes = await sharp(Buffer.concat(frames), { raw: pages }).gif({ delay: 100 }).toBuffer();
+  const facts = { fileName: "a.gif", mediaType: "image", contentType: "image/gif", width: 8, height: 8 };
+  const { id, uploadUrl } = await ada.ask("POST uploads/intents", { ...facts, size: bytes.length });
+  await velk.ask(`PUT ${uploadUrl}`, { headers: ada.headers, bytes: new Uint8Array(bytes) });
+  const typeOf = async (variant: string) => {
+    const address = `GET /orvel/api/media/${id}/object?variant=${variant}&width=640`;
+    return (await velk.ask(address, { headers: ada.headers })).headers.get("content-type");
+  };
+  expect([await typeOf("detail"), await typeOf("thumb")]).toEqual(["image/gif", "image/webp"]);
 });
 
 it("counts one like of each person, and tells who has saved a picture where others may see it", async () => {

@@ -24,9 +24,11 @@ export function createFilms(): Films {
   createEffect(() => pool.enable(isWelcome()));
   document.addEventListener("visibilitychange", look);
   stillness.addEventListener("change", look);
+  document.addEventListener("scroll", pool.moved, { capture: true, passive: true });
   onCleanup(() => {
     document.removeEventListener("visibilitychange", look);
     stillness.removeEventListener("change", look);
+    document.removeEventListener("scroll", pool.moved, { capture: true });
     pool.dispose();
   });
   return { policy: HLS_POLICY, session: createPlaybackSession(), pool, isWelcome };

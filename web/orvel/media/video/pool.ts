@@ -22,13 +22,16 @@ export function createVideoPool(
 ) {
   const watched = new Map<Element, Watched>();
   let isEnabled = true;
+  let movedAt = Number.NEGATIVE_INFINITY;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   function choose(): void {
     clearTimeout(timer);
     const now = performance.now();
     const visible = isEnabled ? [...watched.values()].filter((one) => one.isVisible) : [];
-    const rested = visible.filter(({ since }) => now - since >= restMs);
+    const waitOf = ({ since }: Watched) => Math.max(since, movedAt) + restMs - now;
+    // What plays already needn't begin anew.
+    const rested = visible.filter((one) => one.isActive || waitOf(one) <= 0);
     const chosen = new Set(rested.slice(0, limit));
     const changed = [...watched.values()].filter((one) => one.isActive !== chosen.has(one));
     // Those that end make room for those that begin.
@@ -37,7 +40,7 @@ export function createVideoPool(
       one.isActive = !one.isActive;
       one.select(one.isActive);
     }
-    const waits = visible.map(({ since }) => since + restMs - now).filter((wait) => wait > 0);
+    const waits = visible.map(waitOf).filter((wait) => wait > 0);
     if (waits.length > 0) timer = setTimeout(choose, Math.max(1, Math.min(...waits)));
   }
   const observer = observe((entries) => {
@@ -64,6 +67,10 @@ export function createVideoPool(
         if (one.isActive) select(false);
         choose();
       };
+    },
+    /** The page moves: until it rests, no film begins, which would hold up everything else. */
+    moved(): void {
+      movedAt = performance.now();
     },
     enable(isOn: boolean): void {
       if (isEnabled === isOn) return;

@@ -51,7 +51,10 @@ it("lets a few films on screen play, and those that have left it end first", () 
   };
   expect(after(() => see(1, 2, 3), 50)).toBe("");
   expect(after(() => {})).toBe("+1 +2");
-  expect(after(() => see(2, 3, 4))).toBe("-1 +3");
+  pool.moved();
+  expect(after(() => see(2, 3, 4), 50)).toBe("-1");
+  pool.moved();
+  expect([after(() => {}, 60), after(() => {})]).toEqual(["", "+3"]);
   expect(after(() => release[2]!())).toBe("-2 +4");
   expect(after(() => pool.enable(false))).toBe("-3 -4");
   expect(after(() => pool.enable(true))).toBe("+3 +4");
