@@ -1,3 +1,4 @@
+import { isSameJson } from "@engine/store";
 import { followTemplateCatalog } from "@templates/catalogue/arrivals";
 import { restoreTemplateSurface } from "@templates/programs";
 import type { ControlSection } from "@templates/registry/controls";
@@ -118,7 +119,7 @@ function ResetRow(props: { edited: EditedTemplate }) {
   const isChanged = () => {
     const { base, params } = props.edited;
     const now = params();
-    return Object.entries(base()).some(([key, value]) => JSON.stringify(now[key]) !== JSON.stringify(value));
+    return Object.entries(base()).some(([key, value]) => !isSameJson(now[key], value));
   };
   return (
     <div class="border-t py-3 pr-2 pl-3">

@@ -34,6 +34,8 @@ async function placeCarousel() {
 
 test("a template looks elsewhere as it does here, and takes no picture along", async () => {
   const { world, family, frame, picture } = await placeCarousel();
+  const plain = await loadPreset(catalogueEntry("carousel-04") as FamilyEntry);
+  expect((await describePreset(world, frame)).params).toEqual(plain.params);
   const stops = [
     { offset: 0, color: "#102030" },
     { offset: 1, color: "#a0b0c0" },

@@ -31,8 +31,12 @@ export const presetSlugOf = (world: EditorWorld, host: number): string =>
   presetSlug(`${isTypeReel(world, host) ? `${REEL_FAMILY} ` : ""}${nameOf(world, host)}`);
 
 /** The settings of a template with its keyframes, and with what lies behind it. */
-export const presetParamsFor = (world: EditorWorld, host: number): TemplateParams =>
-  withBackdrop(world, host, shownParams(world, host));
+export function presetParamsFor(world: EditorWorld, host: number): TemplateParams {
+  const shown = shownParams(world, host);
+  const params = withBackdrop(world, host, shown);
+  const isUsual = !params.fadeGradient && params.fadeBg === (shown.fadeBg ?? "#000000");
+  return isUsual ? shown : params;
+}
 
 /** The layers of a reel without its pictures and templates, which belong to this project. */
 function describeReel(world: EditorWorld, frame: number): ReelParams {
