@@ -86,6 +86,7 @@ test("a shell script makes a film in a Velk that runs for development, twice the
   } finally {
     application.kill();
     await ended;
-    rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+    // The browser goes on writing for a moment.
+    rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
   }
 });
