@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { signUp, withAccounts } from "./accounts";
 import { lookAround } from "./driver";
+import { fixture } from "./fixtures.mjs";
 
 const accounts = withAccounts();
 
@@ -163,5 +164,38 @@ test("follows a link to a picture through the sign-in, and likes it, too", async
     await page.getByRole("heading", { name, exact: true }).waitFor();
     await page.getByRole("button", { name: "Like (1 likes)" }).click();
     await page.getByRole("button", { name: "Unlike (2 likes)" }).waitFor();
+  });
+});
+
+test("adds pictures of her own to a board, and says which one is none", async () => {
+  const nora = await accounts.openBrowser();
+  const { page } = nora;
+  await lookAround([nora], async () => {
+    await nora.open();
+    await signUp(nora, "nora@example.com", "a long password");
+    await page.getByRole("link", { name: "Orvel" }).first().click();
+    await page.getByRole("button", { name: "Upload", exact: true }).click();
+    const dialog = page.getByRole("dialog", { name: "Save reference" });
+    const files = await Promise.all(["photo.heic", "card.png", "frames.webm"].map(fixture));
+    await dialog.getByLabel("Choose images or videos").setInputFiles([...files, "package.json"]);
+    await dialog.getByText("Choose an image or a video.").first().waitFor();
+    await dialog.getByRole("button", { name: /^Board:/ }).click();
+    await dialog.getByRole("button", { name: "New board" }).click();
+    await dialog.getByLabel("Board name").fill("Own finds");
+    await dialog.getByRole("button", { name: "Create board" }).click();
+    await dialog.getByRole("button", { name: "Board: Own finds" }).waitFor();
+    await dialog.getByRole("button", { name: "Upload 3 files" }).click();
+    await page.getByText("3 files uploaded to your library.").waitFor();
+    await dialog.getByRole("button", { name: "Remove package.json" }).click();
+    await dialog.getByRole("button", { name: "Done" }).click();
+    await dialog.waitFor({ state: "detached" });
+
+    await page.getByRole("link", { name: "Profile and saved boards" }).first().click();
+    await page
+      .getByLabel("Your Boards")
+      .getByRole("button", { name: /^Own finds 3 saves/ })
+      .click();
+    await page.getByRole("main").getByRole("button", { name: "card", exact: true }).click();
+    await page.getByRole("heading", { name: "card", exact: true }).waitFor();
   });
 });

@@ -11,7 +11,9 @@ import { encodeBlurhash } from "../media/blurhash";
 import { blurhashOf, type MediaFacts } from "./facts";
 
 /** Moments at which a film's colours are looked at. */
-const LOOKS = 12;
+const LOOKS = 10;
+/** How much of the picture the colours of a moment cover, about, the first one most. */
+const WEIGHTS = [0.6, 0.3, 0.1];
 const POSTER_WIDTH = 1280;
 const POSTER_QUALITY = 82;
 /** Of a film nobody can look into. */
@@ -107,9 +109,10 @@ export async function readFilm(
     type: isIsoFile ? "video/mp4" : "video/webm",
     ...{ width: Math.round(width), height: Math.round(height), isAnimated: false },
     colors: colors[0] ?? [],
-    colorScript: colors.flatMap(([hex], at) =>
-      hex ? { hex, t: Math.min(1, Math.max(0, times[at]! / seconds)), weight: 1 } : [],
-    ),
+    colorScript: colors.flatMap((seen, at) => {
+      const t = Math.min(1, Math.max(0, times[at]! / seconds));
+      return seen.slice(0, WEIGHTS.length).map((hex, rank) => ({ hex, t, weight: WEIGHTS[rank]! }));
+    }),
   };
   if (!looks[0]) return { ...facts, blurhash: UNKNOWN };
   // The pictures lie in the film as the camera was held.
