@@ -1,4 +1,4 @@
-import { isRecord } from "../client/compact";
+import { isRecord, type RawRecord } from "../client/compact";
 
 export type UploadStage = "validation" | "preparing" | "transfer" | "finalizing" | "processing";
 
@@ -55,6 +55,10 @@ function defaultMessage(status: number): string {
     : "This file could not be uploaded.";
 }
 
+/** What an answer says for people to read. Some errors are named by a code alone, such as "not_found". */
+export const toldMessage = ({ message, error }: RawRecord): string | undefined =>
+  [message, error].find((text): text is string => typeof text === "string" && !/^[a-z\d_]*$/.test(text));
+
 /** Reads an answer that says no; status 0 is none at all. */
 export function uploadIssueFromResponse(payload: unknown, status: number, stage: UploadStage): UploadIssue {
   const told = isRecord(payload) ? payload : {};
@@ -62,7 +66,7 @@ export function uploadIssueFromResponse(payload: unknown, status: number, stage:
   const isPassing = [0, 408, 425, 429].includes(status) || status >= 500;
   return {
     code: has("code") ? String(told.code) : status ? `upload_http_${status}` : "upload_connection_failed",
-    message: String(told.message ?? told.error ?? defaultMessage(status)),
+    message: toldMessage(told) ?? defaultMessage(status),
     ...(has("requestId") && { requestId: String(told.requestId) }),
     retryable: has("retryable") ? !!told.retryable : !has("quota") && isPassing,
     stage: has("stage") ? (told.stage as UploadStage) : stage,

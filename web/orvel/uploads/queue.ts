@@ -3,7 +3,13 @@ import { batch, createSignal } from "solid-js";
 import { createStore } from "solid-js/store";
 import type { MediaItem } from "../client";
 import { isRecord, type RawRecord } from "../client/compact";
-import { type UploadIssue, UploadIssueError, type UploadStage, uploadIssueFromResponse } from "./issue";
+import {
+  toldMessage,
+  type UploadIssue,
+  UploadIssueError,
+  type UploadStage,
+  uploadIssueFromResponse,
+} from "./issue";
 import {
   creatorOfLink,
   type DuplicateInfo,
@@ -119,6 +125,7 @@ const isIntent = (payload: unknown): payload is UploadIntent & RawRecord =>
   isRecord(payload) &&
   [payload.id, payload.method, payload.uploadUrl].every((part) => !!part && typeof part === "string");
 
+const SIGNED_OUT = "Your session expired. Sign in, then retry this file.";
 let lastId = 0;
 
 /** The files that somebody has chosen, and how far each has come. */
@@ -222,8 +229,7 @@ export function createUploadQueue(transport: UploadTransport, options: UploadQue
     const { ok, status, payload } = answer;
     const preparing = { retryable: true, stage: "preparing", status } as const;
     if (status === 401) {
-      const message = "Your session expired. Sign in, then retry this file.";
-      throw failure("upload_auth_required", message, preparing);
+      throw failure("upload_auth_required", SIGNED_OUT, preparing);
     }
     if (!ok) throw new UploadIssueError(uploadIssueFromResponse(payload, status, "preparing"));
     if (isExistingMedia(payload)) return payload;
@@ -302,9 +308,10 @@ export function createUploadQueue(transport: UploadTransport, options: UploadQue
     } catch (error) {
       if (signal.aborted) return;
       const issue = uploadIssueFrom(error, stage);
-      // The place is no longer kept: the next attempt asks for another one.
-      const isGone = issue.status === 404 && !!find(id).intent;
-      patch(id, { stage: "error", issue: isGone ? { ...issue, retryable: true } : issue });
+      // The place is no longer kept, or nobody knows whose it is: the next attempt asks for another one.
+      const isGone = (issue.status === 404 || issue.status === 401) && !!find(id).intent;
+      const message = issue.status === 401 ? SIGNED_OUT : issue.message;
+      patch(id, { stage: "error", issue: isGone ? { ...issue, message, retryable: true } : issue });
       if (isGone) patch(id, { intent: undefined });
       if (issue.status === 401) options.onAuthRequired();
     }
@@ -427,7 +434,7 @@ export function createUploadQueue(transport: UploadTransport, options: UploadQue
           return fail("Your session expired. Sign in, then retry this link.");
         }
         const told = isRecord(payload) ? payload : {};
-        if (!ok) return fail(String(told.message ?? told.error ?? "Could not import URL."));
+        if (!ok) return fail(toldMessage(told) ?? "Could not import URL.");
         setImportStage("processing");
         setImportProgress(92);
         const board = options.boardName();

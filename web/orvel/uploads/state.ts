@@ -38,7 +38,7 @@ export const useUploads = sharedInOrvel((root) => {
   const watcher = createUploadStatusWatcher(createUploadStatusClient({ fetch: client.fetch }), {
     items: collection.localItems,
     onUpdate(item) {
-      collection.update(item.id, item);
+      collection.patch(item.id, item);
       if (item.status !== "ready") return;
       profile.loader.insert(item, true);
       profile.library.insert(item);
@@ -71,9 +71,9 @@ export const useUploads = sharedInOrvel((root) => {
     },
     normalizeLink: normalizeReferenceLink,
     onCreate(item, { reused }) {
-      if (reused) return;
       const { id, displayName } = root.viewer();
-      collection.prepend([{ ...item, ownerId: id, ownerDisplayName: displayName ?? null }]);
+      // What was there before comes first, too: the person wants to see it.
+      collection.prepend([reused ? item : { ...item, ownerId: id, ownerDisplayName: displayName ?? null }]);
     },
     onComplete(count: number, first: MediaItem, info: DuplicateInfo) {
       tell(uploadCompletionMessage(count, info), first);

@@ -142,7 +142,7 @@ it("leaves no trace of what was cancelled", async () => {
 it.each([
   [503, null, { code: "upload_http_503", retryable: true }],
   [0, null, { code: "upload_connection_failed", retryable: true }],
-  [500, { quota: true }, { retryable: false }],
+  [500, { quota: true, error: "internal" }, { retryable: false, message: expect.stringMatching(/Retry it/) }],
   [415, { error: "no_picture", message: "No picture." }, { message: "No picture.", retryable: false }],
   [
     400,
