@@ -54,7 +54,7 @@ export async function suggest(db: Database, query: string, limit: number): Promi
       kind: "tag" as const,
       value: tag,
       label: titleOf(tag),
-      rank: 90 + Math.min(20, count),
+      rank: 121 + Math.min(20, count) / 10,
     })),
     ...(await pairs(db, query)).map((pair, at) => ({
       kind: "keyword" as const,

@@ -2,6 +2,7 @@ import { normalizeSearchQuery } from "@contracts/orvel";
 import {
   correctSearchQuery,
   damerauLevenshteinDistance,
+  isKnownWord,
   SEARCH_VOCABULARY,
   variantsOf,
 } from "@contracts/orvel-words";
@@ -97,7 +98,7 @@ export function nearestShades(
 const SHORTEST_MENDED = 5;
 /** The word that somebody probably meant, by the letters and then by how often it is used. */
 export function mendWord(token: string, { words }: Vocabulary): string | null {
-  if (token.length < SHORTEST_MENDED) return null;
+  if (token.length < SHORTEST_MENDED || isKnownWord(token)) return null;
   const known = correctSearchQuery(token);
   if (known) return known.correctedQuery;
   const allowed = token.length >= 8 ? 2 : 1;

@@ -173,7 +173,7 @@ export function SearchField() {
                 >
                   <span class="size-2.5 rounded-[2px]" style={{ background: color() }} />
                   {color()}
-                  <Icon name="close-remove-small" class="-ml-1 w-5" />
+                  <Icon name="close-remove-small" class="-ml-1 size-5 p-1" />
                 </button>
               )}
             </Show>

@@ -126,7 +126,7 @@ export const initialsOf = (name: string): string =>
     .join("") || "VE";
 
 export const chipClass =
-  "mr-1 flex h-5 shrink-0 items-center gap-1.5 rounded-sm bg-input-fill pl-1.5 text-xs hover:bg-inset [&_svg]:size-3";
+  "mr-1 flex h-5 shrink-0 items-center gap-1.5 rounded-sm bg-input-fill pl-1.5 text-xs hover:bg-inset";
 
 /** What narrows the search down, in its field; a press takes it away. */
 export function ActiveSearchFilterChips(props: {
@@ -153,7 +153,7 @@ export function ActiveSearchFilterChips(props: {
           onClick={() => props.onChange({ ...props.filters, ...without })}
         >
           <span class="max-w-32 truncate">{text}</span>
-          <Icon name="close-remove-small" class="-ml-1 w-5" />
+          <Icon name="close-remove-small" class="-ml-1 size-5 p-1" />
         </button>
       )}
     </For>

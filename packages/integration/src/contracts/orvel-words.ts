@@ -329,6 +329,17 @@ const MISSPELLINGS: Readonly<Record<string, string>> = {
   jewerly: "jewelry",
   jewlery: "jewelry",
 };
+/** Right as they stand, although they look like a word above with a wrong letter. */
+const LOOKALIKES = new Set(
+  `bacon bench block branch brook brows brush chain chili clover college concrete creative crown curry earring elephant
+  feather grape grass growing heard horse juicy lanes lightning lover maple marker parking pasted place plain plate poppy
+  quite racket sample sheep shorts skate skirt spice spots stain stars stems storm story string sweet swing tides tires
+  tourist trail while witch woven write`.split(/\s+/),
+);
+/** Whether somebody who types this means it. */
+export const isKnownWord = (token: string): boolean =>
+  [token, singularOf(token)].some((word) => SEARCH_VOCABULARY.has(word) || LOOKALIKES.has(word));
+
 const SHORTEST_MENDED = 5;
 const SHORTEST_OFFERED = 4;
 const LEAST_ALIKE = 0.74;
@@ -336,7 +347,7 @@ const LEAST_ALIKE = 0.74;
 function correctToken(token: string): string {
   const known = MISSPELLINGS[token];
   if (known) return known;
-  if (token.length < SHORTEST_MENDED || SEARCH_VOCABULARY.has(token)) return token;
+  if (token.length < SHORTEST_MENDED || isKnownWord(token)) return token;
   const allowed = token.length >= 8 ? 2 : 1;
   let best = { word: "", distance: allowed + 1 };
   let isClear = false;
@@ -370,7 +381,7 @@ export function correctSearchQuery(text: string): SearchCorrection | null {
   if (correctedQuery === originalQuery) return null;
   const changed = correctedTokens.filter((token, at) => token !== tokens[at]).length;
   return {
-    confidence: Math.max(0.72, 0.96 - (changed - 1) * 0.06),
+    confidence: Math.max(72, 96 - 6 * (changed - 1)) / 100,
     correctedQuery,
     correctedTokens,
     originalQuery,

@@ -1,0 +1,44 @@
+import { expect, it } from "vitest";
+import { normalizeSearchQuery } from "./orvel";
+import { colorVariantsForName } from "./orvel-colors";
+import { correctSearchQuery, searchWordVariants, softMatchesQuery } from "./orvel-words";
+
+it.each([
+  ["portriat", "portrait", 0.96],
+  ["jewlery and mountian", "jewelry and mountain", 0.9],
+  // Too short to tell, right as it is, or meant in two ways.
+  ["lmap", null, null],
+  ["Mountains", null, null],
+  ["elephants", null, null],
+  ["shott", null, null],
+])("corrects “%s” to %s", (text, query, confidence) => {
+  const correction = correctSearchQuery(text);
+  expect([correction?.correctedQuery ?? null, correction?.confidence ?? null]).toEqual([query, confidence]);
+});
+
+it("knows words by their forms and by what else means the same", () => {
+  expect(searchWordVariants("parties")).toEqual(expect.arrayContaining(["party", "parties", "celebration"]));
+  expect([searchWordVariants("news"), searchWordVariants("two words")]).toEqual([["news"], []]);
+  expect([softMatchesQuery("An old couch", "sofas"), softMatchesQuery("A chair", "sofas")]).toEqual([
+    true,
+    false,
+  ]);
+});
+
+it("finds the colour that a search names", () => {
+  const named = (text: string) =>
+    colorVariantsForName(text, 1).map(({ label, token }) => `${label}: ${token}`);
+  expect(["a Navy-blue car", "rose gold", "redwood"].map(named)).toEqual([
+    ["navy: navy blue"],
+    ["yellow: gold"],
+    [],
+  ]);
+});
+
+it("compares searches in one spelling", () => {
+  expect(["Café’s  Grey-BG!", "monochrome", "黒"].map(normalizeSearchQuery)).toEqual([
+    "caf s gray background",
+    "black white",
+    "",
+  ]);
+});
