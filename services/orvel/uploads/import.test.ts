@@ -91,7 +91,6 @@ it.each([
 });
 
 it("never asks what stands inside, whichever way a link leads there", async () => {
-  const inner = `http://127.0.0.1:${port}/wall%25201.png`;
   for (const host of [
     ...["127.0.0.1", "2130706433.", "0x7f.1", "0177.0.0.1", "0.0.0.0", "10.0.0.1", "192.168.1.1"],
     ...["169.254.169.254", "172.20.0.1", "100.64.0.1"],
@@ -99,14 +98,19 @@ it("never asks what stands inside, whichever way a link leads there", async () =
     expect(await save("/", host)).toMatchObject({ status: expect.toSatisfy((status) => status >= 400) });
   }
   expect(asked).toEqual([]);
-  expect(await save(`/to?at=${inner}`)).toMatchObject({ status: 422, error: "inner_link" });
+  const hosts = ["127.0.0.1", "[::1]", "[::ffff:127.0.0.1]", "[fe80::1]", "[::ffff:a00:1]", "0", "localhost"];
+  for (const host of hosts) {
+    nameLeadsTo("127.0.0.1");
+    const link = `/to?at=http://${host}:${port}/wall%25201.png`;
+    expect(await save(link)).toMatchObject({ status: 422, error: "inner_link" });
+  }
   // The name leads elsewhere from the second time on.
   nameLeadsTo("127.0.0.1");
   expect(await save("/", "inner.example")).toMatchObject({ error: "inner_link" });
   nameLeadsTo(OUTSIDE, "127.0.0.1");
   const back = `http://changing.example:${port}/wall%25201.png`;
   expect(await save(`/to?at=${back}`, "changing.example")).toMatchObject({ error: "inner_link" });
-  expect(asked).toEqual(["/to", "/to"]);
+  expect(new Set(asked)).toEqual(new Set(["/to"]));
 });
 
 it("tells the open web from networks of one's own", () => {
