@@ -47,14 +47,14 @@ export function SaverStack(props: { list: SaverList; isOpen: boolean; onOpen(isO
   return (
     <Show when={savers().users.length > 0 || hasMore()}>
       <div ref={place} class="relative flex items-center">
-        <div class="flex -space-x-1">
+        <div class="flex gap-0.5">
           <For each={savers().users.slice(0, STACKED)}>
             {(person) => (
               <PersonLink
                 person={person}
                 label={`Saved also by ${person.displayName}`}
                 title={person.displayName}
-                class="rounded-full ring-1 ring-canvas"
+                class="rounded-full"
               >
                 <Avatar
                   name={person.displayName}
