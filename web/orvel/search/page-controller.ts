@@ -67,8 +67,8 @@ export function createSearchPageController(client: Pick<OrvelClient, "search">, 
     searching,
     hasIntent: () => query().trim() !== "" || !!color(),
     status,
-    /** Whether the status is shown, and not only read out. */
-    statusVisible: () => !searching() && (!!results().error || !canSearch() || results().items.length === 0),
+    /** Whether the status is shown, and not only read out. The wall itself says what has failed. */
+    statusVisible: () => !searching() && !results().error && (!canSearch() || results().items.length === 0),
     setQuery: (text: string) => change(text, color()),
     selectColor(text: string): void {
       const next = normalizeHexColor(text);

@@ -38,7 +38,8 @@ beforeEach(() => {
       feed: { items: picturesOf("wall", 30), seed: 0.5, hasMore: false, nextCursor: null },
       search: {
         ...{ query: q, color: color && `#${color}`, hasMore: false, nextCursor: null },
-        items: picturesOf(color ?? q, 12),
+        // The phone's page asks for more than it shows at first.
+        items: picturesOf(color ?? q, url.searchParams.get("limit") === "80" ? 80 : 12),
         ...told,
       },
       "search/suggest": {
@@ -185,7 +186,7 @@ it("finds on the phone's page while somebody types, and by a colour that the key
   await userEvent.keyboard("r");
   expect([status(), requests("search").length]).toEqual(["Keep typing to search.", 0]);
   await userEvent.keyboard("e");
-  await vi.waitFor(() => expect(status()).toBe("12+ references"));
+  await vi.waitFor(() => expect(status()).toBe("80+ references"));
   expect(requests("search")[0]!.search).toBe("?limit=80&q=re");
   expect(location.pathname + location.search).toBe("/orvel/search?q=re");
 
