@@ -68,7 +68,7 @@ async function open(): Promise<Side> {
   const context = makeContext();
   const painter = createSpacePainter({ context, space, theme: () => "dark" });
   const paint = async () => {
-    painter.paint(performance.now(), SIZE);
+    painter.drawSpaceFrame(performance.now(), SIZE);
     await new Promise((done) => setTimeout(done, 20));
   };
   while (space.layout().segments.length === 0) await paint();
@@ -95,7 +95,7 @@ export default {
     const from = performance.now();
     for (let frame = 0; frame < FRAMES; frame++) {
       space.camera.applyView({ ...view, y: view.y + (frame * STEP) / SCALE });
-      painter.paint(performance.now(), SIZE);
+      painter.drawSpaceFrame(performance.now(), SIZE);
       settle(context.canvas);
     }
     const took = performance.now() - from;

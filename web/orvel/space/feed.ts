@@ -9,8 +9,9 @@ import {
   WRAPPED_GRID_METRICS,
 } from "./wrapped-grid";
 
-const PAGE = WRAPPED_GRID_METRICS.initialAssetTarget;
-/** Further pictures are asked for when fewer columns than two pages have are left to be seen. */
+/** Enough for a screen without any copy. */
+const PAGE = 2 * WRAPPED_GRID_METRICS.initialAssetTarget;
+/** Further pictures are asked for when fewer columns than one page has are left to be seen. */
 const LOW_WATER_SLICES = 2 * WRAPPED_GRID_METRICS.columns;
 const [FIRST_RETRY_MS, LAST_RETRY_MS] = [1000, 30_000];
 

@@ -32,7 +32,7 @@ function shownPart({ tile, x, y }: LiveTile, { view, size }: RestingPlane): numb
 }
 
 /** Which of them move: what somebody points at, and where it is welcome a few in the middle of the screen. */
-export function chooseLiveTiles(
+export function collectSpaceMediaOverlays(
   plane: RestingPlane,
   marked: LiveTile | null,
   isWelcome: boolean,
@@ -55,11 +55,11 @@ export function chooseLiveTiles(
 }
 
 /** Real films over their still pictures. */
-export function LiveTiles(props: { plane: RestingPlane | null; marked: LiveTile | null }) {
+export function SpaceMediaOverlays(props: { plane: RestingPlane | null; marked: LiveTile | null }) {
   const films = useFilms();
   const chosen = createMemo<LiveTile[]>((before) => {
     if (!props.plane) return [];
-    const next = chooseLiveTiles(props.plane, props.marked, films.isWelcome());
+    const next = collectSpaceMediaOverlays(props.plane, props.marked, films.isWelcome());
     // Whatever goes on playing keeps its element.
     return next.map((live) => before.find((one) => isSame(one, live)) ?? live);
   }, []);

@@ -204,7 +204,7 @@ export function createSpacePainter({
 
   return {
     /** Draws a frame; true when the next one will look different. */
-    paint(time: number, size: Size): boolean {
+    drawSpaceFrame(time: number, size: Size): boolean {
       const pixelRatio = Math.min(devicePixelRatio || 1, MOST_PIXEL_RATIO);
       const { canvas } = context;
       const [width, height] = [Math.floor(size.width * pixelRatio), Math.floor(size.height * pixelRatio)];

@@ -65,7 +65,7 @@ export function listenToSpace(
     return { x: clientX - left, y: clientY - top };
   };
 
-  function hitAt(point: Point): { hit: MarkedTile; isOpening: boolean } | null {
+  function hitTarget(point: Point): { hit: MarkedTile; isOpening: boolean } | null {
     const view = camera.view();
     const at = screenToWorld(view, size(), point);
     const found = hitTestWrappedGrid(space.layout(), at.x, at.y);
@@ -76,7 +76,7 @@ export function listenToSpace(
   /** Marks what lies under the pointer, and loads what a press there would need. */
   function look(): void {
     if (gesture || !resting || space.transition()) return;
-    const found = hitAt(resting);
+    const found = hitTarget(resting);
     if (found?.isOpening) onPrewarm(found.hit.tile.item);
     if (found && !found.isOpening) space.hoverPrewarm(found.hit.tile.item.id);
     else space.cancelHoverPrewarm();
@@ -142,7 +142,7 @@ export function listenToSpace(
   /** A press on the plane: opens a picture, or brings what is similar to it. */
   function press(event: PointerEvent, before: MarkedTile | null): void {
     const point = pointOf(event);
-    const found = hitAt(point);
+    const found = hitTarget(point);
     if (!found) return;
     const { hit, isOpening } = found;
     // A finger doesn't hover: only the tile that it pressed last shows its button.

@@ -5,7 +5,7 @@ import { sharedInOrvel, useOrvel } from "../app/context";
 import type { OrvelView } from "../app/parts";
 import { cameraTransform } from "./camera";
 import { createSpaceController } from "./controller";
-import { LiveTiles, type RestingPlane } from "./live-tiles";
+import { type RestingPlane, SpaceMediaOverlays } from "./live-tiles";
 import { type MarkedTile, TileMark } from "./mark";
 import { createSpacePainter } from "./painter";
 import { listenToSpace } from "./pointing";
@@ -63,7 +63,7 @@ function SpaceView() {
       cancelAnimationFrame(frame);
       frame = 0;
       const size = { width: canvas.clientWidth, height: canvas.clientHeight };
-      const isMoving = painter.paint(time, size);
+      const isMoving = painter.drawSpaceFrame(time, size);
       const view = space.camera.view();
       layer.style.transform = cameraTransform(view, size);
       layer.style.setProperty("--space-scale", String(view.scale));
@@ -118,7 +118,7 @@ function SpaceView() {
         aria-hidden="true"
         class="space-media-layer pointer-events-none absolute top-0 left-0 size-0 origin-top-left"
       >
-        <LiveTiles plane={resting()} marked={marked()} />
+        <SpaceMediaOverlays plane={resting()} marked={marked()} />
         <Show when={marked()}>{(marked) => <TileMark marked={marked()} theme={theme()} />}</Show>
       </div>
       <Show when={space.count() === 0 && (space.failed() || !space.hasMore())}>

@@ -60,6 +60,12 @@ it.each([4, 5, 7, 13, 60, 257])("never puts a picture beside its copy, with %i i
   }
 });
 
+it("fills a screen without any copy, as long as there are enough pictures", () => {
+  const layout = createWrappedGridLayout(pictures(240), "feed", 0.5);
+  const ids = tilesIn(layout, { left: -960, right: 960, top: -450, bottom: 450 }).map(({ id }) => id);
+  expect(new Set(ids).size).toBe(ids.length);
+});
+
 it("shows pictures that come later where nobody has been yet", () => {
   const layout = createWrappedGridLayout(pictures(120), "feed", 1);
   tilesIn(layout, around(900, 450));

@@ -235,23 +235,37 @@ function columnAt(layout: WrappedGridLayout, virtualCol: number, y: number): Vir
   return column;
 }
 
+/** What the next columns that may show the same have at some height: a copy there would be seen together with it. */
+function keysAround({ columns, stride }: WrappedGridLayout, virtualCol: number, top: number, bottom: number) {
+  const cells = [virtualCol - stride, virtualCol + stride].flatMap((near) => {
+    const column = columns.get(near);
+    return column ? [...column.nonNegative, ...column.negative] : [];
+  });
+  return new Set(cells.filter((cell) => cell.top < bottom && cell.top + cell.height > top).map(keyOf));
+}
+
 /** Fills the next cell below or above those that a column has. */
 function addCell(layout: WrappedGridLayout, virtualCol: number, isDown: boolean, isFresh: boolean): void {
   const { start, nonNegative, negative } = layout.columns.get(virtualCol)!;
   const [list, others] = isDown ? [nonNegative, negative] : [negative, nonNegative];
   const cycle = isDown ? list.length : -list.length - 1;
-  const beside = list.at(-1) ?? others[0];
-  let slice = chooseWrappedSegment(layout, virtualCol, cycle, isFresh);
-  if (beside && keyOf(beside) === keyOf(slice)) {
-    const candidates = [slice.segmentIndex, 0].flatMap((index) =>
-      slicesFor(layout, index, virtualCol, cycle),
-    );
-    slice = candidates.find((other) => keyOf(other) !== keyOf(beside)) ?? slice;
-  }
-  const height = layout.segments[slice.segmentIndex]!.columnHeights[slice.sourceCol]!;
   const from = list.at(-1);
   const edge = from ? from.top + (isDown ? from.height : 0) : start;
-  list.push({ ...slice, top: isDown ? edge : edge - height, height });
+  const heightOf = ({ segmentIndex, sourceCol }: Slice) =>
+    layout.segments[segmentIndex]!.columnHeights[sourceCol]!;
+
+  let slice = chooseWrappedSegment(layout, virtualCol, cycle, isFresh);
+  const height = heightOf(slice);
+  const around = keysAround(layout, virtualCol, isDown ? edge : edge - height, isDown ? edge + height : edge);
+  const beside = from ?? others[0];
+  const isBeside = (other: Slice) => !!beside && keyOf(beside) === keyOf(other);
+  if (isBeside(slice) || around.has(keyOf(slice))) {
+    const rest = layout.segments.flatMap((_, index) => slicesFor(layout, index, virtualCol, cycle));
+    const apart = [slice, ...rest].filter((other) => !isBeside(other));
+    slice = apart.find((other) => !around.has(keyOf(other))) ?? apart[0] ?? slice;
+  }
+  const length = heightOf(slice);
+  list.push({ ...slice, top: isDown ? edge : edge - length, height: length });
 }
 
 /** The cycle of a column in which a height lies. */
