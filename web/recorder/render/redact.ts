@@ -25,7 +25,7 @@ export function createRedactor({ redactions }: Pick<RecordingEdit, "redactions">
   let cells: Canvas | null = null;
   return {
     /** The frame itself where nothing is hidden. */
-    apply(frame: VideoFrame, width: number, height: number, sourceMs: number): VideoFrame | Canvas {
+    apply(frame: Canvas, width: number, height: number, sourceMs: number): Canvas {
       const active = redactions.filter(({ startMs, endMs }) => startMs <= sourceMs && sourceMs <= endMs);
       if (!active.length) return frame;
       whole ??= new OffscreenCanvas(width, height);

@@ -1,3 +1,4 @@
+import { paintSample } from "@engine/media/decode";
 import { chooseEncoderSetup, createTvRangeFrames, ensureAacEncoder } from "@engine/media/encode";
 import { openMediaInput } from "@engine/media/source/container";
 import type { Context2D } from "@templates/draw/shadow";
@@ -5,6 +6,7 @@ import { paintBackground } from "@templates/families/recording/background";
 import type { RecordingEdit } from "@templates/families/recording/edit";
 import { type Box, type TakeLayout, takeFrameLayout } from "@templates/families/recording/layout";
 import { drawTakeFrame } from "@templates/families/recording/paint";
+import { drawOuterShadows } from "@templates/families/recording/shadows";
 import type { Part } from "@templates/families/recording/zoom";
 import {
   AudioSampleSource,
@@ -137,7 +139,8 @@ function paintMoving(
 ) {
   const alpha = context.globalAlpha;
   const count = previous && taps > 1 ? taps : 1;
-  context.imageSmoothingQuality = "medium";
+  // As the project draws it: only a picture that is made smaller needs more.
+  context.imageSmoothingQuality = box.width < part.width * size.width ? "medium" : "low";
   for (let tap = 0; tap < count; tap++) {
     const share = count === 1 ? 1 : tap / (count - 1);
     const at = (side: keyof Part) => (previous ? mix(previous[side], part[side], share) : part[side]);
@@ -248,6 +251,7 @@ export async function renderTake(
     const tvRange = createTvRangeFrames();
     closers.push(() => tvRange.close());
     const redactor = createRedactor(document);
+    const shot = new OffscreenCanvas(recorded.width, recorded.height).getContext("2d")!;
     const taps = Math.round(1 + (MOST_TAPS - 1) * document.frame.motionBlur);
     const share = sound ? PICTURE_SHARE : 1;
     let added: Promise<void> = Promise.resolve();
@@ -268,6 +272,25 @@ export async function renderTake(
       ahead.push(added);
       if (ahead.length > PICTURES_AHEAD) await ahead.shift();
     };
+    const paintGround = (context: OffscreenCanvasRenderingContext2D) => {
+      const { background: look } = document.frame;
+      if (!ground) return paintBackground(context, look as never, size);
+      paintImage(
+        context,
+        ground,
+        { x: 0, y: 0, ...size },
+        look.kind === "image" ? look.scaleMode : undefined,
+      );
+    };
+    /** What lies behind the screen while it is flat: that stands still in all of the film. */
+    let behind: OffscreenCanvas | null = null;
+    const paintBehind = ({ shadows, screen, radius }: TakeLayout) => {
+      const canvas = new OffscreenCanvas(size.width, size.height);
+      const context = canvas.getContext("2d", { alpha: false, willReadFrequently: true })!;
+      paintGround(context);
+      drawOuterShadows(context, "drop", shadows, screen, radius);
+      return canvas;
+    };
     let previous: TakeLayout | null = null;
     let told = 0;
     let frame = 0;
@@ -278,24 +301,17 @@ export async function renderTake(
       const context = contexts[frame % contexts.length];
       if (!context) throw new RenderError("failed", "Could not create a drawing surface.");
       context.reset();
-      if (ground) {
-        const { background: look } = document.frame;
-        paintImage(
-          context,
-          ground,
-          { x: 0, y: 0, ...size },
-          look.kind === "image" ? look.scaleMode : undefined,
-        );
-      } else paintBackground(context, document.frame.background as never, size);
-      const seen = sample.toVideoFrame();
-      try {
-        const shown = redactor.apply(seen, recorded.width, recorded.height, sourceMs);
-        drawTakeFrame(context, layout, (target, part, box) =>
+      if (layout.quad) paintGround(context);
+      else context.drawImage((behind ??= paintBehind(layout)), 0, 0);
+      await paintSample(shot, sample);
+      const shown = redactor.apply(shot.canvas, recorded.width, recorded.height, sourceMs);
+      drawTakeFrame(
+        context,
+        layout,
+        (target, part, box) =>
           paintMoving(target, shown, recorded, { part, box, previous: previous?.part ?? null, taps }),
-        );
-      } finally {
-        seen.close();
-      }
+        (!layout.quad && behind) || undefined,
+      );
       await add(context.canvas, frame / fps);
       previous = layout;
       frame++;

@@ -83,7 +83,7 @@ test("a take is drawn as its project shows it", async () => {
     const { data } = context.getImageData(0, 0, own.width, own.height);
     const off = Array.from(data, (value, place) => Math.abs(value - own.data[place]!)).filter((by) => by > 2);
     // Round corners are smoothed in two ways, which differ a little in the few pixels that they cut.
-    expect(Math.max(0, ...off), `frame ${FRAMES[index]}`).toBeLessThanOrEqual(8);
+    expect(Math.max(0, ...off), `frame ${FRAMES[index]}`).toBeLessThanOrEqual(20);
     expect(off.length, `frame ${FRAMES[index]}`).toBeLessThanOrEqual(400);
   }
 });

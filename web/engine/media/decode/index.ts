@@ -8,6 +8,7 @@ export {
   releaseFullFrames,
 } from "./full-frames";
 export { KeyframeIndex } from "./keyframes";
+export { paintSample } from "./paint-sample";
 export { forgetKeyframes, VideoPreviewSource } from "./preview";
 export { VideoDecodeQueue } from "./queue";
 export { markMayHaveAlpha, mayHaveAlpha } from "./transparency";

@@ -18,17 +18,25 @@ function traceScreen(context: Context2D, { screen, radius, quad }: TakeLayout): 
   context.closePath();
 }
 
-/** Draws a frame of a recording over what is there already, in the space of the frame. */
-export function drawTakeFrame(context: Context2D, layout: TakeLayout, paint: PaintScreen): void {
+/**
+ * Draws a frame of a recording over what is there already, in the space of the frame. The canvases of a worker cut whole
+ * pixels off when they clip: there, what lies behind the flat screen is given as a picture, its drop shadows included.
+ */
+export function drawTakeFrame(
+  context: Context2D,
+  layout: TakeLayout,
+  paint: PaintScreen,
+  behind?: OffscreenCanvas,
+): void {
   const { screen, radius, shadows, quad, pointer } = layout;
   if (quad) {
     paintTiltedShadows(context, shadows, quad.corners);
     const flat = flatScreen(contextPixelScale(context), screen);
-    paintScreen(flat, layout, paint);
+    paintScreen(flat, layout, paint, undefined);
     drawTilted(context, flat.canvas, quad);
   } else {
-    drawOuterShadows(context, "drop", shadows, screen, radius);
-    paintScreen(context, layout, paint);
+    if (!behind) drawOuterShadows(context, "drop", shadows, screen, radius);
+    paintScreen(context, layout, paint, behind);
   }
   if (!pointer || !(pointer.opacity > 0)) return;
   context.save();
@@ -40,24 +48,20 @@ export function drawTakeFrame(context: Context2D, layout: TakeLayout, paint: Pai
   context.restore();
 }
 
-function paintScreen(context: Context2D, layout: TakeLayout, paint: PaintScreen) {
+function paintScreen(
+  context: Context2D,
+  layout: TakeLayout,
+  paint: PaintScreen,
+  behind: OffscreenCanvas | undefined,
+) {
   const { screen, radius, shadows, part } = layout;
-  const trace = (target: Context2D) => {
-    target.beginPath();
-    target.roundRect(screen.x, screen.y, screen.width, screen.height, radius);
-  };
   context.save();
-  if (radius > 0 && context instanceof OffscreenCanvasRenderingContext2D) {
-    // Such a canvas cuts whole pixels off when it clips, which shows at round corners.
-    const layer = layerFor(context);
-    paint(layer, part, screen);
-    layer.globalCompositeOperation = "destination-in";
-    trace(layer);
-    layer.fill();
-    context.resetTransform();
-    context.drawImage(layer.canvas, 0, 0);
+  if (behind) {
+    paint(context, part, screen);
+    if (radius > 0) paintCorners(context, layout, paint, behind);
   } else {
-    trace(context);
+    context.beginPath();
+    context.roundRect(screen.x, screen.y, screen.width, screen.height, radius);
     context.clip();
     paint(context, part, screen);
   }
@@ -65,16 +69,33 @@ function paintScreen(context: Context2D, layout: TakeLayout, paint: PaintScreen)
   drawOuterShadows(context, "inner", shadows, screen, radius);
 }
 
-let layer: OffscreenCanvas | null = null;
+let corner: OffscreenCanvas | null = null;
 
-/** An empty canvas whose pixels lie where those of another one do. */
-function layerFor(context: OffscreenCanvasRenderingContext2D): OffscreenCanvasRenderingContext2D {
-  const { width, height } = context.canvas;
-  if (layer?.width !== width || layer.height !== height) layer = new OffscreenCanvas(width, height);
-  const own = layer.getContext("2d", { willReadFrequently: true })!;
-  own.reset();
-  own.setTransform(context.getTransform());
-  return own;
+/** Makes the corners round, each on a small canvas that is then laid over what was behind it. */
+function paintCorners(
+  context: Context2D,
+  { screen, radius, part }: TakeLayout,
+  paint: PaintScreen,
+  behind: OffscreenCanvas,
+) {
+  const side = Math.ceil(radius) + 1;
+  if (corner?.width !== side) corner = new OffscreenCanvas(side, side);
+  const cut = corner.getContext("2d", { willReadFrequently: true })!;
+  const [left, top] = [Math.floor(screen.x), Math.floor(screen.y)];
+  const [right, bottom] = [Math.ceil(screen.x + screen.width), Math.ceil(screen.y + screen.height)];
+  for (const x of [left, right - side]) {
+    for (const y of [top, bottom - side]) {
+      cut.reset();
+      cut.translate(-x, -y);
+      paint(cut, part, screen);
+      cut.globalCompositeOperation = "destination-in";
+      cut.beginPath();
+      cut.roundRect(screen.x, screen.y, screen.width, screen.height, radius);
+      cut.fill();
+      context.drawImage(behind, x, y, side, side, x, y, side, side);
+      context.drawImage(corner, x, y);
+    }
+  }
 }
 
 let flat: OffscreenCanvas | null = null;
