@@ -8,7 +8,7 @@ const linkClass =
 /** The views by their names, and what can be done anywhere in Orvel. */
 export function OrvelBar(props: { menu: JSX.Element }) {
   return (
-    <header class="sticky top-0 z-20 grid h-(--app-header-height) grid-cols-[1fr_minmax(0,520px)_1fr] items-center border-seam border-b bg-background px-4 text-sm max-[820px]:hidden">
+    <header class="sticky top-0 z-20 grid h-(--app-header-height) grid-cols-[1fr_minmax(0,520px)_1fr] items-center border-seam border-b bg-background px-4 text-sm max-[821px]:hidden">
       <nav aria-label="Orvel" class="-ml-2 flex items-center gap-1">
         {props.menu}
         <ViewLink view={null} class={linkClass}>

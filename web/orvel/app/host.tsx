@@ -54,7 +54,7 @@ export function OrvelHost(props: {
       ref={host}
       data-orvel-solid-entry
       data-theme={theme()}
-      class="orvel velk-orvel-host absolute inset-0 overflow-y-auto overscroll-contain bg-canvas [--app-header-height:48px] max-[820px]:[--app-header-height:0px]"
+      class="orvel velk-orvel-host absolute inset-0 overflow-y-auto overscroll-contain bg-canvas [--app-header-height:48px] max-[821px]:[--app-header-height:0px]"
     >
       <OrvelApp
         client={client}

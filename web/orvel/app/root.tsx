@@ -206,7 +206,7 @@ export function OrvelApp(props: {
           <section aria-label="Media feed" class="feed-area h-full">
             <div
               ref={list.ref}
-              class="feed-scroll h-full overflow-y-auto overscroll-contain max-[820px]:pb-22"
+              class="feed-scroll h-full overflow-y-auto overscroll-contain max-[821px]:pb-22"
             >
               <PictureWall
                 loader={loader}

@@ -124,16 +124,16 @@ export function FeedCardMenu(props: { entry: FeedMediaEntry; tracker: FeedViewTr
         class={buttonVariants({
           variant: "ghost",
           size: "icon-square",
-          class: "-my-2 -mr-1 text-muted-foreground max-[820px]:size-11",
+          class: "-my-2 -mr-1 text-muted-foreground max-[821px]:size-11",
         })}
       >
-        <Icon name="more-three-dots" class="max-[820px]:size-6 max-[820px]:p-0" />
+        <Icon name="more-three-dots" class="max-[821px]:size-6 max-[821px]:p-0" />
       </DropdownMenuTrigger>
       <DropdownMenuContent
         ref={menu}
         aria-label={isReporting() ? "Choose a report reason" : "Feed options"}
         aria-busy={isBusy()}
-        class="orvel max-[820px]:text-sm"
+        class="orvel max-[821px]:text-sm"
       >
         <Show when={isReporting()} fallback={<Options />}>
           <DropdownMenuItem class={itemClass} closeOnSelect={false} onSelect={() => turn(false)}>
@@ -152,4 +152,4 @@ export function FeedCardMenu(props: { entry: FeedMediaEntry; tracker: FeedViewTr
     </DropdownMenu>
   );
 }
-const itemClass = "max-[820px]:h-11";
+const itemClass = "max-[821px]:h-11";

@@ -89,7 +89,7 @@ export function FeedCard(props: {
   return (
     <article
       data-feed-target={props.entry.targetId}
-      class="px-3.5 pb-7 max-[820px]:px-0 max-[820px]:pb-5"
+      class="px-3.5 pb-7 max-[821px]:px-0 max-[821px]:pb-5"
       aria-label={`${props.entry.actor.displayName} ${feedReasonText(props.entry)}`}
     >
       <header class="mb-2.5 flex items-center gap-2.5">
@@ -137,7 +137,7 @@ function PreferenceNotice(props: { entry: FeedEntry }) {
           <span class="min-w-0 flex-1 truncate">{PREFERENCE_NOTICES[preference()]}</span>
           <Button
             variant="ghost"
-            class="max-[820px]:-my-2 max-[820px]:h-11"
+            class="max-[821px]:-my-2 max-[821px]:h-11"
             onClick={() => void store.preference(props.entry, preference(), "undo")}
           >
             Undo
@@ -206,7 +206,7 @@ function MediaBody(props: BodyProps & { entry: FeedMediaEntry }) {
         </Show>
         <Edge />
       </a>
-      <div class="-ml-1 mt-2 flex h-7 items-center max-[820px]:h-11">
+      <div class="-ml-1 mt-2 flex h-7 items-center max-[821px]:h-11">
         <LikeButton entry={props.entry} />
         <SaveButton entry={props.entry} />
       </div>
@@ -215,8 +215,8 @@ function MediaBody(props: BodyProps & { entry: FeedMediaEntry }) {
 }
 
 const actionClass =
-  "flex h-full min-w-7 items-center justify-center rounded-md text-muted-foreground hover:bg-accent hover:text-foreground aria-expanded:bg-accent aria-pressed:text-foreground max-[820px]:min-w-11";
-const actionIconClass = "max-[820px]:size-6 max-[820px]:p-0";
+  "flex h-full min-w-7 items-center justify-center rounded-md text-muted-foreground hover:bg-accent hover:text-foreground aria-expanded:bg-accent aria-pressed:text-foreground max-[821px]:min-w-11";
+const actionIconClass = "max-[821px]:size-6 max-[821px]:p-0";
 
 function LikeButton(props: { entry: FeedMediaEntry }) {
   const { store } = useFeed();
@@ -226,7 +226,7 @@ function LikeButton(props: { entry: FeedMediaEntry }) {
       type="button"
       aria-label={isLiked() ? "Unlike" : "Like"}
       aria-pressed={isLiked()}
-      class={cn(actionClass, props.entry.reactionCount > 0 && "pr-2 max-[820px]:gap-1 max-[820px]:px-2.5")}
+      class={cn(actionClass, props.entry.reactionCount > 0 && "pr-2 max-[821px]:gap-1 max-[821px]:px-2.5")}
       onClick={() => void store.react(props.entry)}
     >
       <Icon name={isLiked() ? "favorited" : "favorite"} class={actionIconClass} />

@@ -23,7 +23,7 @@ function FollowButton(props: { person: FeedActor }) {
       // A button that is disabled would lose the keyboard.
       aria-busy={!!change()}
       aria-disabled={follow.locked()}
-      class="max-[820px]:h-11"
+      class="max-[821px]:h-11"
       onClick={() =>
         void follow.start({
           ...{ profile: props.person, isFollowing: isFollowed(), boards: [] },
@@ -40,7 +40,7 @@ function FollowButton(props: { person: FeedActor }) {
 export function SuggestedPeople(props: { people: readonly FeedSuggestion[] }) {
   const { geometry } = useOrvel();
   return (
-    <section aria-label="Suggested people" class="px-3.5 pb-7 max-[820px]:px-0">
+    <section aria-label="Suggested people" class="px-3.5 pb-7 max-[821px]:px-0">
       <h2 class="mb-2.5 font-medium text-sm leading-[18px]">Suggested</h2>
       <div class="-mx-3.5 flex gap-2 overflow-x-auto overscroll-x-contain px-3.5">
         <For each={props.people}>

@@ -111,7 +111,7 @@ function FeedPage() {
       <main
         ref={scroller}
         aria-label="Feed"
-        class="feed-scroll h-full overflow-y-auto overscroll-contain max-[820px]:pb-22"
+        class="feed-scroll h-full overflow-y-auto overscroll-contain max-[821px]:pb-22"
         onScroll={tellScroll}
       >
         <FeedList isNarrow={isNarrow()} tracker={tracker} nearPages={nearPages} nearCards={nearCards} />
@@ -119,7 +119,7 @@ function FeedPage() {
       <p
         role="status"
         data-visible={store.notice() !== ""}
-        class="-translate-x-1/2 pointer-events-none absolute bottom-6 left-1/2 rounded-lg bg-popover px-3 py-2 text-sm opacity-0 shadow-panel transition-opacity data-[visible=true]:opacity-100 max-[820px]:bottom-24"
+        class="-translate-x-1/2 pointer-events-none absolute bottom-6 left-1/2 rounded-lg bg-popover px-3 py-2 text-sm opacity-0 shadow-panel transition-opacity data-[visible=true]:opacity-100 max-[821px]:bottom-24"
       >
         {lastNotice()}
       </p>
@@ -141,7 +141,7 @@ function FeedList(props: ListProps) {
     <section
       aria-label="Feed"
       aria-busy={store.state().pending}
-      class="mx-auto w-full max-w-[548px] pt-6 max-[820px]:w-[calc(100%-28px)] max-[820px]:max-w-[520px] max-[820px]:pt-4"
+      class="mx-auto w-full max-w-[548px] pt-6 max-[821px]:w-[calc(100%-28px)] max-[821px]:max-w-[520px] max-[821px]:pt-4"
     >
       <FeedListStates>
         <For each={store.pages().filter(({ slots }) => slots.length > 0)}>
@@ -288,7 +288,7 @@ function FeedEnd(props: { nearness: Nearness }) {
 }
 
 const LoadingCards = () => (
-  <div role="status" aria-label="Loading feed" class="flex flex-col gap-7 px-3.5 max-[820px]:px-0">
+  <div role="status" aria-label="Loading feed" class="flex flex-col gap-7 px-3.5 max-[821px]:px-0">
     <For each={[4 / 5, 4 / 3]}>
       {(ratio) => (
         <div>

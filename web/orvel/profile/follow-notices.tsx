@@ -20,7 +20,7 @@ export function FollowNotices() {
         <div
           data-follow-notice
           tabIndex={-1}
-          class="fixed right-4 bottom-4 z-40 w-80 max-w-[calc(100%-32px)] rounded-xl border border-border bg-background p-1 shadow-panel outline-none max-[820px]:bottom-24"
+          class="fixed right-4 bottom-4 z-40 w-80 max-w-[calc(100%-32px)] rounded-xl border border-border bg-background p-1 shadow-panel outline-none max-[821px]:bottom-24"
         >
           <FollowStatusNotice follow={follow} />
         </div>

@@ -194,7 +194,7 @@ function ProfilePage(props: { own: boolean; isPhone: boolean; header(): JSX.Elem
       </Show>
       <div
         ref={list.ref}
-        class="feed-scroll h-full min-w-0 flex-1 overflow-y-auto overscroll-contain max-[820px]:pb-22"
+        class="feed-scroll h-full min-w-0 flex-1 overflow-y-auto overscroll-contain max-[821px]:pb-22"
       >
         <div ref={measure}>
           <Show when={props.isPhone}>

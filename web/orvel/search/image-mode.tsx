@@ -198,7 +198,7 @@ export function SimilarImagesButton(props: { item: MediaItem }) {
     <Show when={IMAGE_SEARCH_ENTRY_ENABLED && props.item.mediaType === "image"}>
       <Button
         variant="ghost"
-        class="text-sm max-[820px]:hidden"
+        class="text-sm max-[821px]:hidden"
         onClick={() =>
           void search.similar(props.item, geometry.layerSource(props.item), similarModeOf(place.url()))
         }

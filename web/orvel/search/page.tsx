@@ -115,7 +115,7 @@ export function SearchPage() {
       class="flex h-[calc(100%-var(--app-header-height))] flex-col"
     >
       <h1 class="sr-only">Search</h1>
-      <header class="mx-auto flex h-11 w-[calc(100%-16px)] max-w-160 shrink-0 items-center rounded-xl bg-background pl-2 text-base min-[821px]:mt-4 max-[820px]:mt-2">
+      <header class="mx-auto flex h-11 w-[calc(100%-16px)] max-w-160 shrink-0 items-center rounded-xl bg-background pl-2 text-base min-[821px]:mt-4 max-[821px]:mt-2">
         <Icon name="search" class="size-6 shrink-0 p-0 text-muted-foreground" />
         <input
           ref={input}
@@ -165,7 +165,7 @@ export function SearchPage() {
       </header>
       <div
         ref={list.ref}
-        class="feed-scroll min-h-0 flex-1 overflow-y-auto overscroll-contain max-[820px]:pb-22"
+        class="feed-scroll min-h-0 flex-1 overflow-y-auto overscroll-contain max-[821px]:pb-22"
       >
         <Show
           when={search.hasIntent()}

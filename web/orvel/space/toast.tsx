@@ -20,7 +20,7 @@ export function SimilarImagesToast(props: { search: SimilarSearch; onClose(): vo
     <div
       role="status"
       aria-live="polite"
-      class="app-toast space-similar-toast absolute bottom-4 left-1/2 flex max-w-[calc(100%-32px)] -translate-x-1/2 items-center gap-2.5 rounded-xl border border-border bg-background p-2 shadow-panel max-[820px]:bottom-[calc(84px+env(safe-area-inset-bottom))]"
+      class="app-toast space-similar-toast absolute bottom-4 left-1/2 flex max-w-[calc(100%-32px)] -translate-x-1/2 items-center gap-2.5 rounded-xl border border-border bg-background p-2 shadow-panel max-[821px]:bottom-[calc(84px+env(safe-area-inset-bottom))]"
     >
       <Show when={thumbnail()}>
         <img src={thumbnail()} alt="" class="size-8 shrink-0 rounded-sm object-cover" />
@@ -37,7 +37,7 @@ export function SimilarImagesToast(props: { search: SimilarSearch; onClose(): vo
         size="icon-square"
         aria-label="Close similar search"
         title="Close similar search"
-        class="ml-2 text-muted-foreground hover:text-foreground max-[820px]:size-11"
+        class="ml-2 text-muted-foreground hover:text-foreground max-[821px]:size-11"
         onClick={() => props.onClose()}
       >
         <Icon name="close-remove-small" />

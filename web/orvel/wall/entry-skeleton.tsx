@@ -31,7 +31,7 @@ export function OrvelEntrySkeleton() {
         <Show when={width() > PHONE_WIDTH}>
           <div class="h-12 border-seam border-b bg-background" />
         </Show>
-        <div class="relative mx-auto mt-4 max-[820px]:mt-2" style={{ width: `${layout().width}px` }}>
+        <div class="relative mx-auto mt-4 max-[821px]:mt-2" style={{ width: `${layout().width}px` }}>
           <For each={layout().positions}>
             {({ x, y, width, height }) => (
               <div

@@ -128,7 +128,7 @@ export function PictureWall(props: {
             }
           >
             <Show when={!state().error && list.size().width > 0}>
-              <div class="pt-4 max-[820px]:pt-2">
+              <div class="pt-4 max-[821px]:pt-2">
                 <SearchResultsSkeleton
                   geometry={props.geometry}
                   width={list.size().width}
@@ -140,7 +140,7 @@ export function PictureWall(props: {
           </Show>
         }
       >
-        <div class="py-4 max-[820px]:py-2" classList={{ invisible: !!list.target() }}>
+        <div class="py-4 max-[821px]:py-2" classList={{ invisible: !!list.target() }}>
           <div
             class="virtual-canvas relative mx-auto"
             style={{ width: `${layout().width}px`, height: `${layout().height}px` }}

@@ -27,7 +27,7 @@ export function BoardOptionsPopover(props: { state: OptionsState }) {
     <button
       type="button"
       class={cn(
-        "flex h-9 w-full items-center gap-1 px-2 text-left text-sm hover:bg-accent focus-visible:-outline-offset-2 max-[820px]:h-11",
+        "flex h-9 w-full items-center gap-1 px-2 text-left text-sm hover:bg-accent focus-visible:-outline-offset-2 max-[821px]:h-11",
         entry.danger && "text-destructive-text",
       )}
       onClick={() => entry.onPress()}
