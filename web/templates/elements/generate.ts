@@ -74,7 +74,7 @@ export const generate = Object.freeze({
   }),
 });
 
-/** A specification with everything that it left open, and its references as files of the project. */
+/** A request with everything that it left open, and its references as files of the project. */
 export interface ProgramMediaRequest {
   type: AssetSpec["type"];
   prompt: string;
