@@ -41,8 +41,12 @@ export interface BoardChoice {
   activeOptions: string | undefined;
 }
 
-const FIRST_ROWS = 24;
-const REST_MS = 3000;
+const FIRST_ROWS = 10;
+/** So many rows are drawn after so many milliseconds. */
+const ROWS_AFTER = [
+  [24, 300],
+  [Number.POSITIVE_INFINITY, 3000],
+] as const;
 const rowClass =
   "flex h-11 w-full items-center gap-2 pr-2 pl-3 text-left text-xs hover:bg-accent focus-visible:-outline-offset-2 aria-pressed:bg-input-fill";
 /** Makes room for the button that stands there while the row is under the hand. */
@@ -79,12 +83,15 @@ export function BoardSidebarList(
     if (isRow) queueMicrotask(() => (focused as HTMLElement).focus({ preventScroll: true }));
   });
   // Two hundred rows at once would hold up the pictures beside them: the rest comes later, or when somebody turns here.
-  const [isWhole, setWhole] = createSignal(false);
-  const later = setTimeout(() => setWhole(true), REST_MS);
-  onCleanup(() => clearTimeout(later));
+  const [most, setMost] = createSignal(FIRST_ROWS);
+  const showAll = () => setMost(Number.POSITIVE_INFINITY);
+  for (const [rows, afterMs] of ROWS_AFTER) {
+    const timer = setTimeout(() => setMost((now) => Math.max(now, rows)), afterMs);
+    onCleanup(() => clearTimeout(timer));
+  }
   const drawn = createMemo(() => {
-    const isAll = isWhole() || boards.findIndex(({ id }) => id === props.active) >= FIRST_ROWS;
-    return isAll ? boards : boards.slice(0, FIRST_ROWS);
+    const isAll = boards.findIndex(({ id }) => id === props.active) >= most();
+    return isAll ? boards : boards.slice(0, most());
   });
   const shared = createMemo(() => drawn().filter(({ viewerRole }) => viewerRole === "editor"));
   const isShared = createMemo(() => boards.some(({ viewerRole }) => viewerRole === "editor"));
@@ -164,8 +171,8 @@ export function BoardSidebarList(
     <aside
       ref={scroller}
       aria-label={props.own ? "Your Boards" : "Boards"}
-      onPointerEnter={() => setWhole(true)}
-      onFocusIn={() => setWhole(true)}
+      onPointerEnter={showAll}
+      onFocusIn={showAll}
       class="feed-scroll board-sidebar h-full overflow-y-auto overscroll-contain bg-background"
     >
       {props.identity}
