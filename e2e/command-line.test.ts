@@ -1,10 +1,11 @@
 import { execFile, spawn } from "node:child_process";
-import { copyFileSync, mkdirSync, mkdtempSync, rmSync } from "node:fs";
+import { copyFileSync, mkdirSync, mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { promisify } from "node:util";
 import sharp from "sharp";
 import { expect, test } from "vitest";
+import { removeFolder } from "../src/ground/testing";
 import { fixture } from "./fixtures.mjs";
 
 const run = promisify(execFile);
@@ -86,7 +87,6 @@ test("a shell script makes a film in a Velk that runs for development, twice the
   } finally {
     application.kill();
     await ended;
-    // The browser goes on writing for a moment.
-    rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
+    await removeFolder(folder);
   }
 });

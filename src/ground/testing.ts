@@ -65,7 +65,7 @@ export async function startTestGround(
     page: (path: string) => `${pathToFileURL(web).href}/${path}`,
     async finish() {
       await ground.end();
-      rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+      await removeFolder(folder);
     },
   });
 }
@@ -93,3 +93,14 @@ export async function until(test: () => unknown, limitMs = 60_000): Promise<void
     await new Promise((later) => setTimeout(later, 10));
   }
 }
+
+/** Removes a folder into which a browser that has just been ended goes on writing for a moment. */
+export const removeFolder = (folder: string): Promise<void> =>
+  until(() => {
+    try {
+      rmSync(folder, { recursive: true, force: true });
+      return true;
+    } catch {
+      return false;
+    }
+  });
