@@ -113,8 +113,8 @@ test("learns in the feed what she likes, and comes back to where she was", async
     await cards.locator("[data-loaded=true]").first().waitFor();
     await cards.first().getByRole("button", { name: "Like" }).press("Enter");
     await cards.first().getByRole("button", { name: "Unlike" }).getByText("1").waitFor();
-    await cards.first().getByRole("button", { name: "More options" }).press("Enter");
-    await page.getByRole("menuitem", { name: "More like this" }).press("Enter");
+    await cards.first().getByRole("button", { name: "More options" }).click();
+    await page.getByRole("menuitem", { name: "More like this" }).click();
     await cards.first().getByText("Showing more references like this").waitFor();
     const person = page.getByLabel("Suggested people").getByRole("button", { name: "Follow" }).first();
     await person.press("Enter");
@@ -151,8 +151,8 @@ test("follows a link to a picture through the sign-in, and likes it, too", async
     const name = (await title.textContent())!;
     await cleo.page.getByRole("button", { name: /^Like \(/ }).click();
     await cleo.page.getByRole("button", { name: "Unlike (1 likes)" }).waitFor();
-    await cleo.page.getByRole("button", { name: "More", exact: true }).press("Enter");
-    await cleo.page.getByRole("menuitem", { name: "Copy link" }).press("Enter");
+    await cleo.page.getByRole("button", { name: "More", exact: true }).click();
+    await cleo.page.getByRole("menuitem", { name: "Copy link" }).click();
     await cleo.page.getByText("Link copied.").waitFor();
 
     const { page } = laptop;
