@@ -54,10 +54,7 @@ const reasonOf = ({ cause, message }: Error) => (cause instanceof Error ? cause.
 
 async function ask(url: URL, signal: AbortSignal | null = null) {
   const answer = await fetch(url, { cache: "no-store", signal }).catch((error: Error) => {
-    // The error itself only says that it failed.
-    throw new Error(
-      `${url} can't be reached: ${(error.cause as Error | undefined)?.message ?? error.message}`,
-    );
+    throw new Error(`${url} can't be reached: ${reasonOf(error)}`);
   });
   if (!answer.ok && answer.status !== 404) throw new Error(`${url} answered ${answer.status}`);
   return answer.ok ? answer.body! : null;

@@ -40,7 +40,8 @@ const search = orvelRoute(
     const told = { query: q, color };
     if (q.length < SHORTEST_QUERY && !color) return { ...told, items: [], hasMore: false, nextCursor: null };
     await plantContent(db);
-    const [, time, score, id, mended] = CURSOR.exec(query.cursor ?? "") ?? [];
+    const [, time, score, id, words] = CURSOR.exec(query.cursor ?? "") ?? [];
+    const mended = words?.replaceAll("-", " ");
     if (query.cursor && !id) refuse(400, "invalid_cursor");
     const begun = time
       ? new Date(Number(time))
@@ -48,7 +49,7 @@ const search = orvelRoute(
     const { rows, corrected } = await searchMedia(
       db,
       {
-        query: mended?.replaceAll("-", " ") ?? q,
+        query: mended ?? q,
         color,
         type: query.type ?? null,
         source: query.source ?? null,
@@ -59,7 +60,7 @@ const search = orvelRoute(
     const items = rows.slice(0, limit);
     const last = items.at(-1);
     const hasMore = rows.length > limit;
-    const correctedQuery = mended?.replaceAll("-", " ") ?? corrected;
+    const correctedQuery = mended ?? corrected;
     const place = [
       begun.getTime(),
       last?.score,
