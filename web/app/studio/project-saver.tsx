@@ -78,11 +78,17 @@ export function ProjectSaver() {
     }),
   );
   onCleanup(() => {
-    if (isProjectBeingDeleted(projectId) || !engine.initialized) return;
+    if (!engine.initialized) return;
+    const { queue, worldState } = world.store as ProjectStore;
+    // Whatever still comes for it, such as a picture that is being made, finds that it has gone.
+    if (isProjectBeingDeleted(projectId)) return queue.close();
     settleEdits(world);
     const hasContent = projectHasContent(world);
-    // The view of a project that nobody made anything of would bring its database back.
-    if (!hasContent) (world.store as ProjectStore).worldState.dirty = null;
+    if (!hasContent) {
+      queue.close();
+      // The view of a project that nobody made anything of would bring its database back.
+      worldState.dirty = null;
+    }
     const last = hasContent ? saveLeftProject(world) : discardUnusedProject(projectId);
     last.catch((error) => console.error("[velk] the project could not be saved", error));
   });
