@@ -140,7 +140,7 @@ it("goes on while somebody sends what makes no sense, too much or too often", as
   const { token } = await signUp();
   const id = await makeProject(token);
   const [ada, ben] = [visitRoom(velk.origin, token, id), visitRoom(velk.origin, token, id)];
-  await ben.next("welcome");
+  for (const person of [ada, ben]) await person.next("welcome");
   const put = (fields: object) => edit(1, { k: "put", e: entity, ...fields });
   const asset = (v: object) => edit(1, { k: "asset", a: "picture", v });
   for (const frame of [
