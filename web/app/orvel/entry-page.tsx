@@ -1,10 +1,5 @@
-import {
-  confirmSessionUser,
-  currentSession,
-  normalizeOrvelReturnPath,
-  OrvelSignInEndedError,
-  signOutLocally,
-} from "@engine/cloud";
+import { normalizeOrvelReturnPath } from "@contracts/orvel-paths";
+import { confirmSessionUser, currentSession, OrvelSignInEndedError, signOutLocally } from "@engine/cloud";
 import { isDesktopApp } from "@engine/page";
 import { OrvelEntrySkeleton } from "@orvel/wall/entry-skeleton";
 import { useNavigate } from "@solidjs/router";

@@ -1,3 +1,4 @@
+import { normalizeOrvelReturnPath } from "@contracts/orvel-paths";
 import { isDesktopApp } from "@engine/page";
 
 const APP_PATH = "/orvel";
@@ -6,8 +7,6 @@ const ENTRY_ROUTE = "/orvel-entry";
 const PAGE_BASES = [APP_PATH, "/orvel-solid"] as const;
 const STORAGE_KEY = "velk:orvel-login-return";
 const VALID_MS = 30 * 60_000;
-const LONGEST_PATH = 2048;
-const SECRETS = ["access_token", "code", "refresh_token", "token"];
 
 interface ReturnRecord {
   returnTo: string;
@@ -17,18 +16,6 @@ interface ReturnRecord {
 }
 
 const isBelow = (path: string, base: string) => path === base || path.startsWith(`${base}/`);
-
-/** The path when it leads to a place in Orvel and carries no secret, else Orvel's first page. */
-export function normalizeOrvelReturnPath(value: unknown): string {
-  if (typeof value !== "string" || value.length > LONGEST_PATH || !/^\/(?!\/)[^\\\0]*$/.test(value)) {
-    return APP_PATH;
-  }
-  if (!URL.canParse(value, location.origin)) return APP_PATH;
-  const url = new URL(value, location.origin);
-  const given = [url.searchParams, new URLSearchParams(url.hash.slice(1))];
-  const hasSecret = SECRETS.some((name) => given.some((parameters) => parameters.has(name)));
-  return url.origin === location.origin && isBelow(url.pathname, APP_PATH) && !hasSecret ? value : APP_PATH;
-}
 
 /** Notes the Orvel page that the person signs in from, to bring them back there. */
 export function rememberOrvelReturn(): void {

@@ -1,5 +1,5 @@
 import { afterEach, expect, it } from "vitest";
-import { normalizeOrvelReturnPath, takeOrvelReturn } from "./orvel-return";
+import { takeOrvelReturn } from "./orvel-return";
 import {
   confirmSessionUser,
   handOffSessionToOrvel,
@@ -63,17 +63,6 @@ it("renews a sign-in that Orvel refuses once, and says when it has ended", async
   const ended = new BackendError("refresh_token_already_used", "");
   await expect(confirm(async () => ({ data: null, error: ended }))).rejects.toThrow(OrvelSignInEndedError);
 });
-
-it.each([
-  ["/orvel/boards/a?id=1#top", "/orvel/boards/a?id=1#top"],
-  ["/orvel", "/orvel"],
-  ["/orvelous", "/orvel"],
-  ["//evil.example/orvel", "/orvel"],
-  ["/orvel/../studio", "/orvel"],
-  ["/orvel?code=1", "/orvel"],
-  ["/orvel#access_token=1", "/orvel"],
-  [null, "/orvel"],
-])("leads back to %j as %s", (path, expected) => expect(normalizeOrvelReturnPath(path)).toBe(expected));
 
 const address = location.href;
 afterEach(() => history.replaceState(null, "", address));
