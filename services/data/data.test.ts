@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { readdirSync, readFileSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { nanoid } from "nanoid";
@@ -111,4 +112,34 @@ it.each([
   const filters = [{ column: "user_id", is: "equal", value: id }];
   const { data } = await velk.askJson("POST /backend/data", { token, json: { ...query, columns, filters } });
   expect(data).toEqual(kept && { company: "Nordlys", website_url: kept });
+});
+
+it("lists what somebody saved in the first generation for nobody else, the oldest first", async () => {
+  const people = await Promise.all(
+    ["first@example.com", "second@example.com"].map((email) => velk.signUp(email)),
+  );
+  const { db } = await velk.service.awake;
+  const ids = people.flatMap(({ id }) => [3, 1, 2].map((at) => ({ owner: id, at, id: randomUUID() })));
+  for (const { id, owner, at } of ids) {
+    await db.query(
+      `insert into first_generation_templates (id, user_id, name, settings, created_at)
+       values ($1, $2, 'Intro', '{"mode":"stack01"}', to_timestamp($3::int))`,
+      [id, owner, at < 3 ? 1 : 2],
+    );
+  }
+  const read = (token: string, more: object) =>
+    velk.askJson("POST /backend/data", {
+      token,
+      json: { table: "first_generation_templates", action: "select", columns: ["id"], ...more },
+    });
+  for (const { id: person, token } of people) {
+    const own = ids.filter(({ owner }) => owner === person);
+    const [late, ...early] = own.map(({ id }) => id);
+    const { data } = await read(token, { oldest: ["created_at", "id"] });
+    expect(data).toEqual([...early.sort(), late].map((id) => ({ id })));
+    const other = ids.find(({ owner }) => owner !== person)!.id;
+    const filters = [{ column: "id", is: "equal", value: other }];
+    expect(await read(token, { filters, single: true })).toEqual({ status: 200, data: null });
+  }
+  expect(await read(people[0]!.token, { oldest: ["id; drop table people"] })).toMatchObject({ status: 400 });
 });

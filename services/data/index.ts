@@ -10,6 +10,7 @@ import { openTables } from "./tables";
 import tables from "./tables.sql?raw";
 import detailsTable from "./tables-2.sql?raw";
 import newsTable from "./tables-3.sql?raw";
+import firstGeneration from "./tables-4.sql?raw";
 
 const readRows = route(
   "POST /backend/data",
@@ -25,7 +26,9 @@ const readRows = route(
       single: z.boolean().default(false),
       /** The greatest first. */
       newest: z.string().optional(),
-      limit: z.int().min(1).max(1000).default(1000),
+      /** The least first, and of equal ones by the next column. */
+      oldest: z.array(z.string()).max(3).default([]),
+      limit: z.int().min(1).max(10_000).default(1000),
     }),
   },
   async ({ db, person, body }) => {
@@ -36,14 +39,16 @@ const readRows = route(
       ...body.columns,
       ...body.filters.map((filter) => filter.column),
       ...(body.newest ? [body.newest] : []),
+      ...body.oldest,
     ];
     if (!named.every((column) => columns.includes(column))) {
       refuse(400, "42703", { message: "There is no such column." });
     }
     const conditions = body.filters.map(({ column }, index) => `${column}::text = $${index + 2}`);
+    const order = [...(body.newest ? [`${body.newest} desc`] : []), ...body.oldest].join();
     const rows = await db.query(
       `select ${body.columns.join()} from ${body.table} where ${[`${owner} = $1`, ...conditions].join(" and ")}
-       ${body.newest ? `order by ${body.newest} desc` : ""} limit ${body.limit}`,
+       ${order && `order by ${order}`} limit ${body.limit}`,
       [person.id, ...body.filters.map((filter) => filter.value)],
     );
     return { data: body.single ? (rows[0] ?? null) : rows };
@@ -80,6 +85,6 @@ export { notifyPeople } from "./notifications";
 export const dataArea: Area = {
   name: "data",
   routes: [readRows, readRole, claimHandle, savePublicDetails, markRead, ...photoRoutes],
-  migrations: [tables, detailsTable, newsTable],
+  migrations: [tables, detailsTable, newsTable, firstGeneration],
   tidyForAll: ({ db }) => removeOldNews(db),
 };

@@ -27,4 +27,10 @@ export const openTables: Readonly<Record<string, OpenTable>> = {
     columns: ["user_id", "id", "name", "h1x", "h1y", "h2x", "h2y"],
     owner: "user_id",
   },
+  first_generation_templates: {
+    columns: ["id", "name", "settings", "user_id", "created_at"],
+    owner: "user_id",
+  },
+  first_generation_folders: { columns: ["id", "name"], owner: "user_id" },
+  first_generation_curves: { columns: ["mode", "curve"], owner: "user_id" },
 };

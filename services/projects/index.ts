@@ -196,21 +196,24 @@ const remove = route(
   { body: z.object({ id, provisional_since: z.iso.datetime({ offset: true }).optional() }) },
   async (call) => {
     const { db, person, body } = call;
-    // Its media go, too, where nothing else needs them.
-    if (await findOpen(db, person.id, body.id)) await noteMediaAround(call, person.id);
+    const { provisional_since: since } = body;
+    // Its media go, too, where nothing else needs them. Those of an import belong to what is imported.
+    if (!since && (await findOpen(db, person.id, body.id))) await noteMediaAround(call, person.id);
     const refusal = await db.transaction(async (queries) => {
       const project = await lockForEdit(queries, person.id, body.id);
       // It is gone from this account already, or never was in it.
       if (project === "no_such_project" || project === "project_deleted") return null;
       if (typeof project === "string") return project;
-      const { provisional_since: since } = body;
       if (since && project.provisional_since?.getTime() !== Date.parse(since)) return "not_provisional";
       const versions = await queries.query<{ file: string }>(
         "delete from project_versions where project_id = $1 returning file",
         [body.id],
       );
       await queries.query(
-        `update projects set deleted_at = now(), name = '', provenance = '{}', thumb_file = null where id = $1`,
+        // An import that was given up is made anew under the same id.
+        since
+          ? "delete from projects where id = $1"
+          : `update projects set deleted_at = now(), name = '', provenance = '{}', thumb_file = null where id = $1`,
         [body.id],
       );
       await dropFiles(queries, [

@@ -78,6 +78,19 @@ it("remembers deleted projects, and deletes an import only while it is one", asy
   });
 });
 
+it("frees the id of an import that was given up", async () => {
+  const id = nanoid();
+  const { project } = await save(id, 0, "half", { provisional: "1" });
+  const { provisional_since } = project;
+  expect(await post("delete", { id, provisional_since })).toEqual({ status: 200 });
+  expect(await post("delete", { id, provisional_since })).toEqual({ status: 200 });
+  expect(await save(id, 0, "whole", { provisional: "1" })).toMatchObject({
+    status: 200,
+    project: { version: 1 },
+  });
+  expect(await read(id, 1)).toBe("whole");
+});
+
 it("offers a project that it doesn't know any more for saving anew", async () => {
   const id = nanoid();
   const { project } = await save(id, 7, "ours");

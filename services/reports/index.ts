@@ -5,6 +5,7 @@ import { countAttempt, readUser } from "../auth";
 import { isSigned, signText } from "../db/secrets";
 import { sendMail } from "../outbox";
 import { type Area, escapeHtml, openRoute, type Person, refuse, route, sendOwnPage } from "../server";
+import { importRun } from "./import-runs";
 import tables from "./tables.sql?raw";
 
 const KEPT_DAYS = 90;
@@ -177,7 +178,7 @@ const emailPreferences = route(
 
 export const reportsArea: Area = {
   name: "reports",
-  routes: [feedback, problem, readProblem, pageError, emailPreferences],
+  routes: [feedback, problem, readProblem, pageError, emailPreferences, importRun],
   migrations: [tables],
   tidyForAll: ({ db }) =>
     db.run(`delete from problem_reports where created_at < now() - interval '${KEPT_DAYS} days'`),
