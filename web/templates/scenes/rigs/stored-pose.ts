@@ -31,7 +31,7 @@ export function readStoredPose(params: TemplateParams): TemplateParams {
   const stored = isRecord(tracks)
     ? (tracks as StoredTracks)
     : Array.isArray(dots)
-      ? tracksOfDots(dots, params)
+      ? poseKeyframesToTracks(dots, params)
       : {};
   const listed = Array.isArray(keyedFields) ? keyedFields : [];
   const open: Record<string, unknown> = { ...plain, ...(isRecord(poseHold) ? poseHold : {}) };
@@ -67,7 +67,7 @@ export function writeStoredPose(params: TemplateParams): TemplateParams {
   return { ...stored, ...(Object.keys(keyed).length ? { paramTracks: keyed } : {}), tracks, keyedFields };
 }
 
-interface Dot {
+export interface PoseKeyframe {
   time: number;
   pose: Record<string, number | undefined>;
   easeIn?: Partial<BezierEasing>;
@@ -76,9 +76,9 @@ interface Dot {
 const DOT_EASING = easeThrough(0.86, 0.14, 0.14, 0.86);
 
 /** The first templates stored whole poses, each with the curve that leads to it. */
-function tracksOfDots(stored: readonly Dot[], params: TemplateParams): StoredTracks {
+export function poseKeyframesToTracks(stored: readonly PoseKeyframe[], params: TemplateParams): StoredTracks {
   const dots = stored.filter((dot) => isRecord(dot?.pose)).sort((a, b) => a.time - b.time);
-  const curve = (dot: Dot | undefined) => {
+  const curve = (dot: PoseKeyframe | undefined) => {
     if (!dot) return "";
     const { h1x, h1y, h2x, h2y } = { ...DOT_EASING, ...(params.easing as object), ...dot.easeIn };
     return `cubicBezier(${[h1x, h1y, h2x, h2y].join()})`;
