@@ -1,43 +1,31 @@
-import type { AiLinkAttach, AiLinkCall, AiLinkReply } from "@contracts/ai-link";
-import { MAIN_CHANNELS } from "@contracts/channels";
-import { mainBridgeClient } from "@engine/desktop";
+import type { AiLinkCall } from "@contracts/ai-link";
 import { desktopTabsState } from "@engine/page";
 import type { EditorWorld } from "@engine/world/core";
 import { createEffect, createMemo, on, onCleanup, untrack } from "solid-js";
 import { handleLinkMethod } from "./answer";
 import { setLinkState, setReconnectLink } from "./link-state";
+import { type LinkOffer, offerToAssistants, replyFrom } from "./offers";
 
 /** Another tab has taken the link. */
 const TAKEN_CODE = 4000;
 const RETRY_MS = 3000;
 
-async function replyTo(world: EditorWorld, { id, method, params }: AiLinkCall): Promise<AiLinkReply> {
-  try {
-    return { id, result: await handleLinkMethod(world, method, params ?? {}) };
-  } catch (error) {
-    return { id, error: (error as Error).message };
-  }
-}
+const answerFrom = (world: EditorWorld): Pick<LinkOffer, "answer"> => ({
+  answer: (method, params) => handleLinkMethod(world, method, params),
+});
 
 /** Answers calls that come through the desktop process, for the life of the calling owner. */
 export function linkByDesktop(world: EditorWorld, onlyChat: () => boolean): void {
-  const { projectId } = world;
-  const attach = (on: boolean) =>
-    void mainBridgeClient.call(MAIN_CHANNELS.AI_LINK_ATTACH, {
-      on,
-      projectId,
-      onlyChat: untrack(onlyChat),
-    } satisfies AiLinkAttach);
-  onCleanup(
-    mainBridgeClient.handle<AiLinkCall>(MAIN_CHANNELS.AI_LINK_CALL, async (call) => {
-      void mainBridgeClient.call(MAIN_CHANNELS.AI_LINK_REPLY, await replyTo(world, call));
-    }),
-  );
-  onCleanup(() => attach(false));
-  createEffect(on(onlyChat, () => attach(true)));
+  const { renew, withdraw } = offerToAssistants({
+    projectId: world.projectId,
+    onlyChat: () => untrack(onlyChat),
+    ...answerFrom(world),
+  });
+  onCleanup(withdraw);
+  createEffect(on(onlyChat, renew, { defer: true }));
   // An assistant that names no project gets the tab that offered its own last: that is to be the one in front.
   const isInFront = createMemo(() => desktopTabsState()?.activeId === desktopTabsState()?.ownId);
-  createEffect(on(isInFront, (inFront) => inFront && attach(true), { defer: true }));
+  createEffect(on(isInFront, (inFront) => inFront && renew(), { defer: true }));
 }
 
 /** Answers calls that come through the relay, for the life of the calling effect. */
@@ -66,7 +54,7 @@ export function linkByRelay(world: EditorWorld, relay: string, secret: string): 
       } catch {
         return;
       }
-      if (call) send(await replyTo(world, call));
+      if (call) send(await replyFrom(answerFrom(world), call));
     };
     own.onerror = () => own.close();
     own.onclose = ({ code }) => {

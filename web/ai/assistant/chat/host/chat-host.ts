@@ -46,6 +46,9 @@ export {
   projectChats,
 };
 
+/** The open chat is being answered. */
+export const isChatRunning = (): boolean => activeChat()?.status === "running";
+
 let connectedProject: string | null = null;
 
 /** The chat needs agents on this machine, which only the desktop application can run. */

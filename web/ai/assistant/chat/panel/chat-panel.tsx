@@ -1,6 +1,6 @@
 import { useEngine } from "@ui/controls";
 import { TooltipIconButton } from "@ui/kit";
-import { createEffect, createMemo, For, type JSX, on, onCleanup, Show, untrack } from "solid-js";
+import { createEffect, createMemo, For, type JSX, on, Show, untrack } from "solid-js";
 import { enableLinkForChat } from "../../link";
 import { clearAttachments, useAttachmentDrop } from "../attachments/strip";
 import {
@@ -8,9 +8,9 @@ import {
   activeChatItems,
   assistantHarnesses,
   callChatHost,
-  connectChatHost,
   isAssistantReady,
   isChatLoading,
+  isChatRunning,
   openChat,
 } from "../host/chat-host";
 import { ChatItemView } from "../messages/chat-item";
@@ -20,6 +20,7 @@ import { ChooseModelsDialog } from "../setup/choose-models";
 import { AgentSetupCard } from "../setup/setup-card";
 import { ChatHistoryMenu, RecentChats } from "./chat-history";
 import { ChatComposer } from "./composer";
+import { useChatConnection } from "./connection";
 import {
   blockingText,
   connectionError,
@@ -32,16 +33,13 @@ import {
   sendCount,
   sendError,
   setComposerText,
-  setConnectionError,
   setFrameContext,
   setFrameRequest,
   setLocalSteps,
   setPickedChoices,
 } from "./conversation";
-import { canSend, isChatRunning, sendTurn } from "./send-turn";
+import { canSend, sendTurn } from "./send-turn";
 import { ChatTranscript } from "./transcript";
-
-const RETRY_MS = 5000;
 
 /** The project whose conversation the page holds. */
 let lastWorld: object | null = null;
@@ -57,23 +55,7 @@ export function ChatPanel(props: { tabs: JSX.Element }) {
   }
 
   enableLinkForChat(world.projectId);
-  let retry: ReturnType<typeof setTimeout> | undefined;
-  async function connect(refresh = false) {
-    clearTimeout(retry);
-    try {
-      await connectChatHost(world.projectId, refresh);
-      setConnectionError(null);
-    } catch (error) {
-      setConnectionError((error as Error).message);
-      if (!isGone) retry = setTimeout(connect, RETRY_MS);
-    }
-  }
-  let isGone = false;
-  onCleanup(() => {
-    isGone = true;
-    clearTimeout(retry);
-  });
-  void connect();
+  const connect = useChatConnection(world.projectId);
 
   const isNewChat = () => activeChatId() === null;
   takeFrameRequests((text) => void sendTurn(world, text));

@@ -1,12 +1,10 @@
 import { useLiveValue } from "@engine/live";
 import { isLive } from "@engine/world/core";
 import { Icon } from "@ui/icons";
-import { Button, CloseButton, LabelledCheckbox, TooltipIconButton } from "@ui/kit";
-import { createEffect, createSignal, For, on, Show } from "solid-js";
+import { CloseButton, LabelledCheckbox, TooltipIconButton } from "@ui/kit";
+import { For, Show } from "solid-js";
 import { AttachmentStrip } from "../attachments/attachment-strip";
 import { hasReadingAttachments, pasteAttachments, pickAttachmentFiles } from "../attachments/strip";
-import { AgentPicker } from "../setup/agent-picker";
-import type { AgentChoice } from "../setup/agents";
 import {
   type ChatFrameContext,
   composerText,
@@ -17,99 +15,37 @@ import {
   setFrameContext,
   setPickedChoices,
 } from "./conversation";
+import { MessageField, type MessageFieldProps } from "./message-field";
 
-/** Where the person writes, with all that goes with the message. */
-export function ChatComposer(props: {
-  running: boolean;
-  /** Why nothing can be sent. */
-  blocked: string | null;
-  canSend: boolean;
-  choice: AgentChoice | null;
-  onChoose: (choice: AgentChoice) => void;
-  /** Looks for agents anew. */
-  onProbe: () => void;
-  onSend: () => void;
-  onStop: () => void;
-}) {
-  let field!: HTMLTextAreaElement;
-  const hasAgent = () => props.choice !== null;
-  /** How many of the calls for the focus have been answered. */
-  const [focused, setFocused] = createSignal(0);
-  createEffect(
-    on([focusCount, hasAgent], ([count, canType]) => {
-      if (count === focused() || !canType) return;
-      setFocused(count);
-      requestAnimationFrame(() => {
-        field.focus();
-        field.setSelectionRange(field.value.length, field.value.length);
-      });
-    }),
-  );
-  const sendLabel = () => props.blocked ?? (hasReadingAttachments() ? "Reading the attachments…" : "Send");
-
+/** Where the person writes about the open project, with all that goes with the message. */
+export function ChatComposer(props: MessageFieldProps) {
   return (
-    <div class="shrink-0 px-2 pb-2">
-      <Show when={props.blocked}>{(text) => <p class="px-1 pb-2 text-muted-foreground">{text()}</p>}</Show>
-      <div class="rounded-xl bg-input p-1 has-[textarea:focus-visible]:outline has-[textarea:focus-visible]:-outline-offset-1">
-        <Show when={frameContext()}>{(about) => <FrameChip about={about()} />}</Show>
-        <Show when={frameContext()?.choices}>{(choices) => <Choices choices={choices()} />}</Show>
-        <AttachmentStrip />
-        <textarea
-          ref={field}
-          rows={1}
-          aria-label="Message your AI"
-          placeholder={frameContext()?.choices ? "Something else…" : "Do anything"}
-          disabled={!hasAgent()}
-          value={composerText()}
-          class="field-sizing-content block max-h-40 min-h-7 w-full resize-none bg-transparent px-2 py-[5px] text-sm leading-[18px] outline-none disabled:opacity-50"
-          onInput={(event) => setComposerText(event.currentTarget.value)}
-          onPaste={pasteAttachments}
-          on:keydown={(event) => {
-            event.stopPropagation();
-            if (event.key !== "Enter" || event.shiftKey || event.isComposing) return;
-            event.preventDefault();
-            if (props.canSend) props.onSend();
-          }}
+    <MessageField
+      {...props}
+      text={composerText()}
+      onText={setComposerText}
+      placeholder={frameContext()?.choices ? "Something else…" : "Do anything"}
+      focusCount={focusCount()}
+      sendLabel={hasReadingAttachments() ? "Reading the attachments…" : undefined}
+      onPaste={pasteAttachments}
+      above={
+        <>
+          <Show when={frameContext()}>{(about) => <FrameChip about={about()} />}</Show>
+          <Show when={frameContext()?.choices}>{(choices) => <Choices choices={choices()} />}</Show>
+          <AttachmentStrip />
+        </>
+      }
+      buttons={
+        <TooltipIconButton
+          icon="attachment"
+          size="icon-square"
+          label="Attach photos or videos — or drop / paste them here"
+          aria-label="Attach photos or videos"
+          disabled={props.choice === null}
+          onClick={() => void pickAttachmentFiles()}
         />
-        <div class="flex items-center">
-          <TooltipIconButton
-            icon="attachment"
-            size="icon-square"
-            label="Attach photos or videos — or drop / paste them here"
-            aria-label="Attach photos or videos"
-            disabled={!hasAgent()}
-            onClick={() => void pickAttachmentFiles()}
-          />
-          <AgentPicker choice={props.choice} onChoose={props.onChoose} onOpen={props.onProbe} />
-          <span class="flex-1" />
-          <Show
-            when={props.running}
-            fallback={
-              <Button
-                variant={props.canSend ? "default" : "secondary"}
-                size="icon-square"
-                aria-label={sendLabel()}
-                title={sendLabel()}
-                disabled={!props.canSend}
-                onClick={() => props.onSend()}
-              >
-                <Icon name="arrow-top" />
-              </Button>
-            }
-          >
-            <Button
-              variant="secondary"
-              size="icon-square"
-              aria-label="Stop"
-              title="Stop"
-              onClick={() => props.onStop()}
-            >
-              <Icon name="stop" />
-            </Button>
-          </Show>
-        </div>
-      </div>
-    </div>
+      }
+    />
   );
 }
 

@@ -8,7 +8,7 @@ import {
   restoreAttachments,
   takeReadyAttachments,
 } from "../attachments/strip";
-import { activeChat, activeChatId, callChatHost, openChat } from "../host/chat-host";
+import { activeChatId, callChatHost, isChatRunning, openChat } from "../host/chat-host";
 import { activeAgentChoice } from "../setup/agents";
 import {
   blockingText,
@@ -25,8 +25,6 @@ import { buildTurnContext } from "./turn-context";
 
 /** A message is on its way, and nobody knows yet whether it arrives. */
 const [isSending, setIsSending] = createSignal(false);
-
-export const isChatRunning = (): boolean => activeChat()?.status === "running";
 
 /** The ticked answers lead the message. */
 function messageOf(typed: string): string {

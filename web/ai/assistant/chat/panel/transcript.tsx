@@ -23,6 +23,12 @@ const BATCH = 10;
 const AHEAD = "600px";
 const SCROLL_KEYS = ["ArrowUp", "ArrowDown", "PageUp", "PageDown", "Home", "End", " "];
 
+export type TurnFooter = (
+  turnKey: string,
+  turnItems: () => readonly ChatItem[],
+  isLastTurn: () => boolean,
+) => JSX.Element;
+
 /** A chat as it was written, which stays at its end while more comes unless the person scrolls back. */
 export function ChatTranscript(props: {
   items: readonly ChatItem[];
@@ -32,7 +38,7 @@ export function ChatTranscript(props: {
   /** The open chat, or "draft". */
   chatKey: string;
   /** What stands below each finished turn. */
-  footer?: (turnKey: string) => JSX.Element;
+  footer?: TurnFooter;
   /** Shown while there is nothing else. */
   intro?: JSX.Element;
   openSteps?: boolean;
@@ -123,6 +129,7 @@ export function ChatTranscript(props: {
               items={props.items}
               turn={turnsByName().get(name)}
               running={props.running && name === shown().at(-1)}
+              isLast={name === shown().at(-1)}
               openSteps={props.openSteps}
               footer={props.footer}
             />
@@ -144,13 +151,18 @@ function TurnView(props: {
   /** Undefined for the moment in which another chat takes the place. */
   turn?: ChatTurn;
   running: boolean;
+  isLast: boolean;
   openSteps?: boolean;
-  footer?: (turnKey: string) => JSX.Element;
+  footer?: TurnFooter;
 }) {
   // The turn is a new record with each step; its footer must not be made anew.
   const key = createMemo(() => props.turn?.key);
   // By their places, at which the same items stand while they grow and change.
   const at = (places: readonly number[]) => places.flatMap((place) => props.items[place] ?? []);
+  const items = () => {
+    const { head = [], work = [], tail = [] } = props.turn ?? {};
+    return at([...head, ...work, ...tail]);
+  };
   const item = (place: number) => (
     <Show when={props.items[place]}>{(shown) => <ChatItemView item={shown()} />}</Show>
   );
@@ -169,7 +181,7 @@ function TurnView(props: {
             />
           </Show>
           <For each={turn().tail}>{item}</For>
-          <Show when={!props.running}>{props.footer?.(key()!)}</Show>
+          <Show when={!props.running}>{props.footer?.(key()!, items, () => props.isLast)}</Show>
         </>
       )}
     </Show>

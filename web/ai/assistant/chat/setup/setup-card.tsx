@@ -18,7 +18,11 @@ import {
 } from "./agents";
 
 /** Brings an agent onto this machine and signs it in with the person's own plan. */
-export function AgentSetupCard(props: { onClose?: () => void }) {
+export function AgentSetupCard(props: {
+  /** What the person can do once an agent is there. */
+  purpose?: string;
+  onClose?: () => void;
+}) {
   return (
     <section
       aria-label="Connect your AI"
@@ -26,7 +30,8 @@ export function AgentSetupCard(props: { onClose?: () => void }) {
     >
       <h2 class="font-medium text-base leading-5">Connect your AI</h2>
       <p class="mt-0.5 mb-2 text-muted-foreground text-sm leading-[18px]">
-        Chat uses your own Claude or ChatGPT plan. Set one up here, then ask for edits in this project.
+        Chat uses your own Claude or ChatGPT plan. Set one up here, then{" "}
+        {props.purpose ?? "ask for edits in this project"}.
       </p>
       <Show when={props.onClose}>
         {(close) => <CloseButton class="absolute top-1.5 right-1.5" onClick={() => close()()} />}
