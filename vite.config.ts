@@ -32,6 +32,8 @@ export default defineConfig({
     target: "es2023",
     chunkSizeWarningLimit: 2000,
     rolldownOptions: {
+      // The second one stands in a frame of the desktop application.
+      input: ["web/app/index.html", "web/app/orvel-desktop.html"],
       // Pages load only the parts of the kit that they use.
       treeshake: { moduleSideEffects: [{ test: PURE_MODULES, external: false, sideEffects: false }] },
     },

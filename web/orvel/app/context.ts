@@ -2,6 +2,7 @@ import { type Accessor, type Component, createContext, getOwner, runWithOwner, u
 import type { OrvelClient } from "../client";
 import type { MediaItem } from "../client/record";
 import type { MediaCollection } from "../lists/collection";
+import type { LibraryPicker } from "../uploads/sheet";
 import type { MediaGeometry } from "../wall/geometry";
 import type { OrvelPlace, ViewAddress } from "./place";
 import type { OrvelRoutes } from "./routes";
@@ -21,8 +22,17 @@ export interface OrvelPage {
   scrollTo(y: number): void;
 }
 
+/** What the page around Orvel does in its place. */
+export interface OrvelSurroundings {
+  /** Has the person choose from their media library. Without it Orvel shows the library itself. */
+  library?: LibraryPicker | undefined;
+  /** An upload was refused since nobody is signed in any more. */
+  onAuthRequired?: (() => void) | undefined;
+}
+
 /** What every view, dialog, notice and tile action can use. */
 export interface OrvelRoot {
+  readonly surroundings: OrvelSurroundings;
   readonly client: OrvelClient;
   readonly routes: OrvelRoutes;
   readonly geometry: MediaGeometry;

@@ -3,28 +3,30 @@ import { useThemePreference } from "@ui/theme";
 import { createSignal, type JSX, onCleanup, onMount, Show } from "solid-js";
 import { createOrvelApiClient, createOrvelFetch } from "../client";
 import { createMediaGeometry } from "../wall/geometry";
-import type { OrvelViewer } from "./context";
+import type { OrvelSurroundings, OrvelViewer } from "./context";
 import "./orvel.css";
 import { OrvelPhoneTopBar } from "./phone-top-bar";
 import { OrvelApp } from "./root";
 import { createOrvelRoutes } from "./routes";
 
 /** All of Orvel, for a page that knows who is signed in. It takes the whole place that it stands in. */
-export function OrvelHost(props: {
-  viewer: OrvelViewer;
-  /** The path under which it stands. */
-  routeBase?: string;
-  /** Renews the sign-in at Orvel; false when that can't be done. */
-  resynchronize(): Promise<boolean>;
-  /** Leads from the top bar to the rest of the application. */
-  headerMenu?: JSX.Element;
-  /** The same on a phone. */
-  phoneMenu?: (() => JSX.Element) | undefined;
-  /** The page's path, where others than Orvel change it, too. */
-  path?: string | undefined;
-  /** Orvel has changed the page's address. */
-  onNavigate?: () => void;
-}) {
+export function OrvelHost(
+  props: OrvelSurroundings & {
+    viewer: OrvelViewer;
+    /** The path under which it stands. */
+    routeBase?: string;
+    /** Renews the sign-in at Orvel; false when that can't be done. */
+    resynchronize(): Promise<boolean>;
+    /** Leads from the top bar to the rest of the application. */
+    headerMenu?: JSX.Element;
+    /** The same on a phone. */
+    phoneMenu?: (() => JSX.Element) | undefined;
+    /** The page's path, where others than Orvel change it, too. */
+    path?: string | undefined;
+    /** Orvel has changed the page's address. */
+    onNavigate?: () => void;
+  },
+) {
   const routes = createOrvelRoutes(props.routeBase ?? ORVEL_WEB_PATH_PREFIX);
   // Links of the application's first generation lead here.
   if (location.pathname.replace(/\/+$/, "") === `${routes.base}/notifications`) {
@@ -63,6 +65,7 @@ export function OrvelHost(props: {
         viewer={props.viewer}
         viewport={viewport()}
         page={{ top: () => host.scrollTop, scrollTo: (y) => host.scrollTo(0, y) }}
+        surroundings={{ library: props.library, onAuthRequired: props.onAuthRequired }}
         headerMenu={props.headerMenu}
         path={props.path}
         onNavigate={props.onNavigate}

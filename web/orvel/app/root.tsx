@@ -24,7 +24,14 @@ import { useFilms } from "../media/video/films";
 import type { MediaGeometry } from "../wall/geometry";
 import { PictureWall } from "../wall/wall";
 import { OrvelBar } from "./bar";
-import { OrvelContext, type OrvelPage, type OrvelRoot, type OrvelViewer, ownOrvelRoot } from "./context";
+import {
+  OrvelContext,
+  type OrvelPage,
+  type OrvelRoot,
+  type OrvelSurroundings,
+  type OrvelViewer,
+  ownOrvelRoot,
+} from "./context";
 import { createListScroll } from "./list-scroll";
 import { MEDIA_ACTIONS, ORVEL_OVERLAYS, ORVEL_VIEWS, TILE_ACTIONS } from "./parts";
 import { OrvelPhoneBar } from "./phone-bar";
@@ -45,6 +52,7 @@ export function OrvelApp(props: {
   viewport: { width: number; height: number };
   /** The element that scrolls where a view is longer than the window. */
   page: OrvelPage;
+  surroundings: OrvelSurroundings;
   headerMenu?: JSX.Element;
   path?: string | undefined;
   onNavigate?: (() => void) | undefined;
@@ -117,6 +125,7 @@ export function OrvelApp(props: {
   const warm = (item: MediaItem) => prewarmer.now(geometry.detailSource(item));
 
   const root: OrvelRoot = {
+    surroundings: props.surroundings,
     client,
     routes,
     geometry,

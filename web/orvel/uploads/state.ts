@@ -9,7 +9,7 @@ import type { MediaItem } from "../client";
 import { useProfile } from "../profile/state";
 import { createFileDropTarget } from "./drop";
 import { type DuplicateInfo, uploadCompletionMessage } from "./records";
-import { createUploadSheet, type LibraryMedia, type SourceMode } from "./sheet";
+import { createUploadSheet, type LibraryMedia, type LibraryPicker, type SourceMode } from "./sheet";
 import { createUploadStatusWatcher } from "./status";
 import { createUploadStatusClient, createUploadTransport } from "./transport";
 
@@ -52,18 +52,19 @@ export const useUploads = sharedInOrvel((root) => {
     media: LibraryMedia;
     settle(files: File[] | null): void;
   } | null>(null);
+  const pickHere: LibraryPicker = (media, signal) =>
+    new Promise((resolve) => {
+      const settle = (files: File[] | null) => {
+        setLibraryRequest(null);
+        resolve(files);
+      };
+      signal.addEventListener("abort", () => settle(null), { once: true });
+      setLibraryRequest({ media, settle });
+    });
   const sheet = createUploadSheet({
     transport: createUploadTransport({ fetch: client.fetch }),
     client,
-    library: (media, signal) =>
-      new Promise((resolve) => {
-        const settle = (files: File[] | null) => {
-          setLibraryRequest(null);
-          resolve(files);
-        };
-        signal.addEventListener("abort", () => settle(null), { once: true });
-        setLibraryRequest({ media, settle });
-      }),
+    library: root.surroundings.library ?? pickHere,
     async boards(signal) {
       const all = await boards.read(signal);
       if (!signal.aborted) boards.install(all);
@@ -79,7 +80,7 @@ export const useUploads = sharedInOrvel((root) => {
       tell(uploadCompletionMessage(count, info), first);
       if (info.addedToBoard || info.reused) boards.changed();
     },
-    onAuthRequired: () => tell(EXPIRED),
+    onAuthRequired: root.surroundings.onAuthRequired ?? (() => tell(EXPIRED)),
     onBoardCreated: boards.created,
   });
 
