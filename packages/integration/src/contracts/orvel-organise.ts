@@ -42,8 +42,10 @@ export interface OrvelOrganiseIn {
   input?: unknown;
 }
 
+const CHAT_PROJECT = "orvel:";
 /** Chats that organise boards belong to a person, not to a project. */
-export const isOrvelOrganiseProject = (projectId: string): boolean => projectId.startsWith("orvel:");
+export const orvelOrganiseProject = (userId: string): string => CHAT_PROJECT + userId;
+export const isOrvelOrganiseProject = (projectId: string): boolean => projectId.startsWith(CHAT_PROJECT);
 
 type Fields = Record<string, unknown>;
 
