@@ -102,14 +102,14 @@ const influenceEase = (t: number, out: number, inwards: number) =>
 const CLOSE = 1e-4;
 const isClose = (a: unknown, b: number) => typeof a === "number" && Math.abs(a - b) <= CLOSE;
 
-const isFactoryTour = (stops: unknown): boolean =>
+export const isFactoryTour = (stops: unknown): boolean =>
   !Array.isArray(stops) ||
   (stops.length === DEFAULT_TOUR_PINS.length &&
     DEFAULT_TOUR_PINS.every(
       ({ c, r, t }, at) => isClose(stops[at]?.c, c) && isClose(stops[at].r, r) && isClose(stops[at].t, t),
     ));
 
-const isFactoryProximityEasing = (easing: Readonly<BezierEasing>): boolean =>
+export const isFactoryProximityEasing = (easing: Readonly<BezierEasing>): boolean =>
   !easing.spring &&
   (["h1x", "h1y", "h2x", "h2y"] as const).every((key) => isClose(easing[key], EASE_IN_OUT_STRONG[key]));
 

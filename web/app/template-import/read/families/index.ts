@@ -1,40 +1,38 @@
 import { FAMILIES } from "@templates/registry/families";
-import type { FamilyConverter, ImportFamilyKind } from "../record";
+import type { FamilyConversion, FamilyConverter, ImportFamilyKind, ImportWarning } from "../record";
+import { isObject, objectOr } from "../values";
+import { FLAT_FAMILIES } from "./flat";
+import type { Conversion, FamilyRules } from "./rules";
+import { SPACE_FAMILIES } from "./space";
+import { badValue } from "./steps";
 
-const defaultsOf =
-  (family: string): FamilyConverter =>
-  () => ({ family, params: structuredClone(FAMILIES.get(family)!.defaults), warnings: [] });
+function convertFamilySettings(family: string, rules: FamilyRules, stored: unknown): FamilyConversion {
+  const warnings: ImportWarning[] = [];
+  const notObject = (key: string, outcome: string) => {
+    warnings.push(badValue(key, `not an object; ${outcome}`));
+  };
+  if (!isObject(stored)) notObject("settings", `converted to a default ${rules.name}`);
+  const settings = objectOr(stored);
+  const { params: initial, mergeBase } = rules.begin?.(settings, warnings) ?? {
+    params: FAMILIES.get(family)!.defaults,
+  };
+  const params: Record<string, unknown> = structuredClone(initial);
+  if (settings.params !== undefined && !isObject(settings.params))
+    notObject("params", "every param defaulted");
+  const conversion: Conversion = { rules, settings, bag: objectOr(settings.params), params, warnings };
+  for (const step of rules.steps) step(conversion);
+  return { family, params, warnings, ...(mergeBase && { mergeBase }) };
+}
 
-const KINDS: readonly (readonly [family: string, kind: ImportFamilyKind])[] = [
-  ["carousel01", "carousel"],
-  ["globe01", "globe"],
-  ["orbit01", "orbit"],
-  ["ring3d01", "ring3d"],
-  ["flicker01", "flicker"],
-  ["grid01", "grid"],
-  ["marquee01", "marquee"],
-  ["frames01", "frames"],
-  ["wheel01", "wheel"],
-  ["field01", "field"],
-  ["wipe01", "wipe"],
-  ["cardflip01", "cardflip"],
-  ["stories01", "stories"],
-  ["spiral01", "spiral"],
-  ["proximity01", "proximity"],
-  ["parallax01", "parallax"],
-  ["drop01", "gravity"],
-  ["stack01", "stack"],
-  ["tour01", "tour"],
-  ["carousel3d01", "carousel3d"],
-  ["scaleup01", "scale"],
-  ["flip01", "flip"],
-  ["magazine01", "magazine"],
-  ["spin01", "spin"],
-  ["magazine03", "book"],
-];
+interface ConvertedFamily {
+  kind: ImportFamilyKind;
+  convertFamilySettings: FamilyConverter;
+}
 
 /** What turns a row's settings into the parameters of a family, by the family's id. */
-export const V1_FAMILY_CONVERTERS: ReadonlyMap<
-  string,
-  { kind: ImportFamilyKind; convertFamilySettings: FamilyConverter }
-> = new Map(KINDS.map(([family, kind]) => [family, { kind, convertFamilySettings: defaultsOf(family) }]));
+export const V1_FAMILY_CONVERTERS: ReadonlyMap<string, ConvertedFamily> = new Map(
+  Object.entries({ ...FLAT_FAMILIES, ...SPACE_FAMILIES }).map(([family, rules]) => [
+    family,
+    { kind: rules.kind, convertFamilySettings: (settings) => convertFamilySettings(family, rules, settings) },
+  ]),
+);
