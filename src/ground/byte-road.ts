@@ -17,13 +17,17 @@ export class ByteRoad {
   private readonly awaited = new Map<number, (bytes: Uint8Array) => void>();
   private lastTicket = 0;
 
-  /** `ask` has the page open its end. */
-  constructor(private readonly ask: () => void) {}
+  /** `ask` has the page open its end. On a road out nothing can come back. */
+  constructor(
+    private readonly ask: () => void,
+    private readonly direction: "both" | "out" = "both",
+  ) {}
 
   accept(request: IncomingMessage, stream: Duplex): void {
     let ticket = 0;
     const socket = acceptSocket(request, stream, {
       message: (data, isBinary) => {
+        if (this.direction === "out") return;
         if (!isBinary) {
           ticket = Number(data.toString());
           return;

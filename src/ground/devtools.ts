@@ -18,6 +18,11 @@ export class Session {
     return this.connection.send(method, params, this.id);
   }
 
+  /** Another page or frame of the same browser. */
+  other(id: string): Session {
+    return this.connection.session(id);
+  }
+
   on(method: string, listener: Listener): void {
     const present = this.listeners.get(method);
     if (present) present.push(listener);

@@ -8,7 +8,7 @@ import { Floating, type FloatingLook } from "./floating";
 import type { Installation } from "./installation";
 import { Life } from "./life";
 import { recordOnly, registerLinkScheme, systemOutside } from "./outside";
-import { DISK_HOST, type PageServer, startPageServer } from "./page-server";
+import { DISK_HOST, GUESTS_APART, type PageServer, startPageServer } from "./page-server";
 import type { PageView, Size } from "./page-view";
 import { Pane, type PaneLook } from "./pane";
 import { type ScreenFacts, type Screens, unseenScreens } from "./screens";
@@ -44,7 +44,7 @@ export interface Ground {
   /** Fills the window until its first page comes. */
   blankColour: string;
   /** Folders and files that pages may load, and other addresses that stand for some. */
-  readonly disk: Pick<PageServer, "open" | "redirect" | "beyond">;
+  readonly disk: Pick<PageServer, "open" | "redirect" | "beyond" | "openGuest">;
   /** Has the system open links of the scheme with this application, where a person runs it. */
   claimLinks(scheme: string): void;
   /** Sets the name and the data folder; before anything reads them. */
@@ -80,7 +80,8 @@ export async function startGround(options: GroundOptions): Promise<Ground> {
   const roads = createByteRoads(pageServer.port);
   pageServer.onUpgrade = roads.upgrade;
   const desk = new Desk(options.outside ?? (options.windowed ? systemOutside : recordOnly));
-  const engineSwitches: string[] = [];
+  // Else a frame could take the keyboard whenever it likes.
+  const engineSwitches = [GUESTS_APART, "--enable-blink-features=BlockingFocusWithoutUserActivation"];
   const stores = new Map<string, Store>();
   const panes: Pane[] = [];
   const floating: Floating[] = [];

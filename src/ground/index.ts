@@ -3,10 +3,11 @@ export { Desk, type MenuItem, type Notice, type Question } from "./desk";
 export { type Facts, systemDataFolder } from "./facts";
 export type { Floating, FloatingLook } from "./floating";
 export { type Ground, type GroundOptions, startGround } from "./ground";
+export type { Guest, GuestLook } from "./guest";
 export { findInstallation, type Installation } from "./installation";
 export type { Life } from "./life";
-export type { BridgeGround, KeyPress } from "./page-runtime";
-export type { BeyondFiles } from "./page-server";
+export type { BridgeGround, GuestGround, KeyPress } from "./page-runtime";
+export type { BeyondFiles, GuestPages } from "./page-server";
 export type { ConsoleMessage, PageView, ProcessGone, Sender, Size } from "./page-view";
 export type { Hold, Pane } from "./pane";
 export {

@@ -311,8 +311,39 @@ export function pageRuntime({ toBridge, toPage, windowed }: Crossing) {
     });
   }
 
-  // The browser around the page has commands of its own: a new window, its history, a reload without a question.
-  // The page still gets the event, and only what the page itself does about it shows in it.
+  addEventListener(
+    toPage,
+    (event) => {
+      event.stopImmediatePropagation();
+      const told = (event as CustomEvent<ToPage>).detail;
+      if ("expose" in told) {
+        if (told.expose in window) return;
+        defineProperty(window, told.expose, {
+          value: freeze(fromEntries(entries(told.members).map(([key, member]) => [key, real(member)]))),
+          enumerable: true,
+        });
+      } else if ("run" in told) {
+        const run = callbacks.get(told.run);
+        const args = unpack(told.args);
+        if (args instanceof Promise) args.then((filled) => run?.(...(filled as unknown[])));
+        else run?.(...(args as unknown[]));
+      } else if ("road" in told) openRoad(told.road);
+      else if ("mayPick" in told) for (const pick of waitingPicks.splice(0)) pick();
+      else if ("capture" in told) waitingCaptures.shift()?.(told.capture);
+      else if ("screenGone" in told) for (const end of [...endsOfFilms]) end();
+      else answer = told;
+    },
+    true,
+  );
+  say({ hello: true });
+}
+
+/**
+ * In the page's own world: the browser around the page has commands of its own, such as a new window, its history, a
+ * reload without a question. The page still gets the event, and only what the page itself does about it shows in it.
+ */
+export function withoutBrowserCommands() {
+  const { defineProperty } = Object;
   const keepFromBrowser = (event: Event) => {
     event.preventDefault();
     let prevented = false;
@@ -344,32 +375,6 @@ export function pageRuntime({ toBridge, toPage, windowed }: Crossing) {
     },
     true,
   );
-
-  addEventListener(
-    toPage,
-    (event) => {
-      event.stopImmediatePropagation();
-      const told = (event as CustomEvent<ToPage>).detail;
-      if ("expose" in told) {
-        if (told.expose in window) return;
-        defineProperty(window, told.expose, {
-          value: freeze(fromEntries(entries(told.members).map(([key, member]) => [key, real(member)]))),
-          enumerable: true,
-        });
-      } else if ("run" in told) {
-        const run = callbacks.get(told.run);
-        const args = unpack(told.args);
-        if (args instanceof Promise) args.then((filled) => run?.(...(filled as unknown[])));
-        else run?.(...(args as unknown[]));
-      } else if ("road" in told) openRoad(told.road);
-      else if ("mayPick" in told) for (const pick of waitingPicks.splice(0)) pick();
-      else if ("capture" in told) waitingCaptures.shift()?.(told.capture);
-      else if ("screenGone" in told) for (const end of [...endsOfFilms]) end();
-      else answer = told;
-    },
-    true,
-  );
-  say({ hello: true });
 }
 
 export interface KeyPress {
@@ -418,11 +423,48 @@ export type FromDocument =
   | { focus: boolean }
   | { failed: string };
 
+/**
+ * In a bridge's world: tells of claimed keys, which the page doesn't get, and whether the person types here. Answers
+ * what claims keys.
+ */
+export function keyboard(
+  tell: (message: { key: KeyPress } | { focus: boolean }) => void,
+): (keys: readonly KeyPress[]) => void {
+  let claimed: readonly KeyPress[] = [];
+  addEventListener(
+    "keydown",
+    (event) => {
+      // Pages can make such events, too.
+      if (event.isComposing || !event.isTrusted) return;
+      const press: KeyPress = {
+        key: event.key.toLowerCase(),
+        ctrl: event.ctrlKey,
+        meta: event.metaKey,
+        alt: event.altKey,
+        shift: event.shiftKey,
+      };
+      const same = (other: KeyPress) =>
+        (Object.keys(press) as (keyof KeyPress)[]).every((part) => other[part] === press[part]);
+      if (!claimed.some(same)) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      tell({ key: press });
+    },
+    true,
+  );
+  addEventListener("focus", (event) => event.target === window && tell({ focus: true }), true);
+  addEventListener("blur", (event) => event.target === window && tell({ focus: false }), true);
+  return (keys) => {
+    claimed = keys;
+  };
+}
+
 /** In the isolated world of every document, before anything else. */
 export function bridgeRuntime(
   { toBridge, toPage, windowed }: Crossing,
   start: { platform: string; args: readonly string[] },
   script: ((ground: BridgeGround) => void) | null,
+  watchKeyboard: typeof keyboard,
 ) {
   const world = globalThis as unknown as {
     __ground?: (text: string) => void;
@@ -435,7 +477,7 @@ export function bridgeRuntime(
 
   const heard = new Map<string, Set<(data: unknown) => void>>();
   const paths = new Map<string, string>();
-  let claimed: KeyPress[] = [];
+  let claim = (_: readonly KeyPress[]) => {};
   // The window's own close is held back until the application has asked its pages.
   let mayClose = !windowed;
 
@@ -443,7 +485,7 @@ export function bridgeRuntime(
     const told: ToDocument = JSON.parse(text);
     if ("wire" in told) for (const hear of [...(heard.get(told.wire) ?? [])]) hear(told.data);
     else if ("road" in told || "mayPick" in told || "capture" in told || "screenGone" in told) say(told);
-    else if ("keys" in told) claimed = told.keys;
+    else if ("keys" in told) claim(told.keys);
     else if ("mayClose" in told) mayClose = told.mayClose;
     else {
       for (const { key, path } of told.files) {
@@ -492,28 +534,7 @@ export function bridgeRuntime(
 
   if (top === window) {
     addEventListener("beforeunload", (event) => !mayClose && event.preventDefault());
-    addEventListener(
-      "keydown",
-      (event) => {
-        if (event.isComposing) return;
-        const press: KeyPress = {
-          key: event.key.toLowerCase(),
-          ctrl: event.ctrlKey,
-          meta: event.metaKey,
-          alt: event.altKey,
-          shift: event.shiftKey,
-        };
-        const same = (other: KeyPress) =>
-          (Object.keys(press) as (keyof KeyPress)[]).every((part) => other[part] === press[part]);
-        if (!claimed.some(same)) return;
-        event.preventDefault();
-        event.stopImmediatePropagation();
-        tell({ key: press });
-      },
-      true,
-    );
-    addEventListener("focus", (event) => event.target === window && tell({ focus: true }), true);
-    addEventListener("blur", (event) => event.target === window && tell({ focus: false }), true);
+    claim = watchKeyboard(tell);
   }
 
   try {
@@ -539,4 +560,71 @@ export function bridgeRuntime(
   } catch (error) {
     tell({ failed: String((error as Error)?.message ?? error) });
   }
+}
+
+/** What the bridge script of a guest works with. */
+export interface GuestGround {
+  send(wire: string, data?: unknown): void;
+  /** Bytes come beside the data. */
+  on(wire: string, hear: (data: unknown, bytes?: ArrayBuffer) => void): void;
+}
+
+/** What the process tells a guest's document. */
+export type ToGuest =
+  { wire: string; data?: unknown; hasBytes?: true } | { road: string } | { keys: readonly KeyPress[] };
+
+/** What a guest's document tells the process, which believes none of it. */
+export type FromGuest = { wire: string; data?: unknown } | { key: KeyPress } | { focus: boolean };
+
+/** In an isolated world of every document in a guest's frame, before the page's scripts. */
+export function guestRuntime(
+  script: (ground: GuestGround) => void,
+  watchKeyboard: typeof keyboard,
+  longestMessage: number,
+) {
+  const world = globalThis as unknown as {
+    __guest?: (text: string) => void;
+    __fromProcess(text: string): void;
+  };
+  const call = world.__guest!;
+  delete world.__guest;
+  // A frame inside the guest's page speaks for nobody.
+  if (top === window || parent !== top) return;
+  const tell = (message: FromGuest) => {
+    try {
+      const text = JSON.stringify(message);
+      if (text.length <= longestMessage) call(text);
+    } catch {
+      // The page said what can't be written down.
+    }
+  };
+  const claim = watchKeyboard(tell);
+  const heard = new Map<string, (data: unknown, bytes?: ArrayBuffer) => void>();
+  // Bytes come in the order of their messages.
+  const arrived: ArrayBuffer[] = [];
+  const awaited: ((bytes: ArrayBuffer) => void)[] = [];
+  const openRoad = (address: string) => {
+    const { pathname, search } = new URL(address);
+    // The page's policy holds for this world, too, and allows sockets to the page's own host only.
+    const socket = new WebSocket(`ws://${location.host}${pathname}${search}`);
+    socket.binaryType = "arraybuffer";
+    socket.onmessage = ({ data }) => {
+      if (typeof data === "string") return;
+      const take = awaited.shift();
+      if (take) take(data);
+      else arrived.push(data);
+    };
+  };
+  world.__fromProcess = async (text) => {
+    const told: ToGuest = JSON.parse(text);
+    if ("road" in told) openRoad(told.road);
+    else if ("keys" in told) claim(told.keys);
+    else {
+      const { wire, data, hasBytes } = told;
+      const bytes =
+        hasBytes && (arrived.shift() ?? (await new Promise<ArrayBuffer>((take) => awaited.push(take))));
+      heard.get(wire)?.(data, bytes || undefined);
+    }
+  };
+  script({ send: (wire, data) => tell({ wire, data }), on: (wire, hear) => heard.set(wire, hear) });
 }

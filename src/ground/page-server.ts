@@ -14,6 +14,10 @@ import { sendFile } from "./files";
  */
 export const DISK_HOST = "disk.velk.localhost";
 export const DISK_ORIGIN = `http://${DISK_HOST}`;
+/** Below it each guest has a host, and so an origin of its own. */
+const GUESTS_HOST = "orvel.velk.localhost";
+/** Hosts below one registrable name share a process unless they are named to the engine. */
+export const GUESTS_APART = `--isolate-origins=http://[*.]${GUESTS_HOST}`;
 /** Documents that the application writes itself have an origin without storage of the pages. */
 const DOCUMENT_HOST = "document.velk.localhost";
 
@@ -29,6 +33,24 @@ const HEADERS = {
   "Cross-Origin-Opener-Policy": "same-origin",
   "Cross-Origin-Embedder-Policy": "credentialless",
   "Cross-Origin-Resource-Policy": "same-origin",
+};
+
+/** An isolated page frames only documents that have the first two. */
+const GUEST_HEADERS = {
+  "Cross-Origin-Embedder-Policy": "credentialless",
+  "Cross-Origin-Resource-Policy": "same-site",
+  "Content-Security-Policy": [
+    // Else its requests would reach the hosts of the tabs and of other guests.
+    "connect-src 'self'",
+    "img-src 'self' blob: data: https:",
+    "media-src 'self' blob:",
+    "frame-src 'self'",
+    "form-action 'self'",
+    "worker-src 'self' blob:",
+    `frame-ancestors 'self' ${DISK_ORIGIN}`,
+  ].join("; "),
+  "Referrer-Policy": "same-origin",
+  "X-Content-Type-Options": "nosniff",
 };
 
 /** The bundler names the files of this folder by their content. A kept script is also kept compiled. */
@@ -51,6 +73,9 @@ export interface BeyondFiles {
   connect(path: string, request: IncomingMessage, stream: Duplex, head: Buffer): boolean;
 }
 
+/** Answers a guest's requests; the headers that its documents need are set. */
+export type GuestPages = (request: IncomingMessage, response: ServerResponse) => void;
+
 export interface PageServer {
   readonly port: number;
   /** Leads the browser from the pages' name to this server. */
@@ -62,6 +87,8 @@ export interface PageServer {
   /** Another file address that stands for the requested one. */
   redirect: ((address: string) => string | null) | null;
   beyond: BeyondFiles | null;
+  /** The origin of a guest's pages, which exists until the answered function is called. */
+  openGuest(name: string, pages: GuestPages): { origin: string; close(): void };
   /** Requests to the loopback address itself. */
   onOwnRequest: ((request: IncomingMessage, response: ServerResponse) => void) | null;
   onUpgrade: ((request: IncomingMessage, stream: Duplex) => void) | null;
@@ -71,6 +98,7 @@ export interface PageServer {
 export async function startPageServer(): Promise<PageServer> {
   const open = new Set<string>();
   const documents = new Map<string, string>();
+  const guests = new Map<string, GuestPages[]>();
   const isOpen = (file: string) =>
     [...open].some((entry) => file === entry || file.startsWith(entry.endsWith(sep) ? entry : entry + sep));
 
@@ -86,6 +114,13 @@ export async function startPageServer(): Promise<PageServer> {
       return response
         .writeHead(200, { ...HEADERS, "Content-Type": type, "Cache-Control": "no-store" })
         .end(document);
+    }
+    const guest = guests.get(request.headers.host ?? "")?.at(-1);
+    if (guest) {
+      // A service worker would read all that the page sends, and outlive it.
+      if (request.headers["service-worker"]) return refuse(403);
+      for (const [name, value] of Object.entries(GUEST_HEADERS)) response.setHeader(name, value);
+      return guest(request, response);
     }
     // Another name that leads to this port is some web page's trick.
     if (request.headers.host !== DISK_HOST) return refuse(403);
@@ -116,12 +151,27 @@ export async function startPageServer(): Promise<PageServer> {
   const { port } = server.address() as AddressInfo;
   const pages: PageServer = {
     port,
-    resolverRule: [DISK_HOST, DOCUMENT_HOST].map((host) => `MAP ${host}:80 127.0.0.1:${port}`).join(","),
+    resolverRule: [DISK_HOST, DOCUMENT_HOST, `*.${GUESTS_HOST}`]
+      .map((host) => `MAP ${host}:80 127.0.0.1:${port}`)
+      .join(","),
     open,
     publish(document) {
       const path = `/${randomUUID()}`;
       documents.set(path, document);
       return { address: `http://${DOCUMENT_HOST}${path}`, withdraw: () => documents.delete(path) };
+    },
+    openGuest(name, answer) {
+      const host = `${name}.${GUESTS_HOST}`;
+      const present = guests.get(host) ?? [];
+      guests.set(host, [...present, answer]);
+      return {
+        origin: `http://${host}`,
+        close() {
+          const rest = (guests.get(host) ?? []).filter((other) => other !== answer);
+          if (rest.length) guests.set(host, rest);
+          else guests.delete(host);
+        },
+      };
     },
     redirect: null,
     beyond: null,

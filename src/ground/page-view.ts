@@ -1,16 +1,18 @@
 import { randomBytes } from "node:crypto";
-import { statSync } from "node:fs";
-import { basename } from "node:path";
 import { ByteRoad } from "./byte-road";
 import type { ColourScheme } from "./desk";
 import type { Session } from "./devtools";
+import { answerFileChooser, type ChosenFile } from "./file-chooser";
+import { Guest, type GuestLook, setScheme } from "./guest";
 import {
   bridgeRuntime,
   type Crossing,
   type FromDocument,
   type KeyPress,
+  keyboard,
   pageRuntime,
   type ToDocument,
+  withoutBrowserCommands,
 } from "./page-runtime";
 import { toBrowserAddress, toFileAddress } from "./page-server";
 import { signalSource } from "./signal";
@@ -145,6 +147,7 @@ export class PageView {
     for (const heard of [this.onLoaded, this.onLoadFailed, this.onGone]) heard(() => done());
   });
 
+  private guest: Guest | null = null;
   private session!: Session;
   private targetId = "";
   private mainFrame = "";
@@ -240,6 +243,44 @@ export class PageView {
   claimKeys(keys: readonly KeyPress[]): void {
     this.claimed = keys;
     if (this.document) this.say(this.document, { keys: [...keys] });
+    this.guest?.claimKeys(keys);
+  }
+
+  /** The page is about to show a guest: the next frame that gets a process of its own. There is one at a time. */
+  async awaitGuest(look: GuestLook): Promise<Guest> {
+    await this.prepared;
+    await this.dropSharedCookies();
+    const guest = new Guest(look, {
+      store: this.store,
+      claimed: this.claimed,
+      tellKey: this.sources.key.tell,
+      tellFocus: this.sources.focus.tell,
+    });
+    this.guest = guest;
+    const watchFrames = (autoAttach: boolean) =>
+      this.session
+        .send("Target.setAutoAttach", {
+          autoAttach,
+          waitForDebuggerOnStart: autoAttach,
+          flatten: true,
+          filter: [{ type: "iframe" }],
+        })
+        .catch(() => {});
+    guest.onGone(() => {
+      if (this.guest !== guest) return;
+      this.guest = null;
+      watchFrames(false);
+    });
+    await watchFrames(true);
+    return guest;
+  }
+
+  /** Removes everything that the browser keeps of an origin. */
+  async forgetSite(origin: string): Promise<void> {
+    await this.prepared;
+    await this.session.send("Storage.clearDataForOrigin", { origin, storageTypes: "all" });
+    // The engine can't empty this for one origin.
+    await this.session.send("Network.clearBrowserCache");
   }
 
   /** A command of the engine's debugging protocol to this page. */
@@ -304,10 +345,8 @@ export class PageView {
 
   /** "system" leaves the page's preference to the person's own system. */
   async setScheme(scheme: ColourScheme): Promise<void> {
-    const value = scheme === "system" ? "" : scheme;
-    await this.session
-      .send("Emulation.setEmulatedMedia", { features: [{ name: "prefers-color-scheme", value }] })
-      .catch(() => {});
+    this.guest?.setScheme(scheme);
+    await setScheme(this.session, scheme);
   }
 
   /** The browser's own window that holds the view. */
@@ -341,7 +380,7 @@ export class PageView {
       windowed: this.store.windowed,
     };
     const start = { platform: process.platform, args: this.look.startArgs ?? [] };
-    const bridge = `(${bridgeRuntime})(${JSON.stringify(crossing)}, ${JSON.stringify(start)}, ${this.look.bridgeScript ?? "null"})`;
+    const bridge = `(${bridgeRuntime})(${JSON.stringify(crossing)}, ${JSON.stringify(start)}, ${this.look.bridgeScript ?? "null"}, ${keyboard})`;
     await Promise.all([
       session.send("Page.enable"),
       session.send("Runtime.enable"),
@@ -351,7 +390,7 @@ export class PageView {
       session.send("Page.setInterceptFileChooserDialog", { enabled: true }),
       session.send("Page.addScriptToEvaluateOnNewDocument", { worldName: BRIDGE_WORLD, source: bridge }),
       session.send("Page.addScriptToEvaluateOnNewDocument", {
-        source: `(${pageRuntime})(${JSON.stringify(crossing)})`,
+        source: `(${pageRuntime})(${JSON.stringify(crossing)}); (${withoutBrowserCommands})()`,
       }),
       session.send("Fetch.enable", {
         patterns: [{ urlPattern: "*", resourceType: "Document", requestStage: "Request" }],
@@ -366,8 +405,10 @@ export class PageView {
     this.sources.processGone.tell({ reason: GONE_REASONS[status] ?? "crashed", exitCode });
   }
 
-  asksForPane(address: string): void {
-    this.sources.wantsPane.tell(toFileAddress(address));
+  /** `frame` tells which of its frames asked. */
+  asksForPane(address: string, frame?: string): void {
+    if (this.guest && frame !== undefined && frame !== this.mainFrame) this.guest.asksForPane(address);
+    else this.sources.wantsPane.tell(toFileAddress(address));
   }
 
   end(): void {
@@ -375,6 +416,7 @@ export class PageView {
     this.gone = true;
     this.captured();
     this.dropDocuments();
+    this.guest?.end();
     this.sources.gone.tell();
   }
 
@@ -474,7 +516,13 @@ export class PageView {
     });
     session.on("Page.frameResized", () => this.sources.resized.tell());
     session.on("Page.javascriptDialogOpening", ({ type }) => this.answerDialog(type));
-    session.on("Page.fileChooserOpened", (told) => this.chooseFiles(told));
+    session.on("Page.fileChooserOpened", (told) => {
+      const { document } = this;
+      const say = async (files: ChosenFile[]) => void (document && (await this.say(document, { files })));
+      answerFileChooser(session, told, this.store.askFiles.bind(this.store), say);
+    });
+    session.on("Target.attachedToTarget", (told) => this.meetFrame(told));
+    session.on("Target.detachedFromTarget", ({ sessionId }) => this.guest?.detached(sessionId));
     session.on("Fetch.requestPaused", (told) => this.judgeRequest(told));
   }
 
@@ -511,12 +559,37 @@ export class PageView {
     await this.session.send("Fetch.continueRequest", { requestId: told.requestId }).catch(() => {});
   }
 
+  /** A guest can leave a cookie for all hosts of the application, so for the next guest and for the tabs. */
+  private async dropSharedCookies() {
+    const { cookies } = await this.store.send("Storage.getCookies", {});
+    for (const { name, domain, path } of cookies) {
+      const isShared = domain.startsWith(".") && domain.endsWith(".velk.localhost");
+      if (isShared) await this.session.send("Network.deleteCookies", { name, domain, path });
+    }
+  }
+
+  private async meetFrame(told: {
+    sessionId: string;
+    targetInfo: { targetId: string; parentFrameId?: string };
+  }) {
+    const { targetId, parentFrameId } = told.targetInfo;
+    const session = this.session.other(told.sessionId);
+    const isGuest = parentFrameId === this.mainFrame && this.guest?.isAwaited;
+    if (isGuest) await this.guest!.prepare(session, targetId).catch(() => {});
+    await session.send("Runtime.runIfWaitingForDebugger").catch(() => {});
+  }
+
   /** A page dialog that nobody answers would hang its page for ever. */
   private answerDialog(type: string) {
     const answer = (accept: boolean) =>
       this.session.send("Page.handleJavaScriptDialog", { accept }).catch(() => {});
-    const isNavigation = Date.now() - this.navigationWantedAt < NAVIGATION_REASON_MS;
-    if (type !== "beforeunload" || this.leaving === "force" || this.store.ending) answer(true);
+    const wantedAt = Math.max(this.navigationWantedAt, this.guest?.navigationWantedAt ?? 0);
+    const isNavigation = Date.now() - wantedAt < NAVIGATION_REASON_MS;
+    // The question of a frame comes here as well.
+    const guestMayLeave =
+      type === "beforeunload" && this.leaving === null ? this.guest?.answerLeaving() : null;
+    if (typeof guestMayLeave === "boolean") answer(guestMayLeave);
+    else if (type !== "beforeunload" || this.leaving === "force" || this.store.ending) answer(true);
     else if (this.leaving === "ask") {
       this.leaving = null;
       answer(false);
@@ -527,41 +600,6 @@ export class PageView {
       answer(false);
       this.store.windowCloseWanted();
     }
-  }
-
-  private async chooseFiles({ mode, backendNodeId }: { mode: string; backendNodeId?: number }) {
-    const document = this.document;
-    // A page may keep no hold of an input that it has clicked; without ours the engine would clear it away while
-    // the person looks for the file.
-    const input =
-      backendNodeId && (await this.session.send("DOM.resolveNode", { backendNodeId }).catch(() => null));
-    const accept =
-      input &&
-      (await this.session
-        .send("Runtime.callFunctionOn", {
-          objectId: input.object.objectId,
-          functionDeclaration: "function () { return this.accept; }",
-          returnByValue: true,
-        })
-        .catch(() => null));
-    const paths = await this.store.askFiles(mode === "selectMultiple", String(accept?.result.value ?? ""));
-    // Without an input the page used a picker of its own, which the engine has answered with a cancel.
-    if (!input || !document) return;
-    const { objectId } = input.object;
-    const files = paths.flatMap((path) => {
-      const facts = statSync(path, { throwIfNoEntry: false });
-      return facts ? { key: `${basename(path)}|${facts.size}|${Math.floor(facts.mtimeMs)}`, path } : [];
-    });
-    // The paths must be known before the page hears of its files.
-    await this.say(document, { files });
-    const given = files.length
-      ? this.session.send("DOM.setFileInputFiles", { objectId, files: files.map(({ path }) => path) })
-      : this.session.send("Runtime.callFunctionOn", {
-          objectId,
-          functionDeclaration: "function () { this.dispatchEvent(new Event('cancel', { bubbles: true })); }",
-        });
-    await given.catch(() => {});
-    await this.session.send("Runtime.releaseObject", { objectId }).catch(() => {});
   }
 
   private async hear(document: FrameDocument, text: string) {

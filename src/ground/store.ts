@@ -268,10 +268,10 @@ export class Store {
     told: {
       sessionId: string;
       waitingForDebugger: boolean;
-      targetInfo: { targetId: string; url: string; openerId?: string };
+      targetInfo: { targetId: string; url: string; openerId?: string; openerFrameId?: string };
     },
   ) {
-    const { targetId, url, openerId } = told.targetInfo;
+    const { targetId, url, openerId, openerFrameId } = told.targetInfo;
     const session = browser.devtools.session(told.sessionId);
     const resume = () =>
       told.waitingForDebugger && session.send("Runtime.runIfWaitingForDebugger").catch(() => {});
@@ -293,7 +293,7 @@ export class Store {
     const patience = setTimeout(close, 5000);
     session.on("Fetch.requestPaused", ({ request }) => {
       clearTimeout(patience);
-      opener.asksForPane(request.url + (request.urlFragment ?? ""));
+      opener.asksForPane(request.url + (request.urlFragment ?? ""), openerFrameId);
       close();
     });
     session.send("Fetch.enable", { patterns: [{ urlPattern: "*" }] }).catch(() => {});

@@ -17,6 +17,8 @@ import { setFileInputFiles } from "../velk/file-writes/materialize-file";
 import { UnfinishedFiles } from "../velk/file-writes/unfinished-files";
 import { LogRing } from "../velk/logs/log-ring";
 import { setupAppMenu } from "../velk/menu/menu";
+import { registerDesktopOrvel } from "../velk/orvel/desktop";
+import { orvelPages } from "../velk/orvel/pages";
 import { installPermissionPolicy } from "../velk/permissions/permission-policy";
 import { installPublicAssetNet } from "../velk/permissions/public-assets";
 import { resolveFfmpeg } from "../velk/prores/encoder";
@@ -135,6 +137,7 @@ export async function startDesktop(
       emit: (view, channel, data) => bridge.emit(view, channel, data),
       onCreated(view) {
         logs.captureConsole(view);
+        orvel.attach(view);
         view.onNewDocument(() => links.forget(view));
       },
       onActivated: (view) => links.flushPendingDeepLinks(view),
@@ -217,6 +220,11 @@ export async function startDesktop(
     notify: (state) => tabs?.emit(C.APP_UPDATE_CHANGED, state),
   });
 
+  const orvel = registerDesktopOrvel(bridge, {
+    disk: ground.disk,
+    pages: orvelPages(webFolder, () => ground.disk.beyond),
+    openExternal: tryOpenExternal,
+  });
   registerRecorderHandlers(bridge, {
     ground,
     assetsFolder: join(webFolder, "assets"),

@@ -1,12 +1,12 @@
-export const VELK_THEME_STORAGE_KEY = "kb-color-mode";
-export const LEGACY_ORVEL_THEME_STORAGE_KEY = "velk-orvel:theme";
-/** Window event whose detail is the new preference. */
-export const VELK_THEME_CHANGED = "velk:theme-changed";
+import {
+  isVelkTheme,
+  LEGACY_ORVEL_THEME_STORAGE_KEY,
+  VELK_THEME_CHANGED,
+  VELK_THEME_STORAGE_KEY,
+  type VelkTheme,
+} from "@contracts/theme";
 
-export type VelkTheme = "dark" | "light" | "system";
-
-export const isVelkTheme = (value: unknown): value is VelkTheme =>
-  value === "dark" || value === "light" || value === "system";
+export * from "@contracts/theme";
 
 let lastKnown: VelkTheme = "dark";
 /** Wins over storage: set when storage refused a value, or does not show one that was announced. */

@@ -1,7 +1,28 @@
 /**
  * Orvel in a tab of the desktop application: a page of its own, with a host name for each member, that the tab frames.
- * The tab, the desktop process, the page and its bridge script all check what they hear with these functions.
+ * A bridge script passes on what the page says; the desktop process checks it, since nobody else can be sure of it.
  */
+
+/** What the tab gives to the frame's element, whose address the desktop process names. */
+export const ORVEL_DESKTOP_FRAME = {
+  // Without modals the page couldn't refuse to leave; its new windows are caught.
+  sandbox: "allow-scripts allow-same-origin allow-forms allow-downloads allow-modals allow-popups",
+  allow: "clipboard-write; fullscreen; autoplay",
+} as const;
+
+/** The answer to a tab that opens Orvel. */
+export interface OrvelDesktopView {
+  id: string;
+  /** For the frame. */
+  src: string;
+}
+
+export interface OrvelDesktopState {
+  id: string;
+  /** "access": the gateway in front of it wants to know the person; "unauthorized": it refused their sign-in. */
+  phase: "opening" | "authorizing" | "access" | "unauthorized" | "ready" | "error" | "closed";
+  message?: string;
+}
 
 /** Channel of the window messages between the page and its bridge script. */
 export const ORVEL_DESKTOP_PAGE_CHANNEL = "velk-orvel-desktop-v1";

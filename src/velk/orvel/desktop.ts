@@ -1,0 +1,141 @@
+import { MAIN_CHANNELS } from "@contracts/channels";
+import {
+  desktopOrvelViewer,
+  type OrvelDesktopView,
+  validDesktopOrvelIdentity,
+  validOrvelOwnerId,
+} from "@contracts/orvel-desktop";
+import { ORVEL_ORGANISE_MAX_BYTES } from "@contracts/orvel-organise";
+import { desktopSolidPath } from "@contracts/orvel-paths";
+import { isVelkTheme } from "@contracts/theme";
+import type { Ground, GuestPages, PageView } from "../../ground";
+import type { MainBridge } from "../../main/main-bridge";
+import { recordOf } from "../../main/request-data";
+import { ORVEL_BRIDGE_SCRIPT, ORVEL_DESKTOP_FLAGS } from "../../preload/orvel-bridge";
+import { type OrvelGate, OrvelView } from "./view";
+
+export interface DesktopOrvelOptions {
+  disk: Pick<Ground["disk"], "openGuest">;
+  pages: GuestPages;
+  /** The gateway in front of an origin, where there is one. */
+  gate?: (origin: string) => OrvelGate | null;
+  openExternal(address: string): void;
+}
+
+/** Orvel in tabs: at most one in each. `attach` is for every new tab. */
+export function registerDesktopOrvel(bridge: MainBridge, options: DesktopOrvelOptions) {
+  const { disk, pages, gate = () => null, openExternal } = options;
+  const views = new Map<PageView, OrvelView>();
+  const opening = new Set<PageView>();
+  const clearing = new Map<string, Promise<void>>();
+
+  async function open(data: unknown, tab: PageView): Promise<OrvelDesktopView> {
+    if (!validDesktopOrvelIdentity(data)) throw new Error("A valid Velk session is required.");
+    const { userId, accessToken } = data;
+    const { viewer, theme, returnTo } = data as unknown as Record<string, unknown>;
+    await clearing.get(userId);
+    if (tab.gone) throw new Error("This app tab was closed.");
+    if (views.has(tab) || opening.has(tab)) {
+      throw new Error("Close the existing Orvel view before opening another.");
+    }
+    opening.add(tab);
+    const host = disk.openGuest(userId, pages);
+    try {
+      const guest = await tab.awaitGuest({
+        origin: host.origin,
+        bridgeScript: ORVEL_BRIDGE_SCRIPT,
+        facts: { velkOrvelDesktop: ORVEL_DESKTOP_FLAGS },
+        longestMessage: ORVEL_ORGANISE_MAX_BYTES + 1000,
+      });
+      if (tab.gone) throw new Error("This app tab is no longer available.");
+      const view = new OrvelView({
+        guest,
+        origin: host.origin,
+        identity: { userId, accessToken },
+        viewer: desktopOrvelViewer(viewer, userId),
+        theme: isVelkTheme(theme) ? theme : "dark",
+        returnTo: desktopSolidPath(returnTo),
+        gate: gate(host.origin),
+        emit: (channel, data) => bridge.emit(tab, channel, data),
+        openExternal,
+        onEnd() {
+          views.delete(tab);
+          host.close();
+        },
+      });
+      views.set(tab, view);
+      return { id: view.id, src: view.startURL };
+    } catch (error) {
+      host.close();
+      throw error;
+    } finally {
+      opening.delete(tab);
+    }
+  }
+
+  async function clear(userId: string, asker: PageView) {
+    const own = [...views.values()].filter((view) => view.userId === userId);
+    const signIns = own.map(({ signIn }) => signIn);
+    for (const view of own) view.dispose();
+    await Promise.allSettled(signIns);
+    const host = disk.openGuest(userId, pages);
+    host.close();
+    await asker.forgetSite(host.origin);
+  }
+
+  const C = MAIN_CHANNELS;
+  /** The tab's view when the request means that one. */
+  const viewOf = (tab: PageView, { id }: Record<string, unknown>) => {
+    const view = views.get(tab);
+    return view?.id === id ? view : undefined;
+  };
+  bridge.handle(C.ORVEL_DESKTOP_OPEN, (data, { view }) => open(data, view));
+  bridge.handle(C.ORVEL_DESKTOP_THEME, (data, { view }) => {
+    const request = recordOf(data);
+    viewOf(view, request)?.setTheme(request.theme);
+  });
+  bridge.handle(C.ORVEL_DESKTOP_SYNC, (data, { view }) => {
+    const request = recordOf(data);
+    const own = viewOf(view, request);
+    const { identity } = request;
+    if (!own || !validDesktopOrvelIdentity(identity) || identity.userId !== own.userId) {
+      throw new Error("The Orvel session is no longer available.");
+    }
+    own.sync({ userId: identity.userId, accessToken: identity.accessToken });
+  });
+  bridge.handle(C.ORVEL_DESKTOP_AUTHORIZE, (data, { view }) => {
+    const own = viewOf(view, recordOf(data));
+    if (!own) throw new Error("This private-preview sign-in is no longer available.");
+    return own.authorize();
+  });
+  bridge.handle(C.ORVEL_DESKTOP_CLOSE, (data, { view }) => viewOf(view, recordOf(data))?.close() ?? true);
+  bridge.handle(C.ORVEL_DESKTOP_DISPOSE, (data, { view }) => viewOf(view, recordOf(data))?.dispose());
+  bridge.handle(C.ORVEL_DESKTOP_CLEAR_OWNER, (data, { view }) => {
+    const { userId } = recordOf(data);
+    if (!validOrvelOwnerId(userId)) throw new Error("Invalid account.");
+    const running = clearing.get(userId) ?? clear(userId, view).finally(() => clearing.delete(userId));
+    clearing.set(userId, running);
+    return running;
+  });
+  bridge.handle(C.ORVEL_DESKTOP_LIBRARY_PACKET, (data, { view }) => {
+    const request = recordOf(data);
+    return viewOf(view, request)?.library.send(request.request, request.packet) ?? false;
+  });
+  bridge.handle(C.ORVEL_DESKTOP_LIBRARY_RESULT, (data, { view }) => {
+    const request = recordOf(data);
+    viewOf(view, request)?.library.finish(request.request, request.status);
+  });
+  bridge.handle(C.ORVEL_ORGANISE_SEND, (data, { view }) => {
+    const request = recordOf(data);
+    return viewOf(view, request)?.organise(request.message) ?? false;
+  });
+
+  return {
+    attach(tab: PageView): void {
+      // Its frame goes with it.
+      const end = () => views.get(tab)?.dispose();
+      tab.onGone(end);
+      tab.onNewDocument(end);
+    },
+  };
+}

@@ -1,0 +1,30 @@
+import { ORVEL_API_BASE, ORVEL_WEB_PATH_PREFIX } from "@contracts/orvel";
+import { desktopSolidPath, ORVEL_SOLID_DESKTOP_BASE } from "@contracts/orvel-paths";
+import type { BeyondFiles, GuestPages } from "../../ground";
+import { fileInside, sendFile } from "../../ground/files";
+
+const isBelow = (path: string, base: string) => path === base || path.startsWith(`${base}/`);
+/** The service answers these: Orvel itself, and photos of people. */
+const isForService = (path: string) => isBelow(path, ORVEL_API_BASE) || path.startsWith("/backend/photos/");
+
+/** What stands at a member's host: Orvel's page in whichever place, its files, and its service. */
+export const orvelPages =
+  (webFolder: string, service: () => BeyondFiles | null): GuestPages =>
+  async (request, response) => {
+    const refuse = (status: number) => response.writeHead(status).end();
+    const [path, ...query] = (request.url ?? "/").split("?") as [string, ...string[]];
+    if (isForService(path)) {
+      if (!service()?.answer(path, request, response)) refuse(503);
+      return;
+    }
+    if (request.method !== "GET" && request.method !== "HEAD") return refuse(405);
+    if (isBelow(path, ORVEL_WEB_PATH_PREFIX)) {
+      const place = desktopSolidPath([path, ...query].join("?"));
+      return response.writeHead(302, { Location: place }).end();
+    }
+    const isPage = isBelow(path, ORVEL_SOLID_DESKTOP_BASE);
+    const file = fileInside(webFolder, isPage ? "/orvel-desktop.html" : path);
+    const isKept = path.startsWith("/assets/");
+    const headers = { "Cache-Control": isKept ? "public, max-age=31536000, immutable" : "no-cache" };
+    if (!file || !(await sendFile(request, response, file, headers))) refuse(404);
+  };

@@ -1,0 +1,391 @@
+import { randomUUID } from "node:crypto";
+import { MAIN_CHANNELS } from "@contracts/channels";
+import {
+  type DesktopOrvelIdentity,
+  type DesktopOrvelViewer,
+  ORVEL_DESKTOP_SESSION_WAIT_MS,
+  ORVEL_GUEST_WIRE,
+  type OrvelDesktopState,
+  validOrvelRequestId,
+} from "@contracts/orvel-desktop";
+import { ORVEL_ORGANISE_WIRE, validOrvelOrganiseIn, validOrvelOrganiseOut } from "@contracts/orvel-organise";
+import {
+  desktopOriginalPath,
+  desktopSolidPath,
+  isOrvelSolidDesktopDocument,
+  isOrvelWebDocument,
+} from "@contracts/orvel-paths";
+import { desktopTabRoute } from "@contracts/tabs";
+import { isVelkTheme, type VelkTheme } from "@contracts/theme";
+import type { Guest } from "../../ground";
+import { LibraryTransfers } from "./library";
+
+/** What is used of the page in the tab's frame. */
+export type OrvelGuest = Pick<
+  Guest,
+  | "address"
+  | "gone"
+  | "open"
+  | "tell"
+  | "leave"
+  | "dismiss"
+  | "setCookie"
+  | "mayGo"
+  | "mayRedirect"
+  | "onMessage"
+  | "onNewDocument"
+  | "onMovedWithin"
+  | "onLoadFailed"
+  | "onWantsPane"
+  | "onProcessGone"
+  | "onGone"
+>;
+
+/** The gateway that may stand in front of Orvel. */
+export interface OrvelGate {
+  isDocument(address: string): boolean;
+  /** Has the person sign in there in their browser; `expires` in seconds since 1970. */
+  authorize(signal: AbortSignal): Promise<{ token: string; expires: number }>;
+}
+
+export interface OrvelViewOptions {
+  guest: OrvelGuest;
+  /** Of the member's pages. */
+  origin: string;
+  identity: DesktopOrvelIdentity;
+  viewer: DesktopOrvelViewer;
+  theme: VelkTheme;
+  /** Where it begins. */
+  returnTo: string;
+  gate: OrvelGate | null;
+  /** To the tab. */
+  emit(channel: string, data: object): void;
+  openExternal(address: string): void;
+  onEnd(): void;
+}
+
+const HANDSHAKE_MS = 22_000;
+const LEAVE_MS = 15_000;
+/** The page asks anew before the answer to so old a request could reach it. */
+const LATE_SESSION_MS = ORVEL_DESKTOP_SESSION_WAIT_MS - 4000;
+
+const FAILED = "Orvel could not finish opening. Try again.";
+const NOT_LOADED = "Orvel could not load. Try again.";
+const UNRESPONSIVE = "Orvel stopped responding. Reopen it to continue.";
+
+type Fields = Record<string, unknown>;
+const fieldsOf = (value: unknown): Fields =>
+  value && typeof value === "object" && !Array.isArray(value) ? (value as Fields) : {};
+
+/** Orvel in one tab, from its opening to its end: whom it belongs to, what it may load, and what it is told. */
+export class OrvelView {
+  readonly id = randomUUID();
+  readonly library: LibraryTransfers;
+  /** The sign-in at the gateway that is going on. */
+  signIn: Promise<void> | null = null;
+
+  private readonly guest: OrvelGuest;
+  private identity: DesktopOrvelIdentity;
+  private theme: VelkTheme;
+  private returnTo: string;
+  private isOver = false;
+  /** The page has been signed in before. */
+  private hasOpened = false;
+  private isUnresponsive = false;
+  /** The token for which the page is signed in. */
+  private connectedToken: string | null = null;
+  private pending: { id: string; token: string; patience: NodeJS.Timeout } | null = null;
+  private refused = false;
+  private accessRequired = false;
+  private signInAbort = new AbortController();
+  private sessionRequest: { request: string; at: number } | null = null;
+
+  constructor(private readonly options: OrvelViewOptions) {
+    const { guest, identity, theme, returnTo } = options;
+    this.guest = guest;
+    this.identity = identity;
+    this.theme = theme;
+    this.returnTo = returnTo;
+    this.library = new LibraryTransfers(
+      (wire, data, bytes) => this.showsOrvel() && guest.tell(wire, data, bytes),
+      (channel, data) => this.emit(channel, data),
+    );
+    guest.mayGo = (address) => this.mayGo(address);
+    if (options.gate) {
+      guest.mayRedirect = ({ address, location }) => {
+        const isLogin = location !== null && this.isLogin(new URL(location, address).href);
+        if (isLogin) this.requireAccess();
+        return !isLogin;
+      };
+    }
+    guest.onMessage(({ wire, data }) => {
+      if (this.showsOrvel()) this.hear(wire, data);
+    });
+    guest.onNewDocument(() => {
+      this.library.cancelLibrary("cancelled");
+      this.sessionRequest = null;
+    });
+    guest.onMovedWithin((address) => {
+      if (isOrvelWebDocument(address, options.origin))
+        this.returnTo = desktopSolidPath(pathOf(new URL(address)));
+      else this.leadOut(address);
+    });
+    guest.onWantsPane((address) => {
+      if (this.mayGo(address)) guest.open(address).catch(() => {});
+    });
+    guest.onProcessGone(() => this.tellState("error", UNRESPONSIVE));
+    guest.onLoadFailed(() =>
+      this.tellState("error", "Orvel could not load. Check your connection and try again."),
+    );
+    guest.onGone(() => {
+      this.tellState("closed");
+      this.dispose();
+    });
+  }
+
+  /** Where the frame begins. */
+  get startURL(): string {
+    return this.options.origin + this.returnTo;
+  }
+
+  get userId(): string {
+    return this.identity.userId;
+  }
+
+  setTheme(theme: unknown): void {
+    if (!isVelkTheme(theme)) return;
+    this.theme = theme;
+    this.sendTheme();
+  }
+
+  /** The tab has another token for the same person. */
+  sync(identity: DesktopOrvelIdentity): void {
+    this.identity = identity;
+    this.connect();
+  }
+
+  /** Asks the page whether it may go. */
+  async close(): Promise<boolean> {
+    if (this.guest.gone || this.isUnresponsive) return true;
+    const mayGo = await this.guest.leave(LEAVE_MS);
+    if (mayGo === null) {
+      // The next time nobody waits for it.
+      this.isUnresponsive = true;
+      this.tellState("error", UNRESPONSIVE);
+    }
+    return mayGo === true;
+  }
+
+  organise(message: unknown): boolean {
+    return (
+      validOrvelOrganiseIn(message) && this.showsOrvel() && this.guest.tell(ORVEL_ORGANISE_WIRE.in, message)
+    );
+  }
+
+  authorize(): Promise<void> {
+    const { gate } = this.options;
+    if (!gate || !this.accessRequired || this.guest.gone) {
+      throw new Error("This private-preview sign-in is no longer available.");
+    }
+    this.signIn ??= this.signInAt(gate).finally(() => {
+      this.signIn = null;
+    });
+    return this.signIn;
+  }
+
+  dispose(): void {
+    if (this.isOver) return;
+    this.library.cancelLibrary("cancelled");
+    this.isOver = true;
+    this.dropPending();
+    this.signInAbort.abort();
+    this.identity = { userId: this.identity.userId, accessToken: "" };
+    this.connectedToken = null;
+    this.guest.dismiss();
+    this.options.onEnd();
+  }
+
+  // ---- What the page says
+
+  private hear(wire: string, data: unknown) {
+    const told = fieldsOf(data);
+    switch (wire) {
+      case ORVEL_GUEST_WIRE.ready:
+        this.sendTheme();
+        return this.connect();
+      case ORVEL_GUEST_WIRE.themeRequest:
+        if (isVelkTheme(data)) this.emit(MAIN_CHANNELS.ORVEL_DESKTOP_THEME_CHANGED, { theme: data });
+        return;
+      case ORVEL_GUEST_WIRE.result:
+        return this.endHandshake(told);
+      case ORVEL_GUEST_WIRE.sessionRequest:
+        return this.askSession(told);
+      case ORVEL_ORGANISE_WIRE.out:
+        if (validOrvelOrganiseOut(data)) this.emit(MAIN_CHANNELS.ORVEL_ORGANISE, { message: data });
+        return;
+      default:
+        this.library.hear(wire, told);
+    }
+  }
+
+  private sendTheme() {
+    this.guest.tell(ORVEL_GUEST_WIRE.theme, this.theme);
+  }
+
+  private askSession({ request, refresh }: Fields) {
+    if (this.sessionRequest || !validOrvelRequestId(request) || typeof refresh !== "boolean") return;
+    this.sessionRequest = { request, at: Date.now() };
+    if (refresh) this.connectedToken = null;
+    this.connect();
+  }
+
+  private sessionReply(ok: boolean) {
+    const { sessionRequest } = this;
+    this.sessionRequest = null;
+    if (!sessionRequest) return;
+    const { request } = sessionRequest;
+    this.guest.tell(ORVEL_GUEST_WIRE.session, { request, ok, ...(ok && { viewer: this.options.viewer }) });
+  }
+
+  // ---- Signing the page in
+
+  private connect() {
+    if (this.isOver || this.pending || this.accessRequired || !this.showsOrvel()) return;
+    const { identity } = this;
+    if (this.connectedToken === identity.accessToken) {
+      this.sessionReply(true);
+      this.tellState("ready");
+      return;
+    }
+    const id = randomUUID();
+    const patience = setTimeout(() => {
+      this.pending = null;
+      this.sessionReply(false);
+      this.tellState("error", FAILED);
+    }, HANDSHAKE_MS);
+    this.pending = { id, token: identity.accessToken, patience };
+    this.guest.tell(ORVEL_GUEST_WIRE.connect, { id, identity });
+  }
+
+  private endHandshake({ id, status }: Fields) {
+    const { pending } = this;
+    if (!pending || id !== pending.id || !Number.isInteger(status)) return;
+    this.dropPending();
+    if (this.identity.accessToken !== pending.token) return this.connect();
+    if (status === 401) {
+      // The tab renews its sign-in, and the page waits for that.
+      this.refused = true;
+      return this.tellState("unauthorized");
+    }
+    if (status !== 204) {
+      this.sessionReply(false);
+      const isBarred = status === 403;
+      return this.tellState(
+        "error",
+        isBarred ? "This Velk account does not have Orvel preview access." : FAILED,
+      );
+    }
+    this.connectedToken = pending.token;
+    this.hasOpened = true;
+    const waitedMs = Date.now() - (this.sessionRequest?.at ?? Date.now());
+    const isLate = this.refused && waitedMs > LATE_SESSION_MS;
+    this.refused = false;
+    if (isLate) {
+      // The page has given up meanwhile.
+      this.sessionRequest = null;
+      return this.load(NOT_LOADED);
+    }
+    this.sessionReply(true);
+    this.tellState("ready");
+  }
+
+  private dropPending() {
+    clearTimeout(this.pending?.patience);
+    this.pending = null;
+  }
+
+  // ---- The gateway in front
+
+  private isLogin(address: string): boolean {
+    return (
+      !!this.options.gate?.isDocument(address) &&
+      /^\/cdn-cgi\/access\/login(\/|$)/.test(new URL(address).pathname)
+    );
+  }
+
+  private requireAccess() {
+    this.accessRequired = true;
+    this.connectedToken = null;
+    this.dropPending();
+    this.tellState(this.signIn ? "authorizing" : "access");
+  }
+
+  private async signInAt(gate: OrvelGate) {
+    const { signal } = this.signInAbort;
+    this.tellState("authorizing");
+    try {
+      const { token, expires } = await gate.authorize(signal);
+      if (signal.aborted) return;
+      await this.guest.setCookie({ name: "CF_Authorization", value: token, expires });
+      if (signal.aborted) return;
+      this.accessRequired = false;
+      this.connectedToken = null;
+      this.tellState("opening");
+      if (this.hasOpened && this.showsOrvel()) this.connect();
+      else await this.guest.open(this.startURL);
+    } catch {
+      this.tellState("error", "Private-preview sign-in did not finish. Reopen Orvel to try again.");
+    }
+  }
+
+  // ---- Where the page may go
+
+  private mayGo(address: string): boolean {
+    if (isOrvelWebDocument(address, this.options.origin)) return true;
+    if (this.options.gate?.isDocument(address)) {
+      this.accessRequired = true;
+      this.tellState(this.signIn ? "authorizing" : "access");
+      return true;
+    }
+    this.leadOut(address);
+    return false;
+  }
+
+  /** The tab or the person's browser goes where the page may not. */
+  private leadOut(address: string) {
+    const url = new URL(address);
+    if (url.origin !== this.options.origin) {
+      if (url.protocol === "https:" && !url.username && !url.password) this.options.openExternal(url.href);
+      return;
+    }
+    if (url.pathname === "/orvel-entry") {
+      this.connectedToken = null;
+      this.hasOpened = false;
+      this.returnTo = desktopSolidPath(url.searchParams.get("return") ?? desktopOriginalPath(this.returnTo));
+      this.load("Could not reconnect Orvel.");
+      return;
+    }
+    const route = desktopTabRoute(url.pathname + url.search);
+    if (route) this.emit(MAIN_CHANNELS.ORVEL_DESKTOP_NAVIGATE, { route });
+  }
+
+  private load(failure: string) {
+    this.guest.open(this.startURL).catch(() => this.tellState("error", failure));
+  }
+
+  private showsOrvel(): boolean {
+    return !this.guest.gone && isOrvelSolidDesktopDocument(this.guest.address, this.options.origin);
+  }
+
+  // ---- What the tab learns
+
+  private tellState(phase: OrvelDesktopState["phase"], message?: string) {
+    this.emit(MAIN_CHANNELS.ORVEL_DESKTOP_STATE, { phase, ...(message && { message }) });
+  }
+
+  private emit(channel: string, data: object) {
+    if (!this.isOver) this.options.emit(channel, { id: this.id, ...data });
+  }
+}
+
+const pathOf = ({ pathname, search, hash }: URL) => pathname + search + hash;
