@@ -1,5 +1,5 @@
 import Sqids from "sqids";
-import { asJson, hasText, isObject } from "./values";
+import { asJson, hasText, isObject, isText } from "./values";
 
 /**
  * The ids of imported projects come from those of the first generation alone, so that a later run finds what an earlier
@@ -13,7 +13,7 @@ const ROLES = { folder: 1, drafts: 2, late: 3 };
 const UUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/;
 
 function uuidOf(value: unknown): string | null {
-  const uuid = String(value).trim().toLowerCase();
+  const uuid = isText(value) ? value.trim().toLowerCase() : "";
   return UUID.test(uuid) ? uuid : null;
 }
 

@@ -1,5 +1,5 @@
 import type { ModeConfidence, ModeKey, ResolvedModeKey } from "./record";
-import { isText } from "./values";
+import { asJson, isText } from "./values";
 
 const DOCUMENTED = "It is listed among the modes of this family.";
 const DERIVED = "It has the settings of this family, and no other comes near it.";
@@ -66,7 +66,7 @@ export function parseModeKey(value: unknown): ModeKey | null {
 
 export function resolveModeKey(value: unknown): ResolvedModeKey {
   const key = parseModeKey(value);
-  if (!key) return { kind: "unmapped", reason: "unparseable", raw: String(value) };
+  if (!key) return { kind: "unmapped", reason: "unparseable", raw: isText(value) ? value : asJson(value) };
   const { raw, base } = key;
   if (base === "blank") return { kind: "blank", key };
   if (base.startsWith(MOCKUP_PREFIX)) {

@@ -4,8 +4,10 @@ export type Stored = Readonly<Record<string, unknown>>;
 
 export const isObject = (value: unknown): value is Stored =>
   typeof value === "object" && value !== null && !Array.isArray(value);
+/** No setting holds more; with such a one the sizes and times that are made of it could become endless. */
+const MOST = 1e9;
 export const isNumber = (value: unknown): value is number =>
-  typeof value === "number" && Number.isFinite(value);
+  typeof value === "number" && Math.abs(value) <= MOST;
 export const isText = (value: unknown): value is string => typeof value === "string";
 export const hasText = (value: unknown): value is string => isText(value) && value.trim() !== "";
 
