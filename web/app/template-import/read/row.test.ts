@@ -109,11 +109,9 @@ const KNOWN: Record<string, readonly unknown[]> = {
   device: ["story", "ipadpro", "iphone16"],
 };
 const FIELDS = [
-  ..."rowId crop trim in out anim x y size font weight layer opacity scale type color stops image".split(" "),
-  ..."position c r t time pose easeIn start duration params dots story frame deviceKey bg screenAssetId".split(
-    " ",
-  ),
-  ..."count direction fade radius orbitRadius planeSize minSize depth flipImage solo axis cycles".split(" "),
+  ..."rowId crop trim in out anim x y size font weight layer opacity scale type color stops".split(" "),
+  ..."image position c r t time pose easeIn start params dots story frame deviceKey bg".split(" "),
+  ...[...FAMILIES.values()].flatMap((family) => Object.keys(family.defaults)),
   ..."constructor toString __proto__ hasOwnProperty".split(" "),
 ];
 
@@ -170,7 +168,7 @@ test("no nonsense in a row ends the import", () => {
     fc.property(fc.oneof({ weight: 20, arbitrary: settings }, nonsense), nonsense, (stored, name) => {
       folderKeyOf(stored);
       const plan = read(stored, name);
-      const { template, frame, warnings } = plan;
+      const { template, frame } = plan;
       expectFinite({ ...plan, warnings: [] }, "plan");
       expect(frame.width * frame.height).toBeGreaterThan(0);
       expect(EXPORT_FRAME_RATES).toContain(plan.fps);
@@ -179,7 +177,7 @@ test("no nonsense in a row ends the import", () => {
         expect(Object.keys(template.params).sort()).toEqual(known.sort());
       }
       const checked = checkImportPlan(plan);
-      if (!checked.eligible) expect(checked.reasons.length + warnings.length).toBeGreaterThan(0);
+      expect(checked.eligible || checked.reasons.length > 0).toBe(true);
     }),
     { numRuns: Number(process.env.ROWS ?? 300), seed: 80 },
   );
