@@ -1,0 +1,83 @@
+import { type BoardRecord, ownedBoards, parseBoardList } from "../../boards/record";
+import type { OrvelClient } from "../../client";
+import { boardNameKey, ORGANISE_PLAN_LIMITS } from "../plan";
+
+export type OrganiseClient = Pick<
+  OrvelClient,
+  | "boards"
+  | "board"
+  | "boardMembers"
+  | "createBoard"
+  | "editBoard"
+  | "deleteBoard"
+  | "orderBoards"
+  | "saveMany"
+>;
+
+/** The person's own boards in their order, the inbox included. */
+export const readOwnBoards = async (
+  client: Pick<OrvelClient, "boards">,
+  viewerId: string,
+  signal: AbortSignal,
+): Promise<BoardRecord[]> => ownedBoards(parseBoardList(await client.boards(signal)), viewerId);
+
+/** All that is on a board, the newest first. */
+export async function readBoardItemIds(
+  client: Pick<OrvelClient, "board">,
+  id: string,
+  signal: AbortSignal,
+): Promise<string[]> {
+  const ids = new Set<string>();
+  let cursor: string | undefined;
+  do {
+    signal.throwIfAborted();
+    const page = await client.board({ id, publicOnly: false }, signal, cursor);
+    for (const item of page.media) ids.add(item.id);
+    cursor = page.hasMore === true && typeof page.nextCursor === "string" ? page.nextCursor : undefined;
+  } while (cursor);
+  return [...ids];
+}
+
+/** The name, or with a number where a board has it. */
+export function freeBoardName(name: string, taken: Iterable<string>): string {
+  const keys = new Set([...taken].map(boardNameKey));
+  for (let number = 1; ; number++) {
+    const end = number === 1 ? "" : ` ${number}`;
+    const free = `${name.slice(0, ORGANISE_PLAN_LIMITS.name - end.length)}${end}`;
+    if (!keys.has(boardNameKey(free))) return free;
+  }
+}
+
+interface NewName {
+  board: string;
+  name: string;
+}
+/**
+ * Gives boards other names, each as soon as no other board has it. Where they only change names among themselves, one
+ * makes a detour. `names` are those of all boards by id, and are kept up to date.
+ */
+export async function renameInTurn(
+  names: Map<string, string>,
+  wishes: readonly NewName[],
+  rename: (wish: NewName) => Promise<void>,
+  /** A board that keeps its name has the wanted one. */
+  onTaken: (wish: NewName) => void,
+): Promise<void> {
+  let open = [...wishes];
+  const ownerOf = ({ board, name }: NewName) =>
+    [...names].find(([id, other]) => id !== board && boardNameKey(other) === boardNameKey(name))?.[0];
+  while (open.length > 0) {
+    const free = open.find((wish) => ownerOf(wish) === undefined);
+    const taken = open.find((wish) => !open.some(({ board }) => board === ownerOf(wish)));
+    const next = free ?? taken;
+    if (next) {
+      open = open.filter((wish) => wish !== next);
+      if (!free) onTaken(next);
+    }
+    const wish = next ?? { ...open[0]!, name: freeBoardName(open[0]!.name, names.values()) };
+    if (free || !next) {
+      await rename(wish);
+      names.set(wish.board, wish.name);
+    }
+  }
+}
