@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { sightOf, spokenText, stepsOf, toolCall } from "./steps.mjs";
+import { sightOf, spokenText, stepsOf, textOf, toolCall } from "./steps.mjs";
 import {
   answerLines,
   end,
@@ -50,7 +50,8 @@ async function takeTurn(args) {
     writeLine({ type: role, message: { role, content: [block] }, session_id });
   const permission_denials = [];
   let failure = null;
-  for (const { does, what } of stepsOf(prompt)) {
+  let lastAnswer = "";
+  for (const { does, what } of stepsOf(prompt, () => lastAnswer)) {
     if (does === "wait") await pause(Number(what));
     if (does === "deny") permission_denials.push({ tool_name: what, tool_input: {} });
     if (does === "fail") {
@@ -71,12 +72,13 @@ async function takeTurn(args) {
       say("assistant", { type: "text", text });
     }
     if (does === "call") {
-      const { tool, input } = toolCall(what);
+      const { tool, input } = toolCall(what, lastAnswer);
       const use = { type: "tool_use", id: `toolu_${randomUUID()}`, name: `mcp__velk__${tool}` };
       stream({ type: "message_start" });
       stream({ type: "content_block_start", index: 0, content_block: { ...use, input: {} } });
       say("assistant", { ...use, input });
       const answer = await server.call(tool, input);
+      lastAnswer = textOf(answer);
       const content = answer.content.map((block) =>
         block.type === "image"
           ? { type: "image", source: { type: "base64", media_type: block.mimeType, data: block.data } }

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
-import { sightOf, spokenText, stepsOf, toolCall } from "./steps.mjs";
+import { sightOf, spokenText, stepsOf, textOf, toolCall } from "./steps.mjs";
 import {
   answerLines,
   end,
@@ -46,8 +46,10 @@ async function takeTurn(args) {
   const server = await startToolServer(serverOf(args));
   writeLine({ type: "thread.started", thread_id });
   const complete = (/** @type {object} */ item) => writeLine({ type: "item.completed", item });
-  for (const [index, { does, what }] of stepsOf(prompt).entries()) {
-    const id = `item_${index}`;
+  let lastAnswer = "";
+  let index = 0;
+  for (const { does, what } of stepsOf(prompt, () => lastAnswer)) {
+    const id = `item_${index++}`;
     if (does === "wait") await pause(Number(what));
     if (does === "deny") complete({ id, type: "error", message: `${what} is switched off` });
     if (does === "say") complete({ id, type: "agent_message", text: spokenText(what) });
@@ -61,10 +63,11 @@ async function takeTurn(args) {
       return end(1);
     }
     if (does === "call") {
-      const { tool, input } = toolCall(what);
+      const { tool, input } = toolCall(what, lastAnswer);
       const item = { id, type: "mcp_tool_call", server: "velk", tool, arguments: input };
       writeLine({ type: "item.started", item: { ...item, status: "in_progress" } });
       const { content, isError } = await server.call(tool, input);
+      lastAnswer = textOf({ content });
       complete({ ...item, status: isError ? "failed" : "completed", result: { content } });
     }
   }

@@ -25,6 +25,7 @@ import type { ChatItem } from "@contracts/agent";
 import { orvelOrganiseProject } from "@contracts/orvel-organise";
 import { Button, CloseButton, cn, TooltipIconButton } from "@ui/kit";
 import { createMemo, createSignal, For, onCleanup, Show } from "solid-js";
+import "../app/orvel.css";
 import { OrvelChatComposer } from "./composer";
 import type { OrganiseRelay } from "./relay";
 import { chatSessionOf } from "./session";
@@ -85,6 +86,8 @@ function MemberChat(props: OrvelChatPanelProps) {
   const [sendCount, setSendCount] = createSignal(0);
   const isBusy = () => isSending() || isChatRunning() || blockedText() !== null || !activeAgentChoice();
 
+  const canSend = () => !isBusy() && text().trim() !== "";
+
   async function send(message: string): Promise<void> {
     const choice = activeAgentChoice();
     if (!message.trim() || !choice || isBusy()) return;
@@ -125,7 +128,7 @@ function MemberChat(props: OrvelChatPanelProps) {
     <section
       aria-label="Chat"
       class={cn(
-        "relative flex h-full min-h-0 flex-col bg-background text-foreground text-xs",
+        "orvel relative flex h-full min-h-0 flex-col bg-background text-foreground text-xs",
         props.docked ? "w-full" : "w-85 border-l",
       )}
     >
@@ -193,7 +196,7 @@ function MemberChat(props: OrvelChatPanelProps) {
         onText={setText}
         running={isChatRunning()}
         blocked={blockedText()}
-        canSend={!isBusy() && text().trim() !== ""}
+        canSend={canSend()}
         choice={activeAgentChoice()}
         onChoose={chooseAgent}
         onProbe={() => void connect(true)}

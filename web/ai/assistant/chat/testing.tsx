@@ -40,6 +40,8 @@ export class ScriptedHost {
   readonly sent: TurnRequest[] = [];
   readonly calls: AgentCall[] = [];
   answers: Answers = {};
+  /** What the desktop process answers besides, by channel. */
+  others: Record<string, (data: never) => unknown> = {};
   private readonly listeners = new Map<string, (payload: never) => void>();
   private turns = 0;
 
@@ -55,9 +57,11 @@ export class ScriptedHost {
       },
       send: async (_, payload) => {
         const { id, channel, data } = payload as MainRequestEnvelope;
-        if (channel !== MAIN_CHANNELS.AI_AGENT_CALL) return;
+        const other = this.others[channel];
+        if (channel !== MAIN_CHANNELS.AI_AGENT_CALL && !other) return;
         try {
-          hear(MAIN_WIRE.RESPONSE, { id, ok: true, data: await this.answer(data as AgentCall) });
+          const answer = await (other ? other(data as never) : this.answer(data as AgentCall));
+          hear(MAIN_WIRE.RESPONSE, { id, ok: true, data: answer });
         } catch (error) {
           hear(MAIN_WIRE.RESPONSE, { id, ok: false, error: (error as Error).message });
         }
@@ -65,9 +69,12 @@ export class ScriptedHost {
     };
   }
 
+  /** Tells the page something. */
+  emit(channel: string, data: object) {
+    this.listeners.get(MAIN_WIRE.EVENT)?.({ channel, data: structuredClone(data) } as never);
+  }
   push(message: AgentPush) {
-    const event = { channel: MAIN_CHANNELS.AI_AGENT_PUSH, data: structuredClone(message) };
-    this.listeners.get(MAIN_WIRE.EVENT)?.(event as never);
+    this.emit(MAIN_CHANNELS.AI_AGENT_PUSH, message);
   }
 
   private answer(call: AgentCall): unknown {
