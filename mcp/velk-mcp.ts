@@ -110,7 +110,9 @@ async function callTool(name: string, args: object): Promise<Answer> {
 const write = (message: object) =>
   process.stdout.write(`${JSON.stringify({ jsonrpc: "2.0", ...message })}\n`);
 
-const describe = () => ask<Described>("describe", {}, AbortSignal.timeout(DESCRIBE_MS));
+/** A chat's own tab says what there is to do: another may show something else. */
+const describe = () =>
+  ask<Described>("describe", { project: expectedProject }, AbortSignal.timeout(DESCRIBE_MS));
 
 /** Assistants ask once, maybe before a project is open; they are told when there are tools. */
 let retry: NodeJS.Timeout | undefined;

@@ -153,16 +153,43 @@ it("lets only the application's own chat into a project where nobody else was le
   expect(await (await fetch(`${url}/status`)).json()).toEqual({ connected: true, projectId: "open" });
 });
 
-it("gives assistants the tools once a project is open, and keeps them in the project that they looked at", async () => {
+/** An assistant, and how it reaches the application. */
+async function assistant(env: Record<string, string> = {}) {
   const script = join(home, "velk-mcp.mjs");
   const source = resolve("mcp/velk-mcp.ts");
   writeFileSync(script, (await transformWithOxc(readFileSync(source, "utf8"), source)).code);
   const transport = new StdioClientTransport({
     command: process.execPath,
     args: [script],
-    env: { HOME: home },
+    env: { HOME: home, ...env },
   });
-  const client = new Client({ name: "test", version: "1" });
+  return { transport, client: new Client({ name: "test", version: "1" }) };
+}
+
+it("tells a chat what can be done in its own tab, whatever others show", async () => {
+  start();
+  await link();
+  const describe = (name: string) => () => ({
+    instructions: name,
+    tools: [{ name, inputSchema: { type: "object" } }],
+  });
+  openTab("boards", describe("sort"), true);
+  openTab("film", describe("cut"));
+  const { client, transport } = await assistant({
+    VELK_MCP_CLIENT: "velk-chat",
+    VELK_EXPECT_PROJECT: "boards",
+  });
+  await client.connect(transport);
+  try {
+    expect(client.getInstructions()).toBe("sort");
+    expect((await client.listTools()).tools).toMatchObject([{ name: "sort" }]);
+  } finally {
+    await client.close();
+  }
+});
+
+it("gives assistants the tools once a project is open, and keeps them in the project that they looked at", async () => {
+  const { client, transport } = await assistant();
   const changed = new Promise<void>((done) =>
     client.setNotificationHandler(ToolListChangedNotificationSchema, () => done()),
   );
