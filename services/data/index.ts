@@ -59,7 +59,7 @@ const readRole = route("POST /backend/rpc/is_admin", {}, async (call) => ({
   data: await isAdministrator(call, call.person.id),
 }));
 
-const claimHandle = route(
+export const claimHandle = route(
   "POST /backend/rpc/claim_account_handle",
   { body: z.object({ p_handle: z.string().max(100) }) },
   async ({ db, person, body }) => {
@@ -80,6 +80,7 @@ const claimHandle = route(
   },
 );
 
+export { savePublicDetails } from "./details";
 export { notifyPeople } from "./notifications";
 
 export const dataArea: Area = {

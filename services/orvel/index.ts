@@ -1,5 +1,6 @@
 import type { Area } from "../server";
 import { boardsArea } from "./boards";
+import { doorArea } from "./door";
 import { feedArea } from "./feed";
 import { mediaArea } from "./media";
 import { profilesArea } from "./profiles";
@@ -8,7 +9,7 @@ import { sessionArea } from "./session";
 import { uploadsArea } from "./uploads";
 
 /** What Orvel's pages ask for. A new subject is a folder and a line here, with routes and tables of its own. */
-export const orvelAreas: readonly Area[] = [
+const forPages: readonly Area[] = [
   sessionArea,
   mediaArea,
   boardsArea,
@@ -17,3 +18,5 @@ export const orvelAreas: readonly Area[] = [
   uploadsArea,
   searchArea,
 ];
+
+export const orvelAreas: readonly Area[] = [...forPages, doorArea(forPages)];

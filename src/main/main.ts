@@ -81,7 +81,13 @@ async function runApplication() {
   }
   const service = startService(() => ground.facts.dataFolder);
   ground.disk.beyond = answerBeyondFiles(service, webFolder);
-  if (!(await startDesktop(ground, { ...(devUrl && { devUrl }), onPainted: () => installation?.prove() }))) {
+  const isFirst = await startDesktop(ground, {
+    ...(devUrl && { devUrl }),
+    onPainted: () => installation?.prove(),
+    askService: async (path, init) =>
+      fetch((import.meta.env.VITE_SERVICE_ORIGIN || (await service.origin())) + path, init),
+  });
+  if (!isFirst) {
     installation?.leaveUntried();
     console.log("Velk runs already; its window has been brought forward.");
     process.exit(0);

@@ -33,6 +33,8 @@ export interface KeptService {
   pass(request: IncomingMessage, response: ServerResponse): void;
   /** Has it open a socket. */
   connect(request: IncomingMessage, stream: Duplex, head: Buffer): void;
+  /** Where this process reaches it, once it runs. */
+  origin(): Promise<string>;
   wake(): void;
   close(): void;
 }
@@ -136,6 +138,11 @@ export function keepService({
       passed.write(head);
       // Either side's end is that of the other one.
       pipeline(stream, passed, stream, () => {});
+    },
+    async origin() {
+      const port = await findPort();
+      if (port === null) throw new Error("The service doesn’t run.");
+      return `http://127.0.0.1:${port}`;
     },
     close() {
       isClosed = true;

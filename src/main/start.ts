@@ -7,6 +7,7 @@ import type { Ground, PageView, Pane } from "../ground";
 import { TAB_BRIDGE_SCRIPT, TAB_FLAG } from "../preload/tab-bridge";
 import { registerAiAgentHandlers } from "../velk/agent/agent";
 import { registerAiLinkHandlers } from "../velk/ai-link/ai-link";
+import { collaborationProxyFetch } from "../velk/collaboration/proxy";
 import { DeepLinks, findProtocolUrl } from "../velk/deep-links/deep-links";
 import { FinishedExports, registerExportReadback } from "../velk/export-copies";
 import { registerExportStatus } from "../velk/export-status/export-status";
@@ -19,6 +20,8 @@ import { LogRing } from "../velk/logs/log-ring";
 import { setupAppMenu } from "../velk/menu/menu";
 import { registerDesktopOrvel } from "../velk/orvel/desktop";
 import { orvelPages } from "../velk/orvel/pages";
+import { registerOrvelBridge } from "../velk/orvel/proxy";
+import type { AskService } from "../velk/outgoing/outgoing";
 import { installPermissionPolicy } from "../velk/permissions/permission-policy";
 import { installPublicAssetNet } from "../velk/permissions/public-assets";
 import { resolveFfmpeg } from "../velk/prores/encoder";
@@ -56,12 +59,16 @@ export interface DesktopOptions {
   devUrl?: string;
   /** Told whenever a page has drawn itself for the first time. */
   onPainted?: () => void;
+  /** Reaches the service behind the pages. Without it, what they have this process ask there fails. */
+  askService?: AskService;
 }
+
+const askNobody: AskService = () => Promise.reject(new Error("There is no service."));
 
 /** Starts the application; false when another one runs already, which then has this launch's arguments. */
 export async function startDesktop(
   ground: Ground,
-  { devUrl, onPainted }: DesktopOptions = {},
+  { devUrl, onPainted, askService = askNobody }: DesktopOptions = {},
 ): Promise<boolean> {
   const { desk, facts, life } = ground;
   configureDesktopBrand(ground);
@@ -213,6 +220,8 @@ export async function startDesktop(
   registerExportSaveHandlers(bridge, desk);
   const agents = registerAiAgentHandlers(bridge, ground);
   registerAiLinkHandlers(bridge, ground, (projectId) => agents.isAnswering(projectId));
+  registerOrvelBridge(bridge, askService);
+  bridge.handle(C.COLLABORATION_FETCH, (data) => collaborationProxyFetch(data, askService));
   const updater = startAutoUpdater({
     ground,
     bridge,

@@ -1,24 +1,27 @@
-/** What the desktop process's own requests to services have in common. */
+/** What the desktop process asks of services, also for its pages. */
 
 /**
- * Does the work with a signal that ends with the given one, and after a while by itself. Node may forget signals that
- * `AbortSignal.any` has combined with a time-out, and then they never end.
+ * Does the work with a signal that ends with the given one, and after a while by itself; then nobody waits for the work
+ * any longer. Node may forget signals that `AbortSignal.any` has combined with a time-out, and they never end.
  */
 export async function within<T>(
   limitMs: number,
-  signal: AbortSignal,
+  signal: AbortSignal | undefined,
   work: (signal: AbortSignal) => Promise<T>,
 ): Promise<T> {
   const ending = new AbortController();
+  const ended = new Promise<never>((_, fail) =>
+    ending.signal.addEventListener("abort", () => fail(ending.signal.reason)),
+  );
   const end = () => ending.abort();
-  signal.addEventListener("abort", end, { once: true });
-  if (signal.aborted) end();
   const timer = setTimeout(end, limitMs);
+  signal?.addEventListener("abort", end);
+  if (signal?.aborted) end();
   try {
-    return await work(ending.signal);
+    return await Promise.race([ended, work(ending.signal)]);
   } finally {
     clearTimeout(timer);
-    signal.removeEventListener("abort", end);
+    signal?.removeEventListener("abort", end);
   }
 }
 
@@ -39,4 +42,48 @@ export async function readAtMost(limit: number, { headers, body }: Response): Pr
     chunks.push(chunk);
   }
   return Buffer.concat(chunks);
+}
+
+/** Asks the service behind the pages, by a path. */
+export type AskService = (path: string, init: RequestInit) => Promise<Response>;
+
+export const REQUEST_MS = 30_000;
+
+/** What a page may have the desktop process ask in its person's name. */
+export interface PageRequest {
+  method: "GET" | "POST";
+  /** Where it leads, query included. */
+  path: string;
+  accessToken: string;
+  body?: string;
+}
+
+/** With the person's token and nothing else that would tell who asks. */
+export const passOn = (
+  ask: AskService,
+  { method, path, accessToken, body }: PageRequest,
+  headers: Record<string, string>,
+  signal: AbortSignal,
+): Promise<Response> =>
+  ask(path, {
+    method,
+    body,
+    headers: {
+      ...headers,
+      Authorization: `Bearer ${accessToken}`,
+      ...(body !== undefined && { "Content-Type": "application/json" }),
+    },
+    credentials: "omit",
+    cache: "no-store",
+    redirect: "error",
+    signal,
+  });
+
+/** Stands for the service, whose own address counts for nothing here. */
+const SERVICE = "http://service.invalid";
+
+/** What a path means to the service; null when it leads elsewhere. */
+export function readPath(path: string): URL | null {
+  const url = URL.canParse(path, SERVICE) ? new URL(path, SERVICE) : null;
+  return url?.origin === SERVICE ? url : null;
 }

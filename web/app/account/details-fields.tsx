@@ -1,15 +1,11 @@
+import { normalizeSocialHandle, socialInputPrefix } from "@contracts/social";
 import { Icon } from "@ui/icons";
 import { Button, cn } from "@ui/kit";
 import { fieldGround } from "@ui/kit/field-look";
 import { createUniqueId, For, Show } from "solid-js";
 import { keepKeys, LabelRow } from "../sign-in/fields";
 import type { PublicDetailsForm } from "./details-form";
-import {
-  normalizeSocialHandle,
-  PROFILE_FIELD_GROUPS,
-  type ProfileGroup,
-  socialInputPrefix,
-} from "./public-details";
+import { PROFILE_FIELD_GROUPS, type ProfileGroup } from "./public-details";
 
 /** Two columns where there is room for them. */
 export const fieldGrid = "grid gap-3 sm:grid-cols-2";

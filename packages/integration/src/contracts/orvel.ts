@@ -1,6 +1,9 @@
 /** Where Orvel's pages and its service stand. */
 export const ORVEL_WEB_PATH_PREFIX = "/orvel";
 export const ORVEL_API_BASE = "/orvel/api";
+/** The same for programs that show a person's token in place of a cookie. */
+export const ORVEL_API_PREFIX = "/api/orvel/v1";
+export const ORVEL_PLATFORM_PREFIX = "/api/orvel/platform/v1";
 /** Names the person whom an answer is for. */
 export const ORVEL_VIEWER_HEADER = "x-orvel-viewer";
 

@@ -1,0 +1,103 @@
+import { MAIN_CHANNELS } from "@contracts/channels";
+import { ORVEL_VIEWER_HEADER } from "@contracts/orvel";
+import type { MainBridge } from "../../main/main-bridge";
+import { type Owner, whenPageLeaves } from "../file-writes/write-grants";
+import { type AskService, passOn, REQUEST_MS, readAtMost, within } from "../outgoing/outgoing";
+import {
+  type OrvelHttpRequest,
+  type ValidateOrvelRequest,
+  validateOrvelHttpRequest,
+  validatePlatformRequest,
+} from "./requests";
+
+const JSON_LIMIT = 2 * 2 ** 20;
+const PICTURE_LIMIT = 8 * 2 ** 20;
+/** Of one page. */
+const MOST_AT_ONCE = 12;
+
+export interface OrvelHttpAnswer {
+  status: number;
+  /** "" when it isn't told. */
+  contentType: string;
+  /** Whom the answer is for. */
+  viewerId: string | null;
+  bytes: Uint8Array;
+}
+
+/** Asks Orvel in a person's name. An answer that says no is an answer, too. */
+export async function fetchOrvelHttp(
+  request: OrvelHttpRequest,
+  ask: AskService,
+  signal: AbortSignal,
+): Promise<OrvelHttpAnswer> {
+  try {
+    return await within(REQUEST_MS, signal, async (signal) => {
+      const accept = request.display ? "image/*" : "application/json";
+      const response = await passOn(ask, request, { Accept: accept }, signal);
+      const limit = request.display && response.ok ? PICTURE_LIMIT : JSON_LIMIT;
+      const { status, headers } = response;
+      return {
+        status,
+        contentType: (headers.get("content-type") ?? "").split(";", 1)[0]!.trim().toLowerCase(),
+        viewerId: headers.get(ORVEL_VIEWER_HEADER),
+        bytes: await readAtMost(limit, response),
+      };
+    });
+  } catch {
+    throw new Error("Orvel is unavailable. Please try again.");
+  }
+}
+
+/** Keeps apart what each page asks, so that it can take its own requests back. */
+export function createOrvelProxy(ask: AskService, validate: ValidateOrvelRequest = validateOrvelHttpRequest) {
+  const running = new Map<number, Map<string, AbortController>>();
+  return {
+    async fetch(owner: number, asked: unknown): Promise<OrvelHttpAnswer> {
+      const request = validate(asked);
+      const own = running.get(owner) ?? new Map<string, AbortController>();
+      if (own.has(request.id) || own.size >= MOST_AT_ONCE) {
+        throw new Error("Orvel is busy. Please try again.");
+      }
+      const handle = new AbortController();
+      running.set(owner, own.set(request.id, handle));
+      try {
+        return await fetchOrvelHttp(request, ask, handle.signal);
+      } finally {
+        own.delete(request.id);
+        if (own.size === 0 && running.get(owner) === own) running.delete(owner);
+      }
+    },
+    cancel: (owner: number, id: unknown): void =>
+      running
+        .get(owner)
+        ?.get(id as string)
+        ?.abort(),
+    dispose(owner: number): void {
+      for (const handle of running.get(owner)?.values() ?? []) handle.abort();
+      running.delete(owner);
+    },
+  };
+}
+
+export function registerOrvelBridge(bridge: Pick<MainBridge, "handle">, ask: AskService): void {
+  const orvel = createOrvelProxy(ask);
+  const platform = createOrvelProxy(ask, validatePlatformRequest);
+  const known = new WeakSet<Owner>();
+  const register = (proxy: typeof orvel, fetchChannel: string, cancelChannel: string) => {
+    bridge.handle(fetchChannel, (data, { view }) => {
+      if (!known.has(view)) {
+        known.add(view);
+        whenPageLeaves(view, () => {
+          orvel.dispose(view.id);
+          platform.dispose(view.id);
+        });
+      }
+      return proxy.fetch(view.id, data);
+    });
+    bridge.handle(cancelChannel, (data, { view }) =>
+      proxy.cancel(view.id, (data as { id?: unknown } | null)?.id),
+    );
+  };
+  register(orvel, MAIN_CHANNELS.ORVEL_FETCH, MAIN_CHANNELS.ORVEL_CANCEL);
+  register(platform, MAIN_CHANNELS.ORVEL_PLATFORM_FETCH, MAIN_CHANNELS.ORVEL_PLATFORM_CANCEL);
+}
