@@ -2,13 +2,13 @@ import { confirmSessionUser, currentSession, OrvelSignInEndedError, signOutLocal
 import type { OrvelViewer } from "@orvel/app/context";
 import { isOrvelReturn } from "@orvel/app/wall-seed";
 import { clearOrvelPrefetch, prefetchOrvelFeeds, prefetchOrvelGrid } from "@orvel/client/prefetch";
+import { OrvelNotice } from "@orvel/host/notice";
 import { OrvelEntrySkeleton } from "@orvel/wall/entry-skeleton";
 import { useLocation } from "@solidjs/router";
 import { useAuth } from "@ui/controls";
 import { createSignal, lazy, Match, onCleanup, onMount, Suspense, Switch, untrack } from "solid-js";
 import { isPhoneBrowser } from "../root/device";
 import { OrvelLogoMenu } from "./logo-menu";
-import { OrvelNotice } from "./notice";
 
 const LONGEST_OPENING_MS = 12_000;
 const loadHost = async () => ({ default: (await import("@orvel/app/host")).OrvelHost });
@@ -45,7 +45,7 @@ export function OrvelAppPage(props: { owner: string; routeBase: string }) {
     own.signal.addEventListener("abort", () => clearTimeout(timer));
     setPhase({ name: "opening" });
     loadHost().catch(() => {});
-    const { viewerOf } = await import("./viewer");
+    const { viewerOf } = await import("@orvel/host/viewer");
     try {
       if (!(await confirmSessionUser(currentSession(), own.signal))) return end({ name: "error" });
       if (own.signal.aborted) return;

@@ -1,10 +1,10 @@
 import { normalizeOrvelReturnPath } from "@contracts/orvel-paths";
 import { confirmSessionUser, currentSession, OrvelSignInEndedError, signOutLocally } from "@engine/cloud";
 import { isDesktopApp } from "@engine/page";
+import { OrvelNotice } from "@orvel/host/notice";
 import { OrvelEntrySkeleton } from "@orvel/wall/entry-skeleton";
 import { useNavigate } from "@solidjs/router";
 import { createSignal, Match, onCleanup, onMount, Show, Switch } from "solid-js";
-import { OrvelNotice } from "./notice";
 
 const SLOW_MS = 8000;
 type Outcome = "established" | "rejected" | "failed";

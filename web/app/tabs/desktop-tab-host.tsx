@@ -9,6 +9,7 @@ import {
   pinnedTabOf,
   projectOfRoute,
 } from "@contracts/tabs";
+import { onAuthEvent } from "@engine/cloud";
 import { desktopBridge, mainBridgeClient } from "@engine/desktop";
 import {
   desktopTabsState,
@@ -119,6 +120,13 @@ function TabPage(props: ParentProps) {
   });
 
   useBeforeLeave(createNavigationCheck(route));
+  // Orvel's pages have storage of their own, in which the next person would find traces.
+  onCleanup(
+    onAuthEvent((_, session, before) => {
+      if (!before || before.user.id === session?.user.id) return;
+      call(C.ORVEL_DESKTOP_CLEAR_OWNER, { userId: before.user.id }).catch(() => {});
+    }),
+  );
 
   const goHome = () => {
     const home = pinnedTabOf(state());

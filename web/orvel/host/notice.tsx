@@ -8,7 +8,7 @@ export function OrvelNotice(props: {
   /** Without the mark, for what is still going on. */
   plain?: boolean;
   children: JSX.Element;
-  actions: readonly { label: string; act(): void }[];
+  actions: readonly { label: string; act(): void; disabled?: boolean }[];
 }) {
   return (
     <div class="absolute inset-0 grid place-items-center p-4">
@@ -25,8 +25,8 @@ export function OrvelNotice(props: {
         <p class="text-muted-foreground">{props.children}</p>
         <div class="mt-2 flex flex-wrap justify-center gap-2">
           <For each={props.actions}>
-            {({ label, act }) => (
-              <Button variant="secondary" class="max-md:h-11" onClick={act}>
+            {({ label, act, disabled }) => (
+              <Button variant="secondary" class="max-md:h-11" disabled={disabled} onClick={act}>
                 {label}
               </Button>
             )}

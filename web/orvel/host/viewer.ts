@@ -1,5 +1,5 @@
 import { resolveAvatarUrl, type SignedInUser } from "@engine/cloud";
-import type { OrvelViewer } from "@orvel/app/context";
+import type { OrvelViewer } from "../app/context";
 
 const textOf = (value: unknown) => (typeof value === "string" ? value.trim() : "");
 

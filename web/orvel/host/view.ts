@@ -1,0 +1,188 @@
+import { MAIN_CHANNELS as C } from "@contracts/channels";
+import type {
+  DesktopOrvelIdentity,
+  OrvelDesktopState,
+  OrvelDesktopView,
+  OrvelLibraryPacket,
+  OrvelLibraryRequest,
+  OrvelLibraryStatus,
+} from "@contracts/orvel-desktop";
+import { currentSession, refreshSessionToken } from "@engine/cloud";
+import { mainBridgeClient } from "@engine/desktop";
+import { setPrimaryLeaveHandler } from "@engine/page";
+import { isVelkTheme, useThemePreference, writeThemePreference } from "@ui/theme";
+import { batch, createEffect, createMemo, createSignal, on, onCleanup, untrack } from "solid-js";
+import type { OrvelViewer } from "../app/context";
+
+const call = <Reply = unknown>(channel: string, data: object) => mainBridgeClient.call<Reply>(channel, data);
+const ignore = () => {};
+const OPENING: OrvelDesktopState = { id: "", phase: "opening" };
+
+/** The tab has one view at a time, so whoever opens one waits for the attempt that goes on. */
+let attempt = Promise.resolve();
+
+function identityNow(): DesktopOrvelIdentity | null {
+  const session = currentSession();
+  return session && { userId: session.user.id, accessToken: session.accessToken };
+}
+
+/**
+ * Orvel in this tab, which the desktop process opens for whoever is signed in. Keeps its sign-in and colours in step
+ * with the application, for the life of the calling owner.
+ */
+export function createOrvelDesktopView(options: {
+  viewer(): OrvelViewer | undefined;
+  /** The place in Orvel to begin at. */
+  returnTo(): string;
+  /** Orvel leads to another page of the application. */
+  navigate(route: string): void;
+}) {
+  const theme = useThemePreference();
+  const userId = createMemo(() => currentSession()?.user.id);
+  const accessToken = createMemo(() => currentSession()?.accessToken);
+  const [view, setView] = createSignal<OrvelDesktopView | null>(null);
+  const [state, setState] = createSignal(OPENING);
+  const [libraryRequest, setLibraryRequest] = createSignal<OrvelLibraryRequest | null>(null);
+  const [reopenCount, setReopenCount] = createSignal(0);
+
+  /** Raised by each attempt to open it: what an earlier one brings counts no more. */
+  let generation = 0;
+  /** The view whose refused sign-in has been renewed already. */
+  let refreshedView: string | null = null;
+
+  const isCurrent = (id: string) => untrack(view)?.id === id;
+  const fail = (id: string, message: string) => isCurrent(id) && setState({ id, phase: "error", message });
+  const dispose = (id: string) => call(C.ORVEL_DESKTOP_DISPOSE, { id });
+  const sync = (id: string, identity: DesktopOrvelIdentity) =>
+    call(C.ORVEL_DESKTOP_SYNC, { id, identity }).catch(() =>
+      fail(id, "Orvel could not refresh. Reopen it to try again."),
+    );
+
+  async function open(own: number, old: OrvelDesktopView | null): Promise<void> {
+    try {
+      if (old) await dispose(old.id);
+      const identity = identityNow();
+      if (!identity || own !== generation) return;
+      const next = await call<OrvelDesktopView>(C.ORVEL_DESKTOP_OPEN, {
+        ...identity,
+        viewer: untrack(options.viewer),
+        theme: untrack(theme),
+        returnTo: untrack(options.returnTo),
+      });
+      if (own !== generation) return void (await dispose(next.id).catch(ignore));
+      setView(next);
+      const now = identityNow();
+      if (now && now.accessToken !== identity.accessToken) await sync(next.id, now);
+    } catch (error) {
+      console.error("[velk/orvel] the view could not be opened", error);
+      if (own === generation) {
+        setState({ id: "", phase: "error", message: "Could not open Orvel. Try again." });
+      }
+    }
+  }
+  createEffect(
+    on([userId, reopenCount], () => {
+      const own = ++generation;
+      const old = untrack(view);
+      batch(() => {
+        setLibraryRequest(null);
+        setView(null);
+        setState(OPENING);
+      });
+      attempt = attempt.then(() => open(own, old));
+    }),
+  );
+  onCleanup(() => {
+    generation++;
+    const last = untrack(view);
+    if (last) dispose(last.id).catch(ignore);
+  });
+
+  createEffect(
+    on(
+      accessToken,
+      () => {
+        const [now, identity] = [untrack(view), identityNow()];
+        if (now && identity) void sync(now.id, identity);
+      },
+      { defer: true },
+    ),
+  );
+  createEffect(() => {
+    const now = view();
+    if (now) call(C.ORVEL_DESKTOP_THEME, { id: now.id, theme: theme() }).catch(ignore);
+  });
+
+  /** Orvel has refused the sign-in: a newer one, if there is one, reaches it as soon as it is known here. */
+  async function refreshOrvelSession(id: string): Promise<void> {
+    if (refreshedView === id) {
+      fail(id, "Velk could not confirm your sign-in. Sign out and sign in again to open Orvel.");
+      return;
+    }
+    refreshedView = id;
+    const before = untrack(accessToken);
+    // Where the sign-in is over nobody is signed in any more, and this view goes.
+    const { data: session } = await refreshSessionToken();
+    if (session && session.accessToken !== before) return;
+    fail(id, "Velk could not confirm your sign-in. Check your connection and reopen Orvel.");
+  }
+
+  const hear = <Data>(channel: string, act: (data: Data & { id: string }) => void) =>
+    onCleanup(
+      mainBridgeClient.handle<Data & { id: string }>(channel, (data) => isCurrent(data.id) && act(data)),
+    );
+  hear<OrvelDesktopState>(C.ORVEL_DESKTOP_STATE, (next) => {
+    setState(next);
+    if (next.phase === "ready") refreshedView = null;
+    if (next.phase === "unauthorized") void refreshOrvelSession(next.id);
+  });
+  hear<{ route: string }>(C.ORVEL_DESKTOP_NAVIGATE, ({ route }) => options.navigate(route));
+  hear<{ theme: unknown }>(C.ORVEL_DESKTOP_THEME_CHANGED, ({ theme }) => {
+    if (isVelkTheme(theme)) writeThemePreference(theme);
+  });
+  hear<OrvelLibraryRequest>(C.ORVEL_DESKTOP_LIBRARY_REQUEST, ({ request, media }) => {
+    if (!untrack(libraryRequest)) setLibraryRequest({ request, media });
+  });
+  const endRequest = (request: string) => setLibraryRequest((now) => (now?.request === request ? null : now));
+  hear<{ request: string }>(C.ORVEL_DESKTOP_LIBRARY_CANCEL, ({ request }) => endRequest(request));
+
+  onCleanup(
+    setPrimaryLeaveHandler(async () => {
+      const now = untrack(view);
+      if (!now || (await call(C.ORVEL_DESKTOP_CLOSE, { id: now.id }))) return { ok: true };
+      return { ok: false, reason: "Finish or cancel your Orvel upload before leaving this tab." };
+    }),
+  );
+
+  const isOpen = (request: string) => untrack(libraryRequest)?.request === request;
+  return {
+    view,
+    state,
+    /** Orvel's page waits for files from the media library. */
+    libraryRequest,
+    /** True once Orvel's page has the packet; false when it takes no more. */
+    async sendPacket(request: string, packet: OrvelLibraryPacket): Promise<boolean> {
+      const id = untrack(view)?.id;
+      if (!id || !isOpen(request)) return false;
+      return (await call(C.ORVEL_DESKTOP_LIBRARY_PACKET, { id, request, packet })) === true;
+    },
+    async endLibrary(request: string, status: OrvelLibraryStatus): Promise<void> {
+      const id = untrack(view)?.id;
+      if (!id || !isOpen(request)) return;
+      await call(C.ORVEL_DESKTOP_LIBRARY_RESULT, { id, request, status }).catch(() =>
+        fail(id, "Media Library could not finish. Reopen Orvel to try again."),
+      );
+      endRequest(request);
+    },
+    reopen: () => void setReopenCount((count) => count + 1),
+    /** Has the person sign in at the gateway in front of a private preview. */
+    authorize(): void {
+      const id = untrack(view)?.id;
+      if (!id) return;
+      call(C.ORVEL_DESKTOP_AUTHORIZE, { id }).catch(() =>
+        fail(id, "Private-preview sign-in could not start. Reopen Orvel to try again."),
+      );
+    },
+  };
+}
+export type OrvelTabView = ReturnType<typeof createOrvelDesktopView>;
