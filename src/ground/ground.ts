@@ -44,7 +44,7 @@ export interface Ground {
   /** Fills the window until its first page comes. */
   blankColour: string;
   /** Folders and files that pages may load, and other addresses that stand for some. */
-  readonly disk: Pick<PageServer, "open" | "redirect" | "beyond" | "openGuest">;
+  readonly disk: Pick<PageServer, "open" | "redirect" | "beyond">;
   /** Has the system open links of the scheme with this application, where a person runs it. */
   claimLinks(scheme: string): void;
   /** Sets the name and the data folder; before anything reads them. */
@@ -147,6 +147,7 @@ export async function startGround(options: GroundOptions): Promise<Ground> {
       switches: () => [...engineSwitches, `--host-resolver-rules=${pageServer.resolverRule}`],
       scheme: () => desk.scheme,
       roadAddress: roads.addressFor,
+      openGuest: pageServer.openGuest,
       askFiles: (many, accept) => desk.askFiles(many, accept),
       async openWindow(view, open) {
         const around = await desktop();

@@ -10,12 +10,15 @@ import {
   type ToGuest,
   withoutBrowserCommands,
 } from "./page-runtime";
+import { type GuestPages, guestOrigin } from "./page-server";
 import { signalSource } from "./signal";
 import type { Store } from "./store";
 
 export interface GuestLook {
-  /** The bridge script serves documents of this origin only. */
-  origin: string;
+  /** Names its host; guests of one name share their storage. */
+  name: string;
+  /** What stands there. */
+  pages: GuestPages;
   /** A function's text, `(ground) => …`, that runs isolated in each of the guest's documents before the page. */
   bridgeScript: string;
   /** Plain values that pages find under global names. */
@@ -50,6 +53,8 @@ const END_MS = 1000;
  * process speaks with the page, and believes nothing that comes from there.
  */
 export class Guest {
+  /** Documents elsewhere get no bridge. */
+  readonly origin: string;
   /** "" until its first document. */
   address = "";
   gone = false;
@@ -98,6 +103,7 @@ export class Guest {
     private readonly look: GuestLook,
     private readonly host: GuestHost,
   ) {
+    this.origin = guestOrigin(look.name);
     this.claimed = host.claimed;
   }
 
@@ -138,10 +144,12 @@ export class Guest {
       // The engine ignores a refusal from a page that nobody has touched.
       session
         .send("Runtime.evaluate", { expression: "0", userGesture: true })
+        .catch(() => {})
         .then(() => this.refuse && this.goNowhere(session))
         .then(() => answer(true));
     });
     this.refuse = null;
+    if (answer) this.end();
     // It would go later, when nobody expects it any more.
     if (answer === null) await session.send("Page.stopLoading").catch(() => {});
     return answer;
@@ -165,7 +173,7 @@ export class Guest {
   }
 
   async setCookie(cookie: { name: string; value: string; expires: number }): Promise<void> {
-    const rules = { url: this.look.origin, path: "/", secure: true, httpOnly: true, sameSite: "Lax" };
+    const rules = { url: this.origin, path: "/", secure: true, httpOnly: true, sameSite: "Lax" };
     await this.session?.send("Network.setCookie", { ...cookie, ...rules });
   }
 
@@ -182,7 +190,7 @@ export class Guest {
     );
     const document = { urlPattern: "*", resourceType: "Document", requestStage: "Request" };
     const answers = ["XHR", "Fetch"].map((resourceType) => ({
-      urlPattern: `${this.look.origin}/*`,
+      urlPattern: `${this.origin}/*`,
       resourceType,
       requestStage: "Response",
     }));
@@ -240,7 +248,7 @@ export class Guest {
   private listen(session: Session) {
     session.on("Runtime.executionContextCreated", ({ context }) => {
       // The frame may have gone elsewhere; frames inside it have contexts of the same name.
-      const isOwn = context.auxData.frameId === this.frame && context.origin === this.look.origin;
+      const isOwn = context.auxData.frameId === this.frame && context.origin === this.origin;
       if (context.name !== BRIDGE_WORLD || !isOwn) return;
       this.dropDocument();
       this.document = { context: context.id, road: new ByteRoad(() => this.offerRoad(), "out") };

@@ -35,8 +35,10 @@ const HEADERS = {
   "Cross-Origin-Resource-Policy": "same-origin",
 };
 
+export const guestOrigin = (name: string): string => `http://${name}.${GUESTS_HOST}`;
+
 /** An isolated page frames only documents that have the first two. */
-const GUEST_HEADERS = {
+const guestHeaders = (framedBy: string) => ({
   "Cross-Origin-Embedder-Policy": "credentialless",
   "Cross-Origin-Resource-Policy": "same-site",
   "Content-Security-Policy": [
@@ -47,11 +49,11 @@ const GUEST_HEADERS = {
     "frame-src 'self'",
     "form-action 'self'",
     "worker-src 'self' blob:",
-    `frame-ancestors 'self' ${DISK_ORIGIN}`,
+    `frame-ancestors 'self' ${framedBy}`,
   ].join("; "),
   "Referrer-Policy": "same-origin",
   "X-Content-Type-Options": "nosniff",
-};
+});
 
 /** The bundler names the files of this folder by their content. A kept script is also kept compiled. */
 const keeping = (file: string) => ({
@@ -87,8 +89,8 @@ export interface PageServer {
   /** Another file address that stands for the requested one. */
   redirect: ((address: string) => string | null) | null;
   beyond: BeyondFiles | null;
-  /** The origin of a guest's pages, which exists until the answered function is called. */
-  openGuest(name: string, pages: GuestPages): { origin: string; close(): void };
+  /** Has a guest's pages stand at its origin, for pages of another one to frame, until the answered function is called. */
+  openGuest(name: string, pages: GuestPages, framedBy: string): () => void;
   /** Requests to the loopback address itself. */
   onOwnRequest: ((request: IncomingMessage, response: ServerResponse) => void) | null;
   onUpgrade: ((request: IncomingMessage, stream: Duplex) => void) | null;
@@ -98,7 +100,7 @@ export interface PageServer {
 export async function startPageServer(): Promise<PageServer> {
   const open = new Set<string>();
   const documents = new Map<string, string>();
-  const guests = new Map<string, GuestPages[]>();
+  const guests = new Map<string, { pages: GuestPages; framedBy: string }[]>();
   const isOpen = (file: string) =>
     [...open].some((entry) => file === entry || file.startsWith(entry.endsWith(sep) ? entry : entry + sep));
 
@@ -115,12 +117,13 @@ export async function startPageServer(): Promise<PageServer> {
         .writeHead(200, { ...HEADERS, "Content-Type": type, "Cache-Control": "no-store" })
         .end(document);
     }
-    const guest = guests.get(request.headers.host ?? "")?.at(-1);
+    const guest = guests.get(`http://${request.headers.host}`)?.at(-1);
     if (guest) {
       // A service worker would read all that the page sends, and outlive it.
       if (request.headers["service-worker"]) return refuse(403);
-      for (const [name, value] of Object.entries(GUEST_HEADERS)) response.setHeader(name, value);
-      return guest(request, response);
+      for (const [name, value] of Object.entries(guestHeaders(guest.framedBy)))
+        response.setHeader(name, value);
+      return guest.pages(request, response);
     }
     // Another name that leads to this port is some web page's trick.
     if (request.headers.host !== DISK_HOST) return refuse(403);
@@ -160,17 +163,13 @@ export async function startPageServer(): Promise<PageServer> {
       documents.set(path, document);
       return { address: `http://${DOCUMENT_HOST}${path}`, withdraw: () => documents.delete(path) };
     },
-    openGuest(name, answer) {
-      const host = `${name}.${GUESTS_HOST}`;
-      const present = guests.get(host) ?? [];
-      guests.set(host, [...present, answer]);
-      return {
-        origin: `http://${host}`,
-        close() {
-          const rest = (guests.get(host) ?? []).filter((other) => other !== answer);
-          if (rest.length) guests.set(host, rest);
-          else guests.delete(host);
-        },
+    openGuest(name, answer, framedBy) {
+      const origin = guestOrigin(name);
+      const opened = { pages: answer, framedBy };
+      guests.set(origin, [...(guests.get(origin) ?? []), opened]);
+      return () => {
+        const rest = guests.get(origin)!.filter((other) => other !== opened);
+        guests.set(origin, rest);
       };
     },
     redirect: null,

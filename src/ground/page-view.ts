@@ -14,7 +14,7 @@ import {
   type ToDocument,
   withoutBrowserCommands,
 } from "./page-runtime";
-import { toBrowserAddress, toFileAddress } from "./page-server";
+import { guestOrigin, toBrowserAddress, toFileAddress } from "./page-server";
 import { signalSource } from "./signal";
 import type { Store } from "./store";
 
@@ -249,6 +249,7 @@ export class PageView {
   /** The page is about to show a guest: the next frame that gets a process of its own. There is one at a time. */
   async awaitGuest(look: GuestLook): Promise<Guest> {
     await this.prepared;
+    this.guest?.end();
     await this.dropSharedCookies();
     const guest = new Guest(look, {
       store: this.store,
@@ -266,7 +267,9 @@ export class PageView {
           filter: [{ type: "iframe" }],
         })
         .catch(() => {});
+    const close = this.store.openGuest(look.name, look.pages, new URL(toBrowserAddress(this.address)).origin);
     guest.onGone(() => {
+      close();
       if (this.guest !== guest) return;
       this.guest = null;
       watchFrames(false);
@@ -275,9 +278,10 @@ export class PageView {
     return guest;
   }
 
-  /** Removes everything that the browser keeps of an origin. */
-  async forgetSite(origin: string): Promise<void> {
+  /** Removes everything that the browser keeps of a guest. */
+  async forgetGuest(name: string): Promise<void> {
     await this.prepared;
+    const origin = guestOrigin(name);
     await this.session.send("Storage.clearDataForOrigin", { origin, storageTypes: "all" });
     // The engine can't empty this for one origin.
     await this.session.send("Network.clearBrowserCache");
@@ -570,11 +574,14 @@ export class PageView {
 
   private async meetFrame(told: {
     sessionId: string;
+    waitingForDebugger: boolean;
     targetInfo: { targetId: string; parentFrameId?: string };
   }) {
     const { targetId, parentFrameId } = told.targetInfo;
     const session = this.session.other(told.sessionId);
-    const isGuest = parentFrameId === this.mainFrame && this.guest?.isAwaited;
+    // What doesn't wait was there before.
+    const isNew = told.waitingForDebugger && parentFrameId === this.mainFrame;
+    const isGuest = isNew && this.guest?.isAwaited;
     if (isGuest) await this.guest!.prepare(session, targetId).catch(() => {});
     await session.send("Runtime.runIfWaitingForDebugger").catch(() => {});
   }

@@ -4,7 +4,7 @@ import { type Browser, startBrowser } from "./browser";
 import type { ByteRoad } from "./byte-road";
 import type { ColourScheme } from "./desk";
 import type { Capture } from "./page-runtime";
-import { toBrowserAddress } from "./page-server";
+import { type PageServer, toBrowserAddress } from "./page-server";
 import { PageView, type Sender, type Size, type ViewLook } from "./page-view";
 import type { ScreenFacts } from "./screens";
 
@@ -39,6 +39,7 @@ export interface StoreHost {
   switches(): string[];
   scheme(): ColourScheme;
   roadAddress(road: ByteRoad): string;
+  openGuest: PageServer["openGuest"];
   askFiles(many: boolean, accept: string): Promise<string[]>;
   /** Runs what opens the view in a window of its own. */
   openWindow(view: PageView, open: () => Promise<void>): Promise<void>;
@@ -122,6 +123,10 @@ export class Store {
 
   hear(wire: string, data: unknown, from: Sender): void {
     this.wires.get(wire)?.(data, from);
+  }
+
+  get openGuest(): PageServer["openGuest"] {
+    return this.host.openGuest;
   }
 
   roadAddress(road: ByteRoad): string {

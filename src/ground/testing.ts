@@ -71,7 +71,7 @@ export async function startTestGround(
 }
 
 /** The value of an expression in a view's page, as if a person had just touched it. */
-export async function evaluate<T>(view: PageView, expression: string): Promise<T> {
+export async function evaluate<T>(view: Pick<PageView, "protocol">, expression: string): Promise<T> {
   const { result, exceptionDetails } = (await view.protocol("Runtime.evaluate", {
     expression,
     awaitPromise: true,

@@ -52,7 +52,8 @@ else {
 }
 
 async function runApplication() {
-  const devUrl = env.VELK_DEV_URL;
+  // Tabs and what they frame have to be of one site.
+  const devUrl = env.VELK_DEV_URL?.replace("//localhost", "//develop.velk.localhost");
   const ground = await startGround({
     // While developing, the command line drives it unseen, too.
     windowed: hasDisplay,

@@ -230,8 +230,7 @@ export async function startDesktop(
   });
 
   const orvel = registerDesktopOrvel(bridge, {
-    disk: ground.disk,
-    pages: orvelPages(webFolder, () => ground.disk.beyond),
+    pages: orvelPages(webFolder, () => ground.disk.beyond, devUrl),
     openExternal: tryOpenExternal,
   });
   registerRecorderHandlers(bridge, {

@@ -8,14 +8,14 @@ import {
 import { ORVEL_ORGANISE_MAX_BYTES } from "@contracts/orvel-organise";
 import { desktopSolidPath } from "@contracts/orvel-paths";
 import { isVelkTheme } from "@contracts/theme";
-import type { Ground, GuestPages, PageView } from "../../ground";
+import type { GuestPages, PageView } from "../../ground";
 import type { MainBridge } from "../../main/main-bridge";
 import { recordOf } from "../../main/request-data";
 import { ORVEL_BRIDGE_SCRIPT, ORVEL_DESKTOP_FLAGS } from "../../preload/orvel-bridge";
 import { type OrvelGate, OrvelView } from "./view";
 
 export interface DesktopOrvelOptions {
-  disk: Pick<Ground["disk"], "openGuest">;
+  /** What stands at each member's host. */
   pages: GuestPages;
   /** The gateway in front of an origin, where there is one. */
   gate?: (origin: string) => OrvelGate | null;
@@ -24,7 +24,7 @@ export interface DesktopOrvelOptions {
 
 /** Orvel in tabs: at most one in each. `attach` is for every new tab. */
 export function registerDesktopOrvel(bridge: MainBridge, options: DesktopOrvelOptions) {
-  const { disk, pages, gate = () => null, openExternal } = options;
+  const { pages, gate = () => null, openExternal } = options;
   const views = new Map<PageView, OrvelView>();
   const opening = new Set<PageView>();
   const clearing = new Map<string, Promise<void>>();
@@ -39,10 +39,10 @@ export function registerDesktopOrvel(bridge: MainBridge, options: DesktopOrvelOp
       throw new Error("Close the existing Orvel view before opening another.");
     }
     opening.add(tab);
-    const host = disk.openGuest(userId, pages);
     try {
       const guest = await tab.awaitGuest({
-        origin: host.origin,
+        name: userId,
+        pages,
         bridgeScript: ORVEL_BRIDGE_SCRIPT,
         facts: { velkOrvelDesktop: ORVEL_DESKTOP_FLAGS },
         longestMessage: ORVEL_ORGANISE_MAX_BYTES + 1000,
@@ -50,24 +50,17 @@ export function registerDesktopOrvel(bridge: MainBridge, options: DesktopOrvelOp
       if (tab.gone) throw new Error("This app tab is no longer available.");
       const view = new OrvelView({
         guest,
-        origin: host.origin,
         identity: { userId, accessToken },
         viewer: desktopOrvelViewer(viewer, userId),
         theme: isVelkTheme(theme) ? theme : "dark",
         returnTo: desktopSolidPath(returnTo),
-        gate: gate(host.origin),
+        gate: gate(guest.origin),
         emit: (channel, data) => bridge.emit(tab, channel, data),
         openExternal,
-        onEnd() {
-          views.delete(tab);
-          host.close();
-        },
+        onEnd: () => views.delete(tab),
       });
       views.set(tab, view);
       return { id: view.id, src: view.startURL };
-    } catch (error) {
-      host.close();
-      throw error;
     } finally {
       opening.delete(tab);
     }
@@ -76,11 +69,8 @@ export function registerDesktopOrvel(bridge: MainBridge, options: DesktopOrvelOp
   async function clear(userId: string, asker: PageView) {
     const own = [...views.values()].filter((view) => view.userId === userId);
     const signIns = own.map(({ signIn }) => signIn);
-    for (const view of own) view.dispose();
-    await Promise.allSettled(signIns);
-    const host = disk.openGuest(userId, pages);
-    host.close();
-    await asker.forgetSite(host.origin);
+    await Promise.allSettled([...own.map((view) => view.dispose()), ...signIns]);
+    await asker.forgetGuest(userId);
   }
 
   const C = MAIN_CHANNELS;

@@ -56,7 +56,6 @@ beforeAll(async () => {
   };
   const web = join(ground.folder, "app", "web");
   const orvel = registerDesktopOrvel(bridge, {
-    disk: ground.disk,
     pages: orvelPages(web, () => ground.disk.beyond),
     openExternal: (address) => ground.desk.openOutside(address),
   });

@@ -9,7 +9,7 @@ const isForService = (path: string) => isBelow(path, ORVEL_API_BASE) || path.sta
 
 /** What stands at a member's host: Orvel's page in whichever place, its files, and its service. */
 export const orvelPages =
-  (webFolder: string, service: () => BeyondFiles | null): GuestPages =>
+  (webFolder: string, service: () => BeyondFiles | null, devUrl?: string): GuestPages =>
   async (request, response) => {
     const refuse = (status: number) => response.writeHead(status).end();
     const [path, ...query] = (request.url ?? "/").split("?") as [string, ...string[]];
@@ -22,8 +22,14 @@ export const orvelPages =
       const place = desktopSolidPath([path, ...query].join("?"));
       return response.writeHead(302, { Location: place }).end();
     }
-    const isPage = isBelow(path, ORVEL_SOLID_DESKTOP_BASE);
-    const file = fileInside(webFolder, isPage ? "/orvel-desktop.html" : path);
+    const name = isBelow(path, ORVEL_SOLID_DESKTOP_BASE) ? "/orvel-desktop.html" : path;
+    if (devUrl) {
+      const answer = await fetch(new URL(name, devUrl)).catch(() => null);
+      if (!answer) return refuse(502);
+      response.writeHead(answer.status, { "Content-Type": answer.headers.get("content-type") ?? "" });
+      return response.end(Buffer.from(await answer.arrayBuffer()));
+    }
+    const file = fileInside(webFolder, name);
     const isKept = path.startsWith("/assets/");
     const headers = { "Cache-Control": isKept ? "public, max-age=31536000, immutable" : "no-cache" };
     if (!file || !(await sendFile(request, response, file, headers))) refuse(404);

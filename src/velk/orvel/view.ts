@@ -23,6 +23,7 @@ import { LibraryTransfers } from "./library";
 /** What is used of the page in the tab's frame. */
 export type OrvelGuest = Pick<
   Guest,
+  | "origin"
   | "address"
   | "gone"
   | "open"
@@ -50,8 +51,6 @@ export interface OrvelGate {
 
 export interface OrvelViewOptions {
   guest: OrvelGuest;
-  /** Of the member's pages. */
-  origin: string;
   identity: DesktopOrvelIdentity;
   viewer: DesktopOrvelViewer;
   theme: VelkTheme;
@@ -126,7 +125,7 @@ export class OrvelView {
       this.sessionRequest = null;
     });
     guest.onMovedWithin((address) => {
-      if (isOrvelWebDocument(address, options.origin))
+      if (isOrvelWebDocument(address, guest.origin))
         this.returnTo = desktopSolidPath(pathOf(new URL(address)));
       else this.leadOut(address);
     });
@@ -145,7 +144,7 @@ export class OrvelView {
 
   /** Where the frame begins. */
   get startURL(): string {
-    return this.options.origin + this.returnTo;
+    return this.guest.origin + this.returnTo;
   }
 
   get userId(): string {
@@ -193,7 +192,8 @@ export class OrvelView {
     return this.signIn;
   }
 
-  dispose(): void {
+  /** Ends once the page has gone. */
+  async dispose(): Promise<void> {
     if (this.isOver) return;
     this.library.cancelLibrary("cancelled");
     this.isOver = true;
@@ -201,7 +201,7 @@ export class OrvelView {
     this.signInAbort.abort();
     this.identity = { userId: this.identity.userId, accessToken: "" };
     this.connectedToken = null;
-    this.guest.dismiss();
+    await this.guest.dismiss();
     this.options.onEnd();
   }
 
@@ -341,7 +341,7 @@ export class OrvelView {
   // ---- Where the page may go
 
   private mayGo(address: string): boolean {
-    if (isOrvelWebDocument(address, this.options.origin)) return true;
+    if (isOrvelWebDocument(address, this.guest.origin)) return true;
     if (this.options.gate?.isDocument(address)) {
       this.accessRequired = true;
       this.tellState(this.signIn ? "authorizing" : "access");
@@ -354,7 +354,7 @@ export class OrvelView {
   /** The tab or the person's browser goes where the page may not. */
   private leadOut(address: string) {
     const url = new URL(address);
-    if (url.origin !== this.options.origin) {
+    if (url.origin !== this.guest.origin) {
       if (url.protocol === "https:" && !url.username && !url.password) this.options.openExternal(url.href);
       return;
     }
@@ -374,7 +374,7 @@ export class OrvelView {
   }
 
   private showsOrvel(): boolean {
-    return !this.guest.gone && isOrvelSolidDesktopDocument(this.guest.address, this.options.origin);
+    return !this.guest.gone && isOrvelSolidDesktopDocument(this.guest.address, this.guest.origin);
   }
 
   // ---- What the tab learns
