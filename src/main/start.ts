@@ -19,6 +19,7 @@ import { UnfinishedFiles } from "../velk/file-writes/unfinished-files";
 import { LogRing } from "../velk/logs/log-ring";
 import { setupAppMenu } from "../velk/menu/menu";
 import { registerDesktopOrvel } from "../velk/orvel/desktop";
+import { orvelGate } from "../velk/orvel/gate";
 import { orvelPages } from "../velk/orvel/pages";
 import { registerOrvelBridge } from "../velk/orvel/proxy";
 import type { AskService } from "../velk/outgoing/outgoing";
@@ -231,6 +232,7 @@ export async function startDesktop(
 
   const orvel = registerDesktopOrvel(bridge, {
     pages: orvelPages(webFolder, () => ground.disk.beyond, devUrl),
+    gate: orvelGate(tryOpenExternal),
     openExternal: tryOpenExternal,
   });
   registerRecorderHandlers(bridge, {

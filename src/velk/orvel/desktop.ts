@@ -17,14 +17,14 @@ import { type OrvelGate, OrvelView } from "./view";
 export interface DesktopOrvelOptions {
   /** What stands at each member's host. */
   pages: GuestPages;
-  /** The gateway in front of an origin, where there is one. */
-  gate?: (origin: string) => OrvelGate | null;
+  /** In front of it, where settings name one. */
+  gate: OrvelGate | null;
   openExternal(address: string): void;
 }
 
 /** Orvel in tabs: at most one in each. `attach` is for every new tab. */
 export function registerDesktopOrvel(bridge: MainBridge, options: DesktopOrvelOptions) {
-  const { pages, gate = () => null, openExternal } = options;
+  const { pages, gate, openExternal } = options;
   const views = new Map<PageView, OrvelView>();
   const opening = new Set<PageView>();
   const clearing = new Map<string, Promise<void>>();
@@ -54,7 +54,7 @@ export function registerDesktopOrvel(bridge: MainBridge, options: DesktopOrvelOp
         viewer: desktopOrvelViewer(viewer, userId),
         theme: isVelkTheme(theme) ? theme : "dark",
         returnTo: desktopSolidPath(returnTo),
-        gate: gate(guest.origin),
+        gate,
         emit: (channel, data) => bridge.emit(tab, channel, data),
         openExternal,
         onEnd: () => views.delete(tab),

@@ -1,8 +1,8 @@
 import { join } from "node:path";
-import { MAIN_CHANNELS } from "@contracts/channels";
-import type { OrvelDesktopView } from "@contracts/orvel-desktop";
+import { MAIN_CHANNELS as C } from "@contracts/channels";
+import { ORVEL_DESKTOP_FRAME, type OrvelDesktopView } from "@contracts/orvel-desktop";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
-import type { PageView } from "../../ground";
+import type { Guest, PageView } from "../../ground";
 import { evaluate, startTestGround, type TestGround, until } from "../../ground/testing";
 import { MainBridge } from "../../main/main-bridge";
 import { TAB_BRIDGE_SCRIPT } from "../../preload/tab-bridge";
@@ -19,7 +19,7 @@ const TAB = `<!doctype html><title>Tab</title><body><script>
   const waiting = new Map();
   const told = [];
   desktop.on("main:response", ({ id, ok, data, error }) => waiting.get(id)(ok ? data : { error }));
-  desktop.on("main:event", (event) => told.push(event));
+  desktop.on("main:event", ({ channel, data }) => told.push([channel, data]));
   const ask = (channel, data) => new Promise((done) => {
     const id = String(++last);
     waiting.set(id, done);
@@ -28,49 +28,134 @@ const TAB = `<!doctype html><title>Tab</title><body><script>
   async function show(data) {
     const view = await ask("orvel-desktop:open", data);
     if (view.error) return view;
-    const frame = document.createElement("iframe");
-    frame.sandbox = "allow-scripts allow-same-origin allow-forms allow-downloads allow-modals allow-popups";
+    const frame = Object.assign(document.createElement("iframe"), ${JSON.stringify(ORVEL_DESKTOP_FRAME)});
     frame.src = view.src;
     document.body.replaceChildren(frame);
     return view;
   }
 </script>`;
 
+/** The page's half: it takes whatever comes. */
+const PAGE = `<!doctype html><title>Orvel</title><script src="/page.js"></script>`;
+const PAGE_SCRIPT = `
+  const heard = [];
+  const say = (message) => postMessage({ channel: "velk-orvel-desktop-v1", ...message }, location.origin);
+  addEventListener("message", ({ data }) => {
+    if (!/packet|result|organise-in/.test(data.type)) return;
+    const { type, packet, request, ...rest } = data;
+    heard.push([type, packet?.bytes?.byteLength ?? packet?.kind ?? rest.viewer?.id ?? rest.status ?? rest.message]);
+    if (packet) say({ type: "library-ack", request, sequence: packet.sequence, ok: true });
+  });
+`;
+
 let ground: TestGround;
 let tab: PageView;
-/** What the service answers to a sign-in. */
-const status = 204;
+const guests: Guest[] = [];
 
 beforeAll(async () => {
   ground = await startTestGround({
     "index.html": TAB,
-    "orvel-desktop.html": "<!doctype html><title>Orvel</title><p>Pictures",
+    "orvel-desktop.html": PAGE,
+    "page.js": PAGE_SCRIPT,
   });
   const bridge = new MainBridge(ground.store());
   ground.disk.beyond = {
     connect: () => false,
     answer(path, _, response) {
-      if (path.startsWith("/orvel/api/")) response.writeHead(status).end();
+      if (path.startsWith("/orvel/api/")) response.writeHead(204).end();
       return path.startsWith("/orvel/api/");
     },
   };
   const web = join(ground.folder, "app", "web");
   const orvel = registerDesktopOrvel(bridge, {
     pages: orvelPages(web, () => ground.disk.beyond),
+    gate: null,
     openExternal: (address) => ground.desk.openOutside(address),
   });
   tab = ground.store().openView({ bridgeScript: TAB_BRIDGE_SCRIPT });
+  const awaitGuest = tab.awaitGuest.bind(tab);
+  tab.awaitGuest = async (look) => {
+    guests.push(await awaitGuest(look));
+    return guests.at(-1)!;
+  };
   orvel.attach(tab);
   await tab.open(ground.page("index.html"));
 });
 afterAll(() => ground.finish());
 
-it("opens Orvel where it was left, signed in", async () => {
-  const data = { userId: ANN, accessToken: "a", theme: "light", returnTo: "/orvel/boards" };
-  const view = await evaluate<OrvelDesktopView>(tab, `show(${JSON.stringify(data)})`);
-  expect(view.src).toBe(`http://${ANN}.orvel.velk.localhost/orvel-solid-desktop/boards`);
-  await until(() => evaluate(tab, "told.length"));
-  expect(await evaluate(tab, "told")).toEqual([
-    { channel: MAIN_CHANNELS.ORVEL_DESKTOP_STATE, data: { id: view.id, phase: "ready" } },
+const open = (more = {}) =>
+  evaluate<OrvelDesktopView & { error?: string }>(
+    tab,
+    `show(${JSON.stringify({ userId: ANN, accessToken: "a", theme: "light", ...more })})`,
+  );
+const ask = (channel: string, data: object) =>
+  evaluate(tab, `ask(${JSON.stringify(channel)}, ${JSON.stringify(data)})`);
+/** The tab has heard this since the last time. */
+const hears = (channel: string, data: object) =>
+  until(async () => {
+    const told = await evaluate<unknown[]>(tab, "told");
+    const found = told.findIndex((one) => JSON.stringify(one) === JSON.stringify([channel, data]));
+    if (found !== -1) await evaluate(tab, `told.splice(0, ${found + 1})`);
+    return found !== -1;
+  });
+
+it("opens Orvel where it was left, signed in, once in a tab", async () => {
+  const view = await open({ returnTo: "/orvel/boards" });
+  const page = guests.at(-1)!;
+  await hears(C.ORVEL_DESKTOP_STATE, { id: view.id, phase: "ready" });
+  expect(page.address).toBe(`http://${ANN}.orvel.velk.localhost/orvel-solid-desktop/boards`);
+  expect(
+    await evaluate(page, "[document.documentElement.dataset.kbTheme, velkOrvelDesktop.solidEnabled]"),
+  ).toEqual(["light", true]);
+  expect(await open()).toEqual({ error: "Close the existing Orvel view before opening another." });
+
+  await evaluate(page, `onbeforeunload = (event) => event.preventDefault()`);
+  expect(await ask(C.ORVEL_DESKTOP_CLOSE, { id: view.id })).toBe(false);
+  await evaluate(page, `localStorage.trace = "a"; window.open("https://site.example/") && 0`);
+  await until(() => ground.desk.state().opened.length);
+  await ask(C.ORVEL_DESKTOP_CLEAR_OWNER, { userId: ANN });
+  expect(page.gone).toBe(true);
+
+  const again = await open();
+  await hears(C.ORVEL_DESKTOP_STATE, { id: again.id, phase: "ready" });
+  expect(await evaluate(guests.at(-1)!, "localStorage.trace ?? null")).toBe(null);
+  expect(await ask(C.ORVEL_DESKTOP_CLOSE, { id: again.id })).toBe(true);
+  await hears(C.ORVEL_DESKTOP_STATE, { id: again.id, phase: "closed" });
+});
+
+it("brings what its page asks for", async () => {
+  const { id } = await open();
+  const page = guests.at(-1)!;
+  await hears(C.ORVEL_DESKTOP_STATE, { id, phase: "ready" });
+  const request = "33333333-3333-4333-8333-333333333333";
+  await evaluate(page, `say({ type: "session-request", request: "${request}", refresh: false })`);
+  await evaluate(page, `say({ type: "library-request", request: "${request}", media: "images" })`);
+  await hears(C.ORVEL_DESKTOP_LIBRARY_REQUEST, { id, request, media: "images" });
+  const sent = await evaluate(
+    tab,
+    `(async () => {
+      const send = (packet) => ask("orvel-desktop:library-packet", { id: "${id}", request: "${request}", packet });
+      const files = [{ name: "a.png", type: "image/png", lastModified: 0, size: 2 ** 20 + 1 }];
+      return [
+        await send({ kind: "start", sequence: 0, files }),
+        await send({ kind: "chunk", sequence: 1, file: 0, offset: 0, bytes: new ArrayBuffer(2 ** 20) }),
+        await send({ kind: "chunk", sequence: 2, file: 0, offset: 2 ** 20, bytes: new ArrayBuffer(1) }),
+      ];
+    })()`,
+  );
+  expect(sent).toEqual([true, true, true]);
+  await ask(C.ORVEL_DESKTOP_LIBRARY_RESULT, { id, request, status: "picked" });
+  const message = { kind: "request", id: "12345678", op: "library" };
+  expect(await ask(C.ORVEL_ORGANISE_SEND, { id, message })).toBe(true);
+  await until(() => evaluate(page, "heard.length === 6"));
+  expect(await evaluate(page, "heard")).toEqual([
+    ["session-result", ANN],
+    ["library-packet", "start"],
+    ["library-packet", 2 ** 20],
+    ["library-packet", 1],
+    ["library-result", "picked"],
+    ["organise-in", message],
   ]);
+  await evaluate(page, `say({ type: "organise-out", message: { kind: "dock", rect: null } })`);
+  await hears(C.ORVEL_ORGANISE, { id, message: { kind: "dock", rect: null } });
 });

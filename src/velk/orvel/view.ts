@@ -123,6 +123,8 @@ export class OrvelView {
     guest.onNewDocument(() => {
       this.library.cancelLibrary("cancelled");
       this.sessionRequest = null;
+      // Nobody is left to answer it.
+      this.dropPending();
     });
     guest.onMovedWithin((address) => {
       if (isOrvelWebDocument(address, guest.origin))

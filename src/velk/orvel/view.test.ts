@@ -1,0 +1,172 @@
+import { MAIN_CHANNELS } from "@contracts/channels";
+import { ORVEL_GUEST_WIRE as WIRE } from "@contracts/orvel-desktop";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { signalSource } from "../../ground";
+import { type OrvelGate, type OrvelGuest, OrvelView } from "./view";
+
+const USER = "11111111-1111-4111-8111-111111111111";
+const REQUEST = "33333333-3333-4333-8333-333333333333";
+const ORIGIN = "http://ann.orvel.test";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+/** A view whose page says what the test has it say, and a log of what page and tab are told. */
+function openView(gate: OrvelGate | null = null) {
+  const log: string[] = [];
+  const says = signalSource<{ wire: string; data: unknown }>();
+  const gone = signalSource();
+  const movedWithin = signalSource<string>();
+  const never = signalSource<never>().on as OrvelGuest["onMovedWithin"] & OrvelGuest["onGone"];
+  let handshake = "";
+  const guest: OrvelGuest = {
+    origin: ORIGIN,
+    address: `${ORIGIN}/orvel-solid-desktop`,
+    gone: false,
+    mayGo: null,
+    mayRedirect: null,
+    async open(address) {
+      log.push(`load ${address.slice(ORIGIN.length)}`);
+    },
+    tell(wire, data) {
+      const told = data as { id?: string; identity?: { accessToken: string }; ok?: boolean; status?: string };
+      if (wire === WIRE.connect) {
+        handshake = told.id!;
+        log.push(`connect ${told.identity!.accessToken}`);
+      } else if (wire === WIRE.session) log.push(`session ${told.ok}`);
+      else if (wire === WIRE.libraryResult) log.push(`library ${told.status}`);
+      return true;
+    },
+    leave: async () => null,
+    dismiss: async () => {},
+    setCookie: async ({ name, value }) => void log.push(`${name}=${value}`),
+    onMessage: says.on,
+    onNewDocument: never,
+    onMovedWithin: movedWithin.on,
+    onLoadFailed: never,
+    onWantsPane: never,
+    onProcessGone: never,
+    onGone: gone.on,
+  };
+  const view = new OrvelView({
+    guest,
+    identity: { userId: USER, accessToken: "a" },
+    viewer: { id: USER },
+    theme: "dark",
+    returnTo: "/orvel-solid-desktop",
+    gate,
+    emit(channel, data) {
+      const told = data as { phase?: string; message?: string; route?: string };
+      if (channel === MAIN_CHANNELS.ORVEL_DESKTOP_STATE)
+        log.push([told.phase, told.message].join(" ").trim());
+      else log.push(`${channel} ${told.route ?? ""}`.trim());
+    },
+    openExternal: (address) => log.push(`outside ${address}`),
+    onEnd: () => log.push("end"),
+  });
+  const say = (wire: string, data?: unknown) => says.tell({ wire, data });
+  return {
+    view,
+    guest,
+    gone,
+    movedWithin,
+    say,
+    answer: (status: number) => say(WIRE.result, { id: handshake, status }),
+    /** What has happened since the last look. */
+    news: () => log.splice(0),
+  };
+}
+
+it("signs its page in with the token that holds by then", () => {
+  const { view, say, answer, news } = openView();
+  say(WIRE.ready);
+  view.sync({ userId: USER, accessToken: "b" });
+  expect(news()).toEqual(["connect a"]);
+  answer(204);
+  expect(news()).toEqual(["connect b"]);
+  answer(204);
+  expect(news()).toEqual(["ready"]);
+  say(WIRE.sessionRequest, { request: REQUEST, refresh: false });
+  expect(news()).toEqual(["session true", "ready"]);
+  say(WIRE.sessionRequest, { request: REQUEST, refresh: true });
+  answer(403);
+  const barred = "error This Velk account does not have Orvel preview access.";
+  expect(news()).toEqual(["connect b", "session false", barred]);
+  say(WIRE.ready);
+  vi.advanceTimersByTime(22_000);
+  answer(204);
+  expect(news()).toEqual(["connect b", "error Orvel could not finish opening. Try again."]);
+});
+
+it.each([
+  [19_000, ["session true", "ready"]],
+  [21_000, ["load /orvel-solid-desktop"]],
+])("answers a page whose sign-in was renewed after %i ms", (afterMs, end) => {
+  const { view, say, answer, news } = openView();
+  say(WIRE.sessionRequest, { request: REQUEST, refresh: false });
+  answer(401);
+  expect(news()).toEqual(["connect a", "unauthorized"]);
+  vi.advanceTimersByTime(afterMs);
+  view.sync({ userId: USER, accessToken: "b" });
+  answer(204);
+  expect(news()).toEqual(["connect b", ...end]);
+});
+
+it("leads addresses to where they belong", () => {
+  const { guest, movedWithin, view, news } = openView();
+  const ways: [string, boolean, string[]][] = [
+    [`${ORIGIN}/orvel-solid-desktop/boards`, true, []],
+    ["https://site.example/a", false, ["outside https://site.example/a"]],
+    ["https://me:secret@site.example/", false, []],
+    ["mailto:a@site.example", false, []],
+    [`${ORIGIN}/production?mode=video`, false, ["orvel-desktop:navigate /production?mode=video"]],
+    [`${ORIGIN}/elsewhere`, false, []],
+    [`${ORIGIN}/orvel-entry?return=/orvel/boards`, false, ["load /orvel-solid-desktop/boards"]],
+  ];
+  for (const [address, mayGo, told] of ways) {
+    expect([guest.mayGo!(address), news()], address).toEqual([mayGo, told]);
+  }
+  movedWithin.tell(`${ORIGIN}/orvel-solid-desktop/feed?q=a`);
+  expect(view.startURL).toBe(`${ORIGIN}/orvel-solid-desktop/feed?q=a`);
+});
+
+it("passes a gateway once the person has signed in there", async () => {
+  const login = "https://gate.example/cdn-cgi/access/login/x";
+  const gate: OrvelGate = {
+    isDocument: (address) => address.startsWith("https://gate.example/"),
+    authorize: async () => ({ token: "t", expires: 1 }),
+  };
+  const { view, guest, say, answer, news } = openView(gate);
+  expect(() => view.authorize()).toThrow("no longer available");
+  say(WIRE.ready);
+  answer(204);
+  news();
+  const api = { address: `${ORIGIN}/orvel/api/feed`, status: 302 };
+  expect(guest.mayRedirect!({ ...api, location: "/orvel/api/other" })).toBe(true);
+  expect(guest.mayRedirect!({ ...api, location: login })).toBe(false);
+  say(WIRE.ready);
+  expect(news()).toEqual(["access"]);
+  const signedIn = view.authorize();
+  expect(view.authorize()).toBe(signedIn);
+  expect(guest.mayRedirect!({ ...api, location: login })).toBe(false);
+  await signedIn;
+  expect(news()).toEqual(["authorizing", "authorizing", "CF_Authorization=t", "opening", "connect a"]);
+});
+
+it("ends a transfer that its page doesn't take, and says nothing after its own end", async () => {
+  const { view, gone, say, news } = openView();
+  say(WIRE.libraryRequest, { request: REQUEST, media: "images" });
+  const files = [{ name: "a.png", type: "image/png", lastModified: 0, size: 1 }];
+  const sent = view.library.send(REQUEST, { kind: "start", sequence: 0, files });
+  vi.advanceTimersByTime(12_000);
+  expect(await sent).toBe(false);
+  expect(news()).toEqual(["orvel-desktop:library-request", "library failed", "orvel-desktop:library-cancel"]);
+
+  expect(await view.close()).toBe(false);
+  expect(news()).toEqual(["error Orvel stopped responding. Reopen it to continue."]);
+  expect(await view.close()).toBe(true);
+  gone.tell();
+  await Promise.resolve();
+  say(WIRE.ready);
+  expect(news()).toEqual(["closed", "end"]);
+});
