@@ -1,3 +1,4 @@
+import { socialSlideCount } from "@templates/chrome/slides";
 import { convertBackground, solidBackground } from "./background";
 import { convertManifestCards } from "./cards";
 import { convertMockupSettings, type MockupShot } from "./mockup";
@@ -12,9 +13,17 @@ import type {
 import { reelScreenOffsets, TINY_SEC } from "./reel";
 import type { Stored } from "./values";
 
-/** The cards on a shot's screen: all for a story, else the one that it names, else the one at its place. */
-function screensOf({ storyCycles, screenAssetId }: MockupShot, index: number, active: readonly ImportCard[]) {
-  if (!active.length || storyCycles) return active;
+/**
+ * The cards on a shot's screen: the one that it names, else the one at its place. A story has as many as it shows, for
+ * it would get a slide for each further one.
+ */
+function screensOf(
+  { storyCycles, screenAssetId, params }: MockupShot,
+  index: number,
+  active: readonly ImportCard[],
+) {
+  if (storyCycles) return active.slice(0, socialSlideCount(params, "story"));
+  if (!active.length) return [];
   return [active.find(({ rowId }) => rowId === screenAssetId) ?? active[index % active.length]!];
 }
 

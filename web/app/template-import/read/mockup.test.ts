@@ -34,7 +34,8 @@ test("a single shot becomes a mockup with its device, look and motion", () => {
       duration: 4,
       exposure: 0.9,
       fadeBg: "#000000",
-      tracks: {
+      tiltY: 0,
+      paramTracks: {
         tiltY: [
           { time: 0, value: 0, easing: "cubicBezier(0.3,0,0,1)" },
           { time: 2, value: 20, easing: "" },
@@ -67,6 +68,13 @@ test.each([
   ["none", {}, "mockup"],
 ])("%s: %j is a %s", (_name, settings, kind) => {
   expect(read(settings).template.kind).toBe(kind);
+});
+
+test("a story has as many cards as slides", () => {
+  const story = (count: number) => ({ dots, params: { story: { count } } });
+  const { template } = read({ device: "story", shots: [story(2), story(5)] });
+  const shown = (template as MockupReelTemplate).shots.map(({ screenRowIds }) => screenRowIds);
+  expect(shown).toEqual([IDS.slice(0, 2), IDS]);
 });
 
 test("a film on a screen plays on from shot to shot", () => {

@@ -1,7 +1,6 @@
 import type { TemplateParams } from "@engine/world/templates";
-import { FAMILIES } from "@templates/registry/families";
 import { deviceByKey } from "@templates/scenes/rigs/rigs";
-import { type PoseKeyframe, poseKeyframesToTracks } from "@templates/scenes/rigs/stored-pose";
+import { type PoseKeyframe, readStoredPose } from "@templates/scenes/rigs/stored-pose";
 import { parseModeKey } from "./mode-key";
 import type { ImportWarning } from "./record";
 import { endOfShot, mockupReelLength, placeShots, TINY_SEC } from "./reel";
@@ -59,7 +58,6 @@ const SHOT_SECONDS = 6;
 
 const isOfKind = (value: unknown, kind: Kind): boolean => {
   if (kind === "number") return isNumber(value);
-  if (kind === "record") return isObject(value);
   return typeof value === (kind === "flag" ? "boolean" : "string");
 };
 
@@ -112,7 +110,8 @@ function readLookParams(stored: Stored, warnings: ImportWarning[]): TemplatePara
       if (MOCKUP_INERT_PARAMS.has(key)) continue;
       const detail = "not a mockup param in 2.0 and not one of the known inert keys; dropped";
       warnings.push({ kind: "dropped-param", key, detail });
-    } else if (isOfKind(value, kind)) look[key] = value;
+    } else if (isObject(value) && kind === "record") look[key] = finiteFields(value, HANDLES);
+    else if (isOfKind(value, kind)) look[key] = value;
     else {
       const detail = `expected a ${kind}, got ${asJson(value)}; dropped, the scene's default renders`;
       warnings.push({ kind: "bad-value", key, detail });
@@ -171,17 +170,10 @@ export function convertMockupShot(stored: unknown, context: ShotContext): Mockup
   const look = { ...readLookParams(given, warnings), ...storyParams };
   const durationSec = numberOr(given.duration, context.compDuration ?? SHOT_SECONDS);
   const dots = readPoseDots(shot.dots, warnings);
-  const shown = { ...FAMILIES.get("mockup01")!.defaults, ...look, device };
-  const easing = finiteFields(objectOr(look.easing), HANDLES);
   return {
     device,
-    params: {
-      device,
-      duration: durationSec,
-      ...look,
-      fadeBg: "#000000",
-      tracks: poseKeyframesToTracks(dots, { ...shown, easing }),
-    },
+    // Dots are how poses were stored; templates are made from poses as they are used.
+    params: readStoredPose({ device, duration: durationSec, ...look, fadeBg: "#000000", dots }),
     screenAssetId: hasText(shot.screenAssetId) ? shot.screenAssetId : null,
     bg: shot.bg,
     startSec: numberOr(shot.start, null),

@@ -76,7 +76,7 @@ export interface PoseKeyframe {
 const DOT_EASING = easeThrough(0.86, 0.14, 0.14, 0.86);
 
 /** The first templates stored whole poses, each with the curve that leads to it. */
-export function poseKeyframesToTracks(stored: readonly PoseKeyframe[], params: TemplateParams): StoredTracks {
+function poseKeyframesToTracks(stored: readonly PoseKeyframe[], params: TemplateParams): StoredTracks {
   const dots = stored.filter((dot) => isRecord(dot?.pose)).sort((a, b) => a.time - b.time);
   const curve = (dot: PoseKeyframe | undefined) => {
     if (!dot) return "";
