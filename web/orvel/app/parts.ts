@@ -9,6 +9,7 @@ import { TileSaveButton } from "../boards/tile-save";
 import type { MediaItem } from "../client";
 import { feedView } from "../feed/view";
 import { MediaDialogs } from "../media/panel/dialogs";
+import { Organise } from "../organise";
 import { profileAddress } from "../profile/address";
 import { FollowNotices } from "../profile/follow-notices";
 import { OwnProfileLink, TileOwner } from "../profile/links";
@@ -50,6 +51,7 @@ export const ORVEL_OVERLAYS: readonly Component[] = [
   FollowNotices,
   Uploads,
   MediaDialogs,
+  Organise,
 ];
 
 /** What lies on a picture of the wall, such as a button that saves it. */

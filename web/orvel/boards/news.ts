@@ -1,5 +1,7 @@
 import { type Accessor, onCleanup } from "solid-js";
 
+export const BOARD_NEWS = "velk-orvel-boards";
+
 /** Tells the person's other tabs that something has changed, and hears it from them: when the person looks next. */
 export function createTabNews(name: string, viewerId: Accessor<string | undefined>, onNews: () => void) {
   const channel = new BroadcastChannel(name);

@@ -1,6 +1,6 @@
 import { ORVEL_BOARD_LIMITS } from "@contracts/orvel";
 import { Icon } from "@ui/icons";
-import { Button, cn, TooltipIconButton } from "@ui/kit";
+import { Button, cn, Tabs, TabsContent, TabsList, TabsTrigger, TooltipIconButton } from "@ui/kit";
 import { createEffect, createMemo, createSignal, For, type JSX, onCleanup, onMount, Show } from "solid-js";
 import { createStore, reconcile } from "solid-js/store";
 import type { MediaItem } from "../client";
@@ -40,6 +40,13 @@ export interface BoardChoice {
   /** The board whose options are open. */
   activeOptions: string | undefined;
 }
+/** The person's chat about their boards, in the place of the boards. */
+export interface BoardChat {
+  active: boolean;
+  select(tab: "boards" | "chat"): void;
+  actions(): JSX.Element;
+  body(): JSX.Element;
+}
 
 const FIRST_ROWS = 10;
 /** So many rows are drawn after so many milliseconds. */
@@ -66,6 +73,8 @@ export function BoardSidebarList(
     orderingBlocked: boolean;
     /** Whose boards these are. */
     identity: JSX.Element;
+    /** Only for the person's own boards. */
+    chat?: BoardChat | undefined;
   },
 ) {
   const [boards, setBoards] = createStore<BoardRecord[]>([]);
@@ -167,27 +176,8 @@ export function BoardSidebarList(
     </Show>
   );
 
-  return (
-    <aside
-      ref={scroller}
-      aria-label={props.own ? "Your Boards" : "Boards"}
-      onPointerEnter={showAll}
-      onFocusIn={showAll}
-      class="feed-scroll board-sidebar h-full overflow-y-auto overscroll-contain bg-background"
-    >
-      {props.identity}
-      <div class="flex h-10 items-center border-border border-t pr-2 pl-3">
-        <h2 class="flex-1 font-medium text-sm">Boards</h2>
-        <Show when={props.own && props.onCreate}>
-          {(onCreate) => (
-            <TooltipIconButton
-              icon="plus-add"
-              label="New board"
-              onClick={(event) => onCreate()(event.currentTarget)}
-            />
-          )}
-        </Show>
-      </div>
+  const content = () => (
+    <>
       <Show when={props.order?.state()?.error}>
         {(error) => (
           <div role="alert" class="mx-2 mb-2 flex flex-wrap gap-1 rounded-lg bg-muted p-2">
@@ -221,6 +211,56 @@ export function BoardSidebarList(
           <p class="px-3 py-2 text-muted-foreground">No public boards yet.</p>
         </Show>
       </div>
+    </>
+  );
+
+  return (
+    <aside
+      ref={scroller}
+      aria-label={props.own ? "Your Boards" : "Boards"}
+      onPointerEnter={showAll}
+      onFocusIn={showAll}
+      class="feed-scroll board-sidebar flex h-full flex-col overflow-y-auto overscroll-contain bg-background"
+    >
+      {props.identity}
+      <Tabs
+        value={props.chat?.active ? "chat" : "boards"}
+        onChange={(tab) => props.chat?.select(tab === "chat" ? "chat" : "boards")}
+        class="min-h-fit flex-1 gap-0"
+      >
+        <div class="flex h-10 shrink-0 items-center border-border border-t pr-2 pl-3">
+          <Show when={props.chat} fallback={<h2 class="flex-1 font-medium text-sm">Boards</h2>}>
+            <TabsList aria-label="Boards and chat" class="flex-1">
+              <TabsTrigger value="boards">Boards</TabsTrigger>
+              <TabsTrigger value="chat">Chat</TabsTrigger>
+            </TabsList>
+          </Show>
+          <Show
+            when={props.chat?.active}
+            fallback={
+              <Show when={props.own && props.onCreate}>
+                {(onCreate) => (
+                  <TooltipIconButton
+                    icon="plus-add"
+                    label="New board"
+                    onClick={(event) => onCreate()(event.currentTarget)}
+                  />
+                )}
+              </Show>
+            }
+          >
+            {props.chat?.actions()}
+          </Show>
+        </div>
+        <Show when={props.chat} fallback={content()}>
+          {(chat) => (
+            <>
+              <TabsContent value="boards">{content()}</TabsContent>
+              <TabsContent value="chat">{chat().body()}</TabsContent>
+            </>
+          )}
+        </Show>
+      </Tabs>
       <p role="status" class="sr-only">
         {announcement()}
       </p>

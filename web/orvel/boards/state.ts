@@ -2,7 +2,7 @@ import { batch, createSignal, onCleanup, untrack } from "solid-js";
 import { sharedInOrvel } from "../app/context";
 import type { MediaItem } from "../client";
 import { createBoardCreator } from "./creator";
-import { createTabNews } from "./news";
+import { BOARD_NEWS, createTabNews } from "./news";
 import { type BoardRecord, parseBoardList } from "./record";
 import { createSaveMutation, type SaveResult } from "./save-mutation";
 import { createSavedStateTracker } from "./saved-states";
@@ -36,7 +36,7 @@ export const useBoards = sharedInOrvel((root) => {
     savedStates.invalidate();
     for (const listener of listeners) listener.stale?.();
   }
-  const tabs = createTabNews("velk-orvel-boards", viewerId, refresh);
+  const tabs = createTabNews(BOARD_NEWS, viewerId, refresh);
   const savedStates = createSavedStateTracker(client, viewerId);
   const saves = createSaveMutation(
     client,

@@ -1,6 +1,7 @@
 import { normalizeOrvelBoardName, ORVEL_BOARD_LIMITS } from "@contracts/orvel";
 import { newBoardKey, planChangesNothing } from "./preview";
 import type { BoardItems, OrganiseLibrary, OrganisePlan } from "./record";
+import { OrganiseError } from "./run/errors";
 
 export const ORGANISE_PLAN_LIMITS = {
   /** Boards that one plan makes. */
@@ -18,7 +19,7 @@ export const ORGANISE_PLAN_LIMITS = {
 const LIMITS = ORGANISE_PLAN_LIMITS;
 
 /** Its message is for the assistant, which can then mend the plan. */
-export class OrganisePlanError extends Error {
+export class OrganisePlanError extends OrganiseError {
   override name = "OrganisePlanError";
 }
 function refuse(text: string): never {

@@ -4,6 +4,7 @@ import {
   BoardOrderError,
   BoardRequestError,
   BoardUpdateError,
+  type MediaItem,
   type OrvelClient,
   OrvelResponseError,
 } from "../client";
@@ -26,6 +27,15 @@ export interface ModelBoard {
 export type Fault = "busy" | "lost" | "unanswered" | "down";
 
 const PAGE = 7;
+const mediaOf = (id: string) =>
+  ({
+    id,
+    mediaType: "image",
+    title: "Untitled",
+    src: "",
+    previewUrl: "",
+    dominantColor: "#000000",
+  }) as MediaItem;
 
 /** Boards and saves by the rules of the service; the inbox stands first. */
 export function createServiceModel(
@@ -62,20 +72,22 @@ export function createServiceModel(
     return structuredClone(answer);
   }
 
+  function pageOf(ids: readonly string[], cursor = "0") {
+    const end = Number(cursor) + PAGE;
+    const hasMore = end < ids.length;
+    const items = ids.slice(Number(cursor), end).map(mediaOf);
+    return { items, hasMore, nextCursor: hasMore ? String(end) : null };
+  }
+
   const client = {
     boards: async () => structuredClone(boards.map(describe)),
-    async board({ id }: { id: string }, _signal?: AbortSignal, cursor = "0") {
+    async board({ id }: { id: string }, _signal?: AbortSignal, cursor?: string) {
       const board = find(id, BoardRequestError);
-      const end = Number(cursor) + PAGE;
-      const media = board.saves.toReversed().slice(Number(cursor), end);
-      const hasMore = end < board.saves.length;
-      return {
-        board: describe(board),
-        media: media.map((id) => ({ id })),
-        hasMore,
-        nextCursor: hasMore ? String(end) : null,
-      };
+      const { items, ...page } = pageOf(board.saves.toReversed(), cursor);
+      return { ...page, board: describe(board), media: items };
     },
+    profileLibraryPage: async (tab: "saves" | "uploads", _signal?: AbortSignal, cursor?: string) =>
+      pageOf(tab === "saves" ? [...new Set(boards.flatMap(({ saves }) => saves))] : [], cursor),
     boardMembers: async (id: string) => ({
       members: [VIEWER, ...find(id, BoardRequestError).people].map((id) => ({ id })),
     }),

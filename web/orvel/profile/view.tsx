@@ -18,6 +18,7 @@ import { useBoardSettings } from "../boards/settings/state";
 import { BoardSidebarList } from "../boards/sidebar";
 import { useBoards } from "../boards/state";
 import type { MediaItem } from "../client";
+import { ChatDockActions, OrganiseChatDock, useChatTab } from "../organise/dock";
 import { PHONE_WIDTH } from "../wall/masonry";
 import { type EndlessList, PictureWall } from "../wall/wall";
 import { ProfileHeader } from "./header";
@@ -166,6 +167,15 @@ function ProfilePage(props: { own: boolean; isPhone: boolean; header(): JSX.Elem
       return props.own ? () => boards.creator.show() : undefined;
     },
   };
+  const [isChatting, setChatting] = useChatTab();
+  const chat = {
+    get active() {
+      return isChatting();
+    },
+    select: (tab: string) => setChatting(tab === "chat"),
+    actions: ChatDockActions,
+    body: OrganiseChatDock,
+  };
   const scope = () => (
     <Show when={props.own && chosen() === "all" && !props.isPhone}>
       <div class="px-4 pt-4">
@@ -189,6 +199,7 @@ function ProfilePage(props: { own: boolean; isPhone: boolean; header(): JSX.Elem
             order={props.own ? order : undefined}
             orderingBlocked={boards.saves.state().pending}
             identity={props.header()}
+            chat={props.own ? chat : undefined}
           />
         </div>
       </Show>

@@ -182,6 +182,7 @@ export async function applyOrganisePlan(
   }
 
   try {
+    step(0);
     signal.throwIfAborted();
     if (plan.rename.length > 0) await rename();
     await create();

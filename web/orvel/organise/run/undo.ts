@@ -22,9 +22,11 @@ export async function undoOrganisePlan(
   viewerId: string,
   record: OrganiseUndoRecord,
   { signal, onProgress, newId, rate }: OrganiseRun,
-): Promise<{ left: OrganiseUndoRecord; notes: string[]; error?: string }> {
+): Promise<{ left: OrganiseUndoRecord; notes: string[]; gone: string[]; error?: string }> {
   const left = structuredClone(record);
   const notes: string[] = [];
+  /** Boards that are no longer there. */
+  const gone: string[] = [];
   const gate = createRateGate(signal, rate);
   const isCreated = (id: string) => left.created.some(({ board }) => board === id);
   let total =
@@ -147,6 +149,7 @@ export async function undoOrganisePlan(
       else {
         if (isWhole) await unlessMissing(gate(() => client.deleteBoard(board)));
         left.added = left.added.filter((entry) => entry.board !== board);
+        gone.push(board);
       }
       left.created.pop();
       step();
@@ -182,6 +185,7 @@ export async function undoOrganisePlan(
   }
 
   try {
+    step(0);
     for (let last = left.deleted.at(-1); last; last = left.deleted.at(-1)) {
       await restore(last);
       left.deleted.pop();
@@ -196,8 +200,8 @@ export async function undoOrganisePlan(
     await revertSaves("added");
     await removeCreated();
     await renameBack();
-    return { left, notes };
+    return { left, notes, gone };
   } catch (error) {
-    return { left, notes, error: organiseFailureText(error, signal) };
+    return { left, notes, gone, error: organiseFailureText(error, signal) };
   }
 }
