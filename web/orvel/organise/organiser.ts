@@ -26,6 +26,8 @@ export interface ConfirmState {
 export interface OrganiseProgress {
   done: number;
   total: number;
+  /** The service takes only so many changes a minute. */
+  isWaiting?: true;
 }
 export type OrganiserState =
   | ConfirmState
@@ -73,9 +75,21 @@ export function createOrganiser(
   function start(shown: ShownPlan, phase: "applying" | "undoing", total: number) {
     const run = begin();
     const put = (next: OrganiserState) => void (run === current && setState(next));
-    const onProgress = (done: number, total: number) => put({ ...shown, phase, progress: { done, total } });
-    onProgress(0, total);
-    return { put, options: { signal: run.signal, onProgress, newId: () => crypto.randomUUID(), rate } };
+    let progress: OrganiseProgress;
+    const tell = (next: OrganiseProgress) => {
+      progress = next;
+      put({ ...shown, phase, progress });
+    };
+    tell({ done: 0, total });
+    return {
+      put,
+      options: {
+        signal: run.signal,
+        onProgress: (done: number, total: number) => tell({ done, total }),
+        newId: () => crypto.randomUUID(),
+        rate: { ...rate, onWait: () => tell({ ...progress, isWaiting: true }) },
+      },
+    };
   }
 
   function remember(items: readonly MediaItem[]): void {

@@ -19,6 +19,7 @@ export function OrganiseProgress(props: { organiser: Organiser }) {
       if (now?.phase !== "applying" && now?.phase !== "undoing") return;
       toast.loading(progressText(now), {
         ...{ id, duration: Number.POSITIVE_INFINITY, dismissible: false, closeButton: false },
+        description: now.progress.isWaiting && "Many changes at once: it goes on within a minute.",
         action: {
           label: "Stop",
           onClick: (event: MouseEvent) => {

@@ -20,7 +20,8 @@ export function organiseFailureText(error: unknown, signal?: AbortSignal): strin
   if (signal?.aborted) return STOPPED;
   if (error instanceof OrganiseError) return error.message;
   if ((error as { nameTaken?: boolean } | null)?.nameTaken) return NAME_TAKEN;
-  return REASONS[statusOf(error) ?? 0] ?? "Orvel could not be reached, or did not answer as expected.";
+  if (error instanceof TypeError) return "Orvel could not be reached.";
+  return REASONS[statusOf(error) ?? 0] ?? "Orvel did not answer as expected.";
 }
 
 /** The service has said no: nothing has changed. Any other failure leaves open what has come of a write. */

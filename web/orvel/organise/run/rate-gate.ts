@@ -10,6 +10,8 @@ export interface RateOptions {
   /** When the last writes began. Runs that share it keep to the limit together. */
   starts?: number[];
   now?: () => number;
+  /** Hears that nothing can be written for a while. */
+  onWait?(): void;
   /** Rejects as soon as the signal is aborted. */
   sleep?(ms: number, signal: AbortSignal): Promise<void>;
 }
@@ -44,6 +46,7 @@ export function createRateGate(
     retryMs = WINDOW_MS,
     starts = [],
     now = () => performance.now(),
+    onWait,
     sleep = sleepUnlessStopped,
   }: RateOptions = {},
 ): RateGate {
@@ -53,6 +56,7 @@ export function createRateGate(
     if (gap > 0) await sleep(gap, signal);
     while (starts.length > 0 && starts[0]! <= now() - WINDOW_MS) starts.shift();
     if (starts.length >= perMinute) {
+      onWait?.();
       await sleep(starts[0]! + WINDOW_MS - now(), signal);
       return takeTurn();
     }
@@ -71,6 +75,7 @@ export function createRateGate(
         return await write();
       } catch (error) {
         if (statusOf(error) !== 429 || tries === MOST_TRIES) throw error;
+        onWait?.();
         await sleep(retryMs, signal);
       }
     }
