@@ -95,10 +95,15 @@ const save = route(
       const [saved] = await queries.query<Project>(
         `update projects set version = version + 1, updated_at = now(), doc_bytes = $2, doc_sha256 = $3,
            name = coalesce(nullif($4, ''), name),
+           provenance = case when version = 0 and $5 then $6::text::jsonb else provenance end,
            provisional_since = case when version = 0 and $5 then coalesce(provisional_since, now())
                                     else provisional_since end
          where id = $1 returning *`,
-        [asked.id, file.size, asked.sha256, asked.name, asked.provisional === "1"],
+        [
+          ...[asked.id, file.size, asked.sha256, asked.name, asked.provisional === "1"],
+          // Which templates an import holds is known once it is built.
+          JSON.stringify(provenance.parse(asked)),
+        ],
       );
       if (asked.device) await keepBase(queries, asked.id, asked.device, saved!.version);
       return { saved: saved! };

@@ -80,7 +80,9 @@ it("remembers deleted projects, and deletes an import only while it is one", asy
 
 it("frees the id of an import that was given up", async () => {
   const id = nanoid();
-  const { project } = await save(id, 0, "half", { provisional: "1" });
+  await post("project", { id, name: "Ads", provisional: true });
+  const { project } = await save(id, 0, "half", { provisional: "1", source_mode_key: "slots:0" });
+  expect(project).toMatchObject({ source_mode_key: "slots:0" });
   const { provisional_since } = project;
   expect(await post("delete", { id, provisional_since })).toEqual({ status: 200 });
   expect(await post("delete", { id, provisional_since })).toEqual({ status: 200 });

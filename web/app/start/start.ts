@@ -6,6 +6,7 @@ import { preferMemoryForCanvases } from "@engine/page";
 import { ANALYTICS_URL } from "@engine/settings";
 import { installActionTrail } from "../report/action-trail";
 import { installConsoleCapture } from "../report/console-tail";
+import { installTemplateImport } from "../template-import/schedule";
 import { installUserIdentification } from "./analytics";
 import { watchDiskSpace } from "./disk-space";
 import { installErrorReporter } from "./error-reporter";
@@ -54,6 +55,7 @@ function startUpkeepLater() {
 /** What a page needs before it draws anything. None of it may keep the page from starting. */
 export function startPageServices(): void {
   const steps = [
+    installTemplateImport,
     captureTeamInviteFromUrl,
     preferMemoryForCanvases,
     watchDiskSpace,

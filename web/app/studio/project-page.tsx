@@ -9,7 +9,6 @@ import {
   finishOpenTiming,
   isUnseenProject,
   SCRATCH_PROJECT_ID,
-  saveWorldState,
   storageProblemOf,
   touchProject,
   whenLetGo,
@@ -86,6 +85,18 @@ function OnceLetGo(props: ParentProps<{ projectId: string }>) {
   );
 }
 
+/** A page that is still being loaded may have taken its canvas away for a moment: what has no size can't be framed. */
+function onceShown(canvas: HTMLCanvasElement | null, work: () => void) {
+  if (!canvas) return;
+  if (canvas.clientWidth > 0) return work();
+  const sizes = new ResizeObserver(() => {
+    if (canvas.clientWidth === 0) return;
+    sizes.disconnect();
+    work();
+  });
+  sizes.observe(canvas);
+}
+
 function OpenProject(props: { projectId: string; onNewer?: () => void }) {
   const isScratch = props.projectId === SCRATCH_PROJECT_ID;
   const [failure, setFailure] = createSignal<unknown>();
@@ -102,10 +113,7 @@ function OpenProject(props: { projectId: string; onNewer?: () => void }) {
     <EngineProvider
       projectId={props.projectId}
       onOpened={(engine) => {
-        if (isUnseenProject(engine.world)) {
-          engine.camera.fitToActiveScene();
-          saveWorldState(engine.world);
-        }
+        if (isUnseenProject(engine.world)) onceShown(engine.world.canvas, engine.camera.fitToActiveScene);
         finishOpenTiming();
         fetchLaterFiles();
       }}

@@ -1,4 +1,5 @@
 import {
+  type CloudSave,
   decodeDocumentBody,
   encodeDocumentBody,
   fetchCloudHead,
@@ -10,6 +11,7 @@ import {
   saveCloudProject,
   saveCloudThumbnail,
 } from "@engine/cloud/studio";
+import type { AssetRecord } from "@engine/media/source";
 import {
   checkpointEntityJournal,
   countProjectContents,
@@ -72,14 +74,24 @@ export async function backUpLocalCopy(
   });
 }
 
+/** A project that no list of this device has yet, and what the account learns of it with its first version. */
+export interface NewProject extends Pick<CloudSave, "name" | "provisional" | "provenance"> {
+  assets: ReadonlyMap<string, AssetRecord>;
+}
+
 /** A project on this device and in the account of the person who is signed in. */
-export function copiesOfProject(projectId: string, userId: string, signal?: AbortSignal): ProjectCopies {
+export function copiesOfProject(
+  projectId: string,
+  userId: string,
+  signal?: AbortSignal,
+  made?: NewProject,
+): ProjectCopies {
   let readAt = 0;
   return {
     async readLocal() {
       readAt = Date.now();
       const [assets, remotes, state] = await Promise.all([
-        listMediaOfProject(projectId),
+        made?.assets ?? listMediaOfProject(projectId),
         listPresentMedia(projectId, userId, signal),
         getSyncState(projectId),
       ]);
@@ -107,8 +119,10 @@ export function copiesOfProject(projectId: string, userId: string, signal?: Abor
       const savedAt = readAt;
       const body = await encodeDocumentBody(json);
       // Later on another device may have renamed it.
-      const name = baseVersion === 0 ? await getProjectName(projectId) : "";
-      const save = { id: projectId, baseVersion, sha256, name, body, ownerId: userId, signal };
+      const name = baseVersion === 0 ? (made?.name ?? (await getProjectName(projectId))) : "";
+      const { provisional, provenance } = made ?? {};
+      const origin = { provisional, provenance, ownerId: userId };
+      const save = { ...origin, id: projectId, baseVersion, sha256, name, body, signal };
       const { project } = await saveCloudProject(save);
       await keepVersion(projectId, project.version, sha256, body);
       await noteSavedVersion({ projectId, version: project.version }).catch(() => {});

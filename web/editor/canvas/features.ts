@@ -1,5 +1,6 @@
 // What an editor's engine can do. Each module registers itself when it loads: a new tool, gesture or overlay
 // is its own folder and one line here.
+import "@cloud/media/fonts";
 import "@cloud/preferences/first-easings";
 import "@engine/edit/keyframes";
 import "@engine/effects/drawing";

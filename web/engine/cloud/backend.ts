@@ -17,11 +17,14 @@ export async function readRow<Row>(
   return unwrap(await askAsUser<{ data: Row | null }>("/data", query));
 }
 
-/** The person's own rows: all of them, or so many of those whose value in the column `newest` is the greatest. */
+/**
+ * The person's own rows: all of them, or so many of those whose value in the column `newest` is the greatest, or in the
+ * columns `oldest` the least.
+ */
 export const readRows = async <Row>(
   table: string,
   columns: readonly (keyof Row & string)[],
-  order: { newest?: keyof Row & string; limit?: number } = {},
+  order: { newest?: keyof Row & string; oldest?: (keyof Row & string)[]; limit?: number } = {},
 ): Promise<Answer<Row[]>> =>
   unwrap(await askAsUser<{ data: Row[] }>("/data", { table, action: "select", columns, ...order }));
 

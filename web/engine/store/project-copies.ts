@@ -109,6 +109,13 @@ export async function giveUpProject(id: string): Promise<{ copy: ProjectRegistry
   });
 }
 
+/** Forgets all that this device holds of a project, as if it had never been here. Its files are the caller's. */
+export async function dropProjectDatabase(id: string): Promise<void> {
+  await closeProjectDatabase(id);
+  await deleteDB(projectDatabaseName(id));
+  await clearProjectSyncState(id);
+}
+
 /** Clears away what opening a project left behind, if nobody ever made anything of it. */
 export const discardUnusedProject = (id: string): Promise<void> => finishLater(id, discard(id));
 

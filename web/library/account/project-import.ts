@@ -46,7 +46,11 @@ export function importLibraryAsset(
   }
   const known = pulls.get(row.path);
   if (known) return known;
-  const pulling = whileImporting(() => pull(world, row, signal)).finally(() => pulls.delete(row.path));
+  const bring = () => pull(world, row, signal);
+  // Nobody waits for the files of a project that no page shows.
+  const pulling = (world.mode === "realtime" ? whileImporting(bring) : bring()).finally(() =>
+    pulls.delete(row.path),
+  );
   pulls.set(row.path, pulling);
   return pulling;
 }

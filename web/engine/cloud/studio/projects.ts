@@ -82,9 +82,13 @@ export async function deleteCloudProject(
   }
 }
 
-/** All projects that the account can open; imports that nobody has opened yet are left out. */
-export async function listCloudProjects(signal?: AbortSignal): Promise<CloudProject[]> {
-  const { projects } = await readStudioJson<{ projects: unknown }>("/v1/studio/projects", { signal });
+/** All projects that the account can open; imports that aren't finished are left out, unless they are asked for. */
+export async function listCloudProjects(
+  signal?: AbortSignal,
+  { provisional = false } = {},
+): Promise<CloudProject[]> {
+  const path = `/v1/studio/projects${provisional ? "?provisional=1" : ""}`;
+  const { projects } = await readStudioJson<{ projects: unknown }>(path, { signal });
   // The list also proves what was deleted elsewhere: half an answer must not pass for one.
   if (!Array.isArray(projects)) throw new StudioApiError("failed", "Malformed answer");
   return projects;
@@ -109,6 +113,16 @@ export async function registerProjectInCloud(id: string, name: string): Promise<
   if (missing.length > 0) await forgetRemoteMappings(id, new Set(missing));
   return project;
 }
+
+/** Enters a project into the account that is about to be imported. Rejects as "deleted" when the person has deleted it. */
+export async function ensureCloudProject(id: string, name: string, ownerId: string): Promise<CloudProject> {
+  const wanted = { id, name, provisional: true };
+  return (await postStudioJson<{ project: CloudProject }>("/v1/studio/project", wanted, { ownerId })).project;
+}
+
+/** Makes an import a project like any other. */
+export const finishImportedProject = async (id: string, ownerId: string): Promise<CloudProject> =>
+  (await postStudioJson<{ project: CloudProject }>("/v1/studio/finish-import", { id }, { ownerId })).project;
 
 /** `at` is when the person renamed it. Answers its name now: on another device it may have got one later. */
 export async function renameCloudProject(

@@ -17,6 +17,9 @@ export interface CloudProject {
   provisional_since: string | null;
   team_id?: string | null;
   thumb_at?: string | null;
+  /** What an import made it of. */
+  source_project_id?: string | null;
+  source_mode_key?: string | null;
 }
 
 interface ErrorFields {

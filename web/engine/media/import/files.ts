@@ -31,6 +31,14 @@ export async function storeAssetFile(
   return { handle, discard };
 }
 
+/** Removes all files that were stored for a project. */
+export async function removeAssetFiles(projectId: string): Promise<void> {
+  const folder = await assetsFolder();
+  const names: string[] = [];
+  for await (const name of folder.keys()) if (name.startsWith(`${projectId}-`)) names.push(name);
+  for (const name of names) await folder.removeEntry(name).catch(() => {});
+}
+
 /** Replaces a file's content, wholly or not at all: closing a broken write would keep its half. */
 export async function writeFile(
   handle: FileSystemFileHandle,

@@ -1,6 +1,6 @@
 export type { AssetRecord, AssetType, StoredFileHandle, TranscriptWord } from "@engine/media/source";
 export { extensionForMimeType, readAssetFile } from "@engine/media/source";
-export { isOwnFile } from "./files";
+export { isOwnFile, removeAssetFiles } from "./files";
 export {
   assetFolderOf,
   createFolderTree,

@@ -69,6 +69,7 @@ export {
 export {
   type FontLibrary,
   type LibraryFont,
+  libraryFontsOf,
   loadAuthorisedFontFile,
   loadCatalogFont,
   loadFontFamily,
@@ -76,6 +77,7 @@ export {
   loadLibraryFonts,
   loadWorldTextFonts,
   prepareBuiltInFont,
+  registerLibraryFont,
   requestFontFace,
   restoreProjectFonts,
   setFontLibrary,

@@ -12,6 +12,8 @@ import { armLocalFontPrompt, loadInstalledFamilyFaces, onLocalFontPermission } f
 import { registerOutlineFace, whenOutlineFaceReady } from "./outlines";
 
 const FONT_TIMEOUT_MS = 8000;
+/** Begins the source of fonts whose files lie in the media library. */
+const LIBRARY = "library:";
 
 /** A font file in the media library of the person or their team. */
 export interface LibraryFont {
@@ -145,16 +147,40 @@ export function loadAuthorisedFontFile(font: LibraryFont): Promise<void> {
   return result;
 }
 
+const recordOf = (font: LibraryFont): FontRecord => ({
+  source: `${LIBRARY}${font.key}`,
+  family: font.family,
+  weight: String(font.weight),
+  style: font.italic ? FontStyle.ITALIC : FontStyle.NORMAL,
+});
+
+/** The fonts of a project that lie in the media library. */
+export const libraryFontsOf = ({ fonts }: EditorWorld): LibraryFont[] =>
+  fonts.flatMap(({ source, family, weight, style }) =>
+    source.startsWith(LIBRARY)
+      ? [
+          {
+            key: source.slice(LIBRARY.length),
+            family,
+            weight: Number(weight),
+            italic: style === FontStyle.ITALIC,
+          },
+        ]
+      : [],
+  );
+
+/** Loads a font file of the media library and has the project bring it along. Rejects when it can't be had. */
+export async function registerLibraryFont(world: EditorWorld, font: LibraryFont): Promise<void> {
+  await loadAuthorisedFontFile(font);
+  const record = recordOf(font);
+  restoreProjectFonts(world, [record]);
+  writeFontRecord(world, record);
+}
+
 /** Registers and loads every library font of a world. A font that fails is told of and skipped. */
 export async function loadLibraryFonts(world: EditorWorld): Promise<void> {
   const fonts = library?.fontsOf(world) ?? [];
-  const records = fonts.map((font) => ({
-    source: `library:${font.key}`,
-    family: font.family,
-    weight: String(font.weight),
-    style: font.italic ? FontStyle.ITALIC : FontStyle.NORMAL,
-  }));
-  restoreProjectFonts(world, records);
+  restoreProjectFonts(world, fonts.map(recordOf));
   const results = await Promise.allSettled(fonts.map(loadAuthorisedFontFile));
   results.forEach((result, index) => {
     if (result.status === "fulfilled") return;

@@ -1,0 +1,74 @@
+import { uploadAssetFile } from "@engine/cloud/studio";
+import { type AssetRecord, extensionForMimeType } from "@engine/media/source";
+import type { LibraryFileRow } from "@engine/store";
+import type { EditorWorld } from "@engine/world/core";
+import { importLibraryAsset } from "@library/account";
+import { libraryKeyOf } from "../read/background";
+import type { ImportFontFile, ImportLogo } from "../read/record";
+
+/** The files of the person's library, as templates name them. */
+export interface ImportLibrary {
+  byId: Map<string, LibraryFileRow>;
+  byPath: Map<string, LibraryFileRow>;
+}
+
+export function indexLibrary(rows: readonly LibraryFileRow[]): ImportLibrary {
+  return {
+    byId: new Map(rows.map((row) => [row.id, row])),
+    byPath: new Map(rows.map((row) => [row.path, row])),
+  };
+}
+
+const findByAddress = ({ byPath }: ImportLibrary, url: string) => byPath.get(libraryKeyOf(url) ?? url);
+
+export const findFontFile = (library: ImportLibrary, { url }: ImportFontFile): LibraryFileRow | undefined =>
+  findByAddress(library, url);
+
+/** The file of a logo in the library; one that lies in the template itself has none. */
+export const findLogoFile = (
+  library: ImportLibrary,
+  { storageKey, src }: ImportLogo,
+): LibraryFileRow | undefined =>
+  (storageKey ? library.byPath.get(storageKey) : undefined) ?? findByAddress(library, src);
+
+export const isInline = ({ src }: Pick<ImportLogo, "src">): boolean => /^data:/i.test(src);
+
+/** The file of a logo. One that lies in the template itself goes into the library, which has it from then on. */
+export async function resolveLogoFile(
+  library: ImportLibrary,
+  logo: ImportLogo,
+  signal?: AbortSignal,
+): Promise<LibraryFileRow | null> {
+  const known = findLogoFile(library, logo);
+  if (known || logo.storageKey || !isInline(logo)) return known ?? null;
+  const file = await (await fetch(logo.src)).blob();
+  const name = `${logo.name}${extensionForMimeType(file.type)}`;
+  const isSame = (row: LibraryFileRow) => row.name === name && row.size_bytes === file.size;
+  // An import that was broken off has brought it already.
+  let row = [...library.byPath.values()].find(isSame);
+  if (!row) {
+    const { key, url } = await uploadAssetFile({ file, name, mimeType: file.type, signal });
+    const stored = { name, mime: file.type, path: key, url, size_bytes: file.size };
+    row = { ...stored, id: key, thumb_url: null, folder_id: null, created_at: new Date().toISOString() };
+    library.byPath.set(key, row);
+  }
+  // Other templates have the same logo.
+  library.byPath.set(logo.src, row);
+  return row;
+}
+
+/** Brings files of the library into a project, and knows which. */
+export function createPuller(world: EditorWorld, signal?: AbortSignal) {
+  const pulled = new Set<string>();
+  return {
+    /** Ids of the assets that they became. */
+    pulled: pulled as ReadonlySet<string>,
+    async pull(row: LibraryFileRow): Promise<AssetRecord> {
+      signal?.throwIfAborted();
+      const asset = await importLibraryAsset(world, row, signal);
+      pulled.add(asset.id);
+      return asset;
+    },
+  };
+}
+export type Puller = ReturnType<typeof createPuller>;

@@ -1,0 +1,82 @@
+import { currentUser, freshSession, serviceOrigin } from "@engine/cloud";
+import { isDesktopApp } from "@engine/page";
+import { ANALYTICS_URL, BUILD } from "@engine/settings";
+import { estimateStorage, isOutOfSpaceError, warnOutOfSpace } from "../../start/disk-space";
+import { IMPORT_CONVERTER_VERSION } from "../converter-version";
+import type { ImportRunSummary } from "./run";
+
+/** What whoever runs the service learns of an import. */
+export interface ImportRunReport {
+  total: number;
+  published: number;
+  deferred: number;
+  skipped: number;
+  failed: number;
+  truncated: boolean;
+  /** It ended before it had looked at all templates. */
+  threw: boolean;
+  outOfSpace: boolean;
+  error: string | null;
+  freeMb: number | null;
+  usedMb: number | null;
+  platform: "desktop" | "web";
+  version: string;
+  converter: string;
+}
+
+const LONGEST_ERROR = 500;
+
+const describeThrown = (error: unknown): string => {
+  if (!(error instanceof Error)) return String(error);
+  return error.name === "Error" ? error.message : `${error.name}: ${error.message}`;
+};
+
+export function summarizeV1ImportRun(
+  run: ImportRunSummary | { thrown: unknown },
+  room: { freeMb: number; usedMb: number } | undefined,
+): ImportRunReport {
+  const threw = "thrown" in run;
+  const errors = threw
+    ? [describeThrown(run.thrown)]
+    : run.outcomes.flatMap((one) => (one.outcome === "failed" ? one.error : []));
+  // An error's name may stand before what it says.
+  const isFull = (text: string) => isOutOfSpaceError(text) || isOutOfSpaceError(text.replace(/^\w+: /, ""));
+  const full = errors.find(isFull) ?? (threw && isOutOfSpaceError(run.thrown) ? errors[0] : undefined);
+  const counts = threw ? { total: 0, published: 0, deferred: 0, skipped: 0, failed: 0 } : run;
+  const { total, published, deferred, skipped, failed } = counts;
+  return {
+    ...{ total, published, deferred, skipped, failed },
+    truncated: !threw && run.truncated,
+    threw,
+    outOfSpace: full !== undefined,
+    error: (full ?? errors[0])?.slice(0, LONGEST_ERROR) ?? null,
+    freeMb: room?.freeMb ?? null,
+    usedMb: room?.usedMb ?? null,
+    platform: isDesktopApp() ? "desktop" : "web",
+    version: BUILD.version,
+    converter: IMPORT_CONVERTER_VERSION,
+  };
+}
+
+/** Nobody waits for it, and nobody hears when it fails. */
+async function sendImportRunReport(userId: string, report: ImportRunReport): Promise<void> {
+  const { data: session } = await freshSession();
+  if (session?.user.id !== userId) return;
+  await fetch(`${ANALYTICS_URL ?? `${serviceOrigin()}/analytics`}/import-runs`, {
+    method: "POST",
+    headers: { "content-type": "application/json", Authorization: `Bearer ${session.accessToken}` },
+    body: JSON.stringify(report),
+    keepalive: true,
+    credentials: "omit",
+  });
+}
+
+export async function reportV1ImportRun(
+  userId: string,
+  run: ImportRunSummary | { thrown: unknown },
+): Promise<void> {
+  if (currentUser()?.id !== userId) return;
+  const report = summarizeV1ImportRun(run, await estimateStorage());
+  if (report.outOfSpace) warnOutOfSpace();
+  sendImportRunReport(userId, report).catch(() => {});
+}
