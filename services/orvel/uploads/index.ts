@@ -115,9 +115,11 @@ const importLink = orvelRoute(
     const link =
       normalizeReferenceLink(body.url) ?? refuse(400, "invalid_link", { message: "Use a valid URL." });
     const wish = await readWish(db, person.id, body);
-    const left = new AbortController();
-    response.once("close", () => left.abort());
-    const signal = AbortSignal.any([left.signal, AbortSignal.timeout(IMPORT_MS)]);
+    const ending = new AbortController();
+    const { signal } = ending;
+    response.once("close", () => ending.abort("left"));
+    // Node may forget a time-out of `AbortSignal` that only a combined one knows: the link could keep us for ever.
+    setTimeout(() => ending.abort("slow"), IMPORT_MS).unref();
     const { bytes, size, title, sourcePageUrl } = await fetchMedia(link, signal);
     try {
       const named = { title: wish.title || title.slice(0, ORVEL_UPLOAD_LIMITS.title) };
@@ -125,7 +127,7 @@ const importLink = orvelRoute(
       const known = await takeFile(call, { ...wish, ...named, source_url: source }, bytes, size);
       if (known) return known;
     } catch (error) {
-      if (error instanceof Refusal || left.signal.aborted) throw error;
+      if (error instanceof Refusal || signal.reason === "left") throw error;
       return refuse(422, "broken_link", { message: "This link broke off before all of it had arrived." });
     } finally {
       bytes.destroy();
