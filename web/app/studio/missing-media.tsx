@@ -1,4 +1,4 @@
-import { saveNow, syncStatus } from "@cloud/sync";
+import { restoreGeneratedFile, saveNow, syncStatus } from "@cloud/sync";
 import { replaceMediaFile } from "@engine/media/import";
 import { useEngine } from "@ui/controls";
 import { Icon } from "@ui/icons";
@@ -11,8 +11,9 @@ import {
   DialogHeader,
   DialogTitle,
   toast,
+  userFacingErrorMessage,
 } from "@ui/kit";
-import { createEffect, createSignal, For, onCleanup, Show } from "solid-js";
+import { createEffect, createMemo, createSignal, For, onCleanup, Show } from "solid-js";
 
 const NOTICE = "velk-missing-media";
 
@@ -39,10 +40,18 @@ interface MediaGapEntry {
   reason: string;
   /** It plays on this device. */
   isHere: boolean;
+  isGenerated: boolean;
 }
 
-const describeReason = ({ reason, isHere }: Pick<MediaGapEntry, "reason" | "isHere">) =>
-  (isHere ? undefined : REASONS_ELSEWHERE[reason]) ?? REASONS[reason] ?? REASONS.unreadable;
+function describeReason({ reason, isHere, isGenerated }: MediaGapEntry): string {
+  const text = (isHere ? undefined : REASONS_ELSEWHERE[reason]) ?? REASONS[reason] ?? REASONS.unreadable!;
+  return isGenerated ? `Created with AI in Studio | ${text}` : text;
+}
+
+/** Ways to bring a file back, by what their buttons say meanwhile. */
+type Work = "Choosing…" | "Downloading…" | "Restoring…";
+
+const OTHER_WAY = "Try again or choose a local copy.";
 
 /** Why files are missing, and what that means here. */
 function describeMissing(files: readonly MediaGapEntry[]): { title: string; description: string } {
@@ -68,18 +77,23 @@ function describeMissing(files: readonly MediaGapEntry[]): { title: string; desc
 export function ReconnectMediaDialog() {
   const { world } = useEngine();
   const [shown, setShown] = createSignal<readonly MediaGapEntry[] | null>(null);
-  const [busy, setBusy] = createSignal<string | null>(null);
+  const [busy, setBusy] = createSignal<{ id: string; work: Work } | null>(null);
+  const closing = new AbortController();
 
-  const missing = (): MediaGapEntry[] => {
+  const missing = createMemo<readonly MediaGapEntry[]>((before) => {
     const status = syncStatus();
-    if (status.kind !== "saved") return [];
+    // While it saves, nothing new is known.
+    if (status.kind !== "saved") return before;
     return [...status.missing].flatMap(([id, reason]) => {
       const asset = world.assets.get(id);
       // That it stays where its folder is was known when it was added.
-      return asset && reason !== "sequence" ? [{ id, name: asset.name, reason, isHere: !asset.velkGap }] : [];
+      if (!asset || reason === "sequence") return [];
+      const { name, velkGap, generationId } = asset;
+      return [{ id, name, reason, isHere: !velkGap, isGenerated: !!generationId }];
     });
-  };
-  const isOpen = (id: string) => busy() === id || missing().some((file) => file.id === id);
+  }, []);
+  const isMissing = (id: string) => missing().some((file) => file.id === id);
+  const isOpen = (id: string) => busy()?.id === id || isMissing(id);
 
   let told = "";
   createEffect(() => {
@@ -97,21 +111,53 @@ export function ReconnectMediaDialog() {
       action: { label: "Review files", onClick: () => setShown(files) },
     });
   });
-  onCleanup(() => toast.dismiss(NOTICE));
+  onCleanup(() => {
+    toast.dismiss(NOTICE);
+    closing.abort();
+  });
 
-  async function bringBack(id: string, work: () => Promise<unknown>) {
-    setBusy(id);
+  async function bringBack(id: string, work: Work, perform: () => Promise<unknown>) {
+    setBusy({ id, work });
     try {
-      await work();
+      await perform();
     } finally {
       setBusy(null);
     }
+    const files = shown() ?? [];
+    if (files.length === 0 || closing.signal.aborted || files.some((file) => isMissing(file.id))) return;
+    setShown(null);
+    toast.success(files.length === 1 ? "Media available again" : `${files.length} files available again`, {
+      description: "The media is reconnected and its place in the project is unchanged.",
+    });
   }
   const choose = (id: string) =>
-    bringBack(id, async () => {
+    bringBack(id, "Choosing…", async () => {
       const asset = world.assets.get(id);
-      if (asset && (await replaceMediaFile(world, asset))) await saveNow();
+      if (asset && (await replaceMediaFile(world, asset))) await saveNow(id);
     });
+  const download = (id: string) =>
+    bringBack(id, "Downloading…", async () => {
+      await saveNow(id);
+      if (isMissing(id)) toast.error("Couldn’t download this media file", { description: OTHER_WAY });
+    });
+  const restore = (id: string) =>
+    bringBack(id, "Restoring…", async () => {
+      try {
+        await restoreGeneratedFile(world, id, new Set([id]), closing.signal);
+        await saveNow(id);
+      } catch (error) {
+        if (closing.signal.aborted) return;
+        const description = userFacingErrorMessage(error, OTHER_WAY);
+        toast.error("Couldn’t restore the generated media", { description });
+      }
+    });
+
+  /** Does one thing with one file at a time. */
+  const WorkButton = (props: { id: string; label: string; work: Work; perform: (id: string) => unknown }) => (
+    <Button variant="secondary" disabled={busy() !== null} onClick={() => void props.perform(props.id)}>
+      {busy()?.id === props.id && busy()?.work === props.work ? props.work : props.label}
+    </Button>
+  );
 
   return (
     <Dialog open={shown() !== null} onOpenChange={(open) => !open && !busy() && setShown(null)}>
@@ -119,33 +165,33 @@ export function ReconnectMediaDialog() {
         <DialogHeader>
           <DialogTitle>Reconnect unavailable media</DialogTitle>
           <DialogDescription>
-            Retry files already stored in your account, or choose an original file from this device. Scenes
-            and timing stay unchanged.
+            Retry files already stored in your account, restore AI media from Studio, or choose an original
+            file from this device. Scenes and timing stay unchanged.
           </DialogDescription>
         </DialogHeader>
         <ul class="max-h-80 overflow-y-auto">
           <For each={shown()}>
-            {({ id, name, reason, isHere }) => (
+            {(file) => (
               <li class="flex items-center gap-2 py-1">
                 <span class="min-w-0 flex-1">
-                  <span class="block truncate">{name}</span>
+                  <span class="block truncate">{file.name}</span>
                   <span class="block text-muted-foreground">
-                    {isOpen(id) ? describeReason({ reason, isHere }) : "Available again."}
+                    {isOpen(file.id) ? describeReason(file) : "Available again."}
                   </span>
                 </span>
-                <Show when={isOpen(id)} fallback={<Icon name="confirm-check" />}>
-                  <Show when={reason === "download_failed"}>
-                    <Button
-                      variant="secondary"
-                      disabled={busy() !== null}
-                      onClick={() => void bringBack(id, () => saveNow(id))}
-                    >
-                      Retry download
-                    </Button>
+                <Show when={isOpen(file.id)} fallback={<Icon name="confirm-check" />}>
+                  <Show when={file.reason === "download_failed"}>
+                    <WorkButton id={file.id} label="Retry download" work="Downloading…" perform={download} />
                   </Show>
-                  <Button variant="secondary" disabled={busy() !== null} onClick={() => void choose(id)}>
-                    Choose file
-                  </Button>
+                  <Show when={file.isGenerated && !file.isHere}>
+                    <WorkButton
+                      id={file.id}
+                      label="Restore from Studio"
+                      work="Restoring…"
+                      perform={restore}
+                    />
+                  </Show>
+                  <WorkButton id={file.id} label="Choose file" work="Choosing…" perform={choose} />
                 </Show>
               </li>
             )}

@@ -33,7 +33,8 @@ export function ProjectNameField() {
       await ensureProjectRegistered(projectId);
       await renameProject(projectId, next);
     } catch {
-      toast.error("Couldn’t rename project");
+      field.value = name();
+      toast.error("Couldn’t save the project name", { description: "Try again." });
     }
   }
   return (
@@ -43,6 +44,7 @@ export function ProjectNameField() {
         title={name()}
         data-velk-project-name={projectId}
         aria-label="Project name"
+        placeholder="Project name"
         value={name()}
         onKeyDown={(event) => {
           event.stopPropagation();

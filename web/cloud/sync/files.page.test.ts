@@ -12,7 +12,7 @@ import {
 import { createEditorWorld } from "@engine/world/core";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { copiesOfProject } from "./device";
-import { fillFiles, takeOverReasons, uploadFiles } from "./files";
+import { fillFiles, restoreGeneratedFiles, takeOverReasons, uploadFiles } from "./files";
 
 let id: string;
 beforeEach(async () => {
@@ -72,4 +72,28 @@ it("writes a file once that two ask for at once", async () => {
   expect([write.mock.calls.length, failed.size]).toEqual([1, 0]);
   expect(await (await world.assets.get("film")!.handle.getFile()).text()).toBe("film");
   write.mockRestore();
+});
+
+it("brings a generated picture back that the account lacks, and none in the place of another file", async () => {
+  const world = createEditorWorld(id, null as never);
+  const facts = { hash: "1", type: "IMAGE", mimeType: "image/png", size: 4, generationId: "g" };
+  for (const [at, name] of ["lake", "replaced"].entries()) {
+    const { handle } = await storeAssetFile(id, name, "image/png", new Blob([]));
+    const asset = { ...facts, id: name, name, size: 4 + at, generationOutputIndex: 0, handle };
+    world.assets.set(name, { ...asset, velkGap: { reason: "pending" } } as unknown as AssetRecord);
+  }
+  const json = { headers: { "Content-Type": "application/json" } };
+  const told = JSON.stringify({ status: "completed", r2_keys: ["generations/a/0.png"] });
+  const asked = fakeService({
+    "GET /v1/generations/g": () => new Response(told, json),
+    "GET /v1/file/generations/a/0.png": () => new Response("lake"),
+  });
+  const tried = new Set<string>();
+  const restore = () => restoreGeneratedFiles(world, new Set(), tried, new AbortController().signal);
+  await restore();
+  expect([...world.assets.values()].map(({ velkGap }) => velkGap?.reason)).toEqual([undefined, "pending"]);
+  expect(await (await world.assets.get("lake")!.handle.getFile()).text()).toBe("lake");
+  const count = asked.length;
+  await restore();
+  expect(asked).toHaveLength(count);
 });

@@ -1,4 +1,9 @@
-import { downloadMediaFile, signMediaUrls, uploadProjectAsset } from "@engine/cloud/studio";
+import {
+  downloadMediaFile,
+  restoreGeneratedMedia,
+  signMediaUrls,
+  uploadProjectAsset,
+} from "@engine/cloud/studio";
 import { isOwnFile, saveAssetRecord, updateAssetRecords, writeRestoredMediaFile } from "@engine/media/import";
 import type { AssetRecord } from "@engine/media/source";
 import {
@@ -115,6 +120,25 @@ async function oneAtATime(world: EditorWorld, assetId: string, work: () => Promi
   return mine;
 }
 
+/** Puts a file in the place of one that is missing. The record stays the same on every device. */
+async function putFile(
+  world: EditorWorld,
+  assetId: string,
+  file: Blob,
+  damaged: Set<string>,
+  signal: AbortSignal,
+): Promise<void> {
+  const asset = world.assets.get(assetId);
+  if (!asset || signal.aborted) return;
+  if (!asset.velkGap && !damaged.has(assetId)) return;
+  if (!asset.velkGap && file.size !== asset.size) throw new Error("The account has another file.");
+  const { size, lastModified } = asset;
+  await writeRestoredMediaFile(world, asset, file, (to, record) =>
+    saveAssetRecord(to, { ...record, size, lastModified }),
+  );
+  damaged.delete(assetId);
+}
+
 /** Brings the files here that the project lacks on this device and the account has. */
 export async function fillFiles(
   world: EditorWorld,
@@ -139,16 +163,7 @@ export async function fillFiles(
       const address = key.startsWith("public/") ? url : urls.get(key);
       if (!address) throw new Error("The account doesn't give this file out.");
       const file = await downloadMediaFile(address, signal);
-      const asset = world.assets.get(assetId);
-      if (!asset || signal.aborted) return;
-      if (!asset.velkGap && !damaged.has(assetId)) return;
-      if (!asset.velkGap && file.size !== asset.size) throw new Error("The account has another file.");
-      // The record stays the same on every device; only the file is this one's.
-      const { size, lastModified } = asset;
-      await writeRestoredMediaFile(world, asset, file, (to, record) =>
-        saveAssetRecord(to, { ...record, size, lastModified }),
-      );
-      damaged.delete(assetId);
+      await putFile(world, assetId, file, damaged, signal);
     } catch (error) {
       if (signal.aborted) return;
       console.warn("[velk/cloud] a file could not be loaded", assetId, error);
@@ -166,4 +181,39 @@ export async function fillFiles(
   };
   onProgress(0, places.length);
   await Promise.all(Array.from({ length: FILES_AT_ONCE }, fillSome));
+}
+
+/** Brings a generated file back from where it was made. Rejects with a sentence when it can't be had. */
+export async function restoreGeneratedFile(
+  world: EditorWorld,
+  assetId: string,
+  damaged: Set<string>,
+  signal: AbortSignal,
+): Promise<void> {
+  await oneAtATime(world, assetId, async () => {
+    const asset = world.assets.get(assetId);
+    if (!asset?.generationId) return;
+    const file = await restoreGeneratedMedia(asset.generationId, asset, signal);
+    // The person may have put another file in its place before that one was lost.
+    if (file.size !== asset.size)
+      throw new Error("Another file had taken its place. Choose that one instead.");
+    await putFile(world, assetId, file, damaged, signal);
+  });
+}
+
+/** Does so for all that the account lacks. `tried` notes those that can't be had. */
+export async function restoreGeneratedFiles(
+  world: EditorWorld,
+  damaged: Set<string>,
+  tried: Set<string>,
+  signal: AbortSignal,
+): Promise<void> {
+  for (const { id, generationId, velkGap } of [...world.assets.values()]) {
+    if (!generationId || tried.has(id) || !(velkGap || damaged.has(id))) continue;
+    tried.add(id);
+    await restoreGeneratedFile(world, id, damaged, signal).catch((error) => {
+      signal.throwIfAborted();
+      console.warn("[velk/cloud] generated media could not be restored", id, error);
+    });
+  }
 }

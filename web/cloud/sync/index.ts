@@ -1,7 +1,7 @@
 export { saveClosedProjectsSoon, startAccountSync } from "./closed";
 export { type ProjectCopies, saveThere } from "./copies";
 export { copiesOfProject } from "./device";
-export { fillFiles, uploadFiles } from "./files";
+export { fillFiles, restoreGeneratedFile, uploadFiles } from "./files";
 export { SyncController } from "./keep-saved";
 export { prepareProjectOpen } from "./open";
 export { requestRestore } from "./restore";

@@ -16,7 +16,14 @@ import { saveClosedProjectsSoon } from "./closed";
 import { type ProjectCopies, saveThere } from "./copies";
 import { copiesOfProject, savePicture } from "./device";
 import { noteEditTimes } from "./edit-times";
-import { fillFiles, findDamagedFiles, type Refusals, takeOverReasons, uploadFiles } from "./files";
+import {
+  fillFiles,
+  findDamagedFiles,
+  type Refusals,
+  restoreGeneratedFiles,
+  takeOverReasons,
+  uploadFiles,
+} from "./files";
 import { keepPlace, returnToPlace } from "./keep-place";
 import { hasJustFailedToOpen } from "./open";
 import { type SyncStatus, setIsOfTeam, setSaveDue, setSaver, setSyncStatus, syncStatus } from "./status";
@@ -102,6 +109,8 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
   let refused: Refusals = new Map();
   let refusedAt = 0;
   let damaged: Set<string> | undefined;
+  /** Generated media that could not be had from where they were made either. */
+  const lost = new Set<string>();
   let lastForeignAt = 0;
   /** Changes from another device wait until the person has finished something. */
   let hasToWait = false;
@@ -171,6 +180,7 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
     }
     damaged ??= await findDamagedFiles(world);
     await fillFiles(world, damaged, refused, tell("loading"), signal);
+    await restoreGeneratedFiles(world, damaged, lost, signal);
   }
 
   /** Without a saved document, only from there. */
@@ -248,6 +258,7 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
     roomLink().noteSave();
     if (Date.now() - refusedAt > REFUSALS_LAST_MS) {
       refused = new Map();
+      lost.clear();
       refusedAt = Date.now();
     }
     startTransfer(outcome.local);

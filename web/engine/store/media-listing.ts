@@ -189,32 +189,3 @@ export function createRowJoiner() {
     return result;
   };
 }
-
-const SMALL_IMAGE_BYTES = 2_000_000;
-
-type Listed = ProjectMediaListing["entries"];
-
-/** Small pictures without a thumbnail: they can be shown themselves once their address is signed. */
-export function listUnsignedThumbnails(entries: Listed, library: ReadonlyMap<string, LibraryFileRow>) {
-  const paths = entries
-    .filter(({ row, kind }) => kind === "IMAGE" && !row.thumb_url && !library.get(row.path)?.thumb_url)
-    .filter(({ row }) => row.size_bytes !== null && row.size_bytes <= SMALL_IMAGE_BYTES)
-    .map(({ row }) => row.path);
-  return [...new Set(paths)];
-}
-
-export const withSignedThumbnails = (entries: Listed, urls: ReadonlyMap<string, string>): Listed =>
-  entries.map((entry) => {
-    const url = entry.kind === "IMAGE" && urls.get(entry.row.path);
-    return url ? { ...entry, row: { ...entry.row, thumb_url: url } } : entry;
-  });
-
-/** Files and folders directly inside each folder; null counts the top level. */
-export function countFolderItems(entries: Listed, folders: readonly LibraryFolderRow[]) {
-  const counts = new Map<string | null, number>();
-  const add = (id: string | null) => counts.set(id, (counts.get(id) ?? 0) + 1);
-  const known = new Set(folders.map(({ id }) => id));
-  for (const { folderId } of entries) add(folderId !== null && known.has(folderId) ? folderId : null);
-  for (const { parent_id } of folders) add(parent_id);
-  return counts;
-}

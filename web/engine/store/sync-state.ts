@@ -19,7 +19,6 @@ export interface ProjectSyncState {
   syncedAt: string;
   /** The account that owns the project on this device. */
   userId?: string;
-  adoptVersion?: number;
   /** Of a document that was sent and whose arrival nobody has confirmed. */
   sentHash?: string;
   /** A document that is about to replace this device's copy, by its hash, and what holds once it has. */
@@ -110,10 +109,6 @@ export const openBaseDatabase = shareDatabase<BaseSchema>({
 
 export async function getSyncState(projectId: string): Promise<ProjectSyncState | undefined> {
   return (await openSyncDatabase()).get("sync", projectId);
-}
-
-export async function putSyncState(state: ProjectSyncState): Promise<void> {
-  await (await openSyncDatabase()).put("sync", state);
 }
 
 type StateChange = Partial<ProjectSyncState>;

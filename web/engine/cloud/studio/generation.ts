@@ -1,33 +1,6 @@
 import { serviceOrigin } from "../service";
 import { type StudioApiError, type StudioRequest, studioAccessToken } from "./studio-api";
 
-/** A picture or film given along: an address, or a file that was uploaded for it. */
-export type GenerationReference = string | { object: string };
-
-export interface GenerationRequest {
-  model: string;
-  prompt: string;
-  aspectRatio?: string;
-  resolution?: string;
-  /** Seconds. */
-  duration?: number;
-  generateAudio?: boolean;
-  voice?: string;
-  count?: number;
-  images?: readonly GenerationReference[];
-  startFrame?: GenerationReference;
-  endFrame?: GenerationReference;
-  upscaleFactor?: number;
-  upscaler?: string;
-}
-
-export interface GenerationResult {
-  /** The prompt in short. */
-  name: string;
-  results: { url: string }[];
-  generationId: string;
-}
-
 /** What callers of remote procedures know as a failure. */
 export interface ProcedureError extends Error {
   code: number;
@@ -39,7 +12,6 @@ const INTERNAL_RPC_ERROR = -32603;
 export const createStudioApiError = (message: string, code: string, httpStatus: number): ProcedureError =>
   Object.assign(new Error(message), { code: INTERNAL_RPC_ERROR, data: { code, httpStatus } });
 
-const notThere = (message: string) => createStudioApiError(message, "NOT_IMPLEMENTED", 501);
 const failed = (message: string) => createStudioApiError(message, "INTERNAL_SERVER_ERROR", 500);
 
 type Answer = Record<string, unknown>;
@@ -72,63 +44,11 @@ export function generationNameFromPrompt(prompt: string): string {
   return text.length > LONGEST_NAME ? `${text.slice(0, LONGEST_NAME)}…` : text;
 }
 
-const addressOf = (reference: unknown): string | undefined => {
-  if (typeof reference === "string") return reference;
-  const { object } = recordOf(reference);
-  return typeof object === "string" ? `${serviceOrigin()}/v1/file/${object}` : undefined;
-};
-
 /** The addresses in a finished generation's answer, in their order. */
 function outputUrls(output: unknown): string[] {
   const { images, image, video, audio, url } = recordOf(output);
   const items = [...(Array.isArray(images) ? images : []), image, video, audio, { url }];
   return items.map((item) => recordOf(item).url).filter((one) => typeof one === "string");
-}
-
-const ASK_EVERY_MS = 3000;
-const GIVE_UP_MS = 15 * 60_000;
-
-/** Has the service make pictures, films or sound, and waits until they are there. */
-export async function requestGeneration(
-  request: GenerationRequest,
-  askEveryMs = ASK_EVERY_MS,
-): Promise<GenerationResult> {
-  const { images, startFrame, endFrame } = request;
-  const sent = {
-    ...request,
-    images: images?.flatMap((image) => addressOf(image) ?? []),
-    startFrame: addressOf(startFrame),
-    endFrame: addressOf(endFrame),
-  };
-  const giveUpAt = Date.now() + GIVE_UP_MS;
-  const started = await fetchStudioApi("/v1/generate", { method: "POST", body: JSON.stringify(sent) });
-  const { error, generation_id: generationId } = started.body;
-  if (started.status === 400 && error === "unknown_model") {
-    throw notThere(`${request.model} is not available yet.`);
-  }
-  if (started.status === 400 && (error === "images_unsupported" || error === "frames_unsupported")) {
-    throw notThere(
-      `Reference media isn't supported for ${request.model} yet — try Nano Banana, Seedream (images) or Kling 3.0 (start/end frames).`,
-    );
-  }
-  if (started.status !== 202 || typeof generationId !== "string") {
-    throw failed(`Generation failed to start${typeof error === "string" ? ` (${error})` : ""}.`);
-  }
-  while (Date.now() < giveUpAt) {
-    await new Promise((go) => setTimeout(go, askEveryMs));
-    const path = `/v1/generations/${encodeURIComponent(generationId)}`;
-    // The connection may be gone for a moment; the generation goes on.
-    const { body } = await fetchStudioApi(path).catch(() => ({ body: {} as Answer }));
-    if (body.status === "failed") {
-      throw failed(typeof body.error === "string" && body.error ? body.error : "Generation failed.");
-    }
-    if (body.status !== "completed") continue;
-    const results = outputUrls(body.output).map((url) => ({ url }));
-    if (results.length === 0) throw failed("Generation finished but returned no media.");
-    return { name: generationNameFromPrompt(request.prompt), results, generationId };
-  }
-  const message = "This is taking longer than usual. The generation may still finish; look again later.";
-  throw createStudioApiError(message, "TIMEOUT", 504);
 }
 
 /** An address that takes a file in pieces, for what is to be generated from it. */

@@ -20,10 +20,6 @@ const isKind = (error: unknown, kind: StudioApiError["kind"]) =>
 
 // Renames
 
-/** Keeps a name until the cloud has heard it. */
-export const rememberPendingRename = (id: string, name: string): Promise<void> =>
-  updateSyncState(id, { pendingName: name });
-
 /** Tells the cloud of a rename, now or when it can be reached. */
 export async function pushProjectRename(id: string, name: string): Promise<void> {
   // What belongs to no account has its name here alone.

@@ -9,9 +9,9 @@ import {
   isProjectDeletePending,
   listRecentProjects,
   newProjectId,
-  putSyncState,
   remoteMappingMatches,
   renameProject,
+  updateSyncState,
 } from "@engine/store";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { answer, fakeService, signInHere } from "../testing";
@@ -49,7 +49,7 @@ const inCloud = (id: string, name: string): CloudProject => ({
   provisional_since: null,
 });
 const ownedBy = (projectId: string, userId: string) =>
-  putSyncState({ projectId, userId, syncedVersion: 1, syncedHash: "", syncedAt: "" });
+  updateSyncState(projectId, { userId, syncedVersion: 1 });
 const offline = () => {
   throw new TypeError("Failed to fetch");
 };
