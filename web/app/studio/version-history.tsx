@@ -71,7 +71,7 @@ async function readVersions(projectId: string, before?: number): Promise<Version
   ]);
   const versions = list?.versions.map((version) => ({
     ...version,
-    isFromHere: saved.has(version.version),
+    isFromHere: saved.get(version.version)?.isOwn === true,
     picture: saved.get(version.version)?.picture,
   }));
   return { versions: versions ?? null, hasMore: list?.hasMore ?? false };

@@ -125,7 +125,7 @@ export function copiesOfProject(
       const save = { ...origin, id: projectId, baseVersion, sha256, name, body, signal };
       const { project } = await saveCloudProject(save);
       await keepVersion(projectId, project.version, sha256, body);
-      await noteSavedVersion({ projectId, version: project.version }).catch(() => {});
+      await noteSavedVersion({ projectId, version: project.version, isOwn: true }).catch(() => {});
       await checkpointEntityJournal(projectId, document.entities, savedAt);
       return project;
     },

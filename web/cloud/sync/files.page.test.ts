@@ -37,7 +37,7 @@ it("tells other devices why the account has no file of a film", async () => {
   const read = await copies.readLocal();
   const never = new AbortController().signal;
   const uploaded = await uploadFiles(await listMediaOfProject(id), read, new Map(), () => {}, never);
-  expect(uploaded).toEqual({ hasNews: true, isWhole: true });
+  expect(uploaded).toEqual({ hasNews: true, left: 0 });
   const { document } = await copies.readLocal();
   expect(document.assets[0]?.gap).toEqual({ reason: "quota" });
 

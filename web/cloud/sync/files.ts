@@ -28,8 +28,8 @@ const CARRIED = new Set(["SCRIPT", "TRANSCRIPT", "SEQUENCE"]);
 export type Refusals = Map<string, string>;
 
 /**
- * Puts the files of a saved document into the account. `isWhole` is false when some must be tried again later, `hasNews`
- * tells that other devices should hear what became of them.
+ * Puts the files of a saved document into the account. `left` are to be tried again later, `hasNews` tells that other
+ * devices should hear what became of them.
  */
 export async function uploadFiles(
   assets: ReadonlyMap<string, AssetRecord>,
@@ -37,7 +37,7 @@ export async function uploadFiles(
   refused: Refusals,
   onProgress: FileProgress,
   signal: AbortSignal,
-): Promise<{ hasNews: boolean; isWhole: boolean }> {
+): Promise<{ hasNews: boolean; left: number }> {
   const waiting = document.assets.flatMap(({ record, remote, inline, gap }) => {
     const asset = assets.get(record.id);
     const isHere = asset && !asset.velkGap && gap && gap.reason !== "sequence";
@@ -50,27 +50,32 @@ export async function uploadFiles(
     updateSyncState(document.projectId, { waitingFiles: count || undefined });
   if (waiting.length > 0) await noteWaiting(waiting.length);
   let uploaded = 0;
-  let isWhole = true;
-  for (let at = 0; at < waiting.length && isWhole && !signal.aborted; at += FILES_AT_ONCE) {
+  let left = waiting.length;
+  let mayGoOn = true;
+  for (let at = 0; at < waiting.length && mayGoOn && !signal.aborted; at += FILES_AT_ONCE) {
     onProgress(at, waiting.length);
     const batch = waiting.slice(at, at + FILES_AT_ONCE);
     for (const answer of await Promise.all(
       batch.map((asset) => uploadProjectAsset(document.projectId, asset, signal)),
     )) {
+      if (!answer.ok && answer.reason === "pending") {
+        mayGoOn = false;
+        continue;
+      }
+      left--;
       if (answer.ok) {
         uploaded++;
         delete reasons[answer.assetId];
-      } else if (answer.reason === "pending") isWhole = false;
-      else {
+      } else {
         refused.set(answer.assetId, answer.reason);
         reasons[answer.assetId] = answer.reason;
       }
     }
   }
-  if (waiting.length > 0 && isWhole && !signal.aborted) await noteWaiting(0);
+  if (waiting.length > 0 && left === 0) await noteWaiting(0);
   const areNew = !isSameJson(told, reasons);
   if (areNew) await updateSyncState(document.projectId, { refusedFiles: reasons });
-  return { hasNews: uploaded > 0 || areNew, isWhole };
+  return { hasNews: uploaded > 0 || areNew, left };
 }
 
 /** Takes over why files are missing that this project waits for, as the device that has them tells it. */

@@ -118,6 +118,8 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
   let transfer: Promise<void> | null = null;
   let progress: SyncStatus | null = null;
   let hasFilesLeft = false;
+  /** Files that the account wouldn't take just now. */
+  let unsent = 0;
   let isToldLater = false;
   /** The state whose files were looked for while somebody else was editing. */
   let lookedOnAt = -1;
@@ -152,6 +154,7 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
 
   function summarize() {
     if (progress) return void setSyncStatus(progress);
+    if (unsent > 0) return void setSyncStatus({ kind: "uploading", done: 0, total: unsent });
     const missing = new Map<string, string>();
     let awaited = 0;
     for (const { id, velkGap } of world.assets.values()) {
@@ -174,7 +177,8 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
     if (saved) {
       const answer = await uploadFiles(world.assets, saved, refused, tell("uploading"), signal);
       if (answer.hasNews) roomLink().noteUpload();
-      hasFilesLeft = !answer.isWhole;
+      unsent = answer.left;
+      hasFilesLeft ||= unsent > 0;
       // The document has to tell the other devices where they are, or why they aren't there.
       if (answer.hasNews) isToldLater = true;
     }

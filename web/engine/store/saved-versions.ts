@@ -1,10 +1,12 @@
 import type { DBSchema } from "idb";
 import { shareDatabase } from "./tolerant-database";
 
-/** A version that this device gave to the account. */
+/** What this device knows of a version in the account. */
 export interface SavedVersion {
   projectId: string;
   version: number;
+  /** This device saved it. */
+  isOwn?: true;
   /** What the project looked like then, where a picture was taken. */
   picture?: Blob;
 }
