@@ -88,9 +88,9 @@ function cornerOf({ x, y, anchor }: ImportOverlay, { width, height }: FrameSize)
 }
 
 /** Leaving is entering the other way round, so its curve is turned by half a turn. */
-function easingOf(ease: OverlaySegment["ease"], isLeaving: boolean): string | undefined {
+function easingOf(ease: OverlaySegment["ease"], isLeaving: boolean): string {
   const points = ["h1x", "h1y", "h2x", "h2y"].map((point) => Number(ease?.[point]));
-  if (!ease || !points.every(Number.isFinite)) return undefined;
+  if (!ease || !points.every(Number.isFinite)) return "";
   const [x1, y1, x2, y2] = points as [number, number, number, number];
   return isLeaving ? formatCubicBezier(1 - x2, 1 - y2, 1 - x1, 1 - y1) : formatCubicBezier(x1, y1, x2, y2);
 }
@@ -126,7 +126,7 @@ function addOverlayTextAnimator(
     overlap: isTyped ? 0 : overlapOf(amount, countAnimationUnits(world, layer, basis, motion)),
     ...{ amount: 0, style: 0, delay: 0 },
     channels: isTyped ? null : makeChannelRecord(hiddenPose(segment.preset, phase === "out", size)),
-    ...(easing !== undefined && { easing }),
+    easing,
   };
   addTextAnimation(world, layer, preset, phase, frames);
 }

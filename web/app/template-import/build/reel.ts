@@ -1,5 +1,6 @@
 import { createScene } from "@engine/canvas/tools";
 import type { AssetRecord } from "@engine/media/source";
+import { replaceBackgroundFills } from "@engine/paints";
 import { parseColorValue } from "@engine/world/colour";
 import { type EditorWorld, setComponent } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
@@ -96,7 +97,8 @@ export async function buildReelFrame(
       }
       return layers;
     });
-    for (const { place } of prepared.toReversed()) place(host);
+    // Its colour tells a device how it is lit. It lies behind all of the shot already, with what stands before it.
+    for (const { place } of prepared.toReversed()) replaceBackgroundFills(world, place(host), null);
     return { frame: host, backdrops, loopFrames: frames };
   });
 }
