@@ -11,7 +11,10 @@ test("makes pictures for the canvas from a prompt, and others from them", async 
     await person.open();
     await signUp(person, "ines@nordlys.example", "a long password");
     await person.startProject();
-    await page.getByRole("button", { name: "Generate with AI" }).click();
+    await page
+      .getByRole("toolbar", { name: "Tools", exact: true })
+      .getByRole("button", { name: "Generate with AI" })
+      .click();
     const prompt = page.getByRole("textbox", { name: "Prompt" });
     await prompt.fill("A lemon");
     // Enter chooses a word of an input method.
@@ -28,6 +31,10 @@ test("makes pictures for the canvas from a prompt, and others from them", async 
     await person.keys("Control+z");
     await tools.waitFor({ state: "hidden" });
     await person.keys("Control+Shift+z", "Control+a");
+    // The selected picture goes along.
+    await tools.getByRole("button", { name: "Edit with prompt" }).click();
+    await page.getByRole("button", { name: "Remove A lemon" }).waitFor();
+    await prompt.press("Escape");
     await tools.getByRole("button", { name: "Remove background" }).click();
     await media.getByText("A lemon (Background removed)").waitFor();
     await tools.getByRole("button", { name: "More" }).click();

@@ -1,4 +1,5 @@
 import type { TasteFacet, TasteItem } from "@contracts/taste";
+import { keysLabel } from "@engine/world/commands";
 import { SearchField } from "@ui/controls";
 import { Button, Dialog, DialogContent, DialogTitle, EmptyState, Shortcut, TooltipIconButton } from "@ui/kit";
 import { createMemo, createSignal, For, Show } from "solid-js";
@@ -127,7 +128,7 @@ function SelectionBar(props: { items: readonly TasteItem[]; onLook: () => void }
         title={isMany() ? "Copy one at a time" : undefined}
         onClick={() => void copyWithToast(props.items[0]!)}
       >
-        Copy <Shortcut>⌘C</Shortcut>
+        Copy <Shortcut>{keysLabel("mod+c")}</Shortcut>
       </Button>
       <Button
         variant="ghost"

@@ -54,6 +54,8 @@ export function PromptComposer() {
   const set = (patch: Patch) => setSettings((now) => ({ ...now, ...patch }) as GenerationSettings);
   const model = () => findGenerationModel(settings().model);
   const refusal = () => REFUSED[settings().mode];
+  const takesReferences = () => settings().mode === "IMAGE" && !!model() && takesReferenceImages(model()!);
+  const takesFrames = () => settings().mode === "VIDEO" && !!model() && takesStartFrame(model()!);
   const pictures = useLiveValue(() => {
     const now = settings();
     return now.mode === "IMAGE" ? referencesOf(world, now.imageRefIds).join() : "";
@@ -140,6 +142,7 @@ export function PromptComposer() {
     event.stopPropagation();
     enters = 0;
     setDraggedOver(false);
+    if (!takesReferences() && !takesFrames()) return;
     const ids = await readDroppedPictures(world, event.dataTransfer);
     if (ids.length > 0) setSettings((now) => withPictures(now, ids));
   }
@@ -215,7 +218,7 @@ export function PromptComposer() {
       onDrop={(event) => void takeDropped(event)}
     >
       <Switch>
-        <Match when={settings().mode === "IMAGE" && model() && takesReferenceImages(model()!)}>
+        <Match when={takesReferences()}>
           <div class="flex gap-2 overflow-x-auto">
             <For each={references()}>
               {(id) => <Thumb id={id} width={64} onRemove={() => removeReference(id)} />}
@@ -225,7 +228,7 @@ export function PromptComposer() {
             </Show>
           </div>
         </Match>
-        <Match when={settings().mode === "VIDEO" && model() && takesStartFrame(model()!)}>
+        <Match when={takesFrames()}>
           <div class="flex items-center gap-2">
             <FrameField which="start" label="Start frame" />
             <Show when={takesEndFrame(model()!)}>
@@ -320,7 +323,7 @@ export function PromptComposer() {
       </div>
       <Show when={isDraggedOver()}>
         <div class="pointer-events-none absolute inset-0 grid place-items-center rounded-xl bg-background/90 text-sm">
-          Drop images here
+          {takesReferences() || takesFrames() ? "Drop images here" : "Images can’t go with this model"}
         </div>
       </Show>
     </section>

@@ -20,7 +20,16 @@ export type Patch = Record<string, unknown>;
 /** Another model keeps of the settings what it knows, too. */
 export function withModel(settings: GenerationSettings, id: string): GenerationSettings {
   const model = findGenerationModel(id);
-  if (settings.mode !== "VIDEO" || !model) return { ...settings, model: id };
+  if (!model) return { ...settings, model: id };
+  if (settings.mode === "IMAGE") {
+    const { resolution } = settings;
+    return {
+      ...settings,
+      model: id,
+      resolution: resolution && model.resolutions.includes(resolution) ? resolution : undefined,
+    };
+  }
+  if (settings.mode !== "VIDEO") return { ...settings, model: id };
   const { durations = [], aspectRatios } = model;
   return {
     ...settings,
@@ -119,11 +128,11 @@ export function ModeSettings(props: {
       <Match when={props.settings.mode === "VOICE" && props.settings}>
         {(speech) => (
           <ChoiceSelect
-            class="w-28 flex-none"
+            class="w-60 flex-none"
             label="Voice"
             icon="user"
             value={speech().voice}
-            choices={VOICES.map(({ value, label }) => ({ value, label }))}
+            choices={VOICES.map(({ value, label, description }) => ({ value, label, detail: description }))}
             onChange={(voice) => props.onSet({ voice })}
           />
         )}

@@ -8,7 +8,7 @@ const [promptInputConfig, setPromptInputConfig] = createSignal<GenerationSetting
 
 export { promptInputConfig };
 
-export function openPromptInput(config: GenerationSettings): void {
+export function openPromptInput(config: GenerationSettings | null = null): void {
   setPromptInputConfig(config);
   setPromptInputOpen(true);
 }

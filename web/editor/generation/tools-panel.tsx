@@ -56,7 +56,7 @@ export function AiEditToolsPanel() {
       feature: "genai.edit-with-prompt",
       icon: "edit-pencil",
       label: "Edit with prompt",
-      run: () => openPromptInput(defaultGenerationSettings("IMAGE")),
+      run: () => openPromptInput(),
     },
   ];
   const offered = tools.filter(({ feature }) => !isFeatureOff(feature));

@@ -78,6 +78,7 @@ export const GENERATION_MODELS: readonly GenerationModel[] = [
     icon: "large-bfl",
     description: "Cheapest and quickest — built for drafts.",
     badge: "Fast",
+    references: "images",
     resolutions: [],
   },
   {

@@ -1,8 +1,10 @@
 import { availableCarriers, openLinkSetup } from "@ai/assistant/link";
 import { isPerformanceShown, togglePerformance } from "@editor/canvas/performance";
+import { openPromptInput } from "@editor/generation/prompt-input";
 import { LAYOUT_SHORTCUTS, useLayout } from "@editor/layout";
 import { toggleAudioMixer } from "@editor/timeline";
 import { currentUser } from "@engine/cloud";
+import { isFeatureOff } from "@engine/settings";
 import {
   duplicateProject,
   getProjectName,
@@ -142,7 +144,15 @@ function CommandGroups(props: { groups: string[][] }) {
 }
 
 const StudioEditMenu = () => <CommandGroups groups={EDIT_MENU} />;
-const StudioToolMenu = () => <CommandGroups groups={TOOL_MENU} />;
+const StudioToolMenu = () => (
+  <>
+    <Show when={!isFeatureOff("genai.tool-menu-generate")}>
+      <DropdownMenuItem onSelect={() => openPromptInput()}>Generate with AI...</DropdownMenuItem>
+      <DropdownMenuSeparator />
+    </Show>
+    <CommandGroups groups={TOOL_MENU} />
+  </>
+);
 
 function StudioFileMenu() {
   const navigate = useNavigate();

@@ -1,6 +1,7 @@
 import { openFilePicker } from "@engine/desktop";
 import { importingCount } from "@engine/media/import";
 import { isTypingTarget } from "@engine/page";
+import { isFeatureOff } from "@engine/settings";
 import { commandKeys, keysLabel } from "@engine/world/commands";
 import { LIBRARY_KIND_FILTERS } from "@library/assets";
 import { RemoveFromProjectConfirmDialog } from "@library/assets/removal";
@@ -29,6 +30,7 @@ import {
   useMenuActionAfterClose,
 } from "@ui/kit";
 import { createEffect, createSignal, For, Match, on, onCleanup, onMount, Show, Switch } from "solid-js";
+import { openPromptInput } from "../../generation/prompt-input";
 import { SidePanelTabs } from "../../side-panel/tabs";
 import { openMediaLibrary } from "../open-library";
 import { MediaBreadcrumbs } from "./crumbs";
@@ -326,6 +328,7 @@ function Content(props: {
   chooseFiles: () => void;
 }) {
   const panel = useMediaPanel();
+  const generates = !isFeatureOff("genai.media-empty-generate");
   const later = useMenuActionAfterClose(panel.focus);
   const [menuTarget, setMenuTarget] = createSignal<{ assetId?: string; folderId?: string }>({});
   let scroll!: HTMLElement;
@@ -385,12 +388,21 @@ function Content(props: {
               title="Add media"
               class="m-auto"
               action={
-                <Button variant="secondary" onClick={props.chooseFiles}>
-                  Import media
-                </Button>
+                <div class="flex gap-1.5">
+                  <Show when={generates}>
+                    <Button variant="secondary" onClick={() => openPromptInput()}>
+                      Generate with AI
+                    </Button>
+                  </Show>
+                  <Button variant="secondary" onClick={props.chooseFiles}>
+                    Import media
+                  </Button>
+                </div>
               }
             >
-              Drag here, or import from your computer.
+              {generates
+                ? "Drag here, import from your computer, or generate something new with AI."
+                : "Drag here, or import from your computer."}
             </EmptyState>
           </Match>
           <Match when={panel.viewMode() === "list"}>

@@ -1,6 +1,7 @@
 import { openFilePicker } from "@engine/desktop";
 import { importMediaFiles, removeMediaAssets } from "@engine/media/import";
 import { type AssetRecord, assetsRevision, formatMediaDuration } from "@engine/media/source";
+import { isFeatureOff } from "@engine/settings";
 import { isMac, keysLabel } from "@engine/world/commands";
 import { downloadAssetFile, inLibraryOrder, renameProjectAsset } from "@library/assets";
 import { openLibrary } from "@library/picker";
@@ -43,6 +44,7 @@ import {
   userFacingErrorMessage,
 } from "@ui/kit";
 import { createMemo, createSignal, For, onCleanup, Show } from "solid-js";
+import { openPromptInput } from "../../generation/prompt-input";
 import { CheckSlot } from "../fill/blend-mode-menu";
 
 export type AssetKind = "ALL" | "VIDEO" | "IMAGE";
@@ -217,6 +219,11 @@ export function ProjectAssetPicker(props: ProjectAssetPickerProps) {
           <Button variant="secondary" onClick={chooseInLibrary}>
             Media library
           </Button>
+          <Show when={!props.multi && !isFeatureOff("genai.fill-picker-generate")}>
+            <Button variant="secondary" onClick={() => openPromptInput()}>
+              Generate with AI
+            </Button>
+          </Show>
           <Show when={props.multi}>
             <Button disabled={!chosen().length} onClick={commit}>
               {chosen().length > 1 ? `Add ${chosen().length}` : "Add"}
