@@ -68,6 +68,7 @@ export class Guest {
   private readonly sources = {
     message: signalSource<{ wire: string; data: unknown }>(),
     newDocument: signalSource(),
+    reachable: signalSource(),
     moved: signalSource<string>(),
     movedWithin: signalSource<string>(),
     loadFailed: signalSource(),
@@ -79,6 +80,8 @@ export class Guest {
   readonly onMessage = this.sources.message.on;
   /** The present document ends. */
   readonly onNewDocument = this.sources.newDocument.on;
+  /** The next document hears, before it has loaded anything. */
+  readonly onReachable = this.sources.reachable.on;
   readonly onMoved = this.sources.moved.on;
   readonly onMovedWithin = this.sources.movedWithin.on;
   readonly onLoadFailed = this.sources.loadFailed.on;
@@ -253,6 +256,7 @@ export class Guest {
       this.dropDocument();
       this.document = { context: context.id, road: new ByteRoad(() => this.offerRoad(), "out") };
       this.say({ keys: this.claimed });
+      this.sources.reachable.tell();
     });
     session.on("Runtime.executionContextDestroyed", ({ executionContextId }) => {
       if (executionContextId === this.document?.context) this.dropDocument();

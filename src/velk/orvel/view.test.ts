@@ -16,6 +16,7 @@ function openView(gate: OrvelGate | null = null) {
   const log: string[] = [];
   const says = signalSource<{ wire: string; data: unknown }>();
   const gone = signalSource();
+  const reachable = signalSource();
   const movedWithin = signalSource<string>();
   const never = signalSource<never>().on as OrvelGuest["onMovedWithin"] & OrvelGuest["onGone"];
   let handshake = "";
@@ -42,6 +43,7 @@ function openView(gate: OrvelGate | null = null) {
     setCookie: async ({ name, value }) => void log.push(`${name}=${value}`),
     onMessage: says.on,
     onNewDocument: never,
+    onReachable: reachable.on,
     onMovedWithin: movedWithin.on,
     onLoadFailed: never,
     onWantsPane: never,
@@ -69,6 +71,7 @@ function openView(gate: OrvelGate | null = null) {
     view,
     guest,
     gone,
+    reachable,
     movedWithin,
     say,
     answer: (status: number) => say(WIRE.result, { id: handshake, status }),
@@ -96,6 +99,15 @@ it("signs its page in with the token that holds by then", () => {
   vi.advanceTimersByTime(22_000);
   answer(204);
   expect(news()).toEqual(["connect b", "error Orvel could not finish opening. Try again."]);
+});
+
+it("signs its page in while that loads, and shows it once it is there", () => {
+  const { reachable, say, answer, news } = openView();
+  reachable.tell();
+  answer(204);
+  expect(news()).toEqual(["connect a"]);
+  say(WIRE.ready);
+  expect(news()).toEqual(["ready"]);
 });
 
 it.each([

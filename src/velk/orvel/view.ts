@@ -35,6 +35,7 @@ export type OrvelGuest = Pick<
   | "mayRedirect"
   | "onMessage"
   | "onNewDocument"
+  | "onReachable"
   | "onMovedWithin"
   | "onLoadFailed"
   | "onWantsPane"
@@ -91,6 +92,8 @@ export class OrvelView {
   /** The page has been signed in before. */
   private hasOpened = false;
   private isUnresponsive = false;
+  /** The page has something to show. */
+  private isThere = false;
   /** The token for which the page is signed in. */
   private connectedToken: string | null = null;
   private pending: { id: string; token: string; patience: NodeJS.Timeout } | null = null;
@@ -125,7 +128,13 @@ export class OrvelView {
       this.sessionRequest = null;
       // Nobody is left to answer it.
       this.dropPending();
+      this.isThere = false;
+      for (const kind of ["dock", "dock-actions"]) {
+        this.emit(MAIN_CHANNELS.ORVEL_ORGANISE, { message: { kind, rect: null } });
+      }
     });
+    // The sign-in goes on while the page's programs are loaded.
+    guest.onReachable(() => this.connect());
     guest.onMovedWithin((address) => {
       if (isOrvelWebDocument(address, guest.origin))
         this.returnTo = desktopSolidPath(pathOf(new URL(address)));
@@ -213,6 +222,7 @@ export class OrvelView {
     const told = fieldsOf(data);
     switch (wire) {
       case ORVEL_GUEST_WIRE.ready:
+        this.isThere = true;
         this.sendTheme();
         return this.connect();
       case ORVEL_GUEST_WIRE.themeRequest:
@@ -237,6 +247,7 @@ export class OrvelView {
   private askSession({ request, refresh }: Fields) {
     if (this.sessionRequest || !validOrvelRequestId(request) || typeof refresh !== "boolean") return;
     this.sessionRequest = { request, at: Date.now() };
+    this.isThere = true;
     if (refresh) this.connectedToken = null;
     this.connect();
   }
@@ -255,8 +266,7 @@ export class OrvelView {
     if (this.isOver || this.pending || this.accessRequired || !this.showsOrvel()) return;
     const { identity } = this;
     if (this.connectedToken === identity.accessToken) {
-      this.sessionReply(true);
-      this.tellState("ready");
+      this.welcome();
       return;
     }
     const id = randomUUID();
@@ -297,8 +307,12 @@ export class OrvelView {
       this.sessionRequest = null;
       return this.load(NOT_LOADED);
     }
+    this.welcome();
+  }
+
+  private welcome() {
     this.sessionReply(true);
-    this.tellState("ready");
+    if (this.isThere) this.tellState("ready");
   }
 
   private dropPending() {

@@ -1,15 +1,10 @@
-import { isDesktopApp } from "@engine/page";
-import { OrvelNotice } from "@orvel/host/notice";
-import { OrvelEntrySkeleton } from "@orvel/wall/entry-skeleton";
-import { useLocation, useNavigate } from "@solidjs/router";
+import { useLocation } from "@solidjs/router";
 import { useAuth } from "@ui/controls";
-import { lazy, Show, Suspense } from "solid-js";
-import { openSignIn } from "../sign-in/open";
+import { Show } from "solid-js";
 import { OrvelAppPage } from "./app-page";
 import { OrvelEntryAttemptPage } from "./entry-page";
 import { allowsInAppOrvel, orvelRouteBase } from "./paths";
-
-const OrvelTabHost = lazy(async () => ({ default: (await import("@orvel/host/tab-host")).OrvelTabHost }));
+import { SignedOutPage } from "./signed-out-page";
 
 /** Orvel's pages in the application, and the way to those that stand beside it. */
 export default function OrvelWebRoute() {
@@ -22,40 +17,13 @@ export default function OrvelWebRoute() {
     <Show when={auth.user() && !auth.headless() && auth.user()!.id} keyed fallback={<SignedOutPage />}>
       {(owner) => (
         <Show
-          when={!isDesktopApp()}
-          fallback={
-            <Suspense fallback={<OrvelEntrySkeleton />}>
-              <OrvelTabHost />
-            </Suspense>
-          }
+          when={isHere() && base()}
+          keyed
+          fallback={<OrvelEntryAttemptPage documentPath={documentPath()} />}
         >
-          <Show
-            when={isHere() && base()}
-            keyed
-            fallback={<OrvelEntryAttemptPage documentPath={documentPath()} />}
-          >
-            {(base) => <OrvelAppPage owner={owner} routeBase={base} />}
-          </Show>
+          {(base) => <OrvelAppPage owner={owner} routeBase={base} />}
         </Show>
       )}
     </Show>
-  );
-}
-
-function SignedOutPage() {
-  const navigate = useNavigate();
-  return (
-    <main aria-label="Orvel" class="absolute inset-0">
-      <OrvelEntrySkeleton />
-      <OrvelNotice
-        title="Sign in to open Orvel"
-        actions={[
-          { label: "Back to dashboard", act: () => navigate("/") },
-          { label: "Sign in", act: openSignIn },
-        ]}
-      >
-        Pictures to look through, for everyone with a Velk account.
-      </OrvelNotice>
-    </main>
   );
 }

@@ -1,6 +1,7 @@
 import { canonicalDesktopPath, DESKTOP_STUDIO } from "@contracts/tabs";
 import "@editor/notices";
 import { currentUser } from "@engine/cloud";
+import { isDesktopApp } from "@engine/page";
 import { isFeatureOff } from "@engine/settings";
 import {
   HashRouter,
@@ -54,7 +55,7 @@ const TasteRoute = page(() => import("../taste/taste-page"));
 const CreationsPageRoute = page(() => import("../production/production-page"));
 const TemplatesPage = page(() => import("../templates/published/templates-page"));
 const StockBrowser = page(() => import("../stock/stock-page"));
-const OrvelPage = page(() => import("../orvel/orvel-page"));
+const OrvelPage = page(() => (isDesktopApp() ? import("../orvel/tab-page") : import("../orvel/orvel-page")));
 const mailedLinkPages = () => import("../sign-in/mailed-link-pages");
 const PasswordResetPage = page(async () => ({ default: (await mailedLinkPages()).PasswordResetPage }));
 const EmailChangeConfirmPage = page(async () => ({
