@@ -591,8 +591,15 @@ export function guestRuntime(
   // A frame inside the guest's page speaks for nobody.
   if (top === window || parent !== top) return;
   const tell = (message: FromGuest) => {
+    let room = longestMessage;
+    // What is far too long is given up before it has been written.
+    const weigh = (_: string, value: unknown) => {
+      room -= typeof value === "string" ? value.length : 1;
+      if (room < 0 || ArrayBuffer.isView(value)) throw new RangeError();
+      return value;
+    };
     try {
-      const text = JSON.stringify(message);
+      const text = JSON.stringify(message, weigh);
       if (text.length <= longestMessage) call(text);
     } catch {
       // The page said what can't be written down.

@@ -158,4 +158,31 @@ it("brings what its page asks for", async () => {
   ]);
   await evaluate(page, `say({ type: "organise-out", message: { kind: "dock", rect: null } })`);
   await hears(C.ORVEL_ORGANISE, { id, message: { kind: "dock", rect: null } });
+  await ask(C.ORVEL_DESKTOP_DISPOSE, { id });
+});
+
+it("passes on nothing that its page may not say", async () => {
+  const { id } = await open();
+  const page = guests.at(-1)!;
+  await hears(C.ORVEL_DESKTOP_STATE, { id, phase: "ready" });
+  const request = "33333333-3333-4333-8333-333333333333";
+  const asked = { type: "library-request", request, media: "images" };
+  const refused = [
+    { ...asked, request: "3" },
+    { ...asked, media: "sounds" },
+    { ...asked, channel: "velk-orvel-desktop-v2" },
+    { ...asked, type: "constructor" },
+    { type: "organise-out", message: { kind: "open", more: 1 } },
+    { type: "organise-out", message: { kind: "dock", rect: { x: 0, y: 0, width: -1, height: 1 } } },
+  ];
+  await evaluate(page, `for (const message of ${JSON.stringify(refused)}) say(message)`);
+  await evaluate(page, `say({ type: "library-request", request: new Uint8Array(2 ** 24), media: "images" })`);
+  // What looks canonical to a person isn't always.
+  await evaluate(page, `history.pushState(0, "", "?velk-workspace=1"); say(${JSON.stringify(asked)})`);
+  await evaluate(page, `new Promise((heard) => setTimeout(heard))`);
+  await evaluate(page, `history.back()`);
+  await until(() => !page.address.includes("?"));
+  await evaluate(page, `say({ type: "organise-out", message: { kind: "open" } })`);
+  await until(() => evaluate(tab, "told.length"));
+  expect(await evaluate(tab, "told")).toEqual([[C.ORVEL_ORGANISE, { id, message: { kind: "open" } }]]);
 });
