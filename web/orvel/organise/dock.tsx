@@ -58,12 +58,53 @@ export function trackDockRect(element: () => HTMLElement, report: (rect: DockRec
   });
 }
 
-/** The chat lies over it. */
+/** Tells whether a dialog of this page reaches into an element, as long as that is there. */
+function trackDialogsOver(element: () => HTMLElement, report: (isCovered: boolean) => void): void {
+  onMount(() => {
+    let isCovered = false;
+    let frame = 0;
+    const look = () => {
+      frame = 0;
+      const place = element().getBoundingClientRect();
+      const isNow = [...document.querySelectorAll("[role=dialog]")].some((dialog) => {
+        const { left, right, top, bottom } = dialog.getBoundingClientRect();
+        return left < place.right && right > place.left && top < place.bottom && bottom > place.top;
+      });
+      if (isNow !== isCovered) report((isCovered = isNow));
+    };
+    const lookSoon = () => {
+      frame ||= requestAnimationFrame(look);
+    };
+    const observer = new MutationObserver(lookSoon);
+    observer.observe(document.body, { childList: true, subtree: true });
+    addEventListener("resize", lookSoon);
+    onCleanup(() => {
+      observer.disconnect();
+      removeEventListener("resize", lookSoon);
+      cancelAnimationFrame(frame);
+    });
+  });
+}
+
+/** The chat lies over it, and over whatever this page shows there: it makes room for dialogs. */
 function ChatDockFrame() {
   let frame!: HTMLDivElement;
+  let place: DockRect | null = null;
+  let isCovered = false;
+  const tell = () => postOrganiseOut({ kind: "dock", rect: isCovered ? null : place });
   trackDockRect(
     () => frame,
-    (rect) => postOrganiseOut({ kind: "dock", rect }),
+    (rect) => {
+      place = rect;
+      tell();
+    },
+  );
+  trackDialogsOver(
+    () => frame,
+    (isNow) => {
+      isCovered = isNow;
+      tell();
+    },
   );
   return (
     <div ref={frame} class="profile-chat-dock h-full">
