@@ -1,4 +1,5 @@
 import { registerFramePicture, unregisterFramePicture } from "@engine/live";
+import { draftStep, quantizeFrame, sourceParity } from "@engine/render/loop";
 import { coveredBox, isSceneStatic, OfflineScene } from "@engine/render/offline";
 import { type EditorWorld, notePictureChange } from "@engine/world/core";
 import { noteDetailed } from "../slots/pictures";
@@ -45,7 +46,9 @@ async function openView(world: EditorWorld, key: string, { entity }: FrameSource
     /** Answers false when it showed that already. */
     async show(seconds: number, pixels: number): Promise<boolean> {
       const at = Math.floor(seconds * world.frameRate + 1e-3) % length;
-      const frame = at < 0 ? at + length : at;
+      const exact = at < 0 ? at + length : at;
+      // While playback stutters it changes half as often, and not all frames change at once.
+      const frame = Math.max(0, quantizeFrame(exact, draftStep(world), sourceParity(key)));
       const scale = scaleOf(world, box.width, box.height, pixels);
       if (shown.frame === frame && shown.scale === scale) return false;
       await scene.step(frame / world.frameRate);

@@ -41,5 +41,4 @@ export {
   type PerformancePanel,
   runFrameSystem,
 } from "./registry";
-export { measuredZoom, overrideMeasureCamera, renderScale, supersampleFactor } from "./render-scale";
 export { guardEngineTick, installTickErrorReporter } from "./tick-error";

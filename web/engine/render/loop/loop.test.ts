@@ -1,4 +1,4 @@
-import { attachComponent, createEntity, type EditorWorld, setComponent } from "@engine/world/core";
+import { attachComponent, createEntity, setComponent } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import {
@@ -19,7 +19,6 @@ import {
   velkPerfTick,
   waitForProjectReady,
 } from ".";
-import { measureRenderScale, measureSupersampleFactor, renderScale } from "./render-scale";
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -65,34 +64,6 @@ test("hot spots are the application's own functions, not what they call", () => 
     { name: "multiply", file: "three.js", share: 0.2 },
   ]);
   expect(summarizeProfileHotspots({ ...profile, samples: profile.samples.slice(0, 9) })).toEqual([]);
-});
-
-test.each([
-  [1.02, 1, 1, 1],
-  [1.5, 2, 3, 1],
-  [1.1, 1, 2, 1],
-  [0.1, 1, 1, 0.25],
-  [0.6, 1, 1, 0.625],
-])(
-  "at zoom %f and resolution %i sources are drawn %i times as fine, at scale %f",
-  (a, resolution, factor, scale) => {
-    const world = { camera: { a, b: 0 }, resolution } as EditorWorld;
-    expect([measureSupersampleFactor(world), measureRenderScale(world)]).toEqual([factor, scale]);
-  },
-);
-
-test("the drawing scale waits until a zoom has settled", () => {
-  vi.stubGlobal("document", {});
-  const world = createTestWorld();
-  world.resolution = 1;
-  const zoom = (a: number, ms: number) => {
-    world.camera.a = a;
-    vi.advanceTimersByTime(ms);
-    return renderScale(world);
-  };
-  expect(zoom(1, 0)).toBe(1);
-  expect([zoom(0.5, 120), zoom(1, 400), zoom(0.5, 400)]).toEqual([1, 1, 0.5]);
-  vi.unstubAllGlobals();
 });
 
 test("playback turns to drafts while it stutters and back once it is fluent", () => {

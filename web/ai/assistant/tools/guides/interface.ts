@@ -5,6 +5,7 @@ const INTRODUCTION = `People know frames as scenes. In the middle is the canvas 
 - **Open a scene's timeline:** click the scene, or its name above it.
 - **Animate:** select a layer and choose an animation under Animations on the right, or press the diamond beside a value to set a keyframe at the playhead.
 - **Bring in files:** drag them onto the canvas, or the menu, then File, then “Import from computer...”.
+- **Generate a picture, film or voice:** “Generate with AI” in the toolbar. To have a picture changed, select it and choose above the toolbar.
 - **Use a template:** the tab Templates on the left; drag one onto the canvas, or into a scene.
 - **Export a film:** select the scene, then Export at the top right. For one picture: the menu, then File, then Export, then “Export current frame”.
 - **Change a scene's size or color:** select it, then the settings on the right.
