@@ -258,7 +258,8 @@ async function buildMembers(
       return await buildDocument(plans, { projectId, userId, library, signal });
     } catch (error) {
       if (signal.aborted || !(error instanceof TemplateBuildError)) throw error;
-      if (isOutOfSpaceError(error.cause)) throw error.cause;
+      // None of the others would fare better, and they belong together.
+      if (isOutOfSpaceError(error.cause) || !navigator.onLine) throw error.cause;
       const [failed] = target.members.splice(error.index, 1);
       fail([failed!.member], String(error.cause));
     }
@@ -302,8 +303,8 @@ async function importChunk(
     if (saved.kind !== "saved") throw new Error("This project changed elsewhere");
     const project = await finishImportedProject(projectId, userId);
     isFinished = true;
-    await registerCloudProject(project);
-    if (built.picture) await setProjectThumbnail(projectId, built.picture);
+    await registerCloudProject(project).catch((error) => console.warn("[velk/import]", error));
+    if (built.picture) await setProjectThumbnail(projectId, built.picture).catch(() => {});
   } finally {
     if (!isFinished) {
       await discardProject(projectId).catch((error) =>
