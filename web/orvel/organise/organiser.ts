@@ -1,5 +1,6 @@
 import { type Accessor, createComputed, createMemo, createSignal, on, onCleanup, untrack } from "solid-js";
 import type { MediaItem, OrvelClient } from "../client";
+import { resizeMediaObjectUrl } from "../media/sources";
 import { isLibraryCurrent, readOrganiseLibrary } from "./library";
 import { buildOrganisePlanPreview, type OrganiseLoss, type OrganisePreview } from "./preview";
 import type { OrganisePlan, OrganiseSnapshot } from "./record";
@@ -23,6 +24,9 @@ export interface ConfirmState {
   /** Names of boards. */
   deleting: readonly string[];
 }
+/** They are shown as small as in lists. */
+const PICTURE = { variant: "thumb", width: 240 } as const;
+
 export interface OrganiseProgress {
   done: number;
   total: number;
@@ -93,7 +97,11 @@ export function createOrganiser(
   }
 
   function remember(items: readonly MediaItem[]): void {
-    for (const { id, previewUrl, src } of items) pictures.set(id, previewUrl || src);
+    for (const { id, mediaType, posterUrl, previewUrl, src } of items) {
+      // A film's other addresses lead to the film.
+      const address = mediaType === "video" ? posterUrl : previewUrl || src;
+      if (address) pictures.set(id, resizeMediaObjectUrl(address, PICTURE));
+    }
   }
   function signedIn(): string {
     const id = untrack(viewerId);

@@ -35,6 +35,8 @@ export function Toaster() {
           toast:
             "velk-toast duration-open! flex w-(--width) items-start gap-1 rounded-xl border border-border bg-background py-[11px] pr-3 pl-3 text-foreground text-xs shadow-panel",
           icon: "-my-[3px] -ml-1 shrink-0",
+          // Else it turns in the middle, over the words.
+          loader: "static! transform-none!",
           content: "min-w-0 flex-1 pt-px",
           title: "font-medium text-sm",
           description: "whitespace-pre-line wrap-anywhere text-muted-foreground!",

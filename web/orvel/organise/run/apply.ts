@@ -128,6 +128,11 @@ export async function applyOrganisePlan(
 
   async function readDeleted({ id, name, visibility, memberCount = 1 }: BoardRecord): Promise<DeletedBoard> {
     const items = await readBoardItemIds(client, id, signal);
+    const known = new Set(library.items.flatMap((item) => (item.boards.includes(id) ? item.id : [])));
+    if (!library.truncated && !items.every((item) => known.has(item))) {
+      // Nobody has been asked whether these may leave the library.
+      throw new OrganiseError(`“${name}” holds more than before, so it stays.`);
+    }
     const members = memberCount > 1 ? (await client.boardMembers(id, signal)).members : [];
     const people = (members as { id: string }[]).map((person) => person.id).filter((id) => id !== viewerId);
     return {
