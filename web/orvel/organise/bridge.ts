@@ -85,6 +85,15 @@ export function installOrganiseBridge(client: Pick<OrvelClient, "search">, organ
   if (organiseDesktopMode() !== "mac") return () => {};
   const running = new Set<AbortController>();
   let held: OrganiseSnapshot | null = null;
+  let reading: Promise<OrganiseSnapshot> | undefined;
+  const life = new AbortController();
+  /** A long library may take longer than the chat waits: whoever asks again gets what is on its way. */
+  function read(): Promise<OrganiseSnapshot> {
+    reading ??= organiser.read(life.signal).finally(() => {
+      reading = undefined;
+    });
+    return reading;
+  }
 
   async function pictures(ids: readonly string[], signal: AbortSignal): Promise<Record<string, string>> {
     const found = await inLanes(ids.slice(0, MOST_PICTURES), PICTURES_AT_ONCE, async (id) => {
@@ -112,7 +121,7 @@ export function installOrganiseBridge(client: Pick<OrvelClient, "search">, organ
   async function propose(input: Record<string, unknown>, signal: AbortSignal) {
     // The person may have moved saves since, here or elsewhere: what is lost would be told wrongly.
     if (held && !(await organiser.isCurrent(held, signal))) held = null;
-    held ??= await organiser.read(signal);
+    held ??= await read();
     const snapshot = held;
     const refuseWhileBusy = () => {
       if (!organiser.busy()) return;
@@ -152,7 +161,7 @@ export function installOrganiseBridge(client: Pick<OrvelClient, "search">, organ
     const fields = isRecord(input) ? input : {};
     switch (op) {
       case "library":
-        held = await organiser.read(signal);
+        held = await read();
         return fitLibrary(held);
       case "pictures":
         return pictures(textsOf(fields.ids), signal);
@@ -186,6 +195,7 @@ export function installOrganiseBridge(client: Pick<OrvelClient, "search">, organ
   addEventListener("message", hear);
   return () => {
     removeEventListener("message", hear);
+    life.abort();
     for (const stop of running) stop.abort();
   };
 }

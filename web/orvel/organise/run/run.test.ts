@@ -144,7 +144,7 @@ function meddle({ below, one }: Random, now: ModelBoard[], expected: ModelBoard[
   }
 }
 
-const SEEDS = Number(process.env.SEEDS ?? 60);
+const SEEDS = 60;
 
 it.each(Array.from({ length: SEEDS }, (_, seed) => seed))(
   "takes a plan back, however it ended (%#)",
