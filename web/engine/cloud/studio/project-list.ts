@@ -22,11 +22,13 @@ const isKind = (error: unknown, kind: StudioApiError["kind"]) =>
 
 /** Tells the cloud of a rename, now or when it can be reached. */
 export async function pushProjectRename(id: string, name: string): Promise<void> {
+  const known = await getSyncState(id);
   // What belongs to no account has its name here alone.
-  if (id === SCRATCH_PROJECT_ID || !(await getSyncState(id))?.userId) return;
+  if (id === SCRATCH_PROJECT_ID || !known?.userId) return;
   // A later name may stand there already.
   await updateSyncState(id, (state) => (state?.pendingName ? {} : { pendingName: name }));
-  await flushPendingRename(id);
+  // The account may not know the project yet, and hears its name with the first save.
+  if (known.syncedVersion > 0) await flushPendingRename(id);
 }
 
 let sending: Promise<unknown> = Promise.resolve();

@@ -184,6 +184,12 @@ it("knows a new name from the first moment, and tells the account of the newest 
   await renameProject(id, "Quay");
   await Promise.all([pushProjectRename(id, "Pier"), pushProjectRename(id, "Quay")]);
   expect([told.at(-1), (await getSyncState(id))?.pendingName]).toEqual(["Quay", undefined]);
+
+  const unsaved = await createProject("Ferry");
+  await claimProjectForAccount(unsaved.id, "ada");
+  await renameProject(unsaved.id, "Boat");
+  await pushProjectRename(unsaved.id, "Boat");
+  expect(told).not.toContain("Boat");
 });
 
 it("brings the lists of device and account in step, and leaves other people's projects alone", async () => {
