@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
-import { request as askService, type IncomingMessage, type ServerResponse } from "node:http";
+import { type IncomingMessage, type RequestOptions, request, type ServerResponse } from "node:http";
+import { request as requestSecurely } from "node:https";
 import { connect } from "node:net";
 import { type Duplex, pipeline } from "node:stream";
 import { pathToFileURL } from "node:url";
@@ -37,6 +38,40 @@ export interface KeptService {
   origin(): Promise<string>;
   wake(): void;
   close(): void;
+}
+
+function refuse(response: ServerResponse) {
+  // An answer that breaks off takes the response with it.
+  if (response.headersSent) return;
+  response.writeHead(503, { "Content-Type": "application/json" });
+  response.end(JSON.stringify({ error: "service_down" }));
+}
+
+function passOn(
+  asked: IncomingMessage,
+  response: ServerResponse,
+  ask: typeof request,
+  where: RequestOptions,
+): void {
+  const { method, url: path } = asked;
+  const passed = ask({ ...where, method, path }, (answer) => {
+    response.writeHead(answer.statusCode ?? 502, answer.headers);
+    pipeline(answer, response, () => {});
+  });
+  passed.on("error", () => refuse(response));
+  response.on("close", () => passed.destroy());
+  asked.pipe(passed);
+}
+
+/** Has a service elsewhere answer as if its own pages asked, so only what comes from ours may get here. */
+export function askElsewhere(address: string): KeptService["pass"] {
+  const { protocol, hostname, port, host, origin } = new URL(address);
+  return (asked, response) => {
+    const { referer: _, ...headers } = asked.headers;
+    const own = { ...headers, host, ...(headers.origin && { origin }) };
+    const ask = protocol === "https:" ? requestSecurely : request;
+    passOn(asked, response, ask, { hostname, port, headers: own });
+  };
 }
 
 export function keepService({
@@ -107,23 +142,10 @@ export function keepService({
 
   return {
     wake,
-    async pass(request, response) {
-      const refuse = () => {
-        // An answer that breaks off takes the response with it.
-        if (response.headersSent) return;
-        response.writeHead(503, { "Content-Type": "application/json" });
-        response.end(JSON.stringify({ error: "service_down" }));
-      };
+    async pass(asked, response) {
       const port = await findPort();
-      if (port === null) return refuse();
-      const { method, url, headers } = request;
-      const passed = askService({ host: "127.0.0.1", port, method, path: url, headers }, (answer) => {
-        response.writeHead(answer.statusCode ?? 502, answer.headers);
-        pipeline(answer, response, () => {});
-      });
-      passed.on("error", refuse);
-      response.on("close", () => passed.destroy());
-      request.pipe(passed);
+      if (port === null) return refuse(response);
+      passOn(asked, response, request, { host: "127.0.0.1", port, headers: asked.headers });
     },
     async connect(request, stream, head) {
       stream.on("error", () => stream.destroy());

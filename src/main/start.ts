@@ -3,7 +3,7 @@ import { pathToFileURL } from "node:url";
 import { MAIN_CHANNELS } from "@contracts/channels";
 import { configureDesktopBrand, DESKTOP_BRAND } from "../brand";
 import { isHeadless, startCliServer, stopCliServer } from "../cli-server/cli-server";
-import type { Ground, PageView, Pane } from "../ground";
+import type { Ground, GuestPages, PageView, Pane } from "../ground";
 import { TAB_BRIDGE_SCRIPT, TAB_FLAG } from "../preload/tab-bridge";
 import { registerAiAgentHandlers } from "../velk/agent/agent";
 import { registerAiLinkHandlers } from "../velk/ai-link/ai-link";
@@ -35,6 +35,7 @@ import { createBackdropApplier } from "../velk/window/window-backdrop";
 import { WindowTheme } from "../velk/window/window-theme";
 import { MainBridge } from "./main-bridge";
 import { recordOf, textOf } from "./request-data";
+import { askElsewhere } from "./service";
 
 /** However its tabs behave, the application ends this long after it was asked to quit. */
 const QUIT_DEADLINE_MS = 8000;
@@ -230,9 +231,16 @@ export async function startDesktop(
     notify: (state) => tabs?.emit(C.APP_UPDATE_CHANGED, state),
   });
 
+  const { VITE_SERVICE_ORIGIN: elsewhere } = import.meta.env;
+  const passToService: GuestPages = elsewhere
+    ? askElsewhere(elsewhere)
+    : (request, response) => {
+        const { pathname } = new URL(request.url!, "http://velk");
+        if (!ground.disk.beyond?.answer(pathname, request, response)) response.writeHead(503).end();
+      };
   const orvel = registerDesktopOrvel(bridge, {
-    pages: orvelPages(webFolder, () => ground.disk.beyond, devUrl),
-    gate: orvelGate(tryOpenExternal),
+    pages: orvelPages(webFolder, passToService, devUrl),
+    gate: elsewhere ? orvelGate(elsewhere, tryOpenExternal) : null,
     openExternal: tryOpenExternal,
   });
   registerRecorderHandlers(bridge, {

@@ -1,5 +1,6 @@
 import { MAIN_CHANNELS } from "@contracts/channels";
 import {
+  type DesktopOrvelViewer,
   desktopOrvelViewer,
   type OrvelDesktopView,
   validDesktopOrvelIdentity,
@@ -22,11 +23,23 @@ export interface DesktopOrvelOptions {
   openExternal(address: string): void;
 }
 
+const PHOTO = /^http:\/\/[^/]+(?=\/backend\/photos\/)/;
+
+/** Photos that lie at the service stand at the page's own host as they do at the tab's. */
+function describeViewer(viewer: unknown, userId: string, origin: string): DesktopOrvelViewer {
+  const { avatarUrl, ...rest } = (viewer ?? {}) as Record<string, unknown>;
+  const photo = typeof avatarUrl === "string" ? avatarUrl.replace(PHOTO, origin) : undefined;
+  return desktopOrvelViewer({ ...rest, avatarUrl: photo }, userId, (address) =>
+    address.startsWith(`${origin}/backend/photos/`),
+  );
+}
+
 /** Orvel in tabs: at most one in each. `attach` is for every new tab. */
 export function registerDesktopOrvel(bridge: MainBridge, options: DesktopOrvelOptions) {
   const { pages, gate, openExternal } = options;
   const views = new Map<PageView, OrvelView>();
-  const opening = new Set<PageView>();
+  /** The document that waits for its view. */
+  const opening = new Map<PageView, object>();
   const clearing = new Map<string, Promise<void>>();
 
   async function open(data: unknown, tab: PageView): Promise<OrvelDesktopView> {
@@ -38,7 +51,8 @@ export function registerDesktopOrvel(bridge: MainBridge, options: DesktopOrvelOp
     if (views.has(tab) || opening.has(tab)) {
       throw new Error("Close the existing Orvel view before opening another.");
     }
-    opening.add(tab);
+    const attempt = {};
+    opening.set(tab, attempt);
     try {
       const guest = await tab.awaitGuest({
         name: userId,
@@ -47,11 +61,14 @@ export function registerDesktopOrvel(bridge: MainBridge, options: DesktopOrvelOp
         facts: { velkOrvelDesktop: ORVEL_DESKTOP_FLAGS },
         longestMessage: ORVEL_ORGANISE_MAX_BYTES + 1000,
       });
-      if (tab.gone) throw new Error("This app tab is no longer available.");
+      if (opening.get(tab) !== attempt) {
+        void guest.dismiss();
+        throw new Error("This app tab is no longer available.");
+      }
       const view = new OrvelView({
         guest,
         identity: { userId, accessToken },
-        viewer: desktopOrvelViewer(viewer, userId),
+        viewer: describeViewer(viewer, userId, guest.origin),
         theme: isVelkTheme(theme) ? theme : "dark",
         returnTo: desktopSolidPath(returnTo),
         gate,
@@ -62,7 +79,7 @@ export function registerDesktopOrvel(bridge: MainBridge, options: DesktopOrvelOp
       views.set(tab, view);
       return { id: view.id, src: view.startURL };
     } finally {
-      opening.delete(tab);
+      if (opening.get(tab) === attempt) opening.delete(tab);
     }
   }
 
@@ -123,7 +140,10 @@ export function registerDesktopOrvel(bridge: MainBridge, options: DesktopOrvelOp
   return {
     attach(tab: PageView): void {
       // Its frame goes with it.
-      const end = () => views.get(tab)?.dispose();
+      const end = () => {
+        opening.delete(tab);
+        void views.get(tab)?.dispose();
+      };
       tab.onGone(end);
       tab.onNewDocument(end);
     },

@@ -1,10 +1,13 @@
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { MAIN_CHANNELS as C } from "@contracts/channels";
 import { ORVEL_DESKTOP_FRAME, type OrvelDesktopView } from "@contracts/orvel-desktop";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
-import type { Guest, PageView } from "../../ground";
+import type { Guest, GuestPages, PageView } from "../../ground";
 import { evaluate, startTestGround, type TestGround, until } from "../../ground/testing";
 import { MainBridge } from "../../main/main-bridge";
+import { askElsewhere } from "../../main/service";
 import { TAB_BRIDGE_SCRIPT } from "../../preload/tab-bridge";
 import { registerDesktopOrvel } from "./desktop";
 import { orvelPages } from "./pages";
@@ -43,7 +46,7 @@ const PAGE_SCRIPT = `
   addEventListener("message", ({ data }) => {
     if (!/packet|result|organise-in/.test(data.type)) return;
     const { type, packet, request, ...rest } = data;
-    heard.push([type, packet?.bytes?.byteLength ?? packet?.kind ?? rest.viewer?.id ?? rest.status ?? rest.message]);
+    heard.push([type, packet?.bytes?.byteLength ?? packet?.kind ?? rest.viewer?.avatarUrl ?? rest.status ?? rest.message]);
     if (packet) say({ type: "library-ack", request, sequence: packet.sequence, ok: true });
   });
 `;
@@ -51,6 +54,7 @@ const PAGE_SCRIPT = `
 let ground: TestGround;
 let tab: PageView;
 const guests: Guest[] = [];
+let passToService: GuestPages = (_, response) => response.writeHead(204).end();
 
 beforeAll(async () => {
   ground = await startTestGround({
@@ -59,17 +63,13 @@ beforeAll(async () => {
     "page.js": PAGE_SCRIPT,
   });
   const bridge = new MainBridge(ground.store());
-  ground.disk.beyond = {
-    connect: () => false,
-    answer(path, _, response) {
-      if (path.startsWith("/orvel/api/")) response.writeHead(204).end();
-      return path.startsWith("/orvel/api/");
-    },
-  };
   const web = join(ground.folder, "app", "web");
   const orvel = registerDesktopOrvel(bridge, {
-    pages: orvelPages(web, () => ground.disk.beyond),
-    gate: null,
+    pages: orvelPages(web, (request, response) => passToService(request, response)),
+    gate: {
+      isDocument: (address) => address.startsWith("https://gate.example/"),
+      authorize: async () => ({ token: "pass", expires: Date.now() / 1000 + 60 }),
+    },
     openExternal: (address) => ground.desk.openOutside(address),
   });
   tab = ground.store().openView({ bridgeScript: TAB_BRIDGE_SCRIPT });
@@ -124,7 +124,8 @@ it("opens Orvel where it was left, signed in, once in a tab", async () => {
 });
 
 it("brings what its page asks for", async () => {
-  const { id } = await open();
+  const viewer = { id: ANN, avatarUrl: "http://disk.velk.localhost/backend/photos/a/1.png" };
+  const { id } = await open({ viewer });
   const page = guests.at(-1)!;
   await hears(C.ORVEL_DESKTOP_STATE, { id, phase: "ready" });
   const request = "33333333-3333-4333-8333-333333333333";
@@ -149,7 +150,7 @@ it("brings what its page asks for", async () => {
   expect(await ask(C.ORVEL_ORGANISE_SEND, { id, message })).toBe(true);
   await until(() => evaluate(page, "heard.length === 6"));
   expect(await evaluate(page, "heard")).toEqual([
-    ["session-result", ANN],
+    ["session-result", `${page.origin}/backend/photos/a/1.png`],
     ["library-packet", "start"],
     ["library-packet", 2 ** 20],
     ["library-packet", 1],
@@ -185,4 +186,33 @@ it("passes on nothing that its page may not say", async () => {
   await evaluate(page, `say({ type: "organise-out", message: { kind: "open" } })`);
   await until(() => evaluate(tab, "told.length"));
   expect(await evaluate(tab, "told")).toEqual([[C.ORVEL_ORGANISE, { id, message: { kind: "open" } }]]);
+  await ask(C.ORVEL_DESKTOP_DISPOSE, { id });
+});
+
+it("passes the gateway in front of a service elsewhere", async () => {
+  const seen: unknown[] = [];
+  const service = createServer(({ headers: { host, origin, cookie = "" } }, response) => {
+    seen.push([origin === `http://${host}`, cookie]);
+    if (!cookie.includes("CF_Authorization=pass")) {
+      return response.writeHead(302, { Location: "https://gate.example/cdn-cgi/access/login/x" }).end();
+    }
+    response.writeHead(204, { "Set-Cookie": "orvel=ann; Path=/orvel; HttpOnly; SameSite=Lax; Secure" }).end();
+  });
+  await new Promise<void>((listening) => service.listen(0, "127.0.0.1", listening));
+  passToService = askElsewhere(`http://127.0.0.1:${(service.address() as AddressInfo).port}`);
+  try {
+    const { id } = await open();
+    await hears(C.ORVEL_DESKTOP_STATE, { id, phase: "access" });
+    await ask(C.ORVEL_DESKTOP_AUTHORIZE, { id });
+    await hears(C.ORVEL_DESKTOP_STATE, { id, phase: "ready" });
+    await evaluate(guests.at(-1)!, `fetch("/orvel/api/feed", { method: "POST" }).then(() => 0)`);
+    expect(seen).toEqual([
+      [true, ""],
+      [true, "CF_Authorization=pass"],
+      [true, "orvel=ann; CF_Authorization=pass"],
+    ]);
+    await ask(C.ORVEL_DESKTOP_DISPOSE, { id });
+  } finally {
+    service.close();
+  }
 });

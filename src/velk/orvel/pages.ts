@@ -1,6 +1,6 @@
 import { ORVEL_API_BASE, ORVEL_WEB_PATH_PREFIX } from "@contracts/orvel";
 import { desktopSolidPath, ORVEL_SOLID_DESKTOP_BASE } from "@contracts/orvel-paths";
-import type { BeyondFiles, GuestPages } from "../../ground";
+import type { GuestPages } from "../../ground";
 import { fileInside, sendFile } from "../../ground/files";
 
 const isBelow = (path: string, base: string) => path === base || path.startsWith(`${base}/`);
@@ -9,13 +9,14 @@ const isForService = (path: string) => isBelow(path, ORVEL_API_BASE) || path.sta
 
 /** What stands at a member's host: Orvel's page in whichever place, its files, and its service. */
 export const orvelPages =
-  (webFolder: string, service: () => BeyondFiles | null, devUrl?: string): GuestPages =>
+  (webFolder: string, passToService: GuestPages, devUrl?: string): GuestPages =>
   async (request, response) => {
     const refuse = (status: number) => response.writeHead(status).end();
     const [path, ...query] = (request.url ?? "/").split("?") as [string, ...string[]];
     if (isForService(path)) {
-      if (!service()?.answer(path, request, response)) refuse(503);
-      return;
+      const { host, origin } = request.headers;
+      // The browser adds the member's cookie whichever page asks.
+      return origin && origin !== `http://${host}` ? refuse(403) : passToService(request, response);
     }
     if (request.method !== "GET" && request.method !== "HEAD") return refuse(405);
     if (isBelow(path, ORVEL_WEB_PATH_PREFIX)) {
