@@ -1,5 +1,6 @@
 import { MAIN_CHANNELS } from "@contracts/channels";
 import { ORVEL_GUEST_WIRE as WIRE } from "@contracts/orvel-desktop";
+import { ORVEL_ORGANISE_WIRE } from "@contracts/orvel-organise";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { signalSource } from "../../ground";
 import { type OrvelGate, type OrvelGuest, OrvelView } from "./view";
@@ -18,6 +19,7 @@ function openView(gate: OrvelGate | null = null) {
   const gone = signalSource();
   const reachable = signalSource();
   const movedWithin = signalSource<string>();
+  const newDocument = signalSource();
   const never = signalSource<never>().on as OrvelGuest["onMovedWithin"] & OrvelGuest["onGone"];
   let handshake = "";
   const guest: OrvelGuest = {
@@ -42,7 +44,7 @@ function openView(gate: OrvelGate | null = null) {
     dismiss: async () => {},
     setCookie: async ({ name, value }) => void log.push(`${name}=${value}`),
     onMessage: says.on,
-    onNewDocument: never,
+    onNewDocument: newDocument.on,
     onReachable: reachable.on,
     onMovedWithin: movedWithin.on,
     onLoadFailed: never,
@@ -58,9 +60,10 @@ function openView(gate: OrvelGate | null = null) {
     returnTo: "/orvel-solid-desktop",
     gate,
     emit(channel, data) {
-      const told = data as { phase?: string; message?: string; route?: string };
+      const told = data as { phase?: string; message?: unknown; route?: string };
       if (channel === MAIN_CHANNELS.ORVEL_DESKTOP_STATE)
         log.push([told.phase, told.message].join(" ").trim());
+      else if (channel === MAIN_CHANNELS.ORVEL_ORGANISE) log.push(Object.values(told.message!).join(" "));
       else log.push(`${channel} ${told.route ?? ""}`.trim());
     },
     openExternal: (address) => log.push(`outside ${address}`),
@@ -73,6 +76,7 @@ function openView(gate: OrvelGate | null = null) {
     gone,
     reachable,
     movedWithin,
+    newDocument,
     say,
     answer: (status: number) => say(WIRE.result, { id: handshake, status }),
     /** What has happened since the last look. */
@@ -181,4 +185,17 @@ it("ends a transfer that its page doesn't take, and says nothing after its own e
   await Promise.resolve();
   say(WIRE.ready);
   expect(news()).toEqual(["closed", "end"]);
+});
+
+it("tells the chat at once what a page that is loaded anew can't answer any more", () => {
+  const { view, newDocument, say, news } = openView();
+  for (const id of ["request-1", "request-2"]) {
+    expect(view.organise({ kind: "request", id, op: "library" })).toBe(true);
+  }
+  say(ORVEL_ORGANISE_WIRE.out, { kind: "result", id: "request-1", ok: true });
+  expect(news()).toEqual(["result request-1 true"]);
+  newDocument.tell();
+  newDocument.tell();
+  const failures = news().filter((text) => text.startsWith("result"));
+  expect(failures).toEqual([expect.stringMatching(/^result request-2 false Orvel was loaded anew/)]);
 });

@@ -73,6 +73,9 @@ const FAILED = "Orvel could not finish opening. Try again.";
 const NOT_LOADED = "Orvel could not load. Try again.";
 const UNRESPONSIVE = "Orvel stopped responding. Reopen it to continue.";
 
+const RELOADED =
+  "Orvel was loaded anew before it answered. Read the library with refresh to see whether anything has changed.";
+
 type Fields = Record<string, unknown>;
 const fieldsOf = (value: unknown): Fields =>
   value && typeof value === "object" && !Array.isArray(value) ? (value as Fields) : {};
@@ -101,6 +104,8 @@ export class OrvelView {
   private accessRequired = false;
   private signInAbort = new AbortController();
   private sessionRequest: { request: string; at: number } | null = null;
+  /** What the chat beside the page has asked it, without an answer so far. */
+  private readonly organiseRequests = new Set<string>();
 
   constructor(private readonly options: OrvelViewOptions) {
     const { guest, identity, theme, returnTo } = options;
@@ -132,6 +137,11 @@ export class OrvelView {
       for (const kind of ["dock", "dock-actions"]) {
         this.emit(MAIN_CHANNELS.ORVEL_ORGANISE, { message: { kind, rect: null } });
       }
+      for (const id of this.organiseRequests) {
+        const message = { kind: "result", id, ok: false, error: RELOADED };
+        this.emit(MAIN_CHANNELS.ORVEL_ORGANISE, { message });
+      }
+      this.organiseRequests.clear();
     });
     // The sign-in goes on while the page's programs are loaded.
     guest.onReachable(() => this.connect());
@@ -187,9 +197,10 @@ export class OrvelView {
   }
 
   organise(message: unknown): boolean {
-    return (
-      validOrvelOrganiseIn(message) && this.showsOrvel() && this.guest.tell(ORVEL_ORGANISE_WIRE.in, message)
-    );
+    if (!validOrvelOrganiseIn(message) || !this.showsOrvel()) return false;
+    const isTold = this.guest.tell(ORVEL_ORGANISE_WIRE.in, message);
+    if (isTold) this.organiseRequests.add(message.id);
+    return isTold;
   }
 
   authorize(): Promise<void> {
@@ -233,8 +244,9 @@ export class OrvelView {
       case ORVEL_GUEST_WIRE.sessionRequest:
         return this.askSession(told);
       case ORVEL_ORGANISE_WIRE.out:
-        if (validOrvelOrganiseOut(data)) this.emit(MAIN_CHANNELS.ORVEL_ORGANISE, { message: data });
-        return;
+        if (!validOrvelOrganiseOut(data)) return;
+        if (data.kind === "result") this.organiseRequests.delete(data.id);
+        return this.emit(MAIN_CHANNELS.ORVEL_ORGANISE, { message: data });
       default:
         this.library.hear(wire, told);
     }
