@@ -3,7 +3,7 @@ import type { DockRect } from "@contracts/orvel-organise";
 import { show } from "@ui/kit/testing";
 import { createSignal, Show } from "solid-js";
 import { expect, it, vi } from "vitest";
-import { OrganiseChatDock } from "./dock";
+import { OrganiseChatDock, trackDockRect } from "./dock";
 
 it("keeps a place for the chat, but for dialogs that reach into it", async () => {
   vi.stubGlobal("velkOrvelDesktop", { organiseEnabled: true, organiseDock: true });
@@ -36,4 +36,28 @@ it("keeps a place for the chat, but for dialogs that reach into it", async () =>
   await expect.poll(() => told.at(-1)).toBeNull();
   removeEventListener("message", hear);
   vi.unstubAllGlobals();
+});
+
+it("tells where the chat's place is seen, once a change, until it has gone", async () => {
+  const told: (DockRect | null)[] = [];
+  const Place = () => {
+    let place!: HTMLDivElement;
+    trackDockRect(
+      () => place,
+      (rect) => told.push(rect),
+    );
+    return <div ref={place} style={{ position: "absolute", top: "40px", width: "90px", height: "200px" }} />;
+  };
+  const scroller = show(() => (
+    <div style={{ position: "fixed", inset: "0", overflow: "auto" }}>
+      <div style={{ height: "3000px" }}>
+        <Place />
+      </div>
+    </div>
+  ));
+  await expect.poll(() => told).toMatchObject([{ y: 40, width: 90, height: 200 }]);
+  scroller.firstElementChild!.scrollTop = 140;
+  await expect.poll(() => told.slice(1)).toMatchObject([{ y: 0, width: 90, height: 100 }]);
+  scroller.dispose();
+  expect(told.slice(2)).toEqual([null]);
 });

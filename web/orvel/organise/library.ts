@@ -5,6 +5,7 @@ import { hostOf } from "../search/suggest";
 import { inLanes } from "./lanes";
 import { ORGANISE_PLAN_LIMITS } from "./plan";
 import type { OrganiseItem, OrganiseSnapshot } from "./record";
+import { readBoardPages, readPages } from "./run/boards";
 import { OrganiseError } from "./run/errors";
 
 type LibraryMedia = MediaItem & { organiseLabels?: OrganiseLabels | undefined };
@@ -67,28 +68,6 @@ export const isLibraryCurrent = async (
   signal: AbortSignal,
 ): Promise<boolean> => stampOf(await readBoards(client, viewerId, signal)) === stamps.get(snapshot);
 
-interface MediaPage {
-  items: LibraryMedia[];
-  hasMore?: unknown;
-  nextCursor?: unknown;
-}
-/** Page by page, until there are no more or enough: then it is cut. */
-async function readPages(
-  signal: AbortSignal,
-  most: number,
-  read: (cursor: string | undefined) => Promise<MediaPage>,
-): Promise<{ items: LibraryMedia[]; isCut: boolean }> {
-  const items: LibraryMedia[] = [];
-  let cursor: string | undefined;
-  do {
-    signal.throwIfAborted();
-    const page = await read(cursor);
-    items.push(...page.items);
-    cursor = page.hasMore === true && typeof page.nextCursor === "string" ? page.nextCursor : undefined;
-  } while (cursor && items.length < most);
-  return { items, isCut: cursor !== undefined };
-}
-
 /** The person's boards and saves, as far as there is room for them. */
 export async function readOrganiseLibrary(
   client: LibraryClient,
@@ -101,27 +80,36 @@ export async function readOrganiseLibrary(
   const own = await readBoards(client, viewerId, signal);
   const boards = own.filter((board) => !isInbox(board));
   const counts = new Map(boards.map(({ id, count }) => [id, count]));
-  const heard = <Page extends { items: LibraryMedia[] }>(page: Page): Page => {
-    onMedia(page.items);
-    return page;
-  };
+  /** Until there are no more or enough: then the list is cut. */
+  async function readList(most: number, pages: AsyncIterable<{ items: LibraryMedia[]; isLast: boolean }>) {
+    const items: LibraryMedia[] = [];
+    for await (const page of pages) {
+      onMedia(page.items);
+      items.push(...page.items);
+      if (!page.isLast && items.length >= most) return { items, isCut: true };
+    }
+    return { items, isCut: false };
+  }
   const readTab = (tab: "saves" | "uploads") =>
-    readPages(signal, limit, async (cursor) =>
-      heard(await client.profileLibraryPage(tab, signal, cursor, { labels: true })),
+    readList(
+      limit,
+      readPages(signal, (cursor) => client.profileLibraryPage(tab, signal, cursor, { labels: true })),
     );
-  const readBoard = (board: BoardRecord) =>
-    readPages(signal, isInbox(board) ? Number.POSITIVE_INFINITY : limit, async (cursor) => {
-      const page = await client.board({ id: board.id, publicOnly: false }, signal, cursor);
-      if (isBoard(page.board)) counts.set(board.id, page.board.count);
-      return heard({ ...page, items: page.media });
-    });
+  async function* readBoard({ id }: BoardRecord) {
+    for await (const { board, media, isLast } of readBoardPages(client, id, signal)) {
+      if (isBoard(board)) counts.set(id, board.count);
+      yield { items: media, isLast };
+    }
+  }
 
   // The longest first, so that none of them is waited for alone.
   const order = [...boards.toSorted((a, b) => b.count - a.count), ...own.filter(isInbox)];
   const reads = [
     () => readTab("uploads"),
     () => readTab("saves"),
-    ...order.map((board) => () => readBoard(board)),
+    ...order.map(
+      (board) => () => readList(isInbox(board) ? Number.POSITIVE_INFINITY : limit, readBoard(board)),
+    ),
   ];
   const [uploads, saves, ...pages] = await inLanes(reads, READS_AT_ONCE, (read) => read());
   const onBoard = new Map(order.map(({ id }, at) => [id, pages[at]!]));

@@ -1,12 +1,10 @@
 import "@ui/theme/theme.css";
-import type { DockRect } from "@contracts/orvel-organise";
 import { Toaster } from "@ui/kit";
 import { show } from "@ui/kit/testing";
 import { ThemePreferenceProvider } from "@ui/theme";
 import { onCleanup, Show } from "solid-js";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { fitLibrary, installOrganiseBridge } from "./bridge";
-import { trackDockRect } from "./dock";
 import { createOrganiser, type Organiser } from "./organiser";
 import { OrganisePanel } from "./panel";
 import type { OrganiseItem } from "./record";
@@ -115,30 +113,6 @@ it("leaves the plan to the person when nothing came of it", async () => {
   fault = undefined;
   await press("Apply");
   await sees("Made 1 board.");
-});
-
-it("tells where the chat's place is seen, once a change, until it has gone", async () => {
-  const told: (DockRect | null)[] = [];
-  const Place = () => {
-    let place!: HTMLDivElement;
-    trackDockRect(
-      () => place,
-      (rect) => told.push(rect),
-    );
-    return <div ref={place} style={{ position: "absolute", top: "40px", width: "90px", height: "200px" }} />;
-  };
-  const scroller = show(() => (
-    <div style={{ position: "fixed", inset: "0", overflow: "auto" }}>
-      <div style={{ height: "3000px" }}>
-        <Place />
-      </div>
-    </div>
-  ));
-  await expect.poll(() => told).toMatchObject([{ y: 40, width: 90, height: 200 }]);
-  scroller.firstElementChild!.scrollTop = 140;
-  await expect.poll(() => told.slice(1)).toMatchObject([{ y: 0, width: 90, height: 100 }]);
-  scroller.dispose();
-  expect(told.slice(2)).toEqual([null]);
 });
 
 it("makes a long library fit into a message", () => {

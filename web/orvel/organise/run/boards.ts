@@ -1,5 +1,6 @@
 import { type BoardRecord, ownedBoards, parseBoardList } from "../../boards/record";
 import type { OrvelClient } from "../../client";
+import { readCursor } from "../../lists/validate";
 import { boardNameKey, ORGANISE_PLAN_LIMITS } from "../plan";
 
 export type OrganiseClient = Pick<
@@ -21,6 +22,27 @@ export const readOwnBoards = async (
   signal: AbortSignal,
 ): Promise<BoardRecord[]> => ownedBoards(parseBoardList(await client.boards(signal)), viewerId);
 
+interface Page {
+  hasMore?: unknown;
+  nextCursor?: unknown;
+}
+/** A list of the service, page by page, as far as the caller reads on. */
+export async function* readPages<Answer extends Page>(
+  signal: AbortSignal,
+  read: (cursor: string | undefined) => Promise<Answer>,
+): AsyncGenerator<Answer & { isLast: boolean }> {
+  let cursor: string | null | undefined;
+  do {
+    signal.throwIfAborted();
+    const page = await read(cursor ?? undefined);
+    cursor = readCursor(page);
+    if (cursor === undefined) throw new Error("Invalid page");
+    yield { ...page, isLast: cursor === null };
+  } while (cursor);
+}
+export const readBoardPages = (client: Pick<OrvelClient, "board">, id: string, signal: AbortSignal) =>
+  readPages(signal, (cursor) => client.board({ id, publicOnly: false }, signal, cursor));
+
 /** All that is on a board, the newest first. */
 export async function readBoardItemIds(
   client: Pick<OrvelClient, "board">,
@@ -28,13 +50,8 @@ export async function readBoardItemIds(
   signal: AbortSignal,
 ): Promise<string[]> {
   const ids = new Set<string>();
-  let cursor: string | undefined;
-  do {
-    signal.throwIfAborted();
-    const page = await client.board({ id, publicOnly: false }, signal, cursor);
-    for (const item of page.media) ids.add(item.id);
-    cursor = page.hasMore === true && typeof page.nextCursor === "string" ? page.nextCursor : undefined;
-  } while (cursor);
+  for await (const { media } of readBoardPages(client, id, signal))
+    for (const item of media) ids.add(item.id);
   return [...ids];
 }
 

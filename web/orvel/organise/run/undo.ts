@@ -2,7 +2,7 @@ import { ORVEL_BOARD_LIMITS } from "@contracts/orvel";
 import { isBoard } from "../../boards/record";
 import { boardNameKey } from "../plan";
 import type { OrganiseRun } from "./apply";
-import { freeBoardName, type OrganiseClient, readOwnBoards, renameInTurn } from "./boards";
+import { freeBoardName, type OrganiseClient, readBoardPages, readOwnBoards, renameInTurn } from "./boards";
 import { isMissing, organiseFailureText } from "./errors";
 import { isSameOrder, restoredOrder } from "./order";
 import { createRateGate } from "./rate-gate";
@@ -115,19 +115,17 @@ export async function undoOrganisePlan(
   /** Whether the board is still just what the plan has made; null when it has gone. */
   async function isAsMade({ board, name }: CreatedBoard): Promise<boolean | null> {
     const own = new Set(left.added.flatMap((entry) => (entry.board === board ? entry.item : [])));
-    let cursor: string | undefined;
-    do {
-      signal.throwIfAborted();
-      const page = await client
-        .board({ id: board, publicOnly: false }, signal, cursor)
-        .catch((error) => (isMissing(error) ? null : Promise.reject(error)));
-      if (!page || !isBoard(page.board)) return null;
-      const { name: nameNow, memberCount = 1, count } = page.board;
-      if (nameNow !== name || memberCount > 1 || count > own.size) return false;
-      if (!page.media.every(({ id }) => own.has(id))) return false;
-      cursor = page.hasMore === true && typeof page.nextCursor === "string" ? page.nextCursor : undefined;
-    } while (cursor);
-    return true;
+    try {
+      for await (const { board: now, media } of readBoardPages(client, board, signal)) {
+        if (!isBoard(now) || now.name !== name || (now.memberCount ?? 1) > 1 || now.count > own.size)
+          return false;
+        if (!media.every(({ id }) => own.has(id))) return false;
+      }
+      return true;
+    } catch (error) {
+      if (isMissing(error)) return null;
+      throw error;
+    }
   }
   /** What somebody has changed stays, without the plan's saves. */
   async function keepCreated({ board, name }: CreatedBoard): Promise<void> {
