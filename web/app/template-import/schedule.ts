@@ -37,14 +37,16 @@ function readFailures(userId: string): Failures {
   }
 }
 
+/** Then what fails will always fail, until something else reads it. */
+const MOST_ATTEMPTS = 10;
+
 function noteResult(userId: string, result: "complete" | "failed" | "interrupted"): void {
-  if (result === "complete") {
+  if (result === "interrupted") return;
+  const count = readFailures(userId).count + 1;
+  if (result === "complete" || count >= MOST_ATTEMPTS) {
     localStorage.setItem(doneKey(userId), IMPORT_CONVERTER_VERSION);
     localStorage.removeItem(failuresKey(userId));
-  } else if (result === "failed") {
-    const failures = { count: readFailures(userId).count + 1, at: Date.now() };
-    localStorage.setItem(failuresKey(userId), JSON.stringify(failures));
-  }
+  } else localStorage.setItem(failuresKey(userId), JSON.stringify({ count, at: Date.now() }));
 }
 
 let current: { userId: string; controller: AbortController } | null = null;

@@ -1,4 +1,4 @@
-import { copiesOfProject, uploadFiles } from "@cloud/sync";
+import { copiesOfProject } from "@cloud/sync";
 import { renderSceneThumbnailJpeg } from "@editor/canvas/scene-thumbnail";
 import { removeAssetFiles } from "@engine/media/import";
 import { createTurns } from "@engine/page";
@@ -10,7 +10,7 @@ import {
 } from "@engine/store";
 import { createEditorWorld, createInertStore, type EditorWorld } from "@engine/world/core";
 import type { V1ImportPlan } from "../read/record";
-import { createPuller, type ImportLibrary } from "./media";
+import { createPuller, type ImportLibrary, uploadCopies } from "./media";
 import { buildTemplatePlan } from "./plan";
 // What texts and templates do in a world.
 import "@editor/canvas/scene-renderer";
@@ -130,10 +130,7 @@ export async function buildDocument(
     }
     const copies = copiesOfProject(projectId, userId, signal, { name: "", assets });
     let snapshot = await settleImportedWorld(world, copies.readLocal);
-    // Some pictures are changed on their way into a project: the account has the original only.
-    const never = new AbortController().signal;
-    const { hasNews } = await uploadFiles(assets, snapshot, new Map(), () => {}, signal ?? never);
-    if (hasNews) snapshot = await copies.readLocal();
+    if (await uploadCopies(world, snapshot, library, signal)) snapshot = await copies.readLocal();
     checkDocument(snapshot, plans.length, files.pulled);
     const middle = Math.floor((world.components.Computed.end[first!] ?? 0) / 2);
     const picture = await renderSceneThumbnailJpeg(world, first!, middle).catch(() => null);

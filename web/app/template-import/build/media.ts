@@ -1,6 +1,12 @@
-import { uploadAssetFile } from "@engine/cloud/studio";
+import { uploadFiles } from "@cloud/sync";
+import { linkAssetToLibrary, uploadAssetFile } from "@engine/cloud/studio";
 import { type AssetRecord, extensionForMimeType } from "@engine/media/source";
-import type { LibraryFileRow } from "@engine/store";
+import {
+  type DocumentSnapshot,
+  type LibraryFileRow,
+  listRemoteMappings,
+  type RemoteMapping,
+} from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
 import { importLibraryAsset } from "@library/account";
 import { libraryKeyOf } from "../read/background";
@@ -10,12 +16,15 @@ import type { ImportFontFile, ImportLogo } from "../read/record";
 export interface ImportLibrary {
   byId: Map<string, LibraryFileRow>;
   byPath: Map<string, LibraryFileRow>;
+  /** Smaller copies of large pictures that projects of this import brought into the account, by import key. */
+  copies: Map<string, RemoteMapping>;
 }
 
 export function indexLibrary(rows: readonly LibraryFileRow[]): ImportLibrary {
   return {
     byId: new Map(rows.map((row) => [row.id, row])),
     byPath: new Map(rows.map((row) => [row.path, row])),
+    copies: new Map(),
   };
 }
 
@@ -72,3 +81,29 @@ export function createPuller(world: EditorWorld, signal?: AbortSignal) {
   };
 }
 export type Puller = ReturnType<typeof createPuller>;
+
+/**
+ * Some pictures are made smaller on their way into a project, and the account has the original only. Brings it those of
+ * a project that it lacks, and answers whether there were any.
+ */
+export async function uploadCopies(
+  { projectId, assets }: EditorWorld,
+  snapshot: DocumentSnapshot,
+  { copies }: ImportLibrary,
+  signal: AbortSignal = new AbortController().signal,
+): Promise<boolean> {
+  const waiting = snapshot.document.assets.filter(({ remote, inline }) => !remote && !inline);
+  if (!waiting.length) return false;
+  for (const { record } of waiting) {
+    const asset = assets.get(record.id);
+    const copy = copies.get(record.hash);
+    if (asset && copy) await linkAssetToLibrary(projectId, asset, copy);
+  }
+  await uploadFiles(assets, snapshot, new Map(), () => {}, signal);
+  const places = await listRemoteMappings(projectId);
+  for (const { record } of waiting) {
+    const place = places.get(record.id);
+    if (place) copies.set(record.hash, place);
+  }
+  return true;
+}
