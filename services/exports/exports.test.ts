@@ -67,3 +67,11 @@ it("reads the list page by page", async () => {
   const rest = await velk.askJson(`GET /v1/studio/exports?before=${next}`, { token });
   expect([rest.exports[0].id, rest.exports.length, rest.next]).toEqual([ids[100], 1, null]);
 });
+
+it("says before a file is sent that there is no room for it", async () => {
+  const json = { filename: "a.mp4", contentType: "video/mp4", size: 900_001, assetType: "assets" };
+  for (const path of ["upload-presign", "upload-multipart-init"]) {
+    const answer = await velk.askJson(`POST /v1/${path}`, { token, json });
+    expect([answer.status, answer.error]).toEqual([413, "quota_exceeded"]);
+  }
+});

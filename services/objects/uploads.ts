@@ -5,7 +5,7 @@ import { z } from "zod";
 import type { Queries } from "../db";
 import { hashToken, newToken } from "../db/secrets";
 import { openRoute, refuse, route, type Service } from "../server";
-import { dropFiles, keepFile, type StoredFile, storeBody } from "./files";
+import { dropFiles, hasRoom, keepFile, type StoredFile, storeBody } from "./files";
 
 const MB = 2 ** 20;
 const MAX_WHOLE_BYTES = 500 * MB;
@@ -131,29 +131,32 @@ function newKey(personId: string, fileName: string): string {
   return `users/${personId}/${randomBytes(16).toString("hex")}${ending}`;
 }
 
+/** Nobody should send a film for minutes to hear that it has no place. */
+async function checkRoom(service: Service, personId: string, bytes: number): Promise<void> {
+  if (!(await hasRoom(service, personId, bytes))) refuse(413, "quota_exceeded");
+}
+
 export const mediaAddress = (origin: string, key: string): string => `${origin}/v1/media/${key}`;
 
 const putAddress = (origin: string, token: string) => `${origin}/v1/uploads/put?upload=${token}`;
 
-const promiseWhole = route(
-  "POST /v1/upload-presign",
-  { body: wish },
-  async ({ db, origin, person, body }) => {
-    if (body.size > MAX_WHOLE_BYTES) refuse(413, "too_large", { maxBytes: MAX_WHOLE_BYTES });
-    const key = newKey(person.id, body.filename);
-    const thumbKey = key.replace(/(\.\w+)?$/, "_thumb.webp");
-    const file: Wish = { person_id: person.id, key, type: body.contentType, size: body.size, way: "whole" };
-    const thumb: Wish = { ...file, key: thumbKey, type: "image/webp", size: MAX_POSTER_BYTES, way: "open" };
-    return {
-      putUrl: putAddress(origin, await promiseUpload(db, file)),
-      contentType: body.contentType,
-      key,
-      publicUrl: mediaAddress(origin, key),
-      thumbPutUrl: putAddress(origin, await promiseUpload(db, thumb)),
-      thumbKey,
-    };
-  },
-);
+const promiseWhole = route("POST /v1/upload-presign", { body: wish }, async (call) => {
+  const { db, origin, person, body } = call;
+  if (body.size > MAX_WHOLE_BYTES) refuse(413, "too_large", { maxBytes: MAX_WHOLE_BYTES });
+  await checkRoom(call, person.id, body.size);
+  const key = newKey(person.id, body.filename);
+  const thumbKey = key.replace(/(\.\w+)?$/, "_thumb.webp");
+  const file: Wish = { person_id: person.id, key, type: body.contentType, size: body.size, way: "whole" };
+  const thumb: Wish = { ...file, key: thumbKey, type: "image/webp", size: MAX_POSTER_BYTES, way: "open" };
+  return {
+    putUrl: putAddress(origin, await promiseUpload(db, file)),
+    contentType: body.contentType,
+    key,
+    publicUrl: mediaAddress(origin, key),
+    thumbPutUrl: putAddress(origin, await promiseUpload(db, thumb)),
+    thumbKey,
+  };
+});
 
 const promiseReference = route(
   "POST /v1/uploads",
@@ -214,8 +217,10 @@ const put = openRoute("PUT /v1/uploads/put", { query: uploadToken }, async (call
   response.writeHead(308, size > 0 ? { Range: `bytes=0-${size - 1}` } : {}).end();
 });
 
-const startParts = route("POST /v1/upload-multipart-init", { body: wish }, async ({ db, person, body }) => {
+const startParts = route("POST /v1/upload-multipart-init", { body: wish }, async (call) => {
+  const { db, person, body } = call;
   if (body.size > MAX_BYTES) refuse(413, "too_large", { maxBytes: MAX_BYTES });
+  await checkRoom(call, person.id, body.size);
   const key = newKey(person.id, body.filename);
   const file: Wish = { person_id: person.id, key, type: body.contentType, size: body.size, way: "parts" };
   return { key, uploadId: await promiseUpload(db, file), partSize: PART_BYTES };

@@ -1,5 +1,6 @@
 import { restoreGeneratedFile, saveNow, syncStatus } from "@cloud/sync";
 import { replaceMediaFile } from "@engine/media/import";
+import { readAssetFile } from "@engine/media/source";
 import { useEngine } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
@@ -40,11 +41,17 @@ interface MediaGapEntry {
   reason: string;
   /** It plays on this device. */
   isHere: boolean;
+  /** No device has it any more, as far as anybody knows. */
+  isLost?: boolean;
   isGenerated: boolean;
 }
 
-function describeReason({ reason, isHere, isGenerated }: MediaGapEntry): string {
-  const text = (isHere ? undefined : REASONS_ELSEWHERE[reason]) ?? REASONS[reason] ?? REASONS.unreadable!;
+const LOST =
+  "Its file is gone from this device, and it was never saved to your account. Only the original file can reconnect it.";
+
+function describeReason({ reason, isHere, isLost, isGenerated }: MediaGapEntry): string {
+  const known = (isHere ? undefined : REASONS_ELSEWHERE[reason]) ?? REASONS[reason] ?? REASONS.unreadable!;
+  const text = isLost ? LOST : known;
   return isGenerated ? `Created with AI in Studio | ${text}` : text;
 }
 
@@ -95,14 +102,17 @@ export function ReconnectMediaDialog() {
   const isMissing = (id: string) => missing().some((file) => file.id === id);
   const isOpen = (id: string) => busy()?.id === id || isMissing(id);
 
+  /** A file that only this device had may be gone from it, too. */
+  async function lookFor(file: MediaGapEntry): Promise<MediaGapEntry> {
+    const asset = file.isHere && world.assets.get(file.id);
+    const isThere = !asset || (await readAssetFile(asset).catch(() => null))?.size;
+    return isThere ? file : { ...file, isHere: false, isLost: true };
+  }
+
   let told = "";
-  createEffect(() => {
-    if (syncStatus().kind !== "saved") return;
-    const files = missing();
-    const key = files.map(({ id, reason }) => `${id} ${reason}`).join();
-    if (key === told) return;
-    told = key;
-    if (files.length === 0) return void toast.dismiss(NOTICE);
+  async function tell(found: readonly MediaGapEntry[], key: string) {
+    const files = await Promise.all(found.map(lookFor));
+    if (key !== told || closing.signal.aborted) return;
     const { title, description } = describeMissing(files);
     toast(title, {
       id: NOTICE,
@@ -110,6 +120,15 @@ export function ReconnectMediaDialog() {
       duration: Number.POSITIVE_INFINITY,
       action: { label: "Review files", onClick: () => setShown(files) },
     });
+  }
+  createEffect(() => {
+    if (syncStatus().kind !== "saved") return;
+    const files = missing();
+    const key = files.map(({ id, reason }) => `${id} ${reason}`).join();
+    if (key === told) return;
+    told = key;
+    if (files.length === 0) toast.dismiss(NOTICE);
+    else void tell(files, key);
   });
   onCleanup(() => {
     toast.dismiss(NOTICE);
@@ -124,7 +143,12 @@ export function ReconnectMediaDialog() {
       setBusy(null);
     }
     const files = shown() ?? [];
-    if (files.length === 0 || closing.signal.aborted || files.some((file) => isMissing(file.id))) return;
+    if (files.length === 0 || closing.signal.aborted) return;
+    if (files.some((file) => isMissing(file.id))) {
+      // It may play here now, and still have no place in the account.
+      const now = files.map((file) => lookFor(missing().find((one) => one.id === file.id) ?? file));
+      return void setShown(await Promise.all(now));
+    }
     setShown(null);
     toast.success(files.length === 1 ? "Media available again" : `${files.length} files available again`, {
       description: "The media is reconnected and its place in the project is unchanged.",

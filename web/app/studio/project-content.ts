@@ -8,6 +8,7 @@ import {
   touchProject,
 } from "@engine/store";
 import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
+import { trackEvent } from "../start/analytics";
 
 /** Whether there is anything in the project that its person would miss. */
 export function projectHasContent(world: EditorWorld): boolean {
@@ -30,6 +31,7 @@ export async function ensureProjectRegistered(projectId: string): Promise<void> 
   if (await getProjectEntry(projectId)) return;
   await addProjectToAccount(projectId);
   await touchProject(projectId, true);
+  trackEvent("project_created");
 }
 
 /** Ends a rename that is going on, and sees that the project can be found again. */
