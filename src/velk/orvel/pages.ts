@@ -25,7 +25,10 @@ export const orvelPages =
     }
     const name = isBelow(path, ORVEL_SOLID_DESKTOP_BASE) ? "/orvel-desktop.html" : path;
     if (devUrl) {
-      const answer = await fetch(new URL(name, devUrl)).catch(() => null);
+      const file = new URL(name, devUrl);
+      // Only the browser finds names below it.
+      file.hostname = "localhost";
+      const answer = await fetch(file).catch(() => null);
       if (!answer) return refuse(502);
       response.writeHead(answer.status, { "Content-Type": answer.headers.get("content-type") ?? "" });
       return response.end(Buffer.from(await answer.arrayBuffer()));
