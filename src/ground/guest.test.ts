@@ -32,7 +32,8 @@ async function openGuest(name: string) {
   await evaluate(
     tab,
     `{ const frame = document.createElement("iframe"); frame.src = "${guest.origin}/a";
-      frame.sandbox = "allow-scripts allow-same-origin allow-modals allow-popups"; document.body.replaceChildren(frame); }`,
+      frame.sandbox = "allow-scripts allow-same-origin allow-modals allow-popups";
+      frame.allow = "clipboard-write; camera"; document.body.replaceChildren(frame); }`,
   );
   await until(() => guest.address);
   await until(() => evaluate(guest, `document.readyState === "complete"`));
@@ -49,6 +50,9 @@ afterAll(() => ground.finish());
 it("keeps members apart, and hears only the page itself", async () => {
   const ann = await openGuest("ann");
   expect(await inGuest(ann.guest, "[shown.inTab, typeof __guest]")).toEqual([true, "undefined"]);
+  const may = `Promise.all(["clipboard-write", "camera"].map(async (name) =>
+    (await navigator.permissions.query({ name })).state))`;
+  expect(await inGuest(ann.guest, may)).toEqual(["granted", "denied"]);
   const leave = `localStorage.trace = "ann"; document.cookie = "own=ann; max-age=999";
     document.cookie = "shared=ann; domain=velk.localhost; max-age=999";`;
   await inGuest(ann.guest, leave);

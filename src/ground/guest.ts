@@ -2,14 +2,7 @@ import { ByteRoad } from "./byte-road";
 import type { ColourScheme } from "./desk";
 import type { Session } from "./devtools";
 import { answerFileChooser } from "./file-chooser";
-import {
-  type FromGuest,
-  guestRuntime,
-  type KeyPress,
-  keyboard,
-  type ToGuest,
-  withoutBrowserCommands,
-} from "./page-runtime";
+import { guestRuntime, type KeyPress, keyboard, type ToGuest, withoutBrowserCommands } from "./page-runtime";
 import { type GuestPages, guestOrigin } from "./page-server";
 import { signalSource } from "./signal";
 import type { Store } from "./store";
@@ -35,12 +28,13 @@ export interface GuestHost {
   tellFocus(on: boolean): void;
 }
 
-/** An answer of the network to a page's own request. */
-export interface GuestAnswer {
-  address: string;
-  status: number;
-  /** Where a redirect leads. */
-  location: string | null;
+/** What the engine holds until it is told how to go on: before a document is asked for, or once an answer has come. */
+interface PausedRequest {
+  requestId: string;
+  frameId: string;
+  request: { url: string; urlFragment?: string };
+  responseStatusCode?: number;
+  responseHeaders?: { name: string; value: string }[];
 }
 
 const BRIDGE_WORLD = "velk-guest";
@@ -62,8 +56,8 @@ export class Guest {
 
   /** Asked before the frame goes to another document. */
   mayGo: ((address: string) => boolean) | null = null;
-  /** Asked about each redirect that a page's own request gets. */
-  mayRedirect: ((to: GuestAnswer) => boolean) | null = null;
+  /** Asked before a request that the page itself has made is led elsewhere. To be set before the frame comes. */
+  mayRedirect: ((way: { address: string; location: string }) => boolean) | null = null;
 
   private readonly sources = {
     message: signalSource<{ wire: string; data: unknown }>(),
@@ -139,17 +133,12 @@ export class Guest {
     if (!session || this.gone || this.crashed) return true;
     const answer = await new Promise<boolean | null>((settle) => {
       const patience = setTimeout(settle, limitMs, null);
-      const answer = (mayGo: boolean) => {
+      const end = (mayGo: boolean) => {
         clearTimeout(patience);
         settle(mayGo);
       };
-      this.refuse = () => answer(false);
-      // The engine ignores a refusal from a page that nobody has touched.
-      session
-        .send("Runtime.evaluate", { expression: "0", userGesture: true })
-        .catch(() => {})
-        .then(() => this.refuse && this.goNowhere(session))
-        .then(() => answer(true));
+      this.refuse = () => end(false);
+      this.askToGo(session).then(() => end(true));
     });
     this.refuse = null;
     if (answer) this.end();
@@ -291,43 +280,42 @@ export class Guest {
     session.on("Fetch.requestPaused", (told) => this.judge(session, told));
   }
 
-  private async judge(
-    session: Session,
-    told: {
-      requestId: string;
-      frameId: string;
-      request: { url: string; urlFragment?: string };
-      responseStatusCode?: number;
-      responseHeaders?: { name: string; value: string }[];
-    },
-  ) {
-    const { requestId, request, responseStatusCode: status } = told;
+  private async judge(session: Session, paused: PausedRequest) {
+    const { requestId } = paused;
+    const [method, more] = this.mayPass(paused)
+      ? ["Fetch.continueRequest", {}]
+      : ["Fetch.failRequest", { errorReason: "Aborted" }];
+    await session.send(method, { requestId, ...more }).catch(() => {});
+  }
+
+  private mayPass({ frameId, request, responseStatusCode: status, responseHeaders }: PausedRequest): boolean {
     const address = request.url + (request.urlFragment ?? "");
-    const places = told.responseHeaders?.filter(({ name }) => name.toLowerCase() === "location") ?? [];
-    const location = places.length === 1 ? places[0]!.value : null;
-    const isAllowed =
-      status === undefined
-        ? told.frameId !== this.frame || this.opening === request.url || (this.mayGo?.(address) ?? true)
-        : !REDIRECTS.includes(status) || (this.mayRedirect?.({ address, status, location }) ?? true);
-    await session
-      .send(isAllowed ? "Fetch.continueRequest" : "Fetch.failRequest", {
-        requestId,
-        ...(!isAllowed && { errorReason: "Aborted" }),
-      })
-      .catch(() => {});
+    if (status === undefined) {
+      const isAsked = frameId !== this.frame || this.opening === request.url;
+      return isAsked || (this.mayGo?.(address) ?? true);
+    }
+    const places = responseHeaders?.filter(({ name }) => name.toLowerCase() === "location") ?? [];
+    if (!REDIRECTS.includes(status) || places.length !== 1) return true;
+    return this.mayRedirect?.({ address, location: places[0]!.value }) ?? true;
   }
 
   /** Once its process has been broken into, the page can say anything here. */
   private hear(text: string) {
-    const told = text.length <= this.look.longestMessage ? parse(text) : null;
+    const told = text.length <= this.look.longestMessage ? parseRecord(text) : null;
     if (!told) return;
-    const { wire, data, key, focus } = told as Partial<Record<string, unknown>>;
+    const { wire, data, key, focus } = told;
     if (typeof wire === "string") this.sources.message.tell({ wire, data });
     else if (typeof focus === "boolean") this.host.tellFocus(focus);
     else {
       const press = this.claimed.find((one) => JSON.stringify(one) === JSON.stringify(key));
       if (press) this.host.tellKey(press);
     }
+  }
+
+  private async askToGo(session: Session): Promise<void> {
+    // The engine ignores a refusal from a page that nobody has touched.
+    await session.send("Runtime.evaluate", { expression: "0", userGesture: true }).catch(() => {});
+    if (this.refuse) await this.goNowhere(session);
   }
 
   /** Ends once the page has gone or refused; a busy one does neither. */
@@ -364,10 +352,10 @@ export async function setScheme(session: Session, scheme: ColourScheme): Promise
   await session.send("Emulation.setEmulatedMedia", { features }).catch(() => {});
 }
 
-function parse(text: string): FromGuest | null {
+function parseRecord(text: string): Record<string, unknown> | null {
   try {
     const value: unknown = JSON.parse(text);
-    return value && typeof value === "object" ? (value as FromGuest) : null;
+    return value && typeof value === "object" ? (value as Record<string, unknown>) : null;
   } catch {
     return null;
   }

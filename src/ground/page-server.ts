@@ -36,6 +36,7 @@ const HEADERS = {
 };
 
 export const guestOrigin = (name: string): string => `http://${name}.${GUESTS_HOST}`;
+export const isGuest = (address: string): boolean => new URL(address).hostname.endsWith(`.${GUESTS_HOST}`);
 
 /** An isolated page frames only documents that have the first two. */
 const guestHeaders = (framedBy: string) => ({

@@ -4,7 +4,7 @@ import { type Browser, startBrowser } from "./browser";
 import type { ByteRoad } from "./byte-road";
 import type { ColourScheme } from "./desk";
 import type { Capture } from "./page-runtime";
-import { type PageServer, toBrowserAddress } from "./page-server";
+import { isGuest, type PageServer, toBrowserAddress } from "./page-server";
 import { PageView, type Sender, type Size, type ViewLook } from "./page-view";
 import type { ScreenFacts } from "./screens";
 
@@ -152,12 +152,18 @@ export class Store {
     const { origin } = new URL(toBrowserAddress(address));
     if (origin === "null" || this.judged.has(origin)) return;
     this.judged.add(origin);
+    const where = isGuest(origin)
+      ? { origin: new URL(toBrowserAddress(pageAddress)).origin, embeddedOrigin: origin }
+      : { origin };
+    // Guests may copy to the clipboard, and nothing else.
+    const isAllowed = (what: string) =>
+      isGuest(origin) ? what === "clipboard-write" : this.decide({ what, address, pageAddress });
     await Promise.all(
       PERMISSIONS.map((name) =>
         this.send("Browser.setPermission", {
           permission: { name },
-          setting: this.decide({ what: name, address, pageAddress }) ? "granted" : "denied",
-          origin,
+          setting: isAllowed(name) ? "granted" : "denied",
+          ...where,
         }).catch(() => {}),
       ),
     );

@@ -157,14 +157,14 @@ it("passes a gateway once the person has signed in there", async () => {
   say(WIRE.ready);
   answer(204);
   news();
-  const api = { address: `${ORIGIN}/orvel/api/feed`, status: 302 };
-  expect(guest.mayRedirect!({ ...api, location: "/orvel/api/other" })).toBe(true);
-  expect(guest.mayRedirect!({ ...api, location: login })).toBe(false);
+  const address = `${ORIGIN}/orvel/api/feed`;
+  expect(guest.mayRedirect!({ address, location: "/orvel/api/other" })).toBe(true);
+  expect(guest.mayRedirect!({ address, location: login })).toBe(false);
   say(WIRE.ready);
   expect(news()).toEqual(["access"]);
   const signedIn = view.authorize();
   expect(view.authorize()).toBe(signedIn);
-  expect(guest.mayRedirect!({ ...api, location: login })).toBe(false);
+  expect(guest.mayRedirect!({ address, location: login })).toBe(false);
   await signedIn;
   expect(news()).toEqual(["authorizing", "authorizing", "CF_Authorization=t", "opening", "connect a"]);
 });

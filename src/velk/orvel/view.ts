@@ -120,7 +120,7 @@ export class OrvelView {
     guest.mayGo = (address) => this.mayGo(address);
     if (options.gate) {
       guest.mayRedirect = ({ address, location }) => {
-        const isLogin = location !== null && this.isLogin(new URL(location, address).href);
+        const isLogin = URL.canParse(location, address) && this.isLogin(new URL(location, address).href);
         if (isLogin) this.requireAccess();
         return !isLogin;
       };
