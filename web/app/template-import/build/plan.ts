@@ -164,7 +164,7 @@ async function pullLogo({ library, files, signal }: Building, logo: ImportLogo) 
   return asset;
 }
 
-async function addOverlays(building: Building, built: BuiltFrame): Promise<void> {
+async function buildOverlayLayers(building: Building, built: BuiltFrame): Promise<void> {
   const { world, plan } = building;
   const { texts, logos, frame: size, template } = plan;
   if (!texts.length && !logos.length) return;
@@ -209,7 +209,7 @@ export async function buildTemplatePlan(
   const { world, plan } = building;
   const build = plan.template.kind === "mockup-reel" ? buildReel : buildFrame;
   const built = await build(building, position);
-  await addOverlays(building, built);
+  await buildOverlayLayers(building, built);
   await addSound(building, built);
   const { frame, backdrops } = built;
   const others = stackingOrderOf(world, frame).filter((layer) => !backdrops.includes(layer));

@@ -267,7 +267,10 @@ async function buildMembers(
   return null;
 }
 
-function provenanceOf({ sourceKey, members }: Target, { chunk, folder }: Surroundings) {
+/** Where a project comes from. Later runs read from it which templates it holds. */
+type ImportProvenance = Readonly<Record<string, string>>;
+
+function provenanceOf({ sourceKey, members }: Target, { chunk, folder }: Surroundings): ImportProvenance {
   const [oldest] = members.flatMap(({ member }) => member.createdAt ?? []).sort();
   return {
     source_app: "animator",

@@ -6,7 +6,7 @@ import {
   SEQUENCE_FRAME_RATE,
   type StoredFileHandle,
 } from "@engine/media/source";
-import { notices } from "@engine/page";
+import { type Notices, notices } from "@engine/page";
 import { starterFingerprint } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
 import { nanoid } from "nanoid";
@@ -49,7 +49,8 @@ export async function importMediaAsset(
   item: ImportItem,
   options: ImportOptions = {},
 ): Promise<AssetRecord> {
-  const source = await sourceOf(item);
+  const tell = noticesOf(world);
+  const source = await sourceOf(item, tell);
   const key = options.hash ?? (await importKey(source));
   const known = [...world.assets.values()].find(({ hash }) => hash === key);
   if (known) return known;
@@ -65,7 +66,11 @@ export async function importMediaAsset(
   return running;
 }
 
-async function sourceOf(item: ImportItem): Promise<Source> {
+/** Nobody hears of the files of a project that no page shows. */
+const noticesOf = ({ mode }: EditorWorld): Pick<Notices, "success" | "warning"> =>
+  mode === "realtime" ? notices : { success() {}, warning() {} };
+
+async function sourceOf(item: ImportItem, tell: ReturnType<typeof noticesOf>): Promise<Source> {
   if (typeof item === "string") {
     const address = URL.canParse(item) ? new URL(item).protocol : "";
     if (!["https:", "http:", "blob:", "data:"].includes(address)) throw new Error("Invalid URL");
@@ -74,11 +79,11 @@ async function sourceOf(item: ImportItem): Promise<Source> {
   if (typeof DataTransferItem !== "undefined" && item instanceof DataTransferItem) {
     const file = await fileFromDataTransferItem(item);
     if (!file) throw new Error("Failed to get file from data transfer item");
-    return sourceOf(file);
+    return sourceOf(file, tell);
   }
-  if (item instanceof File) return normalizeImportedFile(item);
+  if (item instanceof File) return normalizeImportedFile(item, tell);
   if (item.kind === "directory") return item as FileSystemDirectoryHandle;
-  if ("getFile" in item) return normalizeImportedFile(await item.getFile());
+  if ("getFile" in item) return normalizeImportedFile(await item.getFile(), tell);
   throw new Error("Could not generate hash for handle");
 }
 
@@ -166,7 +171,7 @@ async function importAssetFile(
     const unplayable = probed.duration === undefined ? [] : await listUnplayable(file).catch(() => []);
     if (unplayable.length) {
       // It stays, for other devices may play it; but nobody should wonder about an empty or silent layer.
-      notices.warning(
+      noticesOf(world).warning(
         `The ${unplayable.join(" and ")} of a file can’t be played here`,
         `This device can’t decode all of ${name}. Convert it to MP4 with H.264 and AAC.`,
       );

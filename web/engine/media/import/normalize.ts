@@ -1,4 +1,4 @@
-import { notices } from "@engine/page";
+import { type Notices, notices } from "@engine/page";
 import { inspectMp4Timeline, repairMp4Timeline } from "./mp4-timeline";
 import { imageTypeOf, normalizeImageFile } from "./normalize-image";
 import { normalizeSvgFile } from "./svg";
@@ -10,15 +10,18 @@ const isMp4 = (file: File) =>
  * The file that import should take in place of a given one: photos that the page can show at a size it can
  * handle, videos that play everywhere alike. The very same file when there is nothing to do.
  */
-export async function normalizeImportedFile(file: File): Promise<File> {
+export async function normalizeImportedFile(
+  file: File,
+  tell: Pick<Notices, "success" | "warning"> = notices,
+): Promise<File> {
   if (isMp4(file)) {
     if (!(await inspectMp4Timeline(file)).suspect) return file;
     const repaired = await repairMp4Timeline(file);
     if (repaired) {
-      notices.success("Fixed a timing issue in a video", "It now plays the same everywhere.");
+      tell.success("Fixed a timing issue in a video", "It now plays the same everywhere.");
       return repaired;
     }
-    notices.warning(
+    tell.warning(
       "This video has an unusual timeline",
       "It may play inconsistently. Re-exporting it as a standard MP4 is safer.",
     );
@@ -29,7 +32,7 @@ export async function normalizeImportedFile(file: File): Promise<File> {
   const image =
     type === "image/svg+xml" ? await normalizeSvgFile(file) : await normalizeImageFile(file, type);
   if (type === "image/heic") {
-    notices.success(
+    tell.success(
       "Converted an iPhone photo",
       `${file.name} is HEIC, which browsers can’t show, so it was imported as JPEG.`,
     );
