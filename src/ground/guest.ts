@@ -83,7 +83,7 @@ export class Guest {
   readonly onProcessGone = this.sources.processGone.on;
   readonly onGone = this.sources.gone.on;
 
-  /** When a page last asked to go elsewhere. */
+  /** When somebody last wanted the frame to go elsewhere. */
   navigationWantedAt = 0;
 
   private session: Session | null = null;
@@ -111,6 +111,7 @@ export class Guest {
 
   async open(address: string): Promise<void> {
     this.opening = new URL(address).href.split("#", 1)[0]!;
+    this.navigationWantedAt = Date.now();
     try {
       const { errorText } = (await this.session?.send("Page.navigate", { url: address })) ?? {};
       if (errorText) throw new Error(errorText);
@@ -216,7 +217,7 @@ export class Guest {
     this.sources.wantsPane.tell(address);
   }
 
-  /** A page of the tab asks whether it may leave; null when it isn't about the guest. */
+  /** Whether a page may leave that has just asked the person to stay; null when it isn't this one's turn. */
   answerLeaving(): boolean | null {
     if (this.isDismissed) return true;
     if (!this.refuse) return null;

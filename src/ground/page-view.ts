@@ -581,8 +581,7 @@ export class PageView {
     const session = this.session.other(told.sessionId);
     // What doesn't wait was there before.
     const isNew = told.waitingForDebugger && parentFrameId === this.mainFrame;
-    const isGuest = isNew && this.guest?.isAwaited;
-    if (isGuest) await this.guest!.prepare(session, targetId).catch(() => {});
+    if (isNew && this.guest?.isAwaited) await this.guest.prepare(session, targetId).catch(() => {});
     await session.send("Runtime.runIfWaitingForDebugger").catch(() => {});
   }
 
@@ -590,12 +589,12 @@ export class PageView {
   private answerDialog(type: string) {
     const answer = (accept: boolean) =>
       this.session.send("Page.handleJavaScriptDialog", { accept }).catch(() => {});
+    // The questions of a frame come here as well.
+    const guestMayGo =
+      type === "beforeunload" && !this.leaving && this.guest ? this.guest.answerLeaving() : null;
     const wantedAt = Math.max(this.navigationWantedAt, this.guest?.navigationWantedAt ?? 0);
     const isNavigation = Date.now() - wantedAt < NAVIGATION_REASON_MS;
-    // The question of a frame comes here as well.
-    const guestMayLeave =
-      type === "beforeunload" && this.leaving === null ? this.guest?.answerLeaving() : null;
-    if (typeof guestMayLeave === "boolean") answer(guestMayLeave);
+    if (guestMayGo !== null) answer(guestMayGo);
     else if (type !== "beforeunload" || this.leaving === "force" || this.store.ending) answer(true);
     else if (this.leaving === "ask") {
       this.leaving = null;
