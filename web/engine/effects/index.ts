@@ -14,6 +14,7 @@ export {
   findVisibleEffect,
   hasRepeatEffect,
   isLayerShaderEffect,
+  isMovingShader,
   isShaderEffect,
   isSpecialEffect,
   listLayerEffects,

@@ -1,4 +1,5 @@
 import "@ui/theme/theme.css";
+import { addShaderPaint, defaultEffectParams, getEffectByKey, writeEffectParams } from "@engine/effects";
 import { flushLiveReaders } from "@engine/live";
 import { isSceneStatic } from "@engine/render/offline";
 import { addClip, addScene, createStage, type Stage } from "@engine/render/offline/testing";
@@ -13,6 +14,7 @@ import { ThemePreferenceProvider } from "@ui/theme";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { ExportMenu } from "./export-menu";
+import { shaderExportNote } from "./shader-note";
 import { exportMenuStateFor, exportSubjectFrom } from "./subject";
 
 type World = Stage["world"];
@@ -225,4 +227,25 @@ test("knows scenes that never change", () => {
       attachComponent(world, clip, Audio);
     }),
   ).toBe(false);
+});
+
+test("says what shaders cost a film, and takes those that stand still for what they are", () => {
+  const scene = addScene(world, { length: 90 });
+  const clip = addClip(world, scene, { width: 10, height: 10, fill: 0 }, 0, 90);
+  const facts = () => {
+    refreshLocalTimes(world);
+    return [isSceneStatic(world, scene), shaderExportNote(world, scene)];
+  };
+  expect(facts()).toEqual([true, null]);
+  const gradient = getEffectByKey("mesh-gradient")!;
+  const paint = addShaderPaint(world, clip, gradient);
+  const moving = "1 shader — It renders on the GPU for every frame, so this export takes longer.";
+  expect(facts()).toEqual([false, moving]);
+  writeEffectParams(world, paint, gradient, { ...defaultEffectParams(gradient), speed: 0 });
+  expect(facts()).toEqual([true, "1 shader — rendered once, then reused for every frame."]);
+  addShaderPaint(world, clip, gradient);
+  const both = "2 shaders — 1 of them renders on the GPU for every frame, so this export takes longer.";
+  expect(facts()).toEqual([false, both]);
+  attachComponent(world, clip, world.components.Hidden);
+  expect(facts()).toEqual([true, null]);
 });

@@ -5,8 +5,9 @@ import { formatCompactTimecode } from "@engine/world/time";
 import { type ExportPrefs, stillScaledSize } from "@export/settings";
 import { hasBackgroundFills, velkStillFrameOf } from "@export/stills";
 import { createMemo, Show } from "solid-js";
-import { ExportButton, ExportModeToggle } from "./frame";
+import { ExportButton, ExportModeToggle, PanelNote } from "./frame";
 import { ExportSettingsDialog } from "./image-settings";
+import { shaderExportNote } from "./shader-note";
 import { sceneExportMode, setSceneExportMode } from "./subject";
 import { ExportSettingsPanel } from "./video-settings";
 
@@ -45,7 +46,14 @@ export function SceneExportPanel(props: {
           world={world}
           scene={props.scene}
           top={toggle()}
-          footer={<ExportButton busy={props.busy} onClick={props.onExport} />}
+          footer={
+            <>
+              <Show when={shaderExportNote(world, props.scene)}>
+                {(note) => <PanelNote>{note()}</PanelNote>}
+              </Show>
+              <ExportButton busy={props.busy} onClick={props.onExport} />
+            </>
+          }
           onClose={props.onClose}
         />
       }

@@ -13,11 +13,20 @@ import {
 import { defaultEffectParams, encodeEffectUniforms, presetEffectParams } from "../registry/codec";
 import type { EffectDefinition, EffectPreset, LayerMeasures } from "../registry/definition";
 import { getEffectForPaintId, isLayerEffectDefinition, paintIdFor } from "../registry/registry";
+import { readEffectParams } from "./shader-params";
 
 /** The definition that an effect or shader paint is drawn by; null for anything else and for unknown ones. */
 export function shaderEffectDefinition(world: EditorWorld, eid: number): EffectDefinition | null {
   const { Shader } = world.components;
   return hasComponent(world, eid, Shader) ? getEffectForPaintId(Shader.code[eid]) : null;
+}
+
+/** Whether a shader changes by itself, whatever its keyframes do. Of a program that we don't know anything may come. */
+export function isMovingShader(world: EditorWorld, eid: number): boolean {
+  const definition = shaderEffectDefinition(world, eid);
+  if (!definition) return hasComponent(world, eid, world.components.Shader);
+  const params = readEffectParams(world, eid, definition);
+  return definition.readsTime?.(params) ?? Number(params.speed ?? 0) !== 0;
 }
 
 /** Whether an entity is an effect of a layer that the registry knows, a paint used as one included. */

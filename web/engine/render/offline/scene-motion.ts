@@ -1,3 +1,4 @@
+import { isMovingShader } from "@engine/effects";
 import { keyframesOf } from "@engine/world/animation";
 import {
   ChildOf,
@@ -39,7 +40,6 @@ function findSceneMotion(world: EditorWorld, scene: number): number | null {
     c.Transition,
     c.Caption,
     c.Audio,
-    c.Shader,
   ];
   const { start, end } = c.Computed;
   const isTrimmed = hasComponent(world, scene, c.Trim);
@@ -59,6 +59,7 @@ function findSceneMotion(world: EditorWorld, scene: number): number | null {
       moving.some((component) => hasComponent(world, eid, component)) ||
       (hasComponent(world, eid, c.KeyframeTrack) && keyframesOf(world, eid).length > 1) ||
       isMovingPaint(world, eid) ||
+      isMovingShader(world, eid) ||
       (eid !== scene && comesOrGoes(eid))
     ) {
       return eid;
