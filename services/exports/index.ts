@@ -19,8 +19,8 @@ const text = z.string().max(200);
 const record = z.object({
   projectId: z.string().max(64).nullable(),
   projectName: z.string().max(120).nullable(),
-  kind: z.literal("video"),
-  format: z.enum(["mp4", "mov", "webm", "ogg", "gif"]),
+  kind: z.enum(["video", "image"]),
+  format: z.enum(["mp4", "mov", "webm", "ogg", "gif", "png", "jpg", "webp"]),
   width: side,
   height: side,
   fps: z.number().positive().max(1000).nullable(),

@@ -77,7 +77,10 @@ function ExportHistory() {
   async function remove(film: KeptExport) {
     const isSure = await askPerson({
       title: "Remove this export from the list?",
-      description: "Its small copy goes, too. The film that you saved stays where it is.",
+      description:
+        film.kind === "image"
+          ? "What you saved stays where it is."
+          : "Its small copy goes, too. The film that you saved stays where it is.",
       confirmLabel: "Remove",
       destructive: true,
     });
@@ -126,8 +129,8 @@ function ExportHistory() {
             when={shown().exports.length}
             fallback={
               <p class="text-pretty text-muted-foreground">
-                Nothing exported yet. Every film that you export while you are signed in is listed here,
-                whichever device it was made on.
+                Nothing exported yet. Every film and picture that you export while you are signed in is listed
+                here, whichever device it was made on.
               </p>
             }
           >
@@ -173,6 +176,7 @@ function ExportRow(props: { film: KeptExport; onRemove: () => void }) {
   const name = film.projectName ?? "Untitled project";
   const facts = [
     film.status && ENDED[film.status],
+    (film.kind === "image" && film.files && film.files > 1 && `${film.files} images`) || null,
     film.format.toUpperCase(),
     film.width && film.height && formatDimensions(film.width, film.height),
     film.durationSec !== null && formatClockTime(film.durationSec),
@@ -226,6 +230,9 @@ function ExportRow(props: { film: KeptExport; onRemove: () => void }) {
   );
 }
 
+const iconOf = ({ kind, format }: KeptExport) =>
+  kind === "image" ? "image" : format === "ogg" ? "audio" : "film-video-export";
+
 function ExportPicture(props: { film: KeptExport; isPlaying: boolean; onPlay: () => void }) {
   const frame =
     "relative flex aspect-video w-20 shrink-0 items-center justify-center overflow-hidden rounded-sm bg-canvas text-muted-foreground";
@@ -234,7 +241,7 @@ function ExportPicture(props: { film: KeptExport; isPlaying: boolean; onPlay: ()
       when={props.film.copyUrl}
       fallback={
         <span class={frame}>
-          <Icon name={props.film.format === "ogg" ? "audio" : "film-video-export"} class="opacity-50" />
+          <Icon name={iconOf(props.film)} class="opacity-50" />
         </span>
       }
     >

@@ -1,6 +1,8 @@
+import { provide } from "@engine/basics";
 import { currentUser, onAuthEvent } from "@engine/cloud";
 import { isDesktopApp, tellablePath } from "@engine/page";
 import { ANALYTICS_URL, PREVIEW_DOMAIN, PRODUCTION_DOMAIN } from "@engine/settings";
+import { exportEvents } from "@export/status/events";
 
 const SENT_KEY = "velk.visit-link.sent";
 
@@ -33,6 +35,8 @@ export function trackEvent(name: string, properties: Record<string, unknown> = {
     properties,
   });
 }
+
+provide(exportEvents, { track: trackEvent });
 
 /** Whether people at large open the pages there. */
 export function isProductionWebHost(host: string, desktop: boolean): boolean {

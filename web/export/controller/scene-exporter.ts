@@ -11,6 +11,7 @@ import {
   sceneLabel,
   sceneNumberOf,
 } from "@export/status";
+import { exportEvents } from "@export/status/events";
 import { type FileTarget, finishTarget, NativeFileTarget, sanitizeFileStem } from "@export/targets";
 import { toast } from "@ui/kit";
 import { type Accessor, createSignal } from "solid-js";
@@ -91,6 +92,14 @@ export function createSceneExporter(engine: ExportEngine): SceneExporter {
     beginDesktopExportStatus(label, batch(), pathOf(target));
     const start = performance.now();
     const renderMs = () => Math.round(performance.now() - start);
+    const { format = "mp4", video, audio } = config;
+    const film = {
+      format,
+      resolution: video?.resolution,
+      fps: video?.fps,
+      scene_duration_s: Math.round((world.components.Computed.duration[scene] ?? 0) / world.frameRate),
+    };
+    exportEvents.track("export_started", { ...film, video_codec: video?.codec, audio_codec: audio?.codec });
     try {
       const result = await runExport(engine, { scene, target, config });
       if (result.type === "error") throw result.error;
@@ -106,19 +115,21 @@ export function createSceneExporter(engine: ExportEngine): SceneExporter {
       console.error("Export failed:", error);
       recordUnfinishedVideoExport(world, scene, config, "failed", error, renderMs());
       const message = tellFailure(error);
+      exportEvents.track("export_failed", { format, duration_ms: renderMs(), error: message.slice(0, 200) });
       if (isAlone) {
         const body = `“${label}” | ${message}`;
         endDesktopExportStatus({ outcome: "failed", title: "Export failed", body });
       }
       return "error";
     }
+    exportEvents.track("export_completed", { ...film, duration_ms: renderMs() });
     recordVideoExport(world, scene, config, await sizeOf(target), target, renderMs());
     if (isAlone) {
       const title = "Export finished";
-      const film = await describeFilm(scene, config, target);
+      const description = await describeFilm(scene, config, target);
       const path = pathOf(target);
-      tellSuccess(title, film, path);
-      endDesktopExportStatus({ outcome: "success", title, body: `“${label}” | ${film}`, path });
+      tellSuccess(title, description, path);
+      endDesktopExportStatus({ outcome: "success", title, body: `“${label}” | ${description}`, path });
     }
     return "success";
   }

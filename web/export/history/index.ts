@@ -1,1 +1,6 @@
-export { recordUnfinishedVideoExport, recordVideoExport } from "./record";
+export {
+  recordStillExport,
+  recordUnfinishedVideoExport,
+  recordVideoExport,
+  type SavedStills,
+} from "./record";

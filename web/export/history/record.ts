@@ -4,7 +4,8 @@ import { isDesktopApp } from "@engine/page";
 import { BUILD } from "@engine/settings";
 import { getProjectName, isProjectId } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
-import { type ExportConfig, fitExportSize, isProResExport } from "@export/settings";
+import { sceneFrameRange } from "@export/offline/range";
+import { type ExportConfig, fitExportSize, isProResExport, type StillFormat } from "@export/settings";
 import { exportErrorMessage } from "@export/status";
 import type { FileTarget } from "@export/targets";
 import { copySourceOf, createExportCopyJob, type ExportCopyMaker } from "./copy";
@@ -22,8 +23,9 @@ export interface ClientInfo {
 export interface ExportRecord {
   projectId: string | null;
   projectName: string | null;
-  kind: "video";
-  format: NonNullable<ExportConfig["format"]>;
+  /** Sound and GIFs count as films, too. */
+  kind: "video" | "image";
+  format: NonNullable<ExportConfig["format"]> | StillFormat;
   width: number | null;
   height: number | null;
   fps: number | null;
@@ -46,7 +48,8 @@ export type ExportFacts = Pick<
   ExportRecord,
   "width" | "height" | "fps" | "durationSec" | "bytes" | "files"
 > & {
-  format?: ExportConfig["format"];
+  kind?: ExportRecord["kind"];
+  format?: ExportRecord["format"];
 };
 
 const LONGEST_NAME = 120;
@@ -60,13 +63,13 @@ const numberOr = (value: number | null | undefined, digits = 0): number | null =
 export const buildExportRecord = (
   projectId: string,
   projectName: string,
-  { format = "mp4", width, height, fps, durationSec, bytes, files }: ExportFacts,
+  { kind = "video", format = "mp4", width, height, fps, durationSec, bytes, files }: ExportFacts,
   isDesktop: boolean,
   version: string,
 ): ExportRecord => ({
   projectId: isProjectId(projectId) ? projectId : null,
   projectName: projectName.trim().slice(0, LONGEST_NAME) || null,
-  kind: "video",
+  kind,
   format,
   width: numberOr(width),
   height: numberOr(height),
@@ -155,7 +158,7 @@ function factsOf(
   scene: number,
   config: ExportConfig,
 ): Omit<ExportFacts, "bytes" | "files"> {
-  const { width, height, duration } = world.components.Computed;
+  const { width, height } = world.components.Computed;
   const lines = config.video?.resolution ?? 1080;
   const size = fitExportSize(width[scene] ?? 0, height[scene] ?? 0, lines);
   const hasPicture = config.format !== "ogg" && size;
@@ -164,7 +167,7 @@ function factsOf(
     width: hasPicture ? size.width : null,
     height: hasPicture ? size.height : null,
     fps: config.video?.fps ?? world.frameRate,
-    durationSec: (duration[scene] ?? 0) / world.frameRate,
+    durationSec: sceneFrameRange(world, scene).frames / world.frameRate,
   };
 }
 
@@ -208,6 +211,35 @@ export function recordUnfinishedVideoExport(
       renderMs,
       status,
       ...(status === "failed" && { error: exportErrorMessage(error).slice(0, LONGEST_ERROR) }),
+    },
+  );
+}
+
+/** Pictures that were saved together, described by the first of them; null for those that failed. */
+export interface SavedStills {
+  width: number;
+  height: number;
+  bytes: number;
+  files: number;
+}
+
+export function recordStillExport(
+  world: EditorWorld,
+  entities: readonly number[],
+  format: StillFormat,
+  saved: SavedStills | null,
+  renderMs: number,
+  error?: unknown,
+): void {
+  const nothing = { width: null, height: null, bytes: null, files: null };
+  sendExportRecord(
+    world,
+    { kind: "image", format, fps: null, durationSec: null, ...(saved ?? nothing) },
+    null,
+    listExportTemplates(world, entities),
+    {
+      renderMs,
+      ...(!saved && { status: "failed", error: exportErrorMessage(error).slice(0, LONGEST_ERROR) }),
     },
   );
 }

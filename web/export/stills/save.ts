@@ -1,5 +1,6 @@
 import { formatDimensions } from "@engine/basics";
 import type { EditorWorld } from "@engine/world/core";
+import { recordStillExport, type SavedStills } from "@export/history";
 import { readExportPrefs, type StillImageSettings, stillFormatLabel } from "@export/settings";
 import {
   beginDesktopExportStatus,
@@ -51,12 +52,20 @@ interface SingleStill {
   failure(message: string): { title: string; body: string };
 }
 
+/** Tells the account of pictures, and how long they took from now on. */
+function recordingFrom(world: EditorWorld, { format }: StillImageSettings) {
+  const start = performance.now();
+  return (entities: readonly number[], saved: SavedStills | null, error?: unknown) =>
+    recordStillExport(world, entities, format, saved, Math.round(performance.now() - start), error);
+}
+
 async function saveSingle(world: EditorWorld, still: SingleStill): Promise<StillResult> {
   const { eid, label, settings, size } = still;
   const fileName = imageFileName(fileStem(world, eid), size.scale ?? 1, settings.format);
   const destination = await pickImageDestination(fileName, settings.format);
   if (!destination) return "nothing";
   beginDesktopExportStatus(label, null, destination.kind === "native" ? destination.path : undefined);
+  const record = recordingFrom(world, settings);
   try {
     const { blob, width, height } = await renderStill(world, eid, settings, size);
     const { name, path, bytes } = await saveToDestination(destination, blob);
@@ -65,10 +74,12 @@ async function saveSingle(world: EditorWorld, still: SingleStill): Promise<Still
     const description = `${formatDimensions(width, height)} ${format}, ${formatFileSize(bytes)}`;
     toast.success(title, { description, duration: EXPORT_TOAST_MS, action: revealAction(path) });
     endDesktopExportStatus({ outcome: "success", title, body: `“${name}” | ${description}`, path });
+    record([eid], { width, height, bytes, files: 1 });
     return "done";
   } catch (error) {
     console.error("Export failed:", error);
     const message = exportErrorMessage(error);
+    record([eid], null, error);
     await releaseDestination(destination);
     endDesktopExportStatus({ outcome: "failed", ...still.failure(message) });
     toast.error("Couldn’t export", { description: message });
@@ -130,37 +141,45 @@ export async function exportStills(
   const label = `${entries.length} images`;
   beginDesktopExportStatus(label, { index: 1, total: entries.length });
 
-  let exported = 0;
+  const record = recordingFrom(world, settings);
+  const exported: number[] = [];
+  let saved: SavedStills | null = null;
   let lastPath: string | undefined;
-  const fail = (title: string, error: unknown) => {
+  const fail = (title: string, entities: readonly number[], error: unknown) => {
     console.error("Export failed:", error);
+    record(entities, null, error);
     toast.error(title, { description: exportErrorMessage(error) });
   };
   for (const { eid } of entries) {
     const stem = fileStem(world, eid);
     try {
-      const { blob } = await renderStill(world, eid, settings, { scale });
-      const saved = await addFileToDestination(destination, imageFileName(stem, scale, format), blob);
-      lastPath = saved.path ?? lastPath;
-      exported++;
+      const { blob, width, height } = await renderStill(world, eid, settings, { scale });
+      const { path } = await addFileToDestination(destination, imageFileName(stem, scale, format), blob);
+      lastPath = path ?? lastPath;
+      exported.push(eid);
+      saved ??= { width, height, bytes: 0, files: 0 };
+      saved.bytes += blob.size;
+      saved.files++;
     } catch (error) {
-      fail(`Couldn’t export “${stem}”`, error);
+      fail(`Couldn’t export “${stem}”`, [eid], error);
     }
   }
   try {
     await finishZipDestination(destination);
   } catch (error) {
-    exported = 0;
-    fail("Couldn’t save the zip", error);
+    saved = null;
+    fail("Couldn’t save the zip", exported, error);
   }
 
-  if (!exported) {
+  if (!saved) {
     endDesktopExportStatus({ outcome: "failed", title: "Export failed", body: label });
     return "failed";
   }
-  const failed = entries.length - exported;
+  record(exported, saved);
+  const { files } = saved;
+  const failed = entries.length - files;
   const where = `${destination.kind === "zip" ? "as" : "to"} ${destination.name}`;
-  const title = `Exported ${exported} ${exported === 1 ? "image" : "images"} ${where}`;
+  const title = `Exported ${files} ${files === 1 ? "image" : "images"} ${where}`;
   const kind = `${stillFormatLabel(format)}${scale > 1 ? ` @${scale}x` : ""}`;
   const body = failed ? `${kind} | ${failed} failed` : kind;
   toast.success(title, { description: body, duration: EXPORT_TOAST_MS, action: revealAction(lastPath) });
