@@ -5,11 +5,6 @@ export interface InputDevice {
   label: string;
 }
 
-const FULL_SCALE_DB = 60;
-const METER_MS = 100;
-const METER_SAMPLES = 2048;
-const DISCONNECTED = "The microphone disconnected. Choose an input and test again.";
-
 /** Ends with the signal, also when the device answers only afterwards. */
 async function openDevice(constraints: MediaStreamConstraints, signal?: AbortSignal): Promise<MediaStream> {
   signal?.throwIfAborted();
@@ -71,58 +66,3 @@ async function listDevices(kind: MediaDeviceKind, name: string): Promise<InputDe
 
 export const listMicrophones = () => listDevices("audioinput", "Microphone");
 export const listCameras = () => listDevices("videoinput", "Camera");
-
-/** The loudness of some samples, from silence at 60 dB below the loudest to 1. */
-export function microphoneLevel(samples: Float32Array): number {
-  let sum = 0;
-  for (const sample of samples) sum += sample * sample;
-  const level = Math.sqrt(sum / Math.max(1, samples.length));
-  return level ? Math.min(1, Math.max(0, (20 * Math.log10(level) + FULL_SCALE_DB) / FULL_SCALE_DB)) : 0;
-}
-
-export type MicrophoneTest =
-  | { status: "idle" }
-  | { status: "listening"; label: string; level: number }
-  | { status: "error"; message: string };
-
-/** Reports how loud the microphone is until the signal ends it. */
-export async function testMicrophone(
-  deviceId: string | undefined,
-  signal: AbortSignal,
-  report: (test: MicrophoneTest) => void,
-): Promise<void> {
-  const complain = (message: string) => !signal.aborted && report({ status: "error", message });
-  let audio: AudioContext | undefined;
-  let stream: MediaStream | undefined;
-  const end = () => {
-    stopTracks(stream);
-    void audio?.close().catch(() => {});
-  };
-  try {
-    stream = await openMicrophone(deviceId, signal);
-    const [track] = stream.getAudioTracks();
-    audio = new AudioContext();
-    await audio.resume();
-    if (audio.state !== "running") throw new Error("The microphone test could not start. Try again.");
-    const analyser = new AnalyserNode(audio, { fftSize: METER_SAMPLES });
-    audio.createMediaStreamSource(stream).connect(analyser);
-    const samples = new Float32Array(METER_SAMPLES);
-    const meter = setInterval(() => {
-      analyser.getFloatTimeDomainData(samples);
-      const level = microphoneLevel(samples);
-      report({ status: "listening", label: track!.label || "Selected microphone", level });
-    }, METER_MS);
-    const stop = () => {
-      clearInterval(meter);
-      end();
-    };
-    signal.addEventListener("abort", stop, { once: true });
-    track!.addEventListener("ended", () => {
-      stop();
-      complain(DISCONNECTED);
-    });
-  } catch (error) {
-    end();
-    complain(error instanceof Error ? error.message : DISCONNECTED);
-  }
-}
