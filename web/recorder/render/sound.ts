@@ -7,6 +7,11 @@ import { AudioSample, AudioSampleSink, type AudioSampleSource, type InputAudioTr
 const PIECE_FRAMES = 4096;
 /** Recorded times waver by less than this; a longer gap is silence. */
 const WAVER_S = 0.005;
+/**
+ * So much later than its picture a microphone's sound stands in a recording. The engine gives each 60 ms of sound the
+ * time of the last 10; pictures come a little late as well, which makes up for some of it.
+ */
+const LATE_S = 0.03;
 
 /** The samples of a stretch from its beginning on, with silence where none were recorded. */
 async function* recordedSound(
@@ -14,7 +19,8 @@ async function* recordedSound(
   { sourceStartMs, sourceEndMs }: ShownStretch,
   channels: number,
 ): AsyncGenerator<{ data: Float32Array<ArrayBuffer>[]; sampleRate: number }> {
-  const [from, to] = [sourceStartMs / 1000, sourceEndMs / 1000];
+  const from = sourceStartMs / 1000 + LATE_S;
+  const to = sourceEndMs / 1000 + LATE_S;
   /** Samples given so far: times are counted in them, so that no rounding adds up. */
   let given = 0;
   for await (const sample of sink.samples(from, to)) {
