@@ -189,12 +189,15 @@ it("ends a transfer that its page doesn't take, and says nothing after its own e
 
 it("tells the chat at once what a page that is loaded anew can't answer any more", () => {
   const { view, newDocument, say, news } = openView();
-  for (const id of ["request-1", "request-2"]) {
-    expect(view.organise({ kind: "request", id, op: "library" })).toBe(true);
-  }
+  const ask = (id: string) => view.organise({ kind: "request", id, op: "library" });
+  expect(ask("too-early")).toBe(false);
+  say(WIRE.ready);
+  news();
+  expect([ask("request-1"), ask("request-2")]).toEqual([true, true]);
   say(ORVEL_ORGANISE_WIRE.out, { kind: "result", id: "request-1", ok: true });
   expect(news()).toEqual(["result request-1 true"]);
   newDocument.tell();
+  expect(ask("too-early")).toBe(false);
   newDocument.tell();
   const failures = news().filter((text) => text.startsWith("result"));
   expect(failures).toEqual([expect.stringMatching(/^result request-2 false Orvel was loaded anew/)]);

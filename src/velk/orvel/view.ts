@@ -197,7 +197,7 @@ export class OrvelView {
   }
 
   organise(message: unknown): boolean {
-    if (!validOrvelOrganiseIn(message) || !this.showsOrvel()) return false;
+    if (!validOrvelOrganiseIn(message) || !this.isThere || !this.showsOrvel()) return false;
     const isTold = this.guest.tell(ORVEL_ORGANISE_WIRE.in, message);
     if (isTold) this.organiseRequests.add(message.id);
     return isTold;
