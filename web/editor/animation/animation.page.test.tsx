@@ -1,6 +1,6 @@
 import "@ui/theme/theme.css";
 import { type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
-import { addCustomBezierEasing, getCustomEasings, setCustomEasings } from "@engine/edit/keyframes";
+import { addCustomBezierEasing, deleteCustomEasing, getCustomEasings } from "@engine/edit/keyframes";
 import "@engine/live";
 import "@engine/render/motion";
 import {
@@ -37,7 +37,7 @@ let request = 0;
 let shown: ReturnType<typeof show> | undefined;
 
 beforeEach(async () => {
-  setCustomEasings([]);
+  for (const { id } of getCustomEasings()) deleteCustomEasing(id);
   stage = await createCanvasTest(200, 150);
   const { world } = stage;
   const { Playback, Scene } = world.components;

@@ -2,6 +2,5 @@ import { onDemand } from "@ui/controls";
 
 export { InspectorPanel } from "./inspector-panel";
 export { ScrollArea } from "./scroll-area";
-export { provideInspectorSources } from "./sources";
 
 export const AudioMixerPanel = onDemand(async () => (await import("./audio/mixer")).AudioMixerPanel);

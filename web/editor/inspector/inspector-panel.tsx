@@ -7,9 +7,7 @@ import { DocumentContext, useDocumentValue, useEditorSelection, useEngine, useWo
 import { createEffect, createMemo, For, on, onCleanup, Show, untrack } from "solid-js";
 import { inspectorMode } from "./modes";
 import { ScrollArea } from "./scroll-area";
-import { createScrollKeeping } from "./scroll-keeping";
 import { type Inspected, type InspectorSection, loadInspectorSections, sectionsIn } from "./shown-sections";
-import { inspectorSources } from "./sources";
 import { InspectorTopBar } from "./top-bar";
 
 /** The properties of what is selected. */
@@ -31,9 +29,6 @@ export function InspectorPanel() {
 export function InspectorColumn() {
   const world = useWorld();
   const { selectedNodes, selectedKeyframes, selectedTool } = useEditorSelection();
-  const isUpdating = () => inspectorSources().isProjectUpdating();
-  let cover!: HTMLDivElement;
-  const scroll = createScrollKeeping(() => cover, isUpdating);
 
   /** Another template can make a plain frame of one that a template filled, and stay selected. */
   const hostKind = useDocumentValue(() => {
@@ -73,29 +68,20 @@ export function InspectorColumn() {
 
   return (
     <div class="relative flex h-full flex-col text-xs">
-      <Show when={!isUpdating() && bodyKey()} keyed>
+      <Show when={bodyKey()} keyed>
         {(_) => {
           // Read once: sections must not see the next selection in the moment before they go.
           const inspected = untrack(() => ({ mode: mode(), nodes: nodes() }));
-          return <InspectorBody inspected={inspected} scroll={scroll} />;
+          return <InspectorBody inspected={inspected} />;
         }}
       </Show>
-      <div ref={cover} class="contents" />
     </div>
   );
 }
 
-function InspectorBody(props: { inspected: Inspected; scroll: ReturnType<typeof createScrollKeeping> }) {
-  let viewport!: HTMLElement;
-  onCleanup(() => props.scroll.closing(viewport));
+function InspectorBody(props: { inspected: Inspected }) {
   return (
-    <ScrollArea
-      class="min-h-0 flex-1"
-      viewportRef={(element) => {
-        viewport = element;
-        props.scroll.opened(element);
-      }}
-    >
+    <ScrollArea class="min-h-0 flex-1">
       <For each={sectionsIn(props.inspected.mode)}>
         {(section) => <SectionSlot section={section} inspected={props.inspected} />}
       </For>

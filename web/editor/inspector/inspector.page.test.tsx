@@ -21,12 +21,10 @@ import {
 import { templates } from "@engine/world/templates";
 import { DocumentContext } from "@ui/controls";
 import { middleOf, mouse, show } from "@ui/kit/testing";
-import { createSignal } from "solid-js";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { InspectorColumn } from "./inspector-panel";
 import { loadInspectorSections } from "./shown-sections";
-import { provideInspectorSources } from "./sources";
 
 let stage: CanvasTest;
 let panel: ReturnType<typeof show>;
@@ -451,22 +449,6 @@ test("a mask changes between outline and pixels, is released, and removed", asyn
   world.history.undo();
   await button("Remove mask").click();
   expect(hasComponent(world, mask, Deleted)).toBe(true);
-});
-
-test("the panel keeps its place while the project is brought up to date", async () => {
-  const [isUpdating, setUpdating] = createSignal(false);
-  provideInspectorSources({ isProjectUpdating: isUpdating });
-  panel.style.height = "200px";
-  await select(layer(GeometryKind.RECT, [10, 10, 100, 50]));
-  const viewport = () => panel.querySelector("[data-slot=scroll-viewport]")!;
-  viewport().scrollTop = 120;
-  setUpdating(true);
-  const frozen = panel.querySelector("[aria-hidden=true] [data-slot=scroll-viewport]")!;
-  expect(frozen.scrollTop).toBe(120);
-  setUpdating(false);
-  await frames();
-  expect(frozen.isConnected).toBe(false);
-  expect(viewport().scrollTop).toBe(120);
 });
 
 test("a thousand selected layers change together, and cost the panel little in each frame", async () => {

@@ -12,8 +12,10 @@ import { type EditorWorld, PaintKind, parentOf } from "@engine/world/core";
 import { placementsFor } from "@templates/programs";
 import { isTypeReel } from "@templates/reels/resize";
 import { servesStaff } from "@templates/registry/offers";
-import { firstOf, onDemand } from "@ui/controls";
+import { firstOf, onDemand, useWorld } from "@ui/controls";
+import { type ParentProps, Show } from "solid-js";
 import { TemplatesMissingNotice } from "../templates/missing-notice";
+import { coveredTemplate } from "../templates/slots/picked-slots";
 import { AdjustmentAppearanceSection, AdjustmentTargetsSection } from "./sections/adjustment";
 import { AlignSection } from "./sections/align";
 import { AppearanceSection } from "./sections/appearance";
@@ -39,7 +41,6 @@ import { TransitionSection } from "./sections/transition";
 import { isTextKeySelected, TextChangeSection } from "./sections/typography/text-change";
 import { TypographySection } from "./sections/typography/typography";
 import { BACKGROUND, type Inspected, type InspectorSection } from "./shown-sections";
-import { inspectorSources } from "./sources";
 
 const TemplateInspector = onDemand(
   async () => (await import("../templates/template-inspector")).TemplateInspector,
@@ -52,8 +53,13 @@ const ZoomSection = onDemand(async () => (await import("../templates/recording/z
 /** A template's layer that is placed like any other: nothing else draws or holds it. */
 const isFreeTemplateLayer = ({ nodes }: Inspected, world: EditorWorld): boolean => {
   const eid = firstOf(nodes);
-  const { activeSlotKey } = inspectorSources();
-  return isTemplateMount(world, eid) && !isScene(world, eid) && activeSlotKey() !== world.components.Key[eid];
+  return isTemplateMount(world, eid) && !isScene(world, eid);
+};
+
+/** Of a template's layer; who edits one of its pictures sees nothing but that. */
+const UnlessCovered = (props: ParentProps<{ layer: number }>) => {
+  const { Key } = useWorld().components;
+  return <Show when={coveredTemplate() !== Key[props.layer]}>{props.children}</Show>;
 };
 
 const hasVideoFill = (world: EditorWorld, eid: number): boolean => {
@@ -91,17 +97,13 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
   {
     modes: ["template"],
     when: isFreeTemplateLayer,
-    show: ({ nodes }) => <TransformSection selection={nodes} />,
-  },
-  {
-    modes: ["template"],
-    when: isFreeTemplateLayer,
-    show: ({ nodes }) => <AppearanceSection selection={nodes} />,
-  },
-  {
-    modes: ["template"],
-    when: isFreeTemplateLayer,
-    show: ({ nodes }) => <ShadowsSection selection={nodes} />,
+    show: ({ nodes }) => (
+      <UnlessCovered layer={firstOf(nodes)}>
+        <TransformSection selection={nodes} />
+        <AppearanceSection selection={nodes} />
+        <ShadowsSection selection={nodes} />
+      </UnlessCovered>
+    ),
   },
   { modes: ["template"], show: ({ nodes }) => <TemplateInspector host={firstOf(nodes)} /> },
   {

@@ -62,12 +62,6 @@ export function timelineScrollX(world: EditorWorld): number {
 export const timelineScrollY = ({ selection: { scene }, components }: EditorWorld): number =>
   (scene === null ? undefined : components.Timeline.scrollY[scene]) ?? 0;
 
-export const timelineFramesToPixels = (world: EditorWorld, frames = 0): number =>
-  Math.floor(frames * timelineResolution(world));
-
-export const timelinePixelsToFrames = (world: EditorWorld, pixels: number): number =>
-  Math.round(pixels / timelineResolution(world));
-
 /** Keeps frame 0 from leaving the left edge, and the scene's end from coming too far into view. */
 export function clampTimelineScroll(
   world: EditorWorld,

@@ -1,5 +1,4 @@
 import { type AssetRecord, readAssetFile, type TranscriptWord } from "@engine/media/source";
-import { ChildOf, deleteEntity, type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
 import * as z from "zod/mini";
 import { type CaptionCue, parseSubtitles } from "./subtitles";
 
@@ -40,12 +39,4 @@ export function spokenSpan(cues: readonly CaptionCue[]): { start: number; end: n
   const start = cues[0]?.words[0]?.start;
   const end = cues.at(-1)?.words.at(-1)?.end;
   return start === undefined || end === undefined ? null : { start, end };
-}
-
-/** Takes the styles of single words off a text. */
-export function clearTextRanges(world: EditorWorld, text: number): void {
-  const { TextRange, Deleted, Cache } = world.components;
-  for (const range of queryEntities(world, [TextRange, noneOf(Deleted), ChildOf(text)]))
-    deleteEntity(world, range);
-  Cache.textRanges[text] = [];
 }

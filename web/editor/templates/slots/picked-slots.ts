@@ -61,6 +61,9 @@ const [adjusted, setAdjusted] = createSignal<SlotPlace | null>(null, { equals: i
 /** The slot whose editor is open. */
 export { adjusted as getAdjustedSlot };
 
+/** The template whose settings have given way to the editor of one of its slots. */
+export const [coveredTemplate, setCoveredTemplate] = createSignal<string | null>(null);
+
 export const openSlotAdjust = (key: string, slot: number): void => void (key && setAdjusted({ key, slot }));
 export const closeSlotAdjustFor = (key: string): void => void (adjusted()?.key === key && setAdjusted(null));
 

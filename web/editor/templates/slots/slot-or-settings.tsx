@@ -3,7 +3,12 @@ import { referencedFrameKey } from "@engine/world/commands";
 import { useWorld } from "@ui/controls";
 import { createComputed, createEffect, createMemo, type JSX, on, onCleanup, Show } from "solid-js";
 import type { EditedTemplate } from "../edited-template";
-import { clearTemplateSlotSelection, closeSlotAdjustFor, getAdjustedSlot } from "./picked-slots";
+import {
+  clearTemplateSlotSelection,
+  closeSlotAdjustFor,
+  getAdjustedSlot,
+  setCoveredTemplate,
+} from "./picked-slots";
 import { SlotImageEditor } from "./slot-editor";
 import { SlotScenePanel } from "./slot-scene-editor";
 
@@ -26,6 +31,7 @@ export function SlotOrSettings(props: {
     const isOpen = place?.key === key && (isScene(place.slot) || world.assets.has(imageIn(place.slot)));
     return isOpen ? place.slot : null;
   });
+  createComputed(() => setCoveredTemplate(open() === null ? null : key));
   // It closes with its picture, and stays closed when an undo brings that back.
   createComputed(
     on(open, (now, before) => {
@@ -38,22 +44,29 @@ export function SlotOrSettings(props: {
   onCleanup(() => {
     closeSlotAdjustFor(key);
     clearTemplateSlotSelection(key);
+    setCoveredTemplate(null);
   });
 
-  let mark!: HTMLElement;
+  let mark: HTMLElement | undefined;
   let leftAt = 0;
+  const viewportAround = () => mark?.closest("[data-slot=scroll-viewport]");
+  const isSettings = createMemo(() => open() === null);
+  createComputed(
+    // Before the settings go: what comes in their place may be too short to be scrolled as far.
+    on(isSettings, (shown) => !shown && (leftAt = viewportAround()?.scrollTop ?? 0), { defer: true }),
+  );
   createEffect(
     on(
-      () => open() === null,
-      (isClosed, wasClosed) => {
-        const viewport = mark.closest("[data-slot=scroll-viewport]");
-        if (!viewport || wasClosed === undefined) return;
-        if (!isClosed) leftAt = viewport.scrollTop;
-        const editor = mark.nextElementSibling?.getBoundingClientRect().top ?? 0;
-        viewport.scrollTop = isClosed
+      isSettings,
+      (shown) => {
+        const viewport = viewportAround();
+        if (!viewport) return;
+        const editor = mark!.nextElementSibling?.getBoundingClientRect().top ?? 0;
+        viewport.scrollTop = shown
           ? leftAt
           : viewport.scrollTop + editor - viewport.getBoundingClientRect().top;
       },
+      { defer: true },
     ),
   );
   return (

@@ -14,6 +14,7 @@ import {
   PaintKind,
   queryEntities,
 } from "@engine/world/core";
+import { listTemplateCameraHoldRanges } from "@engine/world/templates";
 import { drawTimelineClip } from "../clips/draw-clip";
 import { openSubItem, subItemLabel } from "../sub-items";
 import { drawKeyframeTrack } from "./keyframe-track";
@@ -79,12 +80,31 @@ function drawClipRow(surface: TimelineSurface, { row, height, clip: container }:
       surface.x(Computed.start[clip]) <= to + VIEW_MARGIN;
     if (isSeen) {
       drawTimelineClip(surface, clip, height);
+      clearHolds(surface, clip, height, isHovered);
     } else {
       dropClipThumbnails(clip);
       dropClipPeaks(clip);
     }
   }
   ctx.restore();
+}
+
+/** The camera of a recording shows nobody where the recording itself was cut away: its clip has gaps there. */
+function clearHolds(
+  { world, ctx, x, colors }: TimelineSurface,
+  clip: number,
+  height: number,
+  isHovered: boolean,
+) {
+  for (const { startFrame, endFrame } of listTemplateCameraHoldRanges(world, clip)) {
+    const [left, width] = [x(startFrame), x(endFrame) - x(startFrame)];
+    ctx.clearRect(left, 0, width, height);
+    if (!isHovered) continue;
+    ctx.fillStyle = colors.hover;
+    ctx.globalAlpha = 0.5;
+    ctx.fillRect(left, 0, width, height);
+    ctx.globalAlpha = 1;
+  }
 }
 
 /** The clips that share a row; those in the hand come last and so lie on top. */

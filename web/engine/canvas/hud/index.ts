@@ -10,7 +10,6 @@ export { drawInnerLabel } from "./inner-label";
 export { pickLabelColour } from "./label-colour";
 export { fitLabelText, measureText } from "./label-text";
 export { type LabelChip, type LabelFacts, labelFacts, labelFrame, registerLabelChip } from "./labels";
-export { highlightAdjustmentTarget } from "./outlines";
 export {
   type HudFrame,
   type HudPass,

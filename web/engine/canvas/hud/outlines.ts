@@ -68,19 +68,11 @@ export function drawHoverOutlines({ world, context, resolution }: HudFrame): voi
   }
 }
 
-let highlightedTarget: number | null = null;
-
-/** Marks one layer as what an adjustment would act on, while a list of layers is pointed at. */
-export function highlightAdjustmentTarget(eid: number | null): void {
-  highlightedTarget = eid;
-}
-
 function adjustmentTargets(world: EditorWorld): Set<number> {
   const { Selected, AdjustmentLayer, AdjustTargets, Deleted } = world.components;
   const targets = new Set<number>();
   for (const layer of queryEntities(world, [Selected, AdjustmentLayer, noneOf(Deleted)]))
     for (const target of AdjustTargets.eids[layer] ?? []) if (target !== layer) targets.add(target);
-  if (highlightedTarget !== null) targets.add(highlightedTarget);
   return targets;
 }
 

@@ -10,18 +10,18 @@ vi.stubGlobal("localStorage", {
 const {
   addCustomBezierEasing,
   addCustomSpringEasing,
+  deleteCustomEasing,
   findCustomBezierEasing,
   findCustomSpringEasing,
   getCustomEasings,
   mergeFirstGenerationEasings,
   firstGenerationEasings,
   renameCustomEasing,
-  setCustomEasings,
 } = await import("./custom-easings");
 
 const names = () => getCustomEasings().map(({ name }) => name);
 beforeEach(() => {
-  setCustomEasings([]);
+  for (const { id } of getCustomEasings()) deleteCustomEasing(id);
 });
 
 test("new easings take the first free number and stand first", () => {

@@ -53,7 +53,6 @@ const customEasingStore = createPreferenceList("customEasings", {
 
 /** The saved easings, the newest first. Reactive. */
 export const getCustomEasings = customEasingStore.value;
-export const setCustomEasings = (list: CustomEasing[]): void => customEasingStore.replaceAll(list);
 
 // Changing the list
 

@@ -2,8 +2,6 @@ import { EditorTool, type EditorWorld, hasComponent, setComponent } from "@engin
 import { listTextRanges } from "./ranges";
 
 interface ScaleBase {
-  width: number;
-  sized: boolean;
   fontSize: number;
   paragraphSpacing: number;
   paragraphIndent: number;
@@ -14,14 +12,12 @@ const bases = new WeakMap<EditorWorld, Map<number, ScaleBase>>();
 
 /** Notes the sizes of texts as a resize with the Scale tool begins; an empty list forgets them. */
 export function captureTextScaleBase(world: EditorWorld, texts: readonly number[]): void {
-  const { TextStyle, Computed, Size, Caption } = world.components;
+  const { TextStyle, Caption } = world.components;
   const captured = texts
     .filter((text) => !hasComponent(world, text, Caption))
     .map((text): [number, ScaleBase] => [
       text,
       {
-        width: Math.max(1, Computed.width[text] ?? 1),
-        sized: hasComponent(world, text, Size),
         fontSize: TextStyle.fontSize[text] ?? 16,
         paragraphSpacing: TextStyle.paragraphSpacing[text] ?? 0,
         paragraphIndent: TextStyle.paragraphIndent[text] ?? 0,
@@ -55,13 +51,5 @@ export function scaleTextType(world: EditorWorld, text: number, factor: number):
       setComponent(world, rid, TextStyle, { fontSize: sizeOf(fontSize) });
     }
   }
-  return true;
-}
-
-/** Scales a text with the box that a resize gives it. */
-export function scaleTextWithBox(world: EditorWorld, text: number, width: number, height: number): boolean {
-  const base = bases.get(world)?.get(text);
-  if (!base || !scaleTextType(world, text, width / base.width)) return false;
-  if (base.sized) setComponent(world, text, world.components.Size, { width, height });
   return true;
 }

@@ -6,7 +6,6 @@ import {
   EditorTool,
   type EditorWorld,
   GeometryKind,
-  hasComponent,
   ListStyle,
   setComponent,
 } from "@engine/world/core";
@@ -21,7 +20,7 @@ import {
   indentListParagraphs,
   listTextRanges,
   previewTextStyle,
-  scaleTextWithBox,
+  scaleTextType,
   setEditedText,
   setTextSizing,
   shiftTextRanges,
@@ -196,18 +195,16 @@ test("a box that no longer follows its words stays as high as it is", () => {
 });
 
 test("the Scale tool scales type, never below 1", () => {
-  const { Computed, TextStyle, Size } = world.components;
+  const { TextStyle } = world.components;
   styleTextRange(world, text, 0, 2, { fontSize: 40 });
-  Computed.width[text] = 200;
   world.selection.tool = EditorTool.SCALE;
   captureTextScaleBase(world, [text]);
-  expect(scaleTextWithBox(world, text, 100, 50)).toBe(true);
+  expect(scaleTextType(world, text, 0.5)).toBe(true);
   expect([TextStyle.fontSize[text], styleAtPosition(world, text, 0).fontSize]).toEqual([8, 20]);
-  expect(hasComponent(world, text, Size)).toBe(false);
-  scaleTextWithBox(world, text, 1, 1);
+  scaleTextType(world, text, 0.005);
   expect(TextStyle.fontSize[text]).toBe(1);
   world.selection.tool = EditorTool.MOVE;
-  expect(scaleTextWithBox(world, text, 100, 50)).toBe(false);
+  expect(scaleTextType(world, text, 0.5)).toBe(false);
 });
 
 test.each([

@@ -149,18 +149,3 @@ export function getTransitionWindow(world: EditorWorld, clip: number, nextClip: 
   const half = Math.min(Transition.duration[clip] ?? 1, Math.max(1, room)) / 2;
   return { start: cut - half, end: cut + half, midpointFrame: cut };
 }
-
-// Preview rates of templates
-
-export const PREVIEW_FPS_OPTIONS = [15, 24, 30, 60] as const;
-
-export function getPreviewFps(params: Record<string, unknown>): number {
-  const fps = Number(params.previewFps);
-  return Number.isFinite(fps) && fps > 0 ? fps : 30;
-}
-
-export const quantizeTimeToRate = (seconds: number, rate: number): number =>
-  Math.floor((seconds + TIME_EPSILON) * rate) / rate;
-
-export const clampPreviewFps = (value: number): number =>
-  Math.min(60, Math.max(1, Math.round(value * 100) / 100));

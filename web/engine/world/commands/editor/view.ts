@@ -1,5 +1,5 @@
 import { deselectAll } from "@engine/canvas/gestures";
-import { shuttleReverse, togglePlayback } from "@engine/clips";
+import { shuttleForward, shuttleReverse, togglePlayback } from "@engine/clips";
 import { selectChildLayers } from "@engine/media/import";
 import { ChildOf, EditorTool, type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
 import { selectedForEdit } from "../delete";
@@ -80,6 +80,13 @@ registerCommands([
     first: true,
     enabled: (world) => scenesPlaying(world, true).length > 0,
     perform: (world) => turnAllScenes(world, false),
+  },
+  {
+    name: "play-forward",
+    label: "Play forward",
+    keys: ["Shift+J"],
+    enabled: hasScene,
+    perform: shuttleForward,
   },
   { name: "play-backward", label: "Play backward", keys: ["J"], enabled: hasScene, perform: shuttleReverse },
   {
