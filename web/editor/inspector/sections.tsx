@@ -83,7 +83,11 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
   {
     modes: { allBut: ["asset"] },
     when: ({ nodes }, world) => nodes.size > 1 || (nodes.size === 1 && isFramedLayer(world, firstOf(nodes))),
-    show: ({ nodes }) => <AlignSection multi={nodes.size > 1} />,
+    show: ({ nodes }) => (
+      <UnlessCovered layer={firstOf(nodes)}>
+        <AlignSection multi={nodes.size > 1} />
+      </UnlessCovered>
+    ),
   },
   {
     modes: { allBut: ["text-multi"] },

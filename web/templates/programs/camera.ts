@@ -1,3 +1,4 @@
+import { CAMERA_KEY } from "@engine/world/animation";
 import {
   appendChild,
   createEntity,
@@ -10,7 +11,6 @@ import {
   stackingOrderOf,
 } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
-import { CAMERA_KEY } from "@engine/world/templates";
 
 /** The bubble in which a recording shows who speaks. */
 export interface CameraBubble {

@@ -7,6 +7,9 @@ import { owningLayerOf } from "./channels";
 /** The end of a `Trim` that lasts as long as the parent does. Finite, as stored numbers are. */
 export const TRIM_TO_END = 1_000_000_000;
 
+/** The key of the layer in which a recording shows who speaks. */
+export const CAMERA_KEY = "velk-camera";
+
 const spansChildren = (world: EditorWorld, eid: number): boolean => {
   const { Group, Scene, Sequential } = world.components;
   return (
@@ -18,6 +21,17 @@ const spansChildren = (world: EditorWorld, eid: number): boolean => {
 export const lastsToEnd = (world: EditorWorld, eid: number): boolean => {
   const { Trim } = world.components;
   return Trim.end[eid] === TRIM_TO_END && hasComponent(world, eid, Trim);
+};
+
+/** Whether a child plays only as long as its container does: it never makes that longer. */
+const followsContainer = (world: EditorWorld, container: number, child: number): boolean => {
+  const { Key, MountScript } = world.components;
+  // Of a recording that was cut, its camera still has the whole film.
+  const isCamera =
+    Key[child] === CAMERA_KEY &&
+    hasComponent(world, child, Key) &&
+    hasComponent(world, container, MountScript);
+  return isCamera || lastsToEnd(world, child);
 };
 
 /** How long the media of a clip lasts, in frames of the world; null for a clip without any. */
@@ -60,7 +74,7 @@ export function computeClipTiming(world: EditorWorld, eid: number): void {
     let first = Infinity;
     let last = -Infinity;
     for (const child of Cache.children[eid] ?? []) {
-      if (lastsToEnd(world, child)) continue;
+      if (followsContainer(world, eid, child)) continue;
       first = Math.min(first, Computed.start[child] ?? delay);
       last = Math.max(last, Computed.end[child] ?? delay);
     }

@@ -100,6 +100,7 @@ function registerStructure(world: EditorWorld): void {
 
   // A mask does not count for the length of what it masks.
   touchOnChange(world, c.IsMask, (eid) => refreshContainerTiming(world, eid));
+  touchOnChange(world, c.MountScript, (eid) => refreshContainerTiming(world, eid));
   hookValue(world, c.MaskMode, { or: 0, accept: (mode) => (mode === 1 ? 1 : 0) });
   hookValue(world, c.SceneFps, {
     accept: (fps) => (isFiniteNumber(fps) && fps > 0 ? fps : undefined),

@@ -1,3 +1,4 @@
+import { CAMERA_KEY } from "@engine/world/animation";
 import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
 
 import { segmentSeconds, type TemplateParams, templates } from "./services";
@@ -6,8 +7,6 @@ import { segmentSeconds, type TemplateParams, templates } from "./services";
  * A screen recording's frame can hold a camera layer that follows the recording's own time: while the
  * recording is cut, slowed or held, so is the camera.
  */
-
-export const CAMERA_KEY = "velk-camera";
 
 const cameraParams = new Map<string, TemplateParams>();
 

@@ -1,5 +1,4 @@
 export {
-  CAMERA_KEY,
   computeTemplateCameraTime,
   listTemplateCameraHoldRanges,
   registerTemplateCameraParams,

@@ -112,6 +112,22 @@ test("the camera of a recording keeps its shape and corner when it is made large
   expect(cameraOf(world, frame)).toMatchObject({ size: 0.4, shape: "circle", corner: "top-right" });
 });
 
+test("a recording lasts as long as what is left of its film, however long its camera ran", async () => {
+  const { world, frame } = await placed();
+  const [film] = shownTemplate(world, frame)!.images;
+  addCameraBubbleLayer(world, frame, film, { delay: 15, corner: "bottom-left" });
+  const { end } = world.components.Computed;
+  expect(end[frame]).toBe(300);
+  const segments = [{ at: 0, in: 2, out: 9 }];
+  editTemplate(world, frame, "Cut", ({ params }) => ({
+    params: { ...params, __velkSlotTrims: [{ segments }] },
+  }));
+  expect(end[frame]).toBe(210);
+  const surface = templates.getTemplateDrawingSurface(world, frame)!;
+  moveTemplateIntoFrame(world, frame, addScene(world, { width: 320, height: 180 }));
+  expect(end[moveShotOutOfFrame(world, surface)]).toBe(210);
+});
+
 test("films show what is left of a recording, as fast as it was made to play", async () => {
   const { world, frame } = await placed();
   const segments = [
