@@ -40,7 +40,8 @@ const keepVersion = route(
   { body: z.object({ id: projectId, version: z.int().min(1) }) },
   async ({ db, person, body }) => {
     const outcome = await db.transaction(async (queries) => {
-      const project = await lockForEdit(queries, person.id, body.id);
+      // Their teammates may be at work on what they went back to.
+      const project = await lockForEdit(queries, person.id, body.id, { besideOthers: true });
       if (typeof project === "string") return project;
       const [kept] = await queries.query(
         "update project_versions set is_kept = true where project_id = $1 and version = $2 returning version",
