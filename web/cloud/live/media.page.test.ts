@@ -4,7 +4,9 @@ import { storeAssetFile } from "@engine/media/import/files";
 import { type AssetRecord, readAssetFile } from "@engine/media/source";
 import { createProject, deleteProject, putRemoteMappings, updateSyncState } from "@engine/store";
 import { createEditorWorld, type EditorWorld } from "@engine/world/core";
+import fontAddress from "@fontsource-variable/inter/files/inter-latin-wght-normal.woff2?url";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import "../media/fonts";
 import { createLiveMediaShare } from "./media";
 
 let id: string;
@@ -95,4 +97,15 @@ it("puts in place what others add, and nothing that could open files of this dev
   await share.apply("note", null);
   await share.apply("inner", null);
   expect([world.assets.size, [...world.folders.keys()]]).toEqual([0, ["outer"]]);
+});
+
+it("loads a teammate's font from the media library, by one's own right to it", async () => {
+  const key = "users/mira/house.woff2";
+  fakeService({ "POST /__sign": ({ json }) => ({ urls: { [json.keys[0]]: fontAddress } }) });
+  share.start();
+  const font = { source: `library:${key}`, family: "House", weight: "400", style: 0 };
+  const id = liveFontId(font);
+  await share.apply(id, { record: { id, type: "FONT", ...font } });
+  expect(world.fonts).toEqual([font]);
+  expect(document.fonts.check("16px House")).toBe(true);
 });

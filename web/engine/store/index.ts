@@ -18,7 +18,13 @@ export { checkRowFields, isEntityId } from "./row-check";
 export * from "./save-state";
 export * from "./saved-versions";
 export * from "./storage-error";
-export { listMediaOfProject, readStoredAsset, readStoredFolder, storedAsset } from "./stored-media";
+export {
+  listMediaOfProject,
+  readStoredAsset,
+  readStoredFolder,
+  readStoredFont,
+  storedAsset,
+} from "./stored-media";
 export * from "./sync-state";
 export * from "./thumbnail-changes";
 export * from "./world-state-writer";

@@ -155,7 +155,7 @@ const recordOf = (font: LibraryFont): FontRecord => ({
 });
 
 /** The fonts of a project that lie in the media library. */
-export const libraryFontsOf = ({ fonts }: EditorWorld): LibraryFont[] =>
+export const libraryFontsOf = ({ fonts }: Pick<EditorWorld, "fonts">): LibraryFont[] =>
   fonts.flatMap(({ source, family, weight, style }) =>
     source.startsWith(LIBRARY)
       ? [
