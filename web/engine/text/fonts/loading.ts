@@ -138,7 +138,12 @@ export function loadAuthorisedFontFile(font: LibraryFont): Promise<void> {
       weight: String(weight),
       style: italic ? "italic" : "normal",
     });
-    documentFonts()?.add(await face.load());
+    // Only of faces that it holds does the page tell when they have come: texts are laid out anew then.
+    documentFonts()?.add(face);
+    await face.load().catch((error) => {
+      documentFonts()?.delete(face);
+      throw error;
+    });
     registerOutlineFace({ id, family, weight, italic, url });
   };
   const result = load();
