@@ -11,7 +11,7 @@ import { captureProjectThumbnail } from "./project-thumbnail";
 import { createThumbnailScheduler } from "./thumbnail-scheduler";
 
 const AFTER_RETURN_MS = 5000;
-/** So long a picture waits at most for the media of a project that was just opened. */
+/** So long a picture waits at most for media that have just come, as all of a project that was opened. */
 const READING_MS = 8000;
 
 /** Keeps the picture fresh by which the person finds the project again. */
@@ -25,12 +25,9 @@ export function keepProjectPicture() {
 
   let readingUntil = 0;
   createEffect(
-    on(
-      () => engine.initialized,
-      () => {
-        if (hasContent()) readingUntil = performance.now() + READING_MS;
-      },
-    ),
+    on([() => engine.initialized, () => assetsRevision(world)], () => {
+      if (hasContent()) readingUntil = performance.now() + READING_MS;
+    }),
   );
   /** A picture without the films that are still being read would replace a better one. */
   function isReading(): boolean {
@@ -47,7 +44,11 @@ export function keepProjectPicture() {
     isOpen = false;
   });
   const capture = () => captureProjectThumbnail(world, entry.latest?.velkThumbnailScene, () => isOpen);
-  const save = (image: Blob) => setProjectThumbnail(projectId, image);
+  async function save(image: Blob) {
+    await setProjectThumbnail(projectId, image);
+    // Films in templates may have been missing: nothing tells when they are there.
+    if (isOpen && performance.now() < readingUntil) thumbnails.request(READING_MS);
+  }
   const thumbnails = createThumbnailScheduler({
     isReady: () => engine.initialized && !exporting() && !history.isTransacting && !isReading(),
     isBusy: () => world.components.Playback.playing[world.selection.scene ?? 0] === 1,
