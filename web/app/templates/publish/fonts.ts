@@ -1,4 +1,4 @@
-import { isBuiltInFont, loadGoogleFontCatalog } from "@engine/text/fonts";
+import { isBuiltInFont, libraryFontsOf, loadGoogleFontCatalog } from "@engine/text/fonts";
 import { ancestorsOf, type EditorWorld, hasComponent, noneOf, queryEntities } from "@engine/world/core";
 
 export interface FontUse {
@@ -43,7 +43,7 @@ export function groupMissingFonts(
     .sort((a, b) => b.layers - a.layers || (a.family < b.family ? -1 : 1));
 }
 
-/** The fonts of a project that come neither with the application nor from its catalogue. */
+/** The fonts of a project that come neither with it nor with the application, nor from its catalogue. */
 export async function findMissingFonts(world: EditorWorld): Promise<MissingFont[]> {
   const { Deleted, Name, Scene, TextStyle } = world.components;
   const catalogue = await loadGoogleFontCatalog();
@@ -54,5 +54,8 @@ export async function findMissingFonts(world: EditorWorld): Promise<MissingFont[
       scene: scene === undefined ? null : Name[scene]?.trim() || "Scene",
     };
   });
-  return groupMissingFonts(uses, (family) => isBuiltInFont(family) || catalogue.has(family));
+  const brought = new Set(libraryFontsOf(world).map(({ family }) => family));
+  const isAvailable = (family: string) =>
+    isBuiltInFont(family) || catalogue.has(family) || brought.has(family);
+  return groupMissingFonts(uses, isAvailable);
 }
