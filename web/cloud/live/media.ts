@@ -22,8 +22,8 @@ import {
   readStoredFont,
   remoteMappingMatches,
 } from "@engine/store";
-import { isBuiltInFont, libraryFontsOf, loadCatalogFont, registerLibraryFont } from "@engine/text/fonts";
-import type { EditorWorld, FontRecord, FontStyle, MediaFolder } from "@engine/world/core";
+import { bringFont } from "@engine/text/fonts";
+import type { EditorWorld, FontRecord, MediaFolder } from "@engine/world/core";
 import { createEffect, createRoot, on } from "solid-js";
 import { fillFiles, type Refusals } from "../sync/files";
 import type { LiveAssets } from "./engine-host";
@@ -195,20 +195,12 @@ export function createLiveMediaShare(world: EditorWorld, { onReady, onChanged, o
     markFoldersChanged(world);
   }
 
-  /** Where a font's file lies is this page's own business, or the account's: no other address comes from elsewhere. */
   async function putFont(record: LiveAssetValue["record"]) {
     const font = readStoredFont(record);
     if (!font) return;
-    const [ofLibrary] = libraryFontsOf({ fonts: [font] });
-    if (ofLibrary) {
-      await registerLibraryFont(world, ofLibrary).catch((error) =>
-        console.warn("[velk/live-media] could not load a teammate’s library font", error),
-      );
-    } else if (isBuiltInFont(font.family)) {
-      await loadCatalogFont(world, font.family, font.style as FontStyle | undefined, font.weight).catch(
-        (error) => console.warn("[velk/live-media] could not load a teammate’s font", error),
-      );
-    }
+    await bringFont(world, font).catch((error) =>
+      console.warn("[velk/live-media] could not load a teammate’s font", error),
+    );
   }
 
   async function putFile(id: string, value: LiveAssetValue, isStale: () => boolean, signal: AbortSignal) {

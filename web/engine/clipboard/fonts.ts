@@ -1,9 +1,4 @@
-import {
-  isBuiltInFont,
-  loadCatalogFont,
-  loadFontWithTimeout,
-  loadGoogleFontCatalog,
-} from "@engine/text/fonts";
+import { bringFont, isBuiltInFont, loadFontWithTimeout, loadGoogleFontCatalog } from "@engine/text/fonts";
 import { type EditorWorld, FontStyle } from "@engine/world/core";
 import type { PortablePayload } from "./payload";
 
@@ -13,15 +8,14 @@ export async function loadPastedFonts(
   { fonts }: Pick<PortablePayload, "fonts">,
 ): Promise<void> {
   const catalogue = await loadGoogleFontCatalog().catch(() => null);
-  const load = async ({ family, weight, style }: PortablePayload["fonts"][number]) => {
-    const slope = style === FontStyle.ITALIC ? FontStyle.ITALIC : FontStyle.NORMAL;
-    if (isBuiltInFont(family)) {
-      await loadCatalogFont(world, family, slope, weight).catch((error: unknown) =>
-        console.warn("[velk] portable paste: font did not load", family, error),
-      );
-    } else if (catalogue?.has(family)) {
-      await loadFontWithTimeout(world, family, weight ?? "400", slope === FontStyle.ITALIC);
+  const load = async (font: PortablePayload["fonts"][number]) => {
+    const { family, weight = "400", style } = font;
+    if (!isBuiltInFont(family) && catalogue?.has(family)) {
+      return loadFontWithTimeout(world, family, weight, style === FontStyle.ITALIC);
     }
+    await bringFont(world, font).catch((error: unknown) =>
+      console.warn("[velk] portable paste: font did not load", family, error),
+    );
   };
   await Promise.all(fonts.map(load));
 }

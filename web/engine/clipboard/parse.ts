@@ -29,6 +29,8 @@ const asset = z.object({
 });
 const font = z.object({
   family: text,
+  // Only a file of the media library may be named: whoever may read it there gets it.
+  source: z.catch(text.check(z.regex(/^library:/)), ""),
   weight: z.catch(z.optional(text), undefined),
   style: z.catch(z.optional(z.number()), undefined),
 });
@@ -171,7 +173,7 @@ export function parsePortablePayload(clipboard: string, components: ComponentSto
     assets: assets.filter(({ type, mimeType }) => type !== "SCRIPT" && !mimeType.includes("javascript")),
     fonts: fonts.flatMap((record) => {
       const { data } = font.safeParse(record);
-      return data ? [{ ...data, source: "" }] : [];
+      return data ? [data] : [];
     }),
     lostTemplates: lost.map(({ Name }) => (typeof Name === "string" && Name ? Name : "A template")),
   };

@@ -67,6 +67,7 @@ export {
   resetLocalFontCaches,
 } from "./installed";
 export {
+  bringFont,
   type FontLibrary,
   type LibraryFont,
   libraryFontsOf,

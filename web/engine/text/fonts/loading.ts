@@ -182,6 +182,18 @@ export async function registerLibraryFont(world: EditorWorld, font: LibraryFont)
   writeFontRecord(world, record);
 }
 
+/**
+ * Loads a font that something from elsewhere names, such as a paste or a teammate's project. Where its file lies is for
+ * this application to know, or for the account. Does nothing about fonts that are neither built in nor in a library.
+ */
+export async function bringFont(world: EditorWorld, font: FontRecord): Promise<void> {
+  const [ofLibrary] = libraryFontsOf({ fonts: [font] });
+  if (ofLibrary) await registerLibraryFont(world, ofLibrary);
+  else if (isBuiltInFont(font.family)) {
+    await loadCatalogFont(world, font.family, font.style as FontStyle | undefined, font.weight);
+  }
+}
+
 /** Registers and loads every library font of a world. A font that fails is told of and skipped. */
 export async function loadLibraryFonts(world: EditorWorld): Promise<void> {
   const fonts = library?.fontsOf(world) ?? [];
