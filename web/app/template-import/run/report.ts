@@ -3,7 +3,7 @@ import { isDesktopApp } from "@engine/page";
 import { ANALYTICS_URL, BUILD } from "@engine/settings";
 import { estimateStorage, isOutOfSpaceError, warnOutOfSpace } from "../../start/disk-space";
 import { IMPORT_CONVERTER_VERSION } from "../converter-version";
-import type { ImportRunSummary } from "./run";
+import type { ImportRunSummary } from "./outcomes";
 
 /** What whoever runs the service learns of an import. */
 export interface ImportRunReport {
