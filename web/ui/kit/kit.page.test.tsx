@@ -21,6 +21,7 @@ import {
   DropdownMenuTrigger,
   isFocusHeld,
   TextMenu,
+  useMenuActionAfterClose,
 } from ".";
 import { middleOf, mouse, show } from "./testing";
 
@@ -150,6 +151,29 @@ test("who types in a field while a menu still fades keeps typing there", async (
   await closed();
   await new Promise((done) => setTimeout(done, 20));
   expect(document.activeElement).toBe(field);
+});
+
+test("a choice that leads to a field leaves the focus there", async () => {
+  const later = useMenuActionAfterClose();
+  shown = show(() => (
+    <>
+      <DropdownMenu>
+        <DropdownMenuTrigger>Add</DropdownMenuTrigger>
+        <DropdownMenuContent onCloseAutoFocus={later.onCloseAutoFocus}>
+          <DropdownMenuItem onSelect={() => later.arm(() => shown!.querySelector("input")!.focus())}>
+            Speed
+          </DropdownMenuItem>
+        </DropdownMenuContent>
+      </DropdownMenu>
+      <input />
+    </>
+  ));
+  await userEvent.click(shown.querySelector("button")!);
+  await vi.waitFor(() => expect(menus()[0]?.contains(document.activeElement)).toBe(true));
+  await userEvent.keyboard("{ArrowDown}{Enter}");
+  await closed();
+  await new Promise((done) => setTimeout(done, 20));
+  expect(document.activeElement).toBe(shown.querySelector("input"));
 });
 
 test("a question starts on its harmless answer and gives the focus back", async () => {

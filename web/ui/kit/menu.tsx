@@ -145,12 +145,9 @@ export function DropdownMenu(props: Dropdown.DropdownMenuRootProps) {
 export const DropdownMenuTrigger = part(Dropdown.Trigger, "dropdown-menu-trigger", "");
 export const DropdownMenuPortal = Dropdown.Portal;
 
-/**
- * A menu gives the focus back to its button once it has faded. Who has gone on to a field by then, which the event
- * tells by being cancelled already, keeps typing there.
- */
+/** Keeps a menu that has closed from giving the focus back to its button. */
 function keepFocusGone(event: Event): void {
-  if (!event.defaultPrevented || !(event.target instanceof HTMLElement)) return;
+  if (!(event.target instanceof HTMLElement)) return;
   const trigger = document.getElementById(event.target.getAttribute("aria-labelledby") ?? "");
   if (!trigger || trigger.inert) return;
   trigger.inert = true;
@@ -164,8 +161,11 @@ export function DropdownMenuContent(props: ComponentProps<typeof Dropdown.Conten
         data-slot="dropdown-menu-content"
         {...props}
         onCloseAutoFocus={(event) => {
-          keepFocusGone(event);
+          // Who has gone on to a field while the menu faded, for which the event comes cancelled, keeps typing there.
+          const isGone = event.defaultPrevented;
+          const focused = document.activeElement;
           props.onCloseAutoFocus?.(event);
+          if (isGone || document.activeElement !== focused) keepFocusGone(event);
         }}
         class={cn(menuLook.content, props.class)}
       />
