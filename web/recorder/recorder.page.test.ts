@@ -1,6 +1,7 @@
 import { createRecordingEdit } from "@templates/families/recording/edit";
 import { afterEach, expect, test, vi } from "vitest";
 import { openScreenCapture } from "./capture";
+import { renderForStudio } from "./delivery/studio";
 import { renderTake } from "./render";
 import {
   deleteTakeFiles,
@@ -99,6 +100,13 @@ test("a take is whole on disk once it ends, and is rendered as it was edited", a
   expect(Math.abs(facts.durationMs - 1250)).toBeLessThan(60);
   expect(fractions.at(-1)).toBe(1);
   await film.dispose();
+
+  // The project gets the screen all the same; whoever sends it there has to keep the camera's film.
+  const torn = { file: new File(["torn"], "camera.webm"), meta: { ...source, offsetMs: 0 } };
+  const own = { signal: new AbortController().signal, corner: "top-left" as const, onProgress() {} };
+  const sent = await renderForStudio(edit, (await readRawTake(take.id))!, torn, own);
+  expect([sent.camera, sent.lacksCamera]).toEqual([null, true]);
+  await sent.dispose();
 });
 
 test("what a crash leaves of a take is recovered, without a torn end", async () => {

@@ -181,8 +181,8 @@ export default function DesktopRecorderHost() {
     on([ownerId, hasSession], async ([owner, isRecording]) => {
       if (isRecording) return;
       const takes = await listTakes(owner).catch(() => []);
-      const isLeft = ({ id, active, complete, awaitingStudio }: TakeRecord) =>
-        !active && !putOff.has(id) && (!complete || awaitingStudio);
+      const isLeft = ({ id, active, complete, awaitingStudio, lacksCamera }: TakeRecord) =>
+        !active && !putOff.has(id) && (!complete || awaitingStudio || lacksCamera);
       if (owner === ownerId()) setOffers(takes.filter(isLeft));
     }),
   );
@@ -210,10 +210,17 @@ export default function DesktopRecorderHost() {
     setDeletingOffer(null);
     end();
   }
+  const offerTitle = ({ complete, lacksCamera }: TakeRecord) => {
+    if (lacksCamera) return "Camera not added to Studio";
+    return complete ? "Recording not added to Studio" : "Recover interrupted recording";
+  };
   const offerText = (take: TakeRecord) => {
     const when = take.recordedAt ? momentFormat.format(take.recordedAt) : "earlier";
     const more = offers().length - 1;
     const rest = more > 0 ? ` ${more} more after this one.` : "";
+    if (take.lacksCamera) {
+      return `“${take.name}” (${when}) reached Studio without its camera. Both can go there once more.${rest}`;
+    }
     if (take.complete) {
       return `“${take.name}” (${when}) was recorded but never reached Studio. It can still go there.${rest}`;
     }
@@ -355,7 +362,7 @@ export default function DesktopRecorderHost() {
       <Show when={!deletingOffer() && offer()}>
         {(take) => (
           <ChoiceDialog
-            title={take().complete ? "Recording not added to Studio" : "Recover interrupted recording"}
+            title={offerTitle(take())}
             text={offerText(take())}
             action={take().complete ? "Add to Studio" : "Recover"}
             onAction={() => void recover(take())}

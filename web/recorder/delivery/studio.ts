@@ -116,6 +116,8 @@ export interface StudioFilm {
   film: RenderedFile;
   look: HandedOffLook;
   camera: { file: File; delayMs: number; corner: CameraCorner } | null;
+  /** There is a film of the camera, but it could not be prepared. */
+  lacksCamera: boolean;
   dispose(): Promise<void>;
 }
 
@@ -162,6 +164,7 @@ export async function renderForStudio(
     film,
     look: studioLook(edit, film),
     camera,
+    lacksCamera: own !== null && camera === null,
     async dispose() {
       await Promise.all([film.dispose(), person?.dispose()]);
     },

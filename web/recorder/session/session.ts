@@ -641,7 +641,7 @@ export class RecorderSession {
           camera: film.camera,
         });
         this.host.track("studio", { takeId });
-        await this.settleDelivered(takeId, cameraLeftOut);
+        await this.settleDelivered(takeId, cameraLeftOut || film.lacksCamera);
       } finally {
         await film.dispose();
       }
@@ -657,11 +657,12 @@ export class RecorderSession {
   }
 
   /** What reached the project whole needs no second place here. */
-  private async settleDelivered(takeId: string, keep: boolean) {
-    if (keep) {
+  private async settleDelivered(takeId: string, lacksCamera: boolean) {
+    if (lacksCamera) {
       const take = this.state.takes.find(({ id }) => id === takeId);
       const { awaitingStudio: _, ...record } = take ? unwrap(take) : ({} as never);
-      if (take) await withTakeLock(takeId, () => writeTakeRecord(record)).catch(() => {});
+      if (take)
+        await withTakeLock(takeId, () => writeTakeRecord({ ...record, lacksCamera: true })).catch(() => {});
       await this.take.close();
     } else await this.take.remove(takeId);
     this.set({ phase: "idle", barTake: null });

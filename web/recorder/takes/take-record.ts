@@ -20,6 +20,8 @@ export interface TakeRecord {
   recoveredAt?: number;
   /** It has not reached a project yet. */
   awaitingStudio?: true;
+  /** It has, but its camera's film stayed here. */
+  lacksCamera?: true;
   frameRate?: number | null;
   /** Some tab works on it; never stored. */
   active?: boolean;
@@ -52,6 +54,7 @@ function readRecord(stored: unknown, fileName: string): TakeRecord | null {
     ...(fields.captureStorage === "chunks-v1" && { captureStorage: "chunks-v1" }),
     ...(numberOf(fields.recoveredAt) > 0 && { recoveredAt: numberOf(fields.recoveredAt) }),
     ...(fields.awaitingStudio === true && { awaitingStudio: true }),
+    ...(fields.lacksCamera === true && { lacksCamera: true }),
   };
 }
 
