@@ -82,7 +82,9 @@ test("keeps pictures on a board together with somebody else, who then leaves it"
     await picker.getByRole("button", { name: "Create board" }).press("Enter");
     await picker.getByRole("button", { name: /^Warm rooms/, pressed: true }).waitFor();
     await maya.keys("Escape");
-    expect(await tile(maya.page, 1).locator("button:focus").getAttribute("aria-label")).toMatch(/to board$/);
+    expect(await tile(maya.page, 1).locator("button:focus").getAttribute("aria-label")).toMatch(
+      /^Change boards for /,
+    );
 
     await (await openPicker(bo, 4)).getByRole("button", { name: /^Warm rooms/ }).click();
     await bo.page.getByRole("button", { name: /^Warm rooms/, pressed: true }).waitFor();

@@ -7,6 +7,7 @@ import { OrvelEntrySkeleton } from "@orvel/wall/entry-skeleton";
 import { useLocation } from "@solidjs/router";
 import { useAuth } from "@ui/controls";
 import { createSignal, lazy, Match, onCleanup, onMount, Suspense, Switch, untrack } from "solid-js";
+import { Bell } from "../notifications/bell";
 import { isPhoneBrowser } from "../root/device";
 import { OrvelLogoMenu } from "./logo-menu";
 
@@ -86,6 +87,7 @@ export function OrvelAppPage(props: { owner: string; routeBase: string }) {
                 path={route.pathname}
                 headerMenu={<OrvelLogoMenu />}
                 phoneMenu={isPhoneBrowser() ? () => <OrvelLogoMenu /> : undefined}
+                notifications={isPhoneBrowser() ? () => <Bell /> : undefined}
                 resynchronize={() => confirmSessionUser(currentSession(), page.signal)}
                 // The router reads the address anew, as if the person had gone back.
                 onNavigate={() => dispatchEvent(new PopStateEvent("popstate", { state: history.state }))}

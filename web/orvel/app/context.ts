@@ -1,4 +1,12 @@
-import { type Accessor, type Component, createContext, getOwner, runWithOwner, useContext } from "solid-js";
+import {
+  type Accessor,
+  type Component,
+  createContext,
+  getOwner,
+  type JSX,
+  runWithOwner,
+  useContext,
+} from "solid-js";
 import type { OrvelClient } from "../client";
 import type { MediaItem } from "../client/record";
 import type { MediaCollection } from "../lists/collection";
@@ -28,6 +36,8 @@ export interface OrvelSurroundings {
   library?: LibraryPicker | undefined;
   /** An upload was refused since nobody is signed in any more. */
   onAuthRequired?: (() => void) | undefined;
+  /** The person's notices, for the bar on a phone, where nothing around Orvel shows them. */
+  notifications?: (() => JSX.Element) | undefined;
 }
 
 /** What every view, dialog, notice and tile action can use. */
@@ -51,6 +61,8 @@ export interface OrvelRoot {
   readonly tileActions: readonly Component<{ item: MediaItem }>[];
   /** Loads a picture that the person is about to open. */
   warm(item: MediaItem): void;
+  /** The same for one that they point at, unless they only pass over it. */
+  warmSoon(item: MediaItem): void;
   /** For a view that scrolls by itself, as long as it is shown: tells its places to the history when called back. */
   scrollIn(page: OrvelPage): () => void;
   /** The picture from which the person has just come back, for whoever shows it: once. */

@@ -65,7 +65,11 @@ export function OrvelHost(
         viewer={props.viewer}
         viewport={viewport()}
         page={{ top: () => host.scrollTop, scrollTo: (y) => host.scrollTo(0, y) }}
-        surroundings={{ library: props.library, onAuthRequired: props.onAuthRequired }}
+        surroundings={{
+          library: props.library,
+          onAuthRequired: props.onAuthRequired,
+          notifications: props.notifications,
+        }}
         headerMenu={props.headerMenu}
         path={props.path}
         onNavigate={props.onNavigate}

@@ -21,6 +21,7 @@ import { resultsView } from "../search/results";
 import { spaceView } from "../space/view";
 import { UploadButton, UploadMenuButton } from "../uploads/buttons";
 import { Uploads } from "../uploads/overlays";
+import { PhoneNotices } from "./phone-notices";
 import type { ViewAddress } from "./place";
 
 /** A page of Orvel in the wall's place. */
@@ -68,5 +69,6 @@ export const BAR_ACTIONS: readonly Component[] = [UploadButton, OwnProfileLink];
 export const PHONE_BAR_ACTIONS: readonly Component<{ class: string }>[] = [
   SearchPageLink,
   UploadMenuButton,
+  PhoneNotices,
   OwnProfileLink,
 ];

@@ -6,7 +6,7 @@ import type { ViewAddress } from "./place";
 import { ViewLink } from "./view-link";
 
 const itemClass =
-  "grid h-11 w-12 place-items-center rounded-xl text-muted-foreground aria-[current=page]:bg-input-fill aria-[current=page]:text-foreground";
+  "grid h-11 w-12 place-items-center rounded-xl max-[360px]:w-11 text-muted-foreground aria-[current=page]:bg-input-fill aria-[current=page]:text-foreground";
 
 /** Where a thumb reaches it: the views, and what can be done anywhere in Orvel. */
 export function OrvelPhoneBar() {

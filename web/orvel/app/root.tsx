@@ -1,4 +1,4 @@
-import { Button, isFocusHeld } from "@ui/kit";
+import { Button, EmptyState, isFocusHeld } from "@ui/kit";
 import {
   createEffect,
   createMemo,
@@ -21,6 +21,7 @@ import { MediaInfoPanel } from "../media/panel/panel";
 import { createImagePrewarmer, createPrefetchQueue } from "../media/prewarm";
 import { createRelatedCache } from "../media/related";
 import { useFilms } from "../media/video/films";
+import { useUploads } from "../uploads/state";
 import type { MediaGeometry } from "../wall/geometry";
 import { PictureWall } from "../wall/wall";
 import { OrvelBar } from "./bar";
@@ -41,6 +42,8 @@ import { OrvelTile } from "./tile";
 import { readWallSeed, rememberWallSeed } from "./wall-seed";
 
 const KEPT_PREVIEWS = 20;
+/** Whoever looks through the wall passes over many pictures. */
+const POINTED_MS = 120;
 const GONE = "This media is no longer available or you do not have access.";
 
 /** Orvel itself: what the address names, over the wall that stays as the person left it. */
@@ -123,6 +126,8 @@ export function OrvelApp(props: {
     details.clear();
   });
   const warm = (item: MediaItem) => prewarmer.now(geometry.detailSource(item));
+  let pointing: ReturnType<typeof setTimeout> | undefined;
+  onCleanup(() => clearTimeout(pointing));
 
   const root: OrvelRoot = {
     surroundings: props.surroundings,
@@ -173,6 +178,10 @@ export function OrvelApp(props: {
     },
     tileActions: TILE_ACTIONS,
     warm,
+    warmSoon(item) {
+      clearTimeout(pointing);
+      pointing = setTimeout(warm, POINTED_MS, item);
+    },
     scrollIn(own) {
       viewPage = own;
       onCleanup(() => {
@@ -224,6 +233,7 @@ export function OrvelApp(props: {
                 geometry={geometry}
                 list={list}
                 isHidden={isCovered()}
+                empty={<EmptyWall />}
                 onArrive={() => list.focusTile(root.takeOpened())}
                 renderTile={(item, position, state) => (
                   <OrvelTile item={item()} position={position} state={state} />
@@ -284,6 +294,18 @@ export function OrvelApp(props: {
       <For each={ORVEL_OVERLAYS}>{(Overlay) => <Overlay />}</For>
       {props.children}
     </OrvelContext.Provider>
+  );
+}
+
+function EmptyWall() {
+  const { open } = useUploads();
+  return (
+    <EmptyState
+      page
+      class="pt-28"
+      title="No references found."
+      action={<Button onClick={(event) => open("file", event.currentTarget)}>Upload one</Button>}
+    />
   );
 }
 

@@ -8,7 +8,7 @@ import { useOrvel } from "./context";
 
 /** A picture in any of Orvel's lists, with all that can be done there. */
 export function OrvelTile(props: { item: MediaItem; position: TilePosition; state?: WallTile }) {
-  const { geometry, viewport, tileActions, warm, openMedia } = useOrvel();
+  const { geometry, viewport, tileActions, warm, warmSoon, openMedia } = useOrvel();
   const films = useFilms();
   return (
     <MediaGridTile
@@ -21,6 +21,7 @@ export function OrvelTile(props: { item: MediaItem; position: TilePosition; stat
       motion={props.state?.motion}
       priority={!!props.state?.priority}
       preload={!!props.state?.preload}
+      onWarm={() => warmSoon(props.item)}
       onPress={() => warm(props.item)}
       onOpen={(button) => openMedia(props.item, button)}
     >

@@ -13,7 +13,9 @@ export function TileSaveButton(props: { item: MediaItem }) {
   return (
     <button
       type="button"
-      aria-label={`Save ${mediaLabel(props.item)} to board`}
+      aria-label={
+        isSaved() ? `Change boards for ${mediaLabel(props.item)}` : `Save ${mediaLabel(props.item)} to board`
+      }
       aria-haspopup="dialog"
       aria-expanded={isOpen()}
       data-saved={isSaved() || undefined}

@@ -173,9 +173,6 @@ export function normalizeMediaRecord(compact: RawRecord): MediaItem {
   });
 }
 
-export const normalizeMediaItems = (records: readonly RawRecord[]): MediaItem[] =>
-  records.map(normalizeMediaRecord);
-
 export const isMediaId = (value: unknown): value is string =>
   typeof value === "string" && /^[^\s/\\?#]{1,128}$/.test(value);
 const isSize = (value: unknown) => Number.isFinite(value) && (value as number) >= 0;

@@ -199,33 +199,3 @@ export function leadOf({ direction, speed }: Motion, viewportHeight: number): Sc
 /** The same for the tiles themselves, which have to be there before their pictures. */
 export const forwardReachOf = ({ direction, speed }: Motion, viewportHeight: number): number =>
   direction > 0 ? Math.min(6 * viewportHeight, speed) : 0;
-
-const VISIBLE_LIMIT_MS = 4000;
-
-/** Fulfils when the pictures on screen have come, or won't. */
-export function waitForVisibleImages(
-  root: ParentNode,
-  signal: AbortSignal,
-  limitMs = VISIBLE_LIMIT_MS,
-): Promise<void> {
-  const images = [...root.querySelectorAll<HTMLImageElement>('.virtual-canvas img:not([loading="lazy"])')];
-  const late = images.filter(({ complete }) => !complete);
-  if (late.length === 0 || signal.aborted) return Promise.resolve();
-  return new Promise((done) => {
-    const listeners = new AbortController();
-    const finish = () => {
-      clearTimeout(timer);
-      listeners.abort();
-      done();
-    };
-    const timer = setTimeout(finish, limitMs);
-    let left = late.length;
-    const settle = () => --left === 0 && finish();
-    signal.addEventListener("abort", finish, { signal: listeners.signal });
-    for (const image of late) {
-      for (const event of ["load", "error"]) {
-        image.addEventListener(event, settle, { signal: listeners.signal, once: true });
-      }
-    }
-  });
-}

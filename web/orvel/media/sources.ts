@@ -46,21 +46,6 @@ export function resizeMediaObjectUrl(
   return isPath ? url.pathname + url.search + url.hash : url.href;
 }
 
-/** Whether an address of the service asks only for what pages ask for. */
-export function isAllowedMediaUrl({ hash, pathname, searchParams }: URL): boolean {
-  const names = [...searchParams.keys()];
-  if (hash || new Set(names).size < names.length) return false;
-  const isWhole = (value: string, [low, high]: readonly [number, number]) =>
-    /^\d+$/.test(value) && Number(value) >= low && Number(value) <= high;
-  const isAllowed = (name: string, value: string) => {
-    if (/\/profile\/avatar\//i.test(pathname)) return name === "v" && /^\d{1,20}$/.test(value);
-    if (!pathname.endsWith("/object")) return false;
-    if (name === "variant") return ["detail", "feed", "original", "thumb"].includes(value);
-    return (name === "width" && isWhole(value, WIDTHS)) || (name === "quality" && isWhole(value, QUALITIES));
-  };
-  return [...searchParams].every(([name, value]) => isAllowed(name, value));
-}
-
 /** Another address for the same thing, so that a stored failure doesn't answer. */
 export function withRetryParam(address: string | undefined, retry?: number): string {
   if (!address || !retry) return address ?? "";

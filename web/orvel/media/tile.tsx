@@ -7,7 +7,7 @@ import type { TilePosition } from "../wall/masonry";
 import { blurPreviews } from "./blur-previews";
 import type { ScrollLead } from "./loading";
 import { createTilePicture } from "./tile-picture";
-import { type Films, filmSource, localFilm } from "./video/films";
+import { type Films, filmSource } from "./video/films";
 import { OrvelVideoPlayer } from "./video/surfaces";
 
 /** Marks on pictures lie on the picture, not on the page: they look the same in both themes. */
@@ -101,7 +101,7 @@ export function MediaGridTile(props: {
       <Show when={isFilm() && props.films}>
         {(films) => <OrvelVideoPlayer item={props.item} films={films()} onDuration={setDuration} />}
       </Show>
-      <Show when={picture.failed() && !(isFilm() && localFilm(props.item.id))}>
+      <Show when={picture.failed()}>
         <span role="status" class="absolute bottom-2 left-2 text-muted-foreground">
           Could not load
         </span>

@@ -1,4 +1,4 @@
-import { lazy, Show, Suspense } from "solid-js";
+import { Show } from "solid-js";
 import { useOrvel } from "../app/context";
 import { NoticeToast } from "../app/notice-toast";
 import { useBoards } from "../boards/state";
@@ -7,11 +7,8 @@ import { mediaSources } from "../media/sources";
 import { CreateMenuSheet } from "./create-menu";
 import { UploadDialog } from "./dialog";
 import { PageFileDropOverlay } from "./drop";
-import { UPLOAD_BATCH_LIMITS } from "./queue";
+import { OwnLibraryPicker } from "./own-library";
 import { useUploads } from "./state";
-
-const MOST_BYTES = 200 * 2 ** 20;
-const LibraryFilePicker = lazy(async () => ({ default: (await import("@library/view")).LibraryFilePicker }));
 
 /** What shows itself while somebody adds something, and at the end of it. */
 export function Uploads() {
@@ -23,19 +20,7 @@ export function Uploads() {
     <>
       <UploadDialog controller={sheet} trigger={trigger()} />
       <Show when={libraryRequest()} keyed>
-        {({ media, settle }) => (
-          // The page around it stays while the library is loaded.
-          <Suspense>
-            <LibraryFilePicker
-              label="Orvel"
-              media={media}
-              max={UPLOAD_BATCH_LIMITS.batchMaxFiles}
-              maxTotalBytes={MOST_BYTES}
-              onPickBatch={settle}
-              onClose={() => settle(null)}
-            />
-          </Suspense>
-        )}
+        {({ media, settle, fail }) => <OwnLibraryPicker media={media} onPick={settle} onFail={fail} />}
       </Show>
       <Show when={isDragging()}>
         <PageFileDropOverlay />

@@ -47,6 +47,7 @@ export interface UploadSheetOptions
 const LIMIT_TOAST_MS = 6000;
 const PREVIEWED = 4;
 export const NO_BOARD = "No board";
+export const LIBRARY_FAILED = "Media Library could not open. Try again.";
 
 const initialState = (mode: SourceMode): UploadSheetState => ({
   ...{ mode, sourceUrl: "", details: { title: "", attributionUrl: "", boardId: "" } },
@@ -299,7 +300,7 @@ export function createUploadSheet(options: UploadSheetOptions) {
       } catch (error) {
         if (own.signal.aborted) return false;
         const message = error instanceof Error && error.message;
-        setState({ pickingLibrary: false, error: message || "Media Library could not open. Try again." });
+        setState({ pickingLibrary: false, error: message || LIBRARY_FAILED });
       } finally {
         if (picker === own) picker = null;
       }

@@ -9,7 +9,13 @@ import type { MediaItem } from "../client";
 import { useProfile } from "../profile/state";
 import { createFileDropTarget } from "./drop";
 import { type DuplicateInfo, uploadCompletionMessage } from "./records";
-import { createUploadSheet, type LibraryMedia, type LibraryPicker, type SourceMode } from "./sheet";
+import {
+  createUploadSheet,
+  LIBRARY_FAILED,
+  type LibraryMedia,
+  type LibraryPicker,
+  type SourceMode,
+} from "./sheet";
 import { createUploadStatusWatcher } from "./status";
 import { createUploadStatusClient, createUploadTransport } from "./transport";
 
@@ -51,15 +57,24 @@ export const useUploads = sharedInOrvel((root) => {
   const [libraryRequest, setLibraryRequest] = createSignal<{
     media: LibraryMedia;
     settle(files: File[] | null): void;
+    fail(error: unknown): void;
   } | null>(null);
   const pickHere: LibraryPicker = (media, signal) =>
-    new Promise((resolve) => {
+    new Promise((resolve, reject) => {
       const settle = (files: File[] | null) => {
         setLibraryRequest(null);
         resolve(files);
       };
       signal.addEventListener("abort", () => settle(null), { once: true });
-      setLibraryRequest({ media, settle });
+      setLibraryRequest({
+        media,
+        settle,
+        fail(error) {
+          console.error("[velk/orvel] the media library could not be loaded", error);
+          setLibraryRequest(null);
+          reject(new Error(LIBRARY_FAILED));
+        },
+      });
     });
   const sheet = createUploadSheet({
     transport: createUploadTransport({ fetch: client.fetch }),

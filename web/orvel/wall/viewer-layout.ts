@@ -73,10 +73,8 @@ export function viewerMediaBox(
   const fits = wanted / ratio <= heightLimit;
   const width = Math.round(fits ? wanted : heightLimit * ratio);
   const height = Math.round(fits ? wanted / ratio : heightLimit);
-  return { width, height, style: { width: `${width}px`, height: `${height}px` } };
+  return { width, height };
 }
-
-export const viewerMediaSize = (...of: Parameters<typeof viewerMediaBox>) => viewerMediaBox(...of).style;
 
 interface Grid {
   columnCount: number;

@@ -119,14 +119,7 @@ export function PictureWall(props: {
       <Show
         when={loader.slots().length > 0}
         fallback={
-          <Show
-            when={!state().ready}
-            fallback={
-              <Show when={!state().error}>
-                {props.empty ?? <p class="pt-28 text-center font-medium text-lg">No references found.</p>}
-              </Show>
-            }
-          >
+          <Show when={!state().ready} fallback={<Show when={!state().error}>{props.empty}</Show>}>
             <Show when={!state().error && list.size().width > 0}>
               <div class="pt-4 max-[821px]:pt-2">
                 <SearchResultsSkeleton

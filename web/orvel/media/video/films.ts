@@ -35,22 +35,8 @@ export function createFilms(): Films {
 }
 export const useFilms = sharedInOrvel(createFilms);
 
-const [localFilms, setLocalFilms] = createSignal<ReadonlyMap<string, string>>(new Map());
-/** The address of a film that this page has just uploaded, for as long as the service works on it. */
-export const localFilm = (id: string): string | undefined => localFilms().get(id);
-/** Without an address the film is played from the service again. */
-export function setLocalFilm(id: string, address?: string): void {
-  setLocalFilms((before) => {
-    const films = new Map(before);
-    if (address) films.set(id, address);
-    else films.delete(id);
-    return films;
-  });
-}
-
 /** What plays an item, and whether that is a playlist. */
 export function filmSource(item: MediaItem): { source: string; isPlaylist: boolean; key: string } {
-  const local = localFilm(item.id);
-  const source = local ?? (item.previewUrl || item.src);
-  return { source, isPlaylist: !local && !!item.streamUid, key: `${item.id} ${source}` };
+  const source = item.previewUrl || item.src;
+  return { source, isPlaylist: !!item.streamUid, key: `${item.id} ${source}` };
 }

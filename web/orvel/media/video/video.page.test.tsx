@@ -4,7 +4,7 @@ import { createSignal, Show } from "solid-js";
 import { afterEach, expect, it, vi } from "vitest";
 import { commands } from "vitest/browser";
 import { normalizeMediaRecord } from "../../client/record";
-import { createFilms, setLocalFilm } from "./films";
+import { createFilms } from "./films";
 import { pickStartLevel } from "./hls";
 import { createVideoPool } from "./pool";
 import { LoopingVideoTile, WarmPreviewVideo } from "./surfaces";
@@ -109,13 +109,9 @@ it("plays a playlist through the library, whatever the browser says of itself", 
   ]).toEqual([1, 1, -1]);
 });
 
-it("says when a film can’t be played, and plays what the person has just uploaded", async () => {
+it("says when a film can’t be played", async () => {
   const item = film("/none.webm");
   page = show(() => <LoopingVideoTile item={item} width={320} films={createFilms()} />);
   const told = () => document.querySelector("[role=alert]")?.textContent;
   await expect.poll(told).toMatch(/^Could not play this video. Try again./);
-  setLocalFilm(item.id, await commands.fixtureAddress("frames.webm"));
-  await expect.poll(() => video()!.currentTime).toBeGreaterThan(0);
-  expect(told()).toBeUndefined();
-  setLocalFilm(item.id);
 });
