@@ -8,7 +8,12 @@ export function PhoneNotices(props: { class: string }) {
   return (
     <Show when={surroundings.notifications}>
       {(notifications) => (
-        <span class={cn(props.class, "[&>button]:size-11 [&_svg]:size-6 [&_svg]:p-0")}>
+        <span
+          class={cn(
+            props.class,
+            "[&>button]:size-11 [&>button>span]:top-2.5 [&>button>span]:right-2.5 [&_svg]:size-6 [&_svg]:p-0",
+          )}
+        >
           {notifications()()}
         </span>
       )}

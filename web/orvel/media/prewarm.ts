@@ -1,9 +1,12 @@
 import { createSignal } from "solid-js";
 import { releaseImageElement, type ScrollLead } from "./loading";
+import { takePictureTurn } from "./turns";
 
 const HELD_PICTURES = 20;
 const KNOWN_PICTURES = 600;
 const PICTURES_AT_ONCE = 6;
+/** After all that is on screen. */
+const AHEAD_RANK = 6;
 
 interface Held {
   image: HTMLImageElement;
@@ -29,17 +32,19 @@ export function createImagePrewarmer(makeImage = () => new Image(), release = re
     release(entry.image);
     entry.settle();
   }
-  function start(address: string, onSettled = () => {}): boolean {
+  function start(address: string, onSettled?: () => void): boolean {
     if (!address || held.has(address) || known.has(address)) return false;
     const image = makeImage();
     let isSettled = false;
+    let endTurn = () => {};
     const entry: Held = {
       image,
       isLoaded: false,
       settle() {
         if (isSettled) return;
         isSettled = true;
-        onSettled();
+        endTurn();
+        onSettled?.();
       },
     };
     held.set(address, entry);
@@ -56,7 +61,11 @@ export function createImagePrewarmer(makeImage = () => new Image(), release = re
       release(image);
       entry.settle();
     };
-    image.src = address;
+    const load = () => {
+      image.src = address;
+    };
+    if (onSettled) endTurn = takePictureTurn(() => AHEAD_RANK, load);
+    else load();
     while (held.size > HELD_PICTURES) {
       const oldest = [...held].find(([, { isLoaded }]) => isLoaded)?.[0] ?? held.keys().next().value!;
       evict(oldest);

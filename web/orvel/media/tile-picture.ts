@@ -1,13 +1,16 @@
-import { createEffect, createMemo, createSignal, on, onCleanup } from "solid-js";
+import { createComputed, createEffect, createMemo, createSignal, on, onCleanup, untrack } from "solid-js";
 import type { MediaItem } from "../client/record";
 import type { MediaGeometry } from "../wall/geometry";
 import { createImageDecodeState, type ImageLoadStage, releaseImageElement } from "./loading";
+import { takePictureTurn } from "./turns";
 
 interface Attempt {
   index: number;
   /** When the same address was asked for again; 0 the first time. */
   retry: number;
 }
+
+const RANKS: Record<ImageLoadStage, number> = { high: 1, lead: 2, near: 3, far: 4, lazy: 5 };
 
 /** The picture of a tile: each of its addresses is tried twice before the next one. */
 export function createTilePicture({
@@ -17,6 +20,7 @@ export function createTilePicture({
   priority,
   width,
   preload,
+  isFollowed = true,
 }: {
   item: () => MediaItem;
   geometry: MediaGeometry;
@@ -26,6 +30,8 @@ export function createTilePicture({
   width: () => number;
   /** Also told to the browser before it meets the tile. */
   preload: () => boolean;
+  /** Whether the stage changes while the page scrolls. Otherwise the browser finds out when a picture is near. */
+  isFollowed?: boolean;
 }) {
   const candidates = createMemo(() => geometry.feedCandidates(item()));
   const addresses = createMemo(() =>
@@ -40,7 +46,25 @@ export function createTilePicture({
   // A larger copy than needed is no reason to load another one.
   const largest = createMemo<number>((before) => Math.max(before, width()), 0);
   // Chromium keeps removed elements in memory that choose among several sources by themselves.
-  const src = createMemo(() => geometry.tileSourceFor(current(), largest(), attempt().retry));
+  const address = createMemo(() => geometry.tileSourceFor(current(), largest(), attempt().retry));
+  const isLater = createMemo(() => stage() === "far" || stage() === "lazy");
+  const [src, setSrc] = createSignal("");
+  let endTurn = () => {};
+  createComputed(
+    on([address, isLater], ([address, isLater]) => {
+      if (address === untrack(src)) return;
+      endTurn();
+      if (!address || (isLater && !isFollowed)) setSrc(address);
+      // Whoever rushes past a picture doesn't need it.
+      else if (!isLater) {
+        endTurn = takePictureTurn(
+          () => (untrack(priority) ? 0 : RANKS[untrack(stage)]),
+          () => setSrc(address),
+        );
+      }
+    }),
+  );
+  onCleanup(() => endTurn());
   const decoding = createImageDecodeState({
     source: src,
     priority: () => (stage() === "high" ? "high" : stage() === "far" || stage() === "lazy" ? "lazy" : "near"),
@@ -73,7 +97,12 @@ export function createTilePicture({
   return {
     ...decoding,
     src,
+    ready(): Promise<void> {
+      endTurn();
+      return decoding.ready();
+    },
     onError(): void {
+      endTurn();
       const { index, retry } = attempt();
       if (!navigator.onLine) waitForLine();
       else if (!retry) setAttempt({ index, retry: Date.now() });

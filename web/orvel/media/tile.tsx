@@ -44,6 +44,7 @@ export function MediaGridTile(props: {
     priority: isFirst,
     preload: () => !!props.preload,
     width: () => props.position.width,
+    isFollowed: props.motion !== undefined,
   });
   const isWaiting = () => !picture.loaded() && !picture.failed();
   const preview = blurPreviews().preview(props.item, isWaiting);
