@@ -1,3 +1,4 @@
+import { MAIN_WIRE, type MainRequestEnvelope } from "@contracts/channels";
 import { currentUser } from "@engine/cloud";
 import { addProjectToAccount } from "@engine/cloud/project-access";
 import { signInHere } from "@engine/cloud/testing";
@@ -34,4 +35,25 @@ test("asks before logging out from work that only this device has", async () => 
   await answer("Log out");
   await second;
   expect(currentUser()).toBe(null);
+});
+
+test("stays signed in while another tab is at work", async () => {
+  signInHere("ada");
+  let hear = (_: object) => {};
+  const agrees = vi.fn(() => false);
+  vi.stubGlobal("desktop", {
+    tabs: true,
+    on: (wire: string, listener: typeof hear) => {
+      if (wire === MAIN_WIRE.RESPONSE) hear = listener;
+    },
+    send: (_wire: string, { id, channel }: MainRequestEnvelope) =>
+      hear({ id, ok: true, data: channel === "tabs:prepare-all" && agrees() }),
+  });
+  onTestFinished(() => {
+    signInHere(null);
+    vi.unstubAllGlobals();
+  });
+  await logOut();
+  expect(agrees).toHaveBeenCalled();
+  expect(currentUser()?.id).toBe("ada");
 });

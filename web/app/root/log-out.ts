@@ -1,5 +1,7 @@
+import { MAIN_CHANNELS } from "@contracts/channels";
 import { currentUser, serviceTrouble, signOutLocally } from "@engine/cloud";
-import { prepareTabLeave } from "@engine/page";
+import { mainBridgeClient } from "@engine/desktop";
+import { hasDesktopTabs, prepareTabLeave } from "@engine/page";
 import { getSyncState, hasUnsavedWork, listRecentProjects } from "@engine/store/projects";
 import { toast } from "@ui/kit";
 import { askPerson } from "./question";
@@ -34,12 +36,19 @@ async function waitForLastSaves(userId: string): Promise<string[]> {
   return names;
 }
 
+/** Signing out closes what is open in all tabs: one that exports or records must end first. The person hears which. */
+async function mayLeaveAll(): Promise<boolean> {
+  if (hasDesktopTabs()) return mainBridgeClient.call<boolean>(MAIN_CHANNELS.TABS_PREPARE_ALL);
+  const answer = await prepareTabLeave("navigate");
+  if (!answer.ok) toast(answer.reason);
+  return answer.ok;
+}
+
 /** Signs out, after a question when there is work that only this device has. */
 export async function logOut(): Promise<void> {
   const userId = currentUser()?.id;
   if (!userId) return;
-  const answer = await prepareTabLeave("navigate");
-  if (!answer.ok) return void toast(answer.reason);
+  if (!(await mayLeaveAll())) return;
   const unsaved = await waitForLastSaves(userId).catch(() => []);
   if (unsaved.length > 0) {
     const isOne = unsaved.length === 1;
