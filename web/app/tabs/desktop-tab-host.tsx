@@ -21,7 +21,7 @@ import {
   tabRecordingActive,
 } from "@engine/page";
 import { type BeforeLeaveEventArgs, useBeforeLeave, useLocation, useNavigate } from "@solidjs/router";
-import { toast, userFacingErrorMessage } from "@ui/kit";
+import { toast } from "@ui/kit";
 import {
   createEffect,
   createMemo,
@@ -37,6 +37,7 @@ import { ToolRailShell } from "../root/tool-rail";
 import { AccountCorner } from "../sign-in/account-corner";
 import { rememberRoute, routeToRestore } from "./last-route";
 import { RecordingIndicator } from "./recording-indicator";
+import { askTabs, openTab, showTabFailure } from "./requests";
 import { DesktopTabStrip, TITLE_BAR_HEIGHT } from "./tab-strip";
 import { UpdateNotice } from "./update-notice";
 import { WindowThemeSync } from "./window-theme-sync";
@@ -47,12 +48,7 @@ const DesktopRecorderHost = lazy(() => import("../recorder/recorder-host"));
 const C = MAIN_CHANNELS;
 const call = <Reply,>(channel: string, data?: unknown) => mainBridgeClient.call<Reply>(channel, data);
 
-const showFailure = (error: unknown) =>
-  void toast.error(userFacingErrorMessage(error, "Couldn’t open this tab"));
-/** A request of the person's: a failure is told, and nothing else changes. */
-const ask = (channel: string, data?: unknown) => call(channel, data).catch(showFailure);
-const openTab = (route: string = DESKTOP_HOME) => ask(C.TABS_CREATE, { route });
-const activate = (id: number, focusTitlebar = false) => ask(C.TABS_ACTIVATE, { id, focusTitlebar });
+const activate = (id: number, focusTitlebar = false) => askTabs(C.TABS_ACTIVATE, { id, focusTitlebar });
 
 const studioProjectOf = (route: string | null) =>
   route?.startsWith(DESKTOP_STUDIO) ? projectOfRoute(route) : null;
@@ -153,13 +149,13 @@ function TabPage(props: ParentProps) {
         onHome={goHome}
         onCreate={() => void openTab()}
         onActivate={(id, focusTitlebar) => void activate(id, focusTitlebar)}
-        onMove={(id, index) => ask(C.TABS_MOVE, { id, index })}
-        onClose={(id) => void ask(C.TABS_CLOSE, { id })}
+        onMove={(id, index) => askTabs(C.TABS_MOVE, { id, index })}
+        onClose={(id) => void askTabs(C.TABS_CLOSE, { id })}
       >
         <RecordingIndicator
           recording={state()?.recording}
           onReturn={(id) => void activate(id)}
-          onStop={() => void ask(C.RECORDER_STOP_ACTIVE)}
+          onStop={() => void askTabs(C.RECORDER_STOP_ACTIVE)}
         />
         <AccountCorner />
       </DesktopTabStrip>
@@ -234,7 +230,7 @@ function createNavigationCheck(ownRoute: () => string) {
     if (isChecking) return;
     isChecking = true;
     leaveFor(target, leaving)
-      .catch(showFailure)
+      .catch(showTabFailure)
       .finally(() => {
         isChecking = false;
       });
