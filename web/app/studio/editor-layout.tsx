@@ -14,6 +14,7 @@ import { TooltipIconButton } from "@ui/kit";
 import { createEffect, createSignal, on, Show } from "solid-js";
 import { StudioMenuBar } from "./menu/studio-menu-bar";
 import { ProjectHeaderBar } from "./project-header-bar";
+import { SyncStatusIndicator } from "./sync-badge";
 
 const HEADROOM = 200;
 const KEY_STEP = 20;
@@ -159,6 +160,7 @@ function FloatingEditorHeader() {
   return (
     <div class="absolute top-4 left-4 z-20 flex h-10 items-center gap-1 rounded-xl border bg-background px-2 shadow-panel">
       <StudioMenuBar />
+      <SyncStatusIndicator />
       <TooltipIconButton
         icon="sidebar"
         label="Show panels"

@@ -17,6 +17,7 @@ import { ExportProvider } from "@export/controller";
 import { Navigate, useSearchParams } from "@solidjs/router";
 import { useEngine } from "@ui/controls";
 import { createSignal, lazy, type ParentProps, Show } from "solid-js";
+import { accountViewOf } from "../account/view";
 import { LibraryModal } from "../library/library-modal";
 import { isReportOpen } from "../report/report-flag";
 import { reportSender } from "../report/report-sender";
@@ -42,12 +43,16 @@ import { VersionHistoryDialog } from "./version-history";
 
 const ProblemReportDialog = lazy(() => import("../report/problem-report-dialog"));
 
-/** The page of one open project, named by the address. */
+/** The page of one open project, named by the address. A link to the account needs none. */
 export default function ProjectPageRoot() {
-  const [query] = useSearchParams<{ project?: string }>();
+  const [query] = useSearchParams<{ project?: string; dashboard?: string }>();
   wakeSound();
+  const withoutProject = () => {
+    const view = accountViewOf(query.dashboard);
+    return view ? `/projects?dashboard=${view}` : "/projects";
+  };
   return (
-    <Show when={query.project} keyed fallback={<Navigate href="/projects" />}>
+    <Show when={query.project} keyed fallback={<Navigate href={withoutProject()} />}>
       {(projectId) => (
         <Show when={projectId !== SCRATCH_PROJECT_ID} fallback={<OpenProject projectId={projectId} />}>
           <OwnerGate projectId={projectId}>

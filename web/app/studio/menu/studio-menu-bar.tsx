@@ -3,7 +3,7 @@ import { isPerformanceShown, togglePerformance } from "@editor/canvas/performanc
 import { openPromptInput } from "@editor/generation/prompt-input";
 import { LAYOUT_SHORTCUTS, useLayout } from "@editor/layout";
 import { toggleAudioMixer } from "@editor/timeline";
-import { currentUser } from "@engine/cloud";
+import { currentUser, setViewAsUser, viewAsUser } from "@engine/cloud";
 import { isFeatureOff } from "@engine/settings";
 import {
   duplicateProject,
@@ -14,11 +14,12 @@ import {
 } from "@engine/store";
 import { isCommandEnabled } from "@engine/world/commands";
 import { useNavigate } from "@solidjs/router";
-import { useEngine } from "@ui/controls";
+import { useAuth, useEngine } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
   Button,
   DropdownMenu,
+  DropdownMenuCheckboxItem,
   DropdownMenuContent,
   DropdownMenuItem,
   DropdownMenuPortal,
@@ -31,6 +32,7 @@ import {
   toast,
 } from "@ui/kit";
 import { For, type JSX, lazy, Show, Suspense } from "solid-js";
+import { useAccountView } from "../../account/view";
 import { confirmProjectDelete } from "../../dashboard/project-actions";
 import { HelpMenuItems } from "../../report/help-menu";
 import { DesktopDownloadLink } from "../../root/desktop-download";
@@ -65,6 +67,7 @@ export const StudioMenuBar = () => (
 
 function StudioMenu() {
   const navigate = useNavigate();
+  const { show } = useAccountView();
   return (
     <DropdownMenu placement="bottom-start">
       <DropdownMenuTrigger as={Button} variant="ghost" class="gap-0 px-1" aria-label="Open Studio menu">
@@ -97,6 +100,9 @@ function StudioMenu() {
           <Submenu label="Help" class="min-w-47">
             <HelpMenuItems />
           </Submenu>
+          <Show when={currentUser()}>
+            <DropdownMenuItem onSelect={() => show("account")}>Account</DropdownMenuItem>
+          </Show>
           <DesktopDownloadLink />
         </DropdownMenuContent>
       </DropdownMenuPortal>
@@ -208,6 +214,7 @@ function StudioFileMenu() {
 
 function StudioViewMenu() {
   const layout = useLayout();
+  const auth = useAuth();
   return (
     <>
       <CommandGroups groups={[["zoom-in", "zoom-out", "zoom-reset", "zoom-to-fit", "zoom-to-selection"]]} />
@@ -222,6 +229,11 @@ function StudioViewMenu() {
       <DropdownMenuItem onSelect={togglePerformance}>
         {isPerformanceShown() ? "Hide FPS panel" : "Show FPS panel"}
       </DropdownMenuItem>
+      <Show when={auth.adminRole()}>
+        <DropdownMenuCheckboxItem checked={viewAsUser()} onChange={setViewAsUser}>
+          View as a user
+        </DropdownMenuCheckboxItem>
+      </Show>
     </>
   );
 }
