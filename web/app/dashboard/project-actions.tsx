@@ -9,6 +9,7 @@ import {
 import { toast } from "@ui/kit";
 import { createSignal } from "solid-js";
 import { askPerson } from "../root/question";
+import { trackEvent } from "../start/analytics";
 import { moveToAccount } from "./device-projects";
 import { type DashboardProject, isTeamProject } from "./project-list";
 
@@ -61,7 +62,8 @@ export function createProjectActions() {
     duplicate: (id: string) =>
       whileTheirs(id, "Couldn’t duplicate project", async () => {
         // One that is listed may still lie in the account alone.
-        if (!(await duplicateProject(id))) askToOpenFirst();
+        if (await duplicateProject(id)) trackEvent("project_duplicated");
+        else askToOpenFirst();
       }),
     moveToAccount: (id: string) => moveToAccount([id]),
     async askDelete(project: DashboardProject) {
@@ -71,6 +73,7 @@ export function createProjectActions() {
         // Somebody may be at work in it: then it stays here, too, instead of going behind their back later.
         if (isOfTeam) await (await import("@engine/cloud/studio")).deleteCloudProject(project.id);
         await deleteProject(project.id);
+        trackEvent("project_deleted");
         announceProjectChange();
       });
     },

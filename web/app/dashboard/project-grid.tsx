@@ -24,6 +24,7 @@ import { useAccountView } from "../account/view";
 import { studioRoute } from "../root/routes";
 import { PageAccountCorner } from "../sign-in/account-corner";
 import { openSignIn } from "../sign-in/open";
+import { trackEvent } from "../start/analytics";
 import { startTeamProject } from "../team/move-to-team";
 import { canCreateTeamProjects, currentTeam, currentTeamView, loadTeam } from "../team/team";
 import { CardGrid, ProjectGridSkeleton, ProjectListSkeleton, pageClass } from "./card";
@@ -140,6 +141,10 @@ export function ProjectGrid(props: {
   });
   const isLoading = () => listing.state === "pending" || listing.state === "unresolved";
   const open = (id: string) => navigate(studioRoute(id));
+  const openListed = (id: string) => {
+    trackEvent("project_opened");
+    open(id);
+  };
   const mayCreate = () => !isOfTeam() || canCreateTeamProjects();
   const create = () => (isOfTeam() ? void startTeamProject(open) : open(newProjectId()));
 
@@ -218,7 +223,9 @@ export function ProjectGrid(props: {
               </Show>
               <Show when={!isLoading()} fallback={<ProjectListSkeleton count={6} />}>
                 <For each={shown()}>
-                  {(item) => <ProjectListRow project={item} actions={actions} onOpen={() => open(item.id)} />}
+                  {(item) => (
+                    <ProjectListRow project={item} actions={actions} onOpen={() => openListed(item.id)} />
+                  )}
                 </For>
               </Show>
             </ul>
@@ -238,7 +245,7 @@ export function ProjectGrid(props: {
                       actions={actions}
                       renameOnBlur="discard"
                       detail={`Opened ${relativeTimeText(item.lastActiveAt)}`}
-                      onOpen={() => open(item.id)}
+                      onOpen={() => openListed(item.id)}
                     />
                   )}
                 </For>

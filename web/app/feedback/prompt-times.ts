@@ -18,29 +18,36 @@ const write = (name: string, value: number) => localStorage.setItem(key(name), S
 /** How often the person has come, now included; 0 where nothing can be stored. */
 export function countFeedbackVisit(now = Date.now()): number {
   try {
-    const isNew = now - read("seenAt") > VISIT_PAUSE_MS;
-    const visits = read("visits") + (isNew ? 1 : 0);
-    write("seenAt", now);
-    if (isNew) write("visits", visits);
+    const isNew = now - read("lastSeenAt") > VISIT_PAUSE_MS;
+    const visits = read("sessions") + (isNew ? 1 : 0);
+    write("lastSeenAt", now);
+    if (isNew) write("sessions", visits);
     return visits;
   } catch {
     return 0;
   }
 }
 
-const timeIn = (record: unknown, name: keyof PromptTimes): number =>
-  Number((record as Partial<PromptTimes> | null)?.[name]) || 0;
+/** Where the account keeps them, so that no other device asks again. */
+const ACCOUNT_KEYS = {
+  snoozedAt: "velk_fb_prompt_snoozed_at",
+  sentAt: "velk_fb_prompt_sent_at",
+} as const satisfies Record<keyof PromptTimes, string>;
 
-/** The later times of this device and of the account's record. */
-export function mergePromptTimes(account: unknown): PromptTimes {
-  const later = (name: keyof PromptTimes) => Math.max(read(name), timeIn(account, name));
+/** The later times of this device and of the account. */
+export function mergePromptTimes(account: Record<string, unknown> = {}): PromptTimes {
+  const later = (name: keyof PromptTimes) => Math.max(read(name), Number(account[ACCOUNT_KEYS[name]]) || 0);
   const times = { snoozedAt: later("snoozedAt"), sentAt: later("sentAt") };
   write("snoozedAt", times.snoozedAt);
   write("sentAt", times.sentAt);
   return times;
 }
 
-export const notePromptTime = (name: keyof PromptTimes, now = Date.now()) => write(name, now);
+/** Notes it on this device, and answers what the account is to note. */
+export function notePromptTime(name: keyof PromptTimes, now = Date.now()): Record<string, number> {
+  write(name, now);
+  return { [ACCOUNT_KEYS[name]]: now };
+}
 
 /** Whether to ask somebody who knows the application by now, and was left alone for long enough. */
 export const feedbackPromptEligible = (visits: number, times: PromptTimes, now = Date.now()): boolean =>
