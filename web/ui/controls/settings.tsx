@@ -63,56 +63,6 @@ export function SettingRow(props: {
   );
 }
 
-/** A card that is pressed as a whole; controls inside it act alone on the keyboard. */
-export function SelectableCard(
-  props: Boxed & { onClick: (event: Event) => void; active?: boolean; label?: string },
-) {
-  return (
-    // biome-ignore lint/a11y/useSemanticElements: a button may not hold the controls inside a card
-    <div
-      role="button"
-      tabIndex={0}
-      aria-label={props.label}
-      aria-pressed={props.active}
-      class={cn(
-        "flex flex-col gap-3 rounded-xl p-3 text-left transition-colors duration-leave hover:bg-accent hover:duration-0",
-        props.active && "inset-ring inset-ring-border bg-muted",
-        props.class,
-      )}
-      onClick={(event) => props.onClick(event)}
-      onKeyDown={(event) => {
-        if (event.target !== event.currentTarget || (event.key !== "Enter" && event.key !== " ")) return;
-        event.preventDefault();
-        props.onClick(event);
-      }}
-    >
-      {props.children}
-    </div>
-  );
-}
-
-export function CardGridSection(
-  props: Boxed & { title: JSX.Element; controls?: JSX.Element; list?: boolean },
-) {
-  return (
-    <section class={cn("flex flex-1 flex-col gap-4 pt-4", props.class)}>
-      <header class="flex items-center justify-between gap-4 font-medium text-base">
-        {props.title}
-        {props.controls}
-      </header>
-      <div
-        class={
-          props.list
-            ? "flex flex-col"
-            : "grid grid-cols-[repeat(auto-fill,minmax(min(15rem,100%),1fr))] gap-3"
-        }
-      >
-        {props.children}
-      </div>
-    </section>
-  );
-}
-
 export function SettingsGroup(props: Boxed & { title: JSX.Element }) {
   return (
     <section class={cn("flex flex-col", props.class)}>
@@ -128,49 +78,4 @@ export const SettingsCardGroup = (props: Boxed & { title: JSX.Element }) => (
   <SettingsGroup title={props.title} class={props.class}>
     <div class={cn(card, "flex flex-col gap-3")}>{props.children}</div>
   </SettingsGroup>
-);
-
-export const SettingsScrollBody = (props: Boxed) => (
-  <div class={cn("min-h-0 flex-1 overflow-y-auto px-6 pt-4 pb-6", props.class)}>{props.children}</div>
-);
-
-export const SettingsActionCard = (props: Boxed & { action?: JSX.Element }) => (
-  <div class={cn(card, "flex flex-col gap-4", props.class)}>
-    {props.children}
-    {props.action}
-  </div>
-);
-
-export const DetailsList = (props: { details: readonly { label: string; value: JSX.Element }[] }) => (
-  <dl class="flex flex-col">
-    <For each={props.details}>
-      {(detail) => (
-        <div class="flex h-9 items-center justify-between gap-4 border-b last:border-b-0">
-          <dt class="truncate text-muted-foreground">{detail.label}</dt>
-          <dd class="truncate">{detail.value}</dd>
-        </div>
-      )}
-    </For>
-  </dl>
-);
-
-export const PreviewFrame = (props: Boxed) => (
-  <div
-    class={cn(
-      "aspect-video w-full overflow-hidden rounded-lg border border-border-input bg-canvas",
-      props.class,
-    )}
-  >
-    {props.children}
-  </div>
-);
-
-/** Keeps its height without a subtitle. */
-export const TitleWithSubtitle = (props: { title: JSX.Element; subtitle?: JSX.Element }) => (
-  <div class="flex min-w-0 flex-col">
-    <span class="truncate text-sm">{props.title}</span>
-    <Show when={props.subtitle} fallback={<span aria-hidden="true">&nbsp;</span>}>
-      <span class="truncate text-muted-foreground">{props.subtitle}</span>
-    </Show>
-  </div>
 );

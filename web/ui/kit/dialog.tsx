@@ -9,8 +9,6 @@ export function Dialog(props: Kobalte.DialogRootProps) {
   return <Kobalte.Root data-slot="dialog" {...props} />;
 }
 
-export const DialogPortal = Kobalte.Portal;
-
 /** The panel in the middle of the window, over a wash that dims the rest. */
 export function DialogContent(
   props: ComponentProps<typeof Kobalte.Content<"div">> & { showCloseButton?: boolean; overlayClass?: string },

@@ -56,7 +56,6 @@ export function ContextMenu(props: Context.ContextMenuRootProps) {
 }
 
 export const ContextMenuTrigger = part(Context.Trigger, "context-menu-trigger", "");
-export const ContextMenuPortal = Context.Portal;
 
 export function ContextMenuContent(props: ComponentProps<typeof Context.Content<"div">>) {
   return (

@@ -1,5 +1,5 @@
 import * as Kobalte from "@kobalte/core/select";
-import { type ComponentProps, type JSX, Show, splitProps } from "solid-js";
+import { type ComponentProps, Show, splitProps } from "solid-js";
 import { Icon, type IconName } from "../icons/icon";
 import { cn } from "./classes";
 import { fieldGround, fieldLine } from "./field-look";
@@ -8,7 +8,6 @@ import { part } from "./part";
 import { keepReadable } from "./top-layer";
 
 export const Select = part(Kobalte.Root, "select", "min-w-0");
-export const SelectPortal = Kobalte.Portal;
 export const SelectValue = part(Kobalte.Value, "select-value", "min-w-0 flex-1 truncate text-left");
 export const SelectSection = part(Kobalte.Section, "select-section", menuLook.heading);
 
@@ -24,26 +23,6 @@ export function SelectTrigger(props: ComponentProps<typeof Kobalte.Trigger<"butt
     <Kobalte.Trigger data-slot="select-trigger" {...rest} class={cn(triggerLook, own.class)}>
       {own.children}
       <Kobalte.Icon class="flex shrink-0 text-muted-foreground">
-        <Icon name="chevron-down" />
-      </Kobalte.Icon>
-    </Kobalte.Trigger>
-  );
-}
-
-/** A trigger of three columns: an icon, the value, the arrow. */
-export function IconValueSelectTrigger(
-  props: ComponentProps<typeof Kobalte.Trigger<"button">> & { icon: JSX.Element; valueClass?: string },
-) {
-  const [own, rest] = splitProps(props, ["class", "icon", "valueClass", "children"]);
-  return (
-    <Kobalte.Trigger
-      data-slot="select-trigger"
-      {...rest}
-      class={cn(triggerLook, "grid grid-cols-[24px_minmax(0,1fr)_24px] px-0", own.class)}
-    >
-      <span class="grid size-6 place-items-center text-muted-foreground">{own.icon}</span>
-      <SelectValue class={own.valueClass}>{own.children as never}</SelectValue>
-      <Kobalte.Icon class="flex text-muted-foreground">
         <Icon name="chevron-down" />
       </Kobalte.Icon>
     </Kobalte.Trigger>
