@@ -17,8 +17,6 @@ export interface OrganiseRelay {
   dock: Accessor<DockRect | null>;
   /** Where the buttons of that chat go. */
   dockActions: Accessor<DockRect | null>;
-  /** Forgets both places. */
-  undock(): void;
   /** Calls the listener whenever the member's boards or saves may have changed, for the life of the calling owner. */
   onChanged(listener: () => void): void;
   changed(): void;
@@ -67,10 +65,6 @@ export function createOrganiseRelay(viewId: Accessor<string | null | undefined>)
   function failAll(reason: string): void {
     for (const id of [...waiting.keys()]) take(id)?.reject(new Error(reason));
   }
-  function undock(): void {
-    setDock(null);
-    setDockActions(null);
-  }
   function changed(): void {
     for (const listener of listeners) listener();
   }
@@ -96,7 +90,8 @@ export function createOrganiseRelay(viewId: Accessor<string | null | undefined>)
     on(
       createMemo(viewId),
       () => {
-        undock();
+        setDock(null);
+        setDockActions(null);
         failAll("Orvel reopened. Read the library again.");
       },
       { defer: true },
@@ -108,7 +103,6 @@ export function createOrganiseRelay(viewId: Accessor<string | null | undefined>)
     openRequest,
     dock,
     dockActions,
-    undock,
     changed,
     onChanged(listener) {
       listeners.add(listener);
