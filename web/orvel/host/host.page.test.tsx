@@ -105,7 +105,7 @@ it("opens Orvel for whoever is signed in, shows it when it is ready, and follows
     ]),
   );
   page!.dispose();
-  expect(dataOf(C.ORVEL_DESKTOP_DISPOSE)).toEqual([{ id: "view-1" }]);
+  await vi.waitFor(() => expect(dataOf(C.ORVEL_DESKTOP_DISPOSE)).toEqual([{ id: "view-1" }]));
 });
 
 it("renews a refused sign-in once, and reopens Orvel when the person asks", async () => {

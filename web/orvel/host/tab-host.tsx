@@ -43,7 +43,7 @@ export function OrvelTabHost() {
       <Show when={!isShown()}>
         <OrvelEntrySkeleton />
       </Show>
-      <Show when={tab.view()} keyed>
+      <Show when={tab.frame()} keyed>
         {({ src }) => (
           // Hidden it keeps its place, which it would lose without a box.
           <iframe

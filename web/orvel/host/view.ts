@@ -18,8 +18,8 @@ const call = <Reply = unknown>(channel: string, data: object) => mainBridgeClien
 const ignore = () => {};
 const OPENING: OrvelDesktopState = { id: "", phase: "opening" };
 
-/** The tab has one view at a time, so whoever opens one waits for the attempt that goes on. */
-let attempt = Promise.resolve();
+/** The tab has one view at a time, so whoever opens one waits until the one before has opened and gone. */
+let attempt: Promise<unknown> = Promise.resolve();
 
 function identityNow(): DesktopOrvelIdentity | null {
   const session = currentSession();
@@ -41,6 +41,8 @@ export function createOrvelDesktopView(options: {
   const userId = createMemo(() => currentSession()?.user.id);
   const accessToken = createMemo(() => currentSession()?.accessToken);
   const [view, setView] = createSignal<OrvelDesktopView | null>(null);
+  /** What the frame shows. It outlives the view until the desktop process has taken the page out of it. */
+  const [frame, setFrame] = createSignal<OrvelDesktopView | null>(null);
   const [state, setState] = createSignal(OPENING);
   const [libraryRequest, setLibraryRequest] = createSignal<OrvelLibraryRequest | null>(null);
   const [reopenCount, setReopenCount] = createSignal(0);
@@ -52,7 +54,7 @@ export function createOrvelDesktopView(options: {
 
   const isCurrent = (id: string) => untrack(view)?.id === id;
   const fail = (id: string, message: string) => isCurrent(id) && setState({ id, phase: "error", message });
-  const dispose = (id: string) => call(C.ORVEL_DESKTOP_DISPOSE, { id });
+  const dispose = (id: string) => call(C.ORVEL_DESKTOP_DISPOSE, { id }).catch(ignore);
   const sync = (id: string, identity: DesktopOrvelIdentity) =>
     call(C.ORVEL_DESKTOP_SYNC, { id, identity }).catch(() =>
       fail(id, "Orvel could not refresh. Reopen it to try again."),
@@ -61,6 +63,7 @@ export function createOrvelDesktopView(options: {
   async function open(own: number, old: OrvelDesktopView | null): Promise<void> {
     try {
       if (old) await dispose(old.id);
+      setFrame(null);
       const identity = identityNow();
       if (!identity || own !== generation) return;
       const next = await call<OrvelDesktopView>(C.ORVEL_DESKTOP_OPEN, {
@@ -69,8 +72,11 @@ export function createOrvelDesktopView(options: {
         theme: untrack(theme),
         returnTo: untrack(options.returnTo),
       });
-      if (own !== generation) return void (await dispose(next.id).catch(ignore));
-      setView(next);
+      if (own !== generation) return void (await dispose(next.id));
+      batch(() => {
+        setView(next);
+        setFrame(next);
+      });
       const now = identityNow();
       if (now && now.accessToken !== identity.accessToken) await sync(next.id, now);
     } catch (error) {
@@ -95,7 +101,7 @@ export function createOrvelDesktopView(options: {
   onCleanup(() => {
     generation++;
     const last = untrack(view);
-    if (last) dispose(last.id).catch(ignore);
+    if (last) attempt = attempt.then(() => dispose(last.id));
   });
 
   createEffect(
@@ -157,6 +163,7 @@ export function createOrvelDesktopView(options: {
   const isOpen = (request: string) => untrack(libraryRequest)?.request === request;
   return {
     view,
+    frame,
     state,
     /** Orvel's page waits for files from the media library. */
     libraryRequest,
