@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
+import { until } from "../src/ground/testing";
 import { signUp, withAccounts } from "./accounts";
+import { desktopRoad } from "./desktop-driver";
 import { lookAround } from "./driver";
 import { fixture } from "./fixtures.mjs";
 
@@ -201,3 +203,30 @@ test("adds pictures of her own to a board, and says which one is none", async ()
     await page.getByRole("heading", { name: "card", exact: true }).waitFor();
   });
 });
+
+desktopRoad(
+  "adds pictures to Orvel from the media library of the desktop application",
+  async ({ home, openTab, desk }) => {
+    await signUp(home, "ida@example.com", "a long password");
+    const { page } = await openTab(() => home.page.getByRole("button", { name: "Orvel" }).click());
+    const orvel = page.frameLocator("iframe[title=Orvel]");
+    await orvel.getByLabel("Media feed").locator("[data-loaded=true]").first().waitFor();
+    await orvel.getByRole("button", { name: "Upload", exact: true }).click();
+    const library = page.getByRole("dialog", { name: "Media library" });
+    const choose = orvel.getByRole("button", { name: "Media Library", exact: true });
+    await choose.click();
+    await library.waitFor();
+    // The keyboard goes back to where it came from.
+    await page.keyboard.press("Escape");
+    await library.waitFor({ state: "detached" });
+    await expect.poll(() => choose.evaluate((button) => button.matches(":focus"))).toBe(true);
+    await page.keyboard.press("Enter");
+    await library.getByRole("button", { name: "Import from computer" }).click();
+    await until(() => desk.openQuestions.length > 0);
+    desk.answer(await Promise.all(["card.png", "frames.webm"].map(fixture)));
+    await orvel.getByRole("button", { name: "Upload 2 files" }).click();
+    await orvel.getByText("2 files uploaded to your library.").waitFor();
+    await orvel.getByRole("button", { name: "card", exact: true }).first().waitFor();
+  },
+  accounts.serve,
+);

@@ -261,8 +261,10 @@ export class Guest {
     session.on("Page.frameNavigated", ({ frame }) => {
       if (frame.id !== this.frame) return;
       this.address = frame.url + (frame.urlFragment ?? "");
-      if (frame.unreachableUrl) this.sources.loadFailed.tell();
-      else this.sources.moved.tell(this.address);
+      if (frame.unreachableUrl) {
+        // A page that has crashed leaves such a one behind, too.
+        if (!this.crashed) this.sources.loadFailed.tell();
+      } else this.sources.moved.tell(this.address);
     });
     session.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
       if (frameId !== this.frame) return;

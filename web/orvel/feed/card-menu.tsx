@@ -1,4 +1,3 @@
-import { ORVEL_WEB_PATH_PREFIX } from "@contracts/orvel";
 import { Icon } from "@ui/icons";
 import {
   buttonVariants,
@@ -8,8 +7,9 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
 } from "@ui/kit";
-import { createSignal, For, Show } from "solid-js";
+import { createSignal, For, Show, untrack } from "solid-js";
 import { useOrvel } from "../app/context";
+import { createShareLink } from "../media/panel/share";
 import type { ReportReason } from "../media/reactions/reports";
 import { useReactions } from "../media/reactions/state";
 import type { FeedMediaEntry } from "./format";
@@ -33,7 +33,11 @@ const REPORT_REASONS = [
 
 /** What can be done with a picture of the feed. */
 export function FeedCardMenu(props: { entry: FeedMediaEntry; tracker: FeedViewTracker }) {
-  const { openMedia } = useOrvel();
+  const { client, openMedia } = useOrvel();
+  const link = createShareLink(
+    client,
+    untrack(() => props.entry.item.id),
+  );
   const { reports } = useReactions();
   const { store, outcome } = useFeed();
   const [isOpen, setOpen] = createSignal(false);
@@ -56,14 +60,8 @@ export function FeedCardMenu(props: { entry: FeedMediaEntry; tracker: FeedViewTr
   }
 
   async function copyLink(): Promise<void> {
-    const path = `${ORVEL_WEB_PATH_PREFIX}/media/${encodeURIComponent(props.entry.item.id)}`;
-    try {
-      await navigator.clipboard.writeText(location.origin + path);
-      props.tracker.recordAction(props.entry, "feed.share");
-      store.setNotice("Link copied.");
-    } catch {
-      store.setNotice("Could not copy the link.");
-    }
+    if (await link.share()) props.tracker.recordAction(props.entry, "feed.share");
+    store.setNotice(link.message());
   }
   async function prefer(preference: FeedPreference): Promise<void> {
     if (isBusy()) return;

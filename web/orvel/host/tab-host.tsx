@@ -1,5 +1,6 @@
 import { ORVEL_DESKTOP_FRAME, type OrvelDesktopState } from "@contracts/orvel-desktop";
 import { normalizeOrvelReturnPath } from "@contracts/orvel-paths";
+import { tabLeaving } from "@engine/page";
 import { useNavigate, useSearchParams } from "@solidjs/router";
 import { useAuth } from "@ui/controls";
 import { createEffect, on, Show } from "solid-js";
@@ -85,7 +86,7 @@ export function OrvelTabHost() {
           Continue in your browser. Orvel will open here automatically.
         </OrvelNotice>
       </Show>
-      <Show when={phase() === "error" || phase() === "closed"}>
+      <Show when={(phase() === "error" || phase() === "closed") && !tabLeaving()}>
         <OrvelNotice
           title="Orvel could not stay open"
           actions={[
