@@ -37,8 +37,29 @@ export function OwnerGate(props: ParentProps<{ projectId: string }>) {
       setFailure(() => error);
     }
   }
-  // A new project gets its owner while it is open.
-  createEffect(on(userId, () => void read()));
+  /** Whose sign-in ended while this page was open. */
+  const [leaver, setLeaver] = createSignal<string | null>(null);
+  const wasSignedOut = () => leaver() !== null && leaver() === owner();
+  createEffect(
+    on(userId, (id, before) => {
+      setLeaver((id === null && before) || null);
+      // A new project gets its owner while it is open.
+      void read();
+    }),
+  );
+
+  const title = () => {
+    if (userId()) return "This project belongs to another account";
+    return wasSignedOut() ? "You were signed out" : "Sign in to open this project";
+  };
+  const explanation = () => {
+    if (userId()) {
+      return "It was made on this device by somebody else. Only they can open it, when they are signed in.";
+    }
+    return wasSignedOut()
+      ? "Your work is safe on this device. Sign in to go on with it."
+      : "It belongs to an account. Whoever it belongs to can open it after signing in.";
+  };
 
   return (
     <Switch>
@@ -61,7 +82,7 @@ export function OwnerGate(props: ParentProps<{ projectId: string }>) {
           page
           class="absolute inset-0 z-40 bg-background"
           icon="lock-closed-small"
-          title={userId() ? "This project belongs to another account" : "Sign in to open this project"}
+          title={title()}
           action={
             <div class="flex gap-2">
               <Button variant="secondary" onClick={() => navigate("/projects", { replace: true })}>
@@ -71,9 +92,7 @@ export function OwnerGate(props: ParentProps<{ projectId: string }>) {
             </div>
           }
         >
-          {userId()
-            ? "It was made on this device by somebody else. Only they can open it, when they are signed in."
-            : "It belongs to an account. Whoever it belongs to can open it after signing in."}
+          {explanation()}
         </EmptyState>
       </Match>
     </Switch>
