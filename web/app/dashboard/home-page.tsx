@@ -1,9 +1,10 @@
 import { splitUserName } from "@engine/cloud";
-import { isFeatureOff } from "@engine/settings";
+import { isDesktopApp } from "@engine/page";
+import { APP_IDENTITY, isFeatureOff } from "@engine/settings";
 import { newProjectId } from "@engine/store/projects";
 import { useNavigate, useSearchParams } from "@solidjs/router";
 import { useAuth } from "@ui/controls";
-import { AppMark, Icon } from "@ui/icons";
+import { AppMark, Icon, LivingMark } from "@ui/icons";
 import {
   Button,
   EmptyState,
@@ -26,11 +27,13 @@ import {
   Show,
   Suspense,
   untrack,
+  useContext,
 } from "solid-js";
 import { FeedbackPrompt } from "../feedback/feedback-prompt";
 import { isPhoneBrowser } from "../root/device";
 import { openRouteOrRecorder } from "../root/recorder-route";
 import { studioRoute } from "../root/routes";
+import { ToolRailContext } from "../root/tool-rail";
 import { PageAccountCorner } from "../sign-in/account-corner";
 import { startTeamProject } from "../team/move-to-team";
 import { canCreateTeamProjects, currentTeam, loadTeam } from "../team/team";
@@ -90,6 +93,7 @@ export function HomePage(props: {
   onCreateProject: () => void;
 }) {
   const source = dashboardProjectSource;
+  const rail = useContext(ToolRailContext);
   let load: AbortController | undefined;
   const [listing, { refetch }] = createResource(
     () => ({ ownerId: props.ownerId }),
@@ -138,6 +142,16 @@ export function HomePage(props: {
 
   return (
     <main class={pageClass}>
+      {/* The desktop's title bar and the rail of tools say whose page this is. */}
+      <Show when={!isDesktopApp() && !rail?.visible()}>
+        <span
+          role="img"
+          aria-label={APP_IDENTITY.name}
+          class="absolute top-3 left-3 grid size-10 place-items-center max-md:top-0 max-md:left-2"
+        >
+          <LivingMark class="size-6" />
+        </span>
+      </Show>
       <header class="flex items-center justify-between gap-4">
         <h1 class="truncate font-medium text-2xl tracking-[-0.02em]">
           {props.firstName ? `Welcome back, ${props.firstName}` : "Welcome back"}
