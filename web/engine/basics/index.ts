@@ -1,7 +1,5 @@
-export * from "./async-mutex";
 export * from "./digest";
 export * from "./formats";
-export * from "./names";
 export * from "./numbers";
 export * from "./project-caches";
 export * from "./results";

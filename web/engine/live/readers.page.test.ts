@@ -13,7 +13,6 @@ import {
   useHasComponent,
   useLiveField,
   useLiveFieldOrUnset,
-  useLiveFieldValues,
   useLiveQuery,
   useLiveValue,
 } from ".";
@@ -28,18 +27,17 @@ test("fields show the document as of the last frame", () =>
     const withFallback = useLiveField(Rotation, entity, 0);
     const keeping = useLiveField(Rotation, entity);
     const unset = useLiveFieldOrUnset(Rotation, entity);
-    const all = useLiveFieldValues(Rotation, [first, second], -1);
-    const shown = () => [withFallback(), keeping(), unset(), all()];
-    expect(shown()).toEqual([10, 10, 10, [10, -1]]);
+    const shown = () => [withFallback(), keeping(), unset()];
+    expect(shown()).toEqual([10, 10, 10]);
 
     setComponent(world, first, Rotation, 20);
     expect(withFallback()).toBe(10);
     flushLiveReaders(world);
-    expect(shown()).toEqual([20, 20, 20, [20, -1]]);
+    expect(shown()).toEqual([20, 20, 20]);
 
     delete (Rotation as unknown[])[first];
     flushLiveReaders(world);
-    expect(shown()).toEqual([0, 20, undefined, [-1, -1]]);
+    expect(shown()).toEqual([0, 20, undefined]);
 
     setComponent(world, second, Rotation, 5);
     setEntity(second);

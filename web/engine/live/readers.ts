@@ -112,26 +112,6 @@ export function useLiveField<T>(
 export const useLiveFieldOrUnset = <T>(store: Column<T>, entity: MaybeAccessor<LiveEntity>) =>
   useLiveField(store, entity, undefined, true);
 
-/** One value each of several entities, in their order. */
-export function useLiveFieldValues<T>(
-  store: Column<T>,
-  entities: MaybeAccessor<readonly number[]>,
-  fallback: T,
-): Accessor<readonly T[]> {
-  const [values, setValues] = createSignal<readonly T[]>([]);
-  watchInput(entities, (eids) => {
-    const read = () => eids.map((eid) => store[eid] ?? fallback);
-    let shown = read();
-    setValues(shown);
-    return addReader(() => {
-      if (eids.every((eid, at) => Object.is(store[eid] ?? fallback, shown[at]))) return;
-      shown = read();
-      setValues(shown);
-    });
-  });
-  return values;
-}
-
 /** Whether an entity has a component; false until the next frame. */
 export function useHasComponent(component: Component, entity: MaybeAccessor<LiveEntity>): Accessor<boolean> {
   const [present, setPresent] = createSignal(false);

@@ -1,5 +1,4 @@
 export * from "./cut-short";
-export * from "./file-permissions";
 export * from "./graphics";
 export * from "./handoff";
 export * from "./leave-guard";

@@ -1,7 +1,7 @@
 import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
 import { attachComponent, EditorTool } from "@engine/world/core";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { cardToScreenQuad, registerCameraLock, screenToViewCanvasPoint } from ".";
+import { cardToScreenQuad, screenToViewCanvasPoint } from ".";
 
 let canvasTest: CanvasTest;
 beforeEach(async () => {
@@ -41,14 +41,6 @@ test.each<[string, WheelEventInit, number[]]>([
 ])("%s", (_name, init, expected) => {
   expect(wheel(init).defaultPrevented).toBe(true);
   expect(view()).toEqual(expected);
-});
-
-test("a locked view stays, and the page behind it does not scroll either", () => {
-  const release = registerCameraLock(() => true);
-  expect(wheel({ deltaY: 20 }).defaultPrevented).toBe(true);
-  canvasTest.camera.pan(10, 10);
-  release();
-  expect(view()).toEqual([1, 1, 0, 0]);
 });
 
 test("the view follows the hand, the held space bar and the middle button", () => {

@@ -11,7 +11,7 @@ import { activeSceneRect, boundsOfEntities, type Rect } from "./framing";
 import { endMiddlePan, startMiddlePan } from "./middle-pan";
 import { isPanMode } from "./pan-mode";
 import { createTouchView } from "./touch-view";
-import { clampCamera, isCameraLocked, takesAltWheel, takesWheel } from "./view-rules";
+import { clampCamera, takesAltWheel } from "./view-rules";
 
 const SMALLEST_ZOOM = 0.01;
 const LARGEST_ZOOM = 10;
@@ -71,7 +71,7 @@ export function createCameraController(world: EditorWorld) {
 
   /** Scrolls the view by CSS pixels. */
   function pan(dx: number, dy: number): void {
-    if (isCameraLocked(world) || isSingular(world.camera)) return;
+    if (isSingular(world.camera)) return;
     world.camera.e -= dx;
     world.camera.f -= dy;
     clampCamera(world);
@@ -80,7 +80,7 @@ export function createCameraController(world: EditorWorld) {
   /** Scales about a CSS-pixel point of the canvas. */
   function zoom(x: number, y: number, factor: number): void {
     const { camera } = world;
-    if (isCameraLocked(world) || isSingular(camera)) return;
+    if (isSingular(camera)) return;
     const held = applyAffine(invertAffine(camera), x, y);
     const level = zoomLevel(camera);
     const ratio = clamp(level * factor, SMALLEST_ZOOM, LARGEST_ZOOM) / level;
@@ -141,9 +141,7 @@ export function createCameraController(world: EditorWorld) {
   function onWheel(event: WheelEvent): void {
     const point = pointOnCanvas(event);
     const devicePoint = { x: point.x * world.resolution, y: point.y * world.resolution };
-    // Also a locked view cancels the event, or the page behind it would scroll.
     event.preventDefault();
-    if (takesWheel(world, devicePoint, event) || isCameraLocked(world)) return;
     if (event.altKey && takesAltWheel(world, devicePoint, event)) return;
     const unit = WHEEL_UNIT_PX[event.deltaMode] ?? 1;
     if (event.ctrlKey || event.metaKey) {
@@ -170,7 +168,7 @@ export function createCameraController(world: EditorWorld) {
       return;
     }
     if (!canvas || startMiddlePan(world, { pan, saveView }, event, canvas)) return;
-    if (!isPanMode(world) || isCameraLocked(world)) return;
+    if (!isPanMode(world)) return;
     try {
       canvas.setPointerCapture(event.pointerId);
     } catch {

@@ -26,9 +26,6 @@ export { isPanMode } from "./pan-mode";
 export { isHeldByFingers } from "./touch-view";
 export {
   clampCamera,
-  isCameraLocked,
   registerAltWheelTaker,
   registerCameraClamp,
-  registerCameraLock,
-  registerWheelTaker,
 } from "./view-rules";

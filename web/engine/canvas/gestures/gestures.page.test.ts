@@ -254,6 +254,16 @@ test("a layer dragged out of its scene and into another goes along without a jum
   expect(WorldTransform.b[layer]).toBeCloseTo(b);
 });
 
+test("of scenes that overlap, a dragged layer goes into the one in front", () => {
+  const { world, frame, drag } = test_;
+  addBox(world, [300, 50, 200, 200], { scene: true });
+  const front = addBox(world, [350, 50, 200, 200], { scene: true });
+  const box = addBox(world, [50, 400, 40, 40], { fill: 0xff0000 });
+  frame();
+  drag([70, 420], [420, 150]);
+  expect(world.entities.parents[box]).toBe(front);
+});
+
 test("a selected scene is dragged by the layer that fills it, and into another one, where it plays from now on", () => {
   const { world, drag, frame } = test_;
   const { Computed, Delay } = world.components;

@@ -4,25 +4,25 @@ import { beginSceneIn } from "@engine/world/animation";
 import {
   activateScene,
   ancestorsOf,
-  ChildOf,
   type EditorWorld,
   hasComponent,
   moveToParent,
   noneOf,
   parentOf,
   queryEntities,
+  stackingOrderOf,
 } from "@engine/world/core";
 import { type Affine, invertAffine, multiplyAffine, type Point } from "@engine/world/geometry";
 import { setLift } from "./lift";
 import { isLiftedByMoves, isPinned } from "./rules";
 
-/** The scenes that a drag could drop its layers into, the first one being the target. */
+/** The scenes that a drag could drop its layers into. The topmost comes first and is the target. */
 export function scenesUnderPointer(world: EditorWorld, point: Point): readonly number[] {
-  const { Scene, Selected, Dragging, Culled, Hidden, Deleted } = world.components;
-  return queryEntities(world, [
-    Scene,
-    noneOf(Selected, Dragging, Culled, Hidden, Deleted, ChildOf("*")),
-  ]).filter((scene) => hitTestEntity(world, scene, point));
+  const { Scene, Selected, Dragging, Culled, Hidden } = world.components;
+  const open = new Set(queryEntities(world, [Scene, noneOf(Selected, Dragging, Culled, Hidden)]));
+  return stackingOrderOf(world, null)
+    .toReversed()
+    .filter((scene) => open.has(scene) && hitTestEntity(world, scene, point));
 }
 
 /** The top-level scene that a layer lies in. */

@@ -6,7 +6,6 @@ provide(services, { setCanvasCursor });
 
 export { buildSvgCursor, cursorValue, setCanvasCursor, setTimelineCursor } from "./cursor";
 export { drawHud } from "./draw-hud";
-export { drawInnerLabel } from "./inner-label";
 export { pickLabelColour } from "./label-colour";
 export { fitLabelText, measureText } from "./label-text";
 export { type LabelChip, type LabelFacts, labelFacts, labelFrame, registerLabelChip } from "./labels";

@@ -26,7 +26,6 @@ const PLACES = [
   "sizeChip",
   "measurement",
   "connectors",
-  "innerLabels",
   "bentoGrid",
   "pathStarts",
   "textEdit",

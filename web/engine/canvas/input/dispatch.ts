@@ -17,8 +17,6 @@ import { listenToCanvas, type QueuedInput } from "./listeners";
  * never run between two systems. One canvas of the page takes input: the one bound last.
  */
 
-type DoubleClickTaker = (world: EditorWorld, point: { x: number; y: number }) => boolean;
-
 let binding: { world: EditorWorld; canvas: HTMLCanvasElement; projectId: string; stop: () => void } | null =
   null;
 let queue: QueuedInput[] = [];
@@ -27,13 +25,6 @@ let drawnTool: EditorTool | null = null;
 let hovered: HitRegion | null = null;
 /** The region that was pressed, and the last event it heard of: its drag ends whatever happens. */
 let drag: { world: EditorWorld; region: HitRegion; last: CanvasInputEvent } | null = null;
-const emptyCanvasTakers = new Set<DoubleClickTaker>();
-
-/** Offers double clicks that hit nothing; a taker answers true when it used one. */
-export function registerEmptyCanvasDoubleClick(taker: DoubleClickTaker): () => void {
-  emptyCanvasTakers.add(taker);
-  return () => emptyCanvasTakers.delete(taker);
-}
 
 const pickRules = new Set<(world: EditorWorld) => void>();
 /** Called in every frame before its regions are drawn: time to say which layers can be picked. */
@@ -131,9 +122,6 @@ function dispatch(world: EditorWorld, input: QueuedInput): void {
   }
 
   const region = input.leaves ? null : findTopHitRegion(world, input);
-  const point = { x: input.clientX, y: input.clientY };
-  if (input.type === "dblclick" && !region && [...emptyCanvasTakers].some((take) => take(world, point)))
-    return;
   if (input.type === "pointermove") {
     hover(world, region, input);
     if (drag) {

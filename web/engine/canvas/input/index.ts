@@ -2,7 +2,6 @@ export type { GestureEvent, HitRegion, HitTarget } from "@engine/world/core";
 export {
   bindCanvasInput,
   dispatchCanvasInput,
-  registerEmptyCanvasDoubleClick,
   registerPickRules,
   releaseCanvasInput,
 } from "./dispatch";

@@ -31,7 +31,8 @@ test("the profiler tells frame, systems and counts, and starts afresh when switc
   velkPerfFrame(2500);
   velkPerfFrame(20);
   velkPerfSystem("render", 6);
-  velkPerfNested("templates", 1.25);
+  velkPerfNested("templates", 1);
+  velkPerfNested("templates", 0.25);
   velkPerfCount("3d", 2);
   velkPerfTick(8, 30);
   expect(lines()).toEqual([

@@ -57,6 +57,7 @@ let nestedMs = 0;
 const systems = new Map<string, number>();
 const counts = new Map<string, number>();
 const tickCounts = new Map<string, number>();
+const nestedTimes = new Map<string, number>();
 
 const smooth = (old: number, value: number, weight = 0.1) => old + weight * (value - old);
 const smoothOrTake = (old: number, value: number, weight = 0.1) =>
@@ -89,6 +90,7 @@ export function velkPerfReset(): void {
   systems.clear();
   counts.clear();
   tickCounts.clear();
+  nestedTimes.clear();
 }
 
 export function velkPerfDraft(flag: boolean): void {
@@ -129,7 +131,7 @@ export function velkPerfSystem(name: string, ms: number): void {
 export function velkPerfNested(name: string, ms: number): void {
   if (!enabled) return;
   nestedMs += ms;
-  smoothSystem(name, ms);
+  nestedTimes.set(name, (nestedTimes.get(name) ?? 0) + ms);
 }
 
 export const velkPerfNestedMs = (): number => nestedMs;
@@ -142,6 +144,10 @@ export function velkPerfTick(ms: number, frameRate: number): void {
   if (!enabled) return;
   ticks += 1;
   nestedMs = 0;
+  for (const [name, time] of nestedTimes) {
+    smoothSystem(name, time);
+    nestedTimes.set(name, 0);
+  }
   tickMs = ticks === 1 ? ms : smoothOrTake(tickMs, ms);
   budgetMs = frameRate > 0 ? 1000 / frameRate : DEFAULT_BUDGET_MS;
   for (const name of new Set([...counts.keys(), ...tickCounts.keys()])) {

@@ -10,7 +10,6 @@ export { detectSvgTint, type SvgTint, svgTintOf } from "./svg-tint";
 export {
   countVideosWithoutFrame,
   listPendingImageDecodes,
-  prepareMediaForFrame,
   resetAudioDecoders,
   shaderReadiness,
   syncEntityAudio,

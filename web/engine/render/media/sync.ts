@@ -309,20 +309,6 @@ function* shownFills(world: EditorWorld, roots: readonly number[]): Generator<[n
   }
 }
 
-/** For offline renderers: starts what the frame needs, visible or not, and notes it in `world.promises`. */
-export function prepareMediaForFrame(world: EditorWorld, roots: readonly number[]): void {
-  const { Paint, Computed } = world.components;
-  for (const [eid, fill] of shownFills(world, roots)) {
-    if (Paint[fill] === PaintKind.IMAGE) {
-      pendImage(world, fill);
-    } else if (Paint[fill] === PaintKind.VIDEO) {
-      const length = (Computed.duration[eid] ?? 0) * playbackRateOf(world, eid);
-      const frame = clamp(Computed.localTime[eid] ?? 0, 0, length);
-      pend(world, ensureVideoDecoder(world, fill)?.seekTo(frame, world.frameRate) ?? null);
-    }
-  }
-}
-
 /** The names of pictures that can't be drawn yet, or not at all. */
 export function listPendingImageDecodes(world: EditorWorld, roots: readonly number[]): string[] {
   const { Paint, AssetId } = world.components;

@@ -1,3 +1,4 @@
+import { velkPerfEnabled, velkPerfNested, velkPerfNestedMs } from "@engine/render/loop";
 import type { SurfaceSound } from "@engine/render/media";
 import { type EditorWorld, hasComponent, PaintKind } from "@engine/world/core";
 import {
@@ -109,7 +110,7 @@ function drawFill(
       const hosts = Paint[fill] === PaintKind.HTML ? HtmlHost : SurfaceHost;
       const host = hasComponent(world, fill, hosts) ? (hosts[fill] as PaintHost | undefined) : undefined;
       const edge = host?.isOverlay ? null : outline;
-      if (host) drawInside(ctx, edge, () => host.draw(ctx, width, height));
+      if (host) drawInside(ctx, edge, () => drawTimed(() => host.draw(ctx, width, height)));
       return;
     }
     case PaintKind.WAVEFORM:
@@ -118,6 +119,18 @@ function drawFill(
     case PaintKind.SHADER:
       drawShaderFill(world, ctx, eid, fills, index, outline);
   }
+}
+
+/** Tells the performance display what templates take of the drawing. They may show each other. */
+function drawTimed(draw: () => void): void {
+  if (!velkPerfEnabled()) {
+    draw();
+    return;
+  }
+  const start = performance.now();
+  const nested = velkPerfNestedMs();
+  draw();
+  velkPerfNested("templates", performance.now() - start - (velkPerfNestedMs() - nested));
 }
 
 /** Runs a drawing that must not change the context, nor leave the outline if there is one. */

@@ -100,30 +100,8 @@ export const listCatalogFonts = (): { family: string; variants: { weight: string
     variants: font.weights.map((weight) => ({ weight })),
   }));
 
-export const catalogFontFiles = (font: CatalogueFont): { weight: string; url: string }[] =>
-  Object.entries(font.files ?? {}).map(([weight, url]) => ({ weight, url }));
-
 export const catalogFontFileUrl = (font: CatalogueFont, weight?: string): string =>
   (weight !== undefined ? font.files?.[weight] : undefined) ?? font.url;
-
-/** Where the outlines of a font file lie: beside it in a form that a font parser reads. */
-export function outlineFontPath(url: string, preferOtf = false): string {
-  if (/\.(ttf|otf)$/i.test(url)) return url;
-  const name = url.slice(url.lastIndexOf("/") + 1).replace(/\.[^.]*$/, "");
-  return `/fonts/outline/${name}.${preferOtf ? "otf" : "ttf"}`;
-}
-
-export const resolveAppAssetPath = (path: string): string => `./${path.replace(/^\/+/, "")}`;
-
-export const toAppAssetPath = (text: string): string =>
-  /^\/(?!\/)/.test(text) ? resolveAppAssetPath(text) : text;
-
-/** Rewrites the application's own addresses (one leading slash) in the `url(…)` of a stylesheet text. */
-export const rewriteCssAppUrls = (css: string): string =>
-  css.replace(
-    /url\((["']?)(\/(?!\/)[^"')]*)\1\)/g,
-    (_, quote: string, path: string) => `url(${quote}${resolveAppAssetPath(path)}${quote})`,
-  );
 
 export interface WebFontFace {
   /** The declaration's text, as a font face takes it. */

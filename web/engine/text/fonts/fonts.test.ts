@@ -1,23 +1,9 @@
 import { readFileSync } from "node:fs";
 import { describe, expect, test } from "vitest";
-import { coversBasicLatin, outlineFontPath, parseWebFontFaces, rewriteCssAppUrls } from "./catalogue";
+import { coversBasicLatin, parseWebFontFaces } from "./catalogue";
 import { mergeFeatureTexts, parseOpenTypeFeatures, toggleOpenTypeFeature } from "./features";
 import { readOs2WeightAndSlope, weightFromStyleName, weightNumberFromStyleName } from "./font-file";
 import { googleFamilySpec } from "./google";
-
-test.each([
-  ["/fonts/Inter.woff2", false, "/fonts/outline/Inter.ttf"],
-  ["/fonts/Inter.woff2", true, "/fonts/outline/Inter.otf"],
-  ["/x/a.TTF", false, "/x/a.TTF"],
-])("outlines of %s", (url, preferOtf, path) => {
-  expect(outlineFontPath(url, preferOtf)).toBe(path);
-});
-
-test("only the application's own addresses are rewritten", () => {
-  expect(rewriteCssAppUrls(`url("/a.woff2") url(/b) url(//host/c) url('https://h/d')`)).toBe(
-    `url("./a.woff2") url(./b) url(//host/c) url('https://h/d')`,
-  );
-});
 
 describe("stylesheet requests", () => {
   const font = { family: "Open Sans", weights: [400, 700], italics: [] as number[] };

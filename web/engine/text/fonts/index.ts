@@ -1,7 +1,6 @@
 export {
   BUILT_IN_FONTS,
   type CatalogueFont,
-  catalogFontFiles,
   catalogFontFileUrl,
   coversBasicLatin,
   FONT_CATEGORIES,
@@ -9,10 +8,6 @@ export {
   isBuiltInFont,
   listCatalogFonts,
   loadCatalogueFaces,
-  outlineFontPath,
-  resolveAppAssetPath,
-  rewriteCssAppUrls,
-  toAppAssetPath,
   type WebFontFace,
 } from "./catalogue";
 export {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { parseCssColor, readCssColorVariable } from ".";
+import { parseCssColor } from ".";
 
 test.each([
   ["rebeccapurple", 0x663399],
@@ -10,10 +10,4 @@ test.each([
   ["12", null],
 ])("the browser helps to read %j", (text, expected) => {
   expect(parseCssColor(text)).toBe(expected);
-});
-
-test("a colour of the page's theme is read from its root", () => {
-  document.documentElement.style.setProperty("--color-test", " #1a2b3c ");
-  expect(readCssColorVariable("--color-test")).toBe(0x1a2b3c);
-  expect(readCssColorVariable("--color-missing")).toBeNull();
 });

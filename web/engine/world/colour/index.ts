@@ -1,4 +1,4 @@
 export * from "./convert";
 export * from "./names";
-export { parseColorValue, parseCssColor, readCssColorVariable } from "./parse";
+export { parseColorValue, parseCssColor } from "./parse";
 export * from "./screen-color";

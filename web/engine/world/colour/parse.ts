@@ -76,8 +76,3 @@ export function parseColorValue(text: string): number | null {
   const digits = trimmed.replace(/[^\da-f]/gi, "");
   return digits ? Number.parseInt(widenHex(digits), 16) : null;
 }
-
-/** The colour of a custom property on the page's root element, such as "--color-canvas". */
-export function readCssColorVariable(name: string): number | null {
-  return parseCssColor(getComputedStyle(document.documentElement).getPropertyValue(name).trim());
-}

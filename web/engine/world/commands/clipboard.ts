@@ -83,11 +83,6 @@ export function setCopiedKeyframes(copied: readonly KeyframeClipboardEntry[]): v
   kind = "keyframes";
 }
 
-export const holderGroupKey = (holder: KeyframeHolder): string =>
-  holder.kind === "node"
-    ? "node"
-    : [holder.comp, holder.of ?? [], holder.index, holder.stop ?? []].flat().join("#");
-
 function holdersOf(world: EditorWorld, layer: number, comp: (typeof KEYFRAME_HOLDER_COMPONENTS)[number]) {
   const { Paint } = world.components;
   const found = childrenInOrder(world, layer, [world.components[comp] as Component]);

@@ -1,4 +1,4 @@
-import { type EditorWorld, GeometryKind, hasComponent, PaintKind, parentOf } from "../core";
+import { type EditorWorld, GeometryKind, hasComponent, parentOf } from "../core";
 import { type Affine, applyAffine, invertAffine, type Point } from "../geometry";
 
 export interface PixelSize {
@@ -15,17 +15,6 @@ export function isTopLevelItem(world: EditorWorld, eid: number): boolean {
   if (hasComponent(world, eid, Scene)) return true;
   if (parentOf(world, eid) !== null) return false;
   return hasComponent(world, eid, Geometry) || hasComponent(world, eid, Group);
-}
-
-/** The medium that a layer shows or plays. */
-export function layerMediaKind(world: EditorWorld, layer: number): "AUDIO" | "VIDEO" | "IMAGE" | null {
-  const { Audio, Cache, Paint } = world.components;
-  if (hasComponent(world, layer, Audio)) return "AUDIO";
-  for (const fill of Cache.fills[layer] ?? []) {
-    if (Paint[fill] === PaintKind.VIDEO) return "VIDEO";
-    if (Paint[fill] === PaintKind.IMAGE) return "IMAGE";
-  }
-  return null;
 }
 
 /** What lists call an entity. */
@@ -76,13 +65,4 @@ export function centredBox({ width, height }: PixelSize, centre: Point) {
     y: Math.round(centre.y - size.height / 2),
   };
   return { size, position };
-}
-
-/** Centres content in a box, made smaller where it would not fit. */
-export function fitInside(content: PixelSize, box: PixelSize) {
-  const scale = Math.min(1, box.width / Math.max(1, content.width), box.height / Math.max(1, content.height));
-  return centredBox(
-    { width: content.width * scale, height: content.height * scale },
-    { x: box.width / 2, y: box.height / 2 },
-  );
 }

@@ -1,6 +1,3 @@
-import type { EditorWorld } from "../core";
-import { findEntityByKey } from "./frame-keys";
-
 /** What a person is told, word for word, when a folder cannot fill a template. */
 export class FolderRefusal extends Error {
   override readonly name = "FolderRefusal";
@@ -47,19 +44,6 @@ export const referencedFrameKey = (image: unknown): string | null =>
   typeof image === "string" && image.startsWith(FRAME_REFERENCE) ? image.slice(FRAME_REFERENCE.length) : null;
 export const frameReference = (key: string): string => `${FRAME_REFERENCE}${key}`;
 
-/** Width over height of a template's first image: a medium of the project or another frame. */
-export function firstImageAspect(world: EditorWorld, images: readonly unknown[]): number | null {
-  const [first] = images;
-  if (typeof first !== "string" || !first) return null;
-  const { width: widths, height: heights } = world.components.Computed;
-  const key = referencedFrameKey(first);
-  const frame = key === null ? null : findEntityByKey(world, key);
-  const asset = world.assets.get(first);
-  const width = frame === null ? asset?.width : widths[frame];
-  const height = frame === null ? asset?.height : heights[frame];
-  return width && height && width > 0 && height > 0 ? width / height : null;
-}
-
 /** Imports the media of a folder one after another, in their order. */
 export async function importFolderMedia<Medium>(
   media: readonly Medium[],
@@ -69,12 +53,4 @@ export async function importFolderMedia<Medium>(
   const ids: string[] = [];
   for (const medium of media) ids.push(await importMedium(medium));
   return ids;
-}
-
-/** The start and everything that can be reached from it. */
-export function reachableSet<Node>(start: Node, neighbours: (node: Node) => Iterable<Node>): Set<Node> {
-  const reached = new Set([start]);
-  // A set is walked in the order of its growth, members added meanwhile included.
-  for (const node of reached) for (const next of neighbours(node)) reached.add(next);
-  return reached;
 }

@@ -82,51 +82,6 @@ export function entitySubtree(world: EditorWorld, eid: number): number[] {
   return found;
 }
 
-interface DepthOrder {
-  epoch: number;
-  depths: Map<number, number>;
-  /** Per query result, its members in order. */
-  sorted: WeakMap<readonly number[], readonly number[]>;
-}
-const depthOrders = new WeakMap<EditorWorld, DepthOrder>();
-
-/** The answer of a query with parents before their children. */
-export function queryInHierarchyOrder(
-  world: EditorWorld,
-  _relation: typeof ChildOf,
-  terms: readonly QueryTerm[],
-): readonly number[] {
-  const found = queryEntities(world, terms);
-  const epoch = world.entities.parentEpoch;
-  let order = depthOrders.get(world);
-  if (order?.epoch !== epoch) {
-    order = { epoch, depths: new Map(), sorted: new WeakMap() };
-    depthOrders.set(world, order);
-  }
-  const known = order.sorted.get(found);
-  if (known) return known;
-  const { depths } = order;
-  const sorted = found.toSorted((a, b) => depthOf(world, a, depths) - depthOf(world, b, depths) || a - b);
-  order.sorted.set(found, sorted);
-  return sorted;
-}
-
-function depthOf(world: EditorWorld, eid: number, depths: Map<number, number>): number {
-  const known = depths.get(eid);
-  if (known !== undefined) return known;
-  const chain: number[] = [];
-  const visited = new Set<number>();
-  let at: number | null = eid;
-  while (at !== null && !depths.has(at) && !visited.has(at)) {
-    visited.add(at);
-    chain.push(at);
-    at = parentOf(world, at);
-  }
-  let depth = at === null ? -1 : (depths.get(at) ?? -1);
-  for (const member of chain.reverse()) depths.set(member, ++depth);
-  return depth;
-}
-
 // Hooks
 
 type Hook = (eid: number, data: never) => void;
@@ -324,12 +279,6 @@ export function recordExchange(
     reverse: () => exchange(gone, made),
   });
 }
-
-/**
- * Queries for the children of one parent are answered from the parent's own list and leave nothing behind,
- * so there is never a cached query to drop.
- */
-export const pruneDeadTargetQueries = (_world: EditorWorld): number => 0;
 
 const allColumns = new WeakMap<object, Column<unknown>[]>();
 

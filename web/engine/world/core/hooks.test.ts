@@ -15,7 +15,6 @@ import {
   noneOf,
   parentOf,
   queryEntities,
-  queryInHierarchyOrder,
   refreshInteractive,
   removeChild,
   reorderSelection,
@@ -171,13 +170,6 @@ test("entities find their place in the tree, and may not stand in their own", ()
   expect(() => appendChild(world, a, c)).toThrow("Cannot parent entity into its own subtree");
   expect(() => appendChild(world, c, a)).toThrow("Entity already has a parent");
   expect(() => removeChild(world, c, a)).toThrow("Entity is not a child of the specified parent");
-  const order = () => queryInHierarchyOrder(world, ChildOf, [Group]);
-  expect(order()).toEqual([a, d, b, c]);
-  expect(order()).toBe(order());
-  appendChild(world, d, c);
-  expect(order()).toEqual([a, b, c, d]);
-
-  removeChild(world, d, c);
   appendChild(world, d, a);
   expect(Cache.children[a]).toEqual([b, d]);
   // A paste with an index that is taken: the newer one lands in front, and undo takes the renumbering back.

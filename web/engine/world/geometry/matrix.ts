@@ -153,11 +153,6 @@ export function quadsOverlap(q: Quad, r: Quad): boolean {
   return q.some((p, i) => r.some((s, j) => segmentsIntersect(p, q[(i + 1) % 4], s, r[(j + 1) % 4])));
 }
 
-export const quadCentroid = (quad: Quad): Point => ({
-  x: (quad[0].x + quad[1].x + quad[2].x + quad[3].x) / 4,
-  y: (quad[0].y + quad[1].y + quad[2].y + quad[3].y) / 4,
-});
-
 /** Undoes translate × rotate × skew(skewX, 0) × scale. A mirror always ends up in the y scale. */
 export function decomposeAffine({ a, b, c, d, e: x, f: y }: Affine): AffineParts {
   const scaleX = Math.hypot(a, b);

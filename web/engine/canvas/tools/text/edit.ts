@@ -40,14 +40,7 @@ import {
   undoTextChange,
 } from "./changes";
 import { caretPlace, charIndexAtPoint, keepStartInPlace } from "./geometry";
-import {
-  type ActiveTextEdit,
-  activeTextEdit,
-  rememberSelection,
-  select,
-  selectionOf,
-  setActiveTextEdit,
-} from "./state";
+import { type ActiveTextEdit, activeTextEdit, select, selectionOf, setActiveTextEdit } from "./state";
 
 /** Where the caret stands first: at a device-pixel point, behind the text, or with all of it selected. */
 export type TextEditPlacement = { x: number; y: number } | "end" | "all";
@@ -412,15 +405,6 @@ export function syncTextEditor(world: EditorWorld): void {
   if (unclaimed.includes(focused) && !isKeyboardTaken()) ta.focus({ preventScroll: true });
 }
 
-/** Called with every text whose edit ended with other words than it began with. */
-export type TextEdited = (world: EditorWorld, eid: number, text: string) => void;
-const editedListeners = new Set<TextEdited>();
-
-export function onTextEdited(listener: TextEdited): () => void {
-  editedListeners.add(listener);
-  return () => editedListeners.delete(listener);
-}
-
 const firstLine = (text: string): string => text.trim().split("\n")[0]!.trim();
 
 /** A layer that nobody named goes by its words. */
@@ -438,7 +422,6 @@ export function endTextEdit(world: EditorWorld): void {
   const { eid, ta, fresh, initialText, prepared } = edit;
   const { history } = world;
   const { Chars, Selected } = world.components;
-  rememberSelection(edit);
   setActiveTextEdit(null);
   setEditedText(null);
   ta.remove();
@@ -463,10 +446,7 @@ export function endTextEdit(world: EditorWorld): void {
     if (text !== "") rememberTextStyle(world, eid);
   } else {
     if (exists && text !== "") {
-      if (fresh || text !== initialText) {
-        nameAfterWords(world, eid, initialText);
-        for (const listener of editedListeners) listener(world, eid, text);
-      }
+      if (fresh || text !== initialText) nameAfterWords(world, eid, initialText);
       rememberTextStyle(world, eid);
     }
     endTextKeyframeEdit(world, eid, exists);

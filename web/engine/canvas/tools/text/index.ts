@@ -26,13 +26,12 @@ export {
   beginTextEdit,
   continueTextEdit,
   endTextEdit,
-  onTextEdited,
   syncTextEditor,
   type TextEditPlacement,
 } from "./edit";
 export { charIndexAtPoint } from "./geometry";
 export { editLabel } from "./label";
-export { type ActiveTextEdit, activeTextEdit, isTextEdited, lastTextSelection } from "./state";
+export { type ActiveTextEdit, activeTextEdit, isTextEdited } from "./state";
 
 registerHudPass("hoverOutlines", drawTextHoverOutline);
 registerHudPass("selection", drawSelectedTexts);

@@ -27,28 +27,12 @@ export interface ActiveTextEdit {
   dragAnchor: [start: number, end: number] | null;
 }
 
-/** What was selected when an edit ended. */
-export interface LastTextSelection {
-  world: EditorWorld;
-  eid: number;
-  start: number;
-  end: number;
-  at: number;
-}
-
 let active: ActiveTextEdit | null = null;
-let last: LastTextSelection | null = null;
 
 export const activeTextEdit = (): ActiveTextEdit | null => active;
-export const lastTextSelection = (): LastTextSelection | null => last;
 
 export function setActiveTextEdit(edit: ActiveTextEdit | null): void {
   active = edit;
-}
-
-export function rememberSelection(edit: ActiveTextEdit): void {
-  const { start, end } = selectionOf(edit.ta);
-  last = start < end ? { world: edit.world, eid: edit.eid, start, end, at: performance.now() } : null;
 }
 
 export const isTextEdited = (world: EditorWorld, eid: number): boolean =>
