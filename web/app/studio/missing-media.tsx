@@ -1,4 +1,6 @@
+import { teamReadOnly } from "@cloud/live/state";
 import { restoreGeneratedFile, saveNow, syncStatus } from "@cloud/sync";
+import { editorName } from "@cloud/team";
 import { replaceMediaFile } from "@engine/media/import";
 import { readAssetFile } from "@engine/media/source";
 import { useEngine } from "@ui/controls";
@@ -80,6 +82,17 @@ function describeMissing(files: readonly MediaGapEntry[]): { title: string; desc
   return { title: `${count} unavailable on this device`, description };
 }
 
+/** Whoever has a team's project in hand is still bringing these. */
+function describeUpload(files: readonly MediaGapEntry[]): { title: string; description: string } | null {
+  const state = teamReadOnly();
+  if (state?.kind !== "teammate" || !files.every(({ reason }) => reason === "pending")) return null;
+  const isOne = files.length === 1;
+  return {
+    title: `${editorName(state)} is still uploading ${isOne ? "1 file" : `${files.length} files`}`,
+    description: `${isOne ? "It" : "They"}’ll show here when that finishes. Nothing to do on your side.`,
+  };
+}
+
 /** Tells which media some device lacks, and lets the person bring it back. */
 export function ReconnectMediaDialog() {
   const { world } = useEngine();
@@ -113,12 +126,15 @@ export function ReconnectMediaDialog() {
   async function tell(found: readonly MediaGapEntry[], key: string) {
     const files = await Promise.all(found.map(lookFor));
     if (key !== told || closing.signal.aborted) return;
-    const { title, description } = describeMissing(files);
+    const upload = describeUpload(files);
+    const { title, description } = upload ?? describeMissing(files);
     toast(title, {
       id: NOTICE,
       description,
       duration: Number.POSITIVE_INFINITY,
-      action: { label: "Review files", onClick: () => setShown(files) },
+      action: upload
+        ? { label: "OK", onClick: () => toast.dismiss(NOTICE) }
+        : { label: "Review files", onClick: () => setShown(files) },
     });
   }
   createEffect(() => {

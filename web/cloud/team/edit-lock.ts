@@ -22,6 +22,10 @@ export type TeamReadOnly =
   | { kind: "left" }
   | { kind: "teammate"; editor: { id: string; name?: string; email?: string } | null; until?: string };
 
+/** Whoever edits instead, as others call them. */
+export const editorName = ({ editor }: Extract<TeamReadOnly, { kind: "teammate" }>): string =>
+  editor?.name || editor?.email || "Somebody in your team";
+
 function readOnlyOf({ reason, readOnly, editor = null, until }: EditLockAnswer): TeamReadOnly {
   if (reason === "viewer_seat") return { kind: "viewer" };
   return readOnly ? { kind: "ended" } : { kind: "teammate", editor, until };

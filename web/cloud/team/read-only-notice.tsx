@@ -3,12 +3,11 @@ import { Icon } from "@ui/icons";
 import { Button, EmptyState, toast } from "@ui/kit";
 import { createSignal, Match, Show, Switch } from "solid-js";
 import { Portal } from "solid-js/web";
-import type { TeamReadOnly } from "./edit-lock";
+import { editorName, type TeamReadOnly } from "./edit-lock";
 
 function labelOf(state: TeamReadOnly): string {
   if (state.kind !== "teammate") return "View only | You have a Viewer seat in this team";
-  const name = state.editor?.name || state.editor?.email || "Somebody in your team";
-  return `${name} is editing | Their changes show here when they finish`;
+  return `${editorName(state)} is editing | Their changes show here when they finish`;
 }
 
 /** Says why a project of a team can't be edited, and offers a copy that can. */
