@@ -46,9 +46,6 @@ export async function createLibraryFolder(
 export const renameAccountFolder = (id: string, name: string): Promise<unknown> =>
   changing("PATCH", folderPath(id), { name });
 
-export const moveAccountFolder = (id: string, parentId: string | null): Promise<unknown> =>
-  changing("PATCH", folderPath(id), { parent_id: parentId });
-
 /** Puts folders that lie side by side into this order. */
 export async function saveAccountFolderOrder(ids: readonly string[]): Promise<void> {
   for (const [sort, id] of ids.entries()) await changing("PATCH", folderPath(id), { sort });

@@ -1,16 +1,10 @@
-import { createMediaFolder, importMediaAsset, placeAsset } from "@engine/media/import";
+import { signOutLocally, signUp } from "@engine/cloud";
+import { decodeDocumentBody, fetchCloudHead, fetchVersionBody } from "@engine/cloud/studio";
 import { fixtureFile } from "@engine/media/testing/fixtures";
-import {
-  closeProjectDatabase,
-  createProject,
-  deleteProject,
-  listMediaOfProject,
-  openProjectDatabase,
-  projectTabLock,
-  saveProjectNow,
-} from "@engine/store";
-import { createEditorWorld } from "@engine/world/core";
-import { expect, test } from "vitest";
+import { newProjectId } from "@engine/store";
+import { afterEach, expect, test, vi } from "vitest";
+import { commands } from "vitest/browser";
+import { saveOtherProject } from "../testing";
 import {
   buildCanvasUseCheck,
   deleteFromOtherProject,
@@ -18,33 +12,50 @@ import {
   reorderOtherProjectFolders,
 } from "./other-projects";
 
-test("a closed project's media is renamed, put in order and deleted, but for what its canvas uses", async () => {
-  const { id } = await createProject("Other");
-  const world = createEditorWorld(id, new AudioContext());
-  const used = await importMediaAsset(world, await fixtureFile("picture.png", "image/png"));
-  const spare = await importMediaAsset(world, await fixtureFile("photo.jpg", "image/jpeg"));
-  await placeAsset(world, used, { x: 0, y: 0 });
-  const folders = [await createMediaFolder(world, "A", null), await createMediaFolder(world, "B", null)];
-  await saveProjectNow(world);
-  await closeProjectDatabase(id);
+declare module "vitest/browser" {
+  interface BrowserCommands {
+    serviceAddress(): Promise<string>;
+  }
+}
 
-  await navigator.locks.request(projectTabLock(id), async () => {
-    await expect(renameInOtherProject(id, spare.id, "Sea")).rejects.toThrow("open in another tab");
+afterEach(() => vi.unstubAllGlobals());
+
+test("media of a saved project is renamed, put in order and deleted, but for what its canvas uses", async () => {
+  const service = await commands.serviceAddress();
+  const send = fetch;
+  /** What somebody else does just before the next save. */
+  let meanwhile: (() => Promise<unknown>) | null = null;
+  vi.stubGlobal("fetch", async (address: string, init?: RequestInit) => {
+    const other = address.includes("/v1/studio/save") ? meanwhile : null;
+    if (other) {
+      meanwhile = null;
+      await other();
+    }
+    return send(address.replace(location.origin, service), init);
   });
-  await renameInOtherProject(id, spare.id, " Sea ");
-  expect((await listMediaOfProject(id)).get(spare.id)).toMatchObject({ name: "Sea", size: spare.size });
+  expect((await signUp(`${newProjectId()}@example.com`, "long enough", "/")).error).toBe(null);
+  const picture = await fixtureFile("picture.png", "image/png");
+  const pictures = { "sea.png": { isUsed: true }, "lake.png": { isUsed: false } };
+  const { id, paths } = await saveOtherProject("Film", picture, pictures);
+  const [sea, lake] = paths;
 
-  await reorderOtherProjectFolders(id, [folders[1]!.id, folders[0]!.id]);
-  const stored = await (await openProjectDatabase(id)).getAll("folders");
-  expect(stored.sort((a, b) => a.velkOrder! - b.velkOrder!).map(({ name }) => name)).toEqual(["B", "A"]);
-
-  expect(await deleteFromOtherProject(id, new Set([used.id, spare.id]))).toEqual({
-    removed: [{ path: spare.id, name: "Sea" }],
-    inUse: [{ path: used.id, name: "picture.png" }],
+  meanwhile = () => reorderOtherProjectFolders(id, ["B", "A"]);
+  await renameInOtherProject(id, lake!, "Tarn");
+  expect(await renameInOtherProject(id, lake!, "Tarn")).toBe(null);
+  expect(await deleteFromOtherProject(id, new Set(paths))).toMatchObject({
+    removed: [{ path: lake, name: "Tarn" }],
+    inUse: [{ path: sea, name: "sea.png" }],
   });
-  expect([...(await listMediaOfProject(id)).keys()]).toEqual([used.id]);
-  await deleteProject(id);
-});
+  const head = await fetchCloudHead(id);
+  expect(head).toMatchObject({ version: 4, name: "Film" });
+  const { assets, folders } = JSON.parse(await decodeDocumentBody(await fetchVersionBody(id, 4)));
+  expect(assets).toMatchObject([{ record: { name: "sea.png" } }]);
+  expect(folders).toMatchObject([
+    { id: "A", velkOrder: 1 },
+    { id: "B", velkOrder: 0 },
+  ]);
+  await signOutLocally();
+}, 180_000);
 
 test("what a template's program names counts as used, and without the program nothing can be told", () => {
   const program = (text?: string) => ({

@@ -1,37 +1,66 @@
 import {
+  type CloudProject,
+  decodeDocumentBody,
+  encodeDocumentBody,
+  fetchCloudHead,
+  fetchVersionBody,
+  StudioApiError,
+  saveCloudProject,
+} from "@engine/cloud/studio";
+import {
   type DocumentAsset,
-  exportProjectDocument,
-  listMediaOfProject,
-  listRemoteMappings,
-  openProjectDatabase,
   type ProjectDocument,
-  projectTabLock,
-  readRows,
-  whenLetGo,
-  writeTogether,
+  parseProjectDocument,
+  snapshotProjectDocument,
 } from "@engine/store";
 
-// The media of projects on this device that are not open. A file goes by its place in the cloud, or by its asset's id
-// when it was never uploaded: several assets may share one file.
+// The media of projects that are not open, as the account has these saved. A file goes by its place in the cloud:
+// several assets may share one.
 
-const fileOf = ({ remote, record }: DocumentAsset): string => remote?.key ?? record.id;
-
-async function readOtherProjectDocument(projectId: string): Promise<ProjectDocument> {
-  const { lostKeys } = await readRows(await openProjectDatabase(projectId), "entities");
-  if (lostKeys.length > 0) {
-    throw new Error("Some layers of that project can’t be read. Open the project to change its media there.");
-  }
-  const [assets, remotes] = await Promise.all([listMediaOfProject(projectId), listRemoteMappings(projectId)]);
-  return (await exportProjectDocument({ projectId, assets: [...assets.values()], remotes })).document;
+export interface SavedProjectDocument {
+  project: CloudProject;
+  document: ProjectDocument;
 }
 
-/** Rejects while a tab has the project open: it would not see the change, and write over it. */
-async function whileClosed<T>(projectId: string, work: () => Promise<T>): Promise<T> {
-  await whenLetGo(projectId);
-  return navigator.locks.request(projectTabLock(projectId), { ifAvailable: true }, (lock) => {
-    if (!lock) throw new Error("This project is open in another tab. Change its media there.");
-    return work();
-  });
+/** Null for a project that was never saved. */
+async function readOtherProjectDocument(projectId: string): Promise<SavedProjectDocument | null> {
+  const project = await fetchCloudHead(projectId);
+  if (!project) throw new Error("This project is no longer in your account.");
+  if (project.version <= 0 || project.doc_bytes === null) return null;
+  const body = await fetchVersionBody(projectId, project.version);
+  const document = await parseProjectDocument(await decodeDocumentBody(body));
+  if (document.projectId !== projectId) throw new Error("The project document did not match this project.");
+  if ((document.format as number) > 1) {
+    throw new Error(
+      "This project was saved by a newer Velk. Update Velk, or open the project to change its media there.",
+    );
+  }
+  return { project, document };
+}
+
+/**
+ * Saves the project with what `change` makes of it; null from there leaves it as it is. When somebody else saves it
+ * meanwhile, the change is made once more, in theirs.
+ */
+async function changeOtherProject(
+  projectId: string,
+  change: (document: ProjectDocument) => ProjectDocument | null,
+): Promise<SavedProjectDocument | null> {
+  for (let isLast = false; ; isLast = true) {
+    const saved = await readOtherProjectDocument(projectId);
+    const document = saved && change(saved.document);
+    if (!document) return null;
+    const { json, sha256 } = await snapshotProjectDocument(document);
+    const body = await encodeDocumentBody(json);
+    const baseVersion = saved.project.version;
+    try {
+      const save = { id: projectId, baseVersion, sha256, name: "", body, isDeviceCopy: false };
+      return { project: (await saveCloudProject(save)).project, document };
+    } catch (error) {
+      if (!(error instanceof StudioApiError && error.kind === "conflict")) throw error;
+      if (isLast) throw new Error("That project kept changing while this was saved. Try again in a moment.");
+    }
+  }
 }
 
 /** Whether a project's layers or templates use an asset. Rejects when that can't be told for certain. */
@@ -63,67 +92,69 @@ export interface CrossProjectDeletePlan {
   inUse: { path: string; name: string }[];
 }
 
+const isAt = (paths: ReadonlySet<string>) => (asset: DocumentAsset) => paths.has(asset.remote?.key ?? "");
+
 /** What deleting files from a project would do. */
-export function planOtherProjectDelete(
+function planOtherProjectDelete(
   document: Pick<ProjectDocument, "entities" | "assets">,
   paths: ReadonlySet<string>,
 ): CrossProjectDeletePlan {
   const isUsed = buildCanvasUseCheck(document);
   const plan: CrossProjectDeletePlan = { removed: [], inUse: [] };
-  for (const path of new Set(document.assets.map(fileOf))) {
-    if (!paths.has(path)) continue;
-    const sharing = document.assets.filter((asset) => fileOf(asset) === path);
+  for (const path of paths) {
+    const sharing = document.assets.filter(isAt(new Set([path])));
+    if (sharing.length === 0) continue;
     const list = sharing.some(({ record }) => isUsed(record.id)) ? plan.inUse : plan.removed;
     list.push({ path, name: sharing[0]!.record.name });
   }
   return plan;
 }
 
-export const previewOtherProjectDelete = async (projectId: string, paths: ReadonlySet<string>) =>
-  planOtherProjectDelete(await readOtherProjectDocument(projectId), paths);
-
-export const deleteFromOtherProject = (
+export async function previewOtherProjectDelete(
   projectId: string,
   paths: ReadonlySet<string>,
-): Promise<CrossProjectDeletePlan> =>
-  whileClosed(projectId, async () => {
-    const document = await readOtherProjectDocument(projectId);
-    const plan = planOtherProjectDelete(document, paths);
-    const removed = new Set(plan.removed.map(({ path }) => path));
-    await writeTogether(await openProjectDatabase(projectId), ["assets"], function* (transaction) {
-      for (const asset of document.assets) {
-        if (removed.has(fileOf(asset))) yield transaction.objectStore("assets").delete(asset.record.id);
-      }
-    });
-    return plan;
-  });
+): Promise<CrossProjectDeletePlan> {
+  const saved = await readOtherProjectDocument(projectId);
+  return saved ? planOtherProjectDelete(saved.document, paths) : { removed: [], inUse: [] };
+}
 
-export const renameInOtherProject = (projectId: string, path: string, newName: string): Promise<void> =>
-  whileClosed(projectId, async () => {
-    const name = newName.trim();
-    const { assets } = await readOtherProjectDocument(projectId);
-    const database = await openProjectDatabase(projectId);
-    const ids = assets.filter((asset) => fileOf(asset) === path).map(({ record }) => record.id);
-    const rows = await Promise.all(ids.map((id) => database.get("assets", id)));
-    await writeTogether(database, ["assets"], function* (transaction) {
-      for (const row of rows)
-        if (name && row && row.name !== name) yield transaction.objectStore("assets").put({ ...row, name });
-    });
+export async function deleteFromOtherProject(
+  projectId: string,
+  paths: ReadonlySet<string>,
+): Promise<CrossProjectDeletePlan & { saved: SavedProjectDocument | null }> {
+  let plan: CrossProjectDeletePlan = { removed: [], inUse: [] };
+  const saved = await changeOtherProject(projectId, (document) => {
+    plan = planOtherProjectDelete(document, paths);
+    const isRemoved = isAt(new Set(plan.removed.map(({ path }) => path)));
+    if (plan.removed.length === 0) return null;
+    return { ...document, assets: document.assets.filter((asset) => !isRemoved(asset)) };
+  });
+  return { ...plan, saved };
+}
+
+export const renameInOtherProject = (
+  projectId: string,
+  path: string,
+  name: string,
+): Promise<SavedProjectDocument | null> =>
+  changeOtherProject(projectId, (document) => {
+    const isMeant = isAt(new Set([path]));
+    if (!document.assets.some((asset) => isMeant(asset) && asset.record.name !== name)) return null;
+    const assets = document.assets.map((asset) =>
+      isMeant(asset) ? { ...asset, record: { ...asset.record, name } } : asset,
+    );
+    return { ...document, assets };
   });
 
 /** Puts folders into the given order; others keep theirs. */
 export const reorderOtherProjectFolders = (
   projectId: string,
   orderedFolderIds: readonly string[],
-): Promise<void> =>
-  whileClosed(projectId, async () => {
-    const database = await openProjectDatabase(projectId);
-    const folders = await database.getAll("folders");
-    await writeTogether(database, ["folders"], function* (transaction) {
-      for (const folder of folders) {
-        const velkOrder = orderedFolderIds.indexOf(folder.id);
-        if (velkOrder >= 0 && velkOrder !== folder.velkOrder)
-          yield transaction.objectStore("folders").put({ ...folder, velkOrder });
-      }
-    });
-  });
+): Promise<SavedProjectDocument | null> =>
+  changeOtherProject(projectId, (document) => ({
+    ...document,
+    folders: document.folders.map((folder) => {
+      const velkOrder = orderedFolderIds.indexOf(folder.id);
+      return velkOrder < 0 ? folder : { ...folder, velkOrder };
+    }),
+  }));

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { formatLibraryRouteTarget, parseLibraryRouteTarget } from "./request";
-import { applyLibraryPickToSlots, type LibraryPickerTarget, libraryPickerActions } from "./targets";
+import { type LibraryPickerTarget, libraryPickerActions } from "./targets";
 
 const files = (action: "add" | "use", max = 3): LibraryPickerTarget => ({
   kind: "files",
@@ -28,17 +28,6 @@ test.each<[LibraryPickerTarget, number, number, string, boolean]>([
     expect(libraryPickerActions(target, chosen, present)).toMatchObject([{ label, enabled, primary: true }]);
   },
 );
-
-test.each<[LibraryPickerTarget, string, string[], string[] | null]>([
-  [{ kind: "template-slot", index: 1 }, "use", ["c"], ["a", "c"]],
-  [{ kind: "template-slot", index: 2 }, "use", ["c"], null],
-  [{ kind: "template-slot", index: 0 }, "use", ["c", "d"], null],
-  [{ kind: "template-images", slots: 3 }, "add", ["c", "d"], ["a", "b", "c"]],
-  [{ kind: "template-images", slots: null }, "replace", ["c"], ["c"]],
-  [{ kind: "project-media" }, "add", ["c"], null],
-])("a pick for %o fills the slots", (target, action, picked, slots) => {
-  expect(applyLibraryPickToSlots(target, ["a", "b"], action, picked)).toEqual(slots);
-});
 
 test.each([
   ["bin", { kind: "bin" }],

@@ -74,25 +74,6 @@ export function libraryPickerActions(
   return action("add", chosen > 1 ? `Add ${chosen} to project` : "Add to project", chosen > 0);
 }
 
-/** Puts chosen files into a template's list of pictures; null when that changes nothing. */
-export function applyLibraryPickToSlots(
-  target: LibraryPickerTarget,
-  current: readonly string[],
-  action: string,
-  picked: readonly string[],
-): string[] | null {
-  if (picked.length === 0) return null;
-  if (target.kind === "template-slot") {
-    const { index } = target;
-    const isThere = Number.isInteger(index) && index >= 0 && index < current.length;
-    return action === "use" && picked.length === 1 && isThere ? current.with(index, picked[0]!) : null;
-  }
-  if (target.kind !== "template-images") return null;
-  const fitSlotList = (list: string[]) => (target.slots === null ? list : list.slice(0, target.slots));
-  if (action === "replace") return fitSlotList([...picked]);
-  return action === "add" ? fitSlotList([...current, ...picked]) : null;
-}
-
 /** Whether files of a kind can be chosen; the library lists no others then. */
 export function targetAcceptsKind(kind: LibraryEntry["kind"], target: LibraryPickerTarget): boolean {
   if (target.kind === "project-media") return true;

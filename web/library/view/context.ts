@@ -16,6 +16,7 @@ import { createLibraryContents } from "./contents";
 import { createFileActions } from "./file-actions";
 import { createFilePick, type FilePickOptions } from "./file-pick";
 import { createFolderActions } from "./folder-actions";
+import { createOtherProjectActions } from "./other-project";
 import { createLibraryPlaces, type LibraryPlace } from "./places";
 
 export interface LibraryViewProps extends FilePickOptions {
@@ -48,6 +49,11 @@ export function createLibraryState(props: LibraryViewProps, section: () => HTMLE
   });
   const contents = createLibraryContents(places);
   const files = createFileActions({ world, target, pick, close: () => props.onClose() });
+  const otherProject = createOtherProjectActions({
+    places,
+    files,
+    openProject: (id) => props.onOpenProject?.(id),
+  });
   const isWanted = (row: LibraryFileRow) =>
     targetAcceptsKind(kindOfRow(row), pick!.target) &&
     (props.filePickAccepts?.({ name: row.name, type: row.mime }) ?? true);
@@ -90,7 +96,8 @@ export function createLibraryState(props: LibraryViewProps, section: () => HTMLE
     places,
     contents,
     files,
-    folders: createFolderActions({ world, places, files, openFolder }),
+    otherProject,
+    folders: createFolderActions({ world, places, files, otherProject, openFolder }),
     bin,
     focus,
     show,

@@ -15,6 +15,7 @@ import {
 import { renameProjectAsset } from "../assets/asset-actions";
 import type { LibraryEntry } from "../assets/entries";
 import { accountIdOf, type FileActions } from "./file-actions";
+import type { OtherProjectActions } from "./other-project";
 import type { FolderHome, LibraryPlaces } from "./places";
 import { askFolderDelete } from "./questions";
 
@@ -35,14 +36,16 @@ export function createFolderActions(options: {
   world: EditorWorld | undefined;
   places: LibraryPlaces;
   files: FileActions;
+  otherProject: OtherProjectActions;
   /** Leads to another folder of the same place. */
   openFolder: (id: string | null) => void;
 }) {
-  const { world, places, files } = options;
+  const { world, places, files, otherProject } = options;
   const [renaming, setRenaming] = createSignal<RenameTarget | null>(null);
   createEffect(on(places.place, () => setRenaming(null), { defer: true }));
 
-  const canChange = (home: FolderHome) => files.isManaging() && home !== "other";
+  const canChange = (home: FolderHome) =>
+    files.isManaging() && (home !== "other" || places.projects.shown() !== null);
   const folderOf = (home: FolderHome, id: string) => places.folders[home].get(id);
   /** Files directly in the folder or in any below it. */
   function filesBelow(id: string): number {
@@ -87,6 +90,7 @@ export function createFolderActions(options: {
     files.runBusy(async () => {
       const asset = entry.assetId !== null && world?.assets.get(entry.assetId);
       try {
+        if (places.home() === "other") return await otherProject.renameFile(entry, name);
         if (asset) await renameProjectAsset(world!, asset, name);
         if (!entry.row) return;
         await renameLibraryRow(accountIdOf(entry.row), name);
@@ -138,14 +142,15 @@ export function createFolderActions(options: {
       orderMediaFolders(world!, next).catch(failed);
       return;
     }
-    // The rail shows the new order at once, and the account's own again when all is saved.
+    const isOther = dragged.home === "other";
+    // The rail shows the new order at once, and the stored one again when all is saved.
     places.setFolderOrder(
       (before) => new Map([...(before ?? []), ...next.map((id, at) => [id, at] as const)]),
     );
     const saved: Promise<void> = saving.then(async () => {
-      await saveAccountFolderOrder(next).catch(failed);
+      await (isOther ? otherProject.reorderFolders(next) : saveAccountFolderOrder(next)).catch(failed);
       if (saving !== saved) return;
-      await libraryListingStore.refresh();
+      if (!isOther) await libraryListingStore.refresh();
       if (saving === saved) places.setFolderOrder(null);
     });
     saving = saved;
@@ -182,10 +187,12 @@ export function createFolderActions(options: {
       return target?.kind === "folder" && target.id === id && target.where === where;
     },
     canChange,
+    /** Folders of other projects are only put in order from here. */
+    hasMenu: (home: FolderHome) => home !== "other" && canChange(home),
     canRenameFile(entry: LibraryEntry): boolean {
       const home = places.place()?.home;
       if (!home || !canChange(home)) return false;
-      return home === "account" ? entry.row !== null : entry.assetId !== null;
+      return home === "project" ? entry.assetId !== null : entry.row !== null;
     },
     isDeletable: (id: string, home: FolderHome) => home === "account" || isEmpty(home, id),
     createFolder,

@@ -13,6 +13,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { commands, page, userEvent } from "vitest/browser";
 import { libraryListingStore, uploadToLibrary } from "../account";
 import { type LibraryRouteTarget, libraryPickerRequest } from "../picker";
+import { saveOtherProject } from "../testing";
 import { LibraryFilePicker, LibraryView } from ".";
 import "@ui/theme/theme.css";
 
@@ -157,6 +158,33 @@ test("deleted files lie in the bin, from where they come back into the project",
   await button("Delete permanently").last().click();
   await expect.element(page.getByText("Nothing recently deleted")).toBeVisible();
   expect(keysLeft.filter((key) => key !== "Control")).toEqual([]);
+});
+
+test("files of another project are renamed and deleted there, but for those that it uses", async () => {
+  await joinAccount();
+  await saveOtherProject("Film", await fixtureFile("picture.png", "image/png"), {
+    "sea.png": { isUsed: true },
+    "lake.png": { isUsed: false },
+  });
+  openLibrary();
+  await button(/^Film/).click();
+  const choose = async (name: string, item: string) => {
+    await tile(name).click({ button: "right" });
+    await page.getByRole("menuitem", { name: item, exact: true }).click();
+  };
+  await choose("lake.png", "Rename");
+  await expect.element(page.getByRole("textbox", { name: "File name" })).toHaveFocus();
+  await userEvent.keyboard("{Control>}a{/Control}Tarn{Enter}");
+  await expect.poll(names).toEqual(["sea.png", "Tarn"]);
+  await userEvent.click(tile("sea.png"));
+  await userEvent.click(tile("Tarn"), { modifiers: ["Control"] });
+  await choose("Tarn", "Delete 2 files");
+  await expect.element(page.getByText(/“sea.png” stays, because that project uses it/)).toBeVisible();
+  await page.getByRole("button", { name: "Delete", exact: true }).click();
+  await expect.element(page.getByText("Deleted from Film")).toBeVisible();
+  await expect.poll(names).toEqual(["sea.png"]);
+  await choose("sea.png", "Delete");
+  await expect.element(button("Open project").last()).toBeVisible();
 });
 
 test("a form gets the chosen files one by one, and no more than it takes", async () => {

@@ -44,12 +44,16 @@ const counted = (verb: string, count: number, rest = "") => `${verb}${count > 1 
  * dialog that opens before would lose the focus again.
  */
 export function LibraryFileMenu(props: { entry: LibraryEntry; later: (action: () => void) => void }) {
-  const { contents, files, folders, places, mode } = useLibrary();
+  const { contents, files, folders, otherProject, places, mode } = useLibrary();
   const targets = useMoveTargets();
   const meant = () => contents.actedOn(props.entry);
   const listed = () => meant().filter(({ row }) => row);
   const pick = () => files.pickerActionFor(meant());
-  const isOfProject = () => places.place()?.home === "project";
+  const removal = () => {
+    const home = places.home();
+    if (home === "project") return files.removeFromProject;
+    return home === "other" && folders.canChange(home) ? otherProject.deleteFiles : null;
+  };
   return (
     <>
       <Show when={meant().length === 1}>
@@ -78,11 +82,15 @@ export function LibraryFileMenu(props: { entry: LibraryEntry; later: (action: ()
         </ContextMenuItem>
       </Show>
       <Show when={mode === "modal" && files.isManaging()}>
-        <Show when={isOfProject()}>
-          <ContextMenuSeparator />
-          <ContextMenuItem danger onSelect={() => props.later(() => void files.removeFromProject(meant()))}>
-            {meant().length > 1 ? `Delete ${meant().length} files` : "Delete"}
-          </ContextMenuItem>
+        <Show when={removal()}>
+          {(remove) => (
+            <>
+              <ContextMenuSeparator />
+              <ContextMenuItem danger onSelect={() => props.later(() => void remove()(meant()))}>
+                {meant().length > 1 ? `Delete ${meant().length} files` : "Delete"}
+              </ContextMenuItem>
+            </>
+          )}
         </Show>
         <Show when={listed().length && places.place()?.home !== "other"}>
           <ContextMenuSeparator />

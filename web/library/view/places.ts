@@ -108,19 +108,20 @@ export function createLibraryPlaces(options: {
 
   // ── Folders ────────────────────────────────────────────────────────────
   const projectFolders = createMemo(() => (tree ? listProjectMediaFolders({ folders: tree.all() }) : []));
-  /** Places of the account's folders that are yet to be saved. */
+  /** Places of folders that are yet to be saved. */
   const [folderOrder, setFolderOrder] = createSignal<ReadonlyMap<string, number> | null>(null);
-  const accountFolders = createMemo(() => {
+  const inNewOrder = (folders: readonly LibraryFolderRow[] = []) => {
     const order = folderOrder();
-    const folders = listing()?.folders ?? [];
     return order
       ? folders.map((folder) => ({ ...folder, sort: order.get(folder.id) ?? folder.sort }))
       : folders;
-  });
+  };
+  const accountFolders = createMemo(() => inNewOrder(listing()?.folders));
+  const otherFolders = createMemo(() => inNewOrder(projects.shown()?.media.folders));
   const foldersOf = (home: FolderHome | undefined): readonly LibraryFolderRow[] => {
     if (home === "account") return accountFolders();
     if (home === "project") return projectFolders();
-    return (home === "other" && projects.shown()?.media.folders) || [];
+    return home === "other" ? otherFolders() : [];
   };
   const createFolderView = (home: FolderHome) => {
     const flat = createMemo(() => flattenFolderTree(foldersOf(home)));

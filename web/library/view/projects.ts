@@ -1,9 +1,10 @@
 import { onAuthEvent } from "@engine/cloud";
 import { type CloudProject, listCloudProjects, StudioApiError } from "@engine/cloud/studio";
-import type { ProjectMediaListing } from "@engine/store";
+import { listProjectMedia, type ProjectMediaListing } from "@engine/store";
 import { userFacingErrorMessage } from "@ui/kit";
-import { createSignal, onCleanup } from "solid-js";
+import { batch, createSignal, onCleanup } from "solid-js";
 import { projectIndexCache } from "../account";
+import type { SavedProjectDocument } from "../assets/other-projects";
 
 const byAge = (a: CloudProject, b: CloudProject) =>
   (Date.parse(b.updated_at) || 0) - (Date.parse(a.updated_at) || 0) || a.name.localeCompare(b.name);
@@ -125,6 +126,17 @@ export function createProjectSources(openProjectId: string | null) {
     openError,
     openProjectMedia,
     closeProject,
+    /** Shows what was saved from here, without loading it again. */
+    noteSaved({ project, document }: SavedProjectDocument): void {
+      const { id, version, updated_at } = project;
+      const media = listProjectMedia({ projectId: id, document, fallbackCreatedAt: updated_at });
+      projectIndexCache.put(project, media);
+      batch(() => {
+        setProjects((before) => before.map((known) => (known.id === id ? project : known)));
+        setCounts((before) => new Map(before).set(keyOf(project), media.entries.length));
+        if (shown()?.id === id) setShown({ id, version, media });
+      });
+    },
     countOf: (project: CloudProject) => counts().get(keyOf(project)),
     /** The person is about to look at it. */
     prefetch: (project: CloudProject) => hasSyncedMedia(project) && projectIndexCache.prefetch(project),

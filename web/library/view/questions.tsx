@@ -5,6 +5,8 @@ interface Question {
   title: string;
   description: string;
   confirmLabel: string;
+  /** What is agreed to deletes nothing. */
+  isHarmless?: boolean;
 }
 
 const [asked, setAsked] = createSignal<(Question & { answer: (agreed: boolean) => void }) | null>(null);
@@ -23,6 +25,34 @@ export const askLibraryDelete = (names: readonly string[]): Promise<boolean> =>
     description: `${names.length === 1 ? "It stays" : "They stay"} in Recently deleted for 30 days. Projects that use ${names.length === 1 ? "it" : "them"} keep working.`,
     confirmLabel: "Delete",
   });
+
+/** Without names to delete it offers to open the project, which uses all of the files. */
+export function askOtherProjectDelete(
+  project: string,
+  names: readonly string[],
+  inUse: readonly string[],
+): Promise<boolean> {
+  if (names.length === 0) {
+    const [they, them] = inUse.length === 1 ? ["it", "it"] : ["they", "them"];
+    return ask({
+      title: `${nameFiles(inUse)} can’t be deleted from here`,
+      description: `“${project}” uses ${them} on its canvas, so ${they} can’t be deleted from here. Open the project to delete ${them} there.`,
+      confirmLabel: "Open project",
+      isHarmless: true,
+    });
+  }
+  const stays =
+    inUse.length === 0
+      ? ""
+      : inUse.length === 1
+        ? ` “${inUse[0]}” stays, because that project uses it on its canvas.`
+        : ` ${inUse.length} others stay, because that project uses them on its canvas.`;
+  return ask({
+    title: `Delete ${nameFiles(names)} from “${project}”?`,
+    description: `${names.length === 1 ? "It leaves" : "They leave"} that project. Your library doesn’t change.${stays}`,
+    confirmLabel: "Delete",
+  });
+}
 
 export const askPermanentDelete = (names: readonly string[]): Promise<boolean> =>
   ask({
@@ -59,7 +89,7 @@ export function LibraryQuestions() {
       title={<span class="wrap-anywhere">{shown()?.title}</span>}
       description={shown()?.description}
       confirmLabel={shown()?.confirmLabel ?? ""}
-      destructive
+      destructive={!shown()?.isHarmless}
       onConfirm={() => finish(true)}
     />
   );

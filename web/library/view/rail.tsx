@@ -90,7 +90,7 @@ export function LibraryRail() {
               (event) => {
                 const row = (event.target as Element).closest<HTMLElement>("[data-rail-folder]");
                 const home = row?.dataset.home as FolderHome | undefined;
-                if (!row || !home || !folders.canChange(home)) return event.stopPropagation();
+                if (!row || !home || !folders.hasMenu(home)) return event.stopPropagation();
                 setMenuTarget({ id: row.dataset.railFolder!, home });
               },
               { capture: true },

@@ -34,6 +34,8 @@ export interface CloudSave {
   /** Where an imported project comes from. */
   provenance?: Readonly<Record<string, string>>;
   body: BodyInit;
+  /** False when this device's own copy, if it has one, still builds on an older version. */
+  isDeviceCopy?: boolean;
   ownerId?: string;
   signal?: AbortSignal;
 }
@@ -46,8 +48,8 @@ export async function saveCloudProject(save: CloudSave): Promise<{ project: Clou
     sha256: save.sha256,
     format: String(DOCUMENT_FORMAT),
     name: save.name,
-    device: deviceName(),
   });
+  if (save.isDeviceCopy !== false) query.set("device", deviceName());
   if (save.provisional) query.set("provisional", "1");
   for (const [name, value] of Object.entries(save.provenance ?? {})) {
     // What others wrote about a project must not decide which one is saved.

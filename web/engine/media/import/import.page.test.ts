@@ -22,7 +22,6 @@ import {
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { fixtureFile } from "../testing/fixtures";
 import {
-  checkReplacementFile,
   createFolderTree,
   importMediaAsset,
   importMediaFiles,
@@ -390,17 +389,6 @@ test("recovered bytes never reach a file of the person's own", async () => {
   expect(restored.velkGap).toBeUndefined();
   expect((await restored.handle.getFile()).size).toBe(file.size);
   await root.removeEntry("own.png");
-});
-
-test("a file that can't stand in for an asset is refused by name", async () => {
-  const asset = await importMediaAsset(world, await fixtureFile("clip.mp4", "video/mp4"));
-  await expect(checkReplacementFile(asset, new Blob([]))).rejects.toThrow("Studio returned an empty file.");
-  await expect(
-    checkReplacementFile(asset, await fixtureFile("tone.mp3", "audio/mpeg"), "Cloud storage"),
-  ).rejects.toThrow(
-    "Cloud storage returned a file without a readable video track. The existing asset was not replaced.",
-  );
-  await checkReplacementFile(asset, await fixtureFile("frames.webm", "video/webm"));
 });
 
 vi.setConfig({ testTimeout: 30_000 });

@@ -22,8 +22,6 @@ export async function saveAssetRecord(world: EditorWorld, record: AssetRecord): 
   return record;
 }
 
-export const writeAssetRecord = saveAssetRecord;
-
 /** Exchanges records for changed ones with the same ids. */
 export async function updateAssetRecords(world: EditorWorld, records: readonly AssetRecord[]): Promise<void> {
   if (records.length === 0) return;

@@ -82,29 +82,6 @@ export async function replaceMediaFile(
   }
 }
 
-const WHAT: Partial<Record<AssetRecord["type"], string>> = {
-  VIDEO: "video track",
-  AUDIO: "audio track",
-  IMAGE: "image",
-};
-
-/** Rejects with a sentence when the file can't stand in for the asset's. */
-export async function checkReplacementFile(
-  asset: AssetRecord,
-  blob: Blob,
-  sourceName = "Studio",
-): Promise<void> {
-  const refuse = (what: string) =>
-    new Error(`${sourceName} returned ${what}. The existing asset was not replaced.`);
-  if (blob.size === 0) throw refuse("an empty file");
-  const mimeType = await detectMimeType(blob);
-  if (!mimeType) throw refuse("an unreadable media file");
-  const probed = await probeMediaFile(blob, mimeType).catch(() => null);
-  if (probed?.type !== asset.type) {
-    throw refuse(`a file without a readable ${WHAT[asset.type] ?? asset.type.toLowerCase()}`);
-  }
-}
-
 /** Puts a file that was fetched again in the place of one that had gone missing. */
 export async function writeRestoredMediaFile(
   world: EditorWorld,

@@ -5,7 +5,6 @@ export {
   dropClipThumbnails,
   forgetAssetThumbnails,
   nearestThumbnail,
-  overviewThumbnails,
   requestClipThumbnails,
   type Thumbnail,
   type ThumbnailRequest,

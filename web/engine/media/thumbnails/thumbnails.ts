@@ -178,11 +178,6 @@ export function thumbnailsAt(request: ThumbnailRequest, frame: number): readonly
   return near ? strip.thumbnails : (overviews.get(request.asset.id)?.thumbnails ?? []);
 }
 
-export function overviewThumbnails(request: ThumbnailRequest): readonly Thumbnail[] {
-  requestClipThumbnails(request);
-  return overviews.get(request.asset.id)?.thumbnails ?? [];
-}
-
 /** The picture nearest in time, the first of equally near ones. */
 export function nearestThumbnail(
   thumbnails: readonly Thumbnail[],

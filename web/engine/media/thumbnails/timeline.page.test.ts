@@ -9,7 +9,13 @@ import {
 } from "@engine/world/core";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { fixtureAsset, paintedNumber } from "../testing/fixtures";
-import { clearThumbnailCaches, drawVideoClipThumbnails, nearestThumbnail, overviewThumbnails } from ".";
+import {
+  clearThumbnailCaches,
+  drawVideoClipThumbnails,
+  nearestThumbnail,
+  requestClipThumbnails,
+  thumbnailsAt,
+} from ".";
 
 const WIDTH = 600;
 let audio: AudioContext;
@@ -146,8 +152,12 @@ test("the pictures of a film that starts late in its file reach to its end", asy
   const asset = await fixtureAsset("edited.mp4", { width: 320, height: 180, frameRate: 30, duration: 10 });
   const size = { width: 80, height: 45, interval: 30 };
   const request = { clipId: clip, asset, fps: 30, firstFrame: 0, lastFrame: 299, ...size };
-  await vi.waitFor(() => expect(overviewThumbnails(request)).toHaveLength(7));
-  expect(overviewThumbnails(request).map(({ timestamp }) => Math.round(timestamp))).toEqual([
+  const ofWholeFilm = () => thumbnailsAt(request, Number.POSITIVE_INFINITY);
+  await vi.waitFor(() => {
+    requestClipThumbnails(request);
+    expect(ofWholeFilm()).toHaveLength(7);
+  });
+  expect(ofWholeFilm().map(({ timestamp }) => Math.round(timestamp))).toEqual([
     0, 42, 85, 128, 171, 214, 257,
   ]);
 });

@@ -14,7 +14,8 @@ export function BinStatusText(props: { bin: RecentlyDeletedBin }) {
     const ids = new Set(bin.order());
     const rows = bin.rows().filter(({ id }) => ids.has(id));
     const days = bin.retentionDays();
-    if (rows.length === 0) return `Files you remove from their last project stay here for ${days} days.`;
+    if (rows.length === 0)
+      return `Files you delete, and those of deleted projects, stay here for ${days} days.`;
     return `${formatFileCount(rows.length)}, ${sizeOf(rows)}. Each is kept ${days} days, then deleted for good.`;
   };
   return (

@@ -199,7 +199,7 @@ export function RecentlyDeletedView() {
           </Match>
           <Match when={bin.rows().length === 0}>
             <EmptyState icon="trash-outline" title="Nothing recently deleted" class="h-full">
-              Files you remove from their last project stay here for {bin.retentionDays()} days.
+              Files you delete, and those of deleted projects, stay here for {bin.retentionDays()} days.
             </EmptyState>
           </Match>
           <Match when={visible().length === 0}>
