@@ -50,6 +50,7 @@ function noteResult(userId: string, result: "complete" | "failed" | "interrupted
 }
 
 let current: { userId: string; controller: AbortController } | null = null;
+let running: Promise<unknown> = Promise.resolve();
 
 async function hasSavedTemplates(): Promise<boolean> {
   const { data } = await readRows<{ id: string }>("first_generation_templates", ["id"], { limit: 1 });
@@ -69,7 +70,6 @@ function scheduleV1Import(userId: string): void {
   const mine = { userId, controller };
   current = mine;
   const run = async () => {
-    if (current !== mine) return;
     try {
       await importFor(userId, controller);
     } catch (error) {
@@ -77,11 +77,13 @@ function scheduleV1Import(userId: string): void {
     }
     if (current === mine) current = null;
   };
-  setTimeout(() => {
-    // Another tab is at it.
+  setTimeout(async () => {
+    // The import of whoever was signed in before may still be clearing up.
+    await running;
+    if (current !== mine) return;
+    // Without the lock another tab is at it.
     const alone = (lock: Lock | null) => (lock ? run() : undefined);
-    if (navigator.locks) void navigator.locks.request(V1_IMPORT_LOCK, { ifAvailable: true }, alone);
-    else void run();
+    running = navigator.locks ? navigator.locks.request(V1_IMPORT_LOCK, { ifAvailable: true }, alone) : run();
   }, IMPORT_START_DELAY_MS);
 }
 
