@@ -1,7 +1,6 @@
 import "./document/property-family";
 
 export {
-  adjustmentLayersTargeting,
   adjustmentTargetCandidates,
   adjustmentTargets,
   representativeLayer,
@@ -12,7 +11,6 @@ export {
   addShaderEffect,
   effectSiblings,
   findVisibleEffect,
-  hasRepeatEffect,
   isLayerShaderEffect,
   isMovingShader,
   isShaderEffect,

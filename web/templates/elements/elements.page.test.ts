@@ -1,4 +1,5 @@
 import { lendSlots } from "@engine/basics";
+import { ensureShaderHost } from "@engine/effects/painters/hosts";
 import { fixtureFile, pixelAt } from "@engine/media/testing/fixtures";
 import { createStage } from "@engine/render/draw/stage";
 import { runFrameSystem } from "@engine/render/loop/registry";
@@ -10,6 +11,7 @@ import {
   isLive,
   parentOf,
   queryEntities,
+  setComponent,
   stackingOrderOf,
 } from "@engine/world/core";
 import { expect, test } from "vitest";
@@ -39,6 +41,20 @@ async function emptyScene() {
   const { world } = await createStage();
   return { world, scene: addScene(world, { length: 90 }), c: world.components };
 }
+
+test("a fill in WGSL runs when a program has set it, and not when only a document brings it", async () => {
+  const { world, scene, c } = await emptyScene();
+  const wgsl = `@fragment fn main() -> @location(0) vec4f { return vec4f(${Math.random()}); }`;
+  const [rect] = await insertProgramNodes(world, {
+    parentId: scene,
+    code: `import { Rect, ShaderPaint } from "velk-host:@velk/jsx";
+      export default () => Rect({ get children() { return ShaderPaint({ wgsl: ${JSON.stringify(wgsl)} }); } });`,
+  });
+  const fill = c.Cache.fills[rect!]![0]!;
+  expect(ensureShaderHost(world, fill)).not.toBeNull();
+  setComponent(world, fill, c.Shader, { code: `${wgsl} ` });
+  expect(ensureShaderHost(world, fill)).toBeNull();
+});
 
 test("a program's elements become layers, as one step", async () => {
   const { world, scene, c } = await emptyScene();

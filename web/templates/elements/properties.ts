@@ -1,5 +1,6 @@
 import { parseForeignFields } from "@engine/clipboard/parse";
 import {
+  admitShaderProgram,
   type EffectParams,
   findLayerEffect,
   paintIdFor,
@@ -332,7 +333,9 @@ const SETTERS: Readonly<Record<string, Setter>> = {
   },
   wgsl: (world, eid, value, name) => {
     only(world.components.Paint[eid] === PaintKind.SHADER, name, "<ShaderPaint>");
-    setComponent(world, eid, world.components.Shader, { code: textOf(name, value) });
+    const code = textOf(name, value);
+    admitShaderProgram(code);
+    setComponent(world, eid, world.components.Shader, { code });
   },
   uniforms: (world, eid, value, name) => {
     only(world.components.Paint[eid] === PaintKind.SHADER, name, "<ShaderPaint>");

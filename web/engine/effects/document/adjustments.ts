@@ -82,10 +82,6 @@ export function allAdjustmentLayers(world: EditorWorld): readonly number[] {
     : found.toSorted((a, b) => (ItemIndex[a] ?? 0) - (ItemIndex[b] ?? 0) || a - b);
 }
 
-/** All that name a layer, whether they show at present or not. */
-export const adjustmentLayersTargeting = (world: EditorWorld, eid: number): number[] =>
-  allAdjustmentLayers(world).filter((adjustment) => adjustmentTargets(world, adjustment).includes(eid));
-
 /** The layer whose picture stands for an adjustment layer in previews: its first target. */
 export const representativeLayer = (world: EditorWorld, eid: number): number =>
   hasComponent(world, eid, world.components.AdjustmentLayer)

@@ -140,6 +140,3 @@ export function findVisibleEffect(
   }
   return null;
 }
-
-export const hasRepeatEffect = (world: EditorWorld, layer: number): boolean =>
-  findVisibleEffect(world, layer, ({ repeat }) => repeat === true) !== null;

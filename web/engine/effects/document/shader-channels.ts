@@ -36,9 +36,6 @@ export function resolveShaderChannel(
   return definition && param ? { definition, param } : null;
 }
 
-export const getShaderChannelLabel = (channel: string): string =>
-  resolveShaderChannel(channel)?.param.label ?? parseShaderChannel(channel)?.paramKey ?? "";
-
 /** A keyed rate would make the clock jump wherever the rate changes. */
 export const isKeyframableShaderParam = ({ kind, hidden, key }: EffectParam): boolean =>
   kind === "number" && !hidden && key !== "speed";

@@ -3,13 +3,33 @@ import { notePictureChange } from "@engine/world/core";
 import type { ShaderHost } from "./effect-painter";
 import type { WgslShaderPainter } from "./wgsl-painter";
 
-const admitted = new Set<string>();
+const KEPT_KEY = "velk.shader-programs";
+const MOST_KEPT = 50;
+
+function readKept(): string[] {
+  try {
+    const kept = JSON.parse(localStorage.getItem(KEPT_KEY) ?? "[]");
+    return Array.isArray(kept) ? kept : [];
+  } catch {
+    return [];
+  }
+}
+
+const admitted = new Set(readKept());
 
 /**
- * Lets a program fill shapes in this page. Templates of the application call it for their own; a text that only a
- * document brings never runs.
+ * Lets a text fill shapes on this device, now and later. Whoever runs programs here calls it for what these set; a text
+ * that only a document brings never runs.
  */
-export const admitShaderProgram = (code: string): void => void admitted.add(code);
+export function admitShaderProgram(code: string): void {
+  if (!code || admitted.has(code)) return;
+  admitted.add(code);
+  try {
+    localStorage.setItem(KEPT_KEY, JSON.stringify([...admitted].slice(-MOST_KEPT)));
+  } catch {
+    // Without room it runs until the page is closed.
+  }
+}
 export const isAdmittedProgram = (code: string): boolean => admitted.has(code);
 
 /** Runs a program once WebGPU and its compiler are there. Until then, and when it fails, the fill below shows. */
