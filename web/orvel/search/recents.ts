@@ -75,5 +75,4 @@ export const recentMedia = recentList<MediaItem>("velk-orvel:recent-search-media
   },
   keyOf: ({ id }) => id,
 });
-export const rememberRecentSearch = recentSearches.remember;
 export const rememberRecentSearchColor = recentColors.remember;

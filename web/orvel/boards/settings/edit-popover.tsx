@@ -99,6 +99,7 @@ export function EditBoardPopover(props: { state: EditorState; anchor: HTMLElemen
           <TooltipIconButton
             icon={<Icon name={isPrivate() ? "lock-closed" : "lock-open"} />}
             label={isPrivate() ? "Make public" : "Make private"}
+            aria-label="Private board"
             pressed={isPrivate()}
             aria-disabled={editor.locked()}
             onClick={() => editor.locked() || void editor.setPrivacy(isPrivate() ? "public" : "private")}

@@ -30,7 +30,11 @@ export function BoardSettings() {
     const isOver = (view === "edit" && !editor.state()) || (view === "delete" && !deleter.state());
     if (isOver) options.close();
   });
-  // Leaving needs to know who is on the board.
+  // Leaving needs to know who is on the board: the menu waits for it, and the list of people tells when it can't be read.
+  const isMenu = () => {
+    const view = options.state()?.view;
+    return view === "menu" || (view === "leave" && !roster.state()?.error);
+  };
   createEffect(() => {
     const now = options.state();
     const people = roster.state()?.roster;
@@ -63,12 +67,10 @@ export function BoardSettings() {
           {(state) => <EditBoardPopover state={state()} anchor={anchor()} />}
         </Match>
         <Match when={leaving()}>{(state) => <BoardMembersPopover state={state()} anchor={anchor()} />}</Match>
-        <Match when={options.state()?.view === "people" && roster.state()}>
+        <Match when={!isMenu() && options.state() && roster.state()}>
           {(state) => <BoardPeoplePopover state={state()} anchor={anchor()} />}
         </Match>
-        <Match when={options.state()?.view === "menu" && options.state()}>
-          {(state) => <BoardOptionsPopover state={state()} />}
-        </Match>
+        <Match when={isMenu() && options.state()}>{(state) => <BoardOptionsPopover state={state()} />}</Match>
       </Switch>
       <Show when={paused().find(({ is }) => is)}>
         {(one) => (

@@ -72,8 +72,9 @@ export function createBoardMembership(
   const locked = () => !!state()?.pending || !!state()?.check;
   const end = (text = "") =>
     batch(() => {
+      // Whoever removes somebody to make room goes on looking for the next one.
+      if (state()?.kind !== "remove") resetSearch();
       setState(undefined);
-      resetSearch();
       setNotice(text);
     });
 

@@ -1,12 +1,13 @@
 import { ORVEL_BOARD_LIMITS } from "@contracts/orvel";
 import { Icon } from "@ui/icons";
 import { Avatar, Button, cn, Input, Skeleton, Spinner } from "@ui/kit";
-import { createEffect, createMemo, createSignal, For, on, Show } from "solid-js";
+import { createEffect, createMemo, createSignal, For, on, Show, untrack } from "solid-js";
 import { isPlainClick, useOrvel } from "../../app/context";
 import { openProfile, profileHref } from "../../profile/address";
 import { BOARD_INVITES_ENABLED, handleOf } from "../composer-form";
 import type { OrvelPerson } from "../record";
 import { BoardSettingsHead, BoardSettingsPopover } from "./frame";
+import type { MembershipState } from "./membership";
 import type { BoardMember, RosterState } from "./roster";
 import { useBoardSettings } from "./state";
 
@@ -74,21 +75,17 @@ export function BoardPeoplePopover(props: { state: RosterState; anchor: HTMLElem
     membership.show(state().board, now, "add", undefined, { keepSearch });
     keepSearch = false;
   }
-  // A new person can be added as soon as the one before is on the board.
-  createEffect(() => {
-    if (isInviting() && roster() && !change() && !membership.locked()) startAdding();
+  // A new person can be added as soon as the change before has ended.
+  createEffect<MembershipState["kind"] | undefined>((before) => {
+    const kind = change()?.kind;
+    if (before === "remove" && kind !== "remove") {
+      keepSearch = true;
+      // Not out of the hands of somebody who types the next name already.
+      later(() => (document.activeElement === search ? search : add));
+    } else if (before === "add" && !kind && isInviting()) later(() => search);
+    if (isInviting() && roster() && !kind && !membership.locked()) untrack(startAdding);
+    return kind;
   });
-  createEffect(
-    on(
-      () => change()?.kind,
-      (kind, before) => {
-        if (before === "remove" && kind !== "remove") {
-          keepSearch = true;
-          later(() => add);
-        } else if (before === "add" && kind !== "add" && isInviting()) later(() => search);
-      },
-    ),
-  );
   createEffect(
     on(
       createMemo(() => !!roster()),
@@ -266,11 +263,7 @@ export function BoardPeoplePopover(props: { state: RosterState; anchor: HTMLElem
                 value={membership.search().query}
                 disabled={adding()?.pending}
                 onInput={(event) => {
-                  if (change()?.kind === "remove" && !membership.locked()) {
-                    membership.close();
-                    keepSearch = true;
-                    startAdding();
-                  }
+                  if (change()?.kind === "remove" && !membership.locked()) membership.close();
                   if (adding()) membership.query(event.currentTarget.value);
                 }}
               />
