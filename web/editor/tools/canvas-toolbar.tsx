@@ -82,7 +82,7 @@ export function CanvasToolbar() {
       <ToolMenu label="Shape tools" tools={SHAPE_TOOLS} />
       <ToolButton shown={PEN} pressed={tool() === EditorTool.PEN || tool() === EditorTool.PATH_EDIT} />
       <ToolButton shown={TEXT} pressed={tool() === EditorTool.TEXT || tool() === EditorTool.TEXT_EDIT} />
-      <Show when={!isFeatureOff("genai.tool-menu-generate")}>
+      <Show when={!isFeatureOff("genai.toolbar-generate")}>
         <Rule />
         <TooltipIconButton
           icon="ai-generate"

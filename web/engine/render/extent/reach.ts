@@ -32,10 +32,12 @@ export function paintedReach(
     const spike = isSquare ? Math.SQRT2 : Math.max(1, StrokeStyle.miterLimit[eid] ?? 3);
     reach += scale * (Computed.strokeWidth[eid] ?? 1) * spike;
   }
+  // Strokes may throw shadows, too.
+  const edge = reach;
   for (const shadow of Cache.shadows[eid] ?? []) {
     const offset = Math.hypot(Computed.offsetX[shadow] ?? 0, Computed.offsetY[shadow] ?? 0);
     const spread = scale * Math.max(0, ShadowSpread[shadow] ?? 0);
-    reach = Math.max(reach, view * (offset + 2 * (Computed.blur[shadow] ?? 0)) + spread);
+    reach = Math.max(reach, edge + view * (offset + 2 * (Computed.blur[shadow] ?? 0)) + spread);
   }
   let isSpread = false;
   for (const effect of adjustments.effectsOf(world, eid)) {

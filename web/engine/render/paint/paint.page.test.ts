@@ -199,6 +199,18 @@ describe("shadows", () => {
     expect([stage.pixel(70, 35), stage.pixel(35, 70), stage.pixel(70, 25)]).toEqual([black, black, white]);
   });
 
+  it("are those of the strokes where a shape has no fill", () => {
+    const shape = addShape(world, { x: 40, y: 40, width: 60, height: 60, stroke: { color: RED, width: 10 } });
+    shadow(shape, false, 20);
+    stage.draw();
+    expect([stage.pixel(120, 70), stage.pixel(80, 70), stage.pixel(40, 70)]).toEqual([black, white, red]);
+    for (const stroke of world.components.Cache.strokes[shape]) {
+      attachComponent(world, stroke, world.components.Hidden);
+    }
+    stage.draw();
+    expect(stage.pixel(120, 70)).toEqual(white);
+  });
+
   it("fall inside the shape and not beside it", () => {
     const shape = addShape(world, { x: 40, y: 40, width: 60, height: 60, fill: RED });
     shadow(shape, true, 10);

@@ -1,6 +1,7 @@
 import { type EditorWorld, hasComponent, PaintKind } from "@engine/world/core";
 import { type CanvasShadow, drawClippedShadow, drawOffsetShadow } from "./offset-shadow";
 import { outlineOf, traceInset } from "./outline";
+import { drawStrokes } from "./strokes";
 import {
   canvasScaleOf,
   colorStyle,
@@ -38,6 +39,13 @@ function showsOnlySurfaces(world: EditorWorld, eid: number): boolean {
   return true;
 }
 
+/** Without a fill only the strokes throw shadows. */
+function showsFill(world: EditorWorld, eid: number): boolean {
+  const { Cache, Hidden, PictureOff } = world.components;
+  if (hasComponent(world, eid, PictureOff)) return false;
+  return Cache.fills[eid]?.some((fill) => !hasComponent(world, fill, Hidden)) ?? false;
+}
+
 /** Draws the drop shadows of a shape. They follow the camera's zoom, not the shape's own scale. */
 export function drawDropShadows(world: EditorWorld, eid: number): void {
   const { Cache, Computed, Hidden, InnerShadow } = world.components;
@@ -49,6 +57,7 @@ export function drawDropShadows(world: EditorWorld, eid: number): void {
   const width = Computed.width[eid] ?? 0;
   const height = Computed.height[eid] ?? 0;
   const surfaceOnly = showsOnlySurfaces(world, eid);
+  const filled = showsFill(world, eid);
   ctx.save();
   const alpha = ctx.globalAlpha;
   for (const shadow of shadows) {
@@ -56,7 +65,7 @@ export function drawDropShadows(world: EditorWorld, eid: number): void {
     const thrown = canvasShadowOf(world, shadow, scale);
     const spread = spreadOf(world, shadow);
     ctx.globalAlpha = alpha * (Computed.opacity[shadow] ?? 1);
-    if (spread !== 0 || surfaceOnly) {
+    if (filled && (spread !== 0 || surfaceOnly)) {
       const trace = (target: DrawContext) => traceInset(target, world, eid, -spread);
       const box = { w: width + 2 * spread, h: height + 2 * spread };
       drawOffsetShadow(ctx, trace, box, thrown, outline.rule);
@@ -66,8 +75,10 @@ export function drawDropShadows(world: EditorWorld, eid: number): void {
     ctx.shadowBlur = thrown.blur;
     ctx.shadowOffsetX = thrown.ox;
     ctx.shadowOffsetY = thrown.oy;
-    ctx.fillStyle = thrown.color;
-    ctx.fill(outline.path, outline.rule);
+    if (filled) {
+      ctx.fillStyle = thrown.color;
+      ctx.fill(outline.path, outline.rule);
+    } else drawStrokes(world, eid, { color: thrown.color, growth: spread });
     ctx.shadowColor = "transparent";
   }
   ctx.restore();

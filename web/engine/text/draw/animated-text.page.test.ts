@@ -69,7 +69,7 @@ const shown = (add: () => void) => {
 
 test("strokes, fills and shadows look as their keyframes have them", () => {
   const text = addText(world, "HH", { x: 20, y: 20 });
-  const { Cache, Color, Computed, Shadow, Stroke, StrokeStyle } = world.components;
+  const { Cache, Color, Computed, Hidden, Shadow, Stroke, StrokeStyle } = world.components;
   const paint = (kind: typeof Stroke) => {
     const eid = createEntity(world);
     attachComponent(world, eid, kind);
@@ -89,6 +89,10 @@ test("strokes, fills and shadows look as their keyframes have them", () => {
   for (const kind of ["fills", "strokes", "shadows"] as const) {
     for (const eid of Cache[kind][text] ?? []) Computed.opacity[eid] = 0;
   }
+  expect(redrawn().right).toBe(-1);
+  // What isn't shown throws no shadow.
+  for (const eid of [...Cache.fills[text], ...Cache.strokes[text]]) attachComponent(world, eid, Hidden);
+  for (const eid of Cache.shadows[text]) Computed.opacity[eid] = 1;
   expect(redrawn().right).toBe(-1);
 });
 

@@ -184,7 +184,10 @@ export function* textDrawing(
       (shadow) => isPaintVisible(world, shadow) && !hasComponent(world, shadow, InnerShadow),
     );
     if (shadows.length === 0) continue;
-    const stroked = hasWidth && resolveRunPaints(world, text, token.ranges, "strokes").length > 0;
+    const shows = (kind: "fills" | "strokes") =>
+      resolveRunPaints(world, text, token.ranges, kind).some((paint) => isPaintVisible(world, paint));
+    const stroked = hasWidth && shows("strokes");
+    if (!stroked && !shows("fills")) continue;
     setFont(token.ranges);
     if (stroked) applyTextStrokeStyle(context, world, text);
     for (const shadow of shadows) {
