@@ -9,6 +9,7 @@ import {
   finishOpenTiming,
   isUnseenProject,
   SCRATCH_PROJECT_ID,
+  saveWorldState,
   storageProblemOf,
   touchProject,
   whenLetGo,
@@ -118,7 +119,11 @@ function OpenProject(props: { projectId: string; onNewer?: () => void }) {
     <EngineProvider
       projectId={props.projectId}
       onOpened={(engine) => {
-        if (isUnseenProject(engine.world)) onceShown(engine.world.canvas, engine.camera.fitToActiveScene);
+        const { world, camera } = engine;
+        if (isUnseenProject(world)) {
+          if (world.selection.scene !== null) onceShown(world.canvas, camera.fitToActiveScene);
+          saveWorldState(world);
+        }
         finishOpenTiming();
         fetchLaterFiles();
       }}
