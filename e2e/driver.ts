@@ -67,6 +67,14 @@ export class Person {
     await this.frame();
   }
 
+  /**
+   * A device that opens the project for the first time shows it as it was seen when it was saved. Where nobody had moved
+   * the view, it brings the layers to the middle.
+   */
+  async scrollALittle() {
+    await this.wheel({ x: 650, y: 280 }, 0, 1);
+  }
+
   /** From the dashboard into a new, empty project. */
   async startProject() {
     const { page } = this;

@@ -41,6 +41,7 @@ test("what was done without a connection reaches the other device, also after a 
     await isOpen(desk);
     const isSaved = desk.page.waitForResponse((answer) => answer.url().includes("/studio/save"));
     for (const x of [340, 460, 580]) await desk.drawSquare(x, 60, 60);
+    await desk.scrollALittle();
     await isSaved;
     await laptop.open();
     await signIn(laptop, "ines@nordlys.example", "first password");

@@ -34,7 +34,7 @@ test("two people at one browser: what belongs to one is closed to the other, and
 
     await logOut();
     await card(nobodys).waitFor();
-    expect(await card(adas).count()).toBe(0);
+    await card(adas).waitFor({ state: "detached" });
     await page.goto(adas.address);
     await page.getByText("Sign in to open this project").waitFor();
 

@@ -67,6 +67,7 @@ test("two people of a team work on a film together, and one after the other left
     await ines.page.getByLabel("Canvas", { exact: true }).waitFor();
     await isOpen(ines);
     await ines.drawSquare(400, 150);
+    await ines.scrollALittle();
     const saves = { ines: 0, mira: 0 };
     for (const [name, { page }] of [["ines", ines] as const, ["mira", mira] as const]) {
       page.on("request", (request) => void (request.url().includes("/studio/save") && saves[name]++));
