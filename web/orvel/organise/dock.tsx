@@ -58,7 +58,7 @@ export function trackDockRect(element: () => HTMLElement, report: (rect: DockRec
   });
 }
 
-/** Tells whether a dialog of this page reaches into an element, as long as that is there. */
+/** Tells whether a dialog of this page, or the shade around it, reaches into an element, as long as that is there. */
 function trackDialogsOver(element: () => HTMLElement, report: (isCovered: boolean) => void): void {
   onMount(() => {
     let isCovered = false;
@@ -66,7 +66,7 @@ function trackDialogsOver(element: () => HTMLElement, report: (isCovered: boolea
     const look = () => {
       frame = 0;
       const place = element().getBoundingClientRect();
-      const isNow = [...document.querySelectorAll("[role=dialog]")].some((dialog) => {
+      const isNow = [...document.querySelectorAll("[role=dialog], [data-slot=overlay]")].some((dialog) => {
         const { left, right, top, bottom } = dialog.getBoundingClientRect();
         return left < place.right && right > place.left && top < place.bottom && bottom > place.top;
       });

@@ -17,6 +17,7 @@ export function DialogContent(
   return (
     <Kobalte.Portal>
       <Kobalte.Overlay
+        data-slot="overlay"
         class={cn(
           // The window's own bar stays free: other tabs have nothing to do with this page's question.
           "fixed inset-0 top-[var(--window-bar,0px)] z-50 bg-black/50 data-[closed]:animate-leave data-[expanded]:animate-appear",
