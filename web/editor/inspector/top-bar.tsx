@@ -13,9 +13,7 @@ import {
   DropdownMenuShortcut,
   DropdownMenuTrigger,
 } from "@ui/kit";
-import { For } from "solid-js";
 
-const PERCENTAGES = [50, 100, 200];
 const UNKNOWN_ZOOM = 72;
 
 /** Above the properties: how near the canvas is seen, and the way to a film. */
@@ -55,11 +53,9 @@ function ZoomControl() {
         <DropdownMenuContent class="w-47">
           <ZoomCommand name="zoom-in" />
           <ZoomCommand name="zoom-out" />
-          <For each={PERCENTAGES}>
-            {(target) => (
-              <DropdownMenuItem onSelect={() => zoomTo(target)}>Zoom to {target}%</DropdownMenuItem>
-            )}
-          </For>
+          <DropdownMenuItem onSelect={() => zoomTo(50)}>Zoom to 50%</DropdownMenuItem>
+          <ZoomCommand name="zoom-reset" />
+          <DropdownMenuItem onSelect={() => zoomTo(200)}>Zoom to 200%</DropdownMenuItem>
           <DropdownMenuSeparator />
           <ZoomCommand name="zoom-to-fit" />
           <ZoomCommand name="zoom-to-selection" />
