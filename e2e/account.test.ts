@@ -79,6 +79,7 @@ test("opens her project in another browser, draws in both, and takes back only w
     }
     await here.startProject();
     await draw(here, 350);
+    await here.scrollALittle();
     const name = await here.page.getByLabel("Project name").inputValue();
     const card = there.page.getByRole("button", { name: `Open ${name}` });
     await expect.poll(() => there.open().then(() => card.waitFor({ timeout: 2000 }))).toBe(undefined);
