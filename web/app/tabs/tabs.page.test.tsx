@@ -166,3 +166,15 @@ test("arrow keys walk over the tabs, round their ends", () => {
   // The covered page takes no input until the new one has painted.
   expect(document.getElementById("desktop-tab-content")!.inert).toBe(true);
 });
+
+test("what Orvel keeps of somebody goes when they have signed out", async () => {
+  const signIn = (id: string | null) => {
+    const user = { id, email: null, app_metadata: {}, user_metadata: {} };
+    const session = { accessToken: `${id}`, refreshToken: "r", expiresAt: Date.now() + 1e7, user };
+    if (id) localStorage.setItem("velk.session", JSON.stringify(session));
+    else localStorage.removeItem("velk.session");
+    dispatchEvent(new StorageEvent("storage", { key: "velk.session" }));
+  };
+  for (const id of ["ann", "bo", null]) signIn(id);
+  expect(askedFor("orvel-desktop:clear-owner")).toEqual([{ userId: "ann" }, { userId: "bo" }]);
+});
