@@ -2,6 +2,7 @@ import type { IconName } from "@ui/icons";
 import { Button, EmptyState, Spinner } from "@ui/kit";
 import { createSignal, onCleanup, Show } from "solid-js";
 import { libraryListingStore } from "../account";
+import { targetAcceptsKind } from "../picker";
 import { useLibrary } from "./context";
 
 const SLOW_MS = 200;
@@ -15,7 +16,7 @@ interface State {
 
 /** Why nothing is listed: it is on its way, could not be had, or there is nothing. */
 export function NothingHere() {
-  const { places, contents, mode, world, show } = useLibrary();
+  const { places, contents, mode, target, world, show } = useLibrary();
   const { listing, error, refresh } = libraryListingStore;
   const retry = (run: () => unknown) => ({ label: "Retry", run: () => void run() });
   const { projects } = places;
@@ -59,7 +60,7 @@ export function NothingHere() {
         icon: "alert-warning",
         title: "Could not open this project",
         body: projects.openError()!,
-        action: retry(projects.loadProjectList),
+        action: retry(() => projects.reopenProject(places.place()?.projectId)),
       };
     if (contents.isSearching() || contents.filter() !== "ALL") return { title: "No matching files" };
     if (places.folder()) return { title: "This folder is empty" };
@@ -68,6 +69,15 @@ export function NothingHere() {
         icon: "navigation.folder",
         title: "No unorganized media",
         body: "Files in library folders are still available in All media.",
+      };
+    const wanted = target();
+    const waiting = (home === "other" && projects.shown()?.media.unavailable) || [];
+    const count = waiting.filter(({ kind }) => !wanted || targetAcceptsKind(kind, wanted)).length;
+    if (count > 0)
+      return {
+        icon: "info",
+        title: "Media is still syncing",
+        body: `${count} ${count === 1 ? "file is" : "files are"} not available from another project yet.`,
       };
     return {
       icon: "navigation.folder",

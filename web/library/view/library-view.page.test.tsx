@@ -47,15 +47,20 @@ afterEach(async () => {
   libraryPickerRequest.set(null);
   vi.clearAllMocks();
   vi.unstubAllGlobals();
+  unreachable = "";
   await signOutLocally();
 });
+
+/** Part of the addresses that can't be reached just now. */
+let unreachable = "";
 
 async function joinAccount() {
   const service = await commands.serviceAddress();
   const send = fetch;
-  vi.stubGlobal("fetch", (address: string, init?: RequestInit) =>
-    send(address.replace(location.origin, service), init),
-  );
+  vi.stubGlobal("fetch", async (address: string, init?: RequestInit) => {
+    if (unreachable && address.includes(unreachable)) throw new TypeError("Failed to fetch");
+    return send(address.replace(location.origin, service), init);
+  });
   expect((await signUp(`${newProjectId()}@example.com`, "long enough", "/")).error).toBe(null);
 }
 
@@ -166,8 +171,12 @@ test("files of another project are renamed and deleted there, but for those that
     "sea.png": { isUsed: true },
     "lake.png": { isUsed: false },
   });
+  unreachable = "/v1/studio/version";
   openLibrary();
   await button(/^Film/).click();
+  await expect.element(page.getByText("Could not open this project")).toBeVisible();
+  unreachable = "";
+  await button("Retry").click();
   const choose = async (name: string, item: string) => {
     await tile(name).click({ button: "right" });
     await page.getByRole("menuitem", { name: item, exact: true }).click();

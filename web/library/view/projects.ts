@@ -103,6 +103,19 @@ export function createProjectSources(openProjectId: string | null) {
     }
   }
 
+  /** Tries once more after a failure, with the project as it is by now. */
+  async function reopenProject(id: string | undefined): Promise<void> {
+    opening.abort();
+    const { signal } = (opening = new AbortController());
+    setIsOpening(true);
+    await loadProjectList();
+    if (signal.aborted) return;
+    const project = projects().find((one) => one.id === id);
+    if (project) return openProjectMedia(project);
+    setIsOpening(false);
+    setOpenError("This project is no longer in your account.");
+  }
+
   /** How many files a project has that was looked into already. */
   const [counts, setCounts] = createSignal<ReadonlyMap<string, number>>(new Map());
   const keyOf = ({ id, version }: CloudProject) => `${id}@${version}`;
@@ -125,6 +138,7 @@ export function createProjectSources(openProjectId: string | null) {
     isOpening,
     openError,
     openProjectMedia,
+    reopenProject,
     closeProject,
     /** Shows what was saved from here, without loading it again. */
     noteSaved({ project, document }: SavedProjectDocument): void {
