@@ -178,17 +178,17 @@ describe("gradients", () => {
   });
 });
 
-describe("shadows", () => {
-  const shadow = (parent: number, inner: boolean, offsetX: number, spread?: number) =>
-    child(parent, (eid) => {
-      const { Color, InnerShadow, Offset, Shadow, ShadowSpread } = world.components;
-      attachComponent(world, eid, Shadow);
-      if (inner) attachComponent(world, eid, InnerShadow);
-      setComponent(world, eid, Color, 0);
-      setComponent(world, eid, Offset, { x: offsetX, y: 0 });
-      if (spread !== undefined) setComponent(world, eid, ShadowSpread, spread);
-    });
+const shadow = (parent: number, inner: boolean, offsetX: number, spread?: number) =>
+  child(parent, (eid) => {
+    const { Color, InnerShadow, Offset, Shadow, ShadowSpread } = world.components;
+    attachComponent(world, eid, Shadow);
+    if (inner) attachComponent(world, eid, InnerShadow);
+    setComponent(world, eid, Color, 0);
+    setComponent(world, eid, Offset, { x: offsetX, y: 0 });
+    if (spread !== undefined) setComponent(world, eid, ShadowSpread, spread);
+  });
 
+describe("shadows", () => {
   it("fall beside the shape, and grow by their spread", () => {
     const shape = addShape(world, { x: 40, y: 40, width: 60, height: 60, fill: RED });
     shadow(shape, false, 20);
@@ -287,6 +287,21 @@ describe("pictures", () => {
     setComponent(world, fill, ImageCrop, [1, 1, 1, 0.5, 0.5]);
     stage.draw();
     expect([stage.pixel(60, 60), stage.pixel(140, 60), stage.pixel(60, 140)]).toEqual([red, red, blue]);
+  });
+
+  it("with holes throw a shadow of what they show", async () => {
+    const canvas = new OffscreenCanvas(20, 20);
+    const ctx = canvas.getContext("2d")!;
+    ctx.fillStyle = "red";
+    ctx.fillRect(0, 0, 10, 20);
+    await picture(await canvas.convertToBlob(), "image/png");
+    const shape = world.entities.parents[world.components.Paint.indexOf(PaintKind.IMAGE)]!;
+    shadow(shape, false, 30);
+    stage.draw();
+    expect([90, 120, 140, 170].map((x) => stage.pixel(x, 100))).toEqual([red, black, white, white]);
+    setComponent(world, shape, world.components.Blur, 2);
+    stage.draw();
+    expect(stage.pixel(115, 100)[0]).toBeLessThan(40);
   });
 
   it("in one colour take the colour of their fill", async () => {

@@ -1,7 +1,7 @@
 import { type EditorWorld, hasComponent, PaintKind } from "@engine/world/core";
 import { type CanvasShadow, drawClippedShadow, drawOffsetShadow } from "./offset-shadow";
 import { outlineOf, traceInset } from "./outline";
-import { drawStrokes } from "./strokes";
+import { drawSilhouetteShadow, isFilledWhole } from "./silhouette-shadow";
 import {
   canvasScaleOf,
   colorStyle,
@@ -39,13 +39,6 @@ function showsOnlySurfaces(world: EditorWorld, eid: number): boolean {
   return true;
 }
 
-/** Without a fill only the strokes throw shadows. */
-function showsFill(world: EditorWorld, eid: number): boolean {
-  const { Cache, Hidden, PictureOff } = world.components;
-  if (hasComponent(world, eid, PictureOff)) return false;
-  return Cache.fills[eid]?.some((fill) => !hasComponent(world, fill, Hidden)) ?? false;
-}
-
 /** Draws the drop shadows of a shape. They follow the camera's zoom, not the shape's own scale. */
 export function drawDropShadows(world: EditorWorld, eid: number): void {
   const { Cache, Computed, Hidden, InnerShadow } = world.components;
@@ -57,7 +50,7 @@ export function drawDropShadows(world: EditorWorld, eid: number): void {
   const width = Computed.width[eid] ?? 0;
   const height = Computed.height[eid] ?? 0;
   const surfaceOnly = showsOnlySurfaces(world, eid);
-  const filled = showsFill(world, eid);
+  const isWhole = isFilledWhole(world, eid);
   ctx.save();
   const alpha = ctx.globalAlpha;
   for (const shadow of shadows) {
@@ -65,7 +58,11 @@ export function drawDropShadows(world: EditorWorld, eid: number): void {
     const thrown = canvasShadowOf(world, shadow, scale);
     const spread = spreadOf(world, shadow);
     ctx.globalAlpha = alpha * (Computed.opacity[shadow] ?? 1);
-    if (filled && (spread !== 0 || surfaceOnly)) {
+    if (!isWhole) {
+      drawSilhouetteShadow(world, eid, thrown);
+      continue;
+    }
+    if (spread !== 0 || surfaceOnly) {
       const trace = (target: DrawContext) => traceInset(target, world, eid, -spread);
       const box = { w: width + 2 * spread, h: height + 2 * spread };
       drawOffsetShadow(ctx, trace, box, thrown, outline.rule);
@@ -75,10 +72,8 @@ export function drawDropShadows(world: EditorWorld, eid: number): void {
     ctx.shadowBlur = thrown.blur;
     ctx.shadowOffsetX = thrown.ox;
     ctx.shadowOffsetY = thrown.oy;
-    if (filled) {
-      ctx.fillStyle = thrown.color;
-      ctx.fill(outline.path, outline.rule);
-    } else drawStrokes(world, eid, { color: thrown.color, growth: spread });
+    ctx.fillStyle = thrown.color;
+    ctx.fill(outline.path, outline.rule);
     ctx.shadowColor = "transparent";
   }
   ctx.restore();

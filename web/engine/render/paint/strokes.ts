@@ -135,14 +135,8 @@ function partStrokedLines(world: EditorWorld, eid: number, outline: Outline): St
   ];
 }
 
-/** One colour for all strokes of a layer, which are wider by `growth` on either side. */
-interface Silhouette {
-  color: string;
-  growth: number;
-}
-
-/** Draws the layer's strokes, the first one lowest, or once as a silhouette. */
-export function drawStrokes(world: EditorWorld, eid: number, silhouette?: Silhouette): void {
+/** Draws the layer's strokes, the first one lowest. */
+export function drawStrokes(world: EditorWorld, eid: number): void {
   const { Cache, Geometry, Hidden, StrokeStyle } = world.components;
   const strokes = Cache.strokes[eid];
   const outline = strokes?.length ? outlineOf(world, eid) : null;
@@ -150,32 +144,7 @@ export function drawStrokes(world: EditorWorld, eid: number, silhouette?: Silhou
   const hasOwnSides = Geometry[eid] === GeometryKind.RECT && StrokeStyle.sides[eid] !== undefined;
   // The context would ignore a width of nothing and draw with the one it has.
   if (!hasOwnSides && strokeWidthOf(world, eid) === 0) return;
-  const parts = partStrokedLines(world, eid, outline);
-  if (silhouette) for (const lines of parts) strokeSilhouette(world, eid, lines, silhouette);
-  else for (const lines of parts) strokeLines(world, eid, strokes, lines);
-}
-
-function strokeSilhouette(
-  world: EditorWorld,
-  eid: number,
-  lines: StrokedLines,
-  { color, growth }: Silhouette,
-): void {
-  const { Computed, Geometry } = world.components;
-  const ctx = world.ctx!;
-  ctx.save();
-  applyLineStyle(ctx, world, eid, strokeWidthOf(world, eid));
-  // On one side of a free-form line only, it would be clipped, and its shadow with it.
-  const isPath = Geometry[eid] === GeometryKind.PATH;
-  const geometry = buildStrokeGeometry(
-    world,
-    ctx,
-    eid,
-    isPath ? { ...lines, align: StrokeAlign.CENTER } : lines,
-  );
-  ctx.lineWidth = Math.max(0.01, ctx.lineWidth + 2 * growth);
-  strokeGeometry(ctx, geometry, color, Computed.dashOffset[eid] ?? 0);
-  ctx.restore();
+  for (const lines of partStrokedLines(world, eid, outline)) strokeLines(world, eid, strokes, lines);
 }
 
 function strokeLines(world: EditorWorld, eid: number, strokes: readonly number[], lines: StrokedLines): void {
