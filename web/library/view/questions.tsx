@@ -33,10 +33,10 @@ export function askOtherProjectDelete(
   inUse: readonly string[],
 ): Promise<boolean> {
   if (names.length === 0) {
-    const [they, them] = inUse.length === 1 ? ["it", "it"] : ["they", "them"];
+    const them = inUse.length === 1 ? "it" : "them";
     return ask({
       title: `${nameFiles(inUse)} can’t be deleted from here`,
-      description: `“${project}” uses ${them} on its canvas, so ${they} can’t be deleted from here. Open the project to delete ${them} there.`,
+      description: `“${project}” uses ${them} on its canvas. Open the project to delete ${them} there.`,
       confirmLabel: "Open project",
       isHarmless: true,
     });
