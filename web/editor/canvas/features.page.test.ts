@@ -12,6 +12,7 @@ const WAITING: Record<string, string[]> = {
     "engine.timeOpenStep",
     "document.recordUserAction",
     "export problems.report",
+    "export events.track",
   ],
 };
 
