@@ -9,7 +9,7 @@ import { markPointing, ThemePreferenceProvider } from "@ui/theme";
 import { createSignal, Match, onCleanup, onMount, Show, Switch } from "solid-js";
 import { OrvelHost } from "../app/host";
 import { OrvelEntrySkeleton } from "../wall/entry-skeleton";
-import { desktopAbilities, loadDesktopSession, pickFromDesktopLibrary } from "./host-messages";
+import { loadDesktopSession, pickFromDesktopLibrary } from "./host-messages";
 import { routeExternalLinks } from "./links";
 
 const goTo = (address: string) => location.assign(address);
@@ -53,7 +53,7 @@ export function OrvelDesktopEntry(props: {
     onCleanup(routeExternalLinks(props.goTo ?? goTo));
     onCleanup(markPointing());
     const isAtHome = isOrvelSolidDesktopDocument(location.href, location.origin);
-    if (!isAtHome || desktopAbilities().solidEnabled !== true) return show(null);
+    if (!isAtHome || window.velkOrvelDesktop?.solidEnabled !== true) return show(null);
     loadDesktopSession(false, page.signal).then(show, () => show(null));
   });
   onCleanup(() => page.abort());

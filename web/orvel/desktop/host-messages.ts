@@ -11,16 +11,6 @@ import {
 } from "@contracts/orvel-desktop";
 import { isSafeAddress } from "@engine/cloud";
 
-/** What the desktop application lets this page do. */
-export interface DesktopAbilities {
-  /** The page may run. */
-  solidEnabled?: boolean;
-  /** Films may be chosen from the media library, too. */
-  libraryVideosEnabled?: boolean;
-}
-export const desktopAbilities = (): DesktopAbilities =>
-  (globalThis as { velkOrvelDesktop?: DesktopAbilities }).velkOrvelDesktop ?? {};
-
 const LIBRARY_FAILED = "Media Library could not open. Try again.";
 
 type Fields = Record<string, unknown>;
@@ -136,7 +126,7 @@ export async function pickFromDesktopLibrary(
   media: OrvelLibraryMedia,
   signal: AbortSignal,
 ): Promise<File[] | null> {
-  const kind = desktopAbilities().libraryVideosEnabled === true ? media : "images";
+  const kind = window.velkOrvelDesktop?.libraryVideosEnabled === true ? media : "images";
   const { status, files } = await askDesktopHost("library", { media: kind }, signal, kind);
   signal.throwIfAborted();
   if (status === "cancelled") return null;

@@ -5,6 +5,10 @@ declare global {
   interface Window {
     /** What the desktop application can do around this page. */
     readonly velkOrvelDesktop?: {
+      /** This page may run. */
+      readonly solidEnabled?: boolean;
+      /** Films may be chosen from the media library, too. */
+      readonly libraryVideosEnabled?: boolean;
       readonly organiseEnabled?: boolean;
       readonly organiseDock?: boolean;
       readonly organiseDockActions?: boolean;
