@@ -40,5 +40,15 @@ test("makes pictures for the canvas from a prompt, and others from them", async 
     await tools.getByRole("button", { name: "More" }).click();
     await page.getByRole("menuitem", { name: "Reuse" }).click();
     await expect.poll(() => prompt.inputValue()).toBe("A lemon");
+    await prompt.press("Escape");
+
+    await media.getByText("A lemon", { exact: true }).click({ button: "right" });
+    await page.getByRole("menuitem", { name: "View info" }).click();
+    await page
+      .getByRole("definition")
+      .filter({ hasText: /^A lemon$/ })
+      .waitFor();
+    await page.getByRole("button", { name: "Restore AI original from Studio" }).click();
+    await page.getByText("AI original restored").waitFor();
   });
 });

@@ -1,6 +1,11 @@
 export { editSelectedImages, IMAGE_EDITS, imageFillOf } from "./edits";
 export { generateMedia, requestMedia } from "./flows";
-export { generatedMediaOf, readFirstConfig } from "./info";
+export {
+  generatedMediaOf,
+  readFirstConfig,
+  readGenerationConfig,
+  restoreGeneratedOriginal,
+} from "./info";
 export { REFUSED } from "./service";
 export {
   defaultGenerationSettings,

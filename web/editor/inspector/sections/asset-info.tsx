@@ -1,6 +1,8 @@
+import { readGenerationConfig, restoreGeneratedOriginal } from "@ai/generation";
 import { createFilePlayer } from "@editor/media/file-player";
 import { placeActionLabel, placeAssetInView } from "@editor/media/place";
 import { formatDimensions, formatFrameRate } from "@engine/basics";
+import { findGenerationModel } from "@engine/cloud/studio";
 import { replaceMediaFile } from "@engine/media/import";
 import {
   type AssetRecord,
@@ -9,11 +11,12 @@ import {
   formatMediaDuration,
   selectedAssets,
 } from "@engine/media/source";
+import { isFeatureOff } from "@engine/settings";
 import { formatFileSize } from "@export/status";
 import { MediaTile } from "@library/tiles";
 import { PanelSection, PreviewPlaybackBar, useDocumentValue, useWorld } from "@ui/controls";
 import { Button, cn, toast, userFacingErrorMessage } from "@ui/kit";
-import { createSignal, For, Match, Show, Switch } from "solid-js";
+import { createResource, createSignal, For, Match, Show, Switch } from "solid-js";
 
 /** What is known of the file that is selected in the media panel, and what can be done with it. */
 export function AssetInfoSection() {
@@ -49,6 +52,9 @@ function AssetInfo(props: { asset: AssetRecord }) {
       <Button variant="secondary" onClick={() => void replaceMediaFile(world, props.asset)}>
         Replace source
       </Button>
+      <Show when={isRestorable(props.asset)}>
+        <RestoreButton asset={props.asset} />
+      </Show>
       <button
         type="button"
         aria-expanded={isWhole()}
@@ -59,15 +65,69 @@ function AssetInfo(props: { asset: AssetRecord }) {
       </button>
       <dl class="flex flex-col gap-2">
         <For each={assetInfoRows(props.asset)}>
-          {({ label, value }) => (
-            <div class="flex gap-2">
-              <dt class="w-20 shrink-0 truncate text-muted-foreground">{label}</dt>
-              <dd class="min-w-0 flex-1 truncate text-right font-figures">{value}</dd>
-            </div>
-          )}
+          {({ label, value }) => <FactRow label={label} value={value} />}
         </For>
+        <Show when={props.asset.generationId} keyed>
+          {(id) => <GenerationFacts id={id} />}
+        </Show>
       </dl>
     </>
+  );
+}
+
+const FactRow = (props: { label: string; value: string }) => (
+  <div class="flex gap-2">
+    <dt class="w-20 shrink-0 truncate text-muted-foreground">{props.label}</dt>
+    <dd class="min-w-0 flex-1 truncate text-right font-figures">{props.value}</dd>
+  </div>
+);
+
+/** What a generated file was asked for, once the account has said so. */
+function GenerationFacts(props: { id: string }) {
+  const [made] = createResource(() => readGenerationConfig(props.id));
+  return (
+    <Show when={made.latest}>
+      {(settings) => (
+        <>
+          <div class="flex flex-col gap-1">
+            <dt class="text-muted-foreground">Prompt</dt>
+            <dd class="select-text whitespace-pre-wrap break-words">{settings().prompt}</dd>
+          </div>
+          <FactRow label="Model" value={findGenerationModel(settings().model)?.name ?? settings().model} />
+        </>
+      )}
+    </Show>
+  );
+}
+
+const isRestorable = ({ generationId, type }: AssetRecord) =>
+  !!generationId && type !== "SEQUENCE" && !isFeatureOff("genai.restore-original");
+
+/** Gives up what replaced a generated file. */
+function RestoreButton(props: { asset: AssetRecord }) {
+  const world = useWorld();
+  const [isRestoring, setRestoring] = createSignal(false);
+  const restore = async () => {
+    const { asset } = props;
+    setRestoring(true);
+    try {
+      if (await restoreGeneratedOriginal(world, asset)) {
+        toast.success("AI original restored", {
+          description: `${asset.name} is linked to its saved original again.`,
+        });
+      }
+    } catch (error) {
+      toast.error("Couldn’t restore AI original", {
+        description: userFacingErrorMessage(error, "Try again."),
+      });
+    } finally {
+      setRestoring(false);
+    }
+  };
+  return (
+    <Button variant="secondary" disabled={isRestoring()} onClick={restore}>
+      {isRestoring() ? "Restoring AI original…" : "Restore AI original from Studio"}
+    </Button>
   );
 }
 
