@@ -1,13 +1,13 @@
 import { isSameJson } from "@engine/store";
 import { followTemplateCatalog } from "@templates/catalogue/arrivals";
 import { restoreTemplateSurface } from "@templates/programs";
-import type { ControlSection } from "@templates/registry/controls";
+import { type ControlSection, missingSettings } from "@templates/registry/controls";
 import { servesStaff } from "@templates/registry/offers";
 import { isSampleCardPath } from "@templates/slots/sample-cards";
 import { onDemand, PanelSection, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button } from "@ui/kit";
-import { createSignal, For, type JSX, Show } from "solid-js";
+import { createMemo, createSignal, For, type JSX, Show } from "solid-js";
 import { Dynamic } from "solid-js/web";
 import { EffectsSection } from "../inspector/sections/effects";
 import { FillsSection } from "../inspector/sections/fills/fills";
@@ -116,19 +116,25 @@ function TemplateSection(props: { section: ControlSection; children: JSX.Element
 }
 
 function ResetRow(props: { edited: EditedTemplate }) {
+  /** Most templates say nothing of shadows and the like. */
+  const unnamed = createMemo(() =>
+    missingSettings(props.edited.contents()?.controls ?? [], props.edited.base()),
+  );
   const isChanged = () => {
     const { base, params } = props.edited;
     const now = params();
-    return Object.entries(base()).some(([key, value]) => !isSameJson(now[key], value));
+    return (
+      Object.entries(base()).some(([key, value]) => !isSameJson(now[key], value)) ||
+      [...unnamed()].some(([key, value]) => now[key] !== undefined && !isSameJson(now[key], value))
+    );
+  };
+  const reset = () => {
+    const without = Object.fromEntries([...unnamed().keys()].map((key) => [key, undefined]));
+    props.edited.applyTemplateParams({ ...without, ...props.edited.base() }, "Reset all values");
   };
   return (
     <div class="border-t py-3 pr-2 pl-3">
-      <Button
-        variant="secondary"
-        class="w-full"
-        disabled={!isChanged()}
-        onClick={() => props.edited.applyTemplateParams(props.edited.base(), "Reset all values")}
-      >
+      <Button variant="secondary" class="w-full" disabled={!isChanged()} onClick={reset}>
         Reset all values
       </Button>
     </div>

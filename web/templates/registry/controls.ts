@@ -184,6 +184,29 @@ export type ManifestParam =
   | PairControl
   | WaypointsControl;
 
+/**
+ * What settings lack that controls could set. By key, what shows while it is missing: whoever chose just that has
+ * changed nothing.
+ */
+export function missingSettings(controls: TemplateManifest, params: TemplateParams): Map<string, unknown> {
+  const shown = controls.flatMap((section) =>
+    section.controls.flatMap((control): (readonly [string, unknown])[] => {
+      if (control.kind === "pair") {
+        const { keyX, keyY, fallbackX, fallbackY } = control;
+        return [
+          [keyX, fallbackX],
+          [keyY, fallbackY],
+        ];
+      }
+      if (control.kind === "slider") return [[control.key, sliderValue(control, params)]];
+      if (control.kind === "toggle") return [[control.key, control.read?.(params) ?? false]];
+      if (control.kind === "options") return [[control.key, control.read?.(params)]];
+      return control.kind === "fill" ? [] : [[control.key, undefined]];
+    }),
+  );
+  return new Map(shown.filter(([key]) => params[key] === undefined));
+}
+
 export const slider = (
   key: string,
   label: string,
