@@ -1,5 +1,8 @@
+import { saveLookPreset, setPresetForNewRecordings } from "@editor/templates/recording/looks";
 import { fixtureFile } from "@engine/media/testing/fixtures";
 import { type HandoffKey, receiveHandedOffImages, sendImageToProjectTab } from "@engine/page";
+import { fillMatchesBackground, listBackgroundFills, replaceBackgroundFills } from "@engine/paints";
+import { createStage } from "@engine/render/offline/testing";
 import type { EditorEngine } from "@engine/run";
 import {
   createEditorWorld,
@@ -9,8 +12,10 @@ import {
   selectedLayers,
   stackingOrderOf,
 } from "@engine/world/core";
+import { editTemplate, shownTemplate } from "@templates/programs";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { placeHandedOffImage } from "./place-image";
+import { placeHandedOffRecording } from "./place-recording";
 
 let world: EditorWorld;
 let audio: AudioContext;
@@ -88,4 +93,27 @@ test("a picture that arrives twice is added once, and a refusal reaches the send
   expect(world.history.undoCount).toBe(1);
   sender.close();
   stop();
+});
+
+test("a new recording has the look that was chosen for all of them, and is one step", async () => {
+  const { world } = await createStage();
+  const editor = { world, camera: { fitToActiveScene() {} } } as unknown as EditorEngine;
+  const look = { params: {}, frame: { width: 1600, height: 900 } };
+  const place = async (title: string) => {
+    const file = await fixtureFile("clip.mp4");
+    await placeHandedOffRecording(editor, { file, title, look, camera: null });
+    return world.selection.scene as number;
+  };
+  const red = { kind: "color", color: "#ff0000" } as const;
+  const first = await place("First");
+  editTemplate(world, first, "Padding", ({ params }) => ({ params: { ...params, padding: 0.6 } }));
+  replaceBackgroundFills(world, first, red);
+  setPresetForNewRecordings((await saveLookPreset(world, first)).id);
+
+  const steps = world.history.undoCount;
+  const second = await place("Second");
+  const fills = listBackgroundFills(world, second);
+  expect(fills.map((fill) => fillMatchesBackground(world, second, fill, red))).toEqual([true]);
+  expect(shownTemplate(world, second)?.params.padding).toBe(0.6);
+  expect(world.history.undoCount).toBe(steps + 1);
 });

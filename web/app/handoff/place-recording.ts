@@ -1,3 +1,4 @@
+import { applyRecordingLook, presetForNewRecordings } from "@editor/templates/recording/looks";
 import { settleEdits } from "@engine/canvas/gestures";
 import { importMediaAsset, whileImporting } from "@engine/media/import";
 import type { AssetRecord } from "@engine/media/source";
@@ -30,6 +31,17 @@ async function importRecordingCamera(
   return null;
 }
 
+/** Gives a new recording the look that the person chose for all of them. */
+async function dressRecording(world: EditorWorld, frame: number): Promise<void> {
+  const look = presetForNewRecordings();
+  if (!look) return;
+  try {
+    await applyRecordingLook(world, frame, look);
+  } catch (error) {
+    console.warn("[velk] a recording is shown without the look for new ones", error);
+  }
+}
+
 /**
  * Puts a recording into the project, in one undo step: with a look as a screen recording in a frame of its own, whose
  * frame, pointer and zooms can still be changed; else as a plain film. Answers whether its camera is missing.
@@ -58,6 +70,7 @@ export const placeHandedOffRecording = (
       const params = { ...preset!.params, ...look.params };
       const options = { images: [asset.id], size: look.frame };
       const frame = await mountTemplatePreset(world, family, { ...preset!, name: title, params }, options);
+      await dressRecording(world, frame);
       if (person && camera) {
         const surface = getTemplateDrawingSurface(world, frame);
         const start = surface === null ? 0 : (world.components.Delay[surface] ?? 0);

@@ -22,10 +22,12 @@ import { lookPresetPreview } from "./look-preview";
 import {
   applyRecordingLook,
   deleteLookPreset,
+  presetForNewRecordings,
   type RecordingLook,
   recordingLooks,
   renameLookPreset,
   saveLookPreset,
+  setPresetForNewRecordings,
 } from "./looks";
 
 /** The looks that a person keeps for their recordings. */
@@ -153,9 +155,20 @@ function LookPresetCard(props: {
   onRename: () => void;
   onRenamed: (text: string) => void;
 }) {
+  const isForNew = () => presetForNewRecordings()?.id === props.look.id;
+  const toggleForNew = () => {
+    const isOn = !isForNew();
+    setPresetForNewRecordings(isOn ? props.look.id : null);
+    toast.success(
+      isOn ? `New recordings will use “${props.look.name}”` : "New recordings will use the default look",
+    );
+  };
   const items = (Item: typeof ContextMenuItem | typeof DropdownMenuItem, separator: JSX.Element) => (
     <>
       <Item onSelect={() => props.onApply()}>Apply</Item>
+      <Item onSelect={toggleForNew}>
+        {isForNew() ? "Stop using for new recordings" : "Use for new recordings"}
+      </Item>
       <Item onSelect={() => props.onRename()}>Rename</Item>
       {separator}
       <Item danger onSelect={() => deleteLookPreset(props.look.id)}>
@@ -174,6 +187,14 @@ function LookPresetCard(props: {
         >
           <LookPresetPreview look={props.look} />
         </button>
+        <Show when={isForNew()}>
+          <span
+            class="pointer-events-none absolute top-1 left-1 rounded-sm bg-[#000000a6] px-1.5 py-0.5 text-2xs text-white"
+            title="New recordings use this look"
+          >
+            New recordings
+          </span>
+        </Show>
         <DropdownMenu placement="bottom-end">
           <DropdownMenuTrigger
             aria-label={`Options for ${props.look.name}`}

@@ -25,6 +25,8 @@ export interface RecordingLook {
   sourceProjectId: string;
   /** The recording that it was made for, as the address of an embedded JPEG picture. */
   poster?: string;
+  /** New recordings begin with it. */
+  forNew?: true;
 }
 
 const MAX_LOOK_PRESETS = 40;
@@ -155,6 +157,17 @@ export function renameLookPreset(id: string, text: string): void {
 
 export const deleteLookPreset = looks.remove;
 
+/** The look with which new recordings begin. Reactive. */
+export const presetForNewRecordings = (): RecordingLook | undefined =>
+  recordingLooks().find(({ forNew }) => forNew);
+
+export function setPresetForNewRecordings(id: string | null): void {
+  for (const { forNew, ...look } of recordingLooks()) {
+    if (look.id === id) looks.put({ ...look, forNew: true });
+    else if (forNew) looks.put(look);
+  }
+}
+
 /** Gives a recording a kept look, in one undo step. Answers the names of pictures that can't be had here. */
 export async function applyRecordingLook(
   world: EditorWorld,
@@ -179,8 +192,11 @@ export async function applyRecordingLook(
     editTemplate(world, frame, "Apply preset", ({ params }) => ({
       params: { ...params, ...lookToParams(look, sizeOf(world, frame)), background: "none" },
     }));
+    const shown = fills.filter(isWhole);
+    // Without any of its own, what lies there already is better than nothing.
+    if (fills.length && !shown.length) return;
     for (const fill of listBackgroundFills(world, frame)) deleteEntity(world, fill);
-    const added = fills.filter(isWhole).flatMap(({ root, records }) => {
+    const added = shown.flatMap(({ root, records }) => {
       const rows = mapTexts(records, (text) => ids.get(text) ?? text);
       return instantiateEntityRows(world, rows, new Map([[root, frame]])).get(root) ?? [];
     });
