@@ -1,6 +1,5 @@
 import { STOCK_SIZES, type StockQuality } from "@contracts/stock";
 import { currentUser } from "@engine/cloud";
-import { listRecentProjects, type ProjectRegistryEntry } from "@engine/store/projects";
 import { apiStockSource, type StockBoard, type StockImage, type StockSaveState } from "@library/stock";
 import { useNavigate } from "@solidjs/router";
 import { Icon } from "@ui/icons";
@@ -24,6 +23,7 @@ import {
   toast,
 } from "@ui/kit";
 import { createSignal, For, type JSX, Show } from "solid-js";
+import { type DashboardProject, dashboardProjectSource } from "../dashboard/project-list";
 import { openSignIn } from "../sign-in/open";
 import { addStockImageToProject, downloadStockImage, type StockAddToProjectTarget } from "./add-to-project";
 
@@ -279,7 +279,7 @@ export function StockDownloadMenu(
 export function StockAddToProjectMenu(props: { image: StockImage }) {
   const navigate = useNavigate();
   const [isAdding, setAdding] = createSignal(false);
-  const [projects, setProjects] = createSignal<ProjectRegistryEntry[]>([]);
+  const [projects, setProjects] = createSignal<DashboardProject[]>([]);
 
   async function add(target?: StockAddToProjectTarget) {
     setAdding(true);
@@ -287,13 +287,15 @@ export function StockAddToProjectMenu(props: { image: StockImage }) {
     setAdding(false);
   }
 
+  /** The person's own and their team's, also those that this device hasn't opened yet. */
+  const listProjects = () =>
+    dashboardProjectSource.projects(currentUser()?.id ?? null, new AbortController().signal).then(
+      (listing) => setProjects(listing.projects.slice(0, RECENT_PROJECTS)),
+      () => setProjects([]),
+    );
+
   return (
-    <DropdownMenu
-      placement="bottom-end"
-      onOpenChange={(open) => {
-        if (open) listRecentProjects(RECENT_PROJECTS).then(setProjects, () => setProjects([]));
-      }}
-    >
+    <DropdownMenu placement="bottom-end" onOpenChange={(open) => open && void listProjects()}>
       <DropdownMenuTrigger as={Button} variant="ghost" class="gap-1 pl-1" disabled={isAdding()}>
         <Show when={!isAdding()} fallback={<Spinner />}>
           <Icon name="plus-add-small" />

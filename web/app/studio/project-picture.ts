@@ -44,11 +44,7 @@ export function keepProjectPicture() {
     isOpen = false;
   });
   const capture = () => captureProjectThumbnail(world, entry.latest?.velkThumbnailScene, () => isOpen);
-  async function save(image: Blob) {
-    await setProjectThumbnail(projectId, image);
-    // Films in templates may have been missing: nothing tells when they are there.
-    if (isOpen && performance.now() < readingUntil) thumbnails.request(READING_MS);
-  }
+  const save = (image: Blob) => setProjectThumbnail(projectId, image);
   const thumbnails = createThumbnailScheduler({
     isReady: () => engine.initialized && !exporting() && !history.isTransacting && !isReading(),
     isBusy: () => world.components.Playback.playing[world.selection.scene ?? 0] === 1,

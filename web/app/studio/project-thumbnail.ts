@@ -2,6 +2,7 @@ import { renderSceneThumbnailJpeg } from "@editor/canvas/scene-thumbnail";
 import { boundsOfEntities, type Rect } from "@engine/canvas/camera";
 import { createLayerCanvas, createTurns } from "@engine/page";
 import { drawView } from "@engine/render/draw";
+import { seekShownSurfaces } from "@engine/render/media";
 import { type EditorWorld, hasComponent, queryEntities, stackingOrderOf } from "@engine/world/core";
 
 const WIDTH = 464;
@@ -15,6 +16,10 @@ const SMALLEST_SHARE = 0.3;
 
 /** Values of 255 by which a surface of one colour may differ. */
 const ONE_COLOUR = 8;
+
+/** So long a picture waits at most for films in templates. */
+const PATIENCE_MS = 3000;
+const LOOK_AGAIN_MS = 100;
 
 interface Look {
   rect: Rect;
@@ -109,6 +114,13 @@ async function drawAround(
 async function captureCanvas(world: EditorWorld, isOpen: () => boolean): Promise<Blob | null> {
   const { canvas, camera } = world;
   if (!canvas?.width || !canvas.height) return null;
+  const layers = stackingOrderOf(world, null);
+  for (const until = performance.now() + PATIENCE_MS; !seekShownSurfaces(world, layers); ) {
+    // Without its films the picture would be worse than the one before it.
+    if (document.hidden) return null;
+    if (performance.now() > until) break;
+    await new Promise((later) => setTimeout(later, LOOK_AGAIN_MS));
+  }
   const film = findFilm(world);
   const [width, height] = [canvas.width / world.resolution, canvas.height / world.resolution];
   const view = {

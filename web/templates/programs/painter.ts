@@ -166,6 +166,8 @@ export function createTemplatePainter(
       waits.push(painter.prepare?.(params, time) ?? null, waitForBackdrop(world, hostOf()));
       return waits.some(Boolean) ? Promise.all(waits) : null;
     },
+    hasPictures: () =>
+      slots.every(({ media }) => !media.current || media.current.picture(shownPixels) !== null),
     sound() {
       const template = family.heardFilm && shown();
       const asset = world.assets.get(slots[0]?.image ?? "");

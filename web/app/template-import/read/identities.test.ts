@@ -10,7 +10,6 @@ import {
   parseSlots,
   projectIdForSource,
   sourceGroupIdentity,
-  worldIdSeed,
 } from "./identities";
 
 const NIL = "00000000-0000-0000-0000-000000000000";
@@ -24,7 +23,6 @@ test("ids that were stored once are found again", () => {
   expect(mixUuid(NIL, 1, 0)).toBe("060ac4f3-387b-2e06-5e46-689745c61357");
   expect(projectIdForSource(mixUuid(NIL, 1, 0))).toBe("BgrE8zh7LgZeRmiXRcYTV");
   expect(() => projectIdForSource("Ads")).toThrow('projectIdForSource: not a v1 animation uuid: "Ads"');
-  expect(worldIdSeed("abc")).toMatchInlineSnapshot(`"bnrLH6k3k"`);
 });
 
 test("rows keep their places in the projects of a folder", () => {

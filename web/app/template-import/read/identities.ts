@@ -1,4 +1,3 @@
-import Sqids from "sqids";
 import { asJson, hasText, isObject, isText } from "./values";
 
 /**
@@ -153,14 +152,3 @@ export function importGroupName(
 /** The name of a chunk's later projects. */
 export const moreName = (name: string, round: number): string =>
   round > 1 ? `${name} (more ${round})` : `${name} (more)`;
-
-const ids = new Sqids({ minLength: 4 });
-
-/** An id that the project's world must not give to anything else. */
-export function worldIdSeed(projectId: string): string {
-  let hash = 2_166_136_261;
-  for (let at = 0; at < projectId.length; at++) {
-    hash = Math.imul(hash ^ projectId.charCodeAt(at), 16_777_619);
-  }
-  return ids.encode([2 ** 41 + (hash >>> 0) * 4096]);
-}

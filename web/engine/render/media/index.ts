@@ -11,6 +11,7 @@ export {
   countVideosWithoutFrame,
   listPendingImageDecodes,
   resetAudioDecoders,
+  seekShownSurfaces,
   shaderReadiness,
   syncEntityAudio,
   syncEntityMedia,

@@ -32,6 +32,7 @@ const MAX_DRIFT_SECONDS = 0.03;
 interface Host {
   whenReady?(seconds?: number): Promise<unknown> | null | undefined;
   seek?(): Promise<unknown> | null;
+  hasPictures?(): boolean;
   loadAhead?(): void;
   sound?(): SurfaceSound | null;
 }
@@ -331,4 +332,17 @@ export function countVideosWithoutFrame(world: EditorWorld, roots: readonly numb
     if (decoder && !decoder.errored && !decoder.toBitmap()) count += 1;
   }
   return count;
+}
+
+/** Brings films in templates to the playhead, also outside the view, where they rest. Tells whether all are there. */
+export function seekShownSurfaces(world: EditorWorld, roots: readonly number[]): boolean {
+  const { Paint, Computed, SurfaceHost } = world.components;
+  let areThere = true;
+  for (const [eid, fill] of shownFills(world, roots)) {
+    if (Paint[fill] !== PaintKind.SURFACE || Computed.visibility[eid] !== 1) continue;
+    const host = SurfaceHost[fill] as Host | undefined;
+    host?.seek?.();
+    if (host?.hasPictures?.() === false) areThere = false;
+  }
+  return areThere;
 }

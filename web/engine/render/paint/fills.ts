@@ -20,6 +20,8 @@ export interface PaintHost {
   loadAhead?(): void;
   /** Brings its media to the layer's time. Offline renderers wait for what it answers. */
   seek?(): Promise<unknown> | null;
+  /** Whether all of its media are there to be drawn. */
+  hasPictures?(): boolean;
   /** The film that is heard with it. */
   sound?(): SurfaceSound | null;
   /** Closes its media until it is shown again. */

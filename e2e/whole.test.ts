@@ -1,0 +1,144 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { join, resolve } from "node:path";
+import { expect } from "vitest";
+import type { Ground, PageView } from "../src/ground";
+import { evaluate, until } from "../src/ground/testing";
+import { forgetRefusals, signIn, signUp, withAccounts } from "./accounts";
+import { desktopRoad } from "./desktop-driver";
+import { lookAround } from "./driver";
+import { filmsAtDesk, LONGEST_EXPORT_MS, readFilm } from "./films";
+
+const accounts = withAccounts();
+const PASSWORD = "a long password";
+let ground: Ground;
+
+/** Presses a control of the window over the recorded screen, once it is there. */
+async function pressOverScreen(control: string, isTime = "true") {
+  let bar: PageView | undefined;
+  const look = `document.getElementById("${control}")?.disabled === false && ${isTime}`;
+  await until(async () => {
+    for (const { view } of ground.floating) if (await evaluate(view, look).catch(() => false)) bar = view;
+    return bar;
+  });
+  await evaluate(bar!, `document.getElementById("${control}").click(); 0`);
+}
+
+const mailedLink = () => {
+  const mails = readdirSync(accounts.outbox()).map((file) =>
+    readFileSync(join(accounts.outbox(), file), "utf8"),
+  );
+  return /\/\?team_invite=[\w-]+/.exec(mails.join("\n"))![0];
+};
+
+desktopRoad(
+  "two people make a film from a recorded screen, a template, stock and a generated picture, and take it everywhere",
+  async (desk) => {
+    const ines = desk.home;
+    const [mira, passerBy, laptop] = [
+      await accounts.openBrowser(),
+      await accounts.openBrowser(),
+      await accounts.openBrowser(),
+    ];
+    await mira.page.context().grantPermissions(["clipboard-read", "clipboard-write"]);
+    await lookAround([passerBy, mira, laptop], async () => {
+      await signUp(ines, "ines@nordlys.example", PASSWORD);
+      await ines.page.getByRole("button", { name: "Open account menu" }).click();
+      await ines.page.getByRole("menuitem", { name: "Team" }).click();
+      const account = ines.page.getByRole("dialog");
+      await account.getByLabel("Team name").fill("Nordlys");
+      await account.getByRole("button", { name: "Start team" }).click();
+      await account.getByLabel("Add someone by email").fill("mira@nordlys.example");
+      await account.getByRole("button", { name: "Add Editor" }).click();
+      await account.getByText("Not joined yet").waitFor();
+      await ines.keys("Escape");
+
+      await mira.open(mailedLink());
+      await signUp(mira, "mira@nordlys.example", PASSWORD);
+      await mira.page.getByRole("button", { name: "Join Nordlys" }).click();
+      await mira.page.getByText("You joined Nordlys").waitFor();
+      await mira.keys("Escape");
+
+      await ines.press(ines.page.getByRole("button", { name: "Recorder" }));
+      const film = await desk.openTab(async () => {
+        await pressOverScreen("record");
+        await pressOverScreen("stop", `document.getElementById("clock")?.textContent >= "0:02"`);
+      });
+      await film.page.getByText("Recording added to this project").waitFor();
+      await film.page.getByLabel("Project name").fill("Harbour");
+      await film.keys("Enter");
+      await film.page.getByRole("tab", { name: "Chat" }).click();
+      const words = ['/call place_typography {"slug": "typography-kerb"}', "/say Here is your title."];
+      await film.page.getByLabel("Message your AI").fill(words.join("\n"));
+      await film.page.getByRole("button", { name: "Send" }).click();
+      await film.page.getByText("Here is your title.", { exact: true }).waitFor();
+      await desk.closeTab(film, () => film.page.getByRole("button", { name: "Close Harbour tab" }).click());
+      await ines.press(ines.page.getByRole("button", { name: "Open Harbour" }), { button: "right" });
+      await ines.page.getByRole("menuitem", { name: "Move to Nordlys" }).click();
+      await ines.page
+        .getByRole("region", { name: "Nordlys" })
+        .getByRole("button", { name: "Open Harbour" })
+        .waitFor();
+
+      await mira.open();
+      await mira.page
+        .getByRole("region", { name: "Nordlys" })
+        .getByRole("button", { name: "Open Harbour" })
+        .waitFor();
+      await mira.page.getByRole("link", { name: "Stock", exact: true }).first().click();
+      await mira.page.waitForURL("**/stock");
+      const picture = mira.page.locator("button[aria-label]:has(img)").first();
+      const title = (await picture.getAttribute("aria-label"))!;
+      await picture.click();
+      await mira.page.getByRole("button", { name: "Add to project" }).click();
+      await mira.page.getByRole("menuitem", { name: "Harbour" }).click();
+      const media = mira.page.getByRole("region", { name: "Project media" });
+      await media.getByText(title).waitFor();
+      await mira.page.getByRole("button", { name: "Generate with AI" }).click();
+      const prompt = mira.page.getByRole("textbox", { name: "Prompt" });
+      await prompt.fill("A lighthouse");
+      await prompt.press("Enter");
+      await media.getByText("A lighthouse").waitFor();
+      await prompt.press("Escape");
+      await mira.page.getByRole("button", { name: "Share", exact: true }).click();
+      await mira.page.getByText("Anyone with the link").click();
+      await mira.page.getByText("Link copied").waitFor();
+      await mira.keys("Escape");
+      const link = await mira.page.evaluate(() => navigator.clipboard.readText());
+      await passerBy.page.goto(link);
+      await passerBy.page.getByText("Shared by Ines Okafor").waitFor();
+
+      await mira.page.getByRole("link", { name: "Orvel" }).first().click();
+      const tile = mira.page.getByLabel("Media feed").locator("[data-media-id]").first();
+      await tile.hover();
+      await tile.getByRole("button", { name: /to board$/ }).click();
+      await mira.page
+        .getByRole("dialog", { name: /to board$/ })
+        .getByRole("button", { name: /^All Saves/ })
+        .click();
+      await mira.page
+        .getByRole("dialog")
+        .getByRole("button", { name: /^All Saves/, pressed: true })
+        .waitFor();
+
+      await laptop.open();
+      await signIn(laptop, "ines@nordlys.example", PASSWORD);
+      await laptop.page.getByRole("button", { name: "Open Harbour" }).click();
+      await laptop.page.getByRole("region", { name: "Project media" }).getByText("A lighthouse").waitFor();
+
+      const place = filmsAtDesk(desk);
+      const again = await desk.openTab(() => ines.page.getByRole("button", { name: "Open Harbour" }).click());
+      await again.page.getByRole("region", { name: "Project media" }).getByText("A lighthouse").waitFor();
+      const path = await place.save(again, () => again.keys("Control+e"));
+      await expect.poll(() => again.page.getByRole("dialog").count(), { timeout: LONGEST_EXPORT_MS }).toBe(0);
+      expect(readFilm(path).codecs).toContain("h264");
+      for (const person of [ines, film, again, mira, laptop]) forgetRefusals(person);
+    });
+  },
+  (made) => {
+    ground = made;
+    accounts.serve(ground);
+    process.env.HOME = ground.facts.homeFolder;
+    process.env.VELK_AGENT_PATH_PREFIX = resolve("tools/stand-in-agents");
+  },
+  [{ id: "1", name: "Screen", primary: true, scale: 1, bounds: { x: 0, y: 0, width: 640, height: 360 } }],
+);
