@@ -182,19 +182,19 @@ function LookPresetCard(props: {
         <button
           type="button"
           aria-label={`Apply “${props.look.name}”`}
-          class="w-full overflow-hidden rounded-md outline-border-input -outline-offset-1 hover:outline"
+          class="relative w-full overflow-hidden rounded-md outline-border-input -outline-offset-1 hover:outline"
           onClick={() => props.onApply()}
         >
           <LookPresetPreview look={props.look} />
+          <Show when={isForNew()}>
+            <span
+              class="absolute bottom-1 left-1 rounded-sm bg-[#000000a6] px-1.5 py-0.5 text-2xs text-white"
+              title="New recordings use this look"
+            >
+              New recordings
+            </span>
+          </Show>
         </button>
-        <Show when={isForNew()}>
-          <span
-            class="pointer-events-none absolute top-1 left-1 rounded-sm bg-[#000000a6] px-1.5 py-0.5 text-2xs text-white"
-            title="New recordings use this look"
-          >
-            New recordings
-          </span>
-        </Show>
         <DropdownMenu placement="bottom-end">
           <DropdownMenuTrigger
             aria-label={`Options for ${props.look.name}`}
