@@ -7,6 +7,7 @@ import {
   appendChild,
   attachComponent,
   createEntity,
+  detachComponent,
   EditorTool,
   EffectType,
   hasComponent,
@@ -437,6 +438,19 @@ test("a click picks one of several, a secondary click keeps them all", () => {
   expect(selection()).toEqual([first, second]);
   click(120, 120, { shiftKey: true });
   expect(selection()).toEqual([second]);
+});
+
+test("an adjustment layer lets clicks through to what it changes", () => {
+  const { world, click, frame } = test_;
+  const { AdjustmentLayer, Geometry } = world.components;
+  const picture = addBox(world, [100, 100, 100, 100]);
+  const adjustment = addBox(world, [0, 0, 400, 400]);
+  attachComponent(world, adjustment, AdjustmentLayer, false);
+  detachComponent(world, adjustment, Geometry, false);
+  select(adjustment);
+  frame();
+  click(150, 150);
+  expect(selection()).toEqual([picture]);
 });
 
 test("a sound over a picture lets clicks through until it is selected in the timeline", () => {

@@ -29,8 +29,18 @@ import { drawClipTransition, runningTransitions } from "./transition";
 
 /** Draws one layer with all it holds. The context must be in the space of the layer's parent. */
 export function drawEntity(world: EditorWorld, eid: number): void {
-  const { Audio, Caption, Computed, Geometry, Hidden, Hovering, Interactive, IsMask, Selected } =
-    world.components;
+  const {
+    AdjustmentLayer,
+    Audio,
+    Caption,
+    Computed,
+    Geometry,
+    Hidden,
+    Hovering,
+    Interactive,
+    IsMask,
+    Selected,
+  } = world.components;
   if (Computed.visibility[eid] === 0) {
     // The tools outline a text that the playhead has left.
     const isText = hasComponent(world, eid, Geometry) && Geometry[eid] === GeometryKind.TEXT;
@@ -40,8 +50,11 @@ export function drawEntity(world: EditorWorld, eid: number): void {
     return;
   }
   if (isCulled(world, eid) || drawHooks.isExcluded(world, eid)) return;
-  // A sound shows its box only while it is selected. Unseen, it would catch what is meant for the pictures below.
-  const isUnseen = hasComponent(world, eid, Audio) && !hasComponent(world, eid, Selected);
+  // A sound shows its box only while it is selected, and adjustment layers, as large as their frame, show none. Unseen,
+  // they would catch what is meant for the pictures below.
+  const isUnseen =
+    hasComponent(world, eid, AdjustmentLayer) ||
+    (hasComponent(world, eid, Audio) && !hasComponent(world, eid, Selected));
   if (hasComponent(world, eid, Interactive) && !isUnseen) pushLayerRegion(world, eid);
   // Films, stills and thumbnails are of what is seen.
   if (hasComponent(world, eid, Audio) && world.mode !== "realtime") return;
