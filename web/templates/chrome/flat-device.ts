@@ -233,6 +233,9 @@ export function drawFlatScreen(
   const size = column.length === 1 && first ? sizeOfSlotPicture(first) : null;
   const each = size ? Math.max(height, (width * size.height) / size.width) : height;
   const scrolled = (each * column.length - height) * scrollAt(params, time);
+  // A logo doesn't let one look through the device.
+  context.fillStyle = "#000000";
+  context.fillRect(0, 0, width, height);
   for (const [at, picture] of column.entries())
     drawPicture(context, picture, { x: 0, y: at * each - scrolled, width, height: each });
   const { homeBar } = FLAT_DEVICE_MODELS.find(({ key }) => key === shown.model)!;

@@ -29,7 +29,7 @@ async function openScene(id: string, mode: "offline" | "realtime" = "offline", m
   return {
     painter,
     async draw(
-      pictures: readonly (ImageBitmap | OffscreenCanvas | null)[],
+      pictures: readonly (ImageBitmap | OffscreenCanvas | HTMLImageElement | null)[],
       settings: TemplateParams = {},
       time = 0,
     ) {
@@ -52,6 +52,18 @@ test("cards in space have the colours of their pictures, upright and see-through
   expect(topLeft[2]).toBeGreaterThan(250);
   expect(topLeft[3]).toBeCloseTo(128, -1);
   expect(seen(0.05, 0.05)[3]).toBe(0);
+  painter.release?.();
+});
+
+test("a small drawing is sharp on a large card", async () => {
+  const { painter, draw } = await openScene("globe01");
+  const logo = new Image(6, 6);
+  const svg =
+    '<svg xmlns="http://www.w3.org/2000/svg" width="6" height="6"><path fill="red" d="M0 0h3v6H0z"/></svg>';
+  logo.src = `data:image/svg+xml,${encodeURIComponent(svg)}`;
+  await logo.decode();
+  const seen = await draw([logo], { ...GLOBE, solo: "on" });
+  expect([seen(0.48, 0.5), seen(0.52, 0.5)[3]]).toEqual([[255, 0, 0, 255], 0]);
   painter.release?.();
 });
 

@@ -25,11 +25,15 @@ const SLOW_ANISOTROPY = 2;
 const sourceOf = (picture: SlotPicture) =>
   isPlaceholderImage(picture) ? `${picture.placeholder} ${isLightTheme()} ${picture.width}` : picture;
 
-/** A still picture whose longer side is no longer than given. */
-function shrink(picture: SlotPicture, size: PictureSize, side: number): Drawable {
-  const scale = side / Math.max(size.width, size.height);
-  if (scale >= 1 && !isPlaceholderImage(picture)) return picture;
-  const sideOf = (length: number) => Math.max(1, Math.round(length * Math.min(1, scale)));
+/** Logos and other drawings are sharp at any size, however small their file says they are. */
+const isDrawing = (picture: SlotPicture) => picture instanceof HTMLImageElement;
+
+/** A still picture whose longer side is as long as given, or shorter where it has no more pixels. */
+function scaled(picture: SlotPicture, size: PictureSize, side: number): Drawable {
+  const most = isDrawing(picture) ? Number.POSITIVE_INFINITY : 1;
+  const scale = Math.min(most, side / Math.max(size.width, size.height));
+  if (scale === 1 && !isPlaceholderImage(picture)) return picture;
+  const sideOf = (length: number) => Math.max(1, Math.round(length * scale));
   const [width, height] = [sideOf(size.width), sideOf(size.height)];
   const context = new OffscreenCanvas(width, height).getContext("2d")!;
   context.imageSmoothingQuality = "high";
@@ -79,14 +83,14 @@ export class SlotTextures {
   ): Texture {
     const isFilm = !isPlaceholderImage(picture) && !isStill(picture);
     const most = isPlaceholderImage(picture) ? Math.min(this.side, this.placeholderSide) : this.side;
-    const side = Math.min(most, Math.max(size.width, size.height));
+    const side = isDrawing(picture) ? most : Math.min(most, Math.max(size.width, size.height));
     // The texture of a film goes on being used for as long as its frames keep their size.
     const form = isFilm ? `${size.width} ${size.height}` : `${side}`;
     if (known?.name === form) {
       if (isFilm) known.needsUpdate = true;
       return known;
     }
-    const texture = this.create(isFilm ? picture : shrink(picture, size, side), renderer);
+    const texture = this.create(isFilm ? picture : scaled(picture, size, side), renderer);
     texture.name = form;
     return texture;
   }
