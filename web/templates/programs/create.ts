@@ -1,6 +1,6 @@
 import { clamp } from "@engine/basics";
 import { createScene, findFreeSpot } from "@engine/canvas/tools";
-import { selectInStep, setTimelinePlayhead } from "@engine/clips";
+import { selectInStep } from "@engine/clips";
 import { importMediaAsset, saveScriptAsset } from "@engine/media/import";
 import { fillWithAsset } from "@engine/paints";
 import { playbackClockFrame } from "@engine/world/animation";
@@ -25,7 +25,13 @@ import { withWholeFrames } from "./keyed-params";
 import { withMedia, withoutBackground } from "./media-params";
 import { loadFamily, showTemplates } from "./run";
 import { placeAboveHostLayer } from "./stacking";
-import { DEFAULT_TEMPLATE_SIZE, followTemplate, lengthOf, neededHeight } from "./surroundings";
+import {
+  DEFAULT_TEMPLATE_SIZE,
+  followTemplate,
+  lengthOf,
+  neededHeight,
+  skipEmptyStart,
+} from "./surroundings";
 import { generateTemplateProgram } from "./text";
 
 const FRAME_GAP = 100;
@@ -224,8 +230,7 @@ export async function mountTemplatePreset(
     return host;
   });
   await showPlaced(world, frame);
-  if (family.beginsEmpty?.(chosen.params))
-    setTimelinePlayhead(world, Math.round((family.loopSec(chosen.params) / 2) * world.frameRate));
+  skipEmptyStart(world, family, chosen.params);
   return frame;
 }
 

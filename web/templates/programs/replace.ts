@@ -20,7 +20,14 @@ import {
 import { inTurn, writeProgram } from "./save";
 import { fillFrame, isWholeFrame, standInFrame } from "./shots";
 import { getTemplateDrawingSurface, hostKind } from "./surfaces";
-import { BLACK, followTemplate, hasOnlyBackground, presetOf, wantedBackground } from "./surroundings";
+import {
+  BLACK,
+  followTemplate,
+  hasOnlyBackground,
+  presetOf,
+  skipEmptyStart,
+  wantedBackground,
+} from "./surroundings";
 import type { TemplateHeader } from "./text";
 
 type Chosen = Pick<TemplatePreset, "name" | "params" | "stage">;
@@ -134,5 +141,6 @@ export function replaceTemplate(
       if (frame !== null) selectInStep(world, [frame]);
     });
     await showTemplates(world);
+    if (frame !== null && frame === world.selection.scene) skipEmptyStart(world, family, next.params);
   });
 }

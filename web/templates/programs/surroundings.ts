@@ -1,3 +1,4 @@
+import { setTimelinePlayhead } from "@engine/clips";
 import {
   type BackgroundSpec,
   fillMatchesBackground,
@@ -7,8 +8,9 @@ import {
 import { getEntityPixelSize } from "@engine/world/commands";
 import { type EditorWorld, setComponent } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
+import type { TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
-import type { TemplatePreset } from "../registry/family";
+import type { TemplateFamily, TemplatePreset } from "../registry/family";
 import { layGradient, ownGradient, showsGradient } from "./backdrop";
 import { layOutClips } from "./clips";
 import { followSound } from "./film-sound";
@@ -78,6 +80,17 @@ function fitHeight(world: EditorWorld, host: number, after: Described, before: D
     setComponent(world, host, Position, { x: Position.x[host], y });
   }
   resizeEntity(world, host, { width, height: wanted });
+}
+
+/** Lets a person see what they chose, where its loop begins with an empty frame. */
+export function skipEmptyStart(
+  world: EditorWorld,
+  { beginsEmpty, loopSec }: TemplateFamily,
+  params: TemplateParams,
+): void {
+  const { scene } = world.selection;
+  if (scene === null || world.components.Computed.localTime[scene] || !beginsEmpty?.(params)) return;
+  setTimelinePlayhead(world, Math.round((loopSec(params) / 2) * world.frameRate));
 }
 
 export const BLACK: BackgroundSpec = { kind: "color", color: "#000000" };
