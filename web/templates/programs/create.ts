@@ -25,13 +25,7 @@ import { withWholeFrames } from "./keyed-params";
 import { withMedia, withoutBackground } from "./media-params";
 import { loadFamily, showTemplates } from "./run";
 import { placeAboveHostLayer } from "./stacking";
-import {
-  DEFAULT_TEMPLATE_SIZE,
-  followTemplate,
-  lengthOf,
-  neededHeight,
-  skipEmptyStart,
-} from "./surroundings";
+import { DEFAULT_TEMPLATE_SIZE, followTemplate, lengthOf, neededHeight, showChosen } from "./surroundings";
 import { generateTemplateProgram } from "./text";
 
 const FRAME_GAP = 100;
@@ -230,7 +224,7 @@ export async function mountTemplatePreset(
     return host;
   });
   await showPlaced(world, frame);
-  skipEmptyStart(world, family, chosen.params);
+  showChosen(world, family, chosen.params);
   return frame;
 }
 

@@ -25,7 +25,7 @@ import {
   followTemplate,
   hasOnlyBackground,
   presetOf,
-  skipEmptyStart,
+  showChosen,
   wantedBackground,
 } from "./surroundings";
 import type { TemplateHeader } from "./text";
@@ -141,6 +141,6 @@ export function replaceTemplate(
       if (frame !== null) selectInStep(world, [frame]);
     });
     await showTemplates(world);
-    if (frame !== null && frame === world.selection.scene) skipEmptyStart(world, family, next.params);
+    if (frame !== null && frame === world.selection.scene) showChosen(world, family, next.params);
   });
 }

@@ -82,15 +82,19 @@ function fitHeight(world: EditorWorld, host: number, after: Described, before: D
   resizeEntity(world, host, { width, height: wanted });
 }
 
-/** Lets a person see what they chose, where its loop begins with an empty frame. */
-export function skipEmptyStart(
+/** Moves the playhead where a person sees what they chose: not past its end, nor where its loop begins empty. */
+export function showChosen(
   world: EditorWorld,
   { beginsEmpty, loopSec }: TemplateFamily,
   params: TemplateParams,
 ): void {
   const { scene } = world.selection;
-  if (scene === null || world.components.Computed.localTime[scene] || !beginsEmpty?.(params)) return;
-  setTimelinePlayhead(world, Math.round((loopSec(params) / 2) * world.frameRate));
+  if (scene === null) return;
+  const length = loopSec(params) * world.frameRate;
+  const now = world.components.Computed.localTime[scene] ?? 0;
+  if (now > 0 && now < length) return;
+  if (beginsEmpty?.(params)) setTimelinePlayhead(world, Math.round(length / 2));
+  else if (now > 0) setTimelinePlayhead(world, 0);
 }
 
 export const BLACK: BackgroundSpec = { kind: "color", color: "#000000" };
