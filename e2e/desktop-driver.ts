@@ -63,6 +63,8 @@ export function desktopRoad(
       const isApplication = (page: Page) => page.url().includes("/web/index.html");
       await until(() => context!.pages().some(isApplication));
       const people = [new Person(context!.pages().find(isApplication)!, "")];
+      // Without a window the engine draws other pages than the one in front only now and then.
+      await people[0]!.page.bringToFront();
       await lookAround(people, () =>
         walk({
           home: people[0]!,
@@ -79,7 +81,6 @@ export function desktopRoad(
             const tab = context!.waitForEvent("page", { predicate: isTab, timeout: 0 });
             await press();
             people.push(new Person(await tab, ""));
-            // Without a window the engine draws other pages than the one in front only now and then.
             await people.at(-1)!.page.bringToFront();
             return people.at(-1)!;
           },

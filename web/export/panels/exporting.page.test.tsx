@@ -244,7 +244,7 @@ test("says what shaders cost a film, and takes those that stand still for what t
   writeEffectParams(world, paint, gradient, { ...defaultEffectParams(gradient), speed: 0 });
   expect(facts()).toEqual([true, "1 shader — rendered once, then reused for every frame."]);
   addShaderPaint(world, clip, gradient);
-  const both = "2 shaders — 1 of them renders on the GPU for every frame, so this export takes longer.";
+  const both = "2 shaders — 1 of them render on the GPU for every frame, so this export takes longer.";
   expect(facts()).toEqual([false, both]);
   attachComponent(world, clip, world.components.Hidden);
   expect(facts()).toEqual([true, null]);
