@@ -223,10 +223,11 @@ desktopRoad(
     await page.keyboard.press("Enter");
     await library.getByRole("button", { name: "Import from computer" }).click();
     await until(() => desk.openQuestions.length > 0);
-    desk.answer(await Promise.all(["card.png", "frames.webm"].map(fixture)));
+    // None that somebody has added above: Orvel keeps each picture once.
+    desk.answer(await Promise.all(["photo.jpg", "clip.mp4"].map(fixture)));
     await orvel.getByRole("button", { name: "Upload 2 files" }).click();
     await orvel.getByText("2 files uploaded to your library.").waitFor();
-    await orvel.getByRole("button", { name: "card", exact: true }).first().waitFor();
+    await orvel.getByRole("button", { name: "photo", exact: true }).first().waitFor();
   },
   accounts.serve,
 );
