@@ -12,12 +12,7 @@ import { ChatHistoryMenu } from "@ai/assistant/chat/panel/chat-history";
 import { useChatConnection } from "@ai/assistant/chat/panel/connection";
 import { connectionError, sendError, showSendError } from "@ai/assistant/chat/panel/conversation";
 import { ChatTranscript } from "@ai/assistant/chat/panel/transcript";
-import {
-  activeAgentChoice,
-  chooseAgent,
-  setSetupCardRequested,
-  setupCardRequested,
-} from "@ai/assistant/chat/setup/agents";
+import { activeAgentChoice, chooseAgent } from "@ai/assistant/chat/setup/agents";
 import { ChooseModelsDialog } from "@ai/assistant/chat/setup/choose-models";
 import { AgentSetupCard } from "@ai/assistant/chat/setup/setup-card";
 import { offerToAssistants } from "@ai/assistant/link/offers";
@@ -111,8 +106,6 @@ function MemberChat(props: OrvelChatPanelProps) {
   }
 
   const items = createMemo(() => activeChatItems().map(withLabel));
-  const needsSetup = () =>
-    assistantHarnesses() !== undefined && (!isAssistantReady() || setupCardRequested());
   const buttons = () => (
     <>
       <ChatHistoryMenu />
@@ -158,12 +151,7 @@ function MemberChat(props: OrvelChatPanelProps) {
           </div>
         )}
       </Show>
-      <Show when={needsSetup()}>
-        <AgentSetupCard
-          purpose="ask for boards"
-          onClose={isAssistantReady() ? () => setSetupCardRequested(false) : undefined}
-        />
-      </Show>
+      <AgentSetupCard purpose="ask for boards" />
       <ChooseModelsDialog />
       <ChatTranscript
         items={items()}

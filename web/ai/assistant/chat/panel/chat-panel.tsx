@@ -8,14 +8,13 @@ import {
   activeChatItems,
   assistantHarnesses,
   callChatHost,
-  isAssistantReady,
   isChatLoading,
   isChatRunning,
   openChat,
 } from "../host/chat-host";
 import { ChatItemView } from "../messages/chat-item";
 import { TurnUndoBar } from "../messages/turn-undo-bar";
-import { activeAgentChoice, chooseAgent, setSetupCardRequested, setupCardRequested } from "../setup/agents";
+import { activeAgentChoice, chooseAgent } from "../setup/agents";
 import { ChooseModelsDialog } from "../setup/choose-models";
 import { AgentSetupCard } from "../setup/setup-card";
 import { ChatHistoryMenu, RecentChats } from "./chat-history";
@@ -67,8 +66,6 @@ export function ChatPanel(props: { tabs: JSX.Element }) {
     }),
   );
 
-  const needsSetup = () =>
-    assistantHarnesses() !== undefined && (!isAssistantReady() || setupCardRequested());
   const error = createMemo(() => (assistantHarnesses() ? (sendError() ?? connectionError()) : null));
   return (
     <section
@@ -95,9 +92,7 @@ export function ChatPanel(props: { tabs: JSX.Element }) {
           onClick={() => void openChat(null)}
         />
       </header>
-      <Show when={needsSetup()}>
-        <AgentSetupCard onClose={isAssistantReady() ? () => setSetupCardRequested(false) : undefined} />
-      </Show>
+      <AgentSetupCard />
       <ChooseModelsDialog />
       <ChatTranscript
         items={activeChatItems()}

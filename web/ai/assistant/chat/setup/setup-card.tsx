@@ -3,7 +3,7 @@ import { openOutside } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, CloseButton, cn, Input, Spinner, userFacingErrorMessage } from "@ui/kit";
 import { createSignal, For, onMount, Show } from "solid-js";
-import { assistantHarnesses, callChatHost } from "../host/chat-host";
+import { assistantHarnesses, callChatHost, isAssistantReady } from "../host/chat-host";
 import {
   HARNESS_NAMES,
   HARNESS_NEEDS,
@@ -13,31 +13,38 @@ import {
   isSetupRunning,
   isSetupRunningFor,
   runSetupStep,
+  setSetupCardRequested,
+  setupCardRequested,
   setupStateOf,
   setupStatusText,
 } from "./agents";
 
-/** Brings an agent onto this machine and signs it in with the person's own plan. */
+/**
+ * Brings an agent onto this machine and signs it in with the person's own plan. It is there while no agent is ready, or
+ * when the person has asked for it.
+ */
 export function AgentSetupCard(props: {
   /** What the person can do once an agent is there. */
   purpose?: string;
-  onClose?: () => void;
 }) {
+  const isNeeded = () => assistantHarnesses() !== undefined && (!isAssistantReady() || setupCardRequested());
   return (
-    <section
-      aria-label="Connect your AI"
-      class="relative mx-2 mt-2 min-h-0 overflow-y-auto rounded-xl bg-card py-3 pr-2 pl-3"
-    >
-      <h2 class="font-medium text-base leading-5">Connect your AI</h2>
-      <p class="mt-0.5 mb-2 text-muted-foreground text-sm leading-[18px]">
-        Chat uses your own Claude or ChatGPT plan. Set one up here, then{" "}
-        {props.purpose ?? "ask for edits in this project"}.
-      </p>
-      <Show when={props.onClose}>
-        {(close) => <CloseButton class="absolute top-1.5 right-1.5" onClick={() => close()()} />}
-      </Show>
-      <For each={assistantHarnesses()}>{(harness) => <AgentRow harness={harness} />}</For>
-    </section>
+    <Show when={isNeeded()}>
+      <section
+        aria-label="Connect your AI"
+        class="relative mx-2 mt-2 min-h-0 overflow-y-auto rounded-xl bg-card py-3 pr-2 pl-3"
+      >
+        <h2 class="font-medium text-base leading-5">Connect your AI</h2>
+        <p class="mt-0.5 mb-2 text-muted-foreground text-sm leading-[18px]">
+          Chat uses your own Claude or ChatGPT plan. Set one up here, then{" "}
+          {props.purpose ?? "ask for edits in this project"}.
+        </p>
+        <Show when={isAssistantReady()}>
+          <CloseButton class="absolute top-1.5 right-1.5" onClick={() => setSetupCardRequested(false)} />
+        </Show>
+        <For each={assistantHarnesses()}>{(harness) => <AgentRow harness={harness} />}</For>
+      </section>
+    </Show>
   );
 }
 
