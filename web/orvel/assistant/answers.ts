@@ -1,12 +1,9 @@
+import { isRecord } from "@ai/assistant/tools/protocol/arguments";
 import type { OrganiseBoard, OrganiseItem, OrganiseSnapshot } from "../organise/record";
 
 /** Reads what the Orvel page answers. It is another page: whatever isn't as it should be is left out. */
 
-type Fields = Record<string, unknown>;
-const isRecord = (value: unknown): value is Fields =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
-
-const recordsOf = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isRecord) : []);
+const recordsOf = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : []);
 const textsOf = (value: unknown): string[] =>
   Array.isArray(value) ? value.filter((one) => typeof one === "string") : [];
 const textOf = (value: unknown): string | undefined => (typeof value === "string" ? value : undefined);

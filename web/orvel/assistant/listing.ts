@@ -1,4 +1,5 @@
 import type { OrganiseBoard, OrganiseItem } from "../organise/record";
+import { counted } from "../organise/words";
 import type { References } from "./references";
 
 /**
@@ -25,9 +26,6 @@ export function cellText(text = "", longest = LONGEST_CELL): string {
 }
 
 export const quoted = (text: string): string => `"${cellText(text).replaceAll('"', "”")}"`;
-
-export const counted = (count: number, one: string, more = `${one}s`): string =>
-  `${count} ${count === 1 ? one : more}`;
 
 const FOUND_COLUMNS = "ref | title | description | labels | type | colours | source";
 

@@ -1,6 +1,6 @@
 import { isRecord } from "@ai/assistant/tools/protocol/arguments";
 import { type ArgumentSchema, objectSchema } from "@ai/assistant/tools/protocol/tool";
-import { boardNameKey } from "../organise/plan";
+import { boardNameKey } from "../boards/record";
 import type { References } from "./references";
 
 const text = (description?: string): ArgumentSchema => ({

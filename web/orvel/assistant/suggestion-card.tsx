@@ -2,7 +2,7 @@ import { Icon } from "@ui/icons";
 import { Button, cn } from "@ui/kit";
 import { For, Index, Show } from "solid-js";
 import type { OrganisePreviewRow } from "../organise/preview";
-import { counted } from "./listing";
+import { boardChangesText } from "../organise/words";
 import type { OrganiseSuggestion } from "./tools";
 
 type Pictures = ReadonlyMap<string, string>;
@@ -42,21 +42,9 @@ export function OrganiseSuggestionCard(props: {
   );
 }
 
-function changesOf(board: OrganisePreviewRow): string {
-  const joining = board.joining.length;
-  const leaving = board.leaving.length;
-  const changes = [
-    board.isNew && "New",
-    board.deleted && "Deleted",
-    board.was !== undefined && `Was “${board.was}”`,
-    (joining > 0 || board.isNew) && (board.isNew ? "" : "+") + counted(joining, "save"),
-    leaving > 0 && `\u2212${counted(leaving, "save")}`,
-    board.private && "Private",
-  ];
-  return changes.filter(Boolean).join(" | ");
-}
-
 function SuggestedBoard(props: { board: OrganisePreviewRow; pictures: Pictures }) {
+  const changes = () =>
+    [boardChangesText(props.board), props.board.private && "Private"].filter(Boolean).join(" | ");
   const hasCover = () => props.board.isNew || props.board.joining.length > 0;
   return (
     <li class="flex min-h-10 min-w-0 items-center gap-2">
@@ -70,7 +58,7 @@ function SuggestedBoard(props: { board: OrganisePreviewRow; pictures: Pictures }
         >
           {props.board.name}
         </p>
-        <p class="truncate text-muted-foreground text-xs">{changesOf(props.board)}</p>
+        <p class="truncate text-muted-foreground text-xs">{changes()}</p>
       </div>
     </li>
   );

@@ -11,8 +11,9 @@ import { createSignal } from "solid-js";
 import { validateOrganisePlan } from "../organise/plan";
 import { buildOrganisePlanPreview, type OrganisePreviewRow } from "../organise/preview";
 import type { OrganiseSnapshot } from "../organise/record";
+import { counted } from "../organise/words";
 import { readFinds, readLibraryAnswer, readPictures, readProposeAnswer } from "./answers";
-import { counted, listFinds, listLibrary, quoted } from "./listing";
+import { listFinds, listLibrary, quoted } from "./listing";
 import { ORGANISE_PLAN_SCHEMA, withIds } from "./plan";
 import { createReferences } from "./references";
 import type { AskOrvel } from "./relay";
@@ -170,8 +171,8 @@ export function createOrvelOrganiseTools(ask: AskOrvel) {
       return `Shown to the member as a preview (${boards} boards, ${placements ?? 0} saves); they press Apply to make it. Tell them in one sentence.`;
     const done = [
       counted(created, "new board"),
-      counted(placed, "save placed", "saves placed"),
-      ...(deleted ? [counted(deleted, "board deleted", "boards deleted")] : []),
+      `${counted(placed, "save")} placed`,
+      ...(deleted ? [`${counted(deleted, "board")} deleted`] : []),
     ].join(", ");
     if (error)
       return failure(

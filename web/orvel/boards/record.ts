@@ -88,9 +88,10 @@ export const canEditBoard = (board: BoardRecord, viewerId: string | undefined): 
 export const formatSaveCount = (count: number): string =>
   `${count.toLocaleString()} ${count === 1 ? "save" : "saves"}`;
 
-const keyOf = (name: string) => normalizeOrvelBoardName(name).toLocaleLowerCase("en");
+/** Two boards of one person can't have the same. */
+export const boardNameKey = (name: string): string => normalizeOrvelBoardName(name).toLocaleLowerCase("en");
 export const isNameTaken = (name: string, taken: readonly string[]): boolean =>
-  taken.some((other) => keyOf(other) === keyOf(name));
+  taken.some((other) => boardNameKey(other) === boardNameKey(name));
 export const NAME_TAKEN = "You already have a board with this name.";
 
 const BOARD_ERRORS: Record<number, string> = {

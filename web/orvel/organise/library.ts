@@ -1,12 +1,11 @@
-import { type BoardRecord, isBoard, isInbox, ownedBoards, parseBoardList } from "../boards/record";
+import { type BoardRecord, isBoard, isInbox } from "../boards/record";
 import type { MediaItem, OrvelClient } from "../client";
 import type { OrganiseLabels } from "../client/profiles";
 import { hostOf } from "../search/suggest";
 import { inLanes } from "./lanes";
 import { ORGANISE_PLAN_LIMITS } from "./plan";
 import type { OrganiseItem, OrganiseSnapshot } from "./record";
-import { readBoardPages, readPages } from "./run/boards";
-import { OrganiseError } from "./run/errors";
+import { readBoardPages, readOwnBoards, readPages } from "./run/boards";
 
 type LibraryMedia = MediaItem & { organiseLabels?: OrganiseLabels | undefined };
 export type LibraryClient = Pick<OrvelClient, "boards" | "board" | "profileLibraryPage">;
@@ -51,22 +50,13 @@ const stampOf = (boards: readonly BoardRecord[]) =>
   JSON.stringify(boards.map(({ id, name, count, updatedAt }) => [id, name, count, updatedAt]));
 const stamps = new WeakMap<OrganiseSnapshot, string>();
 
-async function readBoards(client: LibraryClient, viewerId: string, signal: AbortSignal) {
-  const told = await client.boards(signal);
-  try {
-    return ownedBoards(parseBoardList(told), viewerId);
-  } catch {
-    throw new OrganiseError("Your boards could not be read.");
-  }
-}
-
 /** Whether the boards are still as they were read. */
 export const isLibraryCurrent = async (
   client: LibraryClient,
   viewerId: string,
   snapshot: OrganiseSnapshot,
   signal: AbortSignal,
-): Promise<boolean> => stampOf(await readBoards(client, viewerId, signal)) === stamps.get(snapshot);
+): Promise<boolean> => stampOf(await readOwnBoards(client, viewerId, signal)) === stamps.get(snapshot);
 
 /** The person's boards and saves, as far as there is room for them. */
 export async function readOrganiseLibrary(
@@ -77,7 +67,7 @@ export async function readOrganiseLibrary(
   /** Hears of all that is read. */
   onMedia: (items: readonly MediaItem[]) => void = () => {},
 ): Promise<OrganiseSnapshot> {
-  const own = await readBoards(client, viewerId, signal);
+  const own = await readOwnBoards(client, viewerId, signal);
   const boards = own.filter((board) => !isInbox(board));
   const counts = new Map(boards.map(({ id, count }) => [id, count]));
   /** Until there are no more or enough: then the list is cut. */

@@ -5,7 +5,7 @@ import { BoardCoverImage, thumbClass } from "../boards/pictures";
 import type { ConfirmState, Organiser, OrganiserState } from "./organiser";
 import type { OrganisePreviewRow } from "./preview";
 import { OrganiseProgress } from "./progress";
-import { counted, organiseLossText } from "./words";
+import { boardChangesText, organiseLossText } from "./words";
 
 type PreviewState = Extract<OrganiserState, { phase: "preview" }>;
 
@@ -134,16 +134,6 @@ const COVERS = 4;
 
 function OrganisePlanRow(props: { row: OrganisePreviewRow; picture(id: string): string | undefined }) {
   const covers = () => props.row.joining.flatMap((id) => props.picture(id) ?? []).slice(0, COVERS);
-  const changes = () => {
-    const { isNew, deleted, was, joining, leaving } = props.row;
-    return [
-      isNew && "New",
-      deleted && "Deleted",
-      was !== undefined && `Renamed from ${was}`,
-      joining.length > 0 && `${isNew ? "" : "+"}${counted(joining.length, "save")}`,
-      leaving.length > 0 && `−${counted(leaving.length, "save")}`,
-    ].filter(Boolean);
-  };
   return (
     <li class="flex items-center gap-2 py-1.5">
       <Show
@@ -167,7 +157,7 @@ function OrganisePlanRow(props: { row: OrganisePreviewRow; picture(id: string): 
             <Icon name="lock-closed-small" title="Private board" class="text-muted-foreground" />
           </Show>
         </span>
-        <span class="block truncate text-muted-foreground text-xs">{changes().join(" | ")}</span>
+        <span class="block truncate text-muted-foreground text-xs">{boardChangesText(props.row)}</span>
       </span>
     </li>
   );

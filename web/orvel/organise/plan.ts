@@ -1,4 +1,6 @@
 import { normalizeOrvelBoardName, ORVEL_BOARD_LIMITS } from "@contracts/orvel";
+import { boardNameKey } from "../boards/record";
+import { isRecord, type RawRecord } from "../client/compact";
 import { newBoardKey, planChangesNothing } from "./preview";
 import type { BoardItems, OrganiseLibrary, OrganisePlan } from "./record";
 import { OrganiseError } from "./run/errors";
@@ -26,21 +28,16 @@ function refuse(text: string): never {
   throw new OrganisePlanError(text);
 }
 
-type Fields = Record<string, unknown>;
-const isPlain = (value: unknown): value is Fields =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 const quoted = (text: string) => `"${text}"`;
 
-/** Two boards of one person can't have the same. */
-export const boardNameKey = (name: string): string => normalizeOrvelBoardName(name).toLowerCase();
 const RESERVED: readonly string[] = ["all saves", "inbox"];
 
-function readEntries(plan: Fields, list: string): [entry: Fields, path: string][] {
+function readEntries(plan: RawRecord, list: string): [entry: RawRecord, path: string][] {
   const entries = plan[list] ?? [];
   if (!Array.isArray(entries)) return refuse(`${list} must be a list.`);
   return entries.map((entry, at) => {
     const path = `${list}[${at}]`;
-    return isPlain(entry) ? [entry, path] : refuse(`${path} must be an object.`);
+    return isRecord(entry) ? [entry, path] : refuse(`${path} must be an object.`);
   });
 }
 
@@ -71,7 +68,7 @@ export function validateOrganisePlan(
   library: OrganiseLibrary,
   known: ReadonlySet<string> = new Set(),
 ): OrganisePlan {
-  if (!isPlain(proposed)) return refuse("The plan must be an object.");
+  if (!isRecord(proposed)) return refuse("The plan must be an object.");
   const summary =
     typeof proposed.summary === "string" ? proposed.summary.trim().slice(0, LIMITS.summary) : "";
   if (!summary) refuse("Add a one-sentence summary for the member.");
@@ -155,7 +152,7 @@ export function validateOrganisePlan(
   /** What each board gains or loses, merged. */
   function readMoves(list: "add" | "remove"): Map<string, Set<string>> {
     const moves = new Map<string, Set<string>>();
-    for (const [entry, path] of readEntries(proposed as Fields, list)) {
+    for (const [entry, path] of readEntries(proposed as RawRecord, list)) {
       const board = readBoard(entry.board, `${path}.board`);
       if (deleted.includes(board)) {
         refuse(`${path}: board ${quoted(board)} is deleted by this plan. Leave it out of ${list}.`);

@@ -1,3 +1,4 @@
+import { boardNameKey } from "../boards/record";
 import {
   BoardCreateError,
   BoardDeletionError,
@@ -8,7 +9,6 @@ import {
   type OrvelClient,
   OrvelResponseError,
 } from "../client";
-import { boardNameKey } from "./plan";
 import type { OrganiseClient } from "./run/boards";
 
 export const idOf = (at: number) => `00000000-0000-4000-8000-${String(at).padStart(12, "0")}`;

@@ -1,10 +1,23 @@
 import type { ConfirmState, OrganiserState } from "./organiser";
+import type { OrganisePreviewRow } from "./preview";
 import { STOPPED } from "./run/errors";
 
 /** "1 save", "1,250 saves" */
 export const counted = (count: number, word: string): string =>
   `${count.toLocaleString("en")} ${word}${count === 1 ? "" : "s"}`;
 const joined = new Intl.ListFormat("en-GB", { type: "conjunction" });
+
+/** What a plan changes about a board. */
+export const boardChangesText = ({ isNew, deleted, was, joining, leaving }: OrganisePreviewRow): string =>
+  [
+    isNew && "New",
+    deleted && "Deleted",
+    was !== undefined && `Renamed from ${was}`,
+    joining.length > 0 && `${isNew ? "" : "+"}${counted(joining.length, "save")}`,
+    leaving.length > 0 && `−${counted(leaving.length, "save")}`,
+  ]
+    .filter(Boolean)
+    .join(" | ");
 
 const MOST_NAMES = 3;
 

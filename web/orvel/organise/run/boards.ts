@@ -1,7 +1,8 @@
-import { type BoardRecord, ownedBoards, parseBoardList } from "../../boards/record";
+import { type BoardRecord, boardNameKey, ownedBoards, parseBoardList } from "../../boards/record";
 import type { OrvelClient } from "../../client";
 import { readCursor } from "../../lists/validate";
-import { boardNameKey, ORGANISE_PLAN_LIMITS } from "../plan";
+import { ORGANISE_PLAN_LIMITS } from "../plan";
+import { OrganiseError } from "./errors";
 
 export type OrganiseClient = Pick<
   OrvelClient,
@@ -16,11 +17,18 @@ export type OrganiseClient = Pick<
 >;
 
 /** The person's own boards in their order, the inbox included. */
-export const readOwnBoards = async (
+export async function readOwnBoards(
   client: Pick<OrvelClient, "boards">,
   viewerId: string,
   signal: AbortSignal,
-): Promise<BoardRecord[]> => ownedBoards(parseBoardList(await client.boards(signal)), viewerId);
+): Promise<BoardRecord[]> {
+  const told = await client.boards(signal);
+  try {
+    return ownedBoards(parseBoardList(told), viewerId);
+  } catch {
+    throw new OrganiseError("Your boards could not be read.");
+  }
+}
 
 interface Page {
   hasMore?: unknown;

@@ -1,6 +1,5 @@
 import { ORVEL_BOARD_LIMITS } from "@contracts/orvel";
-import { isBoard } from "../../boards/record";
-import { boardNameKey } from "../plan";
+import { boardNameKey, isBoard } from "../../boards/record";
 import type { OrganiseRun } from "./apply";
 import { freeBoardName, type OrganiseClient, readBoardPages, readOwnBoards, renameInTurn } from "./boards";
 import { isMissing, organiseFailureText } from "./errors";
