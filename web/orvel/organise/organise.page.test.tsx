@@ -4,6 +4,7 @@ import { show } from "@ui/kit/testing";
 import { ThemePreferenceProvider } from "@ui/theme";
 import { onCleanup, Show } from "solid-js";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { userEvent } from "vitest/browser";
 import { fitLibrary, installOrganiseBridge } from "./bridge";
 import { createOrganiser, type Organiser } from "./organiser";
 import { OrganisePanel } from "./panel";
@@ -104,6 +105,18 @@ it("asks before saves leave the library, by what the boards hold now", async () 
   expect(await propose({ delete: [idOf(9)] })).toMatchObject({ ok: false, error: /^delete\[0\]: / });
   expect(service.writes).toEqual([]);
   expect(organiser.state()).toBeUndefined();
+});
+
+it("can take back the last plan after a question about the next one was closed", async () => {
+  const before = structuredClone(service.boards);
+  await propose({ create: [{ name: "Sea" }] });
+  const answer = propose({ remove: [{ board: idOf(1), items: [idOf(101)] }] });
+  await sees("1 save is on no other board");
+  await userEvent.keyboard("{Escape}");
+  expect(await answer).toMatchObject({ ok: true, data: { applied: false, declined: true } });
+  await press("Undo");
+  await sees("Undone. Your boards are back as they were.");
+  expect(service.boards).toEqual(before);
 });
 
 it("leaves the plan to the person when nothing came of it", async () => {

@@ -190,7 +190,10 @@ export function createOrganiser(
     /** Keeps the next write from beginning. */
     stop: (): void => current.abort(),
     close(): void {
-      if (!untrack(isBusy)) reset();
+      if (untrack(isBusy)) return;
+      // Whoever closes a question says no to it.
+      if (answer) answer(false);
+      else reset();
     },
   };
 }
