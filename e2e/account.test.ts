@@ -1,5 +1,3 @@
-import { readdirSync, readFileSync } from "node:fs";
-import { join } from "node:path";
 import { expect, test } from "vitest";
 import { Life } from "../src/ground/life";
 import { until } from "../src/ground/testing";
@@ -9,13 +7,9 @@ import { lookAround, Person } from "./driver";
 
 const accounts = withAccounts();
 
-/** The link of the newest mail to an address. */
 async function findMailedLink(to: string): Promise<string> {
   for (;;) {
-    const mails = readdirSync(accounts.outbox()).map((file) =>
-      readFileSync(join(accounts.outbox(), file), "utf8"),
-    );
-    const link = mails.find((mail) => mail.startsWith(`To: ${to}\r\n`))?.match(/^http\S+$/m)?.[0];
+    const link = accounts.mailedLink(to);
     if (link) return link;
     await new Promise((wait) => setTimeout(wait, 50));
   }
@@ -150,10 +144,7 @@ test("fills in her profile by keyboard, tells how she gets on, and deletes her a
     await other.page.evaluate((text) => localStorage.setItem("velk.session", text), session);
     await button("Send").click();
     await page.getByText("We read every message.").waitFor();
-    const mails = readdirSync(accounts.outbox()).map((file) =>
-      readFileSync(join(accounts.outbox(), file), "utf8"),
-    );
-    expect(mails.filter((mail) => mail.includes("More lanterns, please."))).toHaveLength(1);
+    expect(accounts.mails().filter((mail) => mail.includes("More lanterns, please."))).toHaveLength(1);
     await person.keys("Escape");
 
     await person.open("/?dashboard=account");

@@ -1,4 +1,4 @@
-import { rmSync } from "node:fs";
+import { readdirSync, readFileSync, rmSync } from "node:fs";
 import { resolve } from "node:path";
 import { type Browser, chromium } from "playwright-core";
 import { afterAll, beforeAll } from "vitest";
@@ -31,8 +31,16 @@ export function withAccounts() {
     rmSync(folder, { recursive: true, force: true });
   });
 
+  /** What was sent so far. */
+  const mails = () =>
+    readdirSync(`${folder}/outbox`).map((file) => readFileSync(`${folder}/outbox/${file}`, "utf8"));
   return {
-    outbox: () => `${folder}/outbox`,
+    mails,
+    /** The link of the newest mail to an address. */
+    mailedLink: (to: string) =>
+      mails()
+        .find((mail) => mail.startsWith(`To: ${to}\r\n`))
+        ?.match(/^http\S+$/m)?.[0],
     /** Someone with an empty profile, as at a new device. */
     async openBrowser() {
       const context = await browser.newContext({

@@ -2,8 +2,8 @@ import { readFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { test } from "vitest";
-import type { Desk, Ground, ScreenFacts } from "../src/ground";
-import { startTestGround, until } from "../src/ground/testing";
+import type { Desk, Ground, PageView, ScreenFacts } from "../src/ground";
+import { evaluate, startTestGround, until } from "../src/ground/testing";
 import { startDesktop } from "../src/main/start";
 import { lookAround, PATIENCE_MS, Person } from "./driver";
 
@@ -15,6 +15,17 @@ export interface DesktopPerson {
   openTab(press: () => Promise<void>): Promise<Person>;
   /** Closes the tab by a press, which shows the dashboard. */
   closeTab(tab: Person, press: () => Promise<void>): Promise<void>;
+}
+
+/** Presses a control of the window over the recorded screen, once it is there and it is time. */
+export async function pressOverScreen(ground: Ground, control: string, isTime = "true"): Promise<void> {
+  const look = `document.getElementById("${control}")?.disabled === false && ${isTime}`;
+  let bar: PageView | undefined;
+  await until(async () => {
+    for (const { view } of ground.floating) if (await evaluate(view, look).catch(() => false)) bar = view;
+    return bar;
+  });
+  await evaluate(bar!, `document.getElementById("${control}").click(); 0`);
 }
 
 /** A road through the desktop application; it fails on any error in any tab's console. */

@@ -1,5 +1,3 @@
-import { readdirSync, readFileSync } from "node:fs";
-import { join } from "node:path";
 import { test } from "vitest";
 import { signIn, signUp, withAccounts } from "./accounts";
 import { lookAround, type Person } from "./driver";
@@ -17,11 +15,7 @@ async function confirmAddress({ page }: Person) {
       body: JSON.stringify(body),
     });
   await ask("/backend/auth/recover", { email: administrator });
-  const mails = readdirSync(accounts.outbox()).map((file) =>
-    readFileSync(join(accounts.outbox(), file), "utf8"),
-  );
-  const link = mails.find((mail) => mail.startsWith(`To: ${administrator}`))!.match(/^http\S+$/m)![0];
-  const token_hash = new URL(link).searchParams.get("token_hash");
+  const token_hash = new URL(accounts.mailedLink(administrator)!).searchParams.get("token_hash");
   await ask("/backend/auth/verify", { token_hash, password: "another password" });
   await page.evaluate(() => localStorage.removeItem("velk.session"));
   await page.reload();

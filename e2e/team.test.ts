@@ -1,5 +1,3 @@
-import { readdirSync, readFileSync } from "node:fs";
-import { join } from "node:path";
 import { expect, test } from "vitest";
 import { forgetRefusals, withAccounts } from "./accounts";
 import { lookAround, type Person } from "./driver";
@@ -56,10 +54,7 @@ test("two people of a team work on a film together, and one after the other left
     const [owner, member] = [await enter(ines, "Ines"), await enter(mira, "Mira")];
     await ask("/v1/studio/team/create", { name: "Nordlys" }, owner);
     await ask("/v1/studio/team/members", { email: "mira@nordlys.example", seat: "editor" }, owner);
-    const mails = readdirSync(accounts.outbox()).map((file) =>
-      readFileSync(join(accounts.outbox(), file), "utf8"),
-    );
-    const [, token] = /team_invite=([\w-]+)/.exec(mails.join()) ?? [];
+    const [, token] = /team_invite=([\w-]+)/.exec(accounts.mails().join()) ?? [];
     await ask("/v1/studio/team/join", { token }, member);
 
     await ines.open();

@@ -1,5 +1,3 @@
-import { readdirSync, readFileSync } from "node:fs";
-import { join } from "node:path";
 import { expect, test } from "vitest";
 import { withAccounts } from "./accounts";
 import { lookAround, type Person } from "./driver";
@@ -17,10 +15,7 @@ async function enter(person: Person, first_name: string): Promise<void> {
   const email = `${first_name.toLowerCase()}@nordlys.example`;
   await ask("/sign-up", { email, password: "first password" });
   await ask("/recover", { email });
-  const mails = readdirSync(accounts.outbox()).map((file) =>
-    readFileSync(join(accounts.outbox(), file), "utf8"),
-  );
-  const link = mails.find((mail) => mail.startsWith(`To: ${email}`))!.match(/^http\S+$/m)![0];
+  const link = accounts.mailedLink(email)!;
   const signIn = { email, password: "another password" };
   await ask("/verify", { ...signIn, token_hash: new URL(link).searchParams.get("token_hash") });
   const { session } = await ask("/sign-in", signIn);

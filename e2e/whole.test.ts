@@ -1,34 +1,14 @@
-import { readdirSync, readFileSync } from "node:fs";
-import { join, resolve } from "node:path";
+import { resolve } from "node:path";
 import { expect } from "vitest";
-import type { Ground, PageView } from "../src/ground";
-import { evaluate, until } from "../src/ground/testing";
+import type { Ground } from "../src/ground";
 import { forgetRefusals, signIn, signUp, withAccounts } from "./accounts";
-import { desktopRoad } from "./desktop-driver";
+import { desktopRoad, pressOverScreen } from "./desktop-driver";
 import { lookAround } from "./driver";
 import { filmsAtDesk, LONGEST_EXPORT_MS, readFilm } from "./films";
 
 const accounts = withAccounts();
 const PASSWORD = "a long password";
 let ground: Ground;
-
-/** Presses a control of the window over the recorded screen, once it is there. */
-async function pressOverScreen(control: string, isTime = "true") {
-  let bar: PageView | undefined;
-  const look = `document.getElementById("${control}")?.disabled === false && ${isTime}`;
-  await until(async () => {
-    for (const { view } of ground.floating) if (await evaluate(view, look).catch(() => false)) bar = view;
-    return bar;
-  });
-  await evaluate(bar!, `document.getElementById("${control}").click(); 0`);
-}
-
-const mailedLink = () => {
-  const mails = readdirSync(accounts.outbox()).map((file) =>
-    readFileSync(join(accounts.outbox(), file), "utf8"),
-  );
-  return /\/\?team_invite=[\w-]+/.exec(mails.join("\n"))![0];
-};
 
 desktopRoad(
   "two people make a film from a recorded screen, a template, stock and a generated picture, and take it everywhere",
@@ -52,7 +32,8 @@ desktopRoad(
       await account.getByText("Not joined yet").waitFor();
       await ines.keys("Escape");
 
-      await mira.open(mailedLink());
+      const [link] = /\/\?team_invite=[\w-]+/.exec(accounts.mails().join())!;
+      await mira.open(link);
       await signUp(mira, "mira@nordlys.example", PASSWORD);
       await mira.page.getByRole("button", { name: "Join Nordlys" }).click();
       await mira.page.getByText("You joined Nordlys").waitFor();
@@ -60,8 +41,8 @@ desktopRoad(
 
       await ines.press(ines.page.getByRole("button", { name: "Recorder" }));
       const film = await desk.openTab(async () => {
-        await pressOverScreen("record");
-        await pressOverScreen("stop", `document.getElementById("clock")?.textContent >= "0:02"`);
+        await pressOverScreen(ground, "record");
+        await pressOverScreen(ground, "stop", `document.getElementById("clock")?.textContent >= "0:02"`);
       });
       await film.page.getByText("Recording added to this project").waitFor();
       await film.page.getByLabel("Project name").fill("Harbour");
@@ -103,8 +84,7 @@ desktopRoad(
       await mira.page.getByText("Anyone with the link").click();
       await mira.page.getByText("Link copied").waitFor();
       await mira.keys("Escape");
-      const link = await mira.page.evaluate(() => navigator.clipboard.readText());
-      await passerBy.page.goto(link);
+      await passerBy.page.goto(await mira.page.evaluate(() => navigator.clipboard.readText()));
       await passerBy.page.getByText("Shared by Ines Okafor").waitFor();
 
       await mira.page.getByRole("link", { name: "Orvel" }).first().click();

@@ -167,7 +167,9 @@ export function createTemplatePainter(
       return waits.some(Boolean) ? Promise.all(waits) : null;
     },
     hasPictures: () =>
-      slots.every(({ media }) => !media.current || media.current.picture(shownPixels) !== null),
+      slots.every(
+        ({ media: { current } }) => !current || current.hasFailed || current.picture(shownPixels) !== null,
+      ),
     sound() {
       const template = family.heardFilm && shown();
       const asset = world.assets.get(slots[0]?.image ?? "");

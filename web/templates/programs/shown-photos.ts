@@ -68,6 +68,9 @@ export function openShownPhoto(world: EditorWorld, asset: AssetRecord) {
       if (side > known.side && !known.hasFailed && !isClosed) void decode(asset, known, side);
       return known.bitmap;
     },
+    get hasFailed(): boolean {
+      return known.hasFailed;
+    },
     close(): void {
       if (isClosed) return;
       isClosed = true;

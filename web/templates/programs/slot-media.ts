@@ -14,6 +14,8 @@ export interface SlotMedia {
   seek(seconds: number): Promise<unknown> | null;
   /** Null until it is there. `pixels` tells how large it may be shown. */
   picture(pixels: number): Drawable | null;
+  /** Its file can't be read: the picture never comes. */
+  readonly hasFailed?: boolean;
   /** That of its file: what shows of a film may be a smaller copy. */
   readonly size?: PictureSize;
   /** Rises when the picture is drawn anew into the canvas that showed it before. */
@@ -38,6 +40,9 @@ function createVideoCardSampler(world: EditorWorld, asset: AssetRecord): SlotMed
       const frame = film.toBitmap();
       return frame && world.mode === "realtime" ? fullFrames.finer(world.mode, frame, pixels) : frame;
     },
+    get hasFailed() {
+      return film.errored;
+    },
     get version() {
       return "pictureCount" in film ? film.pictureCount : 0;
     },
@@ -51,13 +56,24 @@ const sizeOf = ({ width = 0, height = 0 }: AssetRecord): PictureSize | undefined
 function openPhoto(world: EditorWorld, asset: AssetRecord): SlotMedia {
   if (world.mode === "realtime" && isPhoto(asset)) {
     const photo = openShownPhoto(world, asset);
-    return { size: sizeOf(asset), seek: () => null, picture: photo.picture, close: photo.close };
+    return {
+      size: sizeOf(asset),
+      seek: () => null,
+      picture: photo.picture,
+      get hasFailed() {
+        return photo.hasFailed;
+      },
+      close: photo.close,
+    };
   }
   const { decoder, initPromise } = openPicture(world, asset);
   const { width = 1, height = 1 } = asset;
   return {
     seek: () => (decoder.ready || decoder.failed ? null : initPromise),
     picture: () => decoder.getBitmap(width, height),
+    get hasFailed() {
+      return decoder.failed;
+    },
     close: () => decoder.dispose(),
   };
 }

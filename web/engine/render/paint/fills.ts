@@ -20,7 +20,7 @@ export interface PaintHost {
   loadAhead?(): void;
   /** Brings its media to the layer's time. Offline renderers wait for what it answers. */
   seek?(): Promise<unknown> | null;
-  /** Whether all of its media are there to be drawn. */
+  /** Whether all of its media are there to be drawn, but for those that never come. */
   hasPictures?(): boolean;
   /** The film that is heard with it. */
   sound?(): SurfaceSound | null;
