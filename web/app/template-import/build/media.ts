@@ -49,7 +49,7 @@ export async function resolveLogoFile(
   signal?: AbortSignal,
 ): Promise<LibraryFileRow | null> {
   const known = findLogoFile(library, logo);
-  if (known || logo.storageKey || !isInline(logo)) return known ?? null;
+  if (known || !isInline(logo)) return known ?? null;
   const file = await (await fetch(logo.src)).blob();
   const name = `${logo.name}${extensionForMimeType(file.type)}`;
   const isSame = (row: LibraryFileRow) => row.name === name && row.size_bytes === file.size;

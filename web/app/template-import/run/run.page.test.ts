@@ -9,6 +9,13 @@ const ADS = "9b1d7c42-53c5-4f0e-8f0a-6c2f0d1e2a33";
 const uuid = (at: number) => `5a0b62c4-6c1e-4d0f-9a37-${String(at).padStart(12, "0")}`;
 const PHOTO = { id: uuid(99), name: "photo.png", mime: "image/png", path: `users/${ME}/photo.png` };
 
+const INLINE = "data:image/png;base64,AAAA";
+const picture = async () => {
+  const canvas = new OffscreenCanvas(8, 8);
+  canvas.getContext("2d");
+  return new Response(await canvas.convertToBlob());
+};
+
 /** An account with saved templates, as the service keeps it. */
 function createAccount(settings: readonly object[]) {
   const projects = new Map<string, CloudProject>();
@@ -49,11 +56,11 @@ function createAccount(settings: readonly object[]) {
       return { rows: [row], folders: [], removed: [], total: 1, at: "1", next: null, truncated: false };
     },
     "POST /__sign": () => ({ urls: account.hasPhoto ? { [PHOTO.path]: `${location.origin}/photo` } : {} }),
-    "GET /photo": async () => {
-      const canvas = new OffscreenCanvas(8, 8);
-      canvas.getContext("2d");
-      return new Response(await canvas.convertToBlob());
-    },
+    "GET /photo": picture,
+    [`GET ${new URL(INLINE).pathname}`]: picture,
+    "POST /v1/upload-presign": () => ({ putUrl: "/put", contentType: PHOTO.mime, key: PHOTO.path }),
+    "PUT /put": () => ({}),
+    "POST /v1/save-asset": () => ({ row: { id: PHOTO.id } }),
     "GET /v1/studio/projects": () => ({ projects: [...projects.values()] }),
     "GET /v1/studio/project": ({ query }) => ({ project: projects.get(query.get("id")!) ?? null }),
     "POST /v1/studio/project": ({ json: { id, name } }) =>
@@ -101,6 +108,13 @@ test("a template whose file can't be had comes later, and nothing comes twice", 
   expect(await run()).toEqual({ ...known, "Ad 1": "published" });
   expect(held(account)).toEqual({ Ads: "slots:0,3", "Ads (more)": "slots:1" });
   expect(await run()).toEqual({ ...known, "Ad 1": "already-imported" });
+});
+
+test("a logo that lies in its template needs no file of the library", async () => {
+  const logos = [{ src: INLINE, storageKey: "users/gone.png" }, { src: INLINE }];
+  const account = createAccount(logos.map((logo) => ({ logos: [logo] })));
+  expect(await run()).toEqual({ "Ad 0": "published", "Ad 1": "published" });
+  expect(held(account)).toEqual({ Ads: "slots:0,1" });
 });
 
 test("a project that the person has deleted stays away", async () => {
