@@ -76,13 +76,14 @@ const save = route(
   },
   async (call) => {
     const { db, person, query: asked } = call;
+    const origin = provenance.parse(asked);
     const file = await storeBody(call, call.request, person.id, MAX_DOCUMENT_BYTES);
     // One save of a version wins: the others wait for the row, and then find a newer version.
     const outcome = await db.transaction(async (queries) => {
       const project = await makeOrLock(queries, person.id, {
         id: asked.id,
         name: asked.name,
-        provenance: provenance.parse(asked),
+        provenance: origin,
       });
       if (typeof project === "string") return project;
       if (project.version !== asked.baseVersion) return { newer: project };
@@ -102,7 +103,7 @@ const save = route(
         [
           ...[asked.id, file.size, asked.sha256, asked.name, asked.provisional === "1"],
           // Which templates an import holds is known once it is built.
-          JSON.stringify(provenance.parse(asked)),
+          JSON.stringify(origin),
         ],
       );
       if (asked.device) await keepBase(queries, asked.id, asked.device, saved!.version);

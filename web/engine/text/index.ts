@@ -81,7 +81,7 @@ export {
   measureAuthoredTextWidth,
 } from "./layout/layout";
 export { type ListLayout, layoutTextLists, listMarkerText } from "./layout/lists";
-export { kernedPrefixWidth, textFontGeneration, tokenPrefixWidth } from "./layout/measure";
+export { applyTextCase, kernedPrefixWidth, textFontGeneration, tokenPrefixWidth } from "./layout/measure";
 export { shownText, shownTextKey, shownTextRanges, splitTextRuns, textRangeSpans } from "./layout/runs";
 export { type TextLines, TextToken, textLinesOf } from "./layout/token";
 

@@ -7,6 +7,7 @@ import {
 } from "@engine/render/paint";
 import type { SlotTrim } from "@engine/world/templates";
 import type { ImportCard, ImportCrop } from "../read/record";
+import { anchorPlace } from "./layers";
 
 /** What a person cut off a card, as the slot of a template keeps it. */
 
@@ -38,11 +39,9 @@ export function convertCardCrop(crop: ImportCrop | null, media: MediaSize): Slot
   const window = slotCropRect(media.width, media.height, { ...shape, scale });
   if (!window) return null;
   const { sw, sh } = window;
-  const [down = "c", across = "c"] = crop.anchor;
-  const placed = (at: string, [first, last]: readonly [string, string], room: number) =>
-    at === first ? 0 : at === last ? room : room / 2;
-  const x = placed(across, ["l", "r"], media.width - sw) - (crop.offsetX / 100) * sw;
-  const y = placed(down, ["t", "b"], media.height - sh) - (crop.offsetY / 100) * sh;
+  const place = anchorPlace(crop.anchor);
+  const x = place.x * (media.width - sw) - (crop.offsetX / 100) * sw;
+  const y = place.y * (media.height - sh) - (crop.offsetY / 100) * sh;
   const isCentred = Math.abs(x - window.sx) <= SAME && Math.abs(y - window.sy) <= SAME;
   const isWhole = Math.abs(sw - media.width) < 0.5 && Math.abs(sh - media.height) < 0.5;
   if (isCentred && isWhole) return null;

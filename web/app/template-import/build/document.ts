@@ -42,7 +42,6 @@ interface Wanted {
 }
 
 export interface BuiltProject {
-  snapshot: DocumentSnapshot;
   assets: EditorWorld["assets"];
   /** What lists show of it. */
   picture: Blob | null;
@@ -134,7 +133,7 @@ export async function buildDocument(
     checkDocument(snapshot, plans.length, files.pulled);
     const middle = Math.floor((world.components.Computed.end[first!] ?? 0) / 2);
     const picture = await renderSceneThumbnailJpeg(world, first!, middle).catch(() => null);
-    return { snapshot, assets, picture };
+    return { assets, picture };
   } finally {
     queue.close();
   }

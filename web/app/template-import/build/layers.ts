@@ -36,6 +36,13 @@ export function addBackdrop(
   return layer;
 }
 
+/** Where an anchor such as "tl" lies in its box, as parts of its width and height: in the middle unless it says more. */
+export function anchorPlace([down, across]: string): { x: number; y: number } {
+  const partOf = (letter: string | undefined, first: string, last: string) =>
+    letter === first ? 0 : letter === last ? 1 : 0.5;
+  return { x: partOf(across, "l", "r"), y: partOf(down, "t", "b") };
+}
+
 /** A picture or film of which the size is known. */
 export type SizedAsset = AssetRecord & FrameSize;
 

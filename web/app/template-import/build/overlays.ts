@@ -1,6 +1,7 @@
-import { formatCubicBezier } from "@engine/edit/keyframes";
+import { formatCubicBezier, mirrorCubicBezier } from "@engine/edit/keyframes";
 import { createAssetLayer } from "@engine/media/import/insert";
 import { createBackgroundFill } from "@engine/paints";
+import { applyTextCase } from "@engine/text";
 import {
   addTextAnimation,
   countAnimationUnits,
@@ -23,7 +24,7 @@ import {
 } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
 import type { FrameSize, ImportLogo, ImportOverlay, ImportText } from "../read/record";
-import { type SizedAsset, showDuring } from "./layers";
+import { anchorPlace, type SizedAsset, showDuring } from "./layers";
 import { hiddenPose, type LogoPlace, type OverlaySegment, planOverlayAnimation } from "./overlay-timing";
 
 /** Adds the texts and logos that stand over or behind a template. */
@@ -48,9 +49,6 @@ const CASES: ReadonlyMap<string, TextCase> = new Map([
   ["title", TextCase.TITLE],
   ["capitalize", TextCase.TITLE],
 ]);
-
-const cased = (text: string, textCase: TextCase | undefined) =>
-  textCase === TextCase.UPPER ? text.toUpperCase() : textCase === TextCase.LOWER ? text.toLowerCase() : text;
 
 const BASES: ReadonlyMap<string, TextAnimatorBasis> = new Map([
   ["line", TextAnimatorBasis.LINE],
@@ -78,21 +76,16 @@ const ORDERS: ReadonlyMap<string, TextUnitOrder> = new Map([
 
 /** The corner of a box whose anchor lies at the overlay's place. */
 function cornerOf({ x, y, anchor }: ImportOverlay, { width, height }: FrameSize) {
-  const [down, across] = anchor;
-  const shareOf = (letter: string | undefined, first: string, last: string) =>
-    letter === first ? 0 : letter === last ? 1 : 0.5;
-  return {
-    x: Math.round(x - width * shareOf(across, "l", "r")),
-    y: Math.round(y - height * shareOf(down, "t", "b")),
-  };
+  const place = anchorPlace(anchor);
+  return { x: Math.round(x - width * place.x), y: Math.round(y - height * place.y) };
 }
 
-/** Leaving is entering the other way round, so its curve is turned by half a turn. */
+/** Leaving is entering the other way round. */
 function easingOf(ease: OverlaySegment["ease"], isLeaving: boolean): string {
   const points = ["h1x", "h1y", "h2x", "h2y"].map((point) => Number(ease?.[point]));
   if (!ease || !points.every(Number.isFinite)) return "";
-  const [x1, y1, x2, y2] = points as [number, number, number, number];
-  return isLeaving ? formatCubicBezier(1 - x2, 1 - y2, 1 - x1, 1 - y1) : formatCubicBezier(x1, y1, x2, y2);
+  const easing = formatCubicBezier(...(points as [number, number, number, number]));
+  return isLeaving ? mirrorCubicBezier(easing) : easing;
 }
 
 /** How far the movements of so many units lie over each other when each begins after a part of the one before it. */
@@ -164,7 +157,7 @@ function finish(world: EditorWorld, layer: number, frame: Frame, overlay: Import
 export function buildTextOverlay(world: EditorWorld, frame: Frame, text: ImportText): number {
   const { Chars, Computed, Geometry, Name, Position, TextStyle } = world.components;
   const textCase = CASES.get(text.textCase) ?? TextCase.ORIGINAL;
-  const [firstLine = ""] = cased(text.content, textCase).split("\n");
+  const [firstLine = ""] = applyTextCase(text.content, textCase).split("\n");
   const layer = createEntity(world);
   setComponent(world, layer, Geometry, GeometryKind.TEXT);
   setComponent(world, layer, Name, [...firstLine].slice(0, 24).join("").trim() || "Text");

@@ -10,7 +10,7 @@ import { FAMILIES } from "@templates/registry/families";
 import type { FrameSize, ImportReelShot, MockupReelTemplate } from "../read/record";
 import { reelShotWindows } from "../read/reel";
 import { buildBackgroundLayers } from "./background";
-import { addBackdrop, type Span } from "./layers";
+import { addBackdrop, hasSize, type Span } from "./layers";
 
 interface ReelFrame extends FrameSize {
   name: string;
@@ -63,7 +63,7 @@ export async function buildReelFrame(
     const look = shot.background.kind === "solid" ? shot.background.color : "";
     const preset = { slug: "import", name: `Shot ${index + 1}`, params: { ...params, fadeBg: look } };
     const [first] = images.map((image) => world.assets.get(image));
-    const picture = first?.width && first.height ? { width: first.width, height: first.height } : null;
+    const picture = first && hasSize(first) ? first : null;
     const share = mockupHeightForWidth(preset.params, picture);
     const box = { width: frame.width, height: share ? frame.width * share : frame.height };
     const { startFrames, shownFrames, holdFrames } = windows[index]!;

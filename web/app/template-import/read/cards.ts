@@ -1,11 +1,8 @@
 import type { ImportAudioTrack, ImportCard, ImportCrop, ImportTrim, ImportWarning } from "./record";
-import { asJson, isNumber, isObject, isText, numberOr, objectOr, textOr } from "./values";
+import { asJson, isNumber, isObject, isText, isUuid, numberOr, objectOr, textOr } from "./values";
 
 /** The version in which rows list their cards. */
 export const CARD_MANIFEST_VERSION = 1;
-
-const LIBRARY_ID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i;
-const isLibraryId = (value: unknown): value is string => isText(value) && LIBRARY_ID.test(value);
 
 export function convertCrop(value: unknown, label: string, warnings: ImportWarning[]): ImportCrop | null {
   if (value === undefined || value === null) return null;
@@ -49,7 +46,7 @@ function readLibraryEntries<Entry>(
     const label = `${name}[${index}]`;
     const skip = (detail: string) => warnings.push({ kind: "skipped-entry", detail: `${label}: ${detail}` });
     if (!isObject(entry)) skip(`not an object (${asJson(entry)})`);
-    else if (isLibraryId(entry.rowId)) entries.push(read(entry, entry.rowId, label, entries.length));
+    else if (isUuid(entry.rowId)) entries.push(read(entry, entry.rowId, label, entries.length));
     else skip(`rowId ${asJson(entry.rowId)} is not a library id — this ${thing} cannot be pulled`);
   }
   return entries;

@@ -1,4 +1,4 @@
-import { asJson, hasText, isObject, isText } from "./values";
+import { asJson, hasText, isObject, isText, isUuid } from "./values";
 
 /**
  * The ids of imported projects come from those of the first generation alone, so that a later run finds what an earlier
@@ -9,11 +9,9 @@ export const IMPORT_CHUNK_SIZE = 20;
 
 const ROLES = { folder: 1, drafts: 2, late: 3 };
 
-const UUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/;
-
 function uuidOf(value: unknown): string | null {
   const uuid = isText(value) ? value.trim().toLowerCase() : "";
-  return UUID.test(uuid) ? uuid : null;
+  return isUuid(uuid) ? uuid : null;
 }
 
 function bytesOf(value: unknown, complaint: string): number[] {

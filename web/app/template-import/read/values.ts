@@ -11,6 +11,9 @@ export const isNumber = (value: unknown): value is number =>
 export const isText = (value: unknown): value is string => typeof value === "string";
 export const hasText = (value: unknown): value is string => isText(value) && value.trim() !== "";
 
+const UUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i;
+export const isUuid = (value: unknown): value is string => isText(value) && UUID.test(value);
+
 export const objectOr = (value: unknown): Stored => (isObject(value) ? value : {});
 export const numberOr = <Other>(value: unknown, other: Other): number | Other =>
   isNumber(value) ? value : other;

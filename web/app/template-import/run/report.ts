@@ -3,16 +3,10 @@ import { isDesktopApp } from "@engine/page";
 import { ANALYTICS_URL, BUILD } from "@engine/settings";
 import { estimateStorage, isOutOfSpaceError, warnOutOfSpace } from "../../start/disk-space";
 import { IMPORT_CONVERTER_VERSION } from "../converter-version";
-import type { ImportRunSummary } from "./outcomes";
+import { createOutcomes, type ImportRunSummary } from "./outcomes";
 
 /** What whoever runs the service learns of an import. */
-export interface ImportRunReport {
-  total: number;
-  published: number;
-  deferred: number;
-  skipped: number;
-  failed: number;
-  truncated: boolean;
+export interface ImportRunReport extends Omit<ImportRunSummary, "outcomes"> {
   /** It ended before it had looked at all templates. */
   threw: boolean;
   outOfSpace: boolean;
@@ -36,17 +30,15 @@ export function summarizeV1ImportRun(
   room: { freeMb: number; usedMb: number } | undefined,
 ): ImportRunReport {
   const threw = "thrown" in run;
+  const { outcomes, ...counts } = threw ? createOutcomes(0, false).summarize() : run;
   const errors = threw
     ? [describeThrown(run.thrown)]
-    : run.outcomes.flatMap((one) => (one.outcome === "failed" ? one.error : []));
+    : outcomes.flatMap((one) => (one.outcome === "failed" ? one.error : []));
   // An error's name may stand before what it says.
   const isFull = (text: string) => isOutOfSpaceError(text) || isOutOfSpaceError(text.replace(/^\w+: /, ""));
   const full = errors.find(isFull) ?? (threw && isOutOfSpaceError(run.thrown) ? errors[0] : undefined);
-  const counts = threw ? { total: 0, published: 0, deferred: 0, skipped: 0, failed: 0 } : run;
-  const { total, published, deferred, skipped, failed } = counts;
   return {
-    ...{ total, published, deferred, skipped, failed },
-    truncated: !threw && run.truncated,
+    ...counts,
     threw,
     outOfSpace: full !== undefined,
     error: (full ?? errors[0])?.slice(0, LONGEST_ERROR) ?? null,
