@@ -65,11 +65,7 @@ export function OrvelHost(
         viewer={props.viewer}
         viewport={viewport()}
         page={{ top: () => host.scrollTop, scrollTo: (y) => host.scrollTo(0, y) }}
-        surroundings={{
-          library: props.library,
-          onAuthRequired: props.onAuthRequired,
-          notifications: props.notifications,
-        }}
+        surroundings={props}
         headerMenu={props.headerMenu}
         path={props.path}
         onNavigate={props.onNavigate}

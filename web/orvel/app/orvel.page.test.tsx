@@ -179,3 +179,17 @@ it.each(["/", "", "/Orvel", "/orvel/", "/orvel--x", "/-orvel", "/orvel/x"])(
   "stands at no base like %j",
   (base) => expect(() => createOrvelRoutes(base)).toThrow("Invalid Orvel route base"),
 );
+
+it("shows the person's notices in its own bar as soon as the screen is a phone's", () => {
+  const [isPhone, setPhone] = createSignal(false);
+  page = show(() => (
+    <OrvelHost
+      viewer={{ id: "ada" }}
+      resynchronize={async () => false}
+      notifications={isPhone() ? () => <button type="button">What is new</button> : undefined}
+    />
+  ));
+  expect(text()).not.toContain("What is new");
+  setPhone(true);
+  expect(text()).toContain("What is new");
+});
