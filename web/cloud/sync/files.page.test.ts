@@ -12,7 +12,13 @@ import {
 import { createEditorWorld } from "@engine/world/core";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { copiesOfProject } from "./device";
-import { fillFiles, restoreGeneratedFiles, takeOverReasons, uploadFiles } from "./files";
+import {
+  fillFiles,
+  restoreGeneratedFile,
+  restoreGeneratedFiles,
+  takeOverReasons,
+  uploadFiles,
+} from "./files";
 
 let id: string;
 beforeEach(async () => {
@@ -96,4 +102,28 @@ it("brings a generated picture back that the account lacks, and none in the plac
   const count = asked.length;
   await restore();
   expect(asked).toHaveLength(count);
+});
+
+it("tries to restore a picture again for whoever waited while that failed for somebody else", async () => {
+  const world = createEditorWorld(id, null as never);
+  const { handle } = await storeAssetFile(id, "lake", "image/png", new Blob([]));
+  const facts = {
+    id: "lake",
+    name: "lake",
+    type: "IMAGE",
+    mimeType: "image/png",
+    size: 4,
+    generationId: "g",
+  };
+  const lake = { ...facts, handle, velkGap: { reason: "pending" } };
+  world.assets.set("lake", lake as unknown as AssetRecord);
+  const answers = [answer(503, {}), answer(200, { status: "completed", r2_keys: ["generations/a/0.png"] })];
+  fakeService({
+    "GET /v1/generations/g": () => answers.shift()!,
+    "GET /v1/file/generations/a/0.png": () => new Response("lake"),
+  });
+  const restore = () => restoreGeneratedFile(world, "lake", new Set(), new AbortController().signal);
+  const [first, second] = await Promise.allSettled([restore(), restore()]);
+  expect([first.status, second.status]).toEqual(["rejected", "fulfilled"]);
+  expect(await (await world.assets.get("lake")!.handle.getFile()).text()).toBe("lake");
 });

@@ -119,7 +119,8 @@ const coming = new WeakMap<EditorWorld, Map<string, Promise<void>>>();
 async function oneAtATime(world: EditorWorld, assetId: string, work: () => Promise<void>): Promise<void> {
   const running = coming.get(world) ?? new Map<string, Promise<void>>();
   coming.set(world, running);
-  while (running.has(assetId)) await running.get(assetId);
+  // What fails there is told to whoever asked for it.
+  while (running.has(assetId)) await running.get(assetId)!.catch(() => {});
   const mine = work().finally(() => running.delete(assetId));
   running.set(assetId, mine);
   return mine;
