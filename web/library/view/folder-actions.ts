@@ -142,15 +142,16 @@ export function createFolderActions(options: {
       orderMediaFolders(world!, next).catch(failed);
       return;
     }
-    const isOther = dragged.home === "other";
+    const otherId = dragged.home === "other" ? places.projects.shown()!.id : null;
     // The rail shows the new order at once, and the stored one again when all is saved.
     places.setFolderOrder(
       (before) => new Map([...(before ?? []), ...next.map((id, at) => [id, at] as const)]),
     );
     const saved: Promise<void> = saving.then(async () => {
-      await (isOther ? otherProject.reorderFolders(next) : saveAccountFolderOrder(next)).catch(failed);
+      const save = otherId ? otherProject.reorderFolders(otherId, next) : saveAccountFolderOrder(next);
+      await save.catch(failed);
       if (saving !== saved) return;
-      if (!isOther) await libraryListingStore.refresh();
+      if (!otherId) await libraryListingStore.refresh();
       if (saving === saved) places.setFolderOrder(null);
     });
     saving = saved;

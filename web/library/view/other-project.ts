@@ -88,9 +88,9 @@ export function createOtherProjectActions(options: {
         console.warn("[velk/media] library rename skipped:", error),
       );
     },
-    async reorderFolders(ids: readonly string[]): Promise<void> {
-      const project = shown();
-      const saved = project && (await reorderOtherProjectFolders(project.id, ids));
+    /** The person may look at another project by the time that this one's turn comes. */
+    async reorderFolders(projectId: string, ids: readonly string[]): Promise<void> {
+      const saved = await reorderOtherProjectFolders(projectId, ids);
       if (saved) projects.noteSaved(saved);
     },
   };
