@@ -92,7 +92,7 @@ export interface CrossProjectDeletePlan {
   inUse: { path: string; name: string }[];
 }
 
-const isAt = (paths: ReadonlySet<string>) => (asset: DocumentAsset) => paths.has(asset.remote?.key ?? "");
+const pathOf = ({ remote }: DocumentAsset): string => remote?.key ?? "";
 
 /** What deleting files from a project would do. */
 function planOtherProjectDelete(
@@ -102,7 +102,7 @@ function planOtherProjectDelete(
   const isUsed = buildCanvasUseCheck(document);
   const plan: CrossProjectDeletePlan = { removed: [], inUse: [] };
   for (const path of paths) {
-    const sharing = document.assets.filter(isAt(new Set([path])));
+    const sharing = document.assets.filter((asset) => pathOf(asset) === path);
     if (sharing.length === 0) continue;
     const list = sharing.some(({ record }) => isUsed(record.id)) ? plan.inUse : plan.removed;
     list.push({ path, name: sharing[0]!.record.name });
@@ -125,9 +125,9 @@ export async function deleteFromOtherProject(
   let plan: CrossProjectDeletePlan = { removed: [], inUse: [] };
   const saved = await changeOtherProject(projectId, (document) => {
     plan = planOtherProjectDelete(document, paths);
-    const isRemoved = isAt(new Set(plan.removed.map(({ path }) => path)));
     if (plan.removed.length === 0) return null;
-    return { ...document, assets: document.assets.filter((asset) => !isRemoved(asset)) };
+    const removed = new Set(plan.removed.map(({ path }) => path));
+    return { ...document, assets: document.assets.filter((asset) => !removed.has(pathOf(asset))) };
   });
   return { ...plan, saved };
 }
@@ -138,7 +138,7 @@ export const renameInOtherProject = (
   name: string,
 ): Promise<SavedProjectDocument | null> =>
   changeOtherProject(projectId, (document) => {
-    const isMeant = isAt(new Set([path]));
+    const isMeant = (asset: DocumentAsset) => pathOf(asset) === path;
     if (!document.assets.some((asset) => isMeant(asset) && asset.record.name !== name)) return null;
     const assets = document.assets.map((asset) =>
       isMeant(asset) ? { ...asset, record: { ...asset.record, name } } : asset,
