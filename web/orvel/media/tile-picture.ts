@@ -67,7 +67,7 @@ export function createTilePicture({
   onCleanup(() => endTurn());
   const decoding = createImageDecodeState({
     source: src,
-    priority: () => (stage() === "high" ? "high" : stage() === "far" || stage() === "lazy" ? "lazy" : "near"),
+    priority: () => (isLater() ? "lazy" : stage() === "high" ? "high" : "near"),
     decode: geometry.decode,
     release: releaseImageElement,
   });

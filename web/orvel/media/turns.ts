@@ -15,8 +15,9 @@ let isPlanned = false;
 
 let most = 0;
 function atOnce(): number {
+  if (most) return most;
   const [page] = performance.getEntriesByType("navigation") as PerformanceNavigationTiming[];
-  most ||= /^h[23]/.test(page?.nextHopProtocol ?? "") ? MANY_AT_ONCE : PICTURES_AT_ONCE;
+  most = /^h[23]/.test(page?.nextHopProtocol ?? "") ? MANY_AT_ONCE : PICTURES_AT_ONCE;
   return most;
 }
 
