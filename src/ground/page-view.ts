@@ -250,7 +250,6 @@ export class PageView {
   async awaitGuest(look: GuestLook): Promise<Guest> {
     await this.prepared;
     this.guest?.end();
-    await this.dropSharedCookies();
     const guest = new Guest(look, {
       store: this.store,
       claimed: this.claimed,
@@ -274,7 +273,7 @@ export class PageView {
       this.guest = null;
       watchFrames(false);
     });
-    await watchFrames(true);
+    await Promise.all([watchFrames(true), this.dropSharedCookies()]);
     return guest;
   }
 

@@ -1,7 +1,7 @@
 import { confirmSessionUser, currentSession, OrvelSignInEndedError, signOutLocally } from "@engine/cloud";
 import type { OrvelViewer } from "@orvel/app/context";
-import { isOrvelReturn } from "@orvel/app/wall-seed";
-import { clearOrvelPrefetch, prefetchOrvelFeeds, prefetchOrvelGrid } from "@orvel/client/prefetch";
+import { prefetchOrvelPlace } from "@orvel/app/prefetch-place";
+import { clearOrvelPrefetch } from "@orvel/client/prefetch";
 import { OrvelNotice } from "@orvel/host/notice";
 import { OrvelEntrySkeleton } from "@orvel/wall/entry-skeleton";
 import { useLocation } from "@solidjs/router";
@@ -50,10 +50,7 @@ export function OrvelAppPage(props: { owner: string; routeBase: string }) {
     try {
       if (!(await confirmSessionUser(currentSession(), own.signal))) return end({ name: "error" });
       if (own.signal.aborted) return;
-      const path = location.pathname.replace(/\/+$/, "");
-      // Whoever comes back sees the wall in the order of before, which is another request.
-      if (path === routeBase && !isOrvelReturn()) prefetchOrvelGrid(owner);
-      else if (path === `${routeBase}/feed`) prefetchOrvelFeeds(owner);
+      prefetchOrvelPlace(owner, routeBase);
       const user = auth.user();
       end({ name: "ready", viewer: user?.id === owner ? viewerOf(user) : { id: owner } });
     } catch (reason) {

@@ -1,5 +1,4 @@
 import { ORVEL_API_BASE } from "@contracts/orvel";
-import { normalizeImageFile } from "@engine/media/import";
 import type { Fetch } from "../client/session-fetch";
 import { UploadIssueError, uploadFailure, uploadIssueFromResponse } from "./issue";
 import { probeImageSize, probeVideoMetadata } from "./probe";
@@ -184,8 +183,12 @@ export function createUploadTransport({
       return { ok: answer.ok, status: answer.status, payload: parseJson(await answer.text()) };
     },
     /** A file that browsers can show: photos of some phones are changed into such. */
-    prepare: (file: File): Promise<File> =>
-      isHeic(file) ? normalizeImageFile(file, "image/heic") : Promise.resolve(file),
+    async prepare(file: File): Promise<File> {
+      if (!isHeic(file)) return file;
+      // It brings much of the editor along, which Orvel's pages would load before they show anything.
+      const { normalizeImageFile } = await import("@engine/media/import");
+      return normalizeImageFile(file, "image/heic");
+    },
     async dimensions(file: File): Promise<UploadDimensions | null> {
       if (!file.type.startsWith("video/")) return probeImageSize(file);
       const found = await probeVideoMetadata(file, UPLOAD_TRANSFER_LIMITS.dimensionTimeoutMs);
