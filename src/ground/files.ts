@@ -1,7 +1,7 @@
 import { createReadStream } from "node:fs";
 import { stat } from "node:fs/promises";
 import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from "node:http";
-import { extname, resolve, sep } from "node:path";
+import { basename, dirname, extname, resolve, sep } from "node:path";
 import { pipeline } from "node:stream";
 
 const TYPES: Record<string, string> = {
@@ -91,6 +91,11 @@ function wantedRange(
   const end = match[1] && match[2] ? Math.min(Number(match[2]), size - 1) : size - 1;
   return start <= end && start < size ? { start, end } : null;
 }
+
+/** The bundler names the files of this folder by their content. A kept script is also kept compiled. */
+export const keeping = (file: string) => ({
+  "Cache-Control": basename(dirname(file)) === "assets" ? "public, max-age=31536000, immutable" : "no-cache",
+});
 
 /** Answers with the file, or the part of it that the request's range names. False: there is no such file. */
 export async function sendFile(

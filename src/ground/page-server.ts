@@ -1,10 +1,10 @@
 import { randomUUID } from "node:crypto";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
-import { basename, dirname, sep } from "node:path";
+import { sep } from "node:path";
 import type { Duplex } from "node:stream";
 import { fileURLToPath } from "node:url";
-import { sendFile } from "./files";
+import { keeping, sendFile } from "./files";
 
 /**
  * Packaged pages keep their file addresses in this process and have one web origin in the browser, because file
@@ -54,11 +54,6 @@ const guestHeaders = (framedBy: string) => ({
   ].join("; "),
   "Referrer-Policy": "same-origin",
   "X-Content-Type-Options": "nosniff",
-});
-
-/** The bundler names the files of this folder by their content. A kept script is also kept compiled. */
-const keeping = (file: string) => ({
-  "Cache-Control": basename(dirname(file)) === "assets" ? "public, max-age=31536000, immutable" : "no-cache",
 });
 
 /** Null for what is no address, such as "//". */

@@ -1,9 +1,8 @@
 import { ORVEL_API_BASE, ORVEL_WEB_PATH_PREFIX } from "@contracts/orvel";
-import { desktopSolidPath, ORVEL_SOLID_DESKTOP_BASE } from "@contracts/orvel-paths";
+import { desktopSolidPath, isBelow, ORVEL_SOLID_DESKTOP_BASE } from "@contracts/orvel-paths";
 import type { GuestPages } from "../../ground";
-import { fileInside, sendFile } from "../../ground/files";
+import { fileInside, keeping, sendFile } from "../../ground/files";
 
-const isBelow = (path: string, base: string) => path === base || path.startsWith(`${base}/`);
 /** The service answers these: Orvel itself, and photos of people. */
 const isForService = (path: string) => isBelow(path, ORVEL_API_BASE) || path.startsWith("/backend/photos/");
 
@@ -34,7 +33,5 @@ export const orvelPages =
       return response.end(Buffer.from(await answer.arrayBuffer()));
     }
     const file = fileInside(webFolder, name);
-    const isKept = path.startsWith("/assets/");
-    const headers = { "Cache-Control": isKept ? "public, max-age=31536000, immutable" : "no-cache" };
-    if (!file || !(await sendFile(request, response, file, headers))) refuse(404);
+    if (!file || !(await sendFile(request, response, file, keeping(file)))) refuse(404);
   };

@@ -1,6 +1,7 @@
+import { isBelow } from "@contracts/orvel-paths";
+
 /** Where Orvel's pages stand inside the application. */
 const BASES = ["/orvel", "/orvel-solid"] as const;
-const isBelow = (path: string, base: string) => path === base || path.startsWith(`${base}/`);
 
 /** The path under which the Orvel page at an address stands; null for other pages. */
 export const orvelRouteBase = (path: string): string | null =>

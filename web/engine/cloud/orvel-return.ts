@@ -1,4 +1,4 @@
-import { normalizeOrvelReturnPath } from "@contracts/orvel-paths";
+import { isBelow, normalizeOrvelReturnPath } from "@contracts/orvel-paths";
 import { isDesktopApp } from "@engine/page";
 
 const APP_PATH = "/orvel";
@@ -14,8 +14,6 @@ interface ReturnRecord {
   solid?: true;
   base?: string;
 }
-
-const isBelow = (path: string, base: string) => path === base || path.startsWith(`${base}/`);
 
 /** Notes the Orvel page that the person signs in from, to bring them back there. */
 export function rememberOrvelReturn(): void {

@@ -3,11 +3,13 @@ import {
   desktopOriginalPath,
   isOrvelSolidDesktopDocument,
   ORVEL_SOLID_DESKTOP_BASE,
+  pathOf,
 } from "@contracts/orvel-paths";
 import { Button, TextMenu, Toaster } from "@ui/kit";
 import { markPointing, ThemePreferenceProvider } from "@ui/theme";
 import { createSignal, Match, onCleanup, onMount, Show, Switch } from "solid-js";
 import { OrvelHost } from "../app/host";
+import { prefetchOrvelPlace } from "../app/prefetch-place";
 import { OrvelEntrySkeleton } from "../wall/entry-skeleton";
 import { loadDesktopSession, pickFromDesktopLibrary } from "./host-messages";
 import { routeExternalLinks } from "./links";
@@ -16,8 +18,7 @@ const goTo = (address: string) => location.assign(address);
 
 /** The desktop application takes this for the wish to sign in anew, and leads back here. */
 function signInAgain(): void {
-  const { pathname, search, hash } = location;
-  goTo(`/orvel-entry?return=${encodeURIComponent(desktopOriginalPath(pathname + search + hash))}`);
+  goTo(`/orvel-entry?return=${encodeURIComponent(desktopOriginalPath(pathOf(location)))}`);
 }
 
 /** All of Orvel as the page that a tab of the desktop application shows, for whoever is signed in there. */
@@ -31,6 +32,7 @@ export function OrvelDesktopEntry(props: {
 
   function show(next: DesktopOrvelViewer | null): void {
     if (page.signal.aborted) return;
+    if (next) prefetchOrvelPlace(next.id, ORVEL_SOLID_DESKTOP_BASE);
     setViewer(next);
     setFailed(!next);
   }

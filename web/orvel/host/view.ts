@@ -192,4 +192,3 @@ export function createOrvelDesktopView(options: {
     },
   };
 }
-export type OrvelTabView = ReturnType<typeof createOrvelDesktopView>;

@@ -13,8 +13,8 @@ const NOWHERE = "https://velk.invalid";
 /** Below Orvel's path, but none of its pages. */
 const RESERVED = /^\/orvel\/(api|_next|admin|auth|login)(\/|$)/;
 
-const isBelow = (path: string, base: string) => path === base || path.startsWith(`${base}/`);
-const pathOf = ({ pathname, search, hash }: URL) => pathname + search + hash;
+export const isBelow = (path: string, base: string): boolean => path === base || path.startsWith(`${base}/`);
+export const pathOf = ({ pathname, search, hash }: URL | Location): string => pathname + search + hash;
 
 /** The path when it leads to a place in Orvel and carries no secret, as the browser writes it; else Orvel's first page. */
 export function normalizeOrvelReturnPath(value: unknown): string {
