@@ -187,6 +187,17 @@ it("ends a transfer that its page doesn't take, and says nothing after its own e
   expect(news()).toEqual(["closed", "end"]);
 });
 
+it("has ended for everybody who ends it only when its page has gone", async () => {
+  const { view, guest, gone } = openView();
+  guest.dismiss = () => new Promise((done) => void gone.on(done));
+  const ended: string[] = [];
+  const ends = ["tab", "account"].map((who) => view.dispose().then(() => ended.push(who)));
+  await vi.advanceTimersByTimeAsync(1);
+  expect(ended).toEqual([]);
+  gone.tell();
+  await Promise.all(ends);
+});
+
 it("tells the chat at once what a page that is loaded anew can't answer any more", () => {
   const { view, newDocument, say, news } = openView();
   const ask = (id: string) => view.organise({ kind: "request", id, op: "library" });

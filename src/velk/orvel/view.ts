@@ -14,6 +14,7 @@ import {
   desktopSolidPath,
   isOrvelSolidDesktopDocument,
   isOrvelWebDocument,
+  pathOf,
 } from "@contracts/orvel-paths";
 import { desktopTabRoute } from "@contracts/tabs";
 import { isVelkTheme, type VelkTheme } from "@contracts/theme";
@@ -216,7 +217,10 @@ export class OrvelView {
 
   /** Ends once the page has gone. */
   async dispose(): Promise<void> {
-    if (this.isOver) return;
+    if (this.isOver) {
+      if (!this.guest.gone) await new Promise<void>((gone) => this.guest.onGone(gone));
+      return;
+    }
     this.library.cancelLibrary("cancelled");
     this.isOver = true;
     this.dropPending();
@@ -371,8 +375,7 @@ export class OrvelView {
   private mayGo(address: string): boolean {
     if (isOrvelWebDocument(address, this.guest.origin)) return true;
     if (this.options.gate?.isDocument(address)) {
-      this.accessRequired = true;
-      this.tellState(this.signIn ? "authorizing" : "access");
+      this.requireAccess();
       return true;
     }
     this.leadOut(address);
@@ -415,5 +418,3 @@ export class OrvelView {
     if (!this.isOver) this.options.emit(channel, { id: this.id, ...data });
   }
 }
-
-const pathOf = ({ pathname, search, hash }: URL) => pathname + search + hash;
