@@ -71,6 +71,7 @@ const save = route(
       format: z.string().max(20),
       name,
       provisional: z.literal("1").optional(),
+      left: z.literal("1").optional(),
       device: deviceName.optional(),
     }),
   },
@@ -80,11 +81,9 @@ const save = route(
     const file = await storeBody(call, call.request, person.id, MAX_DOCUMENT_BYTES);
     // One save of a version wins: the others wait for the row, and then find a newer version.
     const outcome = await db.transaction(async (queries) => {
-      const project = await makeOrLock(queries, person.id, {
-        id: asked.id,
-        name: asked.name,
-        provenance: origin,
-      });
+      const first = { id: asked.id, name: asked.name, provenance: origin };
+      // Whoever edits the project finds a newer version, and takes in what somebody had left to save.
+      const project = await makeOrLock(queries, person.id, first, { besideOthers: asked.left === "1" });
       if (typeof project === "string") return project;
       if (project.version !== asked.baseVersion) return { newer: project };
       await keepFile(queries, file);

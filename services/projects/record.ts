@@ -98,10 +98,11 @@ export async function makeOrLock(
   queries: Queries,
   personId: string,
   first: { id: string; name: string; provenance: object },
+  options?: { besideOthers: boolean },
 ): Promise<Project | EditRefusal> {
   await queries.query(
     "insert into projects (id, person_id, name, provenance) values ($1, $2, $3, $4::text::jsonb) on conflict do nothing",
     [first.id, personId, first.name || "Untitled", JSON.stringify(first.provenance)],
   );
-  return lockForEdit(queries, personId, first.id);
+  return lockForEdit(queries, personId, first.id, options);
 }

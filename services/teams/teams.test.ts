@@ -46,8 +46,8 @@ async function upload(token: string): Promise<string> {
   await velk.ask(`PUT ${putUrl}`, { bytes: "film" });
   return key;
 }
-const save = (token: string, id: string, baseVersion: number, keys: string[] = []) => {
-  const query = { id, baseVersion: `${baseVersion}`, sha256: "a", format: "1", name: "Film" };
+const save = (token: string, id: string, baseVersion: number, keys: string[] = [], more = {}) => {
+  const query = { id, baseVersion: `${baseVersion}`, sha256: "a", format: "1", name: "Film", ...more };
   const bytes = JSON.stringify(keys);
   return velk.askJson(`POST /v1/studio/save?${new URLSearchParams(query)}`, { token, bytes });
 };
@@ -143,7 +143,7 @@ it("tells a used, replaced, cancelled and old invitation apart, and slows down w
   expect([...codes]).toEqual(["invalid_invite", "too_many_attempts"]);
 });
 
-it("gives exactly one of two members a project, and refuses the other's saves", async () => {
+it("gives exactly one of two members a project, and refuses the other's saves but the last after leaving it", async () => {
   const [ada, ben] = await makeTeam("ben");
   const id = nanoid();
   await save(ada.token, id, 0);
@@ -161,6 +161,9 @@ it("gives exactly one of two members a project, and refuses the other's saves", 
     const saves = await Promise.all(people.map((token) => save(token, id, version)));
     expect(saves[winner]).toMatchObject({ status: 200 });
     expect(saves[1 - winner]).toMatchObject({ status: 423, error: "editing_elsewhere" });
+    version++;
+    const left = () => save(people[1 - winner]!, id, version, [], { left: "1" });
+    expect([(await left()).status, (await left()).status]).toEqual([200, 409]);
     version++;
     await post("/v1/studio/edit-lock", people[winner]!, { id, action: "release" });
   }

@@ -21,7 +21,7 @@ import {
   projectTabLock,
   whenLetGo,
 } from "@engine/store";
-import { adoptCloudVersion, saveThere } from "./copies";
+import { adoptCloudVersion, type SaveOutcome, saveThere } from "./copies";
 import { copiesOfProject, savePicture } from "./device";
 import { uploadFiles } from "./files";
 import { tellMerge } from "./news";
@@ -29,13 +29,15 @@ import { tellMerge } from "./news";
 /** The page that showed a project needs a moment to let go of it. */
 const SOON_MS = 1500;
 const LOCK = "velk-closed-projects";
+/** A teammate who is at work in the project saves often. */
+const MOST_TRIES = 4;
 
 /** A tab that has a project open saves it by itself. */
 class OpenElsewhere extends Error {}
 
 /** The account may take its time to answer: whoever wants to open the project meanwhile can. */
 async function saveClosedProject(projectId: string, userId: string) {
-  const copies = copiesOfProject(projectId, userId);
+  const copies = copiesOfProject(projectId, userId, { isLeft: true });
   await whenLetGo(projectId);
   const alone = async (work: () => Promise<void>) => {
     await navigator.locks.request(projectTabLock(projectId), { ifAvailable: true }, async (lock) => {
@@ -43,7 +45,7 @@ async function saveClosedProject(projectId: string, userId: string) {
       await work();
     });
   };
-  const save = async () => {
+  const save = async (triesLeft = MOST_TRIES - 1): Promise<SaveOutcome> => {
     let read: string | undefined;
     const readLocal = async () => {
       const local = await copies.readLocal();
@@ -60,7 +62,8 @@ async function saveClosedProject(projectId: string, userId: string) {
     );
     if (found) tellMerge(found.news);
     await alone(async () => {});
-    return saveThere(copies, true);
+    const outcome = await saveThere(copies, true);
+    return outcome.kind === "behind" && triesLeft > 0 ? save(triesLeft - 1) : outcome;
   };
   try {
     const outcome = await save();

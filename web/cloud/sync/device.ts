@@ -79,12 +79,18 @@ export interface NewProject extends Pick<CloudSave, "name" | "provisional" | "pr
   assets: ReadonlyMap<string, AssetRecord>;
 }
 
+interface CopyOptions {
+  signal?: AbortSignal;
+  made?: NewProject;
+  /** The person has left the project: their last changes go to the account also while a teammate edits it. */
+  isLeft?: boolean;
+}
+
 /** A project on this device and in the account of the person who is signed in. */
 export function copiesOfProject(
   projectId: string,
   userId: string,
-  signal?: AbortSignal,
-  made?: NewProject,
+  { signal, made, isLeft }: CopyOptions = {},
 ): ProjectCopies {
   let readAt = 0;
   return {
@@ -121,7 +127,7 @@ export function copiesOfProject(
       // Later on another device may have renamed it.
       const name = baseVersion === 0 ? (made?.name ?? (await getProjectName(projectId))) : "";
       const { provisional, provenance } = made ?? {};
-      const origin = { provisional, provenance, ownerId: userId };
+      const origin = { provisional, provenance, isLeft, ownerId: userId };
       const save = { ...origin, id: projectId, baseVersion, sha256, name, body, signal };
       const { project } = await saveCloudProject(save);
       await keepVersion(projectId, project.version, sha256, body);

@@ -302,7 +302,7 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
   }
 
   function copiesOfOpenProject(userId: string): ProjectCopies {
-    const copies = copiesOfProject(projectId, userId, signal);
+    const copies = copiesOfProject(projectId, userId, { signal });
     return {
       ...copies,
       async learnFiles(saved) {

@@ -68,7 +68,10 @@ export async function prepareProjectOpen(projectId: string): Promise<void> {
     // What comes later is taken into the open project.
     if (hasCopy && (await isProjectOnDevice(projectId)))
       timer = setTimeout(() => patience.abort(), PATIENCE_MS);
-    const found = await adoptCloudVersion(copiesOfProject(projectId, userId, patience.signal), head);
+    const found = await adoptCloudVersion(
+      copiesOfProject(projectId, userId, { signal: patience.signal }),
+      head,
+    );
     if (found) tellMerge(found.news);
     failures.delete(projectId);
   } catch (error) {

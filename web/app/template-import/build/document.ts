@@ -127,7 +127,7 @@ export async function buildDocument(
       }
       x += plan.frame.width + PLAN_GAP;
     }
-    const copies = copiesOfProject(projectId, userId, signal, { name: "", assets });
+    const copies = copiesOfProject(projectId, userId, { signal, made: { name: "", assets } });
     let snapshot = await settleImportedWorld(world, copies.readLocal);
     if (await uploadCopies(world, snapshot, library, signal)) snapshot = await copies.readLocal();
     checkDocument(snapshot, plans.length, files.pulled);

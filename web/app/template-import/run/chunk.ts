@@ -142,7 +142,7 @@ async function publish(
     if (!built) return true;
     const provenance = provenanceOf(target, chunk, folderName);
     const made = { name, provisional: true, provenance, assets: built.assets };
-    const saved = await saveThere(copiesOfProject(projectId, userId, signal, made), true);
+    const saved = await saveThere(copiesOfProject(projectId, userId, { signal, made }), true);
     isTaken = saved.kind !== "saved";
     if (isTaken) {
       if ((await fetchCloudHead(projectId))?.provisional_since === null) return false;

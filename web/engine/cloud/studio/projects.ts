@@ -36,6 +36,8 @@ export interface CloudSave {
   body: BodyInit;
   /** False when this device's own copy, if it has one, still builds on an older version. */
   isDeviceCopy?: boolean;
+  /** The last changes of somebody who has left the project, which wait for no teammate. */
+  isLeft?: boolean;
   ownerId?: string;
   signal?: AbortSignal;
 }
@@ -51,6 +53,7 @@ export async function saveCloudProject(save: CloudSave): Promise<{ project: Clou
   });
   if (save.isDeviceCopy !== false) query.set("device", deviceName());
   if (save.provisional) query.set("provisional", "1");
+  if (save.isLeft) query.set("left", "1");
   for (const [name, value] of Object.entries(save.provenance ?? {})) {
     // What others wrote about a project must not decide which one is saved.
     if (!query.has(name)) query.set(name, value);
