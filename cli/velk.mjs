@@ -4,7 +4,7 @@ import { existsSync } from "node:fs";
 import { fileURLToPath } from "node:url";
 
 const client = new URL("../dist/desktop/cli.js", import.meta.url);
-if (process.argv[2] === "start") await import("../scripts/develop.mjs");
+if (process.argv[2] === "start") await import("../scripts/start-for-cli.mjs");
 else if (existsSync(fileURLToPath(client))) await import(client.href);
 else {
   console.error("No Velk runs for development. Start one with: node cli/velk.mjs start");

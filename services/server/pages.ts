@@ -1,7 +1,7 @@
 import { createReadStream } from "node:fs";
 import { stat } from "node:fs/promises";
 import type { IncomingMessage, ServerResponse } from "node:http";
-import { extname, join, resolve, sep } from "node:path";
+import { basename, dirname, extname, join, resolve, sep } from "node:path";
 import { PAGE_HEADERS } from "@contracts/service";
 import { sendBytes } from "./send";
 
@@ -55,7 +55,8 @@ export async function sendPage(
       ...PAGE_HEADERS,
       "Content-Type": TYPES[extname(candidate)] ?? "application/octet-stream",
       // The bundler names these files by their content.
-      "Cache-Control": path.startsWith("/assets/") ? "public, max-age=31536000, immutable" : "no-cache",
+      "Cache-Control":
+        basename(dirname(candidate)) === "assets" ? "public, max-age=31536000, immutable" : "no-cache",
     });
     return;
   }

@@ -52,6 +52,13 @@ it.each([
   expect(await ask(path, headers as Record<string, string>)).toMatchObject({ status, body });
 });
 
+it("lets browsers keep only what is named by its content", async () => {
+  const kept = async (path: string) => (await ask(path, page)).headers["cache-control"];
+  expect(await kept("/assets/film.mp4")).toContain("immutable");
+  // The application's page, at whichever address.
+  expect([await kept("/"), await kept("/assets/none")]).toEqual(["no-cache", "no-cache"]);
+});
+
 it("serves isolated pages with their types, and in no other page's frame", async () => {
   expect((await ask("/assets/film.mp4")).headers["content-type"]).toBe("video/mp4");
   expect((await ask("/")).headers).toMatchObject({

@@ -2,7 +2,7 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { extname, join } from "node:path";
 import { isServicePath, PAGE_HEADERS } from "@contracts/service";
-import { fileInside, sendFile } from "../ground/files";
+import { fileInside, keeping, sendFile } from "../ground/files";
 import type { KeptService } from "./service";
 
 /** The pages keep everything in storage that belongs to this address, so it must stay the same. */
@@ -46,16 +46,12 @@ export async function servePages(
     }
     const file = fileInside(folder, path);
     if (!file) return refuse(400);
-    const headers = {
-      ...PAGE_HEADERS,
-      // The bundler names these files by their content.
-      "Cache-Control": path.startsWith("/assets/") ? "public, max-age=31536000, immutable" : "no-cache",
-    };
-    if (await sendFile(request, response, path.endsWith("/") ? join(file, "index.html") : file, headers))
-      return;
+    const send = (found: string) =>
+      sendFile(request, response, found, { ...PAGE_HEADERS, ...keeping(found) });
+    if (await send(path.endsWith("/") ? join(file, "index.html") : file)) return;
     // Addresses of the application's own routes name no file.
     const isRoute = extname(path) === "" && (request.headers.accept ?? "").includes("text/html");
-    if (isRoute && (await sendFile(request, response, join(folder, "index.html"), headers))) return;
+    if (isRoute && (await send(join(folder, "index.html")))) return;
     refuse(404, PAGE_HEADERS);
   });
   server.on("upgrade", (request, stream, head) => {

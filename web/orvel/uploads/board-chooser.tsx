@@ -4,7 +4,7 @@ import { For, type JSX, Show } from "solid-js";
 import type { BoardComposer } from "../boards/composer";
 import { BoardComposerForm } from "../boards/composer-form";
 import { BoardMemberAvatars, BoardThumb, InboxPreviewThumb, NewBoardThumb } from "../boards/pictures";
-import { type BoardRecord, boardTitle } from "../boards/record";
+import { type BoardRecord, boardTitle, formatSaveCount } from "../boards/record";
 import type { MediaItem } from "../client";
 import { NO_BOARD } from "./sheet";
 
@@ -63,7 +63,7 @@ export interface BoardChooserOption {
 }
 
 export const boardChooserMeta = ({ visibility, count }: BoardRecord): string =>
-  visibility === "private" ? "Private board" : `${count} ${count === 1 ? "save" : "saves"}`;
+  visibility === "private" ? "Private board" : formatSaveCount(count);
 
 /** The library alone, then the boards. */
 export const buildBoardChooserOptions = (

@@ -1,4 +1,4 @@
-import { CAMERA_KEY } from "@engine/world/animation";
+import { CAMERA_KEY, isRecordingCamera } from "@engine/world/animation";
 import {
   appendChild,
   createEntity,
@@ -52,8 +52,8 @@ const shortSide = (world: EditorWorld, layer: number) => {
 
 /** The camera of a recording's frame; null where it has none. */
 export function cameraOf(world: EditorWorld, frame: number): CameraBubble | null {
-  const { CornerRadius, Flip, Hidden, Key, Position } = world.components;
-  const layer = stackingOrderOf(world, frame).find((child) => Key[child] === CAMERA_KEY);
+  const { CornerRadius, Flip, Hidden, Position } = world.components;
+  const layer = stackingOrderOf(world, frame).find((child) => isRecordingCamera(world, child));
   if (layer === undefined) return null;
   const side = shortSide(world, layer);
   const radius = hasComponent(world, layer, CornerRadius) ? (CornerRadius[layer] ?? 0) / side : 0;

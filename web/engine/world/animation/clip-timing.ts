@@ -3,12 +3,10 @@ import { DEFAULT_CLIP_LENGTH } from "../core/create-entity";
 import { entitySubtree, hasComponent, isLayer, parentOf } from "../core/entities";
 import type { EditorWorld } from "../core/world";
 import { owningLayerOf } from "./channels";
+import { isRecordingCamera } from "./recording-camera";
 
 /** The end of a `Trim` that lasts as long as the parent does. Finite, as stored numbers are. */
 export const TRIM_TO_END = 1_000_000_000;
-
-/** The key of the layer in which a recording shows who speaks. */
-export const CAMERA_KEY = "velk-camera";
 
 const spansChildren = (world: EditorWorld, eid: number): boolean => {
   const { Group, Scene, Sequential } = world.components;
@@ -24,15 +22,8 @@ export const lastsToEnd = (world: EditorWorld, eid: number): boolean => {
 };
 
 /** Whether a child plays only as long as its container does: it never makes that longer. */
-const followsContainer = (world: EditorWorld, container: number, child: number): boolean => {
-  const { Key, MountScript } = world.components;
-  // Of a recording that was cut, its camera still has the whole film.
-  const isCamera =
-    Key[child] === CAMERA_KEY &&
-    hasComponent(world, child, Key) &&
-    hasComponent(world, container, MountScript);
-  return isCamera || lastsToEnd(world, child);
-};
+const followsContainer = (world: EditorWorld, child: number): boolean =>
+  lastsToEnd(world, child) || isRecordingCamera(world, child);
 
 /** How long the media of a clip lasts, in frames of the world; null for a clip without any. */
 export function getClipMediaDurationFrames(world: EditorWorld, eid: number): number | null {
@@ -74,7 +65,7 @@ export function computeClipTiming(world: EditorWorld, eid: number): void {
     let first = Infinity;
     let last = -Infinity;
     for (const child of Cache.children[eid] ?? []) {
-      if (followsContainer(world, eid, child)) continue;
+      if (followsContainer(world, child)) continue;
       first = Math.min(first, Computed.start[child] ?? delay);
       last = Math.max(last, Computed.end[child] ?? delay);
     }

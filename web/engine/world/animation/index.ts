@@ -4,4 +4,5 @@ export * from "./easing";
 export * from "./keyframes";
 export * from "./playback-clock";
 export * from "./properties";
+export * from "./recording-camera";
 export * from "./text-animators";

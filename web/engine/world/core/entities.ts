@@ -16,9 +16,9 @@ import type { EditorWorld } from "./world";
 // Queries
 
 /**
- * The entities that satisfy every term, ascending by id. Terms are components, `noneOf`, `anyOf` and `allOf`
- * groups and `ChildOf` a parent. The list is a snapshot: it may be walked while the world changes, and it is
- * the same object until an entity joins or leaves it.
+ * The entities that satisfy every term, ascending by id. Terms are components, `noneOf` and `anyOf` groups and
+ * `ChildOf` a parent. The list is a snapshot: it may be walked while the world changes, and it is the same object until
+ * an entity joins or leaves it.
  */
 export function queryEntities(world: EditorWorld, terms: readonly QueryTerm[]): readonly number[];
 export function queryEntities(

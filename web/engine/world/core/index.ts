@@ -21,7 +21,7 @@ export { selectEntities, selectedLayers, selectInStep } from "./selected";
 export { createInertStore, onWorldCreated, services, type WorldServices } from "./services";
 export { setComponent } from "./set-component";
 export { getRequestedSize, refreshComputedSize } from "./sizes";
-export { allOf, anyOf, ChildOf, GroupTerm, noneOf, ParentTerm, type QueryTerm } from "./store";
+export { anyOf, ChildOf, GroupTerm, noneOf, ParentTerm, type QueryTerm } from "./store";
 export { keepTextAlignment } from "./text-alignment";
 export { registerUpkeep, setFollowing } from "./upkeep";
 export { type FrameSpan, resolveExportRange } from "./work-area";

@@ -29,7 +29,7 @@ export class GroupTerm {
   /** Whether a member names one particular parent. Such a group is never remembered. */
   readonly particular: boolean;
   constructor(
-    readonly kind: "all" | "any" | "none",
+    readonly kind: "any" | "none",
     readonly members: readonly MemberTerm[],
   ) {
     this.particular = members.some((member) => member instanceof ParentTerm && member.parent !== "*");
@@ -228,8 +228,7 @@ function readNode(store: EntityStore, node: QueryNode): readonly number[] {
       }
       if (!term.members.length) continue;
       const members = term.members.map((member) => libraryTerm(store, member));
-      if (term.kind === "all") cached.push(...members);
-      else if (term.kind === "none") cached.push(ecs.Not(...members));
+      if (term.kind === "none") cached.push(ecs.Not(...members));
       // The library melts two choices of one query into one.
       else if (hasChoice) node.rest.push(term);
       else {
@@ -267,9 +266,7 @@ function matches(store: EntityStore, eid: number, term: QueryTerm): boolean {
     const { kind, members } = term;
     if (kind === "any" && !members.length) return true;
     const wanted = kind === "any";
-    for (const member of members) {
-      if (matches(store, eid, member) === (kind !== "all")) return wanted;
-    }
+    for (const member of members) if (matches(store, eid, member)) return wanted;
     return !wanted;
   }
   if (term instanceof ParentTerm) {
@@ -286,7 +283,7 @@ interface GroupNode {
   term: GroupTerm | null;
 }
 const groupNode = (): GroupNode => ({ next: new WeakMap(), term: null });
-const groups = { all: groupNode(), any: groupNode(), none: groupNode() };
+const groups = { any: groupNode(), none: groupNode() };
 
 function groupTerm(kind: GroupTerm["kind"], members: readonly MemberTerm[]): GroupTerm {
   let node = groups[kind];
@@ -301,7 +298,6 @@ function groupTerm(kind: GroupTerm["kind"], members: readonly MemberTerm[]): Gro
 
 export const noneOf = (...members: MemberTerm[]): GroupTerm => groupTerm("none", members);
 export const anyOf = (...members: MemberTerm[]): GroupTerm => groupTerm("any", members);
-export const allOf = (...members: MemberTerm[]): GroupTerm => groupTerm("all", members);
 
 const ANY_PARENT = new ParentTerm("*");
 /** The children of `parent`, or with "*" every entity that has a parent. */

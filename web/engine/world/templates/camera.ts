@@ -1,4 +1,4 @@
-import { CAMERA_KEY } from "@engine/world/animation";
+import { isRecordingCamera } from "@engine/world/animation";
 import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
 
 import { segmentSeconds, type TemplateParams, templates } from "./services";
@@ -17,7 +17,7 @@ export function registerTemplateCameraParams(key: string, params: TemplateParams
 
 function followedRecording(world: EditorWorld, camera: number) {
   const { Key, Computed } = world.components;
-  if (Key[camera] !== CAMERA_KEY || !hasComponent(world, camera, Key)) return null;
+  if (!isRecordingCamera(world, camera)) return null;
   const host = parentOf(world, camera);
   const params = host === null ? undefined : cameraParams.get(Key[host] ?? "");
   if (host === null || !params) return null;

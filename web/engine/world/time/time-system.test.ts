@@ -144,9 +144,10 @@ test("soloing silences everything outside the clip's chain or the group", () => 
 });
 
 test("the camera of a screen recording follows the recording's own time, and holds between its plays", () => {
-  const { Key } = world.components;
+  const { Key, MountScript } = world.components;
   const frame = scene(300);
   setComponent(world, frame, Key, "velk:frame-abc123");
+  setComponent(world, frame, MountScript, { mountId: "abc123", scriptAssetId: "recording" });
   const surface = clip(frame, 30, [0, 240]);
   const camera = clip(frame, 30, [0, 240]);
   setComponent(world, camera, Key, "velk-camera");
