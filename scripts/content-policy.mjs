@@ -9,7 +9,7 @@ const INLINE_SCRIPT = /<script(?:\s+id="[^"]*")?>([\s\S]*?)<\/script>/g;
  * workers made from them.
  * @param {string} html
  */
-export function withContentPolicy(html) {
+function withContentPolicy(html) {
   const known = [...html.matchAll(INLINE_SCRIPT)].map(
     ([, text]) =>
       `'sha256-${createHash("sha256")

@@ -13,7 +13,7 @@ export interface DesktopBrand {
 
 const BUNDLE_PREFIX = import.meta.env.VITE_BUNDLE_PREFIX || "app.velk";
 
-export const PRODUCTION_BRAND: DesktopBrand = {
+const PRODUCTION_BRAND: DesktopBrand = {
   name: "Velk",
   userDataDirectory: "Velk",
   bundleId: `${BUNDLE_PREFIX}.studio`,
@@ -21,7 +21,7 @@ export const PRODUCTION_BRAND: DesktopBrand = {
   feed: "desktop",
 };
 
-export const STAGING_BRAND: DesktopBrand = {
+const STAGING_BRAND: DesktopBrand = {
   name: "Velk Staging",
   userDataDirectory: "Velk Staging",
   bundleId: `${BUNDLE_PREFIX}.studio.staging`,

@@ -56,7 +56,7 @@ const SOFTWARE_GRAPHICS = [
 const hasGraphicsCard = () => process.platform !== "linux" || existsSync("/dev/dri");
 
 /** The engine heeds only the last switch of a name, so the lists of features are joined. */
-export function joinSwitches(switches: readonly string[]): string[] {
+function joinSwitches(switches: readonly string[]): string[] {
   const lists = new Map<string, string[]>();
   const others: string[] = [];
   for (const text of switches) {

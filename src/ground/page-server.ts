@@ -13,7 +13,7 @@ import { keeping, sendFile } from "./files";
  * The browser finds that name on this server's port, so the origin and its storage outlive a change of port.
  */
 export const DISK_HOST = "disk.velk.localhost";
-export const DISK_ORIGIN = `http://${DISK_HOST}`;
+const DISK_ORIGIN = `http://${DISK_HOST}`;
 /** Below it each guest has a host, and so an origin of its own. */
 const GUESTS_HOST = "orvel.velk.localhost";
 /** Hosts below one registrable name share a process unless they are named to the engine. */

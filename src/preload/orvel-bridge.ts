@@ -15,7 +15,6 @@ import type { GuestGround } from "../ground";
 
 /** What Orvel's page finds as `velkOrvelDesktop`. */
 export const ORVEL_DESKTOP_FLAGS = {
-  videoUploadsEnabled: false,
   sharedThemeEnabled: true,
   solidEnabled: true,
   organiseEnabled: true,

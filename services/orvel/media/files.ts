@@ -11,11 +11,8 @@ export const noMedia = (): never =>
 /** The key under which an upload's bytes lie, or the picture of a film. */
 export const mediaKey = (id: string, part: "file" | "poster"): string => `orvel/${id}/${part}`;
 
-export const findUploaded = async (
-  { db }: Service,
-  id: string,
-  part: "file" | "poster",
-): Promise<StoredObject> => (await findObject(db, mediaKey(id, part))) ?? noMedia();
+const findUploaded = async ({ db }: Service, id: string, part: "file" | "poster"): Promise<StoredObject> =>
+  (await findObject(db, mediaKey(id, part))) ?? noMedia();
 
 /** All bytes of a picture that the program brings along, or that somebody has sent. */
 export async function readPicture(

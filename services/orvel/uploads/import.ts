@@ -29,7 +29,7 @@ const plain = (text: string): string =>
     .trim();
 
 /** What a page tells others to show of it. */
-export function readPage(html: string): { picture: string | undefined; title: string | undefined } {
+function readPage(html: string): { picture: string | undefined; title: string | undefined } {
   const told = new Map<string, string>();
   for (const [tag] of html.matchAll(/<meta\s[^>]*>/gi)) {
     const value = (name: RegExp) => {

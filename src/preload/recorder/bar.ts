@@ -15,12 +15,12 @@ export interface OverlayMessage {
 }
 
 /** "65:03"; minutes are not wrapped into hours. */
-export function clockText(ms: unknown): string {
+function clockText(ms: unknown): string {
   const seconds = typeof ms === "number" && Number.isFinite(ms) ? Math.max(0, Math.floor(ms / 1000)) : 0;
   return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, "0")}`;
 }
 
-export function countText(count: unknown): string {
+function countText(count: unknown): string {
   const whole = typeof count === "number" && Number.isFinite(count) ? Math.floor(count) : 0;
   return whole > 0 ? String(whole) : "Go";
 }

@@ -19,18 +19,18 @@ export type ExportCopyOutcome = (typeof OUTCOMES)[number];
 
 const MINUTE_MS = 60_000;
 /** The account takes no copy for a film older than a day. */
-export const COPY_KEEP_MS = 23 * 60 * MINUTE_MS;
-export const COPY_MAX_JOBS = 200;
-export const COPY_MAX_TRIES = 4;
-export const COPY_LEASE_MS = 10 * MINUTE_MS;
-export const COPY_RETRY_MS = 2 * MINUTE_MS;
+const COPY_KEEP_MS = 23 * 60 * MINUTE_MS;
+const COPY_MAX_JOBS = 200;
+const COPY_MAX_TRIES = 4;
+const COPY_LEASE_MS = 10 * MINUTE_MS;
+const COPY_RETRY_MS = 2 * MINUTE_MS;
 
 const isText = (value: unknown): value is string => typeof value === "string" && value !== "";
 export const isWholeId = (value: unknown): value is number =>
   Number.isSafeInteger(value) && Number(value) > 0;
 
 /** Checks what a file says that anybody may have changed. */
-export function isJob(value: unknown): value is ExportCopyJob {
+function isJob(value: unknown): value is ExportCopyJob {
   if (!value || typeof value !== "object") return false;
   const { noteId, userId, path, size, mtimeMs, at, tries, after } = value as Partial<ExportCopyJob>;
   return (

@@ -16,7 +16,7 @@ export interface TrayActions {
 const line: MenuItem = { separator: true };
 const note = (label: string): MenuItem => ({ label, enabled: false });
 
-export function exportHeadline({ batch, label, phase, percent }: ExportStatusEntry): string {
+function exportHeadline({ batch, label, phase, percent }: ExportStatusEntry): string {
   const subject = batch && batch.total > 1 ? `${batch.index} of ${batch.total}` : `“${label}”`;
   return phase === "finalizing" ? `Finishing ${subject}…` : `Exporting ${subject} — ${Math.round(percent)}%`;
 }
@@ -111,7 +111,7 @@ export class Tray {
 export const setupTray = (...parts: ConstructorParameters<typeof Tray>): Tray => new Tray(...parts);
 
 /** Opening a folder that is a program would start it. */
-export function showExportFolder(desk: Pick<Desk, "openFolder">, path: string): void {
+function showExportFolder(desk: Pick<Desk, "openFolder">, path: string): void {
   const folder = dirname(path);
   if (/\.(app|bundle|pkg|framework|plugin)$/i.test(folder)) return;
   if (statSync(folder, { throwIfNoEntry: false })?.isDirectory()) desk.openFolder(folder);

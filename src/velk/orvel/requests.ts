@@ -43,7 +43,7 @@ const isCountUpTo =
 const TIMESTAMP = /^(?!0000-)(\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d)(\.\d{1,6})?(Z|[+-]\d\d:\d\d)$/;
 
 /** Whether the text names a moment that there is, unlike the 30th of February. */
-export function validOrvelTimestamp(text: string): boolean {
+function validOrvelTimestamp(text: string): boolean {
   const [, plain] = TIMESTAMP.exec(text) ?? [];
   if (!plain || Number.isNaN(Date.parse(text))) return false;
   const moment = new Date(`${plain}Z`);
@@ -70,14 +70,14 @@ function checkBody(body: unknown, fields: Record<string, Test>): void {
   for (const [name, test] of Object.entries(fields)) check(Object.hasOwn(given, name) && test(given[name]));
 }
 
-export const validateOrvelSaveBody = (body: unknown): void =>
+const validateOrvelSaveBody = (body: unknown): void =>
   checkBody(body, { action: isOneOf("save"), boardId: isId, mediaId: isId });
 
 const isBoardName: Test = (value) =>
   matches(RegExp(`^[^\\0-\\x1f\\x7f]{1,${ORVEL_BOARD_LIMITS.name}}$`, "u"))(value) &&
   normalizeOrvelBoardName(value as string) === value;
 
-export const validateOrvelBoardCreateBody = (body: unknown): void =>
+const validateOrvelBoardCreateBody = (body: unknown): void =>
   checkBody(body, {
     name: isBoardName,
     operationId: validOrvelRequestId,
@@ -100,7 +100,7 @@ const PROFILE_FIELDS = {
   threads: upTo(300),
   linkedin: upTo(300),
 };
-export const validatePublicDetails = (body: unknown): void => checkBody(body, PROFILE_FIELDS);
+const validatePublicDetails = (body: unknown): void => checkBody(body, PROFILE_FIELDS);
 
 interface Target {
   path: RegExp;
@@ -153,10 +153,8 @@ function findTarget(targets: readonly Target[], method: unknown, path: unknown):
   return target;
 }
 
-export const validateOrvelTarget = (method: unknown, path: unknown): Target =>
-  findTarget(ORVEL, method, path);
-export const validatePlatformTarget = (method: unknown, path: unknown): Target =>
-  findTarget(PLATFORM, method, path);
+const validateOrvelTarget = (method: unknown, path: unknown): Target => findTarget(ORVEL, method, path);
+const validatePlatformTarget = (method: unknown, path: unknown): Target => findTarget(PLATFORM, method, path);
 
 const validator =
   (find: typeof validateOrvelTarget, refusal: string): ValidateOrvelRequest =>

@@ -45,7 +45,7 @@ const inherits = (address: string) =>
   /^blob:(?!https?:)/i.test(address);
 
 /** The address that decides over a request; "" decides against it. */
-export const decidingAddress = (own: string, page: string): string =>
+const decidingAddress = (own: string, page: string): string =>
   !inherits(own) ? own : !inherits(page) ? page : "";
 
 /** Camera, microphone, files and all else are for the application's own pages. */

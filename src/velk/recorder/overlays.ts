@@ -41,11 +41,11 @@ export interface OverlayHost {
 const COUNTDOWN = { width: 300, height: 260 };
 
 /** A screen's number as it stands in the name of its source. */
-export const displayOf = (sourceId: string | null): string | undefined =>
+const displayOf = (sourceId: string | null): string | undefined =>
   sourceId?.startsWith("screen:") ? sourceId.split(":")[1] : undefined;
 
 /** The lower edge stays where it is, unless the window would leave the area. */
-export function grownUpward(bounds: Rect, height: number, area: Rect): Rect {
+function grownUpward(bounds: Rect, height: number, area: Rect): Rect {
   const top = Math.min(bounds.y + bounds.height, area.y + area.height) - height;
   return { ...bounds, height, y: Math.round(Math.max(top, area.y)) };
 }

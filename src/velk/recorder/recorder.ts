@@ -49,7 +49,7 @@ export interface RecorderHost {
 }
 
 /** What a page wants to be seen on the screen, as far as it makes sense. */
-export function overlayState(payload: unknown): RecorderOverlay {
+function overlayState(payload: unknown): RecorderOverlay {
   const asked = (payload && typeof payload === "object" ? payload : {}) as Record<string, unknown>;
   const setup = asked.kind === "setup" ? cleanRecorderSetup(asked.setup) : null;
   const kind = asked.kind === "countdown" || asked.kind === "bar" ? asked.kind : setup ? "setup" : "none";

@@ -28,7 +28,7 @@ const STILL_LIMIT = { width: 7680, height: 4320 };
 /** Beside the recorded pixels, never on them. */
 const OUTLINE_WIDTH = 2;
 
-export function areaPixelScale({ scale, bounds }: ScreenFacts, mode: "video" | "image"): number {
+function areaPixelScale({ scale, bounds }: ScreenFacts, mode: "video" | "image"): number {
   const limit = mode === "image" ? STILL_LIMIT : VIDEO_LIMIT;
   return Math.min(scale, limit.width / Math.max(1, bounds.width), limit.height / Math.max(1, bounds.height));
 }

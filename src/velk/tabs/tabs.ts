@@ -73,8 +73,8 @@ interface DesktopTabEntry<View> {
   data: DesktopTabData;
 }
 
-export const QUIT_PREPARE_MS = 3000;
-export const QUIT_CLOSE_MS = 2000;
+const QUIT_PREPARE_MS = 3000;
+const QUIT_CLOSE_MS = 2000;
 const LEAVE_MS = 15_000;
 const TAB_CRASH_RELOAD_MS = 10_000;
 const MAX_TITLE_LENGTH = 100;

@@ -33,7 +33,7 @@ const EVAL_BRAND_RIGS: readonly BrandRig[] = [
 ];
 
 /** The past brand that a project looks like; null for none. */
-export function pastBrandMatch(
+function pastBrandMatch(
   projectId: string,
   { colors, fonts }: BrandSummary,
 ): { name: string; why: string } | null {

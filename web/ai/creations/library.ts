@@ -38,10 +38,7 @@ const MAX_FILE_BYTES = 2 * 2 ** 30;
 const isCancelled = (error: unknown) => (error as Error | null)?.name === "AbortError";
 
 /** A cancellation stays what it is. */
-export function librarySaveError(
-  error: unknown,
-  fallback = "Couldn’t save to your library. Try again.",
-): unknown {
+function librarySaveError(error: unknown, fallback = "Couldn’t save to your library. Try again."): unknown {
   if (isCancelled(error) || error instanceof ProductionLibraryError) return error;
   const told = (message: string, kind: LibraryErrorKind) => new ProductionLibraryError(message, kind);
   if (!(error instanceof StudioApiError)) return told(fallback, "failed");

@@ -8,7 +8,7 @@ interface Category {
 const category = (subject: string, ...roles: string[]): Category => ({ subject, roles });
 
 /** What pictures from a folder of exactly this name are. */
-export const TASTE_FOLDER_CATEGORIES: Readonly<Record<string, Category>> = {
+const TASTE_FOLDER_CATEGORIES: Readonly<Record<string, Category>> = {
   layouts: category("layout", "design"),
   "colour palette": category("colour", "design"),
   "business cards": category("stationery", "design"),

@@ -1,7 +1,7 @@
 /** The side of the square in which a photo is cut, in CSS pixels. */
 export const AVATAR_CROP_SIZE = 280;
 /** The longest side of a saved photo. */
-export const AVATAR_MAX_PIXELS = 512;
+const AVATAR_MAX_PIXELS = 512;
 export const AVATAR_MAX_ZOOM = 4;
 
 /** A photo behind the square: enlarged `zoom` times beyond what covers it, its corner at `x` and `y`. */

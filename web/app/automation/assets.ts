@@ -86,11 +86,7 @@ function listTree(world: EditorWorld, folderId: string | null, levels: number): 
 }
 
 /** A name that every disk takes, with an extension. */
-export function safeExportName({
-  id,
-  name,
-  mimeType,
-}: Pick<AssetRecord, "id" | "name" | "mimeType">): string {
+function safeExportName({ id, name, mimeType }: Pick<AssetRecord, "id" | "name" | "mimeType">): string {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: names from elsewhere may hold them.
   const safe = name.replace(/[\\/:*?"<>|\u0000-\u001f]/g, "_").trim() || id;
   return /\.[^.\s]{1,8}$/.test(safe) ? safe : safe + extensionOfMediaType(mimeType);

@@ -88,7 +88,7 @@ const MISSING_CODES = ["42P01", "PGRST205", "PGRST202", "42883"];
 const isMissingBackendObject = ({ code, message }: { code: string; message: string }) =>
   MISSING_CODES.includes(code) || /does not exist|could not find/i.test(message);
 
-export class NotificationsError extends Error {
+class NotificationsError extends Error {
   override name = "NotificationsError";
 }
 

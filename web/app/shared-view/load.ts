@@ -30,7 +30,7 @@ export interface OpenSharedProject extends SharedProject {
 const LOCAL_ID_LENGTH = 21;
 
 /** The same link leads to the same copy. */
-export async function sharedViewLocalId(token: string): Promise<string> {
+async function sharedViewLocalId(token: string): Promise<string> {
   const hash = await crypto.subtle.digest("SHA-256", new TextEncoder().encode(`velk-view:${token}`));
   const text = btoa(String.fromCharCode(...new Uint8Array(hash)));
   return text.replace(/\+/g, "-").replace(/\//g, "_").slice(0, LOCAL_ID_LENGTH);

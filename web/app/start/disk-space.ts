@@ -40,7 +40,7 @@ export function warnOutOfSpace(): void {
   }
 }
 
-export function reportIfOutOfSpace(error: unknown): boolean {
+function reportIfOutOfSpace(error: unknown): boolean {
   const isFull = isOutOfSpaceError(error);
   if (isFull) warnOutOfSpace();
   return isFull;

@@ -43,7 +43,7 @@ const clock = (time: string) =>
   new Date(time).toLocaleTimeString(undefined, { hour: "2-digit", minute: "2-digit" });
 
 /** "Today", "Yesterday" or the date. */
-export function formatDay(time: string, now = new Date()): string {
+function formatDay(time: string, now = new Date()): string {
   const at = new Date(time);
   const isDay = (back: number) =>
     new Date(now.getFullYear(), now.getMonth(), now.getDate() - back).toDateString() === at.toDateString();

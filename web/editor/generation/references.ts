@@ -6,7 +6,7 @@ import { type EditorWorld, selectEntities, selectedLayers } from "@engine/world/
 import { resolveProjectAsset } from "@library/account";
 
 /** The pictures of the selected layers, one each: they count as references, too. */
-export const selectedPictures = (world: EditorWorld): { layer: number; id: string }[] =>
+const selectedPictures = (world: EditorWorld): { layer: number; id: string }[] =>
   selectedLayers(world).flatMap((layer) => {
     const found = imageFillOf(world, layer);
     return found ? [{ layer, id: found.asset.id }] : [];

@@ -6,7 +6,7 @@ export {
   type ProjectAssetPickerProps,
 } from "./assets/asset-picker";
 export { FillBlendModeMenu } from "./fill/blend-mode-menu";
-export { FILL_EDITOR_TABS, FillEditorPanel, type FillTab, fillTabOfPaint } from "./fill/fill-editor";
+export { FILL_EDITOR_TABS, FillEditorPanel, type FillTab } from "./fill/fill-editor";
 export { FillPaintRow, FillRow, ImageTintRow } from "./fill/fill-row";
 export { PAINT_KIND_LABELS, paintLabel } from "./fill/labels";
 export { PaintThumbnail } from "./fill/paint-thumbnail";

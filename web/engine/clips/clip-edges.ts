@@ -10,7 +10,7 @@ export const clipRate = (world: EditorWorld, clip: number): number =>
   (hasComponent(world, clip, world.components.PlaybackRate) && world.components.PlaybackRate[clip]) || 1;
 
 /** The value of `Trim` with which the clip begins or ends at a frame of the scene. */
-export function trimValueAtFrame(world: EditorWorld, clip: number, frame: number): number {
+function trimValueAtFrame(world: EditorWorld, clip: number, frame: number): number {
   const delay = world.components.Computed.delay[clip] ?? 0;
   const rate = clipRate(world, clip);
   const exact = (frame - delay) * rate;

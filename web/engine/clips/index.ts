@@ -8,7 +8,6 @@ export {
   setClipSpan,
   setClipStart,
   trimForEdges,
-  trimValueAtFrame,
 } from "./clip-edges";
 export { createCopier } from "./copies";
 export { addTransition, clipAfterCut, removeTransition, reparentInPlace, TRANSITIONS } from "./cuts";

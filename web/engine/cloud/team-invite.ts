@@ -5,7 +5,7 @@ import { isDesktopApp } from "@engine/page";
 const STORAGE_KEY = "velk.team-invite";
 const VALID_MS = 7 * 24 * 60 * 60_000;
 const TOKEN = /^[\w-]{43}$/;
-export const TEAM_PAGE = "/?dashboard=team";
+const TEAM_PAGE = "/?dashboard=team";
 
 interface InviteRecord {
   token: string;

@@ -3,7 +3,7 @@ import { desktopBridge, mainBridgeClient } from "./bridge";
 import { extensionOfMediaType } from "./file-extensions";
 
 /** Marks the stored form of a desktop file; stored projects hold it, so it must never change. */
-export const DESKTOP_FILE_HANDLE_KIND = "velk-desktop-file";
+const DESKTOP_FILE_HANDLE_KIND = "velk-desktop-file";
 export const FILE_IMPORT_INPUT_ID = "velk-file-import";
 
 export interface DesktopFileHandleRecord {

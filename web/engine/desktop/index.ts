@@ -1,7 +1,6 @@
 export { desktopBridge, MainBridgeClient, mainBridgeClient } from "./bridge";
 export { extensionOfMediaType } from "./file-extensions";
 export {
-  DESKTOP_FILE_HANDLE_KIND,
   DesktopFileHandle,
   type DesktopFileHandleRecord,
   downloadFile,

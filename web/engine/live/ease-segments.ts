@@ -37,7 +37,7 @@ export const isSelectedAsSegmentOnly = (keyframe: number): boolean =>
   segments.has(keyframe) && !picked.has(keyframe);
 
 /** Reactive, in the order in which they were selected. */
-export function listSelectedSegments(): number[] {
+function listSelectedSegments(): number[] {
   version();
   return [...segments];
 }

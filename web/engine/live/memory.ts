@@ -10,7 +10,7 @@ type MemoryReporter = () => MemoryReport | readonly MemoryReport[] | undefined;
 
 const reporters: MemoryReporter[] = [];
 
-export function registerMemoryReporter(reporter: MemoryReporter): void {
+function registerMemoryReporter(reporter: MemoryReporter): void {
   reporters.push(reporter);
 }
 

@@ -7,7 +7,7 @@ import {
   openHandoffChannel,
 } from "./handoff";
 
-export const RECORDING_HANDOFF_MAX_BYTES = 2 * 2 ** 30;
+const RECORDING_HANDOFF_MAX_BYTES = 2 * 2 ** 30;
 const COMING_ANNOUNCE_INTERVAL_MS = 1000;
 const ANNOUNCE_AGAIN_MS = 200;
 const COMING_SILENCE_MS = 3500;
@@ -53,7 +53,7 @@ const isRecord = (value: unknown): value is Record<string, unknown> =>
 const isLength = (value: unknown): value is number =>
   typeof value === "number" && Number.isFinite(value) && value > 0;
 
-export const isRecordingFile = (file: unknown): file is File =>
+const isRecordingFile = (file: unknown): file is File =>
   file instanceof File &&
   file.type.startsWith("video/") &&
   file.size > 0 &&

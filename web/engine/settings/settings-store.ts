@@ -10,7 +10,7 @@ export interface Setting<T> {
 }
 
 /** Settings of the page, kept as JSON under one name each. */
-export class SettingsStore {
+class SettingsStore {
   constructor(
     private readonly namespace: string,
     private readonly engine: Engine = localStorage,

@@ -162,7 +162,7 @@ export function indexRowsByPath(rows: readonly LibraryFileRow[]): Map<string, Li
 }
 
 /** Adds what the library knows of the same file. */
-export function joinLibraryRow(row: LibraryFileRow, library: LibraryFileRow | undefined): LibraryFileRow {
+function joinLibraryRow(row: LibraryFileRow, library: LibraryFileRow | undefined): LibraryFileRow {
   if (!library) return row;
   const thumbnailIsLost = !library.thumb_url && Boolean(row.thumb_url);
   const added: MediaMeta = {};

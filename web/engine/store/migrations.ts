@@ -102,7 +102,7 @@ const STEPS: readonly [version: number, step: Step][] = [
 ];
 
 /** Brings a row of an older database version to the present form; false when it already had it. */
-export function upgradeEntityRow(row: EntityRow, oldVersion: number): boolean {
+function upgradeEntityRow(row: EntityRow, oldVersion: number): boolean {
   let changed = false;
   for (const [version, step] of STEPS) {
     if (oldVersion < version && step(row)) changed = true;

@@ -10,7 +10,7 @@ import { getProjectEntry, noteDeletionElsewhere } from "./registry";
 import { reportStorageProblem } from "./save-state";
 import { StorageError, toStorageError } from "./storage-error";
 
-export const PROJECT_DATABASE_VERSION = 9;
+const PROJECT_DATABASE_VERSION = 9;
 export const WORLD_ROW_ID = "world";
 
 export interface WorldRow {

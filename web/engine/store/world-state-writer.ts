@@ -16,7 +16,7 @@ export function canvasSizeOf({ canvas }: EditorWorld): WorldRow["canvasSize"] {
 }
 
 /** The view and the background as they are stored. */
-export function worldRowOf(world: EditorWorld): WorldRow {
+function worldRowOf(world: EditorWorld): WorldRow {
   return {
     id: WORLD_ROW_ID,
     camera: { ...world.camera },

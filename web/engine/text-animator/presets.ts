@@ -194,7 +194,7 @@ export const TEXT_ANIMATION_PRESETS: readonly TextAnimationPreset[] = [
   makeMotionPreset("volume", "Audio", TextMotion.VOLUME, LAYER, 0, { audioOnly: true }),
 ];
 
-export const BASIC_PRESET_EASING = "cubicBezier(0.16,1,0.3,1)";
+const BASIC_PRESET_EASING = "cubicBezier(0.16,1,0.3,1)";
 const basic = (id: string, label: string, basis: TextAnimatorBasis, channels: AnimatorChannels) =>
   transform(id, "Basic", label, basis, 0, channels, { easing: BASIC_PRESET_EASING, seconds: 0.5 });
 

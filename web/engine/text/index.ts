@@ -82,7 +82,7 @@ export {
 } from "./layout/layout";
 export { type ListLayout, layoutTextLists, listMarkerText } from "./layout/lists";
 export { applyTextCase, kernedPrefixWidth, textFontGeneration, tokenPrefixWidth } from "./layout/measure";
-export { shownText, shownTextKey, shownTextRanges, splitTextRuns, textRangeSpans } from "./layout/runs";
+export { shownText, shownTextKey, splitTextRuns, textRangeSpans } from "./layout/runs";
 export { type TextLines, TextToken, textLinesOf } from "./layout/token";
 
 provide(services, { layoutText });

@@ -21,7 +21,7 @@ const ENCODE_FACTOR = 1.3;
 
 type FilmInfo = Parameters<FrameSink["start"]>[0];
 
-export const clampGifFps = (fps: number | undefined): number =>
+const clampGifFps = (fps: number | undefined): number =>
   fps !== undefined && Number.isFinite(fps) && fps > 0 ? Math.min(GIF_MAX_FPS, fps) : 30;
 
 const pixelsOf = (context: OffscreenCanvasRenderingContext2D, { width, height }: FilmInfo) =>

@@ -63,7 +63,7 @@ export async function readSavedExport(source: ExportCopySource): Promise<Readabl
 }
 
 /** A film on disk, read through the desktop process as long as it stays the same. */
-export async function readBackSource({ path, size, mtimeMs }: SavedPath): Promise<Source> {
+async function readBackSource({ path, size, mtimeMs }: SavedPath): Promise<Source> {
   const { CustomSource } = await import("mediabunny");
   return new CustomSource({
     getSize: () => size,
@@ -91,7 +91,7 @@ const AUDIO_BITRATE = 96_000;
 const BUSY_CHECK_MS = 500;
 
 /** The film's shape with its shorter side at most 720 pixels long, both sides even. */
-export function copySize(width: number, height: number): { width: number; height: number } {
+function copySize(width: number, height: number): { width: number; height: number } {
   const scale = Math.min(1, COPY_SHORT_SIDE / Math.min(width, height));
   const even = (side: number) => Math.max(2, Math.round((side * scale) / 2) * 2);
   return { width: even(width), height: even(height) };

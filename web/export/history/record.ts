@@ -82,7 +82,7 @@ export const buildExportRecord = (
 });
 
 /** The graphics card by the name that it gives itself. */
-export function readGpuName(): string | null {
+function readGpuName(): string | null {
   try {
     const gl = document.createElement("canvas").getContext("webgl");
     const names = gl?.getExtension("WEBGL_debug_renderer_info");

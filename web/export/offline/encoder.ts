@@ -1,7 +1,7 @@
 import { formatDimensions } from "@engine/basics";
 import { canEncodeAtSize, type ExportVideoCodec } from "@export/settings";
 
-export const ENCODER_REFERENCE_SIZE = { width: 1280, height: 720, bitrate: 8_000_000 };
+const ENCODER_REFERENCE_SIZE = { width: 1280, height: 720, bitrate: 8_000_000 };
 
 /** Fails with what the person can do about it when this device has no encoder for the film. */
 export async function assertEncoderSupports(

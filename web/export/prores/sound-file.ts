@@ -10,7 +10,7 @@ interface SoundFormat {
   numberOfChannels: number;
 }
 
-export function wavHeader(dataBytes: number, channels: number, sampleRate: number): Uint8Array {
+function wavHeader(dataBytes: number, channels: number, sampleRate: number): Uint8Array {
   const header = new DataView(new ArrayBuffer(44));
   const text = (at: number, letters: string) =>
     [...letters].forEach((letter, i) => void header.setUint8(at + i, letter.charCodeAt(0)));

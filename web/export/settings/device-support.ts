@@ -35,7 +35,7 @@ export interface SizeCandidate {
 }
 
 /** The values of those sizes that this device cannot encode. */
-export async function findTooLargeSizes(
+async function findTooLargeSizes(
   codec: string | null | undefined,
   format: string | null | undefined,
   candidates: readonly SizeCandidate[],

@@ -1,6 +1,6 @@
 import { formatDimensions } from "@engine/basics";
 
-export const EXPORT_SIZE_FACTORS: readonly { factor: number; name: string }[] = [
+const EXPORT_SIZE_FACTORS: readonly { factor: number; name: string }[] = [
   { factor: 0.5, name: "0.5x" },
   { factor: 1, name: "Original" },
   { factor: 2, name: "2x" },

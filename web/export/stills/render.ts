@@ -22,7 +22,7 @@ export const hasBackgroundFills = (world: EditorWorld, scene: number): boolean =
   backgroundLayersOf(world, scene).length > 0;
 
 /** The colour that shows where a format without transparency would have nothing. */
-export function sceneMatteColor(world: EditorWorld, scene: number): string {
+function sceneMatteColor(world: EditorWorld, scene: number): string {
   const { Color, Computed, Paint } = world.components;
   const opacityOf = (fill: number) => Computed.opacity[fill] ?? 1;
   const [fill] = backgroundLayersOf(world, scene)

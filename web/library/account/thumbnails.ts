@@ -76,7 +76,7 @@ export function createThumbnailLoader<Made>(capacity = 96, concurrency = 2) {
   };
 }
 
-export const thumbnailUploadQueue = createRowUploads<Poster>({
+const thumbnailUploadQueue = createRowUploads<Poster>({
   isWanted: (row, { picture }) => !row.thumb_url && picture.size <= MAX_POSTER_BYTES,
   upload: (id, { picture, meta }) => uploadRowThumbnail(id, picture, meta),
 });

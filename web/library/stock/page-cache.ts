@@ -8,7 +8,7 @@ const SIMILAR_MS = 10 * 60_000;
 const MOST_SIMILAR = 120;
 
 /** Filters with the same key show the same pictures. */
-export const stockFilterKey = ({ category, collectionId, query, color, orientation }: StockFilter): string =>
+const stockFilterKey = ({ category, collectionId, query, color, orientation }: StockFilter): string =>
   JSON.stringify([
     category ?? null,
     collectionId ?? null,
@@ -18,8 +18,7 @@ export const stockFilterKey = ({ category, collectionId, query, color, orientati
   ]);
 
 /** What a person keeps changes with every save. */
-export const isCacheableStockFilter = ({ savedOnly, boardId }: StockFilter): boolean =>
-  !savedOnly && !boardId;
+const isCacheableStockFilter = ({ savedOnly, boardId }: StockFilter): boolean => !savedOnly && !boardId;
 
 interface Entry<T> {
   at: number;

@@ -34,8 +34,7 @@ function dataOf<T>({ data, error }: Answer<T>): T {
 
 /** One order for all pages while this page is open, and a new one the next time. */
 let shuffleSeed: string | undefined;
-export const stockShuffleSeed = (): string =>
-  (shuffleSeed ??= `stock-${Math.random().toString(36).slice(2, 10)}`);
+const stockShuffleSeed = (): string => (shuffleSeed ??= `stock-${Math.random().toString(36).slice(2, 10)}`);
 
 interface Listing {
   rows: StockRow[];
@@ -61,7 +60,7 @@ async function stockListQuery(body: { kind: string; [field: string]: unknown }):
 type PagedAnswer = { data?: StockRow[]; pagination?: { totalItems?: number } }[];
 
 /** A page of a list as the database's procedures tell it. */
-export async function callPaged(name: string, page: number, named: object): Promise<StockImagePage> {
+async function callPaged(name: string, page: number, named: object): Promise<StockImagePage> {
   const [first] = dataOf(
     await callProcedure<PagedAnswer>(name, { p_page: page + 1, p_page_size: STOCK_PAGE_SIZE, ...named }),
   );

@@ -17,7 +17,7 @@ import { useMediaViewMode } from "../tiles/view-mode";
 import type { LibraryPlaces } from "./places";
 
 /** So many files come into the page at a time, as the person scrolls on. */
-export const LIBRARY_MOUNT_STEP = 60;
+const LIBRARY_MOUNT_STEP = 60;
 const SEARCH_DELAY_MS = 80;
 
 /** The files and folders in sight: searched, filtered, in order, and which of them are selected. */

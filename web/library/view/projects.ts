@@ -10,8 +10,7 @@ const byAge = (a: CloudProject, b: CloudProject) =>
   (Date.parse(b.updated_at) || 0) - (Date.parse(a.updated_at) || 0) || a.name.localeCompare(b.name);
 
 /** A project that was never saved to the account has no list of its media there. */
-export const hasSyncedMedia = ({ version, doc_bytes }: CloudProject): boolean =>
-  version > 0 && doc_bytes !== null;
+const hasSyncedMedia = ({ version, doc_bytes }: CloudProject): boolean => version > 0 && doc_bytes !== null;
 
 /** Of so many projects the list tells how much they hold; it reads each of them for that. */
 const COUNTED = 30;

@@ -6,7 +6,7 @@ const PHONE_BAR_SCROLL_STEP = 8;
 const PHONE_BAR_HIDE_OFFSET = 56;
 
 /** Scrolling back shows the bar, going on hides it. */
-export function nextPhoneTopBarShown(isShown: boolean, before: number, now: number): boolean {
+function nextPhoneTopBarShown(isShown: boolean, before: number, now: number): boolean {
   if (now - before <= -PHONE_BAR_SCROLL_STEP) return true;
   return now - before >= PHONE_BAR_SCROLL_STEP && now > PHONE_BAR_HIDE_OFFSET ? false : isShown;
 }

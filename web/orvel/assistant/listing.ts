@@ -16,7 +16,7 @@ const MOST_LABELS = 12;
 const COLOR = /^#[\da-f]{3,8}$/i;
 
 /** A text that is safe as a part of one line. */
-export function cellText(text = "", longest = LONGEST_CELL): string {
+function cellText(text = "", longest = LONGEST_CELL): string {
   const plain = text
     .replace(/[\s\p{Z}\p{Cc}]+/gu, " ")
     // Marks that nobody sees, and halves of letters.

@@ -20,7 +20,7 @@ const LABELS: Record<string, Labels> = {
 };
 
 /** What a step of the assistant did, in the member's words. */
-export function organiseToolLabel({ name, title, status, output }: ToolItem): string {
+function organiseToolLabel({ name, title, status, output }: ToolItem): string {
   const labels = Object.entries(LABELS).find(([tool]) => name.endsWith(tool))?.[1];
   if (!labels) return title || name;
   const isRefused = labels === CHANGE && status === "done" && output?.includes("Nothing changed");

@@ -12,7 +12,7 @@ import { type BoardRecord, boardTitle, formatSaveCount, isInbox } from "./record
 import { parseBoardRoute } from "./route";
 
 /** Whose profile lists a board; null for one that only its link leads to. */
-export function profileOfBoard(board: BoardRecord, viewerId: string): { identifier: string | null } | null {
+function profileOfBoard(board: BoardRecord, viewerId: string): { identifier: string | null } | null {
   if (board.viewerRole) return { identifier: viewerId };
   return board.visibility === "public" && board.ownerId ? { identifier: board.ownerId } : null;
 }

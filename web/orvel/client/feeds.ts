@@ -19,7 +19,7 @@ import {
   readMediaList,
 } from "./requests";
 
-export const ORVEL_FEED_MAX_LIMIT = 240;
+const ORVEL_FEED_MAX_LIMIT = 240;
 
 export interface FeedRequest {
   seed?: number | null;

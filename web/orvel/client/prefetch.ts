@@ -3,9 +3,9 @@ import { NO_STORE_JSON, ORVEL_PAGE_SIZES } from "./requests";
 import { abortError, type Fetch } from "./session-fetch";
 
 export const ORVEL_FEED_FORMAT = "c1";
-export const ORVEL_PREFETCH_TTL_MS = 20_000;
+const ORVEL_PREFETCH_TTL_MS = 20_000;
 /** Compared as texts with what the client asks for. */
-export const ORVEL_PREFETCH_URLS = {
+const ORVEL_PREFETCH_URLS = {
   grid: `${ORVEL_API_BASE}/feed?limit=${ORVEL_PAGE_SIZES.feed}&series=0&fmt=${ORVEL_FEED_FORMAT}`,
   social: `${ORVEL_API_BASE}/social-feed?limit=${ORVEL_PAGE_SIZES.socialFeed}`,
   onboarding: `${ORVEL_API_BASE}/feed/onboarding/state`,

@@ -10,8 +10,8 @@ import {
 } from "./requests";
 import { abortError } from "./session-fetch";
 
-export const ORVEL_RELATED_MAX_LIMIT = 240;
-export const ORVEL_RELATED_CACHE_SIZE = 60;
+const ORVEL_RELATED_MAX_LIMIT = 240;
+const ORVEL_RELATED_CACHE_SIZE = 60;
 
 interface Shared {
   list: Promise<MediaItem[]>;

@@ -1,6 +1,6 @@
 export type Fetch = (address: string, init?: RequestInit) => Promise<Response>;
 
-export const ORVEL_SESSION_STALE_MS = 60_000;
+const ORVEL_SESSION_STALE_MS = 60_000;
 
 export interface OrvelFetchOptions {
   fetch: Fetch;

@@ -1,6 +1,6 @@
 import type { FeedEntry, FeedPlacement } from "./format";
 
-export const FEED_EVENT_TYPES = [
+const FEED_EVENT_TYPES = [
   ...(["feed.dwell", "feed.impression", "feed.open", "feed.profile_open"] as const),
   ...(["feed.share", "feed.similar", "feed.source_open"] as const),
 ];

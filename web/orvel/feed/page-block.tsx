@@ -21,7 +21,7 @@ export interface CardShape {
 }
 
 /** How high a page's cards would stand now. */
-export function estimateHeight(
+function estimateHeight(
   { slots, layout }: Pick<FeedPageRecord, "slots" | "layout">,
   { width, narrow }: Omit<PageLayout, "height">,
   { sides, lower }: CardShape,

@@ -32,7 +32,7 @@ export class FeedReplayMismatchError extends Error {
   override name = "FeedReplayMismatchError";
 }
 
-export const BOARD_RATIO = 4 / 3;
+const BOARD_RATIO = 4 / 3;
 /** People to follow stand behind this card. */
 export const SUGGESTED_AFTER = 8;
 

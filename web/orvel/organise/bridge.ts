@@ -26,7 +26,7 @@ const PICTURES_AT_ONCE = 6;
 const SEARCH = { query: 200, found: 24, mostFound: 40, description: 300, tags: 12 };
 
 /** A small JPEG as a data address; null when there is no picture at the address. */
-export async function organiseThumbnail(address: string, signal: AbortSignal): Promise<string | null> {
+async function organiseThumbnail(address: string, signal: AbortSignal): Promise<string | null> {
   const answer = await fetch(address, { credentials: "same-origin", signal });
   if (!answer.ok || !answer.headers.get("content-type")?.startsWith("image/")) return null;
   const bitmap = await createImageBitmap(await answer.blob());

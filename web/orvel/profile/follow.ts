@@ -35,7 +35,7 @@ export const isProfileUnavailableError = (error: unknown): boolean => UNAVAILABL
 export const followErrorMessage = (error: unknown): string =>
   ERRORS[statusOf(error)] ?? "Could not confirm the follow status. Check again before retrying.";
 
-export function parseFollowReceipt(receipt: unknown, following: boolean) {
+function parseFollowReceipt(receipt: unknown, following: boolean) {
   const isRight =
     isRecord(receipt) &&
     receipt.ok === true &&

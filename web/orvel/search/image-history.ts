@@ -17,7 +17,7 @@ export interface ImageSearchEntry {
   terms: string[];
 }
 
-export const IMAGE_SEARCH_HISTORY_KEY_PREFIX = "velk-orvel:image-search-history:v2:";
+const IMAGE_SEARCH_HISTORY_KEY_PREFIX = "velk-orvel:image-search-history:v2:";
 export const MOST_ENTRIES = 8;
 export const MOST_KEPT_ITEMS = 18;
 const LONGEST_TEXT = 2_000_000;

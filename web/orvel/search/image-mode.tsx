@@ -15,7 +15,7 @@ export const useImageSearch = sharedInOrvel(({ client, viewer }) =>
 );
 
 /** How the page's address wants pictures to be compared. */
-export function similarModeOf(url: URL): SimilarMode | undefined {
+function similarModeOf(url: URL): SimilarMode | undefined {
   const mode = url.searchParams.get("similar");
   return mode === "image" || mode === "text" || mode === "blend" ? mode : undefined;
 }

@@ -21,7 +21,7 @@ export const IMAGE_SEARCH_TYPES = [
   "image/png",
   "image/webp",
 ] as const;
-export const IMAGE_SEARCH_MAX_BYTES = 10 * 1024 * 1024;
+const IMAGE_SEARCH_MAX_BYTES = 10 * 1024 * 1024;
 const TIMEOUT_MS = 30_000;
 /** An upload may take as long as its line needs. */
 const UNLIMITED_MS = 2 ** 31 - 1;

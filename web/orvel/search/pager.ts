@@ -47,11 +47,7 @@ type Answer = Awaited<ReturnType<OrvelClient["search"]>> & {
 };
 
 /** Throws unless a page answers the question that was asked. Answers where the list goes on. */
-export function checkSearchPage(
-  answer: Answer,
-  { query, color }: SearchQuestion,
-  seen: ReadonlySet<string> | null,
-) {
+function checkSearchPage(answer: Answer, { query, color }: SearchQuestion, seen: ReadonlySet<string> | null) {
   const { query: told, color: toldColor } = answer;
   const answered =
     toldColor === null || toldColor === undefined ? null : normalizeHexColor(String(toldColor));

@@ -1,5 +1,5 @@
 /** A colour of the wheel as "#rrggbb"; saturation and lightness in percent. */
-export function hslToHex(hue: number, saturation: number, lightness: number): string {
+function hslToHex(hue: number, saturation: number, lightness: number): string {
   const within = (percent: number) => Math.min(100, Math.max(0, percent)) / 100;
   const [s, l] = [within(saturation), within(lightness)];
   const channel = (shift: number) => {

@@ -17,7 +17,7 @@ const SHOWN_PEOPLE = 3;
 /** Pressed, a button leaves the keyboard in the field. */
 const keepFocus = (event: MouseEvent) => event.preventDefault();
 
-export function SearchSuggestionIcon(props: { suggestion: SearchSuggestion }) {
+function SearchSuggestionIcon(props: { suggestion: SearchSuggestion }) {
   return (
     <Icon
       name={props.suggestion.kind === "source" ? "social.website" : "search"}

@@ -34,7 +34,7 @@ export const screenToWorld = (view: SpaceView, size: Size, at: Point): Point => 
 });
 
 /** The view at another scale with the same point of the plane under the anchor. */
-export function zoomAboutAnchor(view: SpaceView, scale: number, size: Size, anchor: Point): SpaceView {
+function zoomAboutAnchor(view: SpaceView, scale: number, size: Size, anchor: Point): SpaceView {
   const kept = screenToWorld(view, size, anchor);
   return {
     scale,

@@ -18,8 +18,6 @@ import { UploadBoardSelect } from "./board-select";
 import { UploadFileRow } from "./file-row";
 import type { SourceMode, UploadSheet } from "./sheet";
 
-const NO_VIDEOS =
-  "Video uploads are temporarily unavailable in desktop. You can still browse and save existing videos.";
 const modeClass =
   "flex h-8 flex-1 items-center justify-center gap-1 whitespace-nowrap rounded-md px-2 text-muted-foreground text-sm hover:text-foreground data-active:bg-background data-active:font-medium data-active:text-foreground disabled:pointer-events-none max-[480px]:text-xs";
 const bigClass =
@@ -165,16 +163,13 @@ export function UploadDialog(props: { controller: UploadSheet; trigger?: HTMLEle
                   <input
                     type="file"
                     multiple
-                    accept={sheet.videos() ? "image/*,video/*,.heic,.heif" : "image/*,.heic,.heif"}
-                    aria-label={sheet.videos() ? "Choose images or videos" : "Choose images"}
+                    accept="image/*,video/*,.heic,.heif"
+                    aria-label="Choose images or videos"
                     disabled={isSelectionLocked()}
                     class="absolute inset-0 cursor-pointer opacity-0"
                     onChange={({ currentTarget }) => sheet.select([...(currentTarget.files ?? [])])}
                   />
                 </label>
-              </Show>
-              <Show when={!sheet.videos()}>
-                <p class="text-muted-foreground text-xs">{NO_VIDEOS}</p>
               </Show>
               <Show when={state.mode !== "url" && entries().length > 0}>
                 <ul

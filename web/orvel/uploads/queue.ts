@@ -67,7 +67,6 @@ export interface UploadQueueOptions {
   onCreate(item: MediaItem, flags: CreatedFlags): void;
   onComplete(count: number, first: MediaItem, info: DuplicateInfo): void;
   onAuthRequired(): void;
-  videoUploadsAvailable?: (() => boolean) | undefined;
 }
 
 export const isFinished = ({ stage }: UploadEntry): boolean => stage === "complete" || stage === "duplicate";
@@ -95,9 +94,8 @@ export function uploadCounts(entries: readonly UploadEntry[]) {
 export type UploadCounts = ReturnType<typeof uploadCounts>;
 
 /** Why a file can't be taken, as far as it can be seen before it is sent. */
-export function validateUploadFile(file: File, takesFilms: boolean): string | null {
+function validateUploadFile(file: File): string | null {
   const isFilm = file.type.startsWith("video/");
-  if (isFilm && !takesFilms) return "Videos can’t be uploaded here.";
   if (!isFilm && !file.type.startsWith("image/") && !isHeic(file)) return "Choose an image or a video.";
   if (file.size === 0) return "This file is empty.";
   const [kind, most] = isFilm
@@ -138,7 +136,6 @@ export function createUploadQueue(transport: UploadTransport, options: UploadQue
   let abort = new AbortController();
   let isDisposed = false;
 
-  const takesFilms = () => options.videoUploadsAvailable?.() ?? true;
   const find = (id: string) => entries.find((entry) => entry.id === id)!;
   const patch = (id: string, fields: Partial<UploadEntry>) => setEntries((entry) => entry.id === id, fields);
   const advance = (id: string, stage: EntryStage, progress: number) =>
@@ -331,7 +328,7 @@ export function createUploadQueue(transport: UploadTransport, options: UploadQue
         clear();
         setEntries(
           files.slice(0, batchMaxFiles).map((file) => {
-            const message = validateUploadFile(file, takesFilms());
+            const message = validateUploadFile(file);
             if (!message) return entryOf(file);
             return { ...entryOf(file), stage: "error", issue: failure("upload_file_invalid", message).issue };
           }),
@@ -344,7 +341,7 @@ export function createUploadQueue(transport: UploadTransport, options: UploadQue
       let told: string | null = null;
       const added: UploadEntry[] = [];
       for (const file of files) {
-        const message = validateUploadFile(file, takesFilms());
+        const message = validateUploadFile(file);
         if (message) {
           told ??= message;
           continue;

@@ -35,7 +35,7 @@ export interface UploadSheetState {
 }
 
 export interface UploadSheetOptions
-  extends Pick<UploadQueueOptions, "onCreate" | "onComplete" | "onAuthRequired" | "videoUploadsAvailable"> {
+  extends Pick<UploadQueueOptions, "onCreate" | "onComplete" | "onAuthRequired"> {
   transport: UploadTransport;
   client: OrvelClient;
   library?: LibraryPicker | undefined;
@@ -90,7 +90,6 @@ export function createUploadSheet(options: UploadSheetOptions) {
   const uploading = () => queue()?.uploading() ?? false;
   const locked = () => uploading() || state.creatingBoard || state.pickingLibrary;
   const selectionLocked = () => entries().some(({ intent, mediaId }) => intent || mediaId);
-  const videos = () => options.videoUploadsAvailable?.() ?? true;
   const selectedBoard = () => state.boards.find(({ id }) => id === state.details.boardId);
   const boardName = () => {
     const board = selectedBoard();
@@ -166,9 +165,9 @@ export function createUploadSheet(options: UploadSheetOptions) {
       return;
     }
     loads = new AbortController();
-    const { onCreate, onComplete, onAuthRequired, videoUploadsAvailable } = options;
+    const { onCreate, onComplete, onAuthRequired } = options;
     const own: UploadQueue = createUploadQueue(options.transport, {
-      ...{ details, boardName, onCreate, onComplete, onAuthRequired, videoUploadsAvailable },
+      ...{ details, boardName, onCreate, onComplete, onAuthRequired },
       perAssetDetails: () => own.entries().length === 1,
     });
     batch(() => {
@@ -228,7 +227,6 @@ export function createUploadSheet(options: UploadSheetOptions) {
     uploading,
     locked,
     selectionLocked,
-    videos,
     selectedBoard,
     boardName,
     client,
@@ -237,7 +235,7 @@ export function createUploadSheet(options: UploadSheetOptions) {
       (isLink() ? state.sourceUrl.trim() !== "" : counts().allFinished || counts().actionable > 0),
     submitLabel: () =>
       isLink() ? (uploading() ? "Saving" : "Save") : fileSubmitLabel(counts(), uploading()),
-    selectedFileTitle: () => (videos() ? "Drop images or videos" : "Drop images"),
+    selectedFileTitle: () => "Drop images or videos",
     selectedFileDetail: () => "or browse files",
     showPerAssetDetails: () => isLink() || entries().length <= 1,
     footerHint(): string | null {
@@ -290,7 +288,7 @@ export function createUploadSheet(options: UploadSheetOptions) {
       picker = own;
       setState({ pickingLibrary: true, error: null });
       try {
-        const files = await options.library(videos() ? "images-and-videos" : "images", own.signal);
+        const files = await options.library("images-and-videos", own.signal);
         if (own.signal.aborted) return false;
         setState("pickingLibrary", false);
         if (files) {

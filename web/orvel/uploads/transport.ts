@@ -81,7 +81,7 @@ function parseJson(text: string): unknown {
 }
 
 /** Sends a file's bytes to where the intent says, and answers what the service makes of them. */
-export function transferUploadFile(
+function transferUploadFile(
   intent: UploadIntent,
   file: File,
   { onProgress, onFinalizing, signal }: UploadTransferOptions,

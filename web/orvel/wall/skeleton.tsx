@@ -2,7 +2,7 @@ import { createMemo, For } from "solid-js";
 import type { MediaGeometry } from "./geometry";
 
 /** Width by height of the shapes that stand where pictures will. */
-export const SKELETON_ASPECT_RATIOS = [
+const SKELETON_ASPECT_RATIOS = [
   0.74, 1.28, 0.86, 1.58, 0.68, 1.05, 1.36, 0.78, 1.12, 0.64, 1.48, 0.92, 0.72, 1.22, 0.82, 1.7, 0.76, 1.02,
   1.42, 0.7, 0.9, 1.3, 0.66, 1.16,
 ] as const;

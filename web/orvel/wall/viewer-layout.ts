@@ -83,7 +83,7 @@ interface Grid {
   width: number;
 }
 
-export function seriesDetailSpan({ columnCount, columnWidth, gap, width }: Grid): number {
+function seriesDetailSpan({ columnCount, columnWidth, gap, width }: Grid): number {
   if (width < 1500 || columnCount < 5) return columnCount;
   const isWide =
     width >= 1900 && columnCount >= 6 && columnSpanWidth(columnCount - 2, columnWidth, gap) >= 1280;

@@ -270,7 +270,7 @@ function drawMedia(
 const MAX_DOTS = 5;
 
 /** How large each dot is of those that show, and which slide it stands for. */
-export function dotsOf(active: number, count: number): { slide: number; radius: number }[] {
+function dotsOf(active: number, count: number): { slide: number; radius: number }[] {
   const shown = Math.min(MAX_DOTS, count);
   const first = Math.max(0, Math.min(active - 2, count - shown));
   const left = count - first - shown;

@@ -36,7 +36,7 @@ import { reconcileTiming, TIME_PROPS, timePropsOf } from "./timing";
 export interface EntityNode {
   readonly eid: number;
 }
-export const STAGE_NODE = { stage: true } as const;
+const STAGE_NODE = { stage: true } as const;
 export type HostNode = EntityNode | typeof STAGE_NODE | Element | Text;
 
 /** A program's function that gets an element. */

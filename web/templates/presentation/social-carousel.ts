@@ -25,7 +25,7 @@ const SOURCE_WIDTH = 540;
 
 const tenths = (value: number) => Math.round(value * 10) / 10;
 
-export function carouselParams(layout: SocialLayout): TemplateParams {
+function carouselParams(layout: SocialLayout): TemplateParams {
   const { card, count, gap, ground, motion = "linear" } = layout;
   const { seconds, easing, offsetX = 0, gap: own = gap } = carouselMotion(motion);
   const planeSize = cardWidth(layout);

@@ -76,7 +76,7 @@ function readClips(world: EditorWorld, host: number, template: TemplateHeader): 
 }
 
 /** Brings the clips of a frame and its template together. After an undo the template knows best. */
-export function followTemplateClips(world: EditorWorld, host: number, isReplayed = false): void {
+function followTemplateClips(world: EditorWorld, host: number, isReplayed = false): void {
   const template = currentTemplate(world, host);
   if (!template || !clipsOf(template)) {
     agreedIn(world).delete(host);

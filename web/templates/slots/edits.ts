@@ -34,7 +34,7 @@ function compact<T extends object>(record: T): T | null {
 const numbersOf = (fields: Record<string, unknown>, keys: readonly string[]) =>
   Object.fromEntries(keys.flatMap((key) => (isNumber(fields[key]) ? [[key, fields[key]]] : [])));
 
-export function normalizeSlotCrop(value: unknown): SlotCrop | null {
+function normalizeSlotCrop(value: unknown): SlotCrop | null {
   const { aspect, scale, ...rest } = fieldsOf(value);
   if (typeof aspect !== "string" || typeof scale !== "number") return null;
   return { aspect, scale, ...numbersOf(rest, ["cropW", "cropH", "panX", "panY"]) };

@@ -19,7 +19,7 @@ export function commitKeys(commit: (() => void) | null, reset: () => void) {
 /** Of inputs that stand in one row without a gap. */
 export const joined = "rounded-none first:rounded-l-md last:rounded-r-md";
 
-export function ColorChannelInput(props: {
+function ColorChannelInput(props: {
   label: string;
   value: number;
   min: number;

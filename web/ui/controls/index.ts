@@ -14,7 +14,7 @@ export { TextField, TextFieldInput, TextFieldLabel } from "../kit/text-field";
 export { useAltKeyHeld } from "./alt-key";
 export { evaluateArithmetic, formatToStep, parseSliderText } from "./arithmetic";
 export { AuthContext, type AuthContextValue, useAuth } from "./auth";
-export { ColorChannelInput, HslInputs, RgbInputs } from "./color-channels";
+export { HslInputs, RgbInputs } from "./color-channels";
 export { SavedColorsRow } from "./color-chips";
 export { ColorField, type ColorFieldProps, FloatingPanelClose } from "./color-field";
 export { ColorPicker, type ColorPickerProps } from "./color-picker";

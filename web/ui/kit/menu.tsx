@@ -38,7 +38,7 @@ const subTriggerRow = (children: JSX.Element) => (
 // ── Menus at the pointer ────────────────────────────────────────────────────
 
 /** Switches off every submenu of the menu inside it. */
-export const ContextMenuDisabled = createContext<() => boolean>(() => false);
+const ContextMenuDisabled = createContext<() => boolean>(() => false);
 
 export function ContextMenu(props: Context.ContextMenuRootProps) {
   const [own, rest] = splitProps(props, ["onOpenChange"]);

@@ -34,7 +34,7 @@ export function stripHostVariables(env: NodeJS.ProcessEnv): Record<string, strin
 }
 
 /** The search path that the person's terminal has; an application started from a menu has another one. */
-export async function loginShellPath(): Promise<string | undefined> {
+async function loginShellPath(): Promise<string | undefined> {
   if (process.platform === "win32") return undefined;
   const { SHELL } = process.env;
   const shell = SHELL && existsSync(SHELL) ? SHELL : DEFAULT_SHELL;

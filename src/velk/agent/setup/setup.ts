@@ -34,7 +34,7 @@ interface Job {
 }
 
 /** The page on which the person signs in, as the agent prints it; `isWhole` when no more of it is to come. */
-export function signInUrl(output: string, isWhole: boolean): string | undefined {
+function signInUrl(output: string, isWhole: boolean): string | undefined {
   // Terminals' colours begin with a control character.
   for (const { 0: address, index } of output.matchAll(/https:\/\/[^\s"'<>\p{Cc}]+/gu)) {
     const isCut = !isWhole && index + address.length === output.length;

@@ -1,7 +1,7 @@
 import type { AiLinkSetupInfo } from "@contracts/ai-link";
 
 /** A word as every shell takes it. */
-export const shellQuote = (word: string): string =>
+const shellQuote = (word: string): string =>
   /^[\w@%+=:,./-]+$/.test(word) ? word : `"${word.replace(/["\\$`]/g, "\\$&")}"`;
 
 /** Adds the server to Claude Code. */

@@ -8,7 +8,7 @@ import { objectSchema, type Tool, type ToolArguments, type ToolResult } from "./
 import { AI_TOOLS } from "./table";
 import { isTurnOver, noteTurnUndo, runningTurn } from "./turn-undo";
 
-export const VELK_AI_API_VERSION = "1.0";
+const VELK_AI_API_VERSION = "1.0";
 
 const CHAT_ONLY_TOOLS: ReadonlySet<string> = new Set([
   "get_taste",

@@ -1,5 +1,4 @@
 export {
-  VELK_AI_API_VERSION,
   velkAiCallTool,
   velkAiDescribe,
   velkAiLinkCall,

@@ -21,7 +21,7 @@ export interface GenerationGroup {
 
 export const jobTool = ({ model }: GenerationJob) => findGenerationModel(model)?.tool;
 
-export function groupKeyOf(job: GenerationJob): string {
+function groupKeyOf(job: GenerationJob): string {
   if (job.requestAvailable === false || jobTool(job)) return `job:${job.id}`;
   const { mode, model, aspectRatio, resolution, duration, generateAudio, referenceCount } = job;
   const settings = [aspectRatio, resolution ?? null, duration ?? null, generateAudio ?? null, referenceCount];

@@ -84,7 +84,7 @@ function readOutputs({ outputs, output }: Fields): GenerationOutput[] {
 }
 
 /** A generation of the account's history as a job; null for what is none. */
-export function normalizeServerJob(value: unknown): GenerationJob | null {
+function normalizeServerJob(value: unknown): GenerationJob | null {
   const item = recordOf(value);
   const { id, model, mode, status, createdAt, completedAt, clientRequestId } = item;
   if (typeof id !== "string" || typeof createdAt !== "string") return null;

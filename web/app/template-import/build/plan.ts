@@ -32,10 +32,10 @@ interface Building {
 }
 
 /** Mockups had a list of sounds of their own. */
-export const isMockupTemplate = ({ template }: V1ImportPlan): boolean =>
+const isMockupTemplate = ({ template }: V1ImportPlan): boolean =>
   template.kind === "mockup" || template.kind === "mockup-reel";
 
-export const usedAudioTracks = (plan: V1ImportPlan): V1ImportPlan["audio"] =>
+const usedAudioTracks = (plan: V1ImportPlan): V1ImportPlan["audio"] =>
   plan.audio.filter(({ surface }) => surface === (isMockupTemplate(plan) ? "mockup" : "main"));
 
 export const activeCards = ({ cards }: Pick<V1ImportPlan, "cards">): ImportCard[] =>

@@ -2,7 +2,7 @@ import type { ImportAudioTrack, ImportCard, ImportCrop, ImportTrim, ImportWarnin
 import { asJson, isNumber, isObject, isText, isUuid, numberOr, objectOr, textOr } from "./values";
 
 /** The version in which rows list their cards. */
-export const CARD_MANIFEST_VERSION = 1;
+const CARD_MANIFEST_VERSION = 1;
 
 export function convertCrop(value: unknown, label: string, warnings: ImportWarning[]): ImportCrop | null {
   if (value === undefined || value === null) return null;
@@ -22,7 +22,7 @@ export function convertCrop(value: unknown, label: string, warnings: ImportWarni
   };
 }
 
-export function convertTrim(value: unknown, label: string, warnings: ImportWarning[]): ImportTrim | null {
+function convertTrim(value: unknown, label: string, warnings: ImportWarning[]): ImportTrim | null {
   if (value === undefined || value === null) return null;
   const { in: inSec, out: outSec } = objectOr(value);
   const drop = (detail: string) => {

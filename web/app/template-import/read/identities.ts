@@ -5,7 +5,7 @@ import { asJson, hasText, isObject, isText, isUuid } from "./values";
  * one has made. They are stored: nothing that leads to an id may ever change.
  */
 
-export const IMPORT_CHUNK_SIZE = 20;
+const IMPORT_CHUNK_SIZE = 20;
 
 const ROLES = { folder: 1, drafts: 2, late: 3 };
 

@@ -25,7 +25,7 @@ const describeThrown = (error: unknown): string => {
   return error.name === "Error" ? error.message : `${error.name}: ${error.message}`;
 };
 
-export function summarizeV1ImportRun(
+function summarizeV1ImportRun(
   run: ImportRunSummary | { thrown: unknown },
   room: { freeMb: number; usedMb: number } | undefined,
 ): ImportRunReport {

@@ -25,7 +25,7 @@ export function HorizontalLevelMeter(props: MeterProps) {
 }
 
 /** A standing bar of a mixer strip. */
-export function VerticalLevelMeter(props: MeterProps) {
+function VerticalLevelMeter(props: MeterProps) {
   const rms = () => meanPercent(props.levels[props.channel].rms);
   const peak = () => meterPercent(props.levels[props.channel].peak);
   return (

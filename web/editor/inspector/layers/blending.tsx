@@ -23,7 +23,7 @@ const BLEND_MODE_FAMILIES: readonly (readonly (keyof typeof BlendMode)[])[] = [
   ["HUE", "SATURATION", "COLOR", "LUMINOSITY"],
 ];
 
-export const blendModeLabel = (name: keyof typeof BlendMode): string =>
+const blendModeLabel = (name: keyof typeof BlendMode): string =>
   name === "SOURCE_OVER" ? "Normal" : name[0] + name.slice(1).toLowerCase().replace("_", " ");
 
 interface BlendChoice {

@@ -52,7 +52,7 @@ const SIDE_MODES = [
   { value: "custom", label: "Custom" },
 ] as const;
 
-export const StrokeSideGlyph = (props: { side: SideMode }) => <Icon name={`stroke-side-${props.side}`} />;
+const StrokeSideGlyph = (props: { side: SideMode }) => <Icon name={`stroke-side-${props.side}`} />;
 
 /** The paints of a layer's outline, and how it is drawn with them. */
 export function StrokeSection(props: { selection: ReadonlySet<number> }) {

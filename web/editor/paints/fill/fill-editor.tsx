@@ -36,7 +36,7 @@ export const FILL_EDITOR_TABS: readonly { value: FillTab; label: string; icon: I
   { value: "asset", label: "Asset", icon: "fill.media" },
 ];
 
-export const fillTabOfPaint = (kind: PaintKind): FillTab =>
+const fillTabOfPaint = (kind: PaintKind): FillTab =>
   kind === PaintKind.SOLID ? "solid" : isGradientKind(kind) ? "gradient" : "asset";
 
 type FillEditorProps = {

@@ -50,7 +50,7 @@ interface Focus {
 /** One scene of the page can be shown alone. */
 let focus: Focus | null = null;
 
-export const focusIn = (world: EditorWorld): Focus | null => (focus?.world === world ? focus : null);
+const focusIn = (world: EditorWorld): Focus | null => (focus?.world === world ? focus : null);
 export const focusedScene = (world: EditorWorld): number | null => focusIn(world)?.scene ?? null;
 
 export function canFocus(world: EditorWorld, eid: number): boolean {

@@ -56,7 +56,7 @@ export function watchClipPathTool(world: EditorWorld): void {
 const PICTURES: readonly number[] = [PaintKind.IMAGE, PaintKind.VIDEO, PaintKind.SEQUENCE];
 const SHAPES: readonly number[] = [GeometryKind.RECT, GeometryKind.ELLIPSE, GeometryKind.PATH];
 
-export function mayBecomeClipPath(world: EditorWorld, target: number, eid: number): boolean {
+function mayBecomeClipPath(world: EditorWorld, target: number, eid: number): boolean {
   const { Cache, Deleted, Geometry, IsMask, Paint, Scene } = world.components;
   if (eid === target || !hasComponent(world, eid, Geometry) || !SHAPES.includes(Geometry[eid])) return false;
   if ([Deleted, IsMask, Scene].some((tag) => hasComponent(world, eid, tag))) return false;

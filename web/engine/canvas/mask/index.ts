@@ -12,7 +12,6 @@ export {
   addClipPath,
   clipPathTarget,
   finishClipPathPicking,
-  mayBecomeClipPath,
   pickedClipShapes,
   releaseMask,
   startClipPathPicking,

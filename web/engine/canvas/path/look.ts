@@ -3,8 +3,8 @@ import { type PathGeometry, type Point, pointOnPath } from "@engine/world/geomet
 import type { Sight } from "./layer-path";
 
 /** Lengths in CSS pixels, shared by everything that edits outlines on the canvas. */
-export const ANCHOR_RADIUS = 4.5;
-export const PREVIEW_RADIUS = 3;
+const ANCHOR_RADIUS = 4.5;
+const PREVIEW_RADIUS = 3;
 export const HIT_SIZE = 14;
 const HANDLE_SIDE = 5;
 /** Keeps the lines readable on any picture. */

@@ -17,8 +17,6 @@ export { createScene, type NewScene } from "./scene";
 export {
   DEFAULT_POLYGON_SIDES,
   formatPathNumber,
-  MAX_POLYGON_SIDES,
-  MIN_POLYGON_SIDES,
   regularPolygonPoints,
 } from "./shape/polygon";
 export { drawingToolOf } from "./table";

@@ -25,7 +25,7 @@ import type {
 import { numberOr, round } from "./numbers";
 import { DESIGN_TEXT_DEFAULTS, designTextStyleFields, normalizeDesignText } from "./text";
 
-export const DESIGN_BLEND_MODES: Readonly<Record<string, BlendMode>> = {
+const DESIGN_BLEND_MODES: Readonly<Record<string, BlendMode>> = {
   normal: BlendMode.SOURCE_OVER,
   multiply: BlendMode.MULTIPLY,
   screen: BlendMode.SCREEN,

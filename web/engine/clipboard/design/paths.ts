@@ -22,10 +22,7 @@ interface Placing {
 const AS_IS: Placing = { x: 0, y: 0, scaleX: 1, scaleY: 1 };
 
 /** A path in the design tool's bytes as a path text. */
-export function readPathData(
-  bytes: Uint8Array | undefined,
-  { x, y, scaleX, scaleY }: Placing = AS_IS,
-): string {
+function readPathData(bytes: Uint8Array | undefined, { x, y, scaleX, scaleY }: Placing = AS_IS): string {
   if (!bytes) return "";
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   const parts: string[] = [];

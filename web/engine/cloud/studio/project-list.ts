@@ -34,7 +34,7 @@ export async function pushProjectRename(id: string, name: string): Promise<void>
 let sending: Promise<unknown> = Promise.resolve();
 
 /** Sends a rename that still waits, and answers its name; it goes on waiting when that fails. */
-export function flushPendingRename(id: string): Promise<string | null> {
+function flushPendingRename(id: string): Promise<string | null> {
   // Of two names that are on their way at once, the older might arrive last.
   const sent = sending.then(() => sendRename(id));
   sending = sent.catch(() => {});

@@ -34,7 +34,7 @@ export function listTextKeyframes(world: EditorWorld, text: number): number[] {
 }
 
 /** The place of the keyframe whose text is shown at a frame. Before the first one that is the first. */
-export function findTextKeyIndexAt(world: EditorWorld, keys: readonly number[], frame: number): number {
+function findTextKeyIndexAt(world: EditorWorld, keys: readonly number[], frame: number): number {
   const { Keyframe } = world.components;
   const now = Math.round(frame);
   return Math.max(
@@ -106,7 +106,7 @@ export function createTextKeyframe(world: EditorWorld, text: number, frame: numb
 }
 
 /** Gives a keyframe the text of a layer or of another keyframe, styles included. Works the other way too. */
-export function copyTextIntoKey(world: EditorWorld, source: number, key: number): void {
+function copyTextIntoKey(world: EditorWorld, source: number, key: number): void {
   const { Chars } = world.components;
   const ranges = rangesOf(world, source);
   for (const range of rangesOf(world, key)) deleteEntity(world, range);

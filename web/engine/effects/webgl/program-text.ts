@@ -19,7 +19,7 @@ const afterVersion = (text: string, added: string) =>
  * the picture below, `u_velkBelow`, covers; at 2 it may also fill the layer's box, which has `u_velkMargin` pixels around it.
  * `u_velkPlain` gives colours as they are, not multiplied by their alpha.
  */
-export function adaptProgram({ vertex, fragment }: ShaderProgram): ShaderProgram {
+function adaptProgram({ vertex, fragment }: ShaderProgram): ShaderProgram {
   const output = /\bout\s+(?:\w+p\s+)?vec4\s+(\w+)\s*;/.exec(fragment)?.[1];
   if (!output) throw new Error("The shader has no output");
   const drawing = fragment

@@ -26,7 +26,7 @@ export interface Stretch {
 }
 
 /** Where hardly anything is heard for a while, by places in the peaks. */
-export function findSilences(peaks: Uint8Array, peaksPerSecond: number): Stretch[] {
+function findSilences(peaks: Uint8Array, peaksPerSecond: number): Stretch[] {
   const silences: Stretch[] = [];
   for (let at = 0; at < peaks.length; at++) {
     if (peaks[at]! > SILENT_PEAK) continue;

@@ -9,7 +9,7 @@ export {
   forgetAssetPeaks,
   requestClipPeaks,
 } from "./clip-peaks";
-export { amplitudeOf, PEAKS_PER_SECOND } from "./loudness";
+export { amplitudeOf } from "./loudness";
 export { forgetLoadedPeaks, loadAssetPeaks, loadedAssetPeaks, readPeaks } from "./peaks";
 export { TimeStretcher } from "./stretcher";
 export {

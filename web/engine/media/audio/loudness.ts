@@ -1,7 +1,7 @@
 import type { AudioSample } from "mediabunny";
 
 /** Loudness values a second of sound. Every decoded piece rounds up, so a whole file has a few more. */
-export const PEAKS_PER_SECOND = 800;
+const PEAKS_PER_SECOND = 800;
 /** Soft sounds are shown larger than they are. */
 const EXPONENT = 0.8;
 

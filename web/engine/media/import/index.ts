@@ -34,13 +34,13 @@ export {
 } from "./insert";
 export { detectMimeType } from "./mime";
 export { normalizeImportedFile } from "./normalize";
-export { imageTypeOf, MAX_IMAGE_SIDE, normalizeImageFile } from "./normalize-image";
+export { imageTypeOf, normalizeImageFile } from "./normalize-image";
 export { pictureTypeOf } from "./picture-type";
 export { probeMediaFile } from "./probe";
 export { newAssetId, saveAssetRecord, updateAssetRecords } from "./records";
-export { findMediaUses, removeMediaAssets, removeMediaLayers } from "./remove";
+export { findMediaUses, removeMediaAssets } from "./remove";
 export { replaceMediaFile, writeRestoredMediaFile } from "./replace";
 export { programsInUse, saveScriptAsset } from "./script";
 export { selectChildLayers } from "./select-children";
-export { localAssetFile, mediaSourceOf, openAssetFile, resolveSource } from "./sources";
+export { localAssetFile, mediaSourceOf, resolveSource } from "./sources";
 export { normalizeSvgFile, readSvgSize } from "./svg";

@@ -4,7 +4,7 @@ import { readImageHeaderSize } from "./image-header";
 import { pictureTypeOf } from "./picture-type";
 
 /** Longest side of an imported photo: beyond it editing grows slow and no screen shows more. */
-export const MAX_IMAGE_SIDE = 4096;
+const MAX_IMAGE_SIDE = 4096;
 const QUALITY = 0.92;
 const HEADER_BYTES = 262_144;
 const RESIZABLE = new Set(["image/png", "image/jpeg", "image/jpg", "image/webp"]);

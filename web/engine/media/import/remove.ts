@@ -81,7 +81,7 @@ export function findMediaUses(
 }
 
 /** Deletes the fills that show the media, and the layers that are nothing without them. */
-export function removeMediaLayers(world: EditorWorld, assetIds: Iterable<string>): void {
+function removeMediaLayers(world: EditorWorld, assetIds: Iterable<string>): void {
   const { nodes, fills } = findMediaUses(world, assetIds);
   if (nodes.length + fills.length === 0) return;
   world.history.transaction("Remove media", () => {

@@ -22,7 +22,7 @@ export async function resolveSource(world: EditorWorld, source: string): Promise
 }
 
 /** The file of an asset or of the asset with an id. Rejects when it isn't on this device. */
-export async function openAssetFile(world: EditorWorld, asset: AssetRecord | string): Promise<File> {
+async function openAssetFile(world: EditorWorld, asset: AssetRecord | string): Promise<File> {
   const record = typeof asset === "string" ? world.assets.get(asset) : asset;
   if (!record) throw new Error("This file is no longer in the project.");
   return readAssetFile(record);

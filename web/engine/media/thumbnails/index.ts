@@ -1,4 +1,4 @@
-export { clipStripLayout, drawVideoClipThumbnails } from "./strip";
+export { drawVideoClipThumbnails } from "./strip";
 export {
   clearThumbnailCaches,
   copyClipThumbnails,

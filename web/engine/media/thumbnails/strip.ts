@@ -9,7 +9,7 @@ const SMALL_ROW = 40;
 const EDGE = 2;
 
 /** Where the pictures and the sound of a video clip stand in a row of a given height. Without sound pictures take it all. */
-export function clipStripLayout(rowHeight: number, hasSound = true) {
+function clipStripLayout(rowHeight: number, hasSound = true) {
   const inner = rowHeight - TOP_INSET;
   const shared = inner > 42 ? inner * 0.5 : 0;
   const maskHeight = hasSound ? shared : inner >= 12 ? inner : 0;

@@ -21,7 +21,7 @@ export const tilts = createSlots<{
 /** Room around a layer for its soft edge, in its own units. */
 const PADDING = 2;
 
-export function extendBounds(bounds: Bounds, { minX, minY, maxX, maxY }: Bounds, by = 0): void {
+function extendBounds(bounds: Bounds, { minX, minY, maxX, maxY }: Bounds, by = 0): void {
   bounds.minX = Math.min(bounds.minX, minX - by);
   bounds.minY = Math.min(bounds.minY, minY - by);
   bounds.maxX = Math.max(bounds.maxX, maxX + by);

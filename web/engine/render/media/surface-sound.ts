@@ -12,7 +12,7 @@ export interface SurfaceSound {
 }
 
 /** Plays stretches of one film. They take turns, so that the next one is ready before the last one has ended. */
-export class SurfaceSoundDecoder {
+class SurfaceSoundDecoder {
   private readonly turns: readonly AudioClipDecoder[];
   readonly initialized: Promise<unknown>;
 

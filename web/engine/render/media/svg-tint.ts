@@ -51,7 +51,7 @@ async function detect(asset: AssetRecord): Promise<SvgTint> {
 }
 
 /** The colours that a drawing names; null when it paints with more than plain colours. */
-export function paintedColors(svg: string): Set<string> | null {
+function paintedColors(svg: string): Set<string> | null {
   const page = new DOMParser().parseFromString(svg, "image/svg+xml");
   if (
     page.querySelector("parsererror, image, linearGradient, radialGradient, pattern, foreignObject, filter")

@@ -25,7 +25,7 @@ export function liveSubtree(world: EditorWorld, root: number, omit?: ReadonlySet
 }
 
 /** The rows of a subtree, with its root free of its old place: visible, at the top level, from time 0. */
-export function copyableRows(world: EditorWorld, entities: readonly number[]): EntityRow[] {
+function copyableRows(world: EditorWorld, entities: readonly number[]): EntityRow[] {
   return entities.map((eid, index) => {
     const { velkEntityId: _, ...row } = serializeEntityRow(world, eid);
     if (index > 0) return row as EntityRow;

@@ -15,6 +15,6 @@ export {
   type ImagesResult,
 } from "./images";
 export { describeMissingFiles, MissingFilesError } from "./readiness";
-export { normalizeSceneTransform, OfflineScene, type OfflineSceneOptions, resolverSystem } from "./scene";
+export { OfflineScene, type OfflineSceneOptions } from "./scene";
 export { isSceneStatic } from "./scene-motion";
 export { OfflineSound, type SoundBlock } from "./sound";

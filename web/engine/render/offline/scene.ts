@@ -271,7 +271,7 @@ function shareOnlyHosts(source: EditorWorld, world: EditorWorld, copies: Readonl
 }
 
 /** Puts a frame's own corner at the origin, upright and at its own size. Written past the hooks, which key. */
-export function normalizeSceneTransform(world: EditorWorld, root: number): void {
+function normalizeSceneTransform(world: EditorWorld, root: number): void {
   const { Computed, Offset, Position, Rotation, Scale, Skew } = world.components;
   for (const { x, y } of [Position, Offset, Skew]) x[root] = y[root] = 0;
   Rotation[root] = 0;
@@ -291,7 +291,7 @@ export function normalizeSceneTransform(world: EditorWorld, root: number): void 
 }
 
 /** Waits for the media that the frame asked for. */
-export async function resolverSystem(world: EditorWorld): Promise<void> {
+async function resolverSystem(world: EditorWorld): Promise<void> {
   const pending = world.promises;
   if (!pending?.length) return;
   world.promises = [];

@@ -136,7 +136,7 @@ function drawTimed(draw: () => void): void {
 }
 
 /** Runs a drawing that must not change the context, nor leave the outline if there is one. */
-export function drawInside(ctx: DrawContext, outline: Outline | null, draw: () => void): void {
+function drawInside(ctx: DrawContext, outline: Outline | null, draw: () => void): void {
   ctx.save();
   try {
     if (outline) ctx.clip(outline.path, outline.rule);

@@ -56,7 +56,6 @@ export {
   type ShaderFills,
   shaderFills,
   shaderSourceOf,
-  upscaleImageForShader,
 } from "./shader-fill";
 export { drawDropShadows, drawInnerShadows } from "./shadows";
 export { pictureForScale } from "./smaller";

@@ -27,7 +27,7 @@ export const fullFrames = createSlots<{ finer: FullFrames }>("full frames", {
 });
 
 /** The picture's place by its crop; null when it is placed by its fit mode. */
-export function cropMatrixOf(
+function cropMatrixOf(
   world: EditorWorld,
   paint: number,
   width: number,

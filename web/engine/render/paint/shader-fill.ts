@@ -35,7 +35,7 @@ const LARGEST_UPSCALE = 4096;
 const upscaled = new WeakMap<HTMLImageElement, HTMLCanvasElement>();
 
 /** A vector picture is drawn as finely as it is shown before a shader samples it. */
-export function upscaleImageForShader(
+function upscaleImageForShader(
   image: HTMLImageElement,
   width: number,
   height: number,

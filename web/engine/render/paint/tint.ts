@@ -3,7 +3,7 @@ import type { Picture } from "./media-fill";
 import type { DrawContext } from "./style";
 
 /** The longest side of a recoloured picture, in device pixels. */
-export const TINT_MAX_SIZE = 2048;
+const TINT_MAX_SIZE = 2048;
 const SIZE_STEP = 32;
 
 interface TintedImage {

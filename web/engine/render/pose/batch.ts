@@ -95,11 +95,7 @@ export function showPictures(
 }
 
 /** Copies a part of one canvas to the same place of another. */
-export function copyRegion(
-  ctx: TargetContext,
-  from: OffscreenCanvas,
-  { minX, minY, maxX, maxY }: Bounds,
-): void {
+function copyRegion(ctx: TargetContext, from: OffscreenCanvas, { minX, minY, maxX, maxY }: Bounds): void {
   const [w, h] = [maxX - minX, maxY - minY];
   ctx.drawImage(from, minX, minY, w, h, minX, minY, w, h);
 }

@@ -178,7 +178,7 @@ export function projectedEntityBounds(world: EditorWorld, eid: number): Bounds |
  * Where the tilted layers in a container are seen, as far as they lie before the viewer. Their places are reckoned from
  * the container's: they may not have been brought up to date yet.
  */
-export function projectedDescendantBounds(world: EditorWorld, container: number): Bounds | null {
+function projectedDescendantBounds(world: EditorWorld, container: number): Bounds | null {
   const { Cache, ClipsContent, LocalTransform, WorldTransform } = world.components;
   const seen: Point[] = [];
   const collect = (parent: number, place: Affine, around: readonly Projection[]) => {

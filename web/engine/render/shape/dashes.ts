@@ -32,7 +32,7 @@ export interface SideBorderPiece {
 
 const QUARTER = Math.PI / 2;
 
-export function ellipseArcLength(rx: number, ry: number, a0: number, a1: number): number {
+function ellipseArcLength(rx: number, ry: number, a0: number, a1: number): number {
   if (rx === ry) return Math.abs(a1 - a0) * rx;
   // Simpson's rule over the speed; an arc here is a quarter turn.
   const steps = 32;

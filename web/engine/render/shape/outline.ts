@@ -9,7 +9,7 @@ export function vectorPathScale(value: VectorPathValue, width = 0, height = 0): 
   return { sx: value.w > 0 ? width / value.w : 1, sy: value.h > 0 ? height / value.h : 1 };
 }
 
-export function scaleSegmentSubpaths(
+function scaleSegmentSubpaths(
   subpaths: SegmentSubpath[],
   { sx, sy }: { sx: number; sy: number },
 ): SegmentSubpath[] {

@@ -28,7 +28,7 @@ const LEAST_BLUR = 0.05;
 const MAX_FEATHERED_SIDE = 8192;
 const degrees = Math.PI / 180;
 
-export function applyGlyphTransform(context: TextContext, transform: GlyphTransform): void {
+function applyGlyphTransform(context: TextContext, transform: GlyphTransform): void {
   const { px, py, dx, dy, scale, rotation, sx, sy, skewX, skewY } = transform;
   context.translate(px + dx, py + dy);
   if (rotation !== 0) context.rotate(rotation * degrees);

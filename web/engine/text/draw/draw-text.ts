@@ -59,7 +59,7 @@ function baselineShift(world: EditorWorld, text: number, ranges: StyleRanges): n
 }
 
 /** How the characters of a text stand now, after its animators and its path. */
-export function textStateOf(
+function textStateOf(
   world: EditorWorld,
   text: number,
   lines: TextLines,

@@ -58,7 +58,7 @@ function digitAtPlace(value: number, place: number, decimals: number, zeros: boo
 }
 
 /** A value written as the text's number is. */
-export function formatCounterValue(
+function formatCounterValue(
   format: NumberFormat,
   value: number,
   zeros: boolean,

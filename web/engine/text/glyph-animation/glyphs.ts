@@ -269,7 +269,7 @@ const sameItems = <T>(a: readonly T[], b: readonly T[]): boolean =>
   a.length === b.length && a.every((item, index) => item === b[index]);
 
 /** Whether two neighbouring characters can be drawn in one run. */
-export const glyphStatesMatch = (a: GlyphState, b: GlyphState): boolean =>
+const glyphStatesMatch = (a: GlyphState, b: GlyphState): boolean =>
   a.visible === b.visible &&
   a.alpha === b.alpha &&
   a.blur === b.blur &&

@@ -4,6 +4,6 @@ export {
   type TextSurroundings,
   textSurroundings,
 } from "./animation";
-export { formatCounterValue, readCounterOptions } from "./counter";
+export { readCounterOptions } from "./counter";
 export { type AnimatorRecord, computeTextAnimatorGlyphs, type TextEye } from "./glyphs";
 export { indexGlyphUnits } from "./units";

@@ -93,7 +93,7 @@ export function shapingRunOf(world: EditorWorld, text: number, ranges: StyleRang
   return run;
 }
 
-export function shapeRun(run: ShapingRun, text: string): ShapedText {
+function shapeRun(run: ShapingRun, text: string): ShapedText {
   const key = run.key + SEPARATOR + text;
   let shaped = shapings.get(key);
   if (!shaped) {

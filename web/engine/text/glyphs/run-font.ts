@@ -103,7 +103,7 @@ export function applyRunFont(
   return font;
 }
 
-export function applyFont(context: TextContext, font: RunFont): void {
+function applyFont(context: TextContext, font: RunFont): void {
   const style = font.oblique ? "oblique " : font.italic ? "italic " : "";
   context.font = `${style}${font.weight.toLowerCase()} ${font.size}px ${cssFamilyName(font.family)}`;
   context.textBaseline = BASELINE_NAMES[font.baseline] ?? "top";

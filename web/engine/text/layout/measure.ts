@@ -56,7 +56,7 @@ export function measurePlainText(
   return metrics;
 }
 
-export const withMeasuredWidth = (metrics: TokenMetrics, width: number): TokenMetrics =>
+const withMeasuredWidth = (metrics: TokenMetrics, width: number): TokenMetrics =>
   width === metrics.width
     ? metrics
     : {

@@ -15,7 +15,7 @@ export function shownTextKey(world: EditorWorld, text: number): number | null {
 }
 
 /** The style ranges of the shown text. */
-export function shownTextRanges(world: EditorWorld, text: number): StyleRanges {
+function shownTextRanges(world: EditorWorld, text: number): StyleRanges {
   const { Cache, Deleted } = world.components;
   const key = shownTextKey(world, text);
   const owner = key !== null && !hasComponent(world, key, Deleted) ? key : text;

@@ -51,7 +51,7 @@ export function setTextColor(world: EditorWorld, owner: number, color: number): 
 }
 
 /** The style fields that a text or a range sets itself, with its colour. */
-export function ownStyle(world: EditorWorld, owner: number): TextStylePatch {
+function ownStyle(world: EditorWorld, owner: number): TextStylePatch {
   const { TextStyle, Color } = world.components;
   const style: Record<string, unknown> = {};
   for (const key of TEXT_STYLE_KEYS) {

@@ -45,7 +45,7 @@ export function createSpringEasing({ bounce, duration }: { bounce: number; durat
 }
 
 /** `count` equal intervals that jump at their end, or with `jumpAtStart` at their start. */
-export function createStepsEasing(count: number, jumpAtStart = false): Easing {
+function createStepsEasing(count: number, jumpAtStart = false): Easing {
   const steps = Math.max(1, count);
   return (progress) => {
     const at = Math.min(1, Math.max(0, progress)) * steps;

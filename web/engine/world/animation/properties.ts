@@ -37,7 +37,7 @@ const LENGTH = { min: 0, decimals: 2, length: "look" } as const;
  * Every value of a layer, or of what hangs on one, that can have keyframes. Fields, keyframe buttons, the timeline's
  * rows, the Scale tool and the frame loop go by this table alone. Its names are stored with the tracks.
  */
-export const PROPERTIES = {
+const PROPERTIES = {
   "position.x": {
     label: "Position X",
     from: "Position.x",

@@ -1,10 +1,6 @@
 /** What a person is told, word for word, when a folder cannot fill a template. */
-export class FolderRefusal extends Error {
+class FolderRefusal extends Error {
   override readonly name = "FolderRefusal";
-}
-/** The template changed while its media were being put in. */
-export class TemplateApplyRefusal extends Error {
-  override readonly name = "TemplateApplyRefusal";
 }
 
 /** Parameters that hold one entry for each image of a template. */

@@ -4,7 +4,7 @@ import { services } from "./services";
 import type { EditorWorld } from "./world";
 
 /** The size that an entity's `Size` asks for, in whole pixels; what it has now where that says nothing. */
-export function getRequestedSize(world: EditorWorld, eid: number): { width: number; height: number } {
+function getRequestedSize(world: EditorWorld, eid: number): { width: number; height: number } {
   const { Computed, Size } = world.components;
   const has = hasComponent(world, eid, Size);
   return {

@@ -22,10 +22,10 @@ export interface EntityStore {
 }
 
 /** The relation to a parent; "*" stands for any parent. */
-export class ParentTerm {
+class ParentTerm {
   constructor(readonly parent: number | "*") {}
 }
-export class GroupTerm {
+class GroupTerm {
   /** Whether a member names one particular parent. Such a group is never remembered. */
   readonly particular: boolean;
   constructor(
@@ -120,7 +120,7 @@ export const storeEntityExists = (store: EntityStore, eid: number): boolean =>
   ecs.entityExists(baseOf(store), eid);
 
 /** Every entity, ascending, deleted ones included. */
-export const listStoreEntities = ({ ids }: EntityStore): number[] =>
+const listStoreEntities = ({ ids }: EntityStore): number[] =>
   ids.dense.slice(0, ids.aliveCount).sort(ascending);
 
 const ascending = (a: number, b: number) => a - b;

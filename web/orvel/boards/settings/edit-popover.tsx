@@ -6,7 +6,7 @@ import type { EditorState } from "./editor";
 import { BoardSettingsHead, BoardSettingsPopover } from "./frame";
 import { useBoardSettings } from "./state";
 
-export const BOARD_VISIBILITY_HINTS = {
+const BOARD_VISIBILITY_HINTS = {
   private: "Private. Only you and people you invite can see it.",
   unlisted: "Unlisted. Only people with the link can see it.",
   public: "Public. Anyone can see it.",

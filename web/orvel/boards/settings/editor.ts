@@ -35,7 +35,7 @@ const ERRORS: Record<number, string> = {
 };
 const statusOf = (error: unknown) =>
   error instanceof BoardUpdateError || error instanceof BoardRequestError ? error.status : 0;
-export const boardEditErrorMessage = (error: unknown): string =>
+const boardEditErrorMessage = (error: unknown): string =>
   ERRORS[statusOf(error)] ?? "Could not confirm the update. Check again before changing this board.";
 
 const hasPatch = (board: BoardRecord, { name, visibility }: BoardPatch) =>

@@ -21,7 +21,7 @@ const KEPT = 20;
 const READ_AGAIN_MS = [700, 2000];
 const NOT_TAKEN = "Could not update like. Your confirmed state is shown. Try again.";
 
-export function validateReactionState(told: { count: unknown; liked: unknown }): Likes {
+function validateReactionState(told: { count: unknown; liked: unknown }): Likes {
   const { count, liked } = told;
   if (Number.isSafeInteger(count) && (count as number) >= 0 && typeof liked === "boolean") {
     return { count: count as number, liked };

@@ -18,7 +18,7 @@ export interface HlsPolicy {
 }
 
 /** Bits a second, until the line has been measured. */
-export const HLS_BANDWIDTH_ESTIMATE = 5_000_000;
+const HLS_BANDWIDTH_ESTIMATE = 5_000_000;
 const SETTINGS = {
   backBufferLength: 8,
   maxBufferLength: 16,

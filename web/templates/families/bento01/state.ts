@@ -24,8 +24,8 @@ export interface BentoLayout {
 }
 
 export const TRANSITIONS = ["fade", "push", "morph", "zigzag"] as const;
-export const PUSH_AXES = ["left", "right", "up", "down", "mixed"] as const;
-export const ZIGZAG_SPLITS = ["rows", "columns", "mixed"] as const;
+const PUSH_AXES = ["left", "right", "up", "down", "mixed"] as const;
+const ZIGZAG_SPLITS = ["rows", "columns", "mixed"] as const;
 
 /** How one layout turns into the next. */
 export interface BentoTransition {

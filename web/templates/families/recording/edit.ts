@@ -12,7 +12,7 @@ import { byTime, DEFAULT_DEPTH, isDepth, type Part, TILTS, type Tilt, type ZoomR
 
 export const FRAME_ASPECTS = ["source", "16:9", "9:16", "1:1", "4:5"] as const;
 export const OUTPUT_RESOLUTIONS = [720, 1080, 1440, 2160] as const;
-export const OUTPUT_RATES = [30, 60] as const;
+const OUTPUT_RATES = [30, 60] as const;
 export const CURSOR_STYLES = ["classic", "mono", "dot", "ring"] as const;
 export const CLICK_EFFECTS = ["none", "ring", "spot"] as const;
 export type PointerTheme = (typeof CURSOR_STYLES)[number];
@@ -87,13 +87,13 @@ export interface RecordingEdit {
   };
 }
 
-export const EDIT_VERSION = 4;
+const EDIT_VERSION = 4;
 const READABLE_VERSIONS: readonly unknown[] = [2, 3, EDIT_VERSION];
 
 const WHOLE: Part = { x: 0, y: 0, width: 1, height: 1 };
 const HIGHEST_FIRST_RESOLUTION = 1080;
 
-export const FRAME_DEFAULTS: RecordingEdit["frame"] = {
+const FRAME_DEFAULTS: RecordingEdit["frame"] = {
   aspect: "source",
   padding: 0.25,
   roundness: 0.5,
@@ -101,7 +101,7 @@ export const FRAME_DEFAULTS: RecordingEdit["frame"] = {
   motionBlur: 0,
   background: RECORDING_BACKGROUNDS[0].background as FrameBackground,
 };
-export const POINTER_DEFAULTS: PointerLook = {
+const POINTER_DEFAULTS: PointerLook = {
   show: true,
   size: 1.5,
   smoothing: 0.67,

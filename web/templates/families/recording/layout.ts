@@ -57,7 +57,7 @@ export function croppedSize({ source, crop }: Pick<RecordingEdit, "source" | "cr
   return { width: side(source.width * crop.width), height: side(source.height * crop.height) };
 }
 
-export function placeScreen(source: Size, { width, height }: Size, padding: number): Box {
+function placeScreen(source: Size, { width, height }: Size, padding: number): Box {
   const ratio = source.width / source.height;
   const aspect = ratio > 0 && Number.isFinite(ratio) ? ratio : FALLBACK_ASPECT;
   const across = Math.min(width, height * aspect) * (1 - PADDING_SHARE * clamp(padding, 0, 1));

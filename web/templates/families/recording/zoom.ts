@@ -47,7 +47,7 @@ export interface ZoomCamera {
 }
 
 /** How many times larger each depth shows the picture. */
-export const ZOOM_SCALES = [1.25, 1.5, 1.8, 2.2, 3.5, 5] as const;
+const ZOOM_SCALES = [1.25, 1.5, 1.8, 2.2, 3.5, 5] as const;
 export const DEFAULT_DEPTH = 3;
 export const isDepth = (depth: unknown): depth is number =>
   Number.isInteger(depth) && ZOOM_SCALES[(depth as number) - 1] !== undefined;
@@ -61,8 +61,8 @@ export const TILTS: Readonly<Record<Tilt, Rotation>> = {
   right: [-8, 16, 1],
 };
 
-export const RAMP_OUT_MS = 1015.05;
-export const RAMP_IN_MS = 1.5 * RAMP_OUT_MS;
+const RAMP_OUT_MS = 1015.05;
+const RAMP_IN_MS = 1.5 * RAMP_OUT_MS;
 const RAMP = easeThrough(0.16, 1, 0.3, 1);
 const PAN = easeThrough(0.1, 0, 0.2, 1);
 const PAN_MS = 1000;
@@ -73,7 +73,7 @@ const ONE_FRAME_MS = 1000 / 30;
 
 const WHOLE: Part = { x: 0, y: 0, width: 1, height: 1 };
 const MIDDLE: Focus = { cx: 0.5, cy: 0.5 };
-export const NO_ZOOM: ZoomCamera = { scale: 1, focus: MIDDLE, strength: 0, crop: WHOLE, rotation: FLAT };
+const NO_ZOOM: ZoomCamera = { scale: 1, focus: MIDDLE, strength: 0, crop: WHOLE, rotation: FLAT };
 
 const lerp = (from: number, to: number, share: number) => from + (to - from) * share;
 const lerpRotation = (from: Rotation, to: Rotation, share: number): Rotation => [

@@ -3,7 +3,7 @@ import { easeThrough } from "../../draw/easing";
 import { cyclesOf, readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 
-export const DEFAULT_DURATION = 15;
+const DEFAULT_DURATION = 15;
 
 const RUNWAY_DEFAULTS = {
   planeSize: 55,

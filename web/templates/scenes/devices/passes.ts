@@ -41,7 +41,7 @@ export type Pass<U extends Uniforms = Uniforms> = RawShaderMaterial & {
   uniforms: U & { uvScale: { value: Vector2 } };
 };
 
-export function createPass<U extends Uniforms>(fragment: string, uniforms: U): Pass<U> {
+function createPass<U extends Uniforms>(fragment: string, uniforms: U): Pass<U> {
   return new RawShaderMaterial({
     glslVersion: GLSL3,
     vertexShader: VERTEX,

@@ -184,7 +184,7 @@ const PARTS: Record<string, Map<string, SurfaceOrNative>> = {
   ]),
 };
 
-export const TRACKPAD = "WiyOPYJEeiHNVjF";
+const TRACKPAD = "WiyOPYJEeiHNVjF";
 /** How strongly parts of a laptop mirror its screen; metal does without being named. */
 const MIRRORED: Record<string, number | undefined> = {
   [TRACKPAD]: 1.25 * 2 ** -1.05,

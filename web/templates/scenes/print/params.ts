@@ -59,7 +59,7 @@ export const PRINT_PARAM_KEYS = {
   varnishSoft: "printVarnishSoft",
 } as const;
 export type PrintField = keyof typeof PRINT_PARAM_KEYS;
-export const PRINT_FIELDS = Object.keys(PRINT_PARAM_KEYS) as PrintField[];
+const PRINT_FIELDS = Object.keys(PRINT_PARAM_KEYS) as PrintField[];
 
 export interface PrintParams extends Record<PrintField, number> {
   ink: PrintInk;

@@ -1,7 +1,7 @@
 import { Show } from "solid-js";
 
 /** "8s" or "1:05"; empty where nobody knows. */
-export function durationText(seconds?: number): string {
+function durationText(seconds?: number): string {
   if (seconds === undefined) return "";
   const whole = Math.round(seconds);
   return whole < 60 ? `${whole}s` : `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, "0")}`;

@@ -77,7 +77,7 @@ export function attachFiles(files: Iterable<File>): void {
 }
 
 /** Shows the assistant a photo or video of the project's media. */
-export function attachProjectMedia(world: EditorWorld, assetId: string): void {
+function attachProjectMedia(world: EditorWorld, assetId: string): void {
   const asset = world.assets.get(assetId);
   if (!asset) return;
   const { name, type } = asset;

@@ -12,7 +12,7 @@ const [expandedTurns, setExpandedTurns] = createSignal<ReadonlySet<string>>(new 
 const twoDigits = (value: number) => String(value).padStart(2, "0");
 
 /** "48 s", "1 min 05 s", "2 h 10 min" */
-export function elapsedText(ms: number): string {
+function elapsedText(ms: number): string {
   const seconds = Math.round(ms / 1000);
   if (seconds < 60) return `${seconds} s`;
   const minutes = Math.floor(seconds / 60);

@@ -18,7 +18,7 @@ const DAY = 24;
 const WEEK = 7;
 
 /** "now", "4m", "2h", "3d", else the day. */
-export function relativeChatTime(updatedAt: number, now = Date.now()): string {
+function relativeChatTime(updatedAt: number, now = Date.now()): string {
   const seconds = Math.max(0, Math.round((now - updatedAt) / 1000));
   if (seconds < MINUTE) return "now";
   const minutes = Math.round(seconds / MINUTE);

@@ -49,7 +49,7 @@ function openFrameMenu(
   setOpenMenu({ frame, box: { x, y, width: Math.max(...xs) - x, height: Math.max(...ys) - y } });
 }
 
-export function handleFrameAiButton(world: EditorWorld, { type, target }: GestureEvent): void {
+function handleFrameAiButton(world: EditorWorld, { type, target }: GestureEvent): void {
   const frame = Number(target.kind === "hud" ? /^ai:(\d+)$/.exec(target.id)?.[1] : undefined);
   if (target.kind !== "hud" || Number.isNaN(frame)) return;
   const { Hovering } = world.components;

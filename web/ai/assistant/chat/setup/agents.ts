@@ -174,7 +174,7 @@ export async function fetchLatestVersions(refresh = false): Promise<void> {
 }
 
 /** By the three numbers that a version begins with; without them it is never newer. */
-export function isNewerVersion(version: string, than: string): boolean {
+function isNewerVersion(version: string, than: string): boolean {
   const [one, other] = [version, than].map((text) => /^(\d+)\.(\d+)\.(\d+)/.exec(text)?.slice(1).map(Number));
   if (!one || !other) return false;
   const at = one.findIndex((number, place) => number !== other[place]);

@@ -17,7 +17,7 @@ export function listTopLevelScenes(world: EditorWorld) {
 }
 
 /** The frame of the open timeline at which the playhead stands; null when none is open. */
-export function getPlayheadFrame(world: EditorWorld): number | null {
+function getPlayheadFrame(world: EditorWorld): number | null {
   const { root } = world.timelineIndex();
   return root === null ? null : playbackClockFrame(world, root);
 }

@@ -6,7 +6,7 @@ import type { ToolContent } from "../protocol/tool";
 const PICTURE_SIDE = 512;
 
 /** A picture, made small for a model. */
-export async function referenceThumbnail(address: string): Promise<ToolContent> {
+async function referenceThumbnail(address: string): Promise<ToolContent> {
   const answer = await fetch(address, { referrerPolicy: "no-referrer" });
   if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
   const picture = await createImageBitmap(await answer.blob());

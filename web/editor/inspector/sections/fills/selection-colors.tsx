@@ -35,7 +35,7 @@ const RGB = 0xffffff;
 const ROWS_AT_FIRST = 30;
 
 /** Solid fills and strokes; shadows and what a template draws keep their colours. */
-export function isRecolourable(world: EditorWorld, eid: number): boolean {
+function isRecolourable(world: EditorWorld, eid: number): boolean {
   const { Color, Deleted, Hidden, MountPath, Paint, Shadow, Stroke } = world.components;
   const has = (component: Parameters<typeof hasComponent>[2]) => hasComponent(world, eid, component);
   if (!has(Color) || has(Deleted) || has(Hidden) || has(Shadow) || has(MountPath)) return false;
@@ -43,11 +43,7 @@ export function isRecolourable(world: EditorWorld, eid: number): boolean {
 }
 
 /** The selected layer that an entity stands in; null when none shows it. */
-export function selectedAncestor(
-  world: EditorWorld,
-  eid: number,
-  selection: ReadonlySet<number>,
-): number | null {
+function selectedAncestor(world: EditorWorld, eid: number, selection: ReadonlySet<number>): number | null {
   const { Deleted, Hidden } = world.components;
   let at = parentOf(world, eid);
   for (let level = 0; at !== null && level < MAX_LEVELS; level++) {

@@ -46,7 +46,7 @@ const picture = (width: number, height: number, ...shapes: string[]): OverlayPic
   shapes: shapes.join(""),
 });
 
-export const OVERLAY_PICTURES = {
+const OVERLAY_PICTURES = {
   "reel-plus": picture(80, 80, glyph("plus", 4, 4, 72)),
   "reel-rail": picture(100, 700, rail(["heart", "bubble", "send", "more"], 0), portrait(50, 650, 36)),
   "reel-caption": picture(

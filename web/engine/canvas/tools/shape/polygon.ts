@@ -1,6 +1,6 @@
 export const DEFAULT_POLYGON_SIDES = 3;
-export const MIN_POLYGON_SIDES = 3;
-export const MAX_POLYGON_SIDES = 60;
+const MIN_POLYGON_SIDES = 3;
+const MAX_POLYGON_SIDES = 60;
 
 /** A number of path data: at most 3 decimals, as short as it gets. */
 export const formatPathNumber = (value: number): string => String(Math.round(value * 1000) / 1000 + 0);
