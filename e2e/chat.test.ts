@@ -38,6 +38,7 @@ desktopRoad(
     await expect.poll(programs).not.toEqual([]);
     await page.getByRole("button", { name: "Stop" }).click();
     await page.getByRole("button", { name: "Stop" }).waitFor({ state: "hidden" });
+    await page.getByText("Stopped.", { exact: true }).waitFor();
     expect(programs()).toEqual([]);
 
     await tab.page.reload();

@@ -34,7 +34,7 @@ const SHARED = `
 *{box-sizing:border-box;margin:0}
 html,body{height:100%;overflow:hidden}
 body{display:flex;border-radius:${RECORDER_OVERLAY_RADIUS}px;background:#121212;box-shadow:inset 0 0 0 1px var(--rule);color:var(--text);font:450 12px/1.3 "Velk",system-ui,sans-serif;user-select:none;cursor:default}
-.mark{width:20px;height:20px;flex:none}
+.mark{display:block;width:20px;height:20px;flex:none}
 .icon{width:16px;height:16px;flex:none}
 .rule{flex:none;width:1px;height:20px;margin:0 4px;background:var(--rule)}
 button,select{font:inherit;color:inherit;border:0;outline:0;cursor:default}
@@ -86,20 +86,20 @@ body{flex-direction:column}
 [data-mode=image] .modes::before{transform:translateX(34px)}
 .modes button{position:relative;width:32px;height:32px;padding:0;justify-content:center;border-radius:8px;background:none;color:var(--dim)}
 .modes [aria-checked=true]{color:#fff}
-.field{position:relative;display:flex;align-items:center;flex:168;min-width:0;height:36px;padding-left:8px;border-radius:10px;background:var(--chip);transition:background .15s var(--ease)}
+.field{position:relative;display:flex;align-items:center;flex:146;min-width:0;height:36px;padding-left:8px;border-radius:10px;background:var(--chip);transition:background .15s var(--ease)}
 .field:hover{background:var(--chip-hover)}
 .field select{flex:1;min-width:0;height:100%;padding:0 26px 0 6px;appearance:none;background:none;border-radius:10px;text-overflow:ellipsis}
 .field option{background:#212121;color:#ededed}
 .field .chevron{position:absolute;right:8px;color:var(--dim);pointer-events:none}
-#source{flex:180;min-width:0;padding:0 8px 0 6px}
+#source{flex:168;min-width:0;padding:0 8px 0 6px}
 #source[aria-expanded=true]{background:var(--chip-hover)}
 #source .chevron{color:var(--dim);transition:transform .15s var(--ease)}
 #source[aria-expanded=true] .chevron{transform:rotate(.5turn)}
 #source-label{flex:1;text-align:left}
 .thumb{position:relative;display:grid;place-items:center;flex:none;width:36px;height:24px;border-radius:4px;background:var(--chip);overflow:hidden}
 .thumb img{position:absolute;inset:0;width:100%;height:100%;object-fit:cover}
-#microphone-field{flex:140}
-#camera-field{flex:126}
+#microphone-field{flex:180}
+#camera-field{flex:120}
 [data-on=false]>.on,[data-on=true]>.off,[data-offered=false],[data-mode=image] .device{display:none}
 [data-on=false]>select{color:var(--dim)}
 #record{background:var(--setup)}

@@ -45,9 +45,10 @@ export const isExportRunning = (): boolean => running !== null;
 
 /** What a notice of a finished export offers; nothing for a file that only the browser knows. */
 export function revealAction(path: string | undefined): { label: string; onClick(): void } | undefined {
-  if (!path || !desktopBridge()) return undefined;
+  const desktop = desktopBridge();
+  if (!path || !desktop) return undefined;
   return {
-    label: "Show in Finder",
+    label: desktop.platform === "darwin" ? "Show in Finder" : "Show in folder",
     onClick: () => void mainBridgeClient.call(MAIN_CHANNELS.EXPORT_REVEAL, { path }).catch(() => {}),
   };
 }

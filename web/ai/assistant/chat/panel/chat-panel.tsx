@@ -8,6 +8,7 @@ import {
   activeChatItems,
   assistantHarnesses,
   callChatHost,
+  isAssistantReady,
   isChatLoading,
   isChatRunning,
   openChat,
@@ -164,11 +165,14 @@ function Beginning() {
       when={localSteps().length || frameContext()?.greeting}
       fallback={
         <div class="flex flex-col gap-1 pt-2 text-sm leading-[18px]">
-          <h2 class="font-medium text-base leading-5">Work on this project with your own AI.</h2>
-          <p class="text-muted-foreground">
-            Ask for an edit, such as “make the title rise in”, “add a 1080×1920 version of this scene” or
-            “slow the marquee down”. It changes the project, and every change can be undone.
-          </p>
+          {/* Without an agent the way to one takes the room. */}
+          <Show when={!assistantHarnesses() || isAssistantReady()}>
+            <h2 class="font-medium text-base leading-5">Work on this project with your own AI.</h2>
+            <p class="text-muted-foreground">
+              Ask for an edit, such as “make the title rise in”, “add a 1080×1920 version of this scene” or
+              “slow the marquee down”. It changes the project, and every change can be undone.
+            </p>
+          </Show>
           <RecentChats />
         </div>
       }

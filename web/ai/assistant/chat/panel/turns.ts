@@ -8,7 +8,7 @@ export interface ChatTurn {
   head: number[];
   /** How the answer came about. */
   work: number[];
-  /** The answer, and what went wrong. */
+  /** The answer, what went wrong, and why it ended without an answer. */
   tail: number[];
 }
 
@@ -24,11 +24,13 @@ export function groupTurns(items: readonly ChatItem[], isRunning: boolean): Chat
   return groups.map(({ key, places }, at) => {
     const isOpen = isRunning && at === groups.length - 1;
     const answer = isOpen ? undefined : places.findLast((place) => items[place]!.kind === "assistant");
+    const isEnd = (place: number) => !isOpen && place === places.at(-1);
     const turn: ChatTurn = { key, head: [], work: [], tail: [] };
     for (const place of places) {
       const item = items[place]!;
       if (item.kind === "user") turn.head.push(place);
-      else if (place === answer || (item.kind === "notice" && item.level === "error")) turn.tail.push(place);
+      else if (place === answer || (item.kind === "notice" && (item.level === "error" || isEnd(place))))
+        turn.tail.push(place);
       else turn.work.push(place);
     }
     return turn;
