@@ -1,6 +1,7 @@
 import { copyFile, mkdir, readFile, realpath, stat } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { AiLinkInstallAnswer, McpCommand } from "@contracts/ai-link";
+import { isRecord } from "@contracts/values";
 import type { Facts } from "../../ground";
 import { replaceFile } from "./replace-file";
 
@@ -14,9 +15,6 @@ export function claudeConfigPath({ platform, homeFolder }: Pick<Facts, "platform
   };
   return join(folders[platform] ?? join(homeFolder, ".config"), "Claude", "claude_desktop_config.json");
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  !!value && typeof value === "object" && !Array.isArray(value);
 
 /** Null without a file. Throws for what Claude can't have written. */
 async function readConfig(path: string): Promise<Config | null> {

@@ -5,6 +5,7 @@ import {
   ORVEL_PLATFORM_PREFIX,
 } from "@contracts/orvel";
 import { validOrvelRequestId } from "@contracts/orvel-desktop";
+import { isRecord } from "@contracts/values";
 import { type PageRequest, readPath } from "../outgoing/outgoing";
 
 /** The little that a tab's page may have the desktop process ask of Orvel. */
@@ -54,9 +55,6 @@ const isCursor: Test = (value) => {
   const [time, id, ...rest] = String(value).split("|");
   return String(value).length <= LONGEST_CURSOR && validOrvelTimestamp(time!) && isId(id) && !rest.length;
 };
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 function check(holds: unknown): asserts holds {
   if (!holds) throw new Error("Not permitted.");

@@ -1,4 +1,5 @@
 import { GENERATION_RATIOS, SPEECH_MODEL } from "@contracts/generation";
+import { isRecord } from "@contracts/values";
 import { AUDIO_MODELS, IMAGE_MODELS, MAX_VARIANTS, VIDEO_MODELS, VOICES } from "@engine/cloud/studio";
 import * as z from "zod/mini";
 
@@ -47,8 +48,6 @@ export function defaultGenerationSettings(mode: GenerationMode, prompt = ""): Ge
   return { mode, prompt, model: AUDIO_MODELS[0].id };
 }
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  value !== null && typeof value === "object" && !Array.isArray(value);
 const assetOf = (value: unknown): string | undefined =>
   isRecord(value) && typeof value.assetId === "string" ? value.assetId : undefined;
 

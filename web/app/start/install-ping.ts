@@ -1,3 +1,4 @@
+import { twoDigits } from "@engine/basics";
 import { freshSession, onAuthEvent } from "@engine/cloud";
 import { isDesktopApp } from "@engine/page";
 import { ANALYTICS_URL, BUILD } from "@engine/settings";
@@ -27,8 +28,6 @@ function lastPing(): { day?: string; user?: string | null } | null {
     return null;
   }
 }
-
-const twoDigits = (number: number) => String(number).padStart(2, "0");
 
 async function sendPing(service: string) {
   const install = installId();

@@ -1,3 +1,4 @@
+import { isRecord } from "@contracts/values";
 import { type EntityRecord, isSameJson } from "@engine/store";
 import {
   type Component,
@@ -9,9 +10,6 @@ import {
 import { STORED_COMPONENTS, serializeEntityRow, whileApplyingRows } from "@engine/world/rows";
 
 export type Fields = EntityRecord["properties"];
-
-const isRecord = (value: unknown): value is Fields =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 const fieldOf = (fields: unknown, name: string) =>
   isRecord(fields) && Object.hasOwn(fields, name) ? fields[name] : undefined;

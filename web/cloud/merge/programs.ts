@@ -1,3 +1,4 @@
+import { isRecord } from "@contracts/values";
 import { sha256Hex } from "@engine/basics";
 import type { DocumentAsset, EntityRecord, EntityRecords } from "@engine/store";
 import { generateTemplateProgram, parseTemplateHeader, type TemplateHeader } from "@templates/programs/text";
@@ -9,9 +10,6 @@ export interface Version {
   records: EntityRecords;
   assets: readonly DocumentAsset[];
 }
-
-const isRecord = (value: unknown): value is Fields =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 /** Settings may be lists of settings, one for each picture or keyframe track. */
 const mergeParams = (base: Fields, preferred: Fields, other: Fields): Fields =>

@@ -1,3 +1,4 @@
+import { isFiniteNumber } from "@contracts/values";
 import { animatedValue } from "@engine/edit/animated-value";
 import { pausePlaybackOf } from "@engine/edit/keyframes";
 import { isKeyframableParam } from "@templates/draw/tracks";
@@ -34,8 +35,6 @@ import { renderCurveParamControl } from "./curve-control";
 import type { EditedTemplate } from "./edited-template";
 import { FillRow, PictureRow } from "./fills/fill-row";
 import { TourPinsEditor } from "./tour/tour-pins-editor";
-
-const isNumber = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value);
 
 /** One control of a template, as its family describes it. */
 export function renderTemplateParamControl(control: ManifestParam, edited: EditedTemplate) {
@@ -225,7 +224,7 @@ function ColorRow(props: { control: ColorControl; edited: EditedTemplate }) {
   };
   const opacity = () => {
     const stored = props.edited.params()[opacityKey ?? ""];
-    return isNumber(stored) ? Math.min(1, Math.max(0, stored / 100)) : 1;
+    return isFiniteNumber(stored) ? Math.min(1, Math.max(0, stored / 100)) : 1;
   };
   return (
     <ColorField

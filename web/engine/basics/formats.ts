@@ -1,3 +1,4 @@
+import { toHundredths, twoDigits } from "./numbers";
 // How numbers read wherever Velk shows them. Signs and short units touch their number (1.60s, 45f, 90°), words don't
 // (30 FPS). A place in time has two digits in each part and a point before hundredths (00:04.50); a length hasn't
 // (0:04).
@@ -21,9 +22,7 @@ export const formatPercentTenths = (value: number) => `${tenths(value)}%`;
 export const formatDegreesTenths = (value: number) => `${tenths(value)}°`;
 
 export const formatDimensions = (width: number, height: number) => `${width} × ${height}`;
-export const formatFrameRate = (rate: number) => `${Math.round(rate * 100) / 100} FPS`;
-
-const twoDigits = (part: number) => String(Math.floor(part)).padStart(2, "0");
+export const formatFrameRate = (rate: number) => `${toHundredths(rate)} FPS`;
 
 /** How long something is: "1:05", or "1:00:00" from an hour on. */
 export function formatClockTime(seconds: number): string {

@@ -5,3 +5,8 @@ export const clampRound = (value: number, low: number, high: number) => clamp(Ma
 
 /** The rest after dividing, which is never below 0. */
 export const positiveModulo = (value: number, by: number) => ((value % by) + by) % by;
+
+export const toHundredths = (value: number) => Math.round(value * 100) / 100;
+
+/** As clocks and dates show a number: "05" */
+export const twoDigits = (value: number) => String(Math.floor(value)).padStart(2, "0");

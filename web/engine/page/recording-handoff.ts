@@ -1,3 +1,4 @@
+import { isRecord } from "@contracts/values";
 import { clamp } from "@engine/basics";
 import {
   DESTINATION_CHANGED,
@@ -48,8 +49,6 @@ export interface RecordingProgress {
 export const recorderHandoffChannelName = ({ ownerId, tabId }: HandoffKey): string =>
   `velk-recorder-project:${ownerId}:${tabId}`;
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 const isLength = (value: unknown): value is number =>
   typeof value === "number" && Number.isFinite(value) && value > 0;
 

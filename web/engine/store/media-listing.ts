@@ -1,3 +1,4 @@
+import { isFiniteNumber } from "@contracts/values";
 import type { MediaFolder } from "@engine/world/core";
 import type { ProjectDocument } from "./document";
 import { getAssetAspectRatio, type MediaMeta } from "./media-metadata";
@@ -33,8 +34,6 @@ export interface ProjectMediaListing {
 }
 
 const { compare } = new Intl.Collator("en");
-const isFiniteNumber = (value: unknown): value is number =>
-  typeof value === "number" && Number.isFinite(value);
 const textOrNull = (value: unknown): string | null =>
   typeof value === "string" && value.trim() !== "" ? value : null;
 const dateOr = (value: unknown, fallback: string) =>

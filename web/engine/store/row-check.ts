@@ -1,8 +1,6 @@
+import { isRecord } from "@contracts/values";
 import type { Component, ComponentStores, RecordStore, Tag } from "@engine/world/core";
 import { type EntityRow, STORED_COMPONENTS, type StoredComponent, type StoredKind } from "@engine/world/rows";
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 function holds(kind: StoredKind | undefined, value: unknown): boolean {
   // A stored null says that the field is not set.

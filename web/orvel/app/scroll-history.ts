@@ -1,4 +1,5 @@
-import { isRecord, type RawRecord } from "../client/compact";
+import { isRecord } from "@contracts/values";
+import type { RawRecord } from "../client/compact";
 
 /** The scroll positions among what an entry holds. */
 const POSITIONS = ["feedTop", "pageTop", "searchPagePosition"];

@@ -1,4 +1,4 @@
-import { isRecord } from "@ai/assistant/tools/protocol/arguments";
+import { isRecord } from "@contracts/values";
 import type { OrganiseBoard, OrganiseItem, OrganiseSnapshot } from "../organise/record";
 
 /** Reads what the Orvel page answers. It is another page: whatever isn't as it should be is left out. */

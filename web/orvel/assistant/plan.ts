@@ -1,5 +1,5 @@
-import { isRecord } from "@ai/assistant/tools/protocol/arguments";
 import { type ArgumentSchema, objectSchema } from "@ai/assistant/tools/protocol/tool";
+import { isRecord } from "@contracts/values";
 import { boardNameKey } from "../boards/record";
 import type { References } from "./references";
 

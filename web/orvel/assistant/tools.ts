@@ -1,4 +1,4 @@
-import { clamp, isRecord, optionalNumberArg } from "@ai/assistant/tools/protocol/arguments";
+import { clamp, optionalNumberArg } from "@ai/assistant/tools/protocol/arguments";
 import {
   number,
   objectSchema,
@@ -7,6 +7,7 @@ import {
   text,
   toolTextResult,
 } from "@ai/assistant/tools/protocol/tool";
+import { isRecord } from "@contracts/values";
 import { createSignal } from "solid-js";
 import { validateOrganisePlan } from "../organise/plan";
 import { buildOrganisePlanPreview, type OrganisePreviewRow } from "../organise/preview";

@@ -1,8 +1,8 @@
 import { normalizeOrvelBoardName, ORVEL_BOARD_LIMITS } from "@contracts/orvel";
+import { isRecord } from "@contracts/values";
 import { createSignal, onCleanup } from "solid-js";
 import { createStore } from "solid-js/store";
 import { BoardCreateError, type OrvelClient } from "../client";
-import { isRecord } from "../client/compact";
 import { createErrorMessage } from "./creator";
 import { type BoardRecord, isBoard, isNameTaken, NAME_TAKEN, type OrvelPerson } from "./record";
 

@@ -1,6 +1,6 @@
 import { normalizeOrvelBoardName, ORVEL_BOARD_LIMITS, ORVEL_INBOX } from "@contracts/orvel";
+import { isCount, isRecord } from "@contracts/values";
 import { BoardRequestError } from "../client";
-import { isRecord } from "../client/compact";
 
 export interface OrvelPerson {
   id: string;
@@ -38,7 +38,6 @@ export const isMemberId = (value: unknown): value is string =>
   typeof value === "string" && MEMBER_ID.test(value);
 export const isBoardSlug = (value: unknown): value is string =>
   typeof value === "string" && /^[\w-]{1,128}$/.test(value);
-const isCount = (value: unknown) => Number.isSafeInteger(value) && (value as number) >= 0;
 
 /** A strict check wants to know when the board last changed, too. */
 export function isBoard(value: unknown, isStrict = false): value is BoardRecord {

@@ -1,4 +1,4 @@
-import { isRecord } from "./compact";
+import { isRecord } from "@contracts/values";
 import {
   type AnswerErrorClass,
   BoardCreateError,

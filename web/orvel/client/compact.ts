@@ -1,8 +1,6 @@
 import { ORVEL_API_BASE } from "@contracts/orvel";
 
 export type RawRecord = Record<string, unknown>;
-export const isRecord = (value: unknown): value is RawRecord =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 export const FALLBACK_COLOR = "#26221f";
 const FALLBACK_PALETTE = ["#b8a88f", "#67776f", "#b94f3c"];

@@ -1,4 +1,4 @@
-import { isRecord } from "./compact";
+import { isRecord } from "@contracts/values";
 import { MediaRequestError } from "./errors";
 import { type MediaItem, normalizeMediaRecord, parseMediaItem } from "./record";
 

@@ -1,5 +1,6 @@
 import { ORVEL_API_BASE } from "@contracts/orvel";
-import { isRecord, type RawRecord } from "./compact";
+import { isRecord } from "@contracts/values";
+import type { RawRecord } from "./compact";
 import { FeedUnavailableError, OnboardingSaveError, SocialFeedUnavailableError } from "./errors";
 import { ORVEL_FEED_FORMAT, takePrefetchedResponse } from "./prefetch";
 import type { MediaItem } from "./record";

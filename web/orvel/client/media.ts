@@ -1,4 +1,4 @@
-import { isRecord } from "./compact";
+import { isRecord } from "@contracts/values";
 import { parseMediaDetail } from "./detail-check";
 import { MediaRequestError, OwnerRequestError, ReportRequestError, SearchRequestError } from "./errors";
 import type { MediaItem } from "./record";

@@ -1,4 +1,5 @@
-import { isRecord, type RawRecord } from "./compact";
+import { isRecord } from "@contracts/values";
+import type { RawRecord } from "./compact";
 import { FollowRequestError, ProfileDetailsError, ProfileRequestError } from "./errors";
 import { type MediaItem, normalizeMediaUrl } from "./record";
 import {

@@ -1,12 +1,7 @@
 import { ORVEL_API_BASE } from "@contracts/orvel";
+import { isCount, isRecord } from "@contracts/values";
 import { isValidBlurhash } from "../media/blurhash";
-import {
-  expandCompactMediaRecord,
-  FALLBACK_COLOR,
-  initialsFromName,
-  isRecord,
-  type RawRecord,
-} from "./compact";
+import { expandCompactMediaRecord, FALLBACK_COLOR, initialsFromName, type RawRecord } from "./compact";
 
 export type MediaStatus = "pending" | "processing" | "ready" | "failed" | "deleted";
 
@@ -182,7 +177,6 @@ const isAddress = (value: unknown): value is string =>
   (/^\/(?!\/)/.test(value) || (/^(https?|blob):/i.test(value) && URL.canParse(value)));
 const isColor = (value: unknown): value is string =>
   typeof value === "string" && /^#[\da-f]{3,8}$/i.test(value);
-const isCount = (value: unknown) => Number.isSafeInteger(value) && (value as number) >= 0;
 
 const TEXT_LIMITS = {
   description: 4096,

@@ -1,5 +1,6 @@
 import { ORVEL_API_BASE } from "@contracts/orvel";
-import { isRecord, type RawRecord } from "./compact";
+import { isRecord } from "@contracts/values";
+import type { RawRecord } from "./compact";
 import { type AnswerErrorClass, OrvelResponseError } from "./errors";
 import { type MediaItem, normalizeMediaRecord, normalizeMediaUrl } from "./record";
 import type { Fetch } from "./session-fetch";

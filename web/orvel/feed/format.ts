@@ -1,5 +1,6 @@
+import { isCount, isRecord } from "@contracts/values";
 import type { MediaItem } from "../client";
-import { isRecord, type RawRecord } from "../client/compact";
+import type { RawRecord } from "../client/compact";
 import { SocialFeedUnavailableError } from "../client/errors";
 import { FEED_ERRORS } from "../lists/grid-feed";
 
@@ -78,7 +79,6 @@ const VISIBILITIES = ["public", "private", "unlisted"] as const;
 const isText = (value: unknown, longest = Number.POSITIVE_INFINITY, least = 0): value is string =>
   typeof value === "string" && value.length >= least && value.length <= longest;
 const isId = (value: unknown): value is string => isText(value, 160, 1);
-const isCount = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 0;
 const isTextOrNull = (value: unknown) => value === null || typeof value === "string";
 const isOneOf = (list: readonly unknown[], value: unknown) => list.includes(value);
 

@@ -1,4 +1,4 @@
-import { isRecord } from "../client/compact";
+import { isRecord } from "@contracts/values";
 import type { MediaItem } from "../client/record";
 
 /** A list of the service that can be laid out, each item once; throws when it isn't one. */

@@ -6,9 +6,9 @@ import {
   type OrvelOrganiseIn,
   validOrvelOrganiseIn,
 } from "@contracts/orvel-organise";
+import { isRecord } from "@contracts/values";
 import { batch } from "solid-js";
 import type { MediaItem, OrvelClient } from "../client";
-import { isRecord } from "../client/compact";
 import { organiseDesktopMode, postOrganiseOut } from "./desktop";
 import { inLanes } from "./lanes";
 import { colorsOf, sourceOf } from "./library";

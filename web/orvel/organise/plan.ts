@@ -1,6 +1,7 @@
 import { normalizeOrvelBoardName, ORVEL_BOARD_LIMITS } from "@contracts/orvel";
+import { isRecord } from "@contracts/values";
 import { boardNameKey } from "../boards/record";
-import { isRecord, type RawRecord } from "../client/compact";
+import type { RawRecord } from "../client/compact";
 import { newBoardKey, planChangesNothing } from "./preview";
 import type { BoardItems, OrganiseLibrary, OrganisePlan } from "./record";
 import { OrganiseError } from "./run/errors";

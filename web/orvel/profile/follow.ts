@@ -1,8 +1,8 @@
+import { isCount, isRecord } from "@contracts/values";
 import { type Accessor, batch, createSignal } from "solid-js";
 import { createLatestRun } from "../changes/latest";
 import { FollowRequestError, type OrvelClient, ProfileRequestError } from "../client";
-import { isRecord } from "../client/compact";
-import { isCount, type ProfileRecord, parseProfileRecord } from "./record";
+import { type ProfileRecord, parseProfileRecord } from "./record";
 
 export interface FollowState {
   readonly intent: {

@@ -1,6 +1,7 @@
 import { ORVEL_BOARD_LIMITS } from "@contracts/orvel";
+import { isCount, isRecord } from "@contracts/values";
 import { type BoardRecord, isInbox, parseBoardList } from "../boards/record";
-import { isRecord, type RawRecord } from "../client/compact";
+import type { RawRecord } from "../client/compact";
 import { isProfileIdentifier, normalizeProfileIdentifier } from "./route";
 
 const LINKS = ["websiteUrl", "instagramUrl", "xUrl", "threadsUrl", "linkedinUrl"] as const;
@@ -37,8 +38,6 @@ const SHOWN_BOARDS = 100;
 const MOST_COVERS = 3;
 
 const isText = (value: unknown, most: number) => typeof value === "string" && value.length <= most;
-export const isCount = (value: unknown): value is number =>
-  Number.isSafeInteger(value) && (value as number) >= 0;
 
 function isPerson(value: unknown): value is RawRecord & ProfilePerson {
   return (

@@ -1,6 +1,6 @@
 import { normalizeSearchQuery, ORVEL_LONGEST_QUERY } from "@contracts/orvel";
+import { isRecord } from "@contracts/values";
 import type { MediaItem } from "../client";
-import { isRecord } from "../client/compact";
 import { normalizeMediaRecord } from "../client/record";
 import { userScopedStorageKey } from "../lists/validate";
 

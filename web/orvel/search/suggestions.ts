@@ -1,9 +1,9 @@
 import { normalizeSearchQuery, ORVEL_LONGEST_QUERY } from "@contracts/orvel";
 import type { SearchSuggestion } from "@contracts/orvel-words";
+import { isRecord } from "@contracts/values";
 import { type Accessor, batch, createMemo, createSignal, onCleanup, untrack } from "solid-js";
 import { createLatestRun, TimeoutError } from "../changes/latest";
 import type { MediaItem, OrvelClient } from "../client";
-import { isRecord } from "../client/compact";
 import { searchErrorText } from "./errors";
 import type { SearchPerson } from "./people";
 import { mergeSuggestionLists, primarySuggestions, resultSuggestions } from "./suggest";

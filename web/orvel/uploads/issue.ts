@@ -1,4 +1,5 @@
-import { isRecord, type RawRecord } from "../client/compact";
+import { isRecord } from "@contracts/values";
+import type { RawRecord } from "../client/compact";
 
 export type UploadStage = "validation" | "preparing" | "transfer" | "finalizing" | "processing";
 

@@ -1,8 +1,9 @@
 import { ORVEL_UPLOAD_LIMITS, titleOfFile, uploadTooLarge } from "@contracts/orvel";
+import { isRecord } from "@contracts/values";
 import { batch, createSignal } from "solid-js";
 import { createStore } from "solid-js/store";
 import type { MediaItem } from "../client";
-import { isRecord, type RawRecord } from "../client/compact";
+import type { RawRecord } from "../client/compact";
 import {
   toldMessage,
   type UploadIssue,

@@ -1,6 +1,7 @@
 import { ORVEL_API_BASE } from "@contracts/orvel";
+import { isRecord } from "@contracts/values";
 import type { MediaItem } from "../client";
-import { FALLBACK_COLOR, isRecord, type RawRecord } from "../client/compact";
+import { FALLBACK_COLOR, type RawRecord } from "../client/compact";
 import { normalizeMediaRecord } from "../client/record";
 import type { UploadIntent } from "./transport";
 

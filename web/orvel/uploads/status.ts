@@ -1,5 +1,5 @@
+import { isRecord } from "@contracts/values";
 import type { MediaItem } from "../client";
-import { isRecord } from "../client/compact";
 import type { MediaStatus } from "../client/record";
 import type { UploadIssue } from "./issue";
 import type { UploadStatusClient } from "./transport";

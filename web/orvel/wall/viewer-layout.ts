@@ -1,3 +1,4 @@
+import { clamp } from "@engine/basics";
 import { type MediaItem, mediaAspectRatio } from "../client/record";
 import { type MasonryLayout, masonryColumnCount, PHONE_WIDTH, placeInColumns } from "./masonry";
 
@@ -13,8 +14,6 @@ const PORTRAIT_RATIO = 0.82;
 
 /** Widths in which the service has pictures for the viewer. */
 export const DETAIL_WIDTHS = [640, 960, 1280, 1600, 2000, 2400] as const;
-
-const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value));
 
 export function pickResponsiveWidth(cssWidth: number, ratio = 1): number {
   const target = cssWidth * clamp(ratio, 1, 2);

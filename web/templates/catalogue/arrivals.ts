@@ -1,3 +1,4 @@
+import { isRecord } from "@contracts/values";
 import { freshSession, hasService, serviceOrigin } from "@engine/cloud";
 import { fetchOrKept } from "@engine/page";
 import { whenIdle } from "@engine/store/idle";
@@ -44,8 +45,6 @@ const MOST_CHARACTERS = 100_000_000;
 const MOST_IN_PRESET = 600_000;
 
 type Fields = Record<string, unknown>;
-const isRecord = (value: unknown): value is Fields =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 /** Null for anything but a catalogue of the form that this version reads. */
 export function parseTemplateCatalog(text: string): TemplateCatalog | null {

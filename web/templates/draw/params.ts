@@ -1,8 +1,7 @@
+import { isFiniteNumber } from "@contracts/values";
 import { clampRound } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import { type BezierEasing, EASE_LINEAR } from "./easing";
-
-const isNumber = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value);
 
 export interface ParamReader {
   number(key: string): number;
@@ -22,7 +21,7 @@ export function readParams(params: TemplateParams, defaults: TemplateParams): Pa
     return is(standard) ? standard : none;
   };
   return {
-    number: (key) => pick(key, isNumber, 0),
+    number: (key) => pick(key, isFiniteNumber, 0),
     text: (key) => pick(key, (value) => typeof value === "string", ""),
     easing: (key) => pick(key, isBezierEasing, EASE_LINEAR),
   };
@@ -36,7 +35,7 @@ const POINTS = ["sx", "sy", "h1x", "h1y", "h2x", "h2y", "ex", "ey"] as const;
 function isBezierEasing(value: unknown): value is BezierEasing {
   if (typeof value !== "object" || value === null) return false;
   const { spring, ...points } = value as BezierEasing;
-  return POINTS.every((point) => isNumber(points[point])) && (!spring || isNumber(spring.bounce));
+  return POINTS.every((point) => isFiniteNumber(points[point])) && (!spring || isFiniteNumber(spring.bounce));
 }
 
 export const RATIOS: Readonly<Record<string, number>> = {
@@ -53,7 +52,7 @@ export const RATIOS: Readonly<Record<string, number>> = {
 /** The two sides of a template's own ratio. */
 export function customRatioOf({ ratioW, ratioH }: TemplateParams): [width: number, height: number] {
   const side = (value: unknown, fallback: number) =>
-    isNumber(value) ? clampRound(value, 1, 9999) : fallback;
+    isFiniteNumber(value) ? clampRound(value, 1, 9999) : fallback;
   return [side(ratioW, 4), side(ratioH, 5)];
 }
 

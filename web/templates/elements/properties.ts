@@ -1,3 +1,4 @@
+import { isRecord } from "@contracts/values";
 import { parseForeignFields } from "@engine/clipboard/parse";
 import {
   admitShaderProgram,
@@ -37,16 +38,7 @@ import {
 } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
 import { applyComponents } from "@engine/world/rows";
-import {
-  codeOf,
-  colorOf,
-  framesOf,
-  isRecord,
-  numberOf,
-  parseKeyframeList,
-  textOf,
-  wrongValue,
-} from "./values";
+import { codeOf, colorOf, framesOf, numberOf, parseKeyframeList, textOf, wrongValue } from "./values";
 
 /** What programs may set on a node that is there already. */
 export const PATCH_PROP_KEYS = [

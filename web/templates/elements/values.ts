@@ -1,3 +1,4 @@
+import { isRecord } from "@contracts/values";
 import { parseTime } from "@engine/basics";
 import { parseEasingText } from "@engine/edit/keyframes";
 import { normalizeCssColor } from "@engine/render/paint";
@@ -53,9 +54,6 @@ export function framesOf(value: unknown, frameRate: number): number | null {
   const seconds = parseTime(value);
   return seconds === null ? null : Math.round(seconds * frameRate);
 }
-
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 /** The keyframes that a program gives in place of a value, the first one first. */
 export function parseKeyframeList(

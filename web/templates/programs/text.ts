@@ -1,3 +1,4 @@
+import { isRecord } from "@contracts/values";
 import type { TemplateHostKind, TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
 import { visibleSlotImages } from "../slots/edits";
@@ -84,8 +85,6 @@ export function generateTemplateProgram(stored: TemplateHeader, options: Program
   ].join("\n");
 }
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 const isSide = (value: unknown): value is number =>
   typeof value === "number" && Number.isFinite(value) && value > 0;
 

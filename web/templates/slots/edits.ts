@@ -1,3 +1,4 @@
+import { isFiniteNumber } from "@contracts/values";
 import { clamp } from "@engine/basics";
 import type { SlotCrop } from "@engine/render/paint";
 import { type SlotTrim, segmentSeconds, type TemplateParams } from "@engine/world/templates";
@@ -23,7 +24,6 @@ export interface SlotTint {
   color: string;
 }
 
-const isNumber = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value);
 const fieldsOf = (value: unknown) =>
   typeof value === "object" && value !== null ? (value as Record<string, unknown>) : {};
 /** Leaves out what is not set; null when nothing is. */
@@ -32,7 +32,7 @@ function compact<T extends object>(record: T): T | null {
   return entries.length ? (Object.fromEntries(entries) as T) : null;
 }
 const numbersOf = (fields: Record<string, unknown>, keys: readonly string[]) =>
-  Object.fromEntries(keys.flatMap((key) => (isNumber(fields[key]) ? [[key, fields[key]]] : [])));
+  Object.fromEntries(keys.flatMap((key) => (isFiniteNumber(fields[key]) ? [[key, fields[key]]] : [])));
 
 function normalizeSlotCrop(value: unknown): SlotCrop | null {
   const { aspect, scale, ...rest } = fieldsOf(value);
@@ -56,10 +56,10 @@ const MIN_CHANGE = 0.001;
 export function normalizeSlotEdits(value: unknown): SlotLook | null {
   const { turns, flipH, flipV, opacity, saturation, grain, gap } = fieldsOf(value);
   const within = (amount: unknown, most: number, isSet: (amount: number) => boolean) => {
-    const clamped = isNumber(amount) ? clamp(amount, 0, most) : Number.NaN;
+    const clamped = isFiniteNumber(amount) ? clamp(amount, 0, most) : Number.NaN;
     return isSet(clamped) ? clamped : undefined;
   };
-  const quarters = isNumber(turns) ? ((Math.round(turns) % 4) + 4) % 4 : 0;
+  const quarters = isFiniteNumber(turns) ? ((Math.round(turns) % 4) + 4) % 4 : 0;
   const colour = typeof gap === "string" ? gap.toLowerCase() : "";
   return compact<SlotLook>({
     turns: quarters || undefined,
@@ -90,15 +90,15 @@ const [SLOWEST, FASTEST] = [0.25, 8];
 export function normalizeSlotTrim(value: unknown): SlotTrim | null {
   const fields = fieldsOf(value);
   const rangeOf = ({ in: from, out: to }: Record<string, unknown>) =>
-    isNumber(from) && isNumber(to) && from >= 0 && to > from ? { in: from, out: to } : null;
-  const later = (time: unknown) => (isNumber(time) && time > 0 ? time : undefined);
+    isFiniteNumber(from) && isFiniteNumber(to) && from >= 0 && to > from ? { in: from, out: to } : null;
+  const later = (time: unknown) => (isFiniteNumber(time) && time > 0 ? time : undefined);
 
   const segments: NonNullable<SlotTrim["segments"]> = [];
   const stored = (Array.isArray(fields.segments) ? fields.segments : []).map(fieldsOf).flatMap((segment) => {
     const range = rangeOf(segment);
     const { at, rate } = segment;
-    const speed = isNumber(rate) && rate !== 1 ? { rate: clamp(rate, SLOWEST, FASTEST) } : {};
-    return range && isNumber(at) && at >= 0 ? [{ at, ...range, ...speed }] : [];
+    const speed = isFiniteNumber(rate) && rate !== 1 ? { rate: clamp(rate, SLOWEST, FASTEST) } : {};
+    return range && isFiniteNumber(at) && at >= 0 ? [{ at, ...range, ...speed }] : [];
   });
   let end = 0;
   for (const segment of stored.sort((a, b) => a.at - b.at)) {

@@ -1,3 +1,4 @@
+import { isCount } from "./values";
 // What the people in one project's room send each other while they work on it together: who is there, where they point,
 // and each change. Both the room and the pages check every frame, since either side may be an older or a damaged one.
 
@@ -154,7 +155,6 @@ const isTextUpTo = (value: unknown, length: number): value is string =>
   typeof value === "string" && value.length <= length;
 const matches = (value: unknown, pattern: RegExp): value is string =>
   typeof value === "string" && pattern.test(value);
-const isCount = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 0;
 const isNumber = (value: unknown): value is number => Number.isFinite(value);
 
 export const isSessionId = (value: unknown): value is string => matches(value, SESSION_ID);

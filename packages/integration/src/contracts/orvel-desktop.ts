@@ -1,3 +1,4 @@
+import { isCount, isRecord } from "./values";
 /**
  * Orvel in a tab of the desktop application: a page of its own, with a host name for each member, that the tab frames.
  * A bridge script passes on what the page says; the desktop process checks it, since nobody else can be sure of it.
@@ -53,10 +54,6 @@ const ID = /^[0-9a-f]{8}-[0-9a-f]{4}-[1-8][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]
 const LONGEST_TOKEN = 16_384;
 const LONGEST_NAME = 1024;
 const LONGEST_ADDRESS = 4096;
-
-type Fields = Record<string, unknown>;
-const isRecord = (value: unknown): value is Fields =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 /** An account's id. */
 export const validOrvelOwnerId = (value: unknown): value is string =>
@@ -143,8 +140,6 @@ export interface OrvelLibraryFile {
 export type OrvelLibraryPacket =
   | { kind: "start"; sequence: number; files: OrvelLibraryFile[] }
   | { kind: "chunk"; sequence: number; file: number; offset: number; bytes: ArrayBuffer };
-
-const isCount = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 0;
 
 /** Whether these are files that a transfer may announce. */
 export function validDesktopOrvelMetadata(

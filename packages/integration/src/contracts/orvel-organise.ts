@@ -1,3 +1,4 @@
+import { isRecord } from "./values";
 /**
  * How the chat beside Orvel reaches the person's boards: it asks from the tab that shows Orvel, and their page answers.
  * Every hop checks what it passes on, and drops the rest.
@@ -47,10 +48,6 @@ const CHAT_PROJECT = "orvel:";
 export const orvelOrganiseProject = (userId: string): string => CHAT_PROJECT + userId;
 export const isOrvelOrganiseProject = (projectId: string): boolean => projectId.startsWith(CHAT_PROJECT);
 
-type Fields = Record<string, unknown>;
-
-const isRecord = (value: unknown): value is Fields =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 const isId = (value: unknown) => typeof value === "string" && ID.test(value);
 
 function small(value: unknown): boolean {

@@ -1,8 +1,9 @@
 import { CHAT_CLIENT } from "@contracts/ai-link";
+import { isRecord } from "@contracts/values";
 import type { EditorWorld } from "@engine/world/core";
 import { GUIDE_TOPICS } from "./guide-topics";
 import { externalInstructions, VELK_AI_INSTRUCTIONS } from "./instruction";
-import { isRecord, quoted } from "./protocol/arguments";
+import { quoted } from "./protocol/arguments";
 import { beginToolCall } from "./protocol/call";
 import { objectSchema, type Tool, type ToolArguments, type ToolResult } from "./protocol/tool";
 import { AI_TOOLS } from "./table";

@@ -1,3 +1,4 @@
+import { toHundredths } from "@engine/basics";
 import { propertyOf } from "@engine/world/animation";
 import type { EditorWorld } from "@engine/world/core";
 import {
@@ -29,7 +30,6 @@ import {
 import { createMemo, createSignal, For, type JSX, Show, splitProps } from "solid-js";
 
 /** What a field shows of a number: no more than two places behind the point. */
-export const toTwoPlaces = (value: number) => Math.round(value * 100) / 100;
 
 /** A pair of fields has room for four digits or so. Whoever steps into one sees the rest. */
 function toFewDigits(value: number): number {
@@ -55,7 +55,7 @@ export function LayerField(props: LayerFieldProps) {
   // Kept, because the field also asks for it while it handles keys.
   const shown = createMemo(() => {
     if (typeof own.value !== "number") return null;
-    return isFocused() ? toTwoPlaces(own.value) : toFewDigits(own.value);
+    return isFocused() ? toHundredths(own.value) : toFewDigits(own.value);
   });
   const display = () => propertyOf(own.channel ?? "");
   return (

@@ -1,4 +1,5 @@
 import { LayerKey, MenuRow } from "@editor/inspector/layers";
+import { toHundredths } from "@engine/basics";
 import { selectedLettersColor, styleTexts } from "@engine/edit/text-writer";
 import { useLiveField } from "@engine/live";
 import { NEW_FILL_COLOR } from "@engine/paints";
@@ -26,8 +27,6 @@ import { ContextMenuItem, ContextMenuSeparator, TooltipIconButton } from "@ui/ki
 import { createResource, Show } from "solid-js";
 import { paintKindLabel, paintLabel } from "./labels";
 import { PaintThumbnail } from "./paint-thumbnail";
-
-const toTwoPlaces = (value: number) => Math.round(value * 100) / 100;
 
 /** One fill of a layer, with its menu at the right mouse button. */
 export function FillRow(props: {
@@ -111,7 +110,7 @@ export function FillPaintRow(props: {
       }}
       onChangeOpacity={(next) =>
         writeAll("Edit paint opacity", (fill) =>
-          setComponent(world, fill, Appearance, { opacity: toTwoPlaces(next) }),
+          setComponent(world, fill, Appearance, { opacity: toHundredths(next) }),
         )
       }
       onStartTransaction={drag.begin}

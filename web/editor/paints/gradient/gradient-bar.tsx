@@ -1,3 +1,4 @@
+import { toHundredths } from "@engine/basics";
 import { colorIntToHex } from "@engine/world/colour";
 import { checkerboardStyle, type DragPoint, usePointerDrag } from "@ui/controls";
 import {
@@ -13,7 +14,6 @@ import { stopName } from "./stop-row";
 
 /** A press that hardly moves only selects the stop. */
 const DRAG_PX = 2;
-const toTwoPlaces = (value: number) => Math.round(value * 100) / 100;
 
 export interface BarStop {
   id: number;
@@ -52,7 +52,7 @@ export function GradientBar(props: {
 
   const offsetAt = (clientX: number) => {
     const { left, width } = bar.getBoundingClientRect();
-    return width ? toTwoPlaces(Math.min(1, Math.max(0, (clientX - left) / width))) : null;
+    return width ? toHundredths(Math.min(1, Math.max(0, (clientX - left) / width))) : null;
   };
   const follow = ({ x }: DragPoint) => {
     const offset = offsetAt(x);

@@ -1,4 +1,5 @@
 import { ColorPanel } from "@editor/inspector/layers";
+import { toHundredths } from "@engine/basics";
 import { clearGradientEditTarget, setGradientEditTarget } from "@engine/canvas/gradient";
 import { useLiveField } from "@engine/live";
 import { PaintKind, setComponent } from "@engine/world/core";
@@ -27,7 +28,6 @@ import {
 /** From the editor, past the padding of the panel that it stands in. */
 const BESIDE_PANEL = 20;
 
-const toTwoPlaces = (value: number) => Math.round(value * 100) / 100;
 const isTyping = (target: EventTarget | null) =>
   target instanceof HTMLElement &&
   (target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement || target.isContentEditable);
@@ -88,7 +88,7 @@ export function GradientEditor(props: { nodeEid: number; fillEid: number }) {
   });
 
   const turnTo = (degrees: number) =>
-    setComponent(world, props.fillEid, Rotation, toTwoPlaces(wrapAngle(degrees)));
+    setComponent(world, props.fillEid, Rotation, toHundredths(wrapAngle(degrees)));
 
   return (
     <>
@@ -114,7 +114,7 @@ export function GradientEditor(props: { nodeEid: number; fillEid: number }) {
           <NumberField
             aria-label="Angle"
             class="flex-none basis-16"
-            value={toTwoPlaces(rotation())}
+            value={toHundredths(rotation())}
             unit="°"
             step={1}
             typedStep={0.01}

@@ -1,3 +1,4 @@
+import { isRecord } from "@contracts/values";
 import { renderLookPosterJpeg } from "@editor/canvas/scene-thumbnail";
 import { createPasteContext, resolvePastedAsset } from "@engine/clipboard/media";
 import { buildPortablePayload, type ClipboardAsset, mapTexts } from "@engine/clipboard/payload";
@@ -31,9 +32,6 @@ export interface RecordingLook {
 
 const MAX_LOOK_PRESETS = 40;
 const LOOK_PRESETS_BUDGET = 1_000_000;
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 function isLookPresetEntry(value: unknown): value is RecordingLook {
   if (!isRecord(value)) return false;

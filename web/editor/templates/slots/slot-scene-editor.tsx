@@ -1,3 +1,4 @@
+import { toHundredths } from "@engine/basics";
 import { zoomToFitFrame } from "@engine/canvas/camera";
 import { findEntityByKey, referencedFrameKey } from "@engine/world/commands";
 import { activateScene, hasComponent, selectOnly } from "@engine/world/core";
@@ -15,7 +16,6 @@ import { FieldHelpTip, ResetButton } from "./small-controls";
 
 const PREVIEW_PX = 480;
 const REDRAW_MS = 400;
-const toHundredths = (seconds: number) => Math.round(seconds * 100) / 100;
 
 /** Sets when another scene plays in a slot. It stands in place of the template's settings. */
 export function SlotScenePanel(props: { host: number; edited: EditedTemplate; at: number }) {

@@ -1,4 +1,4 @@
-import { formatDimensions } from "@engine/basics";
+import { formatDimensions, toHundredths } from "@engine/basics";
 import { entityScreenQuad, isTilted, projectPoint } from "@engine/canvas/camera";
 import { handleMoveGesture, handleResizeGesture, handleRotateGesture } from "@engine/canvas/gestures";
 import { framedLayers, measureSelectionBox, type SelectionBox } from "@engine/canvas/snap";
@@ -150,8 +150,6 @@ function drawHandles(
   context.stroke();
 }
 
-const shortNumber = (value: number) => Math.round(value * 100) / 100;
-
 function chipPlace(world: EditorWorld, layers: readonly number[], box: SelectionBox) {
   const { Computed } = world.components;
   if (layers.length !== 1) {
@@ -189,7 +187,7 @@ export function drawSizeChip(frame: HudFrame): void {
   context.font = "11px Inter, sans-serif";
   context.textAlign = "center";
   context.textBaseline = "middle";
-  const text = formatDimensions(shortNumber(width), shortNumber(height));
+  const text = formatDimensions(toHundredths(width), toHundredths(height));
   const chipWidth = context.measureText(text).width + 8;
   context.beginPath();
   context.roundRect(-chipWidth / 2, -9, chipWidth, 16, 3);

@@ -1,3 +1,4 @@
+import { isFiniteNumber } from "@contracts/values";
 import { createSlots } from "@engine/basics";
 import { createPreferenceList, createPreferenceSwitch, pageSettings } from "@engine/settings";
 import { nanoid } from "nanoid";
@@ -34,15 +35,17 @@ export interface CustomEasing {
 const LONGEST_LIST = 200;
 const LONGEST_NAME = 80;
 
-const isNumber = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value);
 const hasHandles = (entry: Partial<CustomEasing>) =>
-  [entry.h1x, entry.h1y, entry.h2x, entry.h2y].every(isNumber);
+  [entry.h1x, entry.h1y, entry.h2x, entry.h2y].every(isFiniteNumber);
 
 function isCustomEasing(value: unknown): value is CustomEasing {
   const entry = value as Partial<CustomEasing> | null;
   if (!entry || typeof entry !== "object" || !entry.id || typeof entry.id !== "string") return false;
   if (typeof entry.name !== "string" || !hasHandles(entry)) return false;
-  return entry.spring === undefined || (isNumber(entry.spring?.bounce) && isNumber(entry.spring.duration));
+  return (
+    entry.spring === undefined ||
+    (isFiniteNumber(entry.spring?.bounce) && isFiniteNumber(entry.spring.duration))
+  );
 }
 
 const customEasingStore = createPreferenceList("customEasings", {

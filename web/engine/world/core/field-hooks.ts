@@ -1,3 +1,4 @@
+import { isFiniteNumber } from "@contracts/values";
 import { resetComputedFromAuthored } from "../animation/channels";
 import { recordAutoKeyframe } from "../animation/keyframes";
 import type { Column, Component, ComponentStores, RecordStore } from "./components";
@@ -7,8 +8,6 @@ import type { EditorWorld } from "./world";
 
 type ComputedField = keyof ComponentStores["Computed"];
 
-export const isFiniteNumber = (value: unknown): value is number =>
-  typeof value === "number" && Number.isFinite(value);
 export const finite = (value: unknown) => (isFiniteNumber(value) ? value : undefined);
 
 /** How a set hook writes one field. */

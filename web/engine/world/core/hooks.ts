@@ -1,3 +1,4 @@
+import { isFiniteNumber } from "@contracts/values";
 import { refreshContainerTiming, refreshSubtreeTiming } from "../animation/clip-timing";
 import { removeStrayTransitions } from "../animation/playback-clock";
 import { registerTextAnimatorObserver } from "../animation/text-animators";
@@ -16,7 +17,7 @@ import {
   queryEntities,
   touchEntity,
 } from "./entities";
-import { hookFields, hookValue, isFiniteNumber, touchOnChange } from "./field-hooks";
+import { hookFields, hookValue, touchOnChange } from "./field-hooks";
 import { registerLookHooks } from "./look-hooks";
 import { refreshInteractive } from "./parenting";
 import { followReplays } from "./reactivate-scene";

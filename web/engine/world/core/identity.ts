@@ -1,3 +1,4 @@
+import { isRecord } from "@contracts/values";
 import type { EditorWorld } from "./world";
 
 /**
@@ -30,8 +31,6 @@ export async function deriveDurableEntityId(projectId: string, eid: number): Pro
     .slice(0, 21);
 }
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 const isLocalEid = (value: unknown): value is number => Number.isInteger(value) && (value as number) > 0;
 
 /** The bindings of a stored index by local id; null when there is no index. */

@@ -1,3 +1,4 @@
+import { isFiniteNumber } from "@contracts/values";
 import { resetComputedFromAuthored } from "../animation/channels";
 import { refreshContainerTiming } from "../animation/clip-timing";
 import { recordAutoKeyframe } from "../animation/keyframes";
@@ -19,7 +20,7 @@ import {
 } from "./codes";
 import type { ComponentData, ComponentStores, VectorPathValue } from "./components";
 import { hasComponent, onComponent, touchEntity } from "./entities";
-import { finite, hookFields, hookValue, isFiniteNumber, touchOnChange } from "./field-hooks";
+import { finite, hookFields, hookValue, touchOnChange } from "./field-hooks";
 import { services } from "./services";
 import { refreshComputedSize } from "./sizes";
 import { keepTextAlignment } from "./text-alignment";

@@ -1,11 +1,11 @@
+import { twoDigits } from "@engine/basics";
+
 function timecodeParts(seconds: number, frameRate: number): [h: number, m: number, s: number, f: number] {
   const rate = Math.max(1, Math.round(frameRate));
   const frames = Math.round(seconds * rate);
   const whole = Math.floor(frames / rate);
   return [Math.floor(whole / 3600), Math.floor((whole % 3600) / 60), whole % 60, frames % rate];
 }
-
-const twoDigits = (part: number) => String(part).padStart(2, "0");
 
 /** HH:MM:SS:FF */
 export const formatTimecode = (seconds: number, frameRate: number): string =>

@@ -1,7 +1,7 @@
+import { isRecord } from "@contracts/values";
 import { type Accessor, batch, createSignal } from "solid-js";
 import { createLatestRun } from "../../changes/latest";
 import { BoardDeletionError, BoardRequestError, type OrvelClient } from "../../client";
-import { isRecord } from "../../client/compact";
 import { type BoardRecord, canEditBoard, isBoard } from "../record";
 
 export interface DeletionState {

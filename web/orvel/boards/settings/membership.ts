@@ -1,8 +1,8 @@
 import { ORVEL_BOARD_LIMITS } from "@contracts/orvel";
+import { isRecord } from "@contracts/values";
 import { type Accessor, batch, createSignal, onCleanup } from "solid-js";
 import { createLatestRun, READ_MS } from "../../changes/latest";
 import { BoardRequestError, type OrvelClient } from "../../client";
-import { isRecord } from "../../client/compact";
 import { normalizePeopleQuery } from "../composer";
 import type { BoardRecord } from "../record";
 import { type BoardMember, type BoardRoster, parseBoardRoster } from "./roster";

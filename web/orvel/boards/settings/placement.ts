@@ -1,3 +1,4 @@
+import { clamp } from "@engine/basics";
 import { createSignal, onCleanup, onMount } from "solid-js";
 import { PHONE_WIDTH } from "../../wall/masonry";
 
@@ -26,8 +27,6 @@ export interface SettingsPlacement {
   top: number;
 }
 type Rect = Pick<DOMRect, "left" | "right" | "top" | "bottom">;
-
-const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most));
 
 /** Beside what opened it, or at the foot of a phone's page; always whole. */
 export function placeBoardSettingsPopover(

@@ -1,8 +1,8 @@
 import { ORVEL_BOARD_LIMITS } from "@contracts/orvel";
+import { isRecord } from "@contracts/values";
 import { type Accessor, createSignal } from "solid-js";
 import { createLatestRun, READ_MS, TimeoutError } from "../../changes/latest";
 import { BoardRequestError, type OrvelClient } from "../../client";
-import { isRecord } from "../../client/compact";
 import { safeAddress } from "../pictures";
 import { type BoardRecord, canManageBoard, isMemberId, type OrvelPerson } from "../record";
 

@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp, toHundredths } from "@engine/basics";
 import type { Card, TemplateFrame } from "../../draw/cards";
 import { paintCards, type SlotPicture } from "../../draw/paint";
 import type { OpenPainter, TemplatePainter } from "../../draw/painter";
@@ -13,8 +13,6 @@ const MAX_SIZE = 5000;
 const MAX_HOLD = 60;
 const MAX_SIMULATED = 120;
 const RADIANS = Math.PI / 180;
-
-const hundredths = (value: number) => Math.round(value * 100) / 100;
 
 /** What the motion follows from, and a key that is the same for the same motion. */
 export function normalizeGravityParams(
@@ -42,13 +40,13 @@ export function normalizeGravityParams(
     hold: clamp(number("hold"), 0, MAX_HOLD),
     width: Math.round(width),
     height: Math.round(height),
-    aspects: ofCards(slots.map((slot) => (slot ? hundredths(slot.height / slot.width) : 1))),
+    aspects: ofCards(slots.map((slot) => (slot ? toHundredths(slot.height / slot.width) : 1))),
     outlines: ofCards(outlines.map((outline) => outline?.islands ?? null)),
     isSpace,
     gravityDirection: number("gravityDir") * RADIANS,
     force: clamp(number("force"), 0, 1),
     sizeVariance: clamp(number("sizeVariance"), 0, 1),
-    duration: isSpace ? hundredths(Math.min(seconds, MAX_SIMULATED)) : 0,
+    duration: isSpace ? toHundredths(Math.min(seconds, MAX_SIMULATED)) : 0,
   };
   const hashes = ofCards(outlines.map((outline) => outline?.hash ?? ""));
   return { fall, key: JSON.stringify({ ...fall, outlines: hashes }) };

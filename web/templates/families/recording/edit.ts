@@ -1,3 +1,4 @@
+import { isFiniteNumber, isRecord } from "@contracts/values";
 import { clamp } from "@engine/basics";
 import { type BackgroundSpec, RECORDING_BACKGROUNDS } from "@engine/paints";
 import type { PointerTrack } from "./pointer-track";
@@ -147,11 +148,8 @@ export function clampRecordingTrim({
 }
 
 type Fields = Record<string, unknown>;
-const isRecord = (value: unknown): value is Fields =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {});
-const isNumber = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value);
-const numberOr = (value: unknown, fallback: number) => (isNumber(value) ? value : fallback);
+const numberOr = (value: unknown, fallback: number) => (isFiniteNumber(value) ? value : fallback);
 const within = (value: unknown, least: number, most: number, fallback: number) =>
   clamp(numberOr(value, fallback), least, most);
 const share = (value: unknown, fallback: number) => within(value, 0, 1, fallback);
@@ -161,7 +159,7 @@ const oneOf = <T>(list: readonly T[], value: unknown, fallback: T): T =>
 const COLOUR = /^#[\da-f]{6}$/i;
 const IMAGE_KEY = /^[\da-f]{8,64}$/;
 const MOST_STOPS = 64;
-const opacityOf = ({ opacity }: Fields) => (isNumber(opacity) ? { opacity: clamp(opacity, 0, 1) } : {});
+const opacityOf = ({ opacity }: Fields) => (isFiniteNumber(opacity) ? { opacity: clamp(opacity, 0, 1) } : {});
 
 /** A background that comes from anywhere; null for what is none. */
 export function parseFrameBackground(value: unknown): FrameBackground | null {
@@ -173,7 +171,7 @@ export function parseFrameBackground(value: unknown): FrameBackground | null {
     const stops = (Array.isArray(fields.stops) ? fields.stops : [])
       .map(fieldsOf)
       .flatMap((stop) =>
-        typeof stop.color === "string" && COLOUR.test(stop.color) && isNumber(stop.offset)
+        typeof stop.color === "string" && COLOUR.test(stop.color) && isFiniteNumber(stop.offset)
           ? [{ offset: clamp(stop.offset, 0, 1), color: stop.color, ...opacityOf(stop) }]
           : [],
       );
@@ -248,7 +246,7 @@ export function parseRecordingEdits(value: unknown, source: RecordingSource): Re
   }));
   const leavesEnough = keptDurationMs(clampRecordingTrim({ trim, source }), cuts) >= SHORTEST_CUT_MS;
   const splits = (Array.isArray(value.splits) ? value.splits : []).filter(
-    (split): split is number => isNumber(split) && split > 0 && split < durationMs,
+    (split): split is number => isFiniteNumber(split) && split > 0 && split < durationMs,
   );
   const [frame, cursor, audio, output] = [value.frame, value.cursor, value.audio, value.output].map(fieldsOf);
   return {

@@ -1,3 +1,4 @@
+import { isFiniteNumber } from "@contracts/values";
 import { clamp, clampRound } from "@engine/basics";
 
 /** What the pointer looked like; the place in the list is the code under which a kind is stored. */
@@ -127,7 +128,6 @@ export function decodeCursorTrackCached(text: unknown): PointerTrack | null {
   return track;
 }
 
-const isNumber = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value);
 const fieldsOf = (value: unknown) =>
   (typeof value === "object" && value !== null ? value : {}) as Record<string, unknown>;
 const oneOf = <T>(list: readonly T[], value: unknown): T | undefined =>
@@ -135,7 +135,7 @@ const oneOf = <T>(list: readonly T[], value: unknown): T | undefined =>
 
 function normalizeCursorSample(value: unknown): PointerSample | null {
   const { timeMs, cx, cy, visible, assetId, ...rest } = fieldsOf(value);
-  if (!isNumber(timeMs) || !isNumber(cx) || !isNumber(cy)) return null;
+  if (!isFiniteNumber(timeMs) || !isFiniteNumber(cx) || !isFiniteNumber(cy)) return null;
   const cursorType = oneOf(POINTER_KINDS, rest.cursorType);
   const interactionType = oneOf(INTERACTIONS, rest.interactionType);
   return {
@@ -155,7 +155,7 @@ function isPicture(value: unknown): value is PointerPicture {
     typeof id === "string" &&
     typeof imageDataUrl === "string" &&
     imageDataUrl.startsWith("data:image/") &&
-    [width, height, hotspotX, hotspotY].every(isNumber) &&
+    [width, height, hotspotX, hotspotY].every(isFiniteNumber) &&
     oneOf(["darwin", "win32", "linux"], platform) !== undefined
   );
 }

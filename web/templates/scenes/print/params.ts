@@ -1,3 +1,4 @@
+import { isFiniteNumber } from "@contracts/values";
 import { clamp, clampRound } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import { PRINT_PRODUCTS, type PrintProduct, printInnerLeafCount } from "./products";
@@ -188,8 +189,6 @@ export function clampPrintParams(product: PrintProduct, given: PrintParams): Pri
   return made;
 }
 
-const isNumber = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value);
-
 /** The print that parameters describe. `frontAspect` is the width by the height of the picture on its front. */
 export function resolvePrintParams(
   product: PrintProduct,
@@ -199,10 +198,10 @@ export function resolvePrintParams(
   const made = defaultPrintParams(product);
   for (const field of PRINT_FIELDS) {
     const value = params[PRINT_PARAM_KEYS[field]];
-    if (isNumber(value)) made[field] = value;
+    if (isFiniteNumber(value)) made[field] = value;
   }
   const { printGsm, printInk, printEdge, printEdgeColor, printFoilColor, printChip, printFit } = params;
-  if (isNumber(printGsm) && !PRINT_PRODUCTS[product].isPlastic) made.thickness = printGsm * GSM_TO_MM;
+  if (isFiniteNumber(printGsm) && !PRINT_PRODUCTS[product].isPlastic) made.thickness = printGsm * GSM_TO_MM;
   made.ink = PRINT_INKS.find((ink) => ink === printInk) ?? "print";
   made.edge = PRINT_EDGES.find((edge) => edge === printEdge) ?? "none";
   if (typeof printEdgeColor === "string") made.edgeColor = printEdgeColor;

@@ -1,3 +1,4 @@
+import { isRecord } from "@contracts/values";
 import type { TemplateParams } from "@engine/world/templates";
 import { type BezierEasing, easeThrough } from "../../draw/easing";
 import { isParamKey, type ParamKey, readParamTracks } from "../../draw/tracks";
@@ -22,9 +23,6 @@ const FIELDS: readonly string[] = [
 ];
 
 type StoredTracks = Record<string, readonly (Omit<ParamKey, "value"> & { value: number | null })[]>;
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 export function readStoredPose(params: TemplateParams): TemplateParams {
   const { tracks, dots, keyedFields, poseHold, paramTracks, ...plain } = params;

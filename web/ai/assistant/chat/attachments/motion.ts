@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp, toHundredths } from "@engine/basics";
 
 /**
  * Puts into words how things move in a video, for an assistant that only sees a few of its pictures. Everything is
@@ -63,7 +63,6 @@ const LEAST_STEP = 0.05;
 const TRACKED_SHARE = 0.6;
 const LEAST_TRAVEL = 0.02;
 
-const toHundredths = (value: number) => Math.round(value * 100) / 100;
 const sumOf = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0);
 
 // ── Measuring ───────────────────────────────────────────────────────────────

@@ -1,5 +1,5 @@
 import { type AttachmentKind, type ChatAttachment, MOTION_NOTES_LIMIT } from "@contracts/agent";
-import { clampRound } from "@engine/basics";
+import { clampRound, toHundredths } from "@engine/basics";
 import { analyseMotion, describeMotion, type GreyFrame, measureFrameMotion } from "./motion";
 import {
   keepAttachmentOriginal,
@@ -29,7 +29,6 @@ const FRAME_QUALITY = 0.8;
 const NEAR = 1e-6;
 
 const toTenths = (value: number) => Math.round(value * 10) / 10;
-const toHundredths = (value: number) => Math.round(value * 100) / 100;
 
 type Subject = Pick<ChatAttachment, "id" | "name" | "kind" | "mediaId">;
 

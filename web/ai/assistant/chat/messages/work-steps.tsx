@@ -1,4 +1,5 @@
 import type { ChatItem } from "@contracts/agent";
+import { twoDigits } from "@engine/basics";
 import { AuthContext } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Spinner } from "@ui/kit";
@@ -8,8 +9,6 @@ import { ChatItemView } from "./chat-item";
 
 /** The turns whose steps are open, in all chats of this page. */
 const [expandedTurns, setExpandedTurns] = createSignal<ReadonlySet<string>>(new Set());
-
-const twoDigits = (value: number) => String(value).padStart(2, "0");
 
 /** "48 s", "1 min 05 s", "2 h 10 min" */
 function elapsedText(ms: number): string {

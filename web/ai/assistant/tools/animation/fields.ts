@@ -1,3 +1,4 @@
+import { isRecord } from "@contracts/values";
 import { easingForStorage, parseEasingText } from "@engine/edit/keyframes";
 import {
   type AnimationPhase,
@@ -14,7 +15,6 @@ import { type EditorWorld, setComponent } from "@engine/world/core";
 import { ORDER_WORDS, PIVOT_WORDS, UNIT_WORDS } from "../methods/animations";
 import {
   clamp,
-  isRecord,
   type Limits,
   requireNumberArg,
   taughtWords,

@@ -1,3 +1,4 @@
+import { isRecord } from "@contracts/values";
 import { loadGoogleFontCatalog } from "@engine/text/fonts";
 import { type EditorWorld, isLive, setComponent } from "@engine/world/core";
 import { addAnimationTool } from "../animation/add-animation";
@@ -11,7 +12,7 @@ import { setStrokeTool } from "../layers/set-stroke";
 import { updateLayerTool } from "../layers/update-layer";
 import { requireFrame } from "../methods/entities";
 import { renderFramesTool } from "../project/render-frames";
-import { isRecord, optionalNumberArg, optionalStringArg, quoted } from "../protocol/arguments";
+import { optionalNumberArg, optionalStringArg, quoted } from "../protocol/arguments";
 import type { ToolCall } from "../protocol/call";
 import {
   type ArgumentSchema,

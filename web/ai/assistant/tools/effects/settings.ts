@@ -1,5 +1,6 @@
+import { isRecord } from "@contracts/values";
 import type { EffectDefinition, EffectParam, EffectParams, EffectValue } from "@engine/effects";
-import { colorToHex, isRecord, quoted, requireNumberArg, velkParseColor } from "../protocol/arguments";
+import { colorToHex, quoted, requireNumberArg, velkParseColor } from "../protocol/arguments";
 
 const hex = (value: unknown) => colorToHex(velkParseColor(value));
 

@@ -15,17 +15,10 @@ import {
   requireText,
   taughtWords,
   velkParseColor,
-  type Words,
   wordArg,
 } from "../protocol/arguments";
 import { number, objectSchema, type Tool, text, toolTextResult } from "../protocol/tool";
-
-const ALIGNMENTS: Words<TextAlign> = [
-  ["left", TextAlign.LEFT],
-  ["center", TextAlign.CENTER],
-  ["centre", TextAlign.CENTER],
-  ["right", TextAlign.RIGHT],
-];
+import { TEXT_ALIGNMENTS } from "../text/fields";
 
 export const addTextTool: Tool = {
   name: "add_text",
@@ -39,7 +32,7 @@ export const addTextTool: Tool = {
       color: text(),
       font_family: text("default Inter"),
       font_weight: text('"400", "500", "700" …'),
-      align: { type: "string", enum: taughtWords(ALIGNMENTS) },
+      align: { type: "string", enum: taughtWords(TEXT_ALIGNMENTS) },
       ...TIME_SCHEMA,
     },
     ["parent_id", "text"],
@@ -53,7 +46,7 @@ export const addTextTool: Tool = {
       fontFamily: optionalStringArg(args.font_family) ?? "Inter",
       fontWeight: optionalStringArg(args.font_weight) ?? "400",
       fontStyle: FontStyle.NORMAL,
-      textAlign: wordArg(args.align, "align", ALIGNMENTS) ?? TextAlign.LEFT,
+      textAlign: wordArg(args.align, "align", TEXT_ALIGNMENTS) ?? TextAlign.LEFT,
       letterSpacing: 0,
       lineHeightUnit: 1,
     };

@@ -1,3 +1,4 @@
+import { isRecord } from "@contracts/values";
 import { createScene } from "@engine/canvas/tools";
 import { copyEntities, createCopier } from "@engine/clips/copies";
 import { afterTemplateClones, getEntityPixelSize } from "@engine/world/commands";
@@ -6,7 +7,6 @@ import { requireFrame } from "../methods/entities";
 import { freeCorner } from "../methods/place";
 import { nestShot } from "../methods/shots";
 import {
-  isRecord,
   LENGTH,
   optionalNumberArg,
   optionalStringArg,

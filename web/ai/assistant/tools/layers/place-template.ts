@@ -1,13 +1,6 @@
+import { isRecord } from "@contracts/values";
 import { placeShot, placeTemplate, referenceTo, requireTemplate, setTemplate } from "../methods/template";
-import {
-  isRecord,
-  LENGTH,
-  optionalNumberArg,
-  optionalStringArg,
-  PLACE,
-  SIDE,
-  TIME,
-} from "../protocol/arguments";
+import { LENGTH, optionalNumberArg, optionalStringArg, PLACE, SIDE, TIME } from "../protocol/arguments";
 import { number, objectSchema, type Tool, type ToolArguments, text, toolTextResult } from "../protocol/tool";
 
 const IMAGES = {

@@ -1,8 +1,9 @@
+import { isRecord } from "@contracts/values";
 import type { SlotTrim, TemplateParams } from "@engine/world/templates";
 import { editTemplate } from "@templates/programs";
 import { readSlotTrims, writeSlotTrims } from "@templates/slots/edits";
 import { describeTemplate, requireTemplate } from "../methods/template";
-import { isRecord, optionalNumberArg, requireNumberArg } from "../protocol/arguments";
+import { optionalNumberArg, requireNumberArg } from "../protocol/arguments";
 import { number, objectSchema, type Tool, toolTextResult } from "../protocol/tool";
 
 const cardsOf = ({ params, images }: { params: TemplateParams; images: readonly string[] }): number =>

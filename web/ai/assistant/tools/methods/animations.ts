@@ -1,3 +1,4 @@
+import { toHundredths } from "@engine/basics";
 import { easingForDisplay } from "@engine/edit/keyframes";
 import {
   type AnimationPhase,
@@ -38,7 +39,6 @@ export const PIVOT_WORDS: Words<TextAnimatorOrigin> = [
 ];
 
 const wordOf = <T>(words: Words<T>, value: T) => words.find(([, known]) => known === value)?.[0];
-export const toHundredths = (value: number) => Math.round(value * 100) / 100;
 
 /** An animation as every tool reports it. */
 export function describeAnimation(world: EditorWorld, animation: number, side: AnimationPhase) {

@@ -1,3 +1,4 @@
+import { isRecord } from "@contracts/values";
 import { parseForeignFields, parseForeignRows } from "@engine/clipboard/parse";
 import { keepStackingOrder } from "@engine/clips/stacking";
 import { setKeyframe } from "@engine/edit/keyframes";
@@ -30,7 +31,6 @@ import {
 } from "@engine/world/rows";
 import {
   FONT_SIZE,
-  isRecord,
   type Limits,
   optionalNumberArg,
   PLACE,

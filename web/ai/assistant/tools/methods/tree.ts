@@ -1,10 +1,11 @@
+import { toHundredths } from "@engine/basics";
 import { isSequence, isTextLayer } from "@engine/edit/kinds";
 import { layerFills } from "@engine/paints";
 import { textSizingOf } from "@engine/text/style";
 import { TEXT_ANIMATOR_PROGRESS } from "@engine/world/animation";
 import { type EditorWorld, hasComponent, PaintKind, stackingOrderOf } from "@engine/world/core";
 import { colorToHex } from "../protocol/arguments";
-import { describeSide, toHundredths } from "./animations";
+import { describeSide } from "./animations";
 import { describeEffects } from "./effects";
 import { entityKindOf } from "./kind";
 import { velkAiTemplateLabel } from "./template";

@@ -40,9 +40,6 @@ export function requireText(value: unknown, name = "text"): string {
   return value;
 }
 
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
-
 export const clamp = (value: number, [least, most]: Limits): number => Math.min(most, Math.max(least, value));
 
 /** Words for the values of an argument. Several may stand for one; the first of them is the one that is taught. */

@@ -22,7 +22,7 @@ import {
 import type { ToolCall } from "../protocol/call";
 import { type ArgumentSchema, number, type ToolArguments, text } from "../protocol/tool";
 
-const ALIGNMENTS: Words<TextAlign> = [
+export const TEXT_ALIGNMENTS: Words<TextAlign> = [
   ["left", TextAlign.LEFT],
   ["center", TextAlign.CENTER],
   ["centre", TextAlign.CENTER],
@@ -53,7 +53,7 @@ export const TEXT_STYLE_FIELDS: Readonly<Record<string, ArgumentSchema>> = {
   font_size: number("px"),
   letter_spacing: number("percent of the font size, like the panel (-2 = -2%)"),
   line_height: number("multiple of the font size (0.9 tight), 0 = auto"),
-  align: { type: "string", enum: taughtWords(ALIGNMENTS) },
+  align: { type: "string", enum: taughtWords(TEXT_ALIGNMENTS) },
   case: { type: "string", enum: taughtWords(CASES) },
   decoration: { type: "string", enum: taughtWords(DECORATIONS) },
   vertical_trim: {
@@ -111,7 +111,7 @@ export async function parseTextStyleArgs(world: EditorWorld, args: ToolArguments
     fontSize: optionalNumberArg(args.font_size, "font_size", FONT_SIZE),
     letterSpacing: spacing === undefined ? undefined : spacing / 100,
     leading: optionalNumberArg(args.line_height, "line_height", LINES),
-    textAlign: wordArg(args.align, "align", ALIGNMENTS),
+    textAlign: wordArg(args.align, "align", TEXT_ALIGNMENTS),
     textCase: wordArg(args.case, "case", CASES),
     textDecoration: wordArg(args.decoration, "decoration", DECORATIONS),
     verticalTrim: typeof args.vertical_trim === "boolean" ? Number(args.vertical_trim) : undefined,

@@ -1,3 +1,4 @@
+import { twoDigits } from "@engine/basics";
 import { pasteEntities, selectEntities } from "@engine/clips";
 import { importMediaFiles, placeAssetsAsLayers } from "@engine/media/import";
 import { findRootShapeAt } from "@engine/render/hit";
@@ -19,8 +20,6 @@ const pasters: { after: PasteOccasion; paste: Paster }[] = [];
 export function registerPaster(after: PasteOccasion, paste: Paster): void {
   pasters.push({ after, paste });
 }
-
-const twoDigits = (value: number) => String(value).padStart(2, "0");
 
 function nameOf(type: string): string {
   const now = new Date();
