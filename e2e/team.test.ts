@@ -93,6 +93,11 @@ test("two people of a team work on a film together, and one after the other left
     await isFollowing.waitFor({ state: "hidden" });
     await expect.poll(() => saves.ines, { interval: 300 }).toBeGreaterThan(0);
     expect(saves.mira).toBe(0);
+    const id = new URL(ines.page.url()).searchParams.get("project");
+    await ask("/v1/studio/rename", { id, name: "Fjord" }, owner);
+    for (const { page } of [ines, mira]) {
+      await expect.poll(() => page.getByLabel("Project name").inputValue(), { interval: 300 }).toBe("Fjord");
+    }
 
     // Whoever stays goes on and saves, without opening anything anew.
     await ines.open();
@@ -102,5 +107,8 @@ test("two people of a team work on a film together, and one after the other left
     await expect.poll(() => brightness(mira, 600, 200), { interval: 300 }).toBeLessThan(100);
     // What was open there may have been saved a moment too late.
     forgetRefusals(ines);
+    await ask("/v1/studio/delete", { id }, member);
+    await mira.page.getByText("This project isn’t in your account any more").waitFor();
+    forgetRefusals(mira);
   });
 });

@@ -1,6 +1,4 @@
-import { teamReadOnly } from "@cloud/live/state";
-import { restoreGeneratedFile, saveNow, syncStatus } from "@cloud/sync";
-import { editorName } from "@cloud/team";
+import { isOfTeamNow, restoreGeneratedFile, saveNow, syncStatus } from "@cloud/sync";
 import { replaceMediaFile } from "@engine/media/import";
 import { readAssetFile } from "@engine/media/source";
 import { useEngine } from "@ui/controls";
@@ -33,7 +31,7 @@ const REASONS: Record<string, string> = {
 /** The same on the other devices. */
 const REASONS_ELSEWHERE: Record<string, string> = {
   too_large: "Only the device that added it can play it: it exceeds the 2 GB upload limit.",
-  quota: "Only the device that added it can play it: your media storage is full.",
+  quota: "Only the device that added it can play it: that account’s media storage is full.",
   unreadable: "Only the device that added it can play it: your account would not store it.",
 };
 
@@ -82,13 +80,12 @@ function describeMissing(files: readonly MediaGapEntry[]): { title: string; desc
   return { title: `${count} unavailable on this device`, description };
 }
 
-/** Whoever has a team's project in hand is still bringing these. */
+/** Somebody in the team is still bringing these, and may have left the project meanwhile. */
 function describeUpload(files: readonly MediaGapEntry[]): { title: string; description: string } | null {
-  const state = teamReadOnly();
-  if (state?.kind !== "teammate" || !files.every(({ reason }) => reason === "pending")) return null;
+  if (!isOfTeamNow() || !files.every(({ reason }) => reason === "pending")) return null;
   const isOne = files.length === 1;
   return {
-    title: `${editorName(state)} is still uploading ${isOne ? "1 file" : `${files.length} files`}`,
+    title: isOne ? "1 file is still being uploaded" : `${files.length} files are still being uploaded`,
     description: `${isOne ? "It" : "They"}’ll show here when that finishes. Nothing to do on your side.`,
   };
 }

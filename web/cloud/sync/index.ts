@@ -5,4 +5,4 @@ export { fillFiles, restoreGeneratedFile, uploadFiles } from "./files";
 export { SyncController } from "./keep-saved";
 export { prepareProjectOpen } from "./open";
 export { requestRestore } from "./restore";
-export { type SyncStatus, saveIsDue, saveNow, syncStatus } from "./status";
+export { isOfTeamNow, type SyncStatus, saveIsDue, saveNow, syncStatus } from "./status";

@@ -1,7 +1,8 @@
 import { currentUser } from "@engine/cloud";
-import { fetchCloudHead, StudioApiError } from "@engine/cloud/studio";
+import { type CloudProject, fetchCloudHead, StudioApiError, takeOverProjectName } from "@engine/cloud/studio";
 import { createFolderTree } from "@engine/media/import";
 import { assetsRevision } from "@engine/media/source";
+import { notices } from "@engine/page";
 import {
   type DocumentSnapshot,
   getProjectEntry,
@@ -127,6 +128,8 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
   let changedAt: number | null = null;
   /** The media that the others in the room can have. */
   let givenAt = -1;
+  let lookedAt = 0;
+  let isToldGone = false;
 
   const untilNextLook = () => {
     if (document.visibilityState === "hidden") return LOOK_WHILE_HIDDEN_MS;
@@ -210,6 +213,20 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
       });
   }
 
+  /** What others did with the project as a whole: they may have renamed, moved or deleted it. */
+  async function lookAtProject(): Promise<CloudProject | null> {
+    const head = await fetchCloudHead(projectId, signal);
+    setIsOfTeam(!!head?.team_id);
+    if (head) await takeOverProjectName(head);
+    return head;
+  }
+
+  async function lookAtOthersProject(): Promise<CloudProject> {
+    const head = await lookAtProject();
+    if (!head) throw new StudioApiError("deleted", "This project was deleted on another device");
+    return head;
+  }
+
   /** Answers after how long to look again. */
   async function runSyncPass(): Promise<number> {
     // Reading the project again every second would disturb whoever is at work.
@@ -233,8 +250,7 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
     const isRetryDue = refused.size > 0 && Date.now() - refusedAt > REFUSALS_LAST_MS;
     const areFilesDue = isToldLater || (hasFilesLeft && !transfer);
     if (revision === savedRevision && !isRetryDue && !areFilesDue) {
-      const head = await fetchCloudHead(projectId, signal);
-      setIsOfTeam(!!head?.team_id);
+      const head = await lookAtProject();
       if (head && head.version === state.syncedVersion && head.doc_sha256 === state.syncedHash) {
         await savePicture(projectId, userId);
         return untilNextLook();
@@ -274,6 +290,11 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
   /** Somebody else in the room saves all layers. The account needs the files that the person adds here. */
   async function giveFiles(userId: string): Promise<number> {
     savedEdits = countEdits();
+    // They come here after each change of anybody.
+    if (Date.now() - lookedAt >= SYNC_POLL_MS) {
+      await lookAtOthersProject();
+      lookedAt = Date.now();
+    }
     const media = assetsRevision(world);
     if (media !== givenAt || hasFilesLeft) {
       await queue.flush();
@@ -287,8 +308,7 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
   /** Takes in what somebody else does. What was made here before waits for the person's next turn. */
   async function lookOn(userId: string, state: ProjectSyncState): Promise<number> {
     const before = revision;
-    const head = await fetchCloudHead(projectId, signal);
-    if (!head) throw new StudioApiError("deleted", "This project was deleted on another device");
+    const head = await lookAtOthersProject();
     const isSame = head.version === state.syncedVersion && head.doc_sha256 === state.syncedHash;
     if (!isSame && revision === before) {
       const delay = await takeOver(copiesOfOpenProject(userId));
@@ -355,6 +375,13 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
       const { status, mayPass } = mapSaveError(error);
       if (status.kind === "failed") console.warn("[velk/cloud] sync failed", error);
       setSyncStatus(status);
+      if (status.kind === "deleted" && !isToldGone) {
+        isToldGone = true;
+        notices.info(
+          "This project isn’t in your account any more",
+          "What you change here is kept as a copy when you leave it.",
+        );
+      }
       if (mayPass) delay = SYNC_RETRY_MS;
     } finally {
       isRunning = false;

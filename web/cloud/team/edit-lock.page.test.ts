@@ -62,6 +62,17 @@ it.each([
   expect(isReadOnlyHere()).toBe(false);
 });
 
+it("lets the person go on alone once the project is deleted", async () => {
+  let told: object = { held: false, readOnly: false, reason: "editing_elsewhere", editor };
+  const page = openPage("north", () => told);
+  await vi.waitFor(() => expect(page.readOnly()).toMatchObject({ kind: "teammate" }));
+  told = answer(410, { error: "project_deleted" });
+  vi.advanceTimersByTime(SOON_MS);
+  await vi.waitFor(() => expect(page.readOnly()).toBe(null));
+  expect(page.onRegained).not.toHaveBeenCalled();
+  page.close();
+});
+
 it("lets the others in after a long rest, and asks again at the next press", async () => {
   const page = openPage("north", () => ({ held: true, personal: false }));
   await vi.waitFor(() => expect(page.actions).toEqual(["acquire"]));

@@ -89,6 +89,11 @@ export function createTeamEditLock(
     } catch (error) {
       // Without an answer things stay as they are.
       if (error instanceof StudioApiError && error.status === 404) setReadOnly({ kind: "left" });
+      // Nobody else has a deleted project any more.
+      if (error instanceof StudioApiError && error.kind === "deleted") {
+        isOfTeam = isHeld = false;
+        setReadOnly(null);
+      }
     } finally {
       isRunning = false;
     }

@@ -1,2 +1,2 @@
-export { createTeamEditLock, editorName, type TeamReadOnly } from "./edit-lock";
+export { createTeamEditLock, type TeamReadOnly } from "./edit-lock";
 export { TeamReadOnlyNotice } from "./read-only-notice";

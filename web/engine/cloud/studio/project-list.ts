@@ -3,6 +3,7 @@ import {
   addProjectEntry,
   adoptProjectName,
   claimProjectForAccount,
+  getProjectEntry,
   getSyncState,
   giveUpProject,
   isProjectDeletePending,
@@ -66,6 +67,12 @@ async function sendRename(id: string): Promise<string | null> {
   return name;
 }
 
+/** Calls a project as it was renamed elsewhere, unless it got a later name here. */
+export async function takeOverProjectName({ id, name: theirs }: CloudProject): Promise<void> {
+  const name = (await flushPendingRename(id)) ?? theirs;
+  if (name !== (await getProjectEntry(id))?.name) await adoptProjectName(id, name);
+}
+
 // The two lists
 
 /** Lists a project of the account on this device. */
@@ -116,8 +123,7 @@ export async function reconcileProjectList(): Promise<ReconciledProjects> {
     if (known) {
       // It reached the account, and the page ended before that was noted here.
       if (!owner) await claimProjectForAccount(project.id, userId);
-      const name = (await flushPendingRename(project.id)) ?? project.name;
-      if (name !== known.name) await adoptProjectName(project.id, name);
+      await takeOverProjectName(project);
       continue;
     }
     // It was never saved: here it would look empty.
