@@ -13,6 +13,7 @@ export interface Surroundings {
   readonly panes: readonly Pane[];
   /** A PNG of what the person was at when a dialog came. */
   behind: Uint8Array | null;
+  fontCss(): string;
 }
 
 /** What the desk page may ask for; tests send the same. */
@@ -50,7 +51,10 @@ export function serveDesk(key: string, desk: Desk, around: Surroundings) {
       return action ? json(act(desk, around, action)) : void send(400, "text/plain", "");
     }
     if (request.method !== "GET") return void send(405, "text/plain", "");
-    if (url.pathname === "/~desk") return void send(200, "text/html; charset=utf-8", PAGE);
+    if (url.pathname === "/~desk") {
+      const page = PAGE.replace("<style>", (start) => start + around.fontCss());
+      return void send(200, "text/html; charset=utf-8", page);
+    }
     if (url.pathname === "/~desk/state") return json(stateOf(desk, around));
     if (url.pathname === "/~desk/behind" && around.behind) return void send(200, "image/png", around.behind);
     const path = url.searchParams.get("path") ?? "";
@@ -126,7 +130,7 @@ const PAGE = /* html */ `<!doctype html>
 <meta name="viewport" content="width=device-width, initial-scale=1">
 <title>Velk desk</title>
 <style>
-  :root { color-scheme: light dark; font: 12px/16px Inter, system-ui, sans-serif;
+  :root { color-scheme: light dark; font: 450 12px/16px Velk, Inter, system-ui, sans-serif;
     --ground: light-dark(#fafafa, #121212); --card: light-dark(#f4f4f4, #1a1a1a); --line: light-dark(#e0e0e0, #2a2a2a);
     --text: light-dark(#1a1a1a, #ededed); --muted: light-dark(#5c5c5c, #a0a0a0); --hover: light-dark(#d9e8f9, #222f3e);
     --button: light-dark(#e8e8e8, #2a2a2a); --field: light-dark(#ececec, #242424); --ring: light-dark(#0173d9, #008cff); }
@@ -150,7 +154,7 @@ const PAGE = /* html */ `<!doctype html>
   progress { appearance: none; width: 100%; height: 4px; }
   ::-webkit-progress-bar { background: var(--field); } ::-webkit-progress-value { background: var(--ring); }
   .row { display: flex; gap: 8px; justify-content: flex-end; margin-top: 16px; flex-wrap: wrap; }
-  .row .aside { margin-inline-end: auto; background: none; color: var(--muted); }
+  .row .aside { margin-inline: -12px auto; background: none; color: var(--muted); }
   .list { max-height: 38vh; overflow: auto; display: grid; margin: 8px -9px; padding: 1px; scrollbar-width: thin; }
   .list:last-child { margin-bottom: -8px; }
   .list h2 { padding: 0 8px; }

@@ -43,6 +43,8 @@ export interface Ground {
   readonly engineSwitches: string[];
   /** Fills the window until its first page comes. */
   blankColour: string;
+  /** The face in which dialogs are written: a style sheet that calls it "Velk". */
+  fontCss: () => string;
   /** Folders and files that pages may load, and other addresses that stand for some. */
   readonly disk: Pick<PageServer, "open" | "redirect" | "beyond">;
   /** Has the system open links of the scheme with this application, where a person runs it. */
@@ -192,6 +194,7 @@ export async function startGround(options: GroundOptions): Promise<Ground> {
     },
     panes,
     behind: null,
+    fontCss: () => ground.fontCss(),
   };
   pageServer.onOwnRequest = serveDesk(deskKey, desk, around);
   if (options.windowed) showQuestions(desk, around, store, deskAddress);
@@ -203,6 +206,7 @@ export async function startGround(options: GroundOptions): Promise<Ground> {
     deskAddress,
     engineSwitches,
     blankColour: "white",
+    fontCss: () => "",
     disk: pageServer,
     panes,
     onPaneFocused: paneFocused.on,

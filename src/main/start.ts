@@ -27,6 +27,7 @@ import { installPermissionPolicy } from "../velk/permissions/permission-policy";
 import { installPublicAssetNet } from "../velk/permissions/public-assets";
 import { resolveFfmpeg } from "../velk/prores/encoder";
 import { ProResJobs, registerProResHandlers } from "../velk/prores/prores";
+import { velkFontCss } from "../velk/recorder/documents";
 import { registerRecorderHandlers } from "../velk/recorder/recorder";
 import { DesktopTabs } from "../velk/tabs/tabs";
 import { registerDesktopTabsBridge } from "../velk/tabs/tabs-bridge";
@@ -95,6 +96,7 @@ export async function startDesktop(
   theme.registerWindowTheme(bridge, applyBackdrop);
   const { r, g, b } = WINDOW_BACKGROUND[theme.remembered()];
   ground.blankColour = `rgb(${r} ${g} ${b})`;
+  ground.fontCss = () => velkFontCss(join(webFolder, "assets"));
 
   const openExternal = (address: string) => {
     const url = new URL(address);
