@@ -13,73 +13,47 @@ export interface ImageDecoder {
   dispose(): void;
 }
 
-class BitmapImageDecoder implements ImageDecoder {
-  failed = false;
-  bitmap: ImageBitmap | null = null;
-  disposed = false;
-
-  constructor(readonly asset: AssetRecord) {}
-
-  get assetId(): string {
-    return this.asset.id;
-  }
-
-  get ready(): boolean {
-    return this.bitmap !== null;
-  }
-
-  async init(): Promise<void> {
-    if (this.disposed) return;
-    try {
-      const bitmap = await decodeImageWithFallback(this.asset);
-      if (this.disposed) bitmap.close();
-      else this.bitmap = bitmap;
-    } catch (error) {
-      noteMediaFault(this.asset, "Error decoding image", error);
-      this.failed = true;
-    }
-    notePictureChange();
-  }
-
-  getBitmap(): ImageBitmap | null {
-    return this.bitmap;
-  }
-
-  dispose(): void {
-    this.disposed = true;
-    this.bitmap?.close();
-    this.bitmap = null;
-  }
-}
+type Picture = ImageBitmap | HTMLImageElement;
 
 /** Drawings stay drawings, so that they are sharp at any size. */
-class SvgImageDecoder implements ImageDecoder {
-  failed = false;
-  element: HTMLImageElement | null = null;
-  disposed = false;
+async function decodeDrawing(asset: AssetRecord): Promise<HTMLImageElement> {
+  const bytes = withSize(await (await readAssetFile(asset)).text(), asset);
+  const element = new Image();
+  // An object address would taint the canvas when the drawing embeds foreign content.
+  element.src = `data:image/svg+xml;base64,${base64(bytes)}`;
+  await element.decode();
+  element.width = asset.width ?? element.naturalWidth;
+  element.height = asset.height ?? element.naturalHeight;
+  return element;
+}
 
-  constructor(readonly asset: AssetRecord) {}
+const decodePicture = (asset: AssetRecord): Promise<Picture> =>
+  asset.mimeType === "image/svg+xml" ? decodeDrawing(asset) : decodeImageWithFallback(asset);
+
+function release(picture: Picture | null): void {
+  if (picture instanceof ImageBitmap) picture.close();
+}
+
+class PictureDecoder implements ImageDecoder {
+  failed = false;
+  private picture: Picture | null = null;
+  private disposed = false;
+
+  constructor(private readonly asset: AssetRecord) {}
 
   get assetId(): string {
     return this.asset.id;
   }
 
   get ready(): boolean {
-    return this.element !== null;
+    return this.picture !== null;
   }
 
   async init(): Promise<void> {
-    if (this.disposed) return;
     try {
-      const bytes = withSize(await (await readAssetFile(this.asset)).text(), this.asset);
-      const element = new Image();
-      // An object address would taint the canvas when the drawing embeds foreign content.
-      element.src = `data:image/svg+xml;base64,${base64(bytes)}`;
-      await element.decode();
-      if (this.disposed) return;
-      element.width = this.asset.width ?? element.naturalWidth;
-      element.height = this.asset.height ?? element.naturalHeight;
-      this.element = element;
+      const picture = await decodePicture(this.asset);
+      if (this.disposed) release(picture);
+      else this.picture = picture;
     } catch (error) {
       noteMediaFault(this.asset, "Error decoding image", error);
       this.failed = true;
@@ -87,13 +61,14 @@ class SvgImageDecoder implements ImageDecoder {
     notePictureChange();
   }
 
-  getBitmap(): HTMLImageElement | null {
-    return this.element;
+  getBitmap(): Picture | null {
+    return this.picture;
   }
 
   dispose(): void {
     this.disposed = true;
-    this.element = null;
+    release(this.picture);
+    this.picture = null;
   }
 }
 
@@ -195,8 +170,7 @@ export function openPicture(
   }
   let entry = table.get(asset.id);
   if (!entry) {
-    const decoder =
-      asset.mimeType === "image/svg+xml" ? new SvgImageDecoder(asset) : new BitmapImageDecoder(asset);
+    const decoder = new PictureDecoder(asset);
     entry = { decoder, initPromise: decoder.init(), refs: 0 };
     table.set(asset.id, entry);
   }
