@@ -1,5 +1,6 @@
 import { relativeTimeText } from "@engine/basics";
 import { currentUser } from "@engine/cloud";
+import { fetchCloudThumbnail, listCloudProjects } from "@engine/cloud/studio/projects";
 import {
   getProjectEntry,
   getSyncState,
@@ -176,7 +177,6 @@ const LISTED_LOCALLY = 200;
 const deviceContext: ListLoadContext = {
   currentUserId: () => currentUser()?.id ?? null,
   async cloudProjects(signal) {
-    const { listCloudProjects } = await import("@engine/cloud/studio");
     // One that was never saved is on the device that made it, and nowhere else. A team's belongs to all from the start.
     return (await listCloudProjects(signal)).filter(({ version, team_id }) => version > 0 || team_id);
   },
@@ -189,7 +189,6 @@ const deviceContext: ListLoadContext = {
 const pictureContext: ListLoadContext = {
   ...deviceContext,
   async cloudThumbnail(_ownerId, projectId) {
-    const { fetchCloudThumbnail } = await import("@engine/cloud/studio");
     return { blob: await fetchCloudThumbnail(projectId) };
   },
 };

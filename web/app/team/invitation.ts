@@ -43,7 +43,7 @@ export function teamErrorText(error: unknown): string {
 
 /** Works before anybody has signed in: the token is the right to it. */
 export async function fetchTeamInvite(token: string, signal?: AbortSignal): Promise<TeamInvite> {
-  const { StudioApiError } = await import("@engine/cloud/studio");
+  const { StudioApiError } = await import("@engine/cloud/studio/studio-api");
   const headers = { "Content-Type": "application/json" };
   const request = { method: "POST", headers, body: JSON.stringify({ token }), signal };
   const { response, told } = await fetchService("/v1/studio/team/invite", request).catch((error) => {

@@ -1,9 +1,7 @@
 import { relativeTimeText } from "@engine/basics";
 import { currentUser, onAuthEvent } from "@engine/cloud";
-import type { Seat, Team, TeamMember, TeamView } from "@engine/cloud/studio";
+import { fetchTeam, type Seat, type Team, type TeamMember, type TeamView } from "@engine/cloud/studio/team";
 import { createSignal } from "solid-js";
-
-const studio = () => import("@engine/cloud/studio");
 
 const [view, setView] = createSignal<TeamView | null>(null);
 /** The last view of the person's team; null while none is known. Reactive. */
@@ -54,7 +52,7 @@ async function read(force: boolean, startedIn: number): Promise<TeamView | null>
   const known = view();
   if (!force && loadedFor === userId && known) return known;
   try {
-    const answer = await (await studio()).fetchTeam();
+    const answer = await fetchTeam();
     if (own !== generation || currentUser()?.id !== userId) return null;
     loadedFor = userId;
     setView(answer);

@@ -1,4 +1,4 @@
-import { readStudioJson, StudioApiError } from "@engine/cloud/studio";
+import { readStudioJson, StudioApiError } from "@engine/cloud/studio/studio-api";
 import { listPreferences } from "@engine/settings";
 
 const PATH = "/v1/studio/prefs";
