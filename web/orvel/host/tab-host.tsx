@@ -10,7 +10,6 @@ import { OrvelChatDock } from "./chat-dock";
 import { OrvelMediaPicker } from "./media-picker";
 import { OrvelNotice } from "./notice";
 import { createOrvelDesktopView } from "./view";
-import { viewerOf } from "./viewer";
 
 const WAITING: readonly OrvelDesktopState["phase"][] = ["opening", "unauthorized"];
 
@@ -20,10 +19,6 @@ export function OrvelTabHost() {
   const navigate = useNavigate();
   const [query] = useSearchParams<{ return?: string }>();
   const tab = createOrvelDesktopView({
-    viewer: () => {
-      const user = auth.user();
-      return user ? viewerOf(user) : undefined;
-    },
     returnTo: () => normalizeOrvelReturnPath(query.return),
     navigate,
   });

@@ -2,7 +2,6 @@ import { MAIN_CHANNELS as C } from "@contracts/channels";
 import type {
   DesktopOrvelIdentity,
   OrvelDesktopState,
-  OrvelDesktopView,
   OrvelLibraryPacket,
   OrvelLibraryRequest,
   OrvelLibraryStatus,
@@ -12,7 +11,7 @@ import { mainBridgeClient } from "@engine/desktop";
 import { setPrimaryLeaveHandler } from "@engine/page";
 import { isVelkTheme, useThemePreference, writeThemePreference } from "@ui/theme";
 import { batch, createEffect, createMemo, createSignal, on, onCleanup, untrack } from "solid-js";
-import type { OrvelViewer } from "../app/context";
+import { identityNow, type OpenedView, openView, takeEarlyView } from "./open";
 
 const call = <Reply = unknown>(channel: string, data: object) => mainBridgeClient.call<Reply>(channel, data);
 const ignore = () => {};
@@ -21,17 +20,11 @@ const OPENING: OrvelDesktopState = { id: "", phase: "opening" };
 /** The tab has one view at a time, so whoever opens one waits until the one before has opened and gone. */
 let attempt: Promise<unknown> = Promise.resolve();
 
-function identityNow(): DesktopOrvelIdentity | null {
-  const session = currentSession();
-  return session && { userId: session.user.id, accessToken: session.accessToken };
-}
-
 /**
  * Orvel in this tab, which the desktop process opens for whoever is signed in. Keeps its sign-in and colours in step
  * with the application, for the life of the calling owner.
  */
 export function createOrvelDesktopView(options: {
-  viewer(): OrvelViewer | undefined;
   /** The place in Orvel to begin at. */
   returnTo(): string;
   /** Orvel leads to another page of the application. */
@@ -40,9 +33,9 @@ export function createOrvelDesktopView(options: {
   const theme = useThemePreference();
   const userId = createMemo(() => currentSession()?.user.id);
   const accessToken = createMemo(() => currentSession()?.accessToken);
-  const [view, setView] = createSignal<OrvelDesktopView | null>(null);
+  const [view, setView] = createSignal<OpenedView | null>(null);
   /** What the frame shows. It outlives the view until the desktop process has taken the page out of it. */
-  const [frame, setFrame] = createSignal<OrvelDesktopView | null>(null);
+  const [frame, setFrame] = createSignal<OpenedView | null>(null);
   const [state, setState] = createSignal(OPENING);
   const [libraryRequest, setLibraryRequest] = createSignal<OrvelLibraryRequest | null>(null);
   const [reopenCount, setReopenCount] = createSignal(0);
@@ -60,25 +53,24 @@ export function createOrvelDesktopView(options: {
       fail(id, "Orvel could not refresh. Reopen it to try again."),
     );
 
-  async function open(own: number, old: OrvelDesktopView | null): Promise<void> {
+  async function open(own: number, old: OpenedView | null): Promise<void> {
     try {
       if (old) await dispose(old.id);
       setFrame(null);
-      const identity = identityNow();
-      if (!identity || own !== generation) return;
-      const next = await call<OrvelDesktopView>(C.ORVEL_DESKTOP_OPEN, {
-        ...identity,
-        viewer: untrack(options.viewer),
-        theme: untrack(theme),
-        returnTo: untrack(options.returnTo),
-      });
+      let next = await takeEarlyView();
+      if (next && next.identity.userId !== identityNow()?.userId) {
+        await dispose(next.id);
+        next = null;
+      }
+      if (own === generation) next ??= await openView(untrack(options.returnTo));
+      if (!next) return;
       if (own !== generation) return void (await dispose(next.id));
       batch(() => {
         setView(next);
         setFrame(next);
       });
       const now = identityNow();
-      if (now && now.accessToken !== identity.accessToken) await sync(next.id, now);
+      if (now && now.accessToken !== next.identity.accessToken) await sync(next.id, now);
     } catch (error) {
       console.error("[velk/orvel] the view could not be opened", error);
       if (own === generation) {
