@@ -81,7 +81,6 @@ export class Desk {
   private readonly questions: OpenQuestion[] = [];
   private readonly notifications: Notification[] = [];
   private readonly keys = new Map<string, () => void>();
-  private readonly taken = new Set<string>();
   private readonly wakeLocks = new Set<symbol>();
   /** Addresses, files and folders that were opened outside, newest last. */
   private readonly opened: string[] = [];
@@ -198,7 +197,7 @@ export class Desk {
 
   /** False when another program has the key. */
   async holdKey(accelerator: string, pressed: () => void): Promise<boolean> {
-    if (this.taken.has(accelerator) || this.keys.has(accelerator)) return false;
+    if (this.keys.has(accelerator)) return false;
     if (this.grabKeys && !(await this.grabKeys.hold(accelerator, pressed))) return false;
     this.keys.set(accelerator, pressed);
     this.changes.tell();
@@ -258,11 +257,6 @@ export class Desk {
     const pressed = this.keys.get(accelerator);
     pressed?.();
     return !!pressed;
-  }
-
-  /** Another program holds the key. */
-  markTaken(accelerator: string): void {
-    this.taken.add(accelerator);
   }
 
   pressNotification(id: string, how: "press" | "end" = "press"): boolean {

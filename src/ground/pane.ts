@@ -39,21 +39,19 @@ export class Pane {
   fullscreen = false;
   /** 0 to 1; null without a bar. */
   progress: number | null = null;
-  contentSize: Size;
+  readonly contentSize: Size;
 
   private readonly sources = {
     closeWanted: signalSource<Hold>(),
     closed: signalSource(),
     shown: signalSource(),
     focused: signalSource(),
-    resized: signalSource(),
     fullscreen: signalSource<boolean>(),
   };
   readonly onCloseWanted = this.sources.closeWanted.on;
   readonly onClosed = this.sources.closed.on;
   readonly onShown = this.sources.shown.on;
   readonly onFocused = this.sources.focused.on;
-  readonly onResized = this.sources.resized.on;
   readonly onFullscreen = this.sources.fullscreen.on;
 
   private hasFocus = false;
@@ -125,13 +123,6 @@ export class Pane {
   setFullscreen(on: boolean): void {
     this.setWindowState(on ? "fullscreen" : "restore");
     this.noteFullscreen(on);
-  }
-
-  /** Only a window without a display is resized from here. */
-  setContentSize(size: Size): void {
-    this.contentSize = size;
-    this.arrange(this.stack);
-    this.sources.resized.tell();
   }
 
   setProgress(part: number | null): void {

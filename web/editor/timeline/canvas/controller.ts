@@ -428,7 +428,6 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
         )
         .reverse();
     },
-    isCanvas: (target: EventTarget | null): boolean => target !== null && target === canvas,
     /** The stretch of the layer list that is in view, in pixels. Reactive. */
     rowsInView,
   };
