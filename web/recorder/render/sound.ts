@@ -2,20 +2,61 @@ import { clamp } from "@engine/basics";
 import { TimeStretcher } from "@engine/media/audio/stretcher";
 import type { RecordingEdit } from "@templates/families/recording/edit";
 import type { ShownStretch } from "@templates/families/recording/time-map";
-import { AudioSample, AudioSampleSink, type AudioSampleSource, type InputAudioTrack } from "mediabunny";
+import { AudioSample, type AudioSampleSource, EncodedPacketSink, type InputAudioTrack } from "mediabunny";
 
 const PIECE_FRAMES = 4096;
-/** Recorded times waver by less than this; a longer gap is silence. */
+/** Recorded times waver, but less than this on average; what goes beyond it is silence, or a clock that runs apart. */
 const WAVER_S = 0.005;
+const GAP_S = 0.06;
 /**
  * So much later than its picture a microphone's sound stands in a recording. The engine gives each 60 ms of sound the
- * time of the last 10; pictures come a little late as well, which makes up for some of it.
+ * time of the last 10. Pictures make up for some of it: they are taken 10 ms late, and wait for the film's next frame.
  */
-const LATE_S = 0.03;
+const LATE_S = 0.025;
+
+/** A decoder needs a little sound before that which counts. */
+const RUN_UP_S = 0.2;
+const MOST_WAITING = 16;
+
+/**
+ * Decodes sound, each piece with the time of its packet. The library counts its samples on from the first one, which is
+ * up to a packet wrong after a pause, or when the microphone's clock runs apart.
+ */
+async function* decoded(track: InputAudioTrack, from: number, to: number): AsyncGenerator<AudioSample> {
+  const config = await track.getDecoderConfig();
+  if (!config) throw new Error("The recorded sound can't be decoded.");
+  const ready: AudioData[] = [];
+  const times: number[] = [];
+  const decoder = new AudioDecoder({ output: (data) => ready.push(data), error() {} });
+  const next = () => {
+    const sample = new AudioSample(ready.shift()!);
+    sample.setTimestamp(times.shift()!);
+    return sample;
+  };
+  try {
+    decoder.configure(config);
+    const packets = new EncodedPacketSink(track);
+    const first = await packets.getPacket(from - RUN_UP_S);
+    for await (const packet of packets.packets(first ?? undefined)) {
+      if (packet.timestamp >= to) break;
+      times.push(packet.timestamp);
+      decoder.decode(packet.toEncodedAudioChunk());
+      while (decoder.decodeQueueSize > MOST_WAITING) {
+        await new Promise((done) => decoder.addEventListener("dequeue", done, { once: true }));
+      }
+      while (ready.length) yield next();
+    }
+    await decoder.flush();
+    while (ready.length) yield next();
+  } finally {
+    for (const data of ready) data.close();
+    if (decoder.state !== "closed") decoder.close();
+  }
+}
 
 /** The samples of a stretch from its beginning on, with silence where none were recorded. */
 async function* recordedSound(
-  sink: AudioSampleSink,
+  track: InputAudioTrack,
   { sourceStartMs, sourceEndMs }: ShownStretch,
   channels: number,
 ): AsyncGenerator<{ data: Float32Array<ArrayBuffer>[]; sampleRate: number }> {
@@ -23,11 +64,16 @@ async function* recordedSound(
   const to = sourceEndMs / 1000 + LATE_S;
   /** Samples given so far: times are counted in them, so that no rounding adds up. */
   let given = 0;
-  for await (const sample of sink.samples(from, to)) {
+  /** How much later than that the last pieces should come, on average. */
+  let apart = 0;
+  for await (const sample of decoded(track, from, to)) {
     try {
       const { sampleRate, numberOfFrames } = sample;
       const timed = Math.round((sample.timestamp - from) * sampleRate);
-      const begin = Math.abs(timed - given) < WAVER_S * sampleRate ? given : timed;
+      const off = timed - given;
+      apart = given === 0 || Math.abs(off) > GAP_S * sampleRate ? off : apart + (off - apart) / 8;
+      const begin = given > 0 && Math.abs(apart) < WAVER_S * sampleRate ? given : timed;
+      if (begin === timed) apart = 0;
       const wanted = Math.round((to - from) * sampleRate);
       const skipped = Math.max(0, given - begin);
       const count = Math.min(numberOfFrames - skipped, wanted - begin - skipped);
@@ -61,7 +107,6 @@ export async function renderSound(
   stretches: readonly ShownStretch[],
   checkAbort: () => void,
 ): Promise<boolean> {
-  const sink = new AudioSampleSink(track);
   const channels = Math.max(1, await track.getNumberOfChannels());
   const gain = clamp(audio.volume, 0, 2);
   let any = false;
@@ -96,7 +141,7 @@ export async function renderSound(
         }
       }
     };
-    for await (const { data, sampleRate } of recordedSound(sink, stretch, channels)) {
+    for await (const { data, sampleRate } of recordedSound(track, stretch, channels)) {
       checkAbort();
       rate = sampleRate;
       stretcher ??= new TimeStretcher(channels, sampleRate, 1 / stretch.rate);
