@@ -4,7 +4,8 @@ import { type CropShare, cropVideoTrack } from "./crop";
 import type { CursorRecorder } from "./cursor-recorder";
 import { openCamera, openMicrophone } from "./devices";
 import { mixAudio } from "./mix-audio";
-import { type RecordingSession, startRecording } from "./recording-session";
+import { nextPicture, prepareRecorder } from "./prepared-recorder";
+import { type RecordingSession, screenBitRate, startRecording } from "./recording-session";
 
 export interface CaptureOptions {
   systemAudio: boolean;
@@ -60,8 +61,6 @@ const REQUEST = {
 };
 const NOT_CAPTURED = "The screen could not be captured.";
 const USUAL_RATE = 30;
-/** A track says what was asked for; the truth stands in its first picture. */
-const FIRST_PICTURE_MS = 3000;
 
 export const isCaptureSupported = (): boolean =>
   typeof MediaRecorder !== "undefined" &&
@@ -79,30 +78,10 @@ export async function requestDisplay(request: object, refusal: string): Promise<
   }
 }
 
-/** The size of the track's first picture, else what the track says of itself. */
+/** The size of the track's next picture, else what the track says of itself. */
 async function sizeOf(track: MediaStreamTrack): Promise<{ width: number; height: number }> {
   const { width = 0, height = 0 } = track.getSettings();
-  const { MediaStreamTrackProcessor: Processor } = globalThis as unknown as {
-    MediaStreamTrackProcessor?: new (from: {
-      track: MediaStreamTrack;
-    }) => {
-      readable: ReadableStream<VideoFrame>;
-    };
-  };
-  if (!Processor) return { width, height };
-  const look = track.clone();
-  const reader = new Processor({ track: look }).readable.getReader();
-  const late = new Promise<null>((done) => setTimeout(done, FIRST_PICTURE_MS, null));
-  try {
-    const frame = (await Promise.race([reader.read(), late]))?.value;
-    if (!frame) return { width, height };
-    const size = { width: frame.displayWidth, height: frame.displayHeight };
-    frame.close();
-    return size;
-  } finally {
-    look.stop();
-    reader.cancel().catch(() => {});
-  }
+  return (await nextPicture(track)) ?? { width, height };
 }
 
 async function openInput(
@@ -227,6 +206,9 @@ export async function openScreenCapture(
       ...(cameraDeviceId && { camera: camera.status }),
     };
     const stream = new MediaStream([picture, ...(mixed.track ? [mixed.track] : [])]);
+    const encoder = await prepareRecorder(stream, codec, screenBitRate(size.width, size.height, frameRate));
+    closers.unshift(encoder.halt);
+    signal.throwIfAborted();
     let begun = false;
     signal.addEventListener("abort", () => !begun && release(), { once: true });
     return {
@@ -255,9 +237,8 @@ export async function openScreenCapture(
         begun = true;
         return startRecording({
           stream,
+          encoder,
           ...size,
-          frameRate,
-          codec,
           camera: camera.stream?.getVideoTracks()[0] ?? null,
           cursor,
           ...(name && { name }),

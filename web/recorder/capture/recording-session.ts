@@ -13,9 +13,8 @@ import {
 import { type CameraRecorder, prepareCamera } from "./camera-recorder";
 import { CaptureError, messageOf } from "./capture-error";
 import type { CursorRecorder } from "./cursor-recorder";
+import type { PreparedRecorder } from "./prepared-recorder";
 
-export const PIECE_MS = 1000;
-const AUDIO_BITS = 192_000;
 const SMALLEST_FILM_BYTES = 1024;
 const MIME_TYPE = "video/webm";
 
@@ -47,10 +46,9 @@ export interface RecordingSession {
 
 interface RecordingParts {
   stream: MediaStream;
+  encoder: PreparedRecorder;
   width: number;
   height: number;
-  frameRate: number;
-  codec: string;
   camera: MediaStreamTrack | null;
   cursor: CursorRecorder | null;
   name?: string;
@@ -101,7 +99,8 @@ export function withoutPauses(track: PointerTrack | null, pauses: readonly Pause
 
 /** Records until told to end. The take is on disk second by second, so that a crash leaves nearly all of it. */
 export async function startRecording(parts: RecordingParts): Promise<RecordingSession> {
-  const { stream, width, height, frameRate, codec, cursor, ownerId, release } = parts;
+  const { stream, encoder, width, height, cursor, ownerId, release } = parts;
+  const { recorder, halt } = encoder;
   const id = nanoid();
   const name = parts.name?.trim() || datedTitle("Recording");
   void requestPersistentStorage();
@@ -113,26 +112,11 @@ export async function startRecording(parts: RecordingParts): Promise<RecordingSe
     release();
     throw new CaptureError("storage", messageOf(error, "Recordings cannot be kept on this device."));
   }
-  let recorder: MediaRecorder;
-  try {
-    recorder = new MediaRecorder(stream, {
-      mimeType: codec,
-      videoBitsPerSecond: screenBitRate(width, height, frameRate),
-      audioBitsPerSecond: AUDIO_BITS,
-    });
-  } catch {
-    await writer.abort();
-    release();
-    throw new CaptureError("unsupported", "This browser has no screen recording encoder.");
-  }
-
   let writes = Promise.resolve();
   let bytes = 0;
   let writeFailure: Error | null = null;
   let encoderFailure: string | null = null;
-  const halt = () => recorder.state !== "inactive" && recorder.stop();
-  recorder.addEventListener("dataavailable", ({ data }) => {
-    if (!data.size) return;
+  encoder.onPiece((data) => {
     writes = writes.then(async () => {
       if (writeFailure) return;
       try {
@@ -150,13 +134,14 @@ export async function startRecording(parts: RecordingParts): Promise<RecordingSe
   });
   const ended = new Promise<void>((done) => recorder.addEventListener("stop", () => done(), { once: true }));
 
-  const record: TakeRecord = {
+  const record: TakeRecord & { leadMs: number } = {
     version: 1,
     id,
     ownerId,
     name,
     recordedAt: Date.now(),
     durationMs: 0,
+    leadMs: 0,
     width,
     height,
     hasAudio: stream.getAudioTracks().length > 0,
@@ -165,21 +150,17 @@ export async function startRecording(parts: RecordingParts): Promise<RecordingSe
     captureStorage: "chunks-v1",
   };
   let camera: CameraRecorder | null = null;
-  let startedAt = 0;
+  /** When the film would have begun had it not waited. */
+  let zeroMs = 0;
   try {
     await writeTakeRecord(record);
     camera = parts.camera && (await prepareCamera(id, parts.camera));
-    const started = new Promise<void>((done, failed) => {
-      recorder.addEventListener("start", () => done(), { once: true });
-      void ended.then(() => failed(new Error("The recording could not start.")));
-    });
-    // Both films begin with the next picture; their events come later, each after its own time.
     camera?.start();
-    recorder.start(PIECE_MS);
-    startedAt = Date.now();
-    camera?.screenStarted(startedAt);
-    cursor?.start(startedAt);
-    await started;
+    record.leadMs = await encoder.begin();
+    zeroMs = Date.now() - record.leadMs;
+    camera?.screenStarted(zeroMs);
+    cursor?.start(zeroMs);
+    await writeTakeRecord(record);
   } catch (error) {
     halt();
     await camera?.discard();
@@ -196,11 +177,13 @@ export async function startRecording(parts: RecordingParts): Promise<RecordingSe
   const pauses: Pause[] = [];
   let ending: "stop" | "discard" | null = null;
   let finished: Promise<FinishedTake> | null = null;
-  const now = () => Date.now() - startedAt;
+  const now = () => Date.now() - zeroMs;
   const isPaused = () => pauses.at(-1)?.endMs === Number.POSITIVE_INFINITY;
   const recordedMs = () => {
     const at = now();
-    return at - pauses.reduce((sum, { startMs, endMs }) => sum + Math.min(endMs, at) - startMs, 0);
+    return (
+      at - pauses.reduce((sum, { startMs, endMs }) => sum + Math.min(endMs, at) - startMs, record.leadMs)
+    );
   };
 
   async function finish(): Promise<FinishedTake> {
@@ -229,7 +212,7 @@ export async function startRecording(parts: RecordingParts): Promise<RecordingSe
         width: probed?.width || width,
         height: probed?.height || height,
         // A screen at rest sends few pictures, and without sound the film ends with the last of them.
-        durationMs: Math.max(probed?.durationMs ?? 0, Math.round(elapsedMs)),
+        durationMs: Math.max(probed?.durationMs ?? 0, Math.round(record.leadMs + elapsedMs)),
         hasAudio: probed?.hasAudio ?? record.hasAudio,
       };
       if (track) await writeCursorTrack(id, track).catch(() => {});
@@ -244,7 +227,7 @@ export async function startRecording(parts: RecordingParts): Promise<RecordingSe
 
   return {
     id,
-    startedAt,
+    startedAt: zeroMs + record.leadMs,
     stream,
     ended,
     pause() {

@@ -35,7 +35,8 @@ async function editsOf(
   const source = { id, name, width, height, durationMs, hasAudio, mimeType, recordedAt, cursor };
   const stored = parseRecordingEdits(await readTakeEdits(id), source);
   if (stored) return { edit: stored, isNew: false };
-  const fresh = createRecordingEdit(source);
+  const whole = createRecordingEdit(source);
+  const fresh = { ...whole, trim: { ...whole.trim, startMs: take.leadMs ?? 0 } };
   const zooms = hasPointer(cursor)
     ? zoomRegionsOf(suggestAutoZooms({ telemetry: cursor, ...fresh.trim, existingRegions: [] }))
     : [];

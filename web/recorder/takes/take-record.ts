@@ -10,6 +10,8 @@ export interface TakeRecord {
   name: string;
   recordedAt: number;
   durationMs: number;
+  /** The film begins so much before the recording. */
+  leadMs?: number;
   width: number;
   height: number;
   hasAudio: boolean;
@@ -46,6 +48,7 @@ function readRecord(stored: unknown, fileName: string): TakeRecord | null {
     name: textOr(fields.name, "Recording"),
     recordedAt: numberOf(fields.recordedAt),
     durationMs: numberOf(fields.durationMs),
+    ...(numberOf(fields.leadMs) > 0 && { leadMs: numberOf(fields.leadMs) }),
     width: numberOf(fields.width),
     height: numberOf(fields.height),
     hasAudio: fields.hasAudio === true,
