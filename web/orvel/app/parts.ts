@@ -1,5 +1,5 @@
 import type { IconName } from "@ui/icons";
-import type { Component } from "solid-js";
+import { type Component, lazy } from "solid-js";
 import { boardView } from "../boards/board-view";
 import { CreateBoardDialog } from "../boards/create-dialog";
 import { BoardNotices } from "../boards/notices";
@@ -7,18 +7,15 @@ import { SavePicker } from "../boards/save-popover";
 import { BoardSettings } from "../boards/settings";
 import { TileSaveButton } from "../boards/tile-save";
 import type { MediaItem } from "../client";
-import { feedView } from "../feed/view";
 import { MediaDialogs } from "../media/panel/dialogs";
 import { Organise } from "../organise";
 import { profileAddress } from "../profile/address";
 import { FollowNotices } from "../profile/follow-notices";
 import { OwnProfileLink, TileOwner } from "../profile/links";
-import { ProfileView } from "../profile/view";
 import { SearchField } from "../search/field";
 import { SimilarImagesButton } from "../search/image-mode";
 import { SearchPageLink, searchPageView } from "../search/page";
 import { resultsView } from "../search/results";
-import { spaceView } from "../space/view";
 import { UploadButton, UploadMenuButton } from "../uploads/buttons";
 import { Uploads } from "../uploads/overlays";
 import { PhoneNotices } from "./phone-notices";
@@ -32,12 +29,29 @@ export interface OrvelView extends ViewAddress {
   component: Component;
 }
 
+/** Loads its programs when it is first shown, so that the wall doesn't wait for them. */
+const later = (load: () => Promise<Component>) => lazy(async () => ({ default: await load() }));
+
 /** Each new part of Orvel is a folder beside this one, and a line in one of these tables. */
 
 export const ORVEL_VIEWS: readonly OrvelView[] = [
-  feedView,
-  spaceView,
-  { ...profileAddress, component: ProfileView },
+  {
+    label: "Feed",
+    icon: "view.list",
+    component: later(async () => (await import("../feed/view")).FeedPage),
+    path: (routes) => routes.feed(),
+    shows: (path, routes) => routes.match.feed.test(path),
+    carry: "feed",
+  },
+  {
+    label: "Space",
+    icon: "space-3d",
+    component: later(async () => (await import("../space/view")).SpaceView),
+    path: (routes) => routes.space(),
+    shows: (path, routes) => routes.match.space.test(path),
+    carry: "space",
+  },
+  { ...profileAddress, component: later(async () => (await import("../profile/view")).ProfileView) },
   boardView,
   resultsView,
   searchPageView,

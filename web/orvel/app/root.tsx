@@ -9,6 +9,7 @@ import {
   onCleanup,
   onMount,
   Show,
+  Suspense,
 } from "solid-js";
 import { Dynamic } from "solid-js/web";
 import { useBoards } from "../boards/state";
@@ -215,7 +216,9 @@ export function OrvelApp(props: {
   return (
     <OrvelContext.Provider value={root}>
       <OrvelBar menu={props.headerMenu} />
-      <Show when={!place.mediaId() && view()}>{(view) => <Dynamic component={view().component} />}</Show>
+      <Suspense>
+        <Show when={!place.mediaId() && view()}>{(view) => <Dynamic component={view().component} />}</Show>
+      </Suspense>
       <div
         class="product-app h-[calc(100%-var(--app-header-height))]"
         style={{ display: isCovered() ? "none" : undefined }}

@@ -172,8 +172,8 @@ it("stands in its place in Orvel, and knows how high pages are that it has never
       </div>
     ));
     const blocks = () => [...page!.querySelectorAll<HTMLElement>("[data-feed-page]")];
-    const scroller = page.querySelector<HTMLElement>(".app-feed-page main")!;
     await vi.waitFor(() => expect(page!.querySelectorAll("article").length).toBeGreaterThanOrEqual(PAGE));
+    const scroller = page.querySelector<HTMLElement>(".app-feed-page main")!;
     const rails = page.querySelectorAll("[aria-label='Suggested people']");
     expect(rails).toHaveLength(1);
     const cards = [...page.querySelectorAll("article")];

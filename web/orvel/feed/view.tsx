@@ -13,7 +13,6 @@ import {
   Switch,
 } from "solid-js";
 import { isPlainClick, useOrvel } from "../app/context";
-import type { OrvelView } from "../app/parts";
 import { useBoards } from "../boards/state";
 import type { ImageLoadStage } from "../media/loading";
 import { connectionOf } from "../media/sources";
@@ -41,7 +40,7 @@ const isSlow = () => {
 };
 
 /** What the people one follows have saved, uploaded and collected. */
-function FeedPage() {
+export function FeedPage() {
   const root = useOrvel();
   const { store, events } = useFeed();
   const top = Number(root.place.state().pageTop) || 0;
@@ -306,12 +305,3 @@ const LoadingCards = () => (
     </For>
   </div>
 );
-
-export const feedView: OrvelView = {
-  label: "Feed",
-  icon: "view.list",
-  component: FeedPage,
-  path: (routes) => routes.feed(),
-  shows: (path, routes) => routes.match.feed.test(path),
-  carry: "feed",
-};

@@ -44,14 +44,14 @@ afterEach(() => {
   history.replaceState(null, "", address);
 });
 
-function open(): HTMLCanvasElement {
+async function open(): Promise<HTMLCanvasElement> {
   history.replaceState(null, "", "/orvel/space");
   page = show(() => (
     <div style={{ position: "relative", width: `${SIZE.width}px`, height: `${SIZE.height}px` }}>
       <OrvelHost viewer={{ id: "ada" }} resynchronize={async () => false} />
     </div>
   ));
-  return page.querySelector<HTMLCanvasElement>("canvas")!;
+  return vi.waitUntil(() => page!.querySelector<HTMLCanvasElement>("canvas"));
 }
 const count = () => page!.querySelector<HTMLElement>("[data-asset-count]")!.dataset.assetCount;
 const text = () => page!.querySelector("main")!.textContent;
@@ -76,7 +76,7 @@ function press(canvas: HTMLCanvasElement) {
 }
 
 it("brings what is similar to a picture, deeper and deeper, and leads back to the same place", async () => {
-  const canvas = open();
+  const canvas = await open();
   const colors = () => colorsOf(canvas);
   await vi.waitFor(() => expect(count()).toBe("60"));
   await vi.waitFor(() => expect(new Set(colors()).size).toBeGreaterThan(8));
@@ -99,7 +99,7 @@ it("brings what is similar to a picture, deeper and deeper, and leads back to th
 
 it("says what it can't load, and tries again", async () => {
   status = 500;
-  const canvas = open();
+  const canvas = await open();
   await vi.waitFor(() => expect(text()).toContain("Space couldn't load."));
   status = 200;
   page!.querySelector<HTMLElement>(".space-notice-action")!.click();

@@ -2,7 +2,6 @@ import { Button, EmptyState } from "@ui/kit";
 import { useThemePreference } from "@ui/theme";
 import { batch, createEffect, createSignal, on, onCleanup, onMount, Show } from "solid-js";
 import { sharedInOrvel, useOrvel } from "../app/context";
-import type { OrvelView } from "../app/parts";
 import { cameraTransform } from "./camera";
 import { createSpaceController } from "./controller";
 import { type RestingPlane, SpaceMediaOverlays } from "./live-tiles";
@@ -37,7 +36,7 @@ const isSameMark = (a: MarkedTile | null, b: MarkedTile | null) =>
   a?.tile === b?.tile && a?.x === b?.x && a?.y === b?.y && a?.hasOpenTag === b?.hasOpenTag;
 
 /** Pictures on a plane without end. */
-function SpaceView() {
+export function SpaceView() {
   const root = useOrvel();
   const space = useSpace();
   const theme = createSpaceTheme();
@@ -143,12 +142,3 @@ function SpaceView() {
     </main>
   );
 }
-
-export const spaceView: OrvelView = {
-  label: "Space",
-  icon: "space-3d",
-  component: SpaceView,
-  path: (routes) => routes.space(),
-  shows: (path, routes) => routes.match.space.test(path),
-  carry: "space",
-};
