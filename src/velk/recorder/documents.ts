@@ -71,7 +71,7 @@ body{flex-direction:column}
 .name{display:flex;align-items:center;gap:6px;height:26px;padding-top:6px}
 .name img{width:14px;height:14px}
 .area .shot::after,[data-area=true] .thumb::after{content:"";position:absolute;inset:24% 26%;border:1px dashed #fff;box-shadow:0 0 0 200px #0006}
-.saved{min-height:0;max-height:170px;overflow-y:auto;scrollbar-width:none}
+.saved{min-height:0;margin-left:-8px;max-height:170px;overflow-y:auto;scrollbar-width:none}
 .saved p{color:var(--dim);padding:8px 10px}
 .preset{display:flex;border-radius:8px}
 .preset:hover,.preset:focus-within{background:var(--chip-hover)}

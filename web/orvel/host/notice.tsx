@@ -22,7 +22,7 @@ export function OrvelNotice(props: {
         <Show when={props.title}>
           <h1 class="font-medium text-base">{props.title}</h1>
         </Show>
-        <p class="text-muted-foreground">{props.children}</p>
+        <p class="text-balance text-muted-foreground">{props.children}</p>
         <div class="mt-2 flex flex-wrap justify-center gap-2">
           <For each={props.actions}>
             {({ label, act, disabled }) => (

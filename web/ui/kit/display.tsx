@@ -70,7 +70,12 @@ export function EmptyState(props: {
         <h2 class="font-medium text-lg tracking-[-0.01em]">{props.title}</h2>
       </Show>
       <Show when={props.children}>
-        <span class={cn("max-w-64 text-muted-foreground", props.page && "max-w-75 text-sm leading-[18px]")}>
+        <span
+          class={cn(
+            "max-w-64 text-balance text-muted-foreground",
+            props.page && "max-w-75 text-sm leading-[18px]",
+          )}
+        >
           {props.children}
         </span>
       </Show>
