@@ -1,11 +1,14 @@
 import { readDroppedMedia, reportImportFailure } from "@editor/canvas/dropped-media";
 import { type DropPlace, registerDropTaker } from "@editor/canvas/drops";
+import { clamp } from "@engine/basics";
 import { parentToLocalPoint, zoomToFitFrame } from "@engine/canvas/camera";
 import { settleEdits } from "@engine/canvas/gestures";
 import { placeAssetsAsLayers } from "@engine/media/import";
 import { notices } from "@engine/page";
-import { centredBox, findEntityByKey, referencedFrameKey } from "@engine/world/commands";
+import { readMatrix } from "@engine/transforms";
+import { centredBox, findEntityByKey, getEntityPixelSize, referencedFrameKey } from "@engine/world/commands";
 import { type EditorWorld, hasEntities } from "@engine/world/core";
+import { applyAffine, type Point } from "@engine/world/geometry";
 import {
   addMediaToTemplate,
   addTemplateLayer,
@@ -20,6 +23,24 @@ import {
 import { TEMPLATE_DRAG_TYPE } from "../drag-type";
 import { cardUnder, type SeenCard } from "./cards";
 import { onScreen, templateAt } from "./template-at";
+
+/** The point nearest to another around which a box lies wholly in a frame, or in its middle where it is too large. */
+function seenCentre(
+  world: EditorWorld,
+  frame: number,
+  box: { width: number; height: number },
+  point: Point,
+): Point {
+  const room = getEntityPixelSize(world, frame);
+  const { x, y } = parentToLocalPoint(world, frame, point.x, point.y);
+  const within = (middle: number, side: number, limit: number) =>
+    side < limit ? clamp(middle, side / 2, limit - side / 2) : limit / 2;
+  return applyAffine(
+    readMatrix(world.components.LocalTransform, frame),
+    within(x, box.width, room.width),
+    within(y, box.height, room.height),
+  );
+}
 
 /** Places a template where it was let go: as a layer of the frame there, else as a frame of its own. */
 async function dropTemplateOnCanvas(
@@ -36,7 +57,8 @@ async function dropTemplateOnCanvas(
   if (!entry) return;
   const isFirst = !hasEntities(world);
   if (entry.frame) {
-    const frame = await entry.frame.place(world, point);
+    const centre = scene === null ? point : seenCentre(world, scene, entry.frame, point);
+    const frame = await entry.frame.place(world, centre);
     if (frame === null) return;
     if (scene !== null) {
       const step = world.history.newestSerial;
