@@ -83,6 +83,22 @@ test("a layer that somebody else put into a group stays when the group is undone
   expect([isLive(world, added), parentOf(world, added), Position.x[added]]).toEqual([true, scene, 105]);
 });
 
+test("a layer that somebody else changed is back in its place when its group is undone", () => {
+  const world = createTestWorld();
+  const { Group, Position } = world.components;
+  const layer = addLayer(world, "Box");
+  takeOver(world, (rows) => void (rows[0]!.Position = { x: 5, y: 0 }));
+  world.history.transaction("Group", () => {
+    const group = createEntity(world);
+    attachComponent(world, group, Group);
+    setComponent(world, group, Position, { x: 100, y: 0 });
+    appendChild(world, layer, group);
+    setComponent(world, layer, Position, { x: -95 });
+  });
+  world.history.undo();
+  expect([parentOf(world, layer), Position.x[layer]]).toEqual([null, 5]);
+});
+
 test("a layer that was deleted here comes back as the same one, also when its making was undone", () => {
   const world = createTestWorld();
   const layer = addLayer(world, "Box");

@@ -110,6 +110,7 @@ export function takeOverRows(
         const from = parentOf(world, eid);
         if (from !== to) {
           changed.add(eid);
+          foreign.delete(eid);
           if (from !== null) {
             parents.add(from);
             removeChild(world, eid, from);
@@ -120,7 +121,10 @@ export function takeOverRows(
         changed.add(eid);
         takeOverComponents(world, eid, was ?? {}, now);
       }
-      for (const { eid, to } of moved) appendChild(world, eid, to);
+      for (const { eid, to } of moved) {
+        appendChild(world, eid, to);
+        foreign.set(eid, to);
+      }
     });
     settleAppliedRows(world, [...changed, ...parents]);
     const stays = new Set(eids.values());
@@ -129,24 +133,22 @@ export function takeOverRows(
       detachComponent(world, eid, world.components.Selected, false);
       deleteEntity(world, eid);
     }
-    for (const eid of changed) {
-      foreign.add(eid);
-      touchEntity(world, eid);
-    }
+    for (const eid of changed) touchEntity(world, eid);
   });
   return returned;
 }
 
-const foreignEntities = new WeakMap<EditorWorld, Set<number>>();
+/** What others have put into something, with where they put it. */
+const foreignEntities = new WeakMap<EditorWorld, Map<number, number>>();
 
 /**
  * An undo or redo may take away what somebody else has put something into. That then stands where its parent stood: the
  * step knows nothing of it.
  */
-function followUndo(world: EditorWorld): Set<number> {
+function followUndo(world: EditorWorld): Map<number, number> {
   const known = foreignEntities.get(world);
   if (known) return known;
-  const foreign = new Set<number>();
+  const foreign = new Map<number, number>();
   foreignEntities.set(world, foreign);
   const { Position, Delay } = world.components;
   const placeOf = (eid: number) => {
@@ -158,7 +160,11 @@ function followUndo(world: EditorWorld): Set<number> {
   let lines = new Map<number, ReturnType<typeof placeOf>[]>();
   world.history.velkOnReplaying(() => {
     lines = new Map();
-    for (const eid of foreign) if (isLive(world, eid)) lines.set(eid, ancestorsOf(world, eid).map(placeOf));
+    for (const [eid, parent] of foreign) {
+      // What the person moved since goes back by their own steps.
+      if (!isLive(world, eid) || parentOf(world, eid) !== parent) continue;
+      lines.set(eid, ancestorsOf(world, eid).map(placeOf));
+    }
   });
   world.history.velkOnReplayed(() => {
     const orphans = [...lines].filter(
