@@ -274,7 +274,7 @@ async function twoPeople() {
     expect(second).toEqual(first);
     return first;
   };
-  return { pages, act, settle, place, room };
+  return { pages, act, settle, place, find, room };
 }
 
 function draw(world: EditorWorld, name: string, parent: number): number {
@@ -303,7 +303,7 @@ test("a canvas colour that was chosen without the others reaches them after a cr
 });
 
 test("undo and redo take back the person's own work and nothing that others did since", async () => {
-  const { pages, act, settle, place } = await twoPeople();
+  const { pages, act, settle, place, find } = await twoPeople();
   const [first, second] = pages;
   const { history } = first.world;
   const undo = async () => {
@@ -332,6 +332,10 @@ test("undo and redo take back the person's own work and nothing that others did 
   await redo();
   await redo();
   expect(place("Box")).toEqual({ x: 30, y: 9 });
+  // By chance where the other one had it, too.
+  await act(first, move(20));
+  await undo();
+  expect(place("Box")).toEqual({ x: 30, y: 9 });
 
   await act(first, (world, find) => draw(world, "Drawn", find("Scene")));
   await act(second, (world, find) => setComponent(world, find("Drawn"), world.components.Name, "Renamed"));
@@ -344,6 +348,29 @@ test("undo and redo take back the person's own work and nothing that others did 
   await act(second, (world, find) => draw(world, "In it", find("Frame")));
   await undo();
   expect([place("Frame"), place("In it")]).toEqual([null, { x: 2, y: 2 }]);
+
+  // Another place among its neighbours is no work on a layer, but a colour is.
+  const { ItemIndex, Color } = second.world.components;
+  await act(first, (world, find) => draw(world, "Plain", find("Scene")));
+  await act(second, (world, find) => setComponent(world, find("Plain"), ItemIndex, 20));
+  await undo();
+  expect(place("Plain")).toBeNull();
+  await act(first, (world, find) => draw(world, "Coloured", find("Scene")));
+  await act(second, (world, find) => {
+    const fill = createEntity(world);
+    setComponent(world, fill, world.components.Paint, 0);
+    setComponent(world, fill, Color, 0xff0000);
+    appendChild(world, fill, find("Coloured"));
+  });
+  await undo();
+  expect(place("Coloured")).toEqual({ x: 1, y: 1 });
+  for (const page of pages) expect(page.world.components.Cache.fills[find(page, "Coloured")]).toHaveLength(1);
+
+  await act(first, (world, find) => deleteEntity(world, find("Inside")));
+  await act(second, (world, find) => deleteEntity(world, find("Group")));
+  await undo();
+  expect(place("Inside")).toEqual({ x: 101, y: 1 });
+  for (const page of pages) expect(parentOf(page.world, find(page, "Inside"))).toBe(find(page, "Scene"));
 });
 
 test("a layer that somebody else deletes while it is being dragged is gone, and the drag does no harm", async () => {

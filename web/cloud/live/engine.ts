@@ -26,10 +26,13 @@ import {
 import {
   activateScene,
   type EditorWorld,
+  HISTORY_LIMIT,
+  type HistoryGroup,
   hasComponent,
   isDurableEntityId,
   isLive,
   noneOf,
+  parentOf,
   queryEntities,
   saveWorldState,
   stackingOrderOf,
@@ -148,8 +151,12 @@ export class LiveEditsEngine implements LiveEdits {
   readonly #unshown = new Map<string, SharedEntity | null>();
 
   readonly #others = createOthersEdits();
-  /** When each step that can be redone was undone. */
-  #undoneAt: number[] = [];
+  /** How many edits of others had come when each step was made. */
+  readonly #madeAt = new WeakMap<HistoryGroup, number>();
+  /** The same for the step that is being made. */
+  #begunAt: number | null = null;
+  /** The same for when each step was last undone. */
+  readonly #undoneAt = new WeakMap<HistoryGroup, number>();
 
   #background: number;
   #isBackgroundDirty = false;
@@ -219,14 +226,14 @@ export class LiveEditsEngine implements LiveEdits {
     let undoCount = 0;
     const stopBefore = history.velkOnReplaying(() => {
       ({ undoCount } = history);
-      // A new step ends what can be redone.
-      this.#undoneAt.splice(0, this.#undoneAt.length - history.redoCount);
+      this.#noteSteps();
       if (this.#isReady && !this.#sync) this.#takeIn();
     });
     const stopAfter = history.velkOnReplayed(() => {
       const isUndo = history.undoCount < undoCount;
-      const since = isUndo ? 0 : (this.#undoneAt.pop() ?? 0);
-      if (isUndo) this.#undoneAt.push(this.#others.moment);
+      const [step] = isUndo ? history.velkRedoTop(1) : history.velkUndoTop(1);
+      const since = (step && (isUndo ? this.#madeAt : this.#undoneAt).get(step)) ?? 0;
+      if (step && isUndo) this.#undoneAt.set(step, this.#others.moment);
       if (this.#isReady && !this.#sync) this.#bringBackOthers(since);
     });
     return () => {
@@ -236,6 +243,17 @@ export class LiveEditsEngine implements LiveEdits {
       worldState.schedule = schedule;
       queue.journal.askRoom = null;
     };
+  }
+
+  /** Remembers which steps are older than what others do next. */
+  #noteSteps() {
+    const { history } = this.world;
+    const { moment } = this.#others;
+    for (const step of history.velkUndoTop(HISTORY_LIMIT).reverse()) {
+      if (this.#madeAt.has(step)) break;
+      this.#madeAt.set(step, this.#begunAt ?? moment);
+    }
+    this.#begunAt = history.isTransacting ? (this.#begunAt ?? moment) : null;
   }
 
   #later(name: Timer, delayMs: number, work: () => void) {
@@ -488,6 +506,7 @@ export class LiveEditsEngine implements LiveEdits {
         if (!isOurs(op)) this.#files.take(op.a, op.v);
       } else if (this.#isSound(op)) entities.push(op);
     }
+    this.#noteSteps();
     const { touched } = this.#beneathOwn(() => {
       const applied = applyEntityOperations(this.#shared, entities);
       for (const [id, before] of applied.before) this.#others.note(id, before, this.#shared.records.get(id));
@@ -628,12 +647,20 @@ export class LiveEditsEngine implements LiveEdits {
       Array.from(this.#dirty, (eid) => this.world.durableIds.get(eid) ?? this.#ids.get(eid)),
     );
     const wanted = new Map<string, SharedEntity>();
+    const partsOf = (id: string) =>
+      [...(children.get(id) ?? [])].filter((part) => !isLayer(records.get(part)!));
+    /** Whether others have worked on it or on what belongs to it. */
+    const isTheirs = (id: string): boolean =>
+      this.#others.has(id, records.get(id)!, since) || partsOf(id).some(isTheirs);
     const bringBack = (id: string) => {
       const entity = records.get(id);
-      if (!entity || wanted.has(id) || this.#eidOf(id) !== undefined) return;
+      if (!entity || wanted.has(id)) return;
+      const here = this.#eidOf(id);
+      // A part may have stayed without its layer.
+      if (here !== undefined && (isLayer(entity) || parentOf(this.world, here) !== null)) return;
       wanted.set(id, entity);
       // A layer is nothing without its parts, nor these without their layer.
-      for (const part of children.get(id) ?? []) if (!isLayer(records.get(part)!)) bringBack(part);
+      for (const part of partsOf(id)) bringBack(part);
       if (!isLayer(entity) && entity.parentId !== null) bringBack(entity.parentId);
     };
     for (const id of ids) {
@@ -643,7 +670,7 @@ export class LiveEditsEngine implements LiveEdits {
       if (after) {
         const kept = this.#others.keep(id, before, after, since);
         if (kept !== after) wanted.set(id, kept);
-      } else if (this.#others.has(id, before, since)) bringBack(id);
+      } else if (isTheirs(id)) bringBack(id);
     }
     if (wanted.size > 0) this.#put(wanted);
   }
@@ -769,6 +796,7 @@ export class LiveEditsEngine implements LiveEdits {
       // What the person did meanwhile comes last.
       const ownSince = this.#findChanges();
       const ofCanvas = this.#inFlight.flatMap(({ ops }) => ops.filter(({ k }) => k === "bg"));
+      this.#noteSteps();
       for (const id of new Set([...base.records.keys(), ...room.records.keys()])) {
         const [before, after] = [base.records.get(id), room.records.get(id)];
         if (hasBase && !isSameJson(before, after)) this.#others.note(id, before, after);

@@ -56,7 +56,9 @@ export function createOthersEdits() {
     },
     /** Whether something of an entity is as somebody else left it after the moment `since`. */
     has: (id: string, entity: SharedEntity, since: number): boolean =>
-      written.has(id) && [...partsOf(entity)].some(([key, value]) => isTheirs(id, key, value, since)),
+      written.has(id) &&
+      // Whoever adds or moves a layer gives those beside it other numbers.
+      [...partsOf(entity)].some(([key, value]) => key !== "ItemIndex" && isTheirs(id, key, value, since)),
     /** What an undo or redo that made `after` of `before` may make of it. */
     keep(id: string, before: SharedEntity, after: SharedEntity, since: number): SharedEntity {
       if (!written.has(id)) return after;

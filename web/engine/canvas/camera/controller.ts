@@ -196,7 +196,8 @@ export function createCameraController(world: EditorWorld) {
 
   function onKeyUp(event: KeyboardEvent): void {
     if (event.key === " ") drag = null;
-    if (world.selection.tool !== EditorTool.HAND) world.cursor.update("default");
+    // A page that is still being loaded may have taken its canvas away for a moment.
+    if (canvas?.isConnected && world.selection.tool !== EditorTool.HAND) world.cursor.update("default");
   }
 
   function onBlur(): void {

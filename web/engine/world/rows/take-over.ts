@@ -15,6 +15,7 @@ import {
 import { appendChild, removeChild } from "../core/parenting";
 import { setComponent } from "../core/set-component";
 import { samePlain } from "../core/snapshot";
+import { noneOf } from "../core/store";
 import type { EditorWorld } from "../core/world";
 import { applyComponents, settleAppliedRows, whileApplyingRows } from "./apply";
 import { type EntityRow, STORED_COMPONENTS } from "./stored";
@@ -167,6 +168,12 @@ function followUndo(world: EditorWorld): Map<number, number> {
     }
   });
   world.history.velkOnReplayed(() => {
+    // What the step brought back may have lain in something that somebody else has deleted since.
+    for (const eid of queryEntities(world, [noneOf(world.components.Deleted)])) {
+      const parent = parentOf(world, eid);
+      if (parent === null || isLive(world, parent) || lines.has(eid)) continue;
+      lines.set(eid, ancestorsOf(world, eid).map(placeOf));
+    }
     const orphans = [...lines].filter(
       ([eid, [parent]]) =>
         parent !== undefined &&
