@@ -62,6 +62,24 @@ it("says where an own file lies once the others may read it", async () => {
   );
 });
 
+it("tells the others that an account has no room for a file, and learns it from them", async () => {
+  fakeService({});
+  const { handle } = await storeAssetFile(id, "picture", "image/png", new Blob(["film"]));
+  world.assets.set("picture", { ...picture, handle } as unknown as AssetRecord);
+  await updateSyncState(id, { refusedFiles: { picture: "quota" } });
+  share.start();
+  const gap = { reason: "quota" };
+  await vi.waitFor(() => expect(share.values?.get("picture")).toEqual({ record: picture, gap }));
+
+  const record = { ...picture, id: "theirs", hash: "2" };
+  await share.apply("theirs", { record });
+  expect(world.assets.get("theirs")?.velkGap).toEqual({ reason: "pending" });
+  expect(share.isAwaited("theirs")).toBe(true);
+  await share.apply("theirs", { record, gap });
+  expect(world.assets.get("theirs")?.velkGap).toEqual(gap);
+  expect(share.isAwaited("theirs")).toBe(false);
+});
+
 it("puts in place what others add, and nothing that could open files of this device", async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   fakeService({});

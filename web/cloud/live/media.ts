@@ -14,6 +14,7 @@ import { type AssetRecord, assetsRevision, markAssetsChanged, readAssetFile } fr
 import { refreshAssetMedia } from "@engine/render/media";
 import {
   type DocumentAsset,
+  getSyncState,
   listRemoteMappings,
   putRemoteMappings,
   type RemoteMapping,
@@ -90,11 +91,16 @@ export function createLiveMediaShare(world: EditorWorld, { onReady, onChanged, o
   let closing: AbortController | null = null;
   let stopWatching = () => {};
 
-  async function describe(asset: AssetRecord, mapping: RemoteMapping | undefined): Promise<LiveAssetValue> {
+  async function describe(
+    asset: AssetRecord,
+    mapping: RemoteMapping | undefined,
+    refusal: string | undefined,
+  ): Promise<LiveAssetValue> {
     const { handle: _handle, directoryHandle: _directory, velkGap, ...record } = asset;
     if (mapping && (await remoteMappingMatches(asset, mapping))) return { record, remote: remoteOf(mapping) };
     const known = told.get(asset.id);
     if (known && known.record.hash === asset.hash && (known.remote || velkGap)) return { ...known, record };
+    if (!velkGap && refusal) return { record, gap: { reason: refusal } };
     if (!TEXT_ASSETS.has(asset.type) || velkGap) return { record };
     const file = await readAssetFile(asset).catch(() => null);
     const fits = file && file.size > 0 && file.size <= LIVE_MEDIA_INLINE_MAX;
@@ -135,10 +141,12 @@ export function createLiveMediaShare(world: EditorWorld, { onReady, onChanged, o
     isRunning = true;
     try {
       const mappings = await listRemoteMappings(projectId);
+      const { refusedFiles = {} } = (await getSyncState(projectId)) ?? {};
       const next = new Map<string, LiveAssetValue>();
       for (const asset of world.assets.values()) {
         // A folder of pictures lies on one device only.
-        if (asset.type !== "SEQUENCE") next.set(asset.id, await describe(asset, mappings.get(asset.id)));
+        if (asset.type === "SEQUENCE") continue;
+        next.set(asset.id, await describe(asset, mappings.get(asset.id), refusedFiles[asset.id]));
       }
       for (const folder of world.folders.values()) next.set(folder.id, folderValue(folder));
       for (const font of world.fonts) {
@@ -215,7 +223,7 @@ export function createLiveMediaShare(world: EditorWorld, { onReady, onChanged, o
         ...remote,
         url: remote.url.startsWith("/") ? serviceOrigin() + remote.url : remote.url,
       };
-      const gap = address || inline ? undefined : { reason: "pending" };
+      const gap = address || inline ? undefined : (value.gap ?? { reason: "pending" });
       const { handles, gaps, remotes } = await pullProjectMedia({
         document: { projectId, assets: [{ record, remote: address, inline, gap }] },
         localAssets: world.assets,
@@ -230,7 +238,8 @@ export function createLiveMediaShare(world: EditorWorld, { onReady, onChanged, o
       asset = { ...record, handle, ...(velkGap && { velkGap }) } as AssetRecord;
     }
     if (isStale()) return;
-    if (asset.velkGap && !here?.velkGap) awaited.set(id, Date.now() + AWAITED_MS);
+    if (value.gap) awaited.delete(id);
+    else if (asset.velkGap && !here?.velkGap) awaited.set(id, Date.now() + AWAITED_MS);
     world.assets.set(id, asset);
     queue.scheduleMedia(world, "assets", id);
     markAssetsChanged(world);

@@ -2,8 +2,10 @@ import type { LiveAssetValue, LiveEditOp } from "@contracts/live-room";
 import type { LiveAssets } from "./engine-host";
 
 /** What tells one value from another: where its file lies may differ between devices. */
-const fingerprintOf = ({ record, remote, inline }: LiveAssetValue) =>
-  JSON.stringify([Object.entries(record).sort(([a], [b]) => (a < b ? -1 : 1)), remote?.key, inline?.text]);
+const fingerprintOf = ({ record, remote, inline, gap }: LiveAssetValue) => {
+  const fields = Object.entries(record).sort(([a], [b]) => (a < b ? -1 : 1));
+  return JSON.stringify([fields, remote?.key, inline?.text, gap?.reason]);
+};
 
 /** The files that the room had when this copy came. */
 export interface RoomFiles {

@@ -76,6 +76,8 @@ export interface LiveAssetValue {
   /** Where the file lies: at a public address, or the path by which the service itself gives it out. */
   remote?: { url: string; key: string; bytes: number };
   inline?: { text: string };
+  /** Why the file lies nowhere, and won't soon: its device's account wouldn't take it. */
+  gap?: { reason: string };
 }
 
 export type LiveEditOp =
@@ -189,7 +191,7 @@ function isFont({ id, family, source, weight, style }: Fields): boolean {
 /** Checks what an "asset" operation says of `id`; null when it can't be that. */
 export function parseLiveAssetValue(id: string, value: unknown): LiveAssetValue | null {
   if (!isFields(value) || !isFields(value.record)) return null;
-  const { record, remote, inline } = value;
+  const { record, remote, inline, gap } = value;
   if (record.id !== id || !isTextUpTo(record.type, 64)) return null;
   if (record.type === FOLDER_TYPE || record.type === FONT_TYPE) {
     const isRight = record.type === FOLDER_TYPE ? isFolder(record) : isFont(record);
@@ -206,6 +208,10 @@ export function parseLiveAssetValue(id: string, value: unknown): LiveAssetValue 
   if (inline !== undefined) {
     if (!isFields(inline) || !isTextUpTo(inline.text, LIVE_MEDIA_INLINE_MAX)) return null;
     parsed.inline = { text: inline.text };
+  }
+  if (gap !== undefined) {
+    if (!isFields(gap) || !isTextUpTo(gap.reason, 64)) return null;
+    parsed.gap = { reason: gap.reason };
   }
   return parsed;
 }
