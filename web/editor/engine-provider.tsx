@@ -36,8 +36,12 @@ export function EngineProvider(props: ParentProps<EngineProviderProps>) {
 
   async function open(): Promise<void> {
     clearProjectCaches();
-    const canvas = document.getElementById(ENGINE_CANVAS_ID);
-    if (!(canvas instanceof HTMLCanvasElement)) throw new Error("Main canvas not found");
+    // Whoever goes back at once leaves the page before it stands in the window.
+    while (!document.getElementById(ENGINE_CANVAS_ID)) {
+      await painted();
+      if (closed) return;
+    }
+    const canvas = document.getElementById(ENGINE_CANVAS_ID) as HTMLCanvasElement;
     if (canvas.parentElement) sizes.observe(canvas.parentElement);
     await painted();
     if (closed) return;

@@ -48,7 +48,9 @@ export function StockImageDetail(
     addEventListener("keydown", leave);
     onCleanup(() => {
       removeEventListener("keydown", leave);
-      if (before instanceof HTMLElement) before.focus({ preventScroll: true });
+      // Whoever closed it from beside it, by another filter for example, goes on there.
+      const isHere = document.activeElement === document.body || content.contains(document.activeElement);
+      if (isHere && before instanceof HTMLElement) before.focus({ preventScroll: true });
     });
   });
 

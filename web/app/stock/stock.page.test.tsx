@@ -164,6 +164,18 @@ it("saves with one press, and takes a picture out of the saved ones once its men
   await expect.element(page.getByText("Images you save will show up here.")).toBeVisible();
 });
 
+it("leaves the focus where it is when another filter closes a picture", async () => {
+  signInHere("emil");
+  startService();
+  shown = open();
+  await tiles().first().click();
+  await expect.element(page.getByRole("button", { name: "Back" })).toHaveFocus();
+  const filter = page.getByRole("button", { name: "Portrait only" });
+  await filter.click();
+  await expect.element(page.getByRole("button", { name: "Back" })).not.toBeInTheDocument();
+  await expect.element(filter).toHaveFocus();
+});
+
 it("shows people without an account what they can have, and where to get the rest", async () => {
   fakeService({
     "GET /stock-service/demo/list": () => ({ images: [row(1), row(2)], collections: [] }),

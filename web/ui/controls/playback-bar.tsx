@@ -35,6 +35,7 @@ export function ProgressSlider(props: {
         <SliderFill data-slot="progress-slider-fill" class={props.fillClass} />
         <SliderThumb
           data-slot="progress-slider-thumb"
+          aria-label={props.label}
           class={cn(shown() > low() ? "bg-primary" : "bg-input", props.thumbClass)}
         >
           <SliderInput aria-label={props.label} />

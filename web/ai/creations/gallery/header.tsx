@@ -71,7 +71,7 @@ function LayoutMenu(props: { layout: ReturnType<typeof createGalleryLayout> }) {
           >
             <SliderTrack>
               <SliderFill />
-              <SliderThumb>
+              <SliderThumb aria-label="Thumbnail size">
                 <SliderInput aria-label="Thumbnail size" />
               </SliderThumb>
             </SliderTrack>
