@@ -27,7 +27,11 @@ async function* decoded(track: InputAudioTrack, from: number, to: number): Async
   if (!config) throw new Error("The recorded sound can't be decoded.");
   const ready: AudioData[] = [];
   const times: number[] = [];
-  const decoder = new AudioDecoder({ output: (data) => ready.push(data), error() {} });
+  const decoder = new AudioDecoder({
+    output: (data) => ready.push(data),
+    // Whoever waits for it goes on, and fails with the next packet.
+    error: () => decoder.dispatchEvent(new Event("dequeue")),
+  });
   const next = () => {
     const sample = new AudioSample(ready.shift()!);
     sample.setTimestamp(times.shift()!);
