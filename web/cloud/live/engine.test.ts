@@ -373,6 +373,21 @@ test("undo and redo take back the person's own work and nothing that others did 
   for (const page of pages) expect(parentOf(page.world, find(page, "Inside"))).toBe(find(page, "Scene"));
 });
 
+test("a layer that comes back leaves its neighbours in their places", async () => {
+  const { pages, act, settle, find } = await twoPeople();
+  const [first, second] = pages;
+  await act(first, (world, find) => draw(world, "Front", find("Scene")));
+  await act(first, (world, find) => deleteEntity(world, find("Box")));
+  await act(second, (world, find) => setComponent(world, find("Front"), world.components.ItemIndex, 0));
+  first.world.history.undo();
+  await settle();
+  const [here, there] = pages.map((page) =>
+    ["Box", "Group", "Front"].map((name) => page.world.components.ItemIndex[find(page, name)]),
+  );
+  expect(there).toEqual(here);
+  expect(new Set(here).size).toBe(3);
+});
+
 test("a layer that somebody else deletes while it is being dragged is gone, and the drag does no harm", async () => {
   const { pages, act, settle, place } = await twoPeople();
   const [first, second] = pages;

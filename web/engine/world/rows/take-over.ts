@@ -87,17 +87,18 @@ export function takeOverRows(
         changed.add(made);
       }
     }
-    for (const eid of returned) {
-      changed.add(eid);
-      detachComponent(world, eid, world.components.Deleted, false);
-      for (const { name } of STORED_COMPONENTS) {
-        detachComponent(world, eid, world.components[name] as Component, false);
-      }
-    }
     const hasCameBack = new Set(returned);
     const parents = new Set<number>();
     const moved: { eid: number; to: number }[] = [];
     whileApplyingRows(world, () => {
+      // The place that it had may be another one's now.
+      for (const eid of returned) {
+        changed.add(eid);
+        detachComponent(world, eid, world.components.Deleted, false);
+        for (const { name } of STORED_COMPONENTS) {
+          detachComponent(world, eid, world.components[name] as Component, false);
+        }
+      }
       for (const row of after) {
         const eid = eids.get(row.eid)!;
         const was = hasCameBack.has(eid) ? undefined : rowsBefore.get(row.velkEntityId!);
