@@ -23,7 +23,7 @@ import {
 } from "@engine/store";
 import { adoptCloudVersion, type SaveOutcome, saveThere } from "./copies";
 import { copiesOfProject, savePicture } from "./device";
-import { uploadFiles } from "./files";
+import { noteWaitingFiles, type Refusals, uploadFiles } from "./files";
 import { tellMerge } from "./news";
 
 /** The page that showed a project needs a moment to let go of it. */
@@ -66,12 +66,15 @@ async function saveClosedProject(projectId: string, userId: string) {
     return outcome.kind === "behind" && triesLeft > 0 ? save(triesLeft - 1) : outcome;
   };
   try {
-    const outcome = await save();
+    let outcome = await save();
     if (outcome.kind !== "saved") return;
     const assets = await listMediaOfProject(projectId);
+    const refused: Refusals = new Map();
+    await noteWaitingFiles(assets, outcome.local, refused);
     const never = new AbortController().signal;
-    const { hasNews } = await uploadFiles(assets, outcome.local, new Map(), () => {}, never);
-    if (hasNews) await save();
+    const { hasNews } = await uploadFiles(assets, outcome.local, refused, () => {}, never);
+    if (hasNews) outcome = await save();
+    if (outcome.kind === "saved") await noteWaitingFiles(assets, outcome.local, refused);
   } catch (error) {
     if (!(error instanceof OpenElsewhere)) throw error;
   }

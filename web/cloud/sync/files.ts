@@ -27,28 +27,46 @@ const CARRIED = new Set(["SCRIPT", "TRANSCRIPT", "SEQUENCE"]);
 /** Why files aren't in the account, by asset; those that may be tried again at any time are not among them. */
 export type Refusals = Map<string, string>;
 
+/** Media whose files are here, and not in the account as a saved document tells it. */
+const listWaiting = (
+  assets: ReadonlyMap<string, AssetRecord>,
+  { document }: DocumentSnapshot,
+  refused: Refusals,
+): AssetRecord[] =>
+  document.assets.flatMap(({ record, remote, inline, gap }) => {
+    const asset = assets.get(record.id);
+    const isHere = asset && !asset.velkGap && gap && gap.reason !== "sequence";
+    return isHere && !remote && !inline && !refused.has(asset.id) ? [asset] : [];
+  });
+
+/**
+ * Notes how many files the other devices can't find by a saved document. A page that closes meanwhile leaves them to the
+ * next one.
+ */
+export async function noteWaitingFiles(
+  assets: ReadonlyMap<string, AssetRecord>,
+  saved: DocumentSnapshot,
+  refused: Refusals,
+): Promise<void> {
+  const { length } = listWaiting(assets, saved, refused);
+  await updateSyncState(saved.document.projectId, { waitingFiles: length || undefined });
+}
+
 /**
  * Puts the files of a saved document into the account. `left` are to be tried again later, `hasNews` tells that other
  * devices should hear what became of them.
  */
 export async function uploadFiles(
   assets: ReadonlyMap<string, AssetRecord>,
-  { document }: DocumentSnapshot,
+  saved: DocumentSnapshot,
   refused: Refusals,
   onProgress: FileProgress,
   signal: AbortSignal,
 ): Promise<{ hasNews: boolean; left: number }> {
-  const waiting = document.assets.flatMap(({ record, remote, inline, gap }) => {
-    const asset = assets.get(record.id);
-    const isHere = asset && !asset.velkGap && gap && gap.reason !== "sequence";
-    return isHere && !remote && !inline && !refused.has(asset.id) ? [asset] : [];
-  });
+  const { document } = saved;
+  const waiting = listWaiting(assets, saved, refused);
   const told = (await getSyncState(document.projectId))?.refusedFiles ?? {};
   const reasons = { ...told };
-  // A page that closes meanwhile leaves the rest to the next one.
-  const noteWaiting = (count: number) =>
-    updateSyncState(document.projectId, { waitingFiles: count || undefined });
-  if (waiting.length > 0) await noteWaiting(waiting.length);
   let uploaded = 0;
   let left = waiting.length;
   let mayGoOn = true;
@@ -72,7 +90,6 @@ export async function uploadFiles(
       }
     }
   }
-  if (waiting.length > 0 && left === 0) await noteWaiting(0);
   const areNew = !isSameJson(told, reasons);
   if (areNew) await updateSyncState(document.projectId, { refusedFiles: reasons });
   return { hasNews: uploaded > 0 || areNew, left };

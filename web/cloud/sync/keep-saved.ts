@@ -20,6 +20,7 @@ import { noteEditTimes } from "./edit-times";
 import {
   fillFiles,
   findDamagedFiles,
+  noteWaitingFiles,
   type Refusals,
   restoreGeneratedFiles,
   takeOverReasons,
@@ -182,6 +183,7 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
       if (answer.hasNews) roomLink().noteUpload();
       unsent = answer.left;
       hasFilesLeft ||= unsent > 0;
+      await noteWaitingFiles(world.assets, saved, refused);
       // The document has to tell the other devices where they are, or why they aren't there.
       if (answer.hasNews) isToldLater = true;
     }
@@ -281,6 +283,7 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
       lost.clear();
       refusedAt = Date.now();
     }
+    await noteWaitingFiles(world.assets, outcome.local, refused);
     startTransfer(outcome.local);
     if (revision !== before) return SYNC_DEBOUNCE_MS;
     summarize();
@@ -296,9 +299,12 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
       lookedAt = Date.now();
     }
     const media = assetsRevision(world);
-    if (media !== givenAt || hasFilesLeft) {
+    if (media !== givenAt || hasFilesLeft || isToldLater) {
+      isToldLater = false;
       await queue.flush();
-      startTransfer(await copiesOfOpenProject(userId).readLocal());
+      const local = await copiesOfOpenProject(userId).readLocal();
+      await noteWaitingFiles(world.assets, local, refused);
+      startTransfer(local);
       givenAt = media;
     }
     summarize();
