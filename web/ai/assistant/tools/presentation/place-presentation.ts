@@ -1,4 +1,5 @@
 import { findFreePlacement } from "@engine/canvas/tools";
+import { ensureEntityKey } from "@engine/world/commands";
 import { childrenInOrder, type EditorWorld, isLive, noneOf, queryEntities } from "@engine/world/core";
 import { PROFILE_FRAMES } from "@templates/presentation/profile-frames";
 import { velkPlacePresentation } from "@templates/presentation/social";
@@ -137,7 +138,10 @@ async function placeLayout(world: EditorWorld, call: ToolCall, known: SocialLayo
     velkPlacePresentation(world, known.slug, null, { ...options, position }),
   );
   if (frame === null) throw new Error(`Could not place ${known.name}`);
-  await call.edit("show frames", () => keepKeys(world, [...(options.images ?? []), avatar ?? ""].flat()));
+  await call.edit("show frames", () => {
+    keepKeys(world, [...(options.images ?? []), avatar ?? ""].flat());
+    ensureEntityKey(world, frame);
+  });
   giveBack(frame);
   openFirstFrame(world, frame);
   const notes = notesOn(known, layout.count, options);

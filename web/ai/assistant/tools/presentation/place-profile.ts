@@ -1,6 +1,7 @@
 import { findFreePlacement } from "@engine/canvas/tools";
 import { fillWithAsset, layerFills } from "@engine/paints";
 import { layoutText } from "@engine/text";
+import { ensureEntityKey } from "@engine/world/commands";
 import { childrenInOrder, type EditorWorld, hasComponent, PaintKind, setComponent } from "@engine/world/core";
 import type { StoredFrame } from "@templates/presentation/ready-frame";
 import { openFirstFrame } from "../methods/entities";
@@ -62,6 +63,7 @@ export async function placeProfile(
     if (color !== undefined && ground !== undefined) setComponent(world, ground, Color, color);
     const own = optionalStringArg(args.name);
     if (own) setComponent(world, frame, Name, own);
+    ensureEntityKey(world, frame);
   });
   const notes = [
     first !== undefined && !takesPhoto && "Profile 01 has no photo — images ignored",

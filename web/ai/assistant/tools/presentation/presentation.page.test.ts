@@ -31,11 +31,12 @@ test("posts, stories and an account are presented in one call each, with the per
     expect.objectContaining({ text: expect.objectContaining({ content: "harbour" }) }),
   );
   expect(world.history.undoCount).toBe(3);
-  // A frame among the cards is still found after an undo and a redo.
+  // A frame among the cards is still found after an undo and a redo, as are the cards themselves.
   const { frame_id } = await call(world, "create_frame", { width: 1080, height: 1920 });
-  await place({ layout: "story 4", images: [frame_id] });
-  const key = world.components.Key[frame_id];
+  const shown = await place({ layout: "story 4", images: [frame_id] });
+  const keysOf = () => [frame_id, shown.frame_id].map((frame) => world.components.Key[frame]);
+  const keys = keysOf();
   for (const name of ["undo", "undo", "redo", "redo"]) await call(world, name);
-  expect(world.components.Key[frame_id]).toBe(key);
+  expect(keysOf()).toEqual(keys);
   expect(world.history.undoCount).toBe(5);
 });
