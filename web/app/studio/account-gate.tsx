@@ -19,37 +19,37 @@ export function ProjectCloudGate(props: {
   const { projectId } = props;
   const [phase, setPhase] = createSignal<Phase>({ kind: "checking" });
 
-  async function prepare() {
-    setPhase({ kind: "checking" });
+  let newest = 0;
+  let last = Promise.resolve();
+  async function open(): Promise<Phase> {
     // What was open a moment ago is on its way to the disk.
-    await Promise.resolve();
     await whenLetGo(projectId);
     try {
       beginOpenTiming(projectId);
       await timeOpenStep("cloud check", () => prepareProjectOpen(projectId));
+      return { kind: "ready" };
     } catch (error) {
-      setPhase({ kind: "failed", message: (error as Error).message });
-      return;
+      return { kind: "failed", message: (error as Error).message };
     }
-    setPhase({ kind: "ready" });
   }
-  void prepare();
-  createEffect(
-    on(
-      () => props.turn,
-      () => void prepare(),
-      { defer: true },
-    ),
-  );
+  /** One at a time, since each may put another copy in place; only the last one shows it. */
+  function prepare(): void {
+    const mine = ++newest;
+    setPhase({ kind: "checking" });
+    last = last.then(async () => {
+      if (mine !== newest) return;
+      const next = await open();
+      if (mine === newest) setPhase(next);
+    });
+  }
+  prepare();
+  createEffect(on(() => props.turn, prepare, { defer: true }));
 
   return (
     <Switch fallback={<OpeningProjectScreen projectId={projectId} />}>
-      <Match when={phase().kind === "ready"}>{props.children(() => void prepare())}</Match>
+      <Match when={phase().kind === "ready"}>{props.children(prepare)}</Match>
       <Match when={phase().kind === "failed"}>
-        <OpenProblem
-          message={(phase() as Extract<Phase, { kind: "failed" }>).message}
-          onRetry={() => void prepare()}
-        />
+        <OpenProblem message={(phase() as Extract<Phase, { kind: "failed" }>).message} onRetry={prepare} />
       </Match>
     </Switch>
   );
