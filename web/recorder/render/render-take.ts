@@ -5,7 +5,7 @@ import type { Context2D } from "@templates/draw/shadow";
 import { paintBackground } from "@templates/families/recording/background";
 import type { RecordingEdit } from "@templates/families/recording/edit";
 import { type Box, type TakeLayout, takeFrameLayout } from "@templates/families/recording/layout";
-import { drawTakeFrame } from "@templates/families/recording/paint";
+import { cutOutScreen, drawTakeFrame } from "@templates/families/recording/paint";
 import { drawOuterShadows } from "@templates/families/recording/shadows";
 import type { Part } from "@templates/families/recording/zoom";
 import {
@@ -282,14 +282,14 @@ export async function renderTake(
         look.kind === "image" ? look.scaleMode : undefined,
       );
     };
-    /** What lies behind the screen while it is flat: that stands still in all of the film. */
-    let behind: OffscreenCanvas | null = null;
-    const paintBehind = ({ shadows, screen, radius }: TakeLayout) => {
+    /** What lies behind and around the screen while it is flat: that stands still in all of the film. */
+    let still: { behind: OffscreenCanvas; around: OffscreenCanvas } | null = null;
+    const paintStill = (layout: TakeLayout) => {
       const canvas = new OffscreenCanvas(size.width, size.height);
       const context = canvas.getContext("2d", { alpha: false, willReadFrequently: true })!;
       paintGround(context);
-      drawOuterShadows(context, "drop", shadows, screen, radius);
-      return canvas;
+      drawOuterShadows(context, "drop", layout.shadows, layout.screen, layout.radius);
+      return { behind: canvas, around: cutOutScreen(canvas, layout) };
     };
     let previous: TakeLayout | null = null;
     let told = 0;
@@ -302,7 +302,7 @@ export async function renderTake(
       if (!context) throw new RenderError("failed", "Could not create a drawing surface.");
       context.reset();
       if (layout.quad) paintGround(context);
-      else context.drawImage((behind ??= paintBehind(layout)), 0, 0);
+      else context.drawImage((still ??= paintStill(layout)).behind, 0, 0);
       await paintSample(shot, sample);
       const shown = redactor.apply(shot.canvas, recorded.width, recorded.height, sourceMs);
       drawTakeFrame(
@@ -310,7 +310,7 @@ export async function renderTake(
         layout,
         (target, part, box) =>
           paintMoving(target, shown, recorded, { part, box, previous: previous?.part ?? null, taps }),
-        (!layout.quad && behind) || undefined,
+        layout.quad ? undefined : still?.around,
       );
       await add(context.canvas, frame / fps);
       previous = layout;

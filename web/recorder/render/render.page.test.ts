@@ -37,8 +37,11 @@ test("a take is drawn as its project shows it", async () => {
     // As exactly as projects keep it.
     cursor: decodeCursorTrack(encodeCursorTrack([at(0, 0.2, 0.2), at(2500, 0.5, 0.7), at(5000, 0.8, 0.3)])),
   });
+  const background = { kind: "color" as const, color: "#ffcc88" };
   const edit = {
     ...fresh,
+    // The screen's sides lie between pixels, and what shines through its edges differs from it.
+    frame: { ...fresh.frame, padding: 0.333, background },
     zooms: [zoom, { ...zoom, id: "b", startMs: 4050, endMs: 5000, tilt: "iso" as const }],
   };
 
@@ -65,7 +68,12 @@ test("a take is drawn as its project shows it", async () => {
   const preset = {
     slug: "screen-recording",
     name: "Recording",
-    params: { ...screenrec01.defaults, ...look.params },
+    params: {
+      ...screenrec01.defaults,
+      ...look.params,
+      background: "custom",
+      backgroundColor: background.color,
+    },
   };
   const frame = await mountTemplatePreset(world, screenrec01, preset, {
     images: [film.id],
@@ -81,9 +89,7 @@ test("a take is drawn as its project shows it", async () => {
     const context = new OffscreenCanvas(own.width, own.height).getContext("2d")!;
     context.drawImage(shown, 0, 0);
     const { data } = context.getImageData(0, 0, own.width, own.height);
-    const off = Array.from(data, (value, place) => Math.abs(value - own.data[place]!)).filter((by) => by > 2);
-    // Round corners are smoothed in two ways, which differ a little in the few pixels that they cut.
-    expect(Math.max(0, ...off), `frame ${FRAMES[index]}`).toBeLessThanOrEqual(20);
-    expect(off.length, `frame ${FRAMES[index]}`).toBeLessThanOrEqual(400);
+    const off = data.reduce((most, value, place) => Math.max(most, Math.abs(value - own.data[place]!)), 0);
+    expect(off, `frame ${FRAMES[index]}`).toBeLessThanOrEqual(2);
   }
 });

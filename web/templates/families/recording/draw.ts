@@ -1,4 +1,4 @@
-import { drawCovering, type SlotPicture, sizeOfSlotPicture } from "../../draw/paint";
+import { canSeeThrough, drawCovering, type SlotPicture, sizeOfSlotPicture } from "../../draw/paint";
 import type { OpenPainter, TemplatePainter } from "../../draw/painter";
 import { type Context2D, contextPixelScale } from "../../draw/shadow";
 import { readSlotTrims } from "../../slots/edits";
@@ -12,11 +12,15 @@ import type { Part } from "./zoom";
 import { shownZooms } from "./zooms";
 
 function paintPart(context: Context2D, picture: SlotPicture | null, part: Part, box: Box): void {
-  context.fillStyle = "#000000";
-  context.fillRect(box.x, box.y, box.width, box.height);
   const size = picture && sizeOfSlotPicture(picture);
+  const isPlaceholder = picture !== null && "placeholder" in picture;
+  if (!size || isPlaceholder || canSeeThrough(picture)) {
+    // Under other pictures it would darken the smooth edge of round corners.
+    context.fillStyle = "#000000";
+    context.fillRect(box.x, box.y, box.width, box.height);
+  }
   if (!size) return;
-  if ("placeholder" in picture) {
+  if (isPlaceholder) {
     drawCovering(context, picture, box);
     return;
   }

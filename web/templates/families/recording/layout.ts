@@ -57,11 +57,15 @@ export function croppedSize({ source, crop }: Pick<RecordingEdit, "source" | "cr
   return { width: side(source.width * crop.width), height: side(source.height * crop.height) };
 }
 
+/** Frames have even sides: the background must not show where a recording misses them by a part of that. */
+const fill = (side: number, whole: number) => (whole - side < 2 ? whole : side);
+
 function placeScreen(source: Size, { width, height }: Size, padding: number): Box {
   const ratio = source.width / source.height;
   const aspect = ratio > 0 && Number.isFinite(ratio) ? ratio : FALLBACK_ASPECT;
-  const across = Math.min(width, height * aspect) * (1 - PADDING_SHARE * clamp(padding, 0, 1));
-  const down = across / aspect;
+  const most = Math.min(width, height * aspect);
+  const share = 1 - PADDING_SHARE * clamp(padding, 0, 1);
+  const [across, down] = [fill(most, width) * share, fill(most / aspect, height) * share];
   return { x: (width - across) / 2, y: (height - down) / 2, width: across, height: down };
 }
 

@@ -20,13 +20,13 @@ function traceScreen(context: Context2D, { screen, radius, quad }: TakeLayout): 
 
 /**
  * Draws a frame of a recording over what is there already, in the space of the frame. The canvases of a worker cut whole
- * pixels off when they clip: there, what lies behind the flat screen is given as a picture, its drop shadows included.
+ * pixels off when they clip: there, what lies around the flat screen is already drawn and given by `cutOutScreen`.
  */
 export function drawTakeFrame(
   context: Context2D,
   layout: TakeLayout,
   paint: PaintScreen,
-  behind?: OffscreenCanvas,
+  around?: OffscreenCanvas,
 ): void {
   const { screen, radius, shadows, quad, pointer } = layout;
   if (quad) {
@@ -35,8 +35,8 @@ export function drawTakeFrame(
     paintScreen(flat, layout, paint, undefined);
     drawTilted(context, flat.canvas, quad);
   } else {
-    if (!behind) drawOuterShadows(context, "drop", shadows, screen, radius);
-    paintScreen(context, layout, paint, behind);
+    if (!around) drawOuterShadows(context, "drop", shadows, screen, radius);
+    paintScreen(context, layout, paint, around);
   }
   if (!pointer || !(pointer.opacity > 0)) return;
   context.save();
@@ -52,13 +52,13 @@ function paintScreen(
   context: Context2D,
   layout: TakeLayout,
   paint: PaintScreen,
-  behind: OffscreenCanvas | undefined,
+  around: OffscreenCanvas | undefined,
 ) {
   const { screen, radius, shadows, part } = layout;
   context.save();
-  if (behind) {
+  if (around) {
     paint(context, part, screen);
-    if (radius > 0) paintCorners(context, layout, paint, behind);
+    paintEdges(context, layout, around);
   } else {
     context.beginPath();
     context.roundRect(screen.x, screen.y, screen.width, screen.height, radius);
@@ -69,32 +69,31 @@ function paintScreen(
   drawOuterShadows(context, "inner", shadows, screen, radius);
 }
 
-let corner: OffscreenCanvas | null = null;
+/** Leaves of a picture what lies around the flat screen, with smooth edges. */
+export function cutOutScreen(picture: OffscreenCanvas, { screen, radius }: TakeLayout): OffscreenCanvas {
+  const around = new OffscreenCanvas(picture.width, picture.height);
+  const context = around.getContext("2d", { willReadFrequently: true })!;
+  context.drawImage(picture, 0, 0);
+  context.globalCompositeOperation = "destination-out";
+  context.beginPath();
+  context.roundRect(screen.x, screen.y, screen.width, screen.height, radius);
+  context.fill();
+  return around;
+}
 
-/** Makes the corners round, each on a small canvas that is then laid over what was behind it. */
-function paintCorners(
-  context: Context2D,
-  { screen, radius, part }: TakeLayout,
-  paint: PaintScreen,
-  behind: OffscreenCanvas,
-) {
-  const side = Math.ceil(radius) + 1;
-  if (corner?.width !== side) corner = new OffscreenCanvas(side, side);
-  const cut = corner.getContext("2d", { willReadFrequently: true })!;
+/** Lays what is around the screen over its corners and sides, which smooths them. */
+function paintEdges(context: Context2D, { screen, radius }: TakeLayout, around: OffscreenCanvas): void {
   const [left, top] = [Math.floor(screen.x), Math.floor(screen.y)];
   const [right, bottom] = [Math.ceil(screen.x + screen.width), Math.ceil(screen.y + screen.height)];
-  for (const x of [left, right - side]) {
-    for (const y of [top, bottom - side]) {
-      cut.reset();
-      cut.translate(-x, -y);
-      paint(cut, part, screen);
-      cut.globalCompositeOperation = "destination-in";
-      cut.beginPath();
-      cut.roundRect(screen.x, screen.y, screen.width, screen.height, radius);
-      cut.fill();
-      context.drawImage(behind, x, y, side, side, x, y, side, side);
-      context.drawImage(corner, x, y);
-    }
+  const corner = Math.ceil(radius) + 1;
+  const [across, between] = [right - left, bottom - top - 2 * corner];
+  for (const [x, y, width, height] of [
+    [left, top, across, corner],
+    [left, bottom - corner, across, corner],
+    [left, top + corner, 1, between],
+    [right - 1, top + corner, 1, between],
+  ] as const) {
+    context.drawImage(around, x, y, width, height, x, y, width, height);
   }
 }
 
