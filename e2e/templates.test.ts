@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect } from "vitest";
 import { forgetRefusals } from "./accounts";
-import { type Person, road } from "./driver";
+import { Person, road } from "./driver";
 
 const folder = mkdtempSync(join(tmpdir(), "velk-templates-"));
 afterAll(() => rmSync(folder, { recursive: true }));
@@ -81,6 +81,24 @@ road(
     await shows(person, BELOW, GOLD);
   },
 );
+
+road("what was just changed of a template is there after the page has died", async (person) => {
+  const { page } = person;
+  const properties = await fillCarousel(person, ["red", "blue", "gold"]);
+  await shows(person, BELOW, GOLD);
+  const size = properties.getByRole("textbox", { name: "Plane size" }).first();
+  await size.fill("1300");
+  await size.press("Enter");
+  const died = page.waitForEvent("crash");
+  page.goto("chrome://crash").catch(() => {});
+  await died;
+
+  const again = new Person(await page.context().newPage(), person.origin);
+  await again.open("/");
+  await again.press(again.page.getByRole("main").getByRole("button", { name: /^Open (?!account menu)/ }));
+  await shows(again, BELOW, RED);
+  expect(again.errors).toEqual([]);
+});
 
 road(
   "someone chooses a template on the dashboard, and reorders, hides, replaces and fades its pictures",

@@ -8,13 +8,13 @@ import { velkVideoSourceTime } from "../slots/timing";
 import { isLeftToTemplate } from "./among-cards";
 import { showClips } from "./clips";
 import { showCopies, writeDescribed } from "./copies";
-import { liveTemplate } from "./live";
+import { liveTemplate, recallLeft } from "./live";
 import { countFailedTemplatesUnder, readProgramTemplate, shownTemplate, showTemplates } from "./run";
 import { finishSaving, resumeSaving, saveTemplateParams, setTemplateDuration } from "./save";
 import { isWholeFrame } from "./shots";
 import { noteFrameChange, shareFrames } from "./shown-frames";
 import { canSplitFilm, splitScreenVideo } from "./split";
-import { getTemplateDrawingSurface, hostKind } from "./surfaces";
+import { getTemplateDrawingSurface, hostKind, listTemplateMounts } from "./surfaces";
 
 export { ownGradient, withBackdrop } from "./backdrop";
 export {
@@ -81,6 +81,11 @@ provide(templates, {
   },
   velkVideoSourceTime,
   async realizeMounts(world) {
+    const { Key, MountScript } = world.components;
+    const programs = listTemplateMounts(world).map(
+      (mount) => [Key[mount] ?? "", MountScript.scriptAssetId[mount] ?? ""] as const,
+    );
+    await recallLeft(world, new Map(programs));
     await showTemplates(world);
     showClips(world);
     resumeSaving(world);

@@ -1,3 +1,4 @@
+import { type ProjectDatabase, writeTogether } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
 import type { TemplateHeader } from "./text";
 
@@ -21,6 +22,75 @@ interface Unsaved {
   template: TemplateHeader;
 }
 const left = new Map<string, Unsaved>();
+
+function setLeft(world: EditorWorld, key: string, unsaved: Unsaved | null): void {
+  if (unsaved) left.set(key, unsaved);
+  else left.delete(key);
+  void keepLeft(world, key);
+}
+
+/** Beside the project's view stands what is left of each template. */
+const ROW_PREFIX = "unsaved-template:";
+interface LeftRow {
+  id: string;
+  unsaved: string;
+}
+const databaseOf = async ({ store }: EditorWorld) => (await store.db) as ProjectDatabase | null;
+const rowsDue = new WeakMap<EditorWorld, Set<string>>();
+
+/**
+ * Has the project's database tell what is left of a template. That is a single request: a program takes a dozen steps to
+ * be stored, between which a page that draws a device with a film may be busy for seconds, and may die.
+ */
+async function keepLeft(world: EditorWorld, key: string): Promise<void> {
+  if (world.mode !== "realtime") return;
+  const due = rowsDue.get(world) ?? new Set();
+  rowsDue.set(world, due);
+  if (due.has(key)) return;
+  due.add(key);
+  try {
+    // Of a step that is still going on nothing is kept.
+    await world.history.whenFree();
+    const database = await databaseOf(world);
+    due.delete(key);
+    if (!database || world.store.queue.isClosed) return;
+    const unsaved = left.get(key);
+    const id = ROW_PREFIX + key;
+    await writeTogether(database, ["world"], function* (transaction) {
+      const rows = transaction.objectStore("world");
+      const row: LeftRow = { id, unsaved: JSON.stringify(unsaved) };
+      yield unsaved ? rows.put(row as never) : rows.delete(id);
+    });
+  } catch (error) {
+    due.delete(key);
+    console.warn("[velk] the newest settings of a template are not on disk yet", error);
+  }
+}
+
+const recalled = new WeakMap<EditorWorld, Promise<void>>();
+
+/** Finds what a page that died had left of a project's templates. `programs` are those that the document names. */
+export function recallLeft(world: EditorWorld, programs: ReadonlyMap<string, string>): Promise<void> {
+  let done = recalled.get(world);
+  if (!done) {
+    done = readLeft(world, programs).catch((error) =>
+      console.warn("[velk] the newest settings of templates can't be read", error),
+    );
+    recalled.set(world, done);
+  }
+  return done;
+}
+
+async function readLeft(world: EditorWorld, programs: ReadonlyMap<string, string>): Promise<void> {
+  const database = world.mode === "realtime" ? await databaseOf(world) : null;
+  for (const row of ((await database?.getAll("world")) ?? []) as unknown as LeftRow[]) {
+    const key = row.id.slice(ROW_PREFIX.length);
+    if (!row.id.startsWith(ROW_PREFIX) || left.has(key)) continue;
+    const unsaved: Unsaved = JSON.parse(row.unsaved);
+    // Another device may have brought a newer program meanwhile.
+    setLeft(world, key, unsaved.programs.includes(programs.get(key) ?? "") ? unsaved : null);
+  }
+}
 
 function liveIn(world: EditorWorld, key: string, program: string): Live | undefined {
   const copied = kept.get(world);
@@ -53,7 +123,7 @@ export function setLiveTemplate(
 /** Lets the program that the document names count again: it came from another device. */
 export function forgetLiveTemplate(world: EditorWorld, key: string): void {
   // When a project is opened, nothing is shown of it yet, and what was left unsaved counts.
-  if (lives.get(world)?.delete(key)) left.delete(key);
+  if (lives.get(world)?.delete(key)) setLeft(world, key, null);
 }
 
 /** Call it in the same moment in which the world is copied. */
@@ -62,30 +132,37 @@ export function keepLiveTemplates(source: EditorWorld, copy: EditorWorld): void 
   kept.set(copy, kept.get(source) ?? new Map([...waiting, ...(lives.get(source) ?? [])]));
 }
 
-export function noteUnsaved(key: string, program: string, template: TemplateHeader): void {
+export function noteUnsaved(
+  world: EditorWorld,
+  key: string,
+  program: string,
+  template: TemplateHeader,
+): void {
   const programs = left.get(key)?.programs ?? [];
-  left.set(key, { programs: [...new Set([...programs, program])], template });
+  setLeft(world, key, { programs: [...new Set([...programs, program])], template });
 }
-export const forgetUnsaved = (key: string): void => void left.delete(key);
+export const forgetUnsaved = (world: EditorWorld, key: string): void => setLeft(world, key, null);
 
 /** Forgets what was to be saved of a template that shows something else by now, which is saved already. */
-export function forgetOutdated(key: string, shown: TemplateHeader): void {
-  if (left.get(key)?.template !== shown) left.delete(key);
+export function forgetOutdated(world: EditorWorld, key: string, shown: TemplateHeader): void {
+  if (left.get(key)?.template !== shown) setLeft(world, key, null);
 }
 
 /** Keeps a saved template in mind until the document that names its program is on disk, too. */
 export async function keepUntilWritten(
-  { store }: EditorWorld,
+  world: EditorWorld,
   key: string,
   { programs, template }: Unsaved,
 ): Promise<void> {
+  const { store } = world;
   const last = left.get(key);
-  left.set(key, { programs: [...programs, ...(last?.programs ?? [])], template: last?.template ?? template });
+  const all = [...programs, ...(last?.programs ?? [])];
+  setLeft(world, key, { programs: all, template: last?.template ?? template });
   // A write that was going on already may not have taken it along.
   for (let turn = 0; turn < 2; turn++) await store.queue.flush();
   if (store.queue.isClosed) return;
   const now = left.get(key);
-  if (now?.template === template) left.delete(key);
+  if (now?.template === template) setLeft(world, key, null);
 }
 
 const STORAGE_KEY = "velk.unsavedTemplates";

@@ -89,7 +89,7 @@ export function showUnsaved(world: EditorWorld, mount: number, template: Templat
 /** Keeps in mind what remains to be saved, should the page end before that. */
 export function rememberUnsaved(world: EditorWorld, mount: number): void {
   const template = currentTemplate(world, mount);
-  if (template) noteUnsaved(world.components.Key[mount] ?? "", programOf(world, mount), template);
+  if (template) noteUnsaved(world, world.components.Key[mount] ?? "", programOf(world, mount), template);
 }
 
 /** Notes that a template was saved as a program, which the document is about to name. */
@@ -106,8 +106,8 @@ export function noteSaved(
   if (!current) return;
   setLiveTemplate(world, key, program, current, programOf(world, mount));
   // What changed meanwhile stays to be saved.
-  if (current === template) forgetUnsaved(key);
-  else noteUnsaved(key, program, current);
+  if (current === template) forgetUnsaved(world, key);
+  else noteUnsaved(world, key, program, current);
 }
 
 let isNaming = false;

@@ -55,7 +55,7 @@ async function persistTemplateParams(world: EditorWorld, host: number): Promise<
   if (!shown || world.store.queue.isClosed) return;
   const { Key, MountScript } = world.components;
   // A redo may have brought back what its program says.
-  if (!isUnsaved(world, host)) return forgetOutdated(Key[host] ?? "", shown);
+  if (!isUnsaved(world, host)) return forgetOutdated(world, Key[host] ?? "", shown);
   const before = MountScript.scriptAssetId[host] ?? "";
   const scriptAssetId = (await writeProgram(world, host, shown)) ?? before;
   // It may have moved to another frame, or an undo or another template have come between.
