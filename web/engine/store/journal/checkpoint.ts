@@ -208,7 +208,10 @@ export function applyEntityOperations(
       }
       if (!next) continue;
       set(id, next);
-      if (!known || known.parentId !== next.parentId || "ItemIndex" in s) placed.push(id);
+      // A mask that is released comes among the layers.
+      const isAmongOthers =
+        known?.parentId !== next.parentId || kindOf(known.properties) !== kindOf(next.properties);
+      if (!known || isAmongOthers || "ItemIndex" in s) placed.push(id);
     }
   }
   // Whoever deleted something named all of it that they saw: the rest is by others.
