@@ -388,6 +388,31 @@ test("a layer that comes back leaves its neighbours in their places", async () =
   expect(new Set(here).size).toBe(3);
 });
 
+/** From before an edit reaches the other one until they see it. */
+const WAITS = Array.from({ length: 20 }, (_, i) => i * 12);
+
+test("what two people do to a layer in the same moment stays, and what one deletes is gone", async () => {
+  const { pages, act, settle, find } = await twoPeople();
+  const [{ world }, other] = pages;
+  const { Name, Position } = world.components;
+  const [box, twin] = pages.map((page) => find(page, "Box"));
+  for (const wait of WAITS) {
+    setComponent(other.world, twin!, other.world.components.Name, `Box ${wait}`);
+    await vi.advanceTimersByTimeAsync(wait);
+    setComponent(world, box!, Position, { x: wait });
+    await settle();
+    expect([Name[box!], Position.x[box!]]).toEqual([`Box ${wait}`, wait]);
+
+    await act(pages[0], (_, find) => draw(world, "Drawn", find("Scene")));
+    const drawn = find(pages[0], "Drawn");
+    deleteEntity(other.world, find(other, "Drawn"));
+    await vi.advanceTimersByTimeAsync(wait);
+    if (isLive(world, drawn)) setComponent(world, drawn, Position, { x: wait });
+    await settle();
+    expect(pages.map((page) => find(page, "Drawn"))).toEqual([undefined, undefined]);
+  }
+});
+
 test("a layer that somebody else deletes while it is being dragged is gone, and the drag does no harm", async () => {
   const { pages, act, settle, place } = await twoPeople();
   const [first, second] = pages;

@@ -143,6 +143,8 @@ export class LiveEditsEngine implements LiveEdits {
   readonly #unsure = new Set<string>();
   /** What others changed and the world doesn't show yet. */
   readonly #unseen = new Set<string>();
+  /** What the world has of that instead: the person changes this, and not what they don't see yet. */
+  readonly #seen = new Map<string, SharedEntity | null>();
   #lastCostMs = 0;
   /** Where the world makes something else of a value than was meant, such as the size of a text in another font. */
   readonly #own = new Map<string, Map<string, { here: unknown; meant: unknown }>>();
@@ -357,14 +359,17 @@ export class LiveEditsEngine implements LiveEdits {
     this.#dirty.clear();
     this.#unsure.clear();
     const { records } = this.#shared;
+    const seen = new Map(this.#seen);
+    const before = { get: (id: string) => (seen.has(id) ? (seen.get(id) ?? undefined) : records.get(id)) };
     const after = new Map<string, SharedEntity | null>();
     for (const id of ids) {
       const entity = this.#read(id);
+      if (this.#seen.has(id)) this.#seen.set(id, entity);
       if (this.#unshown.has(id) && isSameJson(this.#unshown.get(id), entity)) continue;
       this.#unshown.delete(id);
       after.set(id, entity);
     }
-    return orderedChanges(records, after);
+    return orderedChanges(before, after);
   }
 
   /** Puts own operations on top of the document. */
@@ -495,6 +500,7 @@ export class LiveEditsEngine implements LiveEdits {
 
   /** Somebody else's edit. */
   #take(ops: readonly LiveEditOp[]) {
+    this.#takeIn();
     const mine = this.#inFlight.flatMap((batch) => batch.ops);
     const isOurs = (op: LiveEditOp) =>
       mine.some((own) => own.k === op.k && (own.k !== "asset" || own.a === (op as typeof own).a));
@@ -513,6 +519,7 @@ export class LiveEditsEngine implements LiveEdits {
       return applied;
     });
     for (const id of touched) this.#unseen.add(id);
+    for (const id of this.#unseen) if (!this.#seen.has(id)) this.#seen.set(id, this.#read(id));
     this.#later("show", Math.max(SHOW_MS, this.#lastCostMs * REST), () => this.#show());
   }
 
@@ -572,6 +579,7 @@ export class LiveEditsEngine implements LiveEdits {
     this.#send();
     const meant = new Map(Array.from(this.#unseen, (id) => [id, this.#shared.records.get(id) ?? null]));
     this.#unseen.clear();
+    this.#seen.clear();
     this.#put(meant);
     this.#lastCostMs = performance.now() - begin;
   }

@@ -60,7 +60,7 @@ export async function mergeWithRoom(
 
 /** What makes of some entities others, in an order in which each step is possible. */
 export function orderedChanges(
-  before: ReadonlyMap<string, SharedEntity>,
+  before: Pick<ReadonlyMap<string, SharedEntity>, "get">,
   after: ReadonlyMap<string, SharedEntity | null>,
 ): LiveEditOp[] {
   const depthOf = (id: string) => {
