@@ -105,10 +105,9 @@ test("two people of a team work on a film together, and one after the other left
     await expect.poll(() => saves.mira, { interval: 300 }).toBeGreaterThan(0);
     await mira.keys("Control+z", "Control+z");
     await expect.poll(() => brightness(mira, 600, 200), { interval: 300 }).toBeLessThan(100);
-    // What was open there may have been saved a moment too late.
-    forgetRefusals(ines);
     await ask("/v1/studio/delete", { id }, member);
     await mira.page.getByText("This project isn’t in your account any more").waitFor();
-    forgetRefusals(mira);
+    // Either may have saved or asked a moment too late.
+    for (const person of [ines, mira]) forgetRefusals(person);
   });
 });
