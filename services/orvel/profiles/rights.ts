@@ -1,14 +1,14 @@
 import type { AreaRights } from "../../rights";
 
-/** Whom everybody can look at and follow: the one who has put the picture on the wall. */
+/** Whom everybody can look at and follow: somebody else who has put a picture on the wall. */
 interface Own {
   owner: string;
 }
 
 export const rights: AreaRights<Own> = {
-  async make(velk, { orvel }) {
-    const { items } = await velk.askJson("GET /orvel/api/feed?limit=1", { headers: orvel });
-    return { owner: items[0].ownerId };
+  async make(velk, { id, orvel }) {
+    const { items } = await velk.askJson("GET /orvel/api/feed", { headers: orvel });
+    return { owner: items.find(({ ownerId }: { ownerId: string }) => ownerId !== id).ownerId };
   },
   missing: () => ({ owner: "nobody" }),
   routes: {
