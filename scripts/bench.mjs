@@ -24,6 +24,8 @@ const server = await createServer({
   logLevel: "error",
   cacheDir: `${projectFolder}node_modules/.cache/bench`,
   resolve: { alias: roomAliases },
+  // The services run in this process, which doesn't know all of the language yet.
+  oxc: { target: "node20" },
   server: { port: 0, host: "127.0.0.1", headers: isolationHeaders, hmr: false, watch: null },
 });
 await server.listen();
