@@ -1,4 +1,5 @@
 import { toHundredths, twoDigits } from "./numbers";
+
 // How numbers read wherever Velk shows them. Signs and short units touch their number (1.60s, 45f, 90°), words don't
 // (30 FPS). A place in time has two digits in each part and a point before hundredths (00:04.50); a length hasn't
 // (0:04).

@@ -24,8 +24,9 @@ interface Unsaved {
 const left = new Map<string, Unsaved>();
 
 function setLeft(world: EditorWorld, key: string, unsaved: Unsaved | null): void {
+  // Of most templates nothing is left, and the disk need not hear of that.
+  if (!unsaved && !left.delete(key)) return;
   if (unsaved) left.set(key, unsaved);
-  else left.delete(key);
   void keepLeft(world, key);
 }
 
@@ -88,7 +89,8 @@ async function readLeft(world: EditorWorld, programs: ReadonlyMap<string, string
     if (!row.id.startsWith(ROW_PREFIX) || left.has(key)) continue;
     const unsaved: Unsaved = JSON.parse(row.unsaved);
     // Another device may have brought a newer program meanwhile.
-    setLeft(world, key, unsaved.programs.includes(programs.get(key) ?? "") ? unsaved : null);
+    if (unsaved.programs.includes(programs.get(key) ?? "")) left.set(key, unsaved);
+    else void keepLeft(world, key);
   }
 }
 

@@ -1,4 +1,5 @@
 import { isCount } from "./values";
+
 // What the people in one project's room send each other while they work on it together: who is there, where they point,
 // and each change. Both the room and the pages check every frame, since either side may be an older or a damaged one.
 

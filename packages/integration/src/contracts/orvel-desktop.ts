@@ -1,4 +1,5 @@
 import { isCount, isRecord } from "./values";
+
 /**
  * Orvel in a tab of the desktop application: a page of its own, with a host name for each member, that the tab frames.
  * A bridge script passes on what the page says; the desktop process checks it, since nobody else can be sure of it.

@@ -1,4 +1,5 @@
 import { isRecord } from "./values";
+
 /**
  * How the chat beside Orvel reaches the person's boards: it asks from the tab that shows Orvel, and their page answers.
  * Every hop checks what it passes on, and drops the rest.

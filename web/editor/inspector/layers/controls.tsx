@@ -29,8 +29,6 @@ import {
 } from "@ui/kit";
 import { createMemo, createSignal, For, type JSX, Show, splitProps } from "solid-js";
 
-/** What a field shows of a number: no more than two places behind the point. */
-
 /** A pair of fields has room for four digits or so. Whoever steps into one sees the rest. */
 function toFewDigits(value: number): number {
   const size = Math.abs(value);
