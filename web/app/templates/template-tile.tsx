@@ -45,7 +45,6 @@ export function FeaturedTemplateTile(props: {
           <TemplateMarks
             isNew={isNewTemplate(template.key)}
             isStill={template.isStill}
-            isDraft={template.arrived?.isDraft}
             class="top-2 right-2"
           />
         </span>

@@ -46,6 +46,7 @@ test("drafts go at once when an administrator looks as anybody else", () => {
   setServesStaff(true);
   bring(next(), [{ ...dusk, isDraft: true }], true);
   expect(catalogueEntry("dusk")).toBeDefined();
+  expect(browsableTemplates().some(({ key }) => key === "dusk")).toBe(false);
   setServesStaff(false);
   expect([catalogueEntry("dusk"), featuredTemplateBySlug("dusk")]).toEqual([undefined, null]);
 });

@@ -46,15 +46,19 @@ const newest = Math.max(
   ...LISTING.flatMap(({ templates }) => templates.map(({ edition = 1 }) => edition)),
 );
 
+function listArrived(arrived: ArrivedPreset): FeaturedTemplate {
+  const { name: collection, kind } = LISTING.find(({ name }) => name === arrived.shelf)!;
+  return { key: arrived.slug, name: arrived.name, kind, collection, arrived };
+}
+
 function listAll() {
-  const all = layArrivals<FeaturedTemplate>(LISTING, (arrived) => {
-    const { name: collection, kind } = LISTING.find(({ name }) => name === arrived.shelf)!;
-    return { key: arrived.slug, name: arrived.name, kind, collection, arrived };
-  });
+  const all = layArrivals(LISTING, listArrived);
+  // Drafts are worked on in the editor. Here administrators see what everybody does.
+  const forAll = layArrivals(LISTING, (arrived) => (arrived.isDraft ? null : listArrived(arrived)));
   return {
     of: arrivedTemplates(),
     byKey: new Map(all.flat().map((template) => [template.key, template])),
-    browsable: all.flatMap((templates, at) => (LISTING[at]!.isForStaff ? [] : templates)),
+    browsable: forAll.flatMap((templates, at) => (LISTING[at]!.isForStaff ? [] : templates)),
   };
 }
 let listed = listAll();

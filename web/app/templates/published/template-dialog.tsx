@@ -2,7 +2,7 @@ import { relativeTimeText } from "@engine/basics";
 import { StudioApiError } from "@engine/cloud/studio";
 import { APP_IDENTITY } from "@engine/settings";
 import { newProjectId } from "@engine/store/projects";
-import { useAuth } from "@ui/controls";
+import { openOutside, useAuth } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, CloseButton, Dialog, DialogContent, DialogTitle, toast } from "@ui/kit";
 import { createMemo, createSignal, For, lazy, Match, Show, Suspense, Switch } from "solid-js";
@@ -107,6 +107,13 @@ export function ProjectTemplateDialog(props: { onNavigate: (path: string) => voi
                       {APP_IDENTITY.name}
                     </span>
                     <span>Updated {relativeTimeText(template().updatedAt)}</span>
+                    <Show when={APP_IDENTITY.supportAddress}>
+                      {(address) => (
+                        <Button variant="link" onClick={() => openOutside(`mailto:${address()}`)}>
+                          Contact support
+                        </Button>
+                      )}
+                    </Show>
                     <Show when={template().tags.length}>
                       <ul aria-label="Tags" class="flex flex-wrap gap-1">
                         <For each={template().tags}>

@@ -6,15 +6,22 @@ import { addAsset, createStage } from "@engine/render/offline/testing";
 import { hasComponent, setComponent } from "@engine/world/core";
 import { catalogueEntry, entryOfArrival, type FamilyEntry, loadPreset } from "@templates/catalogue";
 import { mountTemplatePreset, replaceTemplate, withBackdrop } from "@templates/programs";
+import { DocumentContext } from "@ui/controls/document";
+import { show } from "@ui/kit/testing";
+import { createComponent } from "solid-js";
 import { afterEach, expect, test, vi } from "vitest";
 import { capturePresetPoster, capturePresetVideo } from "./capture";
 import { describePreset } from "./entry";
+import { PresetAuthoringPanel } from "./panel";
+import type { PresetEntry } from "./service";
 
 const realFetch = fetch;
 /** Answers the service's part, and leaves the application its own files. */
-const serve = (reply: () => Response) =>
+const serve = (reply: (address: string, init?: RequestInit) => Response) =>
   vi.stubGlobal("fetch", (address: string, init?: RequestInit) =>
-    String(address).includes("/template-service/") ? reply() : realFetch(address, init),
+    String(address).includes("/template-service/")
+      ? reply(String(address), init)
+      : realFetch(address, init),
   );
 afterEach(() => {
   vi.unstubAllGlobals();
@@ -86,4 +93,36 @@ test("what the service refuses is saved on this device, and the project stays as
   ]);
   expect([Workarea.start[frame], Workarea.end[frame], world.history.undoCount]).toEqual([12, 40, steps]);
   expect(hasComponent(world, frame, world.components.Deleted)).toBe(false);
+});
+
+test("a draft has the template's settings of now, and the film that was made before", async () => {
+  const { world, frame } = await placeCarousel();
+  const entry = await describePreset(world, frame);
+  const film = { thumb: "/template-service/media/carousel-04/0.webm", thumbDur: 4 };
+  const drafts = {
+    ...{ slug: entry.slug, versions: [2], published: true },
+    entry: { ...entry, ...film, params: { count: 99 } },
+  };
+  let sent: PresetEntry | undefined;
+  signInHere("ada");
+  serve((address, init) => {
+    if (init?.method === "POST") sent = JSON.parse(String(init.body));
+    if (init?.method === "POST") return answer(200, { versions: [3, 2], version: 3 });
+    return answer(200, address.includes("/drafts") ? [drafts] : { catalog: 1, version: 0, presets: [] });
+  });
+  const page = show(() =>
+    createComponent(DocumentContext.Provider, {
+      value: () => world,
+      get children() {
+        return createComponent(PresetAuthoringPanel, { host: frame });
+      },
+    }),
+  );
+  const press = (label: string) =>
+    [...page.querySelectorAll("button")].find(({ textContent }) => textContent === label)?.click();
+  await expect.poll(() => page.textContent).toContain("Re-create video");
+  press("Save draft");
+  await expect.poll(() => sent).toBeDefined();
+  expect(sent).toMatchObject({ ...film, params: entry.params });
+  page.dispose();
 });

@@ -47,7 +47,9 @@ export function PresetAuthoringPanel(props: { host: number }) {
     setVersions(drafts?.versions ?? []);
     setPublished(drafts?.published ?? false);
     setPoster(drafts?.entry?.poster);
-    setFilm(drafts?.entry?.thumb ? drafts.entry : null);
+    // Nothing else of what was saved: the settings are those of the template as it is now.
+    const { thumb, thumbDur } = drafts?.entry ?? {};
+    setFilm(thumb && thumbDur ? { thumb, thumbDur } : null);
   }
   createEffect(on(slug, refresh));
 
