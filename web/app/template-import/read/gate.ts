@@ -1,7 +1,7 @@
 import { EXPORT_FRAME_RATES } from "@export/settings/presets";
 import { V1_FAMILY_CONVERTERS } from "./families";
 import { isWholeMultiple } from "./frame";
-import type { ImportWarning, ImportWarningKind, V1ImportPlan } from "./record";
+import type { ImportProblem, ImportWarningKind, V1ImportPlan } from "./record";
 
 const VERIFIED_FAMILIES: ReadonlySet<string> = new Set([...V1_FAMILY_CONVERTERS.keys(), "mockup01"]);
 
@@ -12,7 +12,9 @@ const TOLERATED: ReadonlySet<ImportWarningKind> = new Set([
   "shadowing-param",
 ]);
 
-function isHarmless({ kind, inert, from, to }: ImportWarning): boolean {
+function isHarmless({ source, warning }: ImportProblem): boolean {
+  const { kind, inert, from, to, key } = warning;
+  if (source === "row" && key === "name") return true;
   if (kind === "dropped-param") return inert === true;
   // All pictures of the old rate are among those of the new one, at their times.
   if (kind === "fps-remapped") return isWholeMultiple(to!, from!);
@@ -30,7 +32,7 @@ export function checkImportPlan({
   const reasons = importable ? [] : ["not-importable"];
   const family = "family" in template ? template.family : template.kind;
   if (!VERIFIED_FAMILIES.has(family)) reasons.push(`family-not-verified:${family}`);
-  const harm = warnings.filter(({ warning }) => !isHarmless(warning));
+  const harm = warnings.filter((problem) => !isHarmless(problem));
   if (harm.length) {
     reasons.push(`warned:${harm.map(({ source, warning }) => `${source}/${warning.kind}`).join()}`);
   }

@@ -45,9 +45,11 @@ test("a row that can't be read is told of and left out", () => {
     reasons: [
       "not-importable",
       "family-not-verified:unresolved",
-      "warned:row/bad-value,row/bad-value,row/unresolved-template",
+      "warned:row/bad-value,row/unresolved-template",
     ],
   });
+  // The name alone changes nothing of the picture.
+  expect(checkImportPlan(read({ mode: "stack01" }, "   "))).toEqual({ eligible: true });
 });
 
 test("four of the modes of the first generation have no template today", () => {

@@ -19,9 +19,7 @@ const realFetch = fetch;
 /** Answers the service's part, and leaves the application its own files. */
 const serve = (reply: (address: string, init?: RequestInit) => Response) =>
   vi.stubGlobal("fetch", (address: string, init?: RequestInit) =>
-    String(address).includes("/template-service/")
-      ? reply(String(address), init)
-      : realFetch(address, init),
+    String(address).includes("/template-service/") ? reply(String(address), init) : realFetch(address, init),
   );
 afterEach(() => {
   vi.unstubAllGlobals();
