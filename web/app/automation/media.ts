@@ -102,14 +102,11 @@ export const mediaProcedures: Record<string, Procedure> = {
     async ({ id, path, quality, combine = true, perSheet, times, ...choice }) => {
       const asset = await resolveAssetRef(await openWorld(), { id, path });
       requireKind(asset, ["VIDEO"], "a video");
-      const { start = 0, end = asset.duration ?? 0, auto, count } = choice;
-      if ((auto || count) && start >= Math.min(end, asset.duration ?? 0))
-        throw new Error(
-          `The requested window is empty; start (${start.toFixed(2)}s) is at or past end (${end.toFixed(2)}s).`,
-        );
-      const wanted = { ...choice, times: auto || count ? undefined : (times ?? [0]) };
-      if (combine) return renderFrameSheets(asset, wanted, perSheet);
-      return renderFilmFrames(asset, wanted, FRAME_QUALITY_PIXELS[quality ?? "small"]);
+      const isChosen = choice.auto || choice.count !== undefined;
+      const wanted = { ...choice, times: isChosen ? undefined : times?.length ? times : [0] };
+      const mostPixels = FRAME_QUALITY_PIXELS[quality ?? (combine ? "fullres" : "small")];
+      if (combine) return renderFrameSheets(asset, wanted, { perSheet, mostPixels });
+      return renderFilmFrames(asset, wanted, mostPixels);
     },
   ),
   "media.filmstrip": procedure({ ...ASSET_REF, ...WINDOW }, async ({ id, path, scale, ...window }) => {

@@ -57,7 +57,7 @@ test.each([
   "contact sheets of %s show the frames that their labels name",
   async (name, frameRate, frameAt) => {
     const film = await fixtureAsset(name, { ...FILM, frameRate });
-    const times = [0, 0.4, 1.7, 3.25, 5, 7.9];
+    const times = [0, 5, 0.4, 1.7, 7.9, 3.25];
     const [sheet, ...others] = await renderFrameSheets(film, { times });
     expect([others, sheet!.timecode.slice(0, 3)]).toEqual([[], "0f–"]);
     const picture = await read(`data:image/png;base64,${sheet!.base64}`);

@@ -5,7 +5,8 @@ import { framesAt, namedFrameTime } from "./film-frames";
 import { clampWindow, type MediaWindow, pngDataUrl } from "./grid";
 import { selectNovelFrames } from "./novel-frames";
 
-const MOST_FRAMES = 30;
+/** Picked frames, where nobody says how many. */
+const AUTO_FRAME_DEFAULT_MAX = 30;
 
 export interface FrameSheet {
   /** The times of its first and last frame. */
@@ -22,22 +23,51 @@ export interface FrameChoice extends MediaWindow {
   auto?: boolean;
 }
 
-async function chooseTimes(asset: AssetRecord, { times, count, auto, ...window }: FrameChoice) {
+/** Seconds of the clip, in the order in which they are wanted. */
+async function chooseTimes(asset: AssetRecord, choice: FrameChoice): Promise<number[]> {
+  const { times, count = AUTO_FRAME_DEFAULT_MAX, auto, ...window } = choice;
   const duration = asset.duration ?? 0;
-  if (times?.length) {
-    const late = times.find((time) => time < -duration || time > duration);
-    if (late !== undefined)
-      throw new Error(`${late}s is not within the film, which lasts ${duration.toFixed(2)}s.`);
-    const fromStart = times.map((time) => (time < 0 ? duration + time : time));
-    return fromStart.sort((a, b) => a - b).slice(0, MOST_FRAMES);
-  }
+  if (times?.length)
+    return times.map((time) => {
+      if (time > duration)
+        throw new Error(`--time ${time}s is past the asset's duration (${duration.toFixed(2)}s).`);
+      if (time < -duration)
+        throw new Error(
+          `--time ${time}s counts past the start of the clip (duration ${duration.toFixed(2)}s).`,
+        );
+      return time < 0 ? duration + time : time;
+    });
   const { start, duration: length } = clampWindow(window, duration);
-  const most = Math.min(count ?? MOST_FRAMES, MOST_FRAMES);
-  if (auto) return selectNovelFrames(asset, { from: start, to: start + length, max: most });
-  return Array.from({ length: most }, (_, at) => start + (at * length) / most);
+  if (auto) return selectNovelFrames(asset, { from: start, to: start + length, max: count });
+  return Array.from({ length: count }, (_, at) => start + (at * length) / count);
 }
 
-const sizeOf = ({ width = 16, height = 9 }: AssetRecord) => ({ width, height });
+interface Size {
+  width: number;
+  height: number;
+}
+
+/** The size of a film's frames, made smaller where they have more pixels than wanted. */
+function shownSize({ width = 16, height = 9 }: AssetRecord, mostPixels: number): Size {
+  const scale = Math.min(1, Math.sqrt(mostPixels / (width * height)));
+  return {
+    width: Math.max(1, Math.round(width * scale)),
+    height: Math.max(1, Math.round(height * scale)),
+  };
+}
+
+/** The frames at those times as they are decoded, the earliest first; `at` is their place in the list. */
+async function* decodeFrames(asset: AssetRecord, times: readonly number[], size: Size) {
+  const { frameRate = 30 } = asset;
+  const order = [...times.keys()].sort((a, b) => times[a]! - times[b]!);
+  const seconds = order.map((at) => namedFrameTime(times[at]!, frameRate));
+  let next = 0;
+  for await (const frame of framesAt(asset, seconds, size)) {
+    const at = order[next++]!;
+    if (!frame) throw new Error(`No frame found at ${times[at]}s.`);
+    yield { at, canvas: frame.canvas, timecode: formatCompactTimecode(times[at]!, frameRate) };
+  }
+}
 
 /** Frames of a film, each as a picture with at most so many pixels. */
 export async function renderFilmFrames(
@@ -45,56 +75,45 @@ export async function renderFilmFrames(
   choice: FrameChoice,
   mostPixels = Number.POSITIVE_INFINITY,
 ): Promise<FrameSheet[]> {
-  const times = await chooseTimes(asset, choice);
-  const { width, height } = sizeOf(asset);
-  const scale = Math.min(1, Math.sqrt(mostPixels / (width * height)));
-  const [shownWidth, shownHeight] = [width, height].map((side) => Math.max(1, Math.round(side * scale)));
-  const frameRate = asset.frameRate ?? 30;
-  const shown = times.map((time) => namedFrameTime(time, frameRate));
+  const size = shownSize(asset, mostPixels);
   const drawn: FrameSheet[] = [];
-  for await (const frame of framesAt(asset, shown, { width: shownWidth!, height: shownHeight! })) {
-    const time = times[drawn.length]!;
-    if (!frame) throw new Error(`No frame found at ${time}s.`);
-    const canvas = new OffscreenCanvas(shownWidth!, shownHeight!);
-    canvas.getContext("2d")!.drawImage(frame.canvas, 0, 0);
-    const base64 = (await pngDataUrl(canvas)).split(",")[1]!;
-    drawn.push({ timecode: formatCompactTimecode(time, frameRate), base64 });
+  for await (const { at, canvas, timecode } of decodeFrames(asset, await chooseTimes(asset, choice), size)) {
+    const picture = new OffscreenCanvas(size.width, size.height);
+    picture.getContext("2d")!.drawImage(canvas, 0, 0);
+    drawn[at] = { timecode, base64: (await pngDataUrl(picture)).split(",")[1]! };
   }
   return drawn;
 }
 
-/** Frames of a film on contact sheets, each with its time. */
+/** Frames of a film on contact sheets, each with its time and at most so many pixels. */
 export async function renderFrameSheets(
   asset: AssetRecord,
   choice: FrameChoice,
-  perSheet?: number,
+  { perSheet, mostPixels = Number.POSITIVE_INFINITY }: { perSheet?: number; mostPixels?: number } = {},
 ): Promise<FrameSheet[]> {
   const times = await chooseTimes(asset, choice);
-  const size = sizeOf(asset);
+  const size = shownSize(asset, mostPixels);
   const sheets = splitIntoSheets(times.length, perSheet).map((count) => ({
-    count,
+    missing: count,
+    cells: new Array<{ image: ImageBitmap; label: string }>(count),
     grid: chooseContactSheetGrid(count, size),
   }));
+  const places = sheets.flatMap((sheet) => [...sheet.cells.keys()].map((cell) => ({ sheet, cell })));
   const largest = sheets.reduce((a, b) => (b.grid.cellWidth > a.grid.cellWidth ? b : a)).grid;
-  const frameRate = asset.frameRate ?? 30;
-  const shown = times.map((time) => namedFrameTime(time, frameRate));
-  const frames = framesAt(asset, shown, { width: largest.cellWidth, height: largest.cellHeight });
+  const cellSize = { width: largest.cellWidth, height: largest.cellHeight };
   const drawn: FrameSheet[] = [];
-  let next = 0;
-  for (const { count, grid } of sheets) {
-    const labels = times.slice(next, next + count).map((time) => formatCompactTimecode(time, frameRate));
-    const images: { image: ImageBitmap; label: string }[] = [];
-    for (const label of labels) {
-      const { value: frame } = await frames.next();
-      if (!frame) throw new Error(`No frame found at ${times[next]}s.`);
-      // The film's next frame takes its canvas.
-      images.push({ image: await createImageBitmap(frame.canvas), label });
-      next++;
-    }
-    const timecode = [...new Set([labels[0], labels.at(-1)])].join("–");
-    drawn.push({ timecode, base64: await drawContactSheet(images, grid) });
-    for (const { image } of images) image.close();
+  for await (const { at, canvas, timecode } of decodeFrames(asset, times, cellSize)) {
+    const { sheet, cell } = places[at]!;
+    // The film's next frame takes its canvas.
+    sheet.cells[cell] = { image: await createImageBitmap(canvas), label: timecode };
+    if (--sheet.missing) continue;
+    const { cells, grid } = sheet;
+    const ends = new Set([cells[0]!.label, cells.at(-1)!.label]);
+    drawn[sheets.indexOf(sheet)] = {
+      timecode: [...ends].join("–"),
+      base64: await drawContactSheet(cells, grid),
+    };
+    for (const { image } of cells) image.close();
   }
-  await frames.return();
   return drawn;
 }
