@@ -1,6 +1,7 @@
 import { isRecord } from "@contracts/values";
 import { createScene } from "@engine/canvas/tools";
 import { copyEntities, createCopier } from "@engine/clips/copies";
+import { lastsToEnd } from "@engine/world/animation";
 import { afterTemplateClones, getEntityPixelSize } from "@engine/world/commands";
 import { type EditorWorld, hasComponent, setComponent, stackingOrderOf } from "@engine/world/core";
 import { requireFrame } from "../methods/entities";
@@ -56,12 +57,12 @@ function createReel(world: EditorWorld, first: number, args: ToolArguments): num
   return reel;
 }
 
-/** The frame at which the next shot of a reel begins. */
+/** The frame at which the next shot of a reel begins: what lasts as long as the reel itself doesn't count. */
 function endOf(world: EditorWorld, reel: number): number {
-  const { Delay, Trim } = world.components;
+  const { Computed, Trim } = world.components;
   const ends = stackingOrderOf(world, reel)
-    .filter((layer) => hasComponent(world, layer, Trim))
-    .map((layer) => ((hasComponent(world, layer, Delay) && Delay[layer]) || 0) + (Trim.end[layer] ?? 0));
+    .filter((layer) => hasComponent(world, layer, Trim) && !lastsToEnd(world, layer))
+    .map((layer) => (Computed.end[layer] ?? 0) - (Computed.delay[reel] ?? 0));
   return Math.max(0, ...ends);
 }
 

@@ -1,5 +1,6 @@
 import { groupSelection, ungroupSelection } from "@engine/clips";
-import { hasComponent, sceneOf, setComponent } from "@engine/world/core";
+import { isAdjustmentLayer } from "@engine/edit/kinds";
+import { hasComponent, parentOf, sceneOf, setComponent } from "@engine/world/core";
 import { parseLayerIds, requireLayer } from "../methods/entities";
 import { withLayersSelected } from "../methods/selection";
 import { moveInTime } from "../methods/time";
@@ -23,9 +24,16 @@ export const groupLayersTool: Tool = {
       const scene = sceneOf(world, layers[0]!);
       if (layers.some((layer) => sceneOf(world, layer) !== scene))
         throw new Error("Group layers of one frame at a time");
+      const apart = layers.find((layer) => parentOf(world, layer) !== parentOf(world, layers[0]!));
+      if (apart !== undefined)
+        throw new Error(
+          `${apart} lies in another group than ${layers[0]} — group layers that lie side by side`,
+        );
       if (isSequence) {
         let start = 0;
         for (const layer of layers) {
+          // They stay beside the sequence.
+          if (isAdjustmentLayer(world, layer)) continue;
           const length = Math.max(1, Computed.duration[layer] ?? 1);
           moveInTime(world, layer, start);
           start += length;
