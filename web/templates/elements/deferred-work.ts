@@ -35,10 +35,13 @@ interface Task {
   eid: number;
   props: Props;
 }
+type MediaTask = Task & { source: MediaReference };
 
 /** What the elements of a program wait for. Carried out once everything has been rendered. */
 export class DeferredWork {
-  private readonly media: (Task & { source: MediaReference })[] = [];
+  private readonly media: MediaTask[] = [];
+  /** What each layer is to show in the end: of two sources the earlier one may come later. */
+  private readonly wanted = new Map<number, MediaReference>();
   private readonly aligned: (Task & { key: string })[] = [];
   private readonly images: Promise<void>[] = [];
   private readonly captions = new Map<number, Props>();
@@ -51,14 +54,22 @@ export class DeferredWork {
     private readonly edit: (work: () => void) => Promise<void>,
   ) {}
 
-  mount(eid: number, source: unknown, props: Props): void {
-    this.media.push({ eid, source: isAssetRef(source) ? source : textOf("src", source), props });
+  mount(eid: number, value: unknown, props: Props): void {
+    const source = isAssetRef(value) ? value : textOf("src", value);
+    this.wanted.set(eid, source);
+    this.media.push({ eid, source, props });
+    if (!this.committed) return;
+    // The program goes on: only pictures of the layers wait for it.
+    const mounting = this.mountAll().catch((error) =>
+      console.error("[velk] a program could not show a file", error),
+    );
+    this.world.promises?.push(mounting);
   }
 
   /** Shows layers as such that wait for what is being made for them. */
-  private markGenerating(): void {
+  private markGenerating(tasks: readonly MediaTask[]): void {
     const { Generating, Size } = this.world.components;
-    for (const { eid, source } of this.media) {
+    for (const { eid, source } of tasks) {
       if (!isAssetRef(source)) continue;
       attachComponent(this.world, eid, Generating, false);
       if (hasComponent(this.world, eid, Size)) continue;
@@ -101,23 +112,32 @@ export class DeferredWork {
     this.captions.set(eid, { ...this.captions.get(eid), ...props });
   }
 
+  /** Has all layers show their media, those too that the program makes when a file has come. */
+  private async mountAll(): Promise<void> {
+    while (this.media.length || this.images.length) {
+      const tasks = this.media.splice(0);
+      const made = tasks.filter(({ source }) => isAssetRef(source));
+      const found = tasks.filter((task) => !made.includes(task));
+      await allDone([...found.map((task) => this.mountSource(task)), ...this.images.splice(0)]);
+      // Nothing is made for a program that lacks a file.
+      if (made.length) await this.edit(() => this.markGenerating(made));
+      await allDone(made.map((task) => this.mountSource(task)));
+    }
+  }
+
   async commit(): Promise<void> {
-    const mountAll = (isMade: boolean) =>
-      this.media.filter(({ source }) => isAssetRef(source) === isMade).map((task) => this.mountSource(task));
-    await allDone([...mountAll(false), ...this.images]);
-    // Nothing is made for a program that lacks a file.
-    if (this.media.some(({ source }) => isAssetRef(source))) await this.edit(() => this.markGenerating());
-    await allDone(mountAll(true));
+    await this.mountAll();
     for (const task of this.aligned) if (isLive(this.world, task.eid)) await this.align(task);
     for (const [eid, props] of this.captions) if (isLive(this.world, eid)) await this.addCaptions(eid, props);
     this.committed = true;
   }
 
-  private async mountSource({ eid, source, props }: Task & { source: MediaReference }): Promise<void> {
+  private async mountSource({ eid, source, props }: MediaTask): Promise<void> {
     const { world } = this;
     const { Generating } = world.components;
     try {
-      await this.showSource(eid, await assetOfSource(world, source, this.cache), props);
+      const asset = await assetOfSource(world, source, this.cache);
+      if (this.wanted.get(eid) === source) await this.showSource(eid, asset, props);
     } finally {
       if (hasComponent(world, eid, Generating)) detachComponent(world, eid, Generating, false);
     }
@@ -141,21 +161,18 @@ export class DeferredWork {
     });
   }
 
-  /** Behind the paints that the layer has. */
-  private showPicture(eid: number, asset: AssetRecord, props: Props): void {
+  /** In place of the picture that the layer has, else behind its paints. */
+  private showPicture(eid: number, asset: AssetRecord, { objectFit }: Props): void {
     const { world } = this;
     const { AssetId, Cache, ItemIndex, Paint, ScaleMode: Mode, Size } = world.components;
     const others = Cache.fills[eid] ?? [];
-    const paint = createEntity(world);
+    const before = others.find((fill) => Paint[fill] === PaintKind.IMAGE || Paint[fill] === PaintKind.VIDEO);
+    const paint = before ?? createEntity(world);
     setComponent(world, paint, Paint, asset.type === "VIDEO" ? PaintKind.VIDEO : PaintKind.IMAGE);
-    const fit = props.objectFit;
-    setComponent(
-      world,
-      paint,
-      Mode,
-      fit === undefined ? ScaleMode.COVER : codeOf("objectFit", ScaleMode, fit),
-    );
+    if (objectFit !== undefined) setComponent(world, paint, Mode, codeOf("objectFit", ScaleMode, objectFit));
+    else if (before === undefined) setComponent(world, paint, Mode, ScaleMode.COVER);
     setComponent(world, paint, AssetId, asset.id);
+    if (before !== undefined) return;
     appendChild(world, paint, eid);
     if (others.length)
       setComponent(world, paint, ItemIndex, Math.min(...others.map((fill) => ItemIndex[fill] ?? 0)) - 1);

@@ -202,6 +202,44 @@ test("a program goes on with the time of its scene, in films from their beginnin
   expect(show(1)).toEqual([200, 540]);
 });
 
+test("a program that goes on shows other pictures, in films, too", async () => {
+  const { world } = await createStage();
+  const c = world.components;
+  const photoOf = async (color: string) => {
+    const canvas = new OffscreenCanvas(64, 36);
+    const context = canvas.getContext("2d")!;
+    context.fillStyle = color;
+    context.fillRect(0, 0, 64, 36);
+    return URL.createObjectURL(await canvas.convertToBlob());
+  };
+  const code = `
+    import { Image, Rect, useTicker } from "velk-host:@velk/jsx";
+    export default () => {
+      const now = useTicker();
+      return Rect({ scene: "main", width: 640, height: 360, get children() {
+        return Image({ width: 640, height: 360, get src() {
+          return now.time < 1 ? "${await photoOf("#ff0000")}" : "${await photoOf("#00ff00")}"; } });
+      } });
+    };`;
+  const [scene] = await insertProgramNodes(world, { code, isRunning: true });
+  const [image] = stackingOrderOf(world, scene!);
+  const shown = () => c.Cache.fills[image!]!.map((fill) => c.AssetId[fill]);
+  const [first] = shown();
+  c.Computed.localTimeInSeconds[scene!] = 2;
+  runFrameSystem(world, "playback");
+  await expect.poll(() => shown()[0]).not.toBe(first);
+  expect([shown().length, world.history.undoLabels]).toEqual([1, ["Insert nodes"]]);
+  const drawn = await pictures(world, scene!, [0, 30, 60]);
+  expect(drawn.map((picture) => pixelAt(picture, 0.5, 0.5).slice(0, 2))).toEqual([
+    [255, 0],
+    [0, 255],
+    [0, 255],
+  ]);
+  // A person or command that gives the layer another picture sees that one.
+  await patchProgramNodes(world, [{ id: image!, src: await photoOf("#0000ff") }]);
+  expect(shown()).toHaveLength(1);
+});
+
 test.each([true, false])("a program shows what is in a file, running or not (%s)", async (isRunning) => {
   const { world, scene, c } = await emptyScene();
   const code = `

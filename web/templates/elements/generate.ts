@@ -164,6 +164,9 @@ export async function assetOfSource(
   return making;
 
   async function make(): Promise<AssetRecord> {
+    // A film shows what the project has.
+    if (world.mode !== "realtime")
+      throw new Error(`There is no “${generationNameFromPrompt(request.prompt)}” yet.`);
     const { generationId, urls } = await programMedia.sendGenerationRequest(world, request);
     const name = generationNameFromPrompt(request.prompt);
     if (!urls[0]) throw new Error(`Nothing was made of “${name}”.`);

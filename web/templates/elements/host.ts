@@ -22,6 +22,7 @@ import {
   queryEntities,
   removeChild,
   setComponent,
+  suspend,
 } from "@engine/world/core";
 import { settleAppliedRows } from "@engine/world/rows";
 import { untrack } from "solid-js";
@@ -151,7 +152,9 @@ export class EntityRenderHost {
     this.before = before;
     this.isWaking = before.length > 0;
     this.clock = createProgramClock(world, frameRate);
-    this.work = new DeferredWork(world, edit ?? (async (work) => world.history.untrack(work)));
+    const change = async (work: () => void) =>
+      world.history.untrack(() => (this.isRunning ? suspend(world, ["layout", "storing"], work) : work()));
+    this.work = new DeferredWork(world, edit ?? change);
   }
 
   /** What time it is for the program. Reactive. */

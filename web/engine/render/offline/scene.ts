@@ -187,6 +187,11 @@ export class OfflineScene {
     world.timestamp.now += world.timestamp.delta;
     runFrameSystem(world, "playback");
     await resolverSystem(world);
+    if (world.running.size) {
+      // What a program shows only now has media of its own.
+      runFrameSystem(world, "playback");
+      await resolverSystem(world);
+    }
     if (world.mode === "offline-video") this.layOut();
     else runFrameSystem(world, "motion");
     // Volumes were set before the frame's own values were known.
