@@ -37,6 +37,11 @@ export const PRODUCTION_DOMAIN = optional("VITE_PRODUCTION_DOMAIN");
 export const PREVIEW_DOMAIN = optional("VITE_PREVIEW_DOMAIN");
 
 /** Sites that only keep pictures for others, separated by blanks: nobody looks for pictures by them. */
-export const IMAGE_STORES = optional("VITE_IMAGE_STORES")?.toLowerCase().split(/\s+/) ?? [];
+export const IMAGE_STORES = (
+  optional("VITE_IMAGE_STORES") ??
+  "pinimg.com cloudfront.net amazonaws.com googleusercontent.com cdninstagram.com fbcdn.net"
+)
+  .toLowerCase()
+  .split(/\s+/);
 /** Whether Orvel takes pictures to search by. */
 export const IMAGE_SEARCH_ENTRY_ENABLED = optional("VITE_IMAGE_SEARCH") === "on";

@@ -158,6 +158,21 @@ it("believes what is on the board, not what a request was answered", async () =>
   expect(saves.state()).toMatchObject({ errorKind: "write", error: "Could not remove this. Try again." });
 });
 
+it("looks at the board when a save is never answered", async () => {
+  vi.useFakeTimers();
+  const service = createService();
+  const saves = within(() => createSaveMutation(service.client, () => {}));
+  const { save } = service.client;
+  vi.spyOn(service.client, "save").mockImplementation((...asked) => {
+    void save(...asked);
+    return new Promise(() => {});
+  });
+  const saving = saves.toggle(idOf(1), idOf(0), true);
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect(await saving).toEqual([idOf(0)]);
+  expect(saves.state()).toMatchObject({ pending: false, error: "" });
+});
+
 it("asks again for the same board when no answer came", async () => {
   vi.useFakeTimers();
   const service = createService();
@@ -207,8 +222,10 @@ it("takes no name that the person has already, however it is written", async () 
   composer.setName("Cold rooms");
   await composer.submit();
   composer.setName("Cool rooms");
+  composer.togglePrivate();
   await composer.submit();
   expect(service.boards().map(({ name }) => name)).toEqual(["Inbox", "Cool rooms"]);
+  expect(service.boards()[1]!.visibility).toBe("private");
   expect(onCancel).toHaveBeenCalledTimes(1);
 });
 

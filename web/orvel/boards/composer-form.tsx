@@ -1,7 +1,7 @@
 import { ORVEL_BOARD_LIMITS } from "@contracts/orvel";
 import { Icon } from "@ui/icons";
 import { Avatar, Button, CloseButton, cn, Input, Spinner } from "@ui/kit";
-import { createUniqueId, For, type JSX, onMount, Show } from "solid-js";
+import { createEffect, createUniqueId, For, type JSX, on, onMount, Show } from "solid-js";
 import type { BoardComposer } from "./composer";
 import { safeAddress } from "./pictures";
 import { NAME_TAKEN, type OrvelPerson } from "./record";
@@ -42,6 +42,16 @@ export function BoardComposerForm(props: {
   let invite: HTMLButtonElement | undefined;
   let search: HTMLInputElement | undefined;
   onMount(() => requestAnimationFrame(() => name.focus({ preventScroll: true })));
+  createEffect(
+    on(
+      () => state.creating,
+      (isCreating) => {
+        // While the board was made, the field was disabled and lost the keyboard.
+        if (!isCreating && state.error && document.activeElement === document.body) name.focus();
+      },
+      { defer: true },
+    ),
+  );
 
   const error = () => state.error ?? (composer.nameTaken() ? NAME_TAKEN : null);
   const isReady = () => state.name.trim() !== "" && !composer.nameTaken();

@@ -139,6 +139,7 @@ export function createBoardComposer({
       const name = normalizeOrvelBoardName(state.name);
       if (!name) return setState("error", "Name the board first.");
       if (nameTaken()) return setState("error", NAME_TAKEN);
+      const visibility = state.isPrivate ? "private" : "public";
       setState({ error: null, creating: true });
       onBusy?.(true);
       const settle = (error: string | null) => {
@@ -151,16 +152,17 @@ export function createBoardComposer({
           {
             operationId,
             name,
-            visibility: state.isPrivate ? "private" : "public",
+            visibility,
             collaboratorIds: state.collaborators.map(({ id }) => id),
           },
           signal,
         );
         if (life.signal.aborted) return;
         if (!isBoard(board)) throw new Error("No board");
-        // It was made by an earlier try whose answer was lost, and the person has thought of another name since.
-        const renamed = board.name !== name && (await client.editBoard(board.id, { name }, signal));
-        await Promise.resolve(onCreated(isBoard(renamed) ? renamed : board)).catch(() => {});
+        // It was made by an earlier try whose answer was lost, and the person has changed their mind since.
+        const isOther = board.name !== name || board.visibility !== visibility;
+        const edited = isOther && (await client.editBoard(board.id, { name, visibility }, signal));
+        await Promise.resolve(onCreated(isBoard(edited) ? edited : board)).catch(() => {});
         if (life.signal.aborted) return;
         if (warning) onNotice?.(warning);
         settle(null);

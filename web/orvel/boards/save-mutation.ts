@@ -1,4 +1,5 @@
 import { batch, createSignal, onCleanup } from "solid-js";
+import { CHANGE_MS, READ_MS } from "../changes/latest";
 import type { OrvelClient } from "../client";
 
 const SAVE_FAILED = "Could not save this. Try again.";
@@ -25,13 +26,14 @@ export interface SaveResult {
   saved?: boolean;
 }
 
-/** The ids of the person's boards that hold an item. */
+/** The ids of the person's boards that hold an item. Silence fails, too. */
 export async function readMembership(
   client: Pick<OrvelClient, "membership">,
   itemId: string,
   signal?: AbortSignal,
 ): Promise<string[]> {
-  const list = await client.membership(itemId, signal);
+  const limit = AbortSignal.timeout(READ_MS);
+  const list = await client.membership(itemId, signal ? AbortSignal.any([signal, limit]) : limit);
   const isRight =
     Array.isArray(list) &&
     list.length <= MOST_BOARDS &&
@@ -79,7 +81,9 @@ export function createSaveMutation(
       if (state().pending || life.signal.aborted) return;
       const asked = { itemId, boardId, saved };
       setState({ ...asked, pending: true, error: "" });
-      await client.save(itemId, boardId, saved).catch(() => {});
+      // A change that has begun isn't cut off. Where no answer comes, the boards tell what has become of it.
+      const silence = new Promise((resolve) => setTimeout(resolve, CHANGE_MS));
+      await Promise.race([client.save(itemId, boardId, saved).catch(() => {}), silence]);
       let membership: string[] | undefined;
       let failure: Pick<SaveState, "error" | "errorKind"> = { error: "" };
       try {

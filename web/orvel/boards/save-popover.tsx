@@ -251,33 +251,30 @@ export function SaveToBoardPopover(props: { item: MediaItem; trigger: HTMLElemen
         />
       </header>
       <div ref={scroller} class="min-h-0 flex-1 overflow-y-auto pb-1">
-        <Show
-          when={status() !== "error" || list.length > 0}
-          fallback={
-            <div role="alert" class="flex flex-col items-start gap-2 px-3 py-2 text-muted-foreground">
-              Could not load your boards.
-              <Button
-                variant="secondary"
-                onClick={() => {
-                  close.focus({ preventScroll: true });
-                  void load();
-                }}
-              >
-                Try again
-              </Button>
-            </div>
-          }
-        >
-          <Show when={status() === "loading" && list.length === 0}>
-            <p role="status" class="flex h-11 items-center gap-1 px-2 text-muted-foreground">
-              <Spinner /> Loading boards
-            </p>
-          </Show>
-          <For each={mine()}>{(board) => <Row board={board} />}</For>
-          <Show when={shared().length > 0}>
-            <h3 class="px-3 pt-2 pb-1 text-muted-foreground">Shared</h3>
-            <For each={shared()}>{(board) => <Row board={board} />}</For>
-          </Show>
+        {/* Boards that are known from before can't be pressed as long as nobody knows where the picture is. */}
+        <Show when={status() === "error"}>
+          <div role="alert" class="flex flex-col items-start gap-2 px-3 py-2 text-muted-foreground">
+            Could not load your boards.
+            <Button
+              variant="secondary"
+              onClick={() => {
+                close.focus({ preventScroll: true });
+                void load();
+              }}
+            >
+              Try again
+            </Button>
+          </div>
+        </Show>
+        <Show when={status() === "loading" && list.length === 0}>
+          <p role="status" class="flex h-11 items-center gap-1 px-2 text-muted-foreground">
+            <Spinner /> Loading boards
+          </p>
+        </Show>
+        <For each={mine()}>{(board) => <Row board={board} />}</For>
+        <Show when={shared().length > 0}>
+          <h3 class="px-3 pt-2 pb-1 text-muted-foreground">Shared</h3>
+          <For each={shared()}>{(board) => <Row board={board} />}</For>
         </Show>
       </div>
       <Show when={own() && saves.state().error}>

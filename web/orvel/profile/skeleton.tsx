@@ -38,6 +38,27 @@ function ProfilePanelSkeleton(props: { own: boolean }) {
   );
 }
 
+/** Somebody and their boards, beside the pictures. */
+export const ProfileSidebarSkeleton = (props: { own: boolean }) => (
+  <aside aria-hidden="true" class="w-66 shrink-0 border-seam border-r bg-background">
+    <ProfilePanelSkeleton own={props.own} />
+    <div class="flex h-10 items-center border-border border-t px-3">
+      <SkeletonBar width={44} />
+    </div>
+    <For each={ROW_WIDTHS}>
+      {(width) => (
+        <div class="flex h-11 items-center gap-2 px-3">
+          <span class="size-8 rounded-sm bg-input" />
+          <span class="flex flex-col gap-1.5">
+            <SkeletonBar width={width} />
+            <SkeletonBar width={48} height={8} />
+          </span>
+        </div>
+      )}
+    </For>
+  </aside>
+);
+
 /** Stands in a profile's place while it loads. */
 export function ProfilePageSkeleton(props: {
   own: boolean;
@@ -85,23 +106,7 @@ export function ProfilePageSkeleton(props: {
         }
       >
         <div class="flex h-full">
-          <aside aria-hidden="true" class="w-66 shrink-0 border-seam border-r bg-background">
-            <ProfilePanelSkeleton own={props.own} />
-            <div class="flex h-10 items-center border-border border-t px-3">
-              <SkeletonBar width={44} />
-            </div>
-            <For each={ROW_WIDTHS}>
-              {(width) => (
-                <div class="flex h-11 items-center gap-2 px-3">
-                  <span class="size-8 rounded-sm bg-input" />
-                  <span class="flex flex-col gap-1.5">
-                    <SkeletonBar width={width} />
-                    <SkeletonBar width={48} height={8} />
-                  </span>
-                </div>
-              )}
-            </For>
-          </aside>
+          <ProfileSidebarSkeleton own={props.own} />
           <Pictures />
         </div>
       </Show>

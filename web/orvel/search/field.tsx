@@ -6,7 +6,7 @@ import { createEffect, createSignal, createUniqueId, on, onCleanup, Show } from 
 import { useOrvel } from "../app/context";
 import { ColorField } from "./color-field";
 import { ActiveSearchFilterChips, chipClass, SearchFilterPanel } from "./filter-panel";
-import { isFiltered } from "./filters";
+import { isFiltered, type SearchFilters } from "./filters";
 import { ImageSearchMode, useImageSearch } from "./image-mode";
 import { SearchSuggestionsPanel } from "./panel";
 import { useSearch } from "./state";
@@ -74,6 +74,13 @@ export function SearchField() {
     clear();
     input.blur();
   }
+  /** Filters are chosen one after another, so their panel stays. */
+  let isNarrowing = false;
+  function narrow(filters: SearchFilters): void {
+    isNarrowing = true;
+    setFilters(filters);
+    isNarrowing = false;
+  }
   /** What Backspace takes away where no letter is left: the last thing that was added. */
   function dropRefinement(): void {
     const { filters, color } = asked();
@@ -101,7 +108,7 @@ export function SearchField() {
   createEffect(on(isActive, (active) => !active && other() === "filters" && setOther(null)));
   createEffect(on(images.searched, () => input.blur(), { defer: true }));
   // Whatever else leads somewhere ends the search for words, too.
-  createEffect(on(place.url, close, { defer: true }));
+  createEffect(on(place.url, () => isNarrowing || close(), { defer: true }));
   createEffect(() => {
     if (!mode()) return;
     const pressed = (event: PointerEvent) => {
@@ -254,14 +261,17 @@ export function SearchField() {
                 <ImageSearchMode search={images} onClose={close} />
               </Show>
               <Show when={mode() === "filters"}>
-                <SearchFilterPanel
-                  filters={asked().filters}
-                  options={search.options()}
-                  onChange={setFilters}
-                />
+                <SearchFilterPanel filters={asked().filters} options={search.options()} onChange={narrow} />
               </Show>
               <Show when={mode() === "colors"}>
-                <ColorField active={asked().color} onChoose={(color) => run(asked().text, color)} />
+                <ColorField
+                  active={asked().color}
+                  onChoose={(color) => {
+                    // Also where it is searched for already.
+                    close();
+                    run(asked().text, color);
+                  }}
+                />
               </Show>
             </div>
           )}

@@ -67,15 +67,17 @@ export function SearchFilterPanel(props: {
         <section>
           <h2 class={headingClass}>Source</h2>
           <For
-            each={props.options.sources}
+            // Entries that stay keep the keyboard.
+            each={props.options.sources.map(({ host }) => host)}
             fallback={<p class="text-muted-foreground">No sources in these results.</p>}
           >
-            {({ host, count }) => {
+            {(host) => {
               const isChosen = () => props.filters.source === host;
+              const count = () => props.options.sources.find((one) => one.host === host)?.count ?? 0;
               return (
                 <Option
                   isChosen={isChosen()}
-                  count={count}
+                  count={count()}
                   onClick={() => change({ source: isChosen() ? null : host })}
                 >
                   <Icon name="social.website" class="text-muted-foreground" />
@@ -88,25 +90,29 @@ export function SearchFilterPanel(props: {
         <section>
           <h2 class={headingClass}>Person</h2>
           <For
-            each={props.options.people}
+            each={props.options.people.map(({ id }) => id)}
             fallback={<p class="text-muted-foreground">No people in these results.</p>}
           >
-            {({ id, label, avatarUrl, count }) => {
+            {(id) => {
               const isChosen = () => props.filters.owner?.id === id;
               return (
-                <Option
-                  isChosen={isChosen()}
-                  count={count}
-                  onClick={() => change({ owner: isChosen() ? null : { id, label } })}
-                >
-                  <Avatar
-                    name=""
-                    initials={initialsOf(label)}
-                    src={safeAddress(avatarUrl)}
-                    class="mx-1 size-5 text-[8px]"
-                  />
-                  <span class="truncate">{label}</span>
-                </Option>
+                <Show when={props.options.people.find((one) => one.id === id)}>
+                  {(person) => (
+                    <Option
+                      isChosen={isChosen()}
+                      count={person().count}
+                      onClick={() => change({ owner: isChosen() ? null : { id, label: person().label } })}
+                    >
+                      <Avatar
+                        name=""
+                        initials={initialsOf(person().label)}
+                        src={safeAddress(person().avatarUrl)}
+                        class="mx-1 size-5 text-[8px]"
+                      />
+                      <span class="truncate">{person().label}</span>
+                    </Option>
+                  )}
+                </Show>
               );
             }}
           </For>

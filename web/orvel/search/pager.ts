@@ -148,7 +148,11 @@ export function createSearchPager(
     const cursor = index !== null ? cache.cursor(index) : isMore ? before.nextCursor : null;
     if (isMore) refetching = index;
     const isKept = before.items.length > 0;
-    if (!isMore && !isKept) forget();
+    if (!isMore) {
+      seen.clear();
+      refetching = null;
+      if (!isKept) cache.clear();
+    }
     setResults(
       isMore
         ? { ...before, pending: true, error: "" }

@@ -83,9 +83,16 @@ it("searches in the words that service and address compare, and goes back to the
   told = { query: "grey bag" };
   await type("grey cat{Enter}");
   await vi.waitFor(() => expect(results()?.textContent).toContain("Could not load the results. Try again."));
-  told = {};
+  told = { hasMore: true, nextCursor: "next" };
   button("Try again").click();
   await vi.waitFor(() => expect(firstTile()).toBe("gray cat 0"));
+  // The same search once more begins at its start.
+  const before = requests("search").length;
+  await userEvent.fill(field(), "gray cat");
+  await userEvent.keyboard("{Enter}");
+  await vi.waitFor(() => expect(requests("search").length).toBeGreaterThan(before));
+  await vi.waitFor(() => expect(results()?.ariaBusy).toBe("false"));
+  expect(firstTile()).toBe("gray cat 0");
 });
 
 it("asks once for what was typed quickly, and is led by the arrow keys", async () => {
@@ -133,6 +140,8 @@ it("takes refinements away one by one, the last one first", async () => {
   button("Filters").click();
   button("Videos").click();
   await vi.waitFor(() => expect(location.search).toBe("?q=cat&color=8c0303&type=video"));
+  // What else narrows the search down can be chosen at once.
+  expect(button("Search filters")).not.toBeNull();
   await userEvent.fill(field(), "");
   await userEvent.keyboard("{Backspace}");
   await vi.waitFor(() => expect(location.search).toBe("?q=cat&color=8c0303"));

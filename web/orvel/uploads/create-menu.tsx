@@ -37,7 +37,8 @@ export function CreateMenuSheet(props: {
           props.onCreated(board);
         },
         onCancel() {
-          if (hasMade) return props.onClose();
+          // Who could not be added to the board is still to be read.
+          if (hasMade && !notice()) return props.onClose();
           setComposer(undefined);
           focusFirst();
         },
@@ -87,7 +88,8 @@ export function CreateMenuSheet(props: {
           if (givesFocusBack && props.trigger.isConnected) props.trigger.focus({ preventScroll: true });
         }}
         onEscapeKeyDown={(event) => {
-          if (!composer()) return;
+          // The form may have gone back by a step already.
+          if (!composer() || event.defaultPrevented) return;
           event.preventDefault();
           composer()!.cancel();
         }}

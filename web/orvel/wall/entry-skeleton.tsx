@@ -1,12 +1,17 @@
 import { createMemo, createSignal, For, onCleanup, onMount, Show } from "solid-js";
+import { ProfileSidebarSkeleton } from "../profile/skeleton";
 import { layoutMasonryColumns, masonryMetrics, PHONE_WIDTH } from "./masonry";
 import { skeletonTiles } from "./skeleton";
 
 const TILES = skeletonTiles("entry-skeleton");
+/** Of what stands beside a profile's pictures. */
+const SIDEBAR = 264;
 
-/** The wall's shapes, for the time until Orvel itself has been loaded. */
+/** The shapes of the wall or of a profile, for the time until Orvel itself has been loaded. */
 export function OrvelEntrySkeleton() {
   const [width, setWidth] = createSignal(0);
+  const profile = /\/profile(\/[^/]+)?\/?$/.exec(location.pathname);
+  const hasSidebar = () => profile !== null && width() > PHONE_WIDTH;
   let root!: HTMLDivElement;
   onMount(() => {
     const observer = new ResizeObserver(() => setWidth(root.clientWidth));
@@ -15,7 +20,7 @@ export function OrvelEntrySkeleton() {
   });
   const layout = createMemo(() =>
     layoutMasonryColumns({
-      ...masonryMetrics(width()),
+      ...masonryMetrics(width() - (hasSidebar() ? SIDEBAR : 0)),
       items: TILES,
       getAspectRatio: ({ aspectRatio }) => aspectRatio,
       getKey: ({ id }) => id,
@@ -31,19 +36,24 @@ export function OrvelEntrySkeleton() {
         <Show when={width() > PHONE_WIDTH}>
           <div class="h-12 border-seam border-b bg-background" />
         </Show>
-        <div class="relative mx-auto mt-4 max-[821px]:mt-2" style={{ width: `${layout().width}px` }}>
-          <For each={layout().positions}>
-            {({ x, y, width, height }) => (
-              <div
-                class="absolute top-0 left-0 rounded-lg bg-input"
-                style={{
-                  width: `${width}px`,
-                  height: `${height}px`,
-                  transform: `translate3d(${x}px, ${y}px, 0)`,
-                }}
-              />
-            )}
-          </For>
+        <div class="flex h-full">
+          <Show when={hasSidebar()}>
+            <ProfileSidebarSkeleton own={!profile![1]} />
+          </Show>
+          <div class="relative mx-auto mt-4 max-[821px]:mt-2" style={{ width: `${layout().width}px` }}>
+            <For each={layout().positions}>
+              {({ x, y, width, height }) => (
+                <div
+                  class="absolute top-0 left-0 rounded-lg bg-input"
+                  style={{
+                    width: `${width}px`,
+                    height: `${height}px`,
+                    transform: `translate3d(${x}px, ${y}px, 0)`,
+                  }}
+                />
+              )}
+            </For>
+          </div>
         </div>
       </Show>
     </div>

@@ -7,7 +7,7 @@ export function ConfirmBoardPopover(props: {
   view: "leave" | "delete";
   /** "Delete board" */
   label: string;
-  anchor: HTMLElement;
+  anchor: HTMLElement | undefined;
   boardId: string;
   backLabel?: string;
   /** While the answer of the service isn't known, nothing else can be done about the board. */

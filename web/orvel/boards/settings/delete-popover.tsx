@@ -3,10 +3,9 @@ import type { DeletionState } from "./deleter";
 import { useBoardSettings } from "./state";
 
 /** Asks before a board goes. */
-export function DeleteBoardPopover(props: { state: DeletionState; anchor: HTMLElement }) {
-  const { deleter, options, open } = useBoardSettings();
+export function DeleteBoardPopover(props: { state: DeletionState; anchor: HTMLElement | undefined }) {
+  const { deleter, options, open, close } = useBoardSettings();
   const state = () => props.state;
-  const close = () => (options.state() ? options.close() : deleter.close());
   const others = () => (state().board.memberCount ?? 1) - 1;
   const question = () => {
     const { name } = state().board;

@@ -13,8 +13,8 @@ const BOARD_VISIBILITY_HINTS = {
 } as const;
 
 /** A board's name, and who may see it. */
-export function EditBoardPopover(props: { state: EditorState; anchor: HTMLElement }) {
-  const { editor, options, open } = useBoardSettings();
+export function EditBoardPopover(props: { state: EditorState; anchor: HTMLElement | undefined }) {
+  const { editor, options, open, close: closeAll } = useBoardSettings();
   const state = () => props.state;
   const errorId = createUniqueId();
   const nameId = createUniqueId();
@@ -35,8 +35,8 @@ export function EditBoardPopover(props: { state: EditorState; anchor: HTMLElemen
       boardId={state().board.id}
       busy={state().pending}
       first={() => (state().attempt ? close : name)}
-      onEscape={() => (editor.locked() || !options.state() ? options.close() : open("menu"))}
-      onClose={options.state() ? options.close : editor.close}
+      onEscape={() => (editor.locked() || !options.state() ? closeAll() : open("menu"))}
+      onClose={closeAll}
       isNavigating={() => options.state() !== undefined}
     >
       <BoardSettingsHead
@@ -47,7 +47,7 @@ export function EditBoardPopover(props: { state: EditorState; anchor: HTMLElemen
         closeRef={(button) => {
           close = button;
         }}
-        onClose={options.state() ? options.close : editor.close}
+        onClose={closeAll}
       />
       <form
         ref={form}

@@ -8,8 +8,8 @@ const FOCUSABLE = "a[href], button:not(:disabled), input:not(:disabled)";
 /** What all popovers about one board share: their place, the keyboard, and how they close. */
 export function BoardSettingsPopover(props: {
   view: "menu" | "edit" | "people" | "leave" | "delete";
-  /** The element beside which it stands. */
-  anchor: HTMLElement;
+  /** The element beside which it stands; without one it stands in the middle. */
+  anchor: HTMLElement | undefined;
   boardId: string;
   /** Waits for the service. */
   busy?: boolean;

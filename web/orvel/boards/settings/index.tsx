@@ -11,15 +11,15 @@ import { useBoardSettings } from "./state";
 /** The open options of a board, and what is still to be confirmed about one. */
 export function BoardSettings() {
   const { place } = useOrvel();
-  const { options, editor, deleter, roster, membership } = useBoardSettings();
+  const { options, editor, deleter, roster, membership, close, resumeMembership } = useBoardSettings();
   createEffect(
     on(
       createMemo(() => place.url().pathname),
-      options.close,
+      close,
       { defer: true },
     ),
   );
-  const anchor = () => options.state()?.anchor ?? document.body;
+  const anchor = () => options.state()?.anchor;
   const leaving = () => {
     const now = membership.state();
     return now?.open && now.kind === "leave" ? now : undefined;
@@ -49,7 +49,7 @@ export function BoardSettings() {
     {
       is: !!membership.state() && !membership.state()!.open,
       text: "Membership change paused",
-      go: membership.resume,
+      go: resumeMembership,
     },
     {
       is: !!editor.state() && !editor.state()!.open && !options.state(),
@@ -67,7 +67,7 @@ export function BoardSettings() {
           {(state) => <EditBoardPopover state={state()} anchor={anchor()} />}
         </Match>
         <Match when={leaving()}>{(state) => <BoardMembersPopover state={state()} anchor={anchor()} />}</Match>
-        <Match when={!isMenu() && options.state() && roster.state()}>
+        <Match when={!isMenu() && roster.state()}>
           {(state) => <BoardPeoplePopover state={state()} anchor={anchor()} />}
         </Match>
         <Match when={isMenu() && options.state()}>{(state) => <BoardOptionsPopover state={state()} />}</Match>
@@ -81,7 +81,7 @@ export function BoardSettings() {
           />
         )}
       </Show>
-      <Show when={editor.notice() || deleter.notice() || membership.notice()}>
+      <Show when={editor.notice() || deleter.notice() || membership.notice() || roster.notice()}>
         {(text) => <NoticeToast message={text()} />}
       </Show>
     </>

@@ -4,10 +4,9 @@ import type { MembershipState } from "./membership";
 import { useBoardSettings } from "./state";
 
 /** Asks before somebody leaves a board of others. */
-export function BoardMembersPopover(props: { state: MembershipState; anchor: HTMLElement }) {
-  const { membership, options, open } = useBoardSettings();
+export function BoardMembersPopover(props: { state: MembershipState; anchor: HTMLElement | undefined }) {
+  const { membership, options, open, close } = useBoardSettings();
   const state = () => props.state;
-  const close = () => (options.state() ? options.close() : membership.close());
   return (
     <ConfirmBoardPopover
       view="leave"

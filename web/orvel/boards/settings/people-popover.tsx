@@ -42,11 +42,11 @@ const Names = (props: { person: OrvelPerson; second: string | null }) => (
 );
 
 /** Who is on a board. Its owner adds and removes people here. */
-export function BoardPeoplePopover(props: { state: RosterState; anchor: HTMLElement }) {
+export function BoardPeoplePopover(props: { state: RosterState; anchor: HTMLElement | undefined }) {
   const root = useOrvel();
-  const { roster: loader, membership, options, open } = useBoardSettings();
+  const { roster: loader, membership, options, open, close: closeAll } = useBoardSettings();
   const state = () => props.state;
-  const [isInviting, setInviting] = createSignal(false);
+  const [wantsInvite, setInviting] = createSignal(false);
   const removeButtons = new Map<string, HTMLButtonElement>();
   let back: HTMLButtonElement | undefined;
   let close!: HTMLButtonElement;
@@ -65,6 +65,8 @@ export function BoardPeoplePopover(props: { state: RosterState; anchor: HTMLElem
     return now?.kind === "remove" && now.member?.id === member.id ? now : undefined;
   };
   const adding = () => (change()?.kind === "add" ? change() : undefined);
+  /** Whoever goes on with adding somebody finds it open. */
+  const isInviting = () => wantsInvite() || !!adding();
   const count = () => roster()?.members.length ?? state().board.memberCount ?? 1;
   const later = (place: () => HTMLElement | undefined): void =>
     void requestAnimationFrame(() => place()?.focus({ preventScroll: true }));
@@ -112,7 +114,7 @@ export function BoardPeoplePopover(props: { state: RosterState; anchor: HTMLElem
     if (isInviting()) return void toggleInvite();
     if (now?.kind === "remove" && now.member) return void cancelRemoval(now.member);
     if (options.state()) open("menu");
-    else loader.close();
+    else closeAll();
   }
 
   return (
@@ -124,7 +126,7 @@ export function BoardPeoplePopover(props: { state: RosterState; anchor: HTMLElem
       busy={state().pending}
       first={() => back ?? close}
       onEscape={goBack}
-      onClose={options.close}
+      onClose={closeAll}
       isNavigating={() => options.state() !== undefined}
     >
       <BoardSettingsHead
@@ -136,7 +138,7 @@ export function BoardPeoplePopover(props: { state: RosterState; anchor: HTMLElem
         closeRef={(button) => {
           close = button;
         }}
-        onClose={options.close}
+        onClose={closeAll}
       />
       <Show when={state().pending && !roster()}>
         <div role="status" aria-label="Loading people" class="flex flex-col gap-2 px-3 pb-3">
@@ -175,7 +177,7 @@ export function BoardPeoplePopover(props: { state: RosterState; anchor: HTMLElem
                     onClick={(event) => {
                       if (!isPlainClick(event)) return;
                       event.preventDefault();
-                      options.close();
+                      closeAll();
                       openProfile(root, person);
                     }}
                   >

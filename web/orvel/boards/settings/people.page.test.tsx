@@ -1,5 +1,7 @@
 import "@ui/theme/theme.css";
+import { Toaster } from "@ui/kit";
 import { show } from "@ui/kit/testing";
+import { ThemePreferenceProvider } from "@ui/theme";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { OrvelHost } from "../../app/host";
 
@@ -10,6 +12,8 @@ const address = location.href;
 let viewer: string;
 let people: { id: string; displayName: string; username: string; role: string }[];
 let areMembersGone: boolean;
+/** Changes are made, but nobody hears of them. */
+let isSilent: boolean;
 let page: ReturnType<typeof show>;
 
 const person = (id: string, username: string) => ({
@@ -27,6 +31,7 @@ function answer(name: string): object | undefined {
   const profile = { id: viewer, displayName: "Somebody", initials: "S" };
   if (name.startsWith("DELETE")) {
     people = people.filter(({ id }) => id !== BO);
+    if (isSilent) return undefined;
     return { ok: true, boardId: TRIPS, userId: BO, removed: true, left: viewer === BO };
   }
   if (name.endsWith("/members")) return areMembersGone ? undefined : roster;
@@ -37,7 +42,7 @@ function answer(name: string): object | undefined {
 }
 
 beforeEach(() => {
-  [people, areMembersGone] = [[person(ADA, "ada"), person(BO, "bo")], false];
+  [people, areMembersGone, isSilent] = [[person(ADA, "ada"), person(BO, "bo")], false, false];
   vi.stubGlobal("fetch", async (url: string, init: RequestInit = {}) => {
     const { pathname } = new URL(url, location.origin);
     const body = answer(`${init.method ?? "GET"} ${pathname.replace("/orvel/api/", "")}`);
@@ -63,6 +68,9 @@ async function openOptions(id: string) {
   page = show(() => (
     <div style={{ position: "relative", width: "1000px", height: "600px" }}>
       <OrvelHost viewer={{ id }} resynchronize={async () => false} />
+      <ThemePreferenceProvider>
+        <Toaster />
+      </ThemePreferenceProvider>
     </div>
   ));
   await press("Board options for Trips");
@@ -98,6 +106,24 @@ it("lets somebody type the next name instead of removing one", async () => {
   type(search, "c");
   await new Promise((resolve) => setTimeout(resolve, 100));
   expect([named("Cancel"), document.activeElement, search.value]).toEqual([undefined, search, "c"]);
+});
+
+it("goes on with a removal that was left before anybody knew its end", async () => {
+  isSilent = true;
+  await openOptions(ADA);
+  await press("People");
+  await press("Remove @bo");
+  await press("Remove");
+  await vi.waitFor(() => expect(document.body.textContent).toContain("The result is uncertain."));
+  await press("Close board options");
+  await press("Continue");
+  await vi.waitFor(() =>
+    expect(document.body.textContent).toContain("People refreshed. Removal could not be confirmed."),
+  );
+  const popover = document.querySelector<HTMLElement>(".board-settings-popover")!;
+  expect([popover.dataset.view, popover.dataset.placement]).toEqual(["people", "middle"]);
+  await press("Close board options");
+  expect(document.querySelector(".board-settings-popover")).toBeNull();
 });
 
 it("says why somebody can't leave a board yet", async () => {

@@ -22,15 +22,15 @@ export interface SettingsViewport {
 export interface SettingsPlacement {
   width: number;
   maxHeight: number;
-  placement: "mobile" | "right" | "left";
+  placement: "mobile" | "right" | "left" | "middle";
   left: number;
   top: number;
 }
 type Rect = Pick<DOMRect, "left" | "right" | "top" | "bottom">;
 
-/** Beside what opened it, or at the foot of a phone's page; always whole. */
+/** Beside what opened it, in the middle without that, or at the foot of a phone's page; always whole. */
 export function placeBoardSettingsPopover(
-  anchor: Rect,
+  anchor: Rect | null,
   content: { width: number; height: number },
   viewport: SettingsViewport,
 ): SettingsPlacement {
@@ -41,17 +41,24 @@ export function placeBoardSettingsPopover(
   const width = Math.min(content.width, viewport.width - 2 * MARGIN);
   const maxHeight = clamp(viewport.height - MARGIN - foot, LEAST_HEIGHT, MOST_HEIGHT);
   const height = Math.min(content.height, maxHeight);
+  const [leastLeft, leastTop] = [viewport.left + MARGIN, viewport.top + MARGIN];
+  const size = { width, maxHeight };
+  if (isPhone) {
+    const top = Math.max(leastTop, bottom - foot - height);
+    return { ...size, placement: "mobile", left: leastLeft, top };
+  }
+  if (!anchor) {
+    const left = viewport.left + (viewport.width - width) / 2;
+    const top = viewport.top + (viewport.height - height) / 2;
+    return { ...size, placement: "middle", left, top: Math.max(leastTop, top) };
+  }
   const isRight = anchor.right + GAP + width <= right - MARGIN;
   const beside = isRight ? anchor.right + GAP : anchor.left - GAP - width;
-  const [leastLeft, leastTop] = [viewport.left + MARGIN, viewport.top + MARGIN];
   return {
-    width,
-    maxHeight,
-    placement: isPhone ? "mobile" : isRight ? "right" : "left",
-    left: isPhone ? leastLeft : clamp(beside, leastLeft, Math.max(leastLeft, right - width - MARGIN)),
-    top: isPhone
-      ? Math.max(leastTop, bottom - foot - height)
-      : clamp(anchor.top - 7, leastTop, Math.max(leastTop, bottom - height - MARGIN)),
+    ...size,
+    placement: isRight ? "right" : "left",
+    left: clamp(beside, leastLeft, Math.max(leastLeft, right - width - MARGIN)),
+    top: clamp(anchor.top - 7, leastTop, Math.max(leastTop, bottom - height - MARGIN)),
   };
 }
 
@@ -71,7 +78,7 @@ const isOutside = (anchor: Rect, { left, top, right, bottom }: Rect) =>
 
 /** Keeps a popover beside its anchor; `onDetach` is told when that can't be seen any more. */
 export function trackBoardSettingsAnchor(
-  anchor: () => HTMLElement,
+  anchor: () => HTMLElement | undefined,
   popover: () => HTMLElement,
   onDetach: () => void,
 ): () => SettingsPlacement | null {
@@ -80,18 +87,19 @@ export function trackBoardSettingsAnchor(
   function measure(): void {
     const [from, panel] = [anchor(), popover()];
     if (!panel.isConnected) return;
-    if (!from.isConnected) return void onDetach();
-    const rect = from.getBoundingClientRect();
+    if (from && !from.isConnected) return void onDetach();
+    const rect = from?.getBoundingClientRect() ?? null;
     const viewport = readViewport();
     const { left, top, width, height } = viewport;
     const focused = document.activeElement;
     // The keyboard on the screen moves the page under it.
     const isTyping =
       width <= PHONE_WIDTH && panel.contains(focused) && /^(INPUT|TEXTAREA)$/.test(focused?.tagName ?? "");
-    const scroller = from.closest(".feed-scroll")?.getBoundingClientRect();
+    const scroller = from?.closest(".feed-scroll")?.getBoundingClientRect();
     const isHidden =
-      isOutside(rect, { left, top, right: left + width, bottom: top + height }) ||
-      (scroller && (rect.bottom <= scroller.top || rect.top >= scroller.bottom));
+      rect &&
+      (isOutside(rect, { left, top, right: left + width, bottom: top + height }) ||
+        (scroller && (rect.bottom <= scroller.top || rect.top >= scroller.bottom)));
     if (!isTyping && isHidden) return void onDetach();
     const wanted = width <= PHONE_WIDTH ? width - 2 * MARGIN : WIDTH;
     setPlacement(placeBoardSettingsPopover(rect, { width: wanted, height: panel.scrollHeight }, viewport));
@@ -105,7 +113,8 @@ export function trackBoardSettingsAnchor(
     const { signal } = listeners;
     const sizes = new ResizeObserver(later);
     sizes.observe(popover());
-    sizes.observe(anchor());
+    const from = anchor();
+    if (from) sizes.observe(from);
     addEventListener("resize", later, { signal });
     addEventListener("scroll", later, { signal, capture: true });
     for (const name of ["resize", "scroll"]) window.visualViewport?.addEventListener(name, later, { signal });

@@ -1,6 +1,6 @@
 import { ORVEL_BOARD_LIMITS } from "@contracts/orvel";
 import { isRecord } from "@contracts/values";
-import { type Accessor, createSignal } from "solid-js";
+import { type Accessor, batch, createSignal } from "solid-js";
 import { createLatestRun, READ_MS, TimeoutError } from "../../changes/latest";
 import { BoardRequestError, type OrvelClient } from "../../client";
 import { safeAddress } from "../pictures";
@@ -74,7 +74,13 @@ export function createBoardRosterLoader(
   onUnavailable: (id: string) => void,
 ) {
   const [state, setState] = createSignal<RosterState>();
-  const latest = createLatestRun(viewerId, () => setState(undefined));
+  const [notice, setNotice] = createSignal("");
+  const latest = createLatestRun(viewerId, () =>
+    batch(() => {
+      setState(undefined);
+      setNotice("");
+    }),
+  );
   const fail = (error: string) => setState((now) => now && { ...now, pending: false, error });
 
   async function load(): Promise<void> {
@@ -92,8 +98,12 @@ export function createBoardRosterLoader(
       (error) => {
         if (error instanceof TimeoutError) return void fail("People took too long to load. Try again.");
         const status = error instanceof BoardRequestError ? error.status : 0;
-        fail(ERRORS[status] ?? "Could not load people. Try again.");
-        if ([401, 403, 404].includes(status)) onUnavailable(board.id);
+        const text = ERRORS[status] ?? "Could not load people. Try again.";
+        fail(text);
+        if (![401, 403, 404].includes(status)) return;
+        // The list closes with its board.
+        setNotice(text);
+        onUnavailable(board.id);
       },
       READ_MS,
     );
@@ -104,11 +114,13 @@ export function createBoardRosterLoader(
   }
   return {
     state,
+    notice,
     close,
     load,
     show(board: BoardRecord): void {
       if (!canManageBoard(board, viewerId())) return;
       close();
+      setNotice("");
       setState({ board: { ...board }, pending: false, error: "" });
       void load();
     },

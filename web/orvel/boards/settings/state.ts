@@ -1,4 +1,4 @@
-import { type Accessor, batch, createEffect, createSignal } from "solid-js";
+import { type Accessor, batch, createEffect, createSignal, onCleanup } from "solid-js";
 import { type OrvelRoot, sharedInOrvel } from "../../app/context";
 import { createLatestRun } from "../../changes/latest";
 import { useProfile } from "../../profile/state";
@@ -17,6 +17,9 @@ export interface OptionsState {
   view: OptionsView;
 }
 
+/** So long somebody who has pressed a button may still expect what it opens. */
+const WAIT_MS = 3000;
+
 /** Which board's options are open, and which of them. */
 export function createBoardOptionsState(
   viewerId: Accessor<string | undefined>,
@@ -34,7 +37,11 @@ export function createBoardOptionsState(
   // Another change takes a moment to be confirmed: the press isn't lost meanwhile.
   createEffect(() => {
     const wish = asked();
-    if (!wish || isBlocked()) return;
+    if (!wish) return;
+    if (isBlocked()) {
+      const timer = setTimeout(setAsked, WAIT_MS);
+      return onCleanup(() => clearTimeout(timer));
+    }
     setAsked(undefined);
     if (!wish.anchor.isConnected || !canManageBoard(wish.board, viewerId())) return;
     close();
@@ -101,12 +108,13 @@ export const useBoardSettings = sharedInOrvel((root: OrvelRoot) => {
     gone,
     roster.memberRemoved,
   );
-  const options = createBoardOptionsState(viewerId, isElsewhere, () => {
+  function closeAll(): void {
     editor.close();
     deleter.close();
     membership.close();
     roster.close();
-  });
+  }
+  const options = createBoardOptionsState(viewerId, isElsewhere, closeAll);
 
   return {
     options,
@@ -114,6 +122,18 @@ export const useBoardSettings = sharedInOrvel((root: OrvelRoot) => {
     deleter,
     roster,
     membership,
+    /** Closes whatever is open about a board, also what was gone on with later. */
+    close: () => (options.state() ? options.close() : closeAll()),
+    /** Goes on with a change of the people that was closed before its end was known. */
+    resumeMembership(): void {
+      options.close();
+      const now = membership.state();
+      if (!now) return;
+      if (now.kind !== "leave") roster.show(now.board);
+      membership.resume();
+      // It only looks: the one who was removed may not be listed any more, and could not be asked about.
+      if (now.check) void membership.submit();
+    },
     /** Opens one of the options; each has a controller of its own. */
     open(view: OptionsView): void {
       const now = options.state();
