@@ -107,13 +107,10 @@ export function createStockBrowser(scroller: () => HTMLElement) {
 
   const filter = createMemo(
     (): StockFilter => {
-      const { orientation } = view;
-      if (view.tab === "saved") {
-        return view.boardId === ALL_ASSETS_BOARD
-          ? { savedOnly: true, orientation }
-          : { boardId: view.boardId, orientation };
-      }
-      const { category, collectionId, appliedQuery } = view;
+      // The buttons for a shape stand beside the library's search only.
+      if (view.tab === "saved")
+        return view.boardId === ALL_ASSETS_BOARD ? { savedOnly: true } : { boardId: view.boardId };
+      const { category, collectionId, appliedQuery, orientation } = view;
       return { category, collectionId, query: appliedQuery || undefined, orientation };
     },
     undefined,

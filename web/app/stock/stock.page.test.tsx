@@ -71,10 +71,14 @@ function startService() {
         const from = (request.json.p_page - 1) * 60;
         return { data: [{ data: all.slice(from, from + 60), pagination: { totalItems: all.length } }] };
       })(),
-    "POST /backend/rpc/get_saved_images": there(() => {
-      const found = all.filter(({ id }) => service.saved.has(id));
-      return { data: [{ data: found, pagination: { totalItems: found.length } }] };
-    }),
+    "POST /backend/rpc/get_saved_images": ({ json }) =>
+      there(() => {
+        const shape = json.p_aspect_ratio;
+        const found = all.filter(
+          ({ id, aspect_ratio }) => service.saved.has(id) && (!shape || shape === aspect_ratio),
+        );
+        return { data: [{ data: found, pagination: { totalItems: found.length } }] };
+      })(),
     "POST /backend/rpc/get_saved_image_ids": there(() => ({ data: [...service.saved] })),
     "POST /backend/rpc/get_boards_with_previews": there(() => ({ data: [] })),
     "POST /backend/rpc/get_collections_with_previews": there(() => ({ data: [] })),
@@ -150,6 +154,8 @@ it("saves with one press, and takes a picture out of the saved ones once its men
   await expect.poll(() => service.saved.size).toBe(1);
   await userEvent.keyboard("{Escape}");
   await expect.poll(() => document.activeElement?.getAttribute("aria-label")).toBe("Save to board");
+  // What is saved has no button that would bring back the others.
+  await page.getByRole("button", { name: "Landscape only" }).click();
   await page.getByRole("button", { name: "Saved", exact: true }).click();
   await expect.element(page.getByText("1 asset", { exact: true })).toBeVisible();
   await expect.poll(() => tiles().elements().length).toBe(1);
