@@ -1,10 +1,13 @@
 import { signOutLocally, signUp } from "@engine/cloud";
 import { uploadAssetFile, uploadProjectAsset } from "@engine/cloud/studio";
+import { createMediaFolder } from "@engine/media/import";
 import { fixtureFile } from "@engine/media/testing/fixtures";
 import { createProject, listRemoteMappings, newProjectId } from "@engine/store";
 import { createEditorWorld } from "@engine/world/core";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { commands } from "vitest/browser";
+import { renameProjectAsset } from "../assets/asset-actions";
+import { ASSET_DRAG_TYPE, dropIntoFolder } from "../tiles/drag";
 import { importLibraryAsset, libraryListingStore, offerLibraryFiles, resolveProjectAsset } from ".";
 
 declare module "vitest/browser" {
@@ -50,5 +53,26 @@ it("brings a file of the account into a project once, and doesn't upload it agai
   offerLibraryFiles([["lib:project-a-b", gone]]);
   await expect(resolveProjectAsset(world, "lib:project-a-b")).rejects.toThrow("no longer in your account");
   expect(await resolveProjectAsset(world, "lib:unknown")).toBe(null);
+  leave();
+});
+
+it("takes a file of the account that is dropped on a folder, and names it alike in both", async () => {
+  const file = await fixtureFile("photo.jpg", "image/jpeg");
+  await uploadAssetFile({ file, name: "Lake.jpg", mimeType: file.type });
+  const leave = libraryListingStore.mount();
+  const row = () => libraryListingStore.listing()?.rows[0];
+  await expect.poll(row).toBeTruthy();
+  const world = createEditorWorld((await createProject("Film")).id, new AudioContext());
+  const folder = await createMediaFolder(world, "Trips", null);
+
+  const dataTransfer = new DataTransfer();
+  dataTransfer.setData(ASSET_DRAG_TYPE, `lib:${row()!.id}`);
+  expect(dropIntoFolder(world, new DragEvent("drop", { dataTransfer }), folder.id)).toBe(true);
+  const asset = () => [...world.assets.values()][0];
+  await expect.poll(() => asset()?.folderId).toBe(folder.id);
+
+  await renameProjectAsset(world, asset()!, " Tarn ");
+  await renameProjectAsset(world, asset()!, "Pond");
+  await expect.poll(() => row()!.name).toBe("Pond");
   leave();
 });

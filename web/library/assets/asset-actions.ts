@@ -1,8 +1,27 @@
+import { currentUser } from "@engine/cloud";
 import { downloadFile } from "@engine/desktop";
 import { updateAssetRecords } from "@engine/media/import";
 import { type AssetRecord, readAssetFile } from "@engine/media/source";
+import { getRemoteMapping } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
 import { toast, userFacingErrorMessage } from "@ui/kit";
+
+/** Names the same file alike in the account's library, if the person has it there. */
+async function renameInLibrary(world: EditorWorld, assetId: string): Promise<void> {
+  const key = currentUser() && (await getRemoteMapping(world.projectId, assetId))?.key;
+  if (!key) return;
+  const { libraryListingStore, renameLibraryRow } = await import("../account");
+  const leave = libraryListingStore.mount();
+  try {
+    await libraryListingStore.refresh();
+    const row = libraryListingStore.listing()?.rows.find(({ path }) => path === key);
+    // It may have got yet another name meanwhile.
+    const name = world.assets.get(assetId)?.name;
+    if (row && name && row.name !== name) await renameLibraryRow(row.id, name);
+  } finally {
+    leave();
+  }
+}
 
 /** Gives a file of the project another name; an empty or unchanged one does nothing. */
 export async function renameProjectAsset(
@@ -13,6 +32,10 @@ export async function renameProjectAsset(
   const name = newName.trim();
   if (!name || name === asset.name) return;
   await updateAssetRecords(world, [{ ...asset, name }]);
+  // The project has its name, whatever becomes of this.
+  renameInLibrary(world, asset.id).catch((error) =>
+    console.warn("[velk/media] library rename skipped:", error),
+  );
 }
 
 /** Saves a file of the project through the page's downloads. */

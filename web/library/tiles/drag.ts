@@ -26,17 +26,31 @@ export const carriesProjectMedia = (event: DragEvent): boolean =>
 export const carriesOutsideFiles = (event: DragEvent): boolean =>
   event.dataTransfer?.types.includes("Files") === true && !carriesProjectMedia(event);
 
+/** The ids of dragged files in the project. Those of the account's library come into it first. */
+async function bringDragged(world: EditorWorld, ids: readonly string[]): Promise<string[]> {
+  const brought: string[] = [];
+  for (const id of ids) {
+    if (world.assets.has(id)) brought.push(id);
+    if (!id.startsWith("lib:")) continue;
+    const { resolveProjectAsset } = await import("../account");
+    const asset = await resolveProjectAsset(world, id);
+    if (asset) brought.push(asset.id);
+  }
+  return brought;
+}
+
 /** Moves dragged media or a dragged folder. False when the drop carried neither. */
 export function dropIntoFolder(world: EditorWorld, event: DragEvent, folderId: string | null): boolean {
   if (!carriesProjectMedia(event)) return false;
   const ids = event.dataTransfer!.getData(ASSET_DRAG_TYPE).split(",").filter(Boolean);
   const folder = event.dataTransfer!.getData(FOLDER_DRAG_TYPE);
   const move = async () => {
-    if (ids.length > 0 && !ids.some((id) => world.assets.has(id))) {
+    const brought = await bringDragged(world, ids);
+    if (ids.length > 0 && brought.length === 0) {
       toast.info("This media belongs to another project");
       return;
     }
-    await moveAssetsToFolder(world, ids, folderId);
+    await moveAssetsToFolder(world, brought, folderId);
     if (!folder || folder === folderId) return;
     if (!(await moveMediaFolder(world, folder, folderId))) toast.info("A folder can’t go inside itself");
   };
