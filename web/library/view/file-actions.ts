@@ -1,4 +1,4 @@
-import { signMediaUrls } from "@engine/cloud/studio";
+import { StudioApiError, signMediaUrls } from "@engine/cloud/studio";
 import { downloadFile } from "@engine/desktop";
 import type { LibraryFileRow } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
@@ -22,6 +22,12 @@ const rowsOf = (entries: readonly LibraryEntry[]): LibraryFileRow[] =>
   entries.flatMap(({ row }) => row ?? []);
 /** The id by which the account knows a file, also one that is listed with another project. */
 export const accountIdOf = (row: LibraryFileRow): string => row.library_id ?? row.id;
+
+/** Why nothing can be deleted just now, whichever file it is. */
+const CANNOT_DELETE: Partial<Record<StudioApiError["kind"], () => void>> = {
+  offline: () => toast.error("You’re offline", { description: "Reconnect, then delete again." }),
+  unauthenticated: () => toast.info("Sign in to delete from your media library"),
+};
 
 /** What can be done with files of the library. One thing is done at a time. */
 export function createFileActions(options: {
@@ -133,11 +139,15 @@ export function createFileActions(options: {
       }
     });
 
-  /** Does the same to several files, and tells of those with which it didn't work. */
+  /**
+   * Does the same to several files, and tells of those with which it didn't work. Trouble that every further file would
+   * meet, too, ends it; `tellTrouble` has words of its own for that.
+   */
   async function forEachFile(
     entries: readonly LibraryEntry[],
     failed: string,
     work: (rowId: string) => Promise<unknown>,
+    tellTrouble: typeof CANNOT_DELETE = {},
   ): Promise<number> {
     let done = 0;
     const errors: unknown[] = [];
@@ -146,7 +156,14 @@ export function createFileActions(options: {
         await work(accountIdOf(row));
         done++;
       } catch (error) {
+        const kind = error instanceof StudioApiError ? error.kind : "failed";
+        const tell = tellTrouble[kind];
+        if (tell) {
+          tell();
+          return done;
+        }
         errors.push(error);
+        if (kind === "offline" || kind === "unauthenticated") break;
       }
     }
     if (errors.length > 0) {
@@ -169,7 +186,12 @@ export function createFileActions(options: {
     const listed = entries.filter(({ row }) => row);
     if (listed.length === 0 || busy() || !(await askLibraryDelete(listed.map(({ name }) => name)))) return;
     await runBusy(async () => {
-      const moved = await forEachFile(listed, "Couldn’t delete from your library", recycleLibraryFile);
+      const moved = await forEachFile(
+        listed,
+        "Couldn’t delete from your library",
+        recycleLibraryFile,
+        CANNOT_DELETE,
+      );
       if (moved === 0) return;
       const title = moved > 1 ? `Moved ${moved} files to Recently deleted` : "Moved to Recently deleted";
       toast.success(title, { description: "Your library keeps it for 30 days." });

@@ -164,13 +164,18 @@ export function createLibraryPlaces(options: {
     const isKnown = at?.home === "account" ? listing() : at?.home === "project" || projects.shown();
     if (at?.folderId && isKnown && !folder()) setPlace({ ...at, folderId: null });
   });
-  // The page begins with the project that was changed last.
+  // A project may be deleted elsewhere, or belong to somebody who has signed out. The page begins with the one that was
+  // changed last.
   createEffect(
     on([place, projects.projects], ([at, [first]]) => {
-      if (isPage && first && !projects.projects().some(({ id }) => id === at?.projectId))
-        goTo({ home: "other", projectId: first.id, folderId: null });
+      if (at ? at.home !== "other" || projects.projects().some(({ id }) => id === at.projectId) : !isPage)
+        return;
+      if (!isPage) goTo({ home: "account", folderId: null });
+      else if (first) goTo({ home: "other", projectId: first.id, folderId: null });
+      else if (at) setPlace(null);
     }),
   );
+
   const goTo = (next: LibraryPlace) => {
     const before = place();
     setPlace(next);
