@@ -2,6 +2,7 @@ import { toHundredths } from "@engine/basics";
 import { isSequence, isTextLayer } from "@engine/edit/kinds";
 import { layerFills } from "@engine/paints";
 import { textSizingOf } from "@engine/text/style";
+import { settleSubtree } from "@engine/transforms";
 import { TEXT_ANIMATOR_PROGRESS } from "@engine/world/animation";
 import { type EditorWorld, hasComponent, PaintKind, stackingOrderOf } from "@engine/world/core";
 import { colorToHex } from "../protocol/arguments";
@@ -69,11 +70,13 @@ function transitionOf(world: EditorWorld, layer: number) {
 }
 
 /** A layer with those in it, so many levels deep. Layers of one parent go from the back to the front. */
-export async function buildTreeOutline(
-  world: EditorWorld,
-  eid: number,
-  depth: number,
-): Promise<TreeOutlineNode> {
+export function buildTreeOutline(world: EditorWorld, eid: number, depth: number): Promise<TreeOutlineNode> {
+  // A page that nobody sees draws nothing: groups would be as large as when it was seen last.
+  settleSubtree(world, eid);
+  return outlineOf(world, eid, depth);
+}
+
+async function outlineOf(world: EditorWorld, eid: number, depth: number): Promise<TreeOutlineNode> {
   const { Cache, Computed, Delay, Hidden, KeyframeTrack, Name, Position, Trim } = world.components;
   const isPlaced = hasComponent(world, eid, Position);
   const effects = describeEffects(world, eid);
@@ -103,7 +106,7 @@ export async function buildTreeOutline(
     transition: transitionOf(world, eid),
     tracks: tracks.length ? tracks : undefined,
     ...(depth > 0 && {
-      children: await Promise.all(children.map((child) => buildTreeOutline(world, child, depth - 1))),
+      children: await Promise.all(children.map((child) => outlineOf(world, child, depth - 1))),
     }),
   };
 }
