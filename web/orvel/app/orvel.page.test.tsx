@@ -53,11 +53,11 @@ afterEach(() => {
   history.replaceState(null, "", address);
 });
 
-function open(path?: string, known?: () => string) {
+function open(path?: string, known?: () => string, width = 1000) {
   page?.dispose();
   if (path) history.replaceState(null, "", path);
   page = show(() => (
-    <div style={{ position: "relative", width: "1000px", height: "600px" }}>
+    <div style={{ position: "relative", width: `${width}px`, height: "600px" }}>
       <OrvelHost viewer={{ id: "ada" }} resynchronize={async () => false} path={known?.()} />
     </div>
   ));
@@ -86,6 +86,22 @@ it("opens a picture over the wall, counts one look at it, and comes back to the 
   await vi.waitFor(() => expect([location.pathname, list().scrollTop]).toEqual(["/orvel", 900]));
   await vi.waitFor(() => expect(document.activeElement).toBe(tile(20)));
 });
+
+it.each([1000, 1190, 1400])(
+  "shows all of a wide picture and of what is told of it on %i pixels",
+  async (width) => {
+    firstPicture = { width: 90, height: 30, aspectRatio: 3, description: "Seen from the ridge. ".repeat(60) };
+    open("/orvel", undefined, width);
+    await vi.waitFor(() => expect(tile(0)).toBeTruthy());
+    tile(0)!.click();
+    const told = await vi.waitUntil(() => find("#viewer-info-sidebar"));
+    await vi.waitFor(() => {
+      const picture = find("article [data-loaded]")!.getBoundingClientRect();
+      expect(picture.width / picture.height).toBeCloseTo(3, 1);
+      expect(told.clientWidth).toBeGreaterThan(300);
+    });
+  },
+);
 
 it("loads the wall as far as it was when somebody comes back after a reload", async () => {
   open("/orvel");

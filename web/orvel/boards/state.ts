@@ -89,7 +89,8 @@ export const useBoards = sharedInOrvel((root) => {
     async read(signal?: AbortSignal): Promise<BoardRecord[]> {
       return parseBoardList(await client.boards(signal));
     },
-    preview,
+    /** The last saves, without what the person has deleted since. */
+    preview: () => collection.reconcile(preview()),
     /** Its last saves, the newest first. */
     setPreview: (items: readonly MediaItem[]) => void setPreview(items.slice(0, PREVIEWED)),
     async readPreview(signal: AbortSignal): Promise<void> {

@@ -224,7 +224,7 @@ export function MediaDetailPage(props: {
         >
           <article
             ref={measures.detail}
-            class="flex gap-[15px] max-[1179px]:flex-col"
+            class={cn("flex gap-[15px]", !layout().isBeside && "flex-col")}
             style={{ width: `${layout().detailWidth}px` }}
           >
             <Show
@@ -240,7 +240,7 @@ export function MediaDetailPage(props: {
             >
               <div
                 data-loaded={picture.loaded()}
-                class="relative max-w-full shrink-0 overflow-hidden rounded-lg max-md:rounded-none max-[1179px]:mx-auto"
+                class="relative max-w-full shrink-0 self-start overflow-hidden rounded-lg max-md:rounded-none mx-auto"
                 style={{
                   width: `${layout().imageWidth}px`,
                   "aspect-ratio": String(item.aspectRatio),
@@ -356,17 +356,19 @@ export function MediaDetailSkeleton(props: {
               class="shrink-0 rounded-lg bg-input"
               style={{ width: `${layout().imageWidth}px`, "aspect-ratio": String(LOADING_ITEM.aspectRatio) }}
             />
-            <div class="flex flex-col gap-3 px-2 max-[1179px]:hidden">
-              <For
-                each={[
-                  ["28px", "220px"],
-                  ["12px", "260px"],
-                  ["12px", "180px"],
-                ]}
-              >
-                {([height, width]) => <div class="rounded-sm bg-input" style={{ height, width }} />}
-              </For>
-            </div>
+            <Show when={layout().isBeside}>
+              <div class="flex flex-col gap-3 px-2">
+                <For
+                  each={[
+                    ["28px", "220px"],
+                    ["12px", "260px"],
+                    ["12px", "180px"],
+                  ]}
+                >
+                  {([height, width]) => <div class="rounded-sm bg-input" style={{ height, width }} />}
+                </For>
+              </div>
+            </Show>
           </div>
           <For each={layout().positions}>{(position) => <SkeletonTile position={position} />}</For>
         </div>

@@ -99,7 +99,7 @@ export const useProfile = sharedInOrvel((root) => {
     summary: createMemo(() => {
       const { data } = loader.state();
       const total = data?.savedCount === undefined ? undefined : data.savedCount + data.uploadCount;
-      return { preview: library.preview(), ...(total !== undefined && { total }) };
+      return { preview: root.collection.reconcile(library.preview()), ...(total !== undefined && { total }) };
     }),
     choose(id: string): void {
       const identifier = loader.route()?.identifier ?? null;

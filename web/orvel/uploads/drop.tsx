@@ -34,6 +34,8 @@ export function createFileDropTarget(
 ) {
   let isShown = false;
   let timer: unknown;
+  /** Browsers call a picture of the page that is dragged a file, too. */
+  let isOwnDrag = false;
   const show = (next: boolean) => {
     if (next === isShown) return;
     isShown = next;
@@ -43,7 +45,7 @@ export function createFileDropTarget(
     timers.clearTimeout(timer);
     show(false);
   };
-  const takes = (event: DragEvent) => enabled() && hasDraggedFiles(event.dataTransfer);
+  const takes = (event: DragEvent) => enabled() && !isOwnDrag && hasDraggedFiles(event.dataTransfer);
   const over = (event: DragEvent) => {
     if (!takes(event)) return;
     event.preventDefault();
@@ -57,14 +59,24 @@ export function createFileDropTarget(
     if (enabled() && !event.relatedTarget) end();
   };
   const drop = (event: DragEvent) => {
-    if (!enabled() || event.defaultPrevented) return;
+    if (!enabled() || isOwnDrag || event.defaultPrevented) return;
     const files = draggedFiles(event.dataTransfer);
     if (files.length === 0) return;
     event.preventDefault();
     end();
     onDrop(files);
   };
-  const listeners = Object.entries({ dragenter: over, dragover: over, dragleave: leave, drop });
+  const start = () => {
+    isOwnDrag = true;
+  };
+  const finish = () => {
+    isOwnDrag = false;
+  };
+  const listeners = Object.entries({
+    ...{ dragenter: over, dragover: over, dragleave: leave, drop, dragstart: start, dragend: finish },
+    // What is dragged may be gone before the drag ends. Until then the pointer tells nothing.
+    pointermove: finish,
+  });
   for (const [name, listener] of listeners) element.addEventListener(name, listener as EventListener);
   return {
     active: () => isShown,

@@ -234,6 +234,11 @@ it("takes files that are dragged over it, and leaves texts alone", () => {
   expect(shown).toEqual([true, false]);
   drag("dragover", file);
   expect([drag("drop", file), dropped, shown]).toEqual([true, ["Wall 0.png"], [true, false, true, false]]);
+  // A picture of the page itself.
+  drag("dragstart", file);
+  expect([drag("dragover", file), drag("drop", file), shown.length]).toEqual([false, false, 4]);
+  drag("dragend", file);
+  expect(drag("dragover", file)).toBe(true);
   target.stop();
   expect(drag("drop", file)).toBe(false);
 });

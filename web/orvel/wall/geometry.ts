@@ -11,6 +11,7 @@ import {
   visibleMasonryPositions,
 } from "./masonry";
 import {
+  BESIDE_WIDTH,
   layoutViewerPage,
   type ViewerPageLayout,
   viewerDetailHeight,
@@ -24,6 +25,8 @@ const PRIORITY_TILES = { high: 8, preload: 4 };
 type Placed = Pick<MediaItem, "id" | "aspectRatio" | "width" | "height">;
 export interface ViewerLayout extends ViewerPageLayout {
   imageWidth: number;
+  /** Whether the information stands beside the picture, and not below. */
+  isBeside: boolean;
 }
 
 const isSamePlace = (a: TilePosition, b: TilePosition) =>
@@ -125,6 +128,7 @@ export function createMediaGeometry() {
           entries: related.map((item) => ({ kind: "media", item })),
         }),
         imageWidth: viewerMediaBox(item, viewportWidth, viewportHeight, "page").width,
+        isBeside: viewportWidth >= BESIDE_WIDTH,
       };
     },
     loading: (position: TilePosition, top: number, height: number, motion?: ScrollLead) =>

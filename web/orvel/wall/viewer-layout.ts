@@ -5,7 +5,7 @@ import { type MasonryLayout, masonryColumnCount, PHONE_WIDTH, placeInColumns } f
 type Shape = Pick<MediaItem, "aspectRatio" | "width" | "height">;
 
 /** From this window width on the information stands beside the picture. */
-const BESIDE_WIDTH = 1180;
+export const BESIDE_WIDTH = 1180;
 const PANEL_GAP = 15;
 const PAGE_INSET = 32;
 /** Room for the information below a picture. */

@@ -13,6 +13,8 @@ import type { BoardRemoval } from "../../boards/removal";
 import type { MediaItem } from "../../client";
 import { useReactions } from "../reactions/state";
 
+const itemClass = "max-md:h-11";
+
 /** What else can be done with a picture. */
 export function MediaActionMenu(props: {
   item: MediaItem;
@@ -50,22 +52,33 @@ export function MediaActionMenu(props: {
         aria-label="Media actions"
         onCloseAutoFocus={afterClose.onCloseAutoFocus}
       >
-        <DropdownMenuItem disabled={props.isSharing} aria-busy={props.isSharing} onSelect={props.onShare}>
+        <DropdownMenuItem
+          class={itemClass}
+          disabled={props.isSharing}
+          aria-busy={props.isSharing}
+          onSelect={props.onShare}
+        >
           {props.hasShared ? "Copied link" : "Copy link"}
         </DropdownMenuItem>
         <DropdownMenuItem
+          class={itemClass}
           disabled={isReporting()}
           onSelect={() => afterClose.arm(() => report(props.item, trigger))}
         >
           {isReporting() ? "Sending report…" : "Report media"}
         </DropdownMenuItem>
         <Show when={props.removal.available()}>
-          <DropdownMenuItem disabled={props.removal.busy()} onSelect={() => void props.removal.remove()}>
+          <DropdownMenuItem
+            class={itemClass}
+            disabled={props.removal.busy()}
+            onSelect={() => void props.removal.remove()}
+          >
             Remove from board
           </DropdownMenuItem>
         </Show>
         <Show when={props.item.ownerId === viewer().id}>
           <DropdownMenuItem
+            class={itemClass}
             disabled={isEditing()}
             onSelect={() => afterClose.arm(() => edit(props.item, trigger))}
           >

@@ -119,7 +119,7 @@ export function LoopingVideoTile(props: { item: MediaItem; width: number; films:
     <div
       data-paused={player.paused()}
       aria-busy={player.pending()}
-      class="relative max-w-full shrink-0 overflow-hidden rounded-lg max-md:rounded-none max-[1179px]:mx-auto"
+      class="relative max-w-full shrink-0 self-start overflow-hidden rounded-lg max-md:rounded-none mx-auto"
       style={{
         width: `${props.width}px`,
         "aspect-ratio": String(mediaAspectRatio(props.item)),
