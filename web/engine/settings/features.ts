@@ -3,8 +3,7 @@
  * ask here first.
  */
 const switchedOff = new Set<string>([
-  // Nobody listens to films or adds sound to them yet.
-  "genai.auto-captions",
+  // Nobody adds sound to films yet.
   "genai.add-audio",
 ]);
 
