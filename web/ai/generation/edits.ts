@@ -1,18 +1,20 @@
+import { copyEntities } from "@engine/clips/copies";
 import type { AssetRecord } from "@engine/media/source";
 import { notices } from "@engine/page";
+import { fitModeOf, layerFills, placeFills } from "@engine/paints";
 import {
-  appendChild,
   attachComponent,
-  createEntity,
   detachComponent,
   type EditorWorld,
   hasComponent,
   isLive,
   PaintKind,
+  ScaleMode,
   selectedLayers,
   setComponent,
 } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
+import { instantiateEntityRows } from "@engine/world/rows";
 import { importGenerated } from "./flows";
 import { type GenerationRequest, generate, isOpen, ProjectClosed, uploadForGeneration } from "./service";
 
@@ -61,8 +63,28 @@ export function imageFillOf(world: EditorWorld, layer: number): { fill: number; 
   return asset ? { fill: fill!, asset } : null;
 }
 
+/** Whether a layer shows only a part of its picture. */
+function isCutOff(world: EditorWorld, layer: number, fill: number, { width, height }: AssetRecord): boolean {
+  const { Computed } = world.components;
+  const mode = fitModeOf(world, fill);
+  if (mode !== ScaleMode.COVER) return mode === ScaleMode.CROP;
+  const [across, down] = [Computed.width[layer]! / width!, Computed.height[layer]! / height!];
+  return Math.abs(across / down - 1) > 0.01;
+}
+
+/** Hides a picture and shows another one in its place, which looks as that did. */
+function exchangePicture(world: EditorWorld, layer: number, old: number, { id }: AssetRecord): void {
+  const { AssetId, Hidden } = world.components;
+  const { records } = copyEntities(world, old);
+  const fill = instantiateEntityRows(world, records, new Map([[old, layer]])).get(old)!;
+  setComponent(world, fill, AssetId, id);
+  const others = layerFills(world, layer).filter((one) => one !== fill);
+  placeFills(world, layer, others.toSpliced(others.indexOf(old) + 1, 0, fill));
+  attachComponent(world, old, Hidden);
+}
+
 async function editLayer(world: EditorWorld, layer: number, edit: Edit): Promise<void> {
-  const { AssetId, Generating, Hidden, KeepAspectRatio, Paint } = world.components;
+  const { Generating, KeepAspectRatio } = world.components;
   const found = imageFillOf(world, layer);
   if (!found) return;
   // Not part of any step: an undone one would bring it back for good.
@@ -85,12 +107,9 @@ async function editLayer(world: EditorWorld, layer: number, edit: Edit): Promise
     // Deleted or given another picture meanwhile, it keeps what the person did; the file is among the media.
     if (!isLive(world, layer) || imageFillOf(world, layer)?.fill !== found.fill) return;
     world.history.transaction(edit.label, () => {
-      attachComponent(world, found.fill, Hidden);
-      const fill = createEntity(world);
-      setComponent(world, fill, Paint, PaintKind.IMAGE);
-      setComponent(world, fill, AssetId, asset.id);
-      appendChild(world, fill, layer);
+      exchangePicture(world, layer, found.fill, asset);
       if (!edit.takesNewSize || !asset.width || !asset.height) return;
+      if (isCutOff(world, layer, found.fill, asset)) return;
       const size = { width: asset.width, height: asset.height };
       setComponent(world, layer, KeepAspectRatio, size);
       resizeEntity(world, layer, { ...size });

@@ -3,6 +3,7 @@ import { importMediaAsset } from "@engine/media/import";
 import type { AssetRecord } from "@engine/media/source";
 import { notices } from "@engine/page";
 import type { EditorWorld } from "@engine/world/core";
+import { generationEvents } from "./events";
 import {
   fillPlaceholders,
   type Placeholders,
@@ -93,6 +94,34 @@ export async function requestMedia(
   return generate(world, { ...request, config: generationConfigOf(settings) });
 }
 
+/** What was asked for, without the person's words. */
+function describeUse(settings: GenerationSettings): { about: object; asked: object } {
+  const { model, prompt } = settings;
+  const about = { mode: settings.mode.toLowerCase(), model };
+  const asked = { prompt_length: prompt.length };
+  if (settings.mode === "IMAGE") {
+    const { aspectRatio, count, imageRefIds = [] } = settings;
+    return {
+      about: { ...about, aspect_ratio: aspectRatio, count },
+      asked: { ...asked, reference_count: imageRefIds.length },
+    };
+  }
+  if (settings.mode === "VIDEO") {
+    const { aspectRatio, duration, generateAudio, startFrameImageId, endFrameImageId } = settings;
+    return {
+      about: { ...about, aspect_ratio: aspectRatio },
+      asked: {
+        ...asked,
+        duration,
+        generate_audio: generateAudio,
+        has_start_frame: !!startFrameImageId,
+        has_end_frame: !!endFrameImageId,
+      },
+    };
+  }
+  return { about, asked: settings.mode === "VOICE" ? { ...asked, voice: settings.voice } : asked };
+}
+
 /** What `fetch` and reading an answer end with when the line breaks. */
 const isLostLine = (error: unknown) => error instanceof TypeError;
 
@@ -123,6 +152,12 @@ export async function generateMedia(
   covered = 0,
 ): Promise<void> {
   if (settings.mode === "AUDIO") throw refused("AUDIO");
+  const { about, asked } = describeUse(settings);
+  const startedAt = performance.now();
+  const tell = (event: string, more: object) =>
+    generationEvents.track(`generation_${event}`, { ...about, ...more });
+  const soFar = () => ({ duration_ms: Math.round(performance.now() - startedAt) });
+  tell("started", asked);
   const places = reserve(world, settings, covered);
   try {
     const result = await requestMedia(world, settings);
@@ -131,13 +166,18 @@ export async function generateMedia(
     const assets = await importGenerated(world, name, result);
     if (!isOpen(world)) throw new ProjectClosed();
     await fillPlaceholders(world, LABELS[settings.mode], places, assets);
+    tell("completed", { ...(settings.mode === "IMAGE" && { count: assets.length }), ...soFar() });
   } catch (error) {
     if (error instanceof ProjectClosed) {
-      notices.info("It will be among your creations", "The project was closed before it was finished.");
+      // Those hold no speech.
+      const title = settings.mode === "VOICE" ? "No speech was added" : "It will be among your creations";
+      notices.info(title, "The project was closed before it was finished.");
       return;
     }
     removePlaceholders(world, places.layers);
     console.error("Generation failed:", error);
+    const reason = error instanceof Error ? error.message.slice(0, 200) : "unknown";
+    tell("failed", { error: reason, ...soFar() });
     throw error;
   }
 }

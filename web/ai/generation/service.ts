@@ -33,8 +33,6 @@ export interface GenerationResult {
 /** What nobody makes here yet: said before anybody writes a prompt, and refused all the same. */
 export const REFUSED: Readonly<Record<string, string>> = {
   AUDIO: "Music and sound effects can’t be made in Velk yet.",
-  upscaleVideo: "Films can’t be enlarged in Velk yet.",
-  addAudioToVideo: "Sound can’t be added to films in Velk yet.",
 };
 export const refused = (what: keyof typeof REFUSED): Error =>
   createStudioApiError(REFUSED[what]!, "NOT_IMPLEMENTED", 501);
@@ -96,8 +94,8 @@ export async function generate(world: EditorWorld, request: GenerationRequest): 
     }
     if (answer.status === "completed") return { generationId, urls: answer.outputs.map(({ url }) => url) };
   }
-  const message = "This is taking longer than usual. The result will be among your creations.";
-  throw createStudioApiError(message, "TIMEOUT", 504);
+  const advice = request.mode === "voice" ? "Try again later." : "The result will be among your creations.";
+  throw createStudioApiError(`This is taking longer than usual. ${advice}`, "TIMEOUT", 504);
 }
 
 /** Gives the service a picture of the project to work from; answers its address. */

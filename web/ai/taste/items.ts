@@ -16,6 +16,11 @@ const [isLoaded, setLoaded] = createSignal(false);
 export const tasteLoadError = loadError;
 export const isTasteLoaded = isLoaded;
 
+/** The addresses of pictures hold for an hour. */
+const FRESH_MS = 45 * 60_000;
+let loadedAt = 0;
+export const isTasteFresh = (): boolean => loadError() === null && Date.now() - loadedAt < FRESH_MS;
+
 const [selection, setSelection] = createSignal<TileSelection>(NO_TILES);
 export const tasteSelection = selection;
 export const selectReferences = setSelection;
@@ -26,11 +31,15 @@ export const statusFilter = filter;
 export const setStatusFilter = setFilter;
 
 export async function loadTasteItems(): Promise<void> {
+  const isFirst = !isLoaded() || loadError() !== null;
   setLoadError(null);
   try {
-    setLibrary("items", reconcile(await tasteService.list(), { key: "id" }));
+    const items = await tasteService.list();
+    loadedAt = Date.now();
+    setLibrary("items", reconcile(items, { key: "id" }));
   } catch (error) {
-    setLoadError(userFacingErrorMessage(error));
+    // What is there can still be worked with.
+    if (isFirst) setLoadError(userFacingErrorMessage(error));
   }
   setLoaded(true);
 }

@@ -1,4 +1,5 @@
 import { lookupAdminRole, viewAsUser } from "@engine/cloud";
+import { watchForRefresh } from "@engine/page";
 import { useAuth } from "@ui/controls";
 import {
   Button,
@@ -10,11 +11,11 @@ import {
   TabsTrigger,
   TooltipIconButton,
 } from "@ui/kit";
-import { createResource, createSignal, For, Match, onMount, Show, Switch } from "solid-js";
+import { createResource, createSignal, For, Match, onCleanup, onMount, Show, Switch } from "solid-js";
 import { GuidesTab } from "./guides";
 import { importProgress, importTasteFiles, listDroppedFiles } from "./import";
 import { InspirationTab } from "./inspiration";
-import { isTasteLoaded, loadTasteItems, tasteLoadError } from "./items";
+import { isTasteFresh, isTasteLoaded, loadTasteItems, tasteLoadError } from "./items";
 import { LogTab } from "./log";
 import { ReferencesTab } from "./references";
 
@@ -72,8 +73,15 @@ function TasteLibrary(props: { onLeave: () => void }) {
   let picker!: HTMLInputElement;
   const add = () => picker.click();
   onMount(() => {
-    if (!isTasteLoaded() || tasteLoadError()) void loadTasteItems();
+    if (!isTasteFresh()) void loadTasteItems();
   });
+  onCleanup(
+    watchForRefresh(
+      () => void loadTasteItems(),
+      // What is being added would be missing from the answer.
+      () => isTasteLoaded() && !tasteLoadError() && !isTasteFresh() && !importProgress(),
+    ),
+  );
   const hasFiles = (event: DragEvent) => event.dataTransfer?.types.includes("Files");
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: files are dropped anywhere; the button does the same

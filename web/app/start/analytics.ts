@@ -1,3 +1,4 @@
+import { generationEvents } from "@ai/generation/events";
 import { provide } from "@engine/basics";
 import { currentUser, onAuthEvent } from "@engine/cloud";
 import { isDesktopApp, tellablePath } from "@engine/page";
@@ -37,6 +38,7 @@ export function trackEvent(name: string, properties: Record<string, unknown> = {
 }
 
 provide(exportEvents, { track: trackEvent });
+provide(generationEvents, { track: trackEvent });
 
 /** Whether people at large open the pages there. */
 export function isProductionWebHost(host: string, desktop: boolean): boolean {

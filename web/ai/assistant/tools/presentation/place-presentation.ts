@@ -88,7 +88,7 @@ function notesOn(layout: SocialLayout, count: number, options: SocialOptions): s
     options.postAspect && isStory && "post_aspect is for posts — ignored",
     options.motion && !motion && "motion is for carousels — ignored",
     options.counts !== undefined && isStory && "counts is for post cards — ignored",
-    !single &&
+    single !== "all" &&
       given > count &&
       `${name} holds ${count} — ${given - count} image(s) left out; use a bigger layout or a second one`,
     motion && given > 0 && given < 3 && "a carousel needs 3+ images — the rest show placeholders",
@@ -96,19 +96,37 @@ function notesOn(layout: SocialLayout, count: number, options: SocialOptions): s
   ].filter((note) => typeof note === "string");
 }
 
-/** The cards of a row are layers of its frame; a carousel shows frames that stand below it. */
-function cardsOf(world: EditorWorld, frame: number, layout: SocialLayout, name: string) {
-  const { Deleted, Name, Position, Scene } = world.components;
-  const isCard = (eid: number) => /^(Post|Story)/.test(Name[eid] ?? "");
-  if (!layout.motion) {
-    const cards = childrenInOrder(world, frame, [Position]).filter(isCard);
-    return { cards: cards.map((layer_id) => ({ layer_id, name: Name[layer_id] })) };
+const framesOf = (world: EditorWorld): readonly number[] => {
+  const { Deleted, Scene } = world.components;
+  return queryEntities(world, [Scene, noneOf(Deleted)]);
+};
+
+/**
+ * The cards of a row are layers of its frame; a carousel shows frames that stand below it, which weren't there `before`.
+ * Each with what it shows.
+ */
+function cardsOf(
+  world: EditorWorld,
+  frame: number,
+  { card, motion, single }: SocialLayout,
+  images: SocialOptions["images"] = [],
+  before: ReadonlySet<number>,
+) {
+  const { Name, Position } = world.components;
+  const imageAt = (at: number) => ({
+    image: (single === "all" && images.length > 1 ? images : images[at]) ?? null,
+  });
+  if (!motion) {
+    const cards = childrenInOrder(world, frame, [Position]).filter((eid) =>
+      /^(Post|Story)/.test(Name[eid] ?? ""),
+    );
+    return { cards: cards.map((layer_id, at) => ({ layer_id, name: Name[layer_id], ...imageAt(at) })) };
   }
-  const frames = queryEntities(world, [Scene, noneOf(Deleted)])
-    .filter((eid) => (Name[eid] ?? "").startsWith(`${name} | `) && eid !== frame)
-    .slice(-layout.count)
-    .map((frame_id) => ({ frame_id, name: Name[frame_id] }));
-  return isPost(layout.card) ? { post_frames: frames } : { story_frames: frames };
+  const frames = framesOf(world)
+    .filter((eid) => eid !== frame && !before.has(eid))
+    .sort((a, b) => (Position.x[a] ?? 0) - (Position.x[b] ?? 0))
+    .map((frame_id, at) => ({ frame_id, name: Name[frame_id], ...imageAt(at) }));
+  return isPost(card) ? { post_frames: frames } : { story_frames: frames };
 }
 
 async function placeLayout(world: EditorWorld, call: ToolCall, known: SocialLayout, args: ToolArguments) {
@@ -134,6 +152,7 @@ async function placeLayout(world: EditorWorld, call: ToolCall, known: SocialLayo
   const layout = velkResolveLayout(known, options);
   const position = x !== undefined && y !== undefined ? { x, y } : freeRoom(world, layout);
   const giveBack = rememberPerson(world);
+  const before = new Set(framesOf(world));
   const frame = await call.adopt(`Add ${known.name}`, () =>
     velkPlacePresentation(world, known.slug, null, { ...options, position }),
   );
@@ -149,7 +168,7 @@ async function placeLayout(world: EditorWorld, call: ToolCall, known: SocialLayo
     frame_id: frame,
     layout: known.name,
     image_ref: referenceTo(world, frame),
-    ...cardsOf(world, frame, layout, options.name ?? known.name),
+    ...cardsOf(world, frame, layout, options.images, before),
     ...(notes.length && { notes }),
   };
 }

@@ -19,11 +19,11 @@ test("posts, stories and an account are presented in one call each, with the per
   await expect(place({ layout: "story 9", images, ground: "#fff" })).rejects.toThrow("use hex like");
   expect(world.history.undoCount).toBe(0);
   const row = await place({ layout: "story 9", images, ground: "#ffffff", phone: "black" });
-  expect(row.cards).toHaveLength(2);
+  expect(row.cards.map(({ image }: { image: string }) => image)).toEqual(images);
   expect(row.notes).toEqual([expect.stringContaining("phone ignored")]);
   const three = [...images, images[0]];
   const carousel = await place({ layout: "Instagram Post 13", images: three, name: "Work" });
-  expect(carousel.post_frames).toHaveLength(3);
+  expect(carousel.post_frames.map(({ image }: { image: string }) => image)).toEqual(three);
   const profile = await place({ layout: "profile", handle: "harbour", avatar: images[0], ground: "101010" });
   const { children, fill } = await call(world, "get_frame", { frame_id: profile.frame_id });
   expect(fill).toBe("#101010");

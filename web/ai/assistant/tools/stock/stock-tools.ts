@@ -71,8 +71,10 @@ export const addStockImageTool: Tool = {
     "Bring a stock photo (a number from the last search, or its id) into the project's Media at full quality. Returns the media id for add_image or a template's images. Each one counts toward the user's daily download limit, so only add what you will use.",
   inputSchema: objectSchema({ image: { type: ["number", "string"] } }, ["image"]),
   async run(world, args) {
-    const place = Number(args.image) - 1;
-    const image = lastStockResults[place] ?? seenStockResults.get(String(args.image));
+    const placed = lastStockResults[Number(args.image) - 1];
+    const named = seenStockResults.get(String(args.image));
+    // Ids are numbers, too: as a text it is one, unless no photo has it.
+    const image = typeof args.image === "number" ? (placed ?? named) : (named ?? placed);
     if (!image) throw new Error("No such result — run search_stock first and pass a number from it");
     const answer = await fetchStockImageBlob(image, "large", { label: "Adding to project" });
     if ("error" in answer) {

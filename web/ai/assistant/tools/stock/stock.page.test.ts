@@ -41,6 +41,10 @@ test("a stock photo is found by words, seen on a sheet, and comes into Media by 
   const { media_id, width } = await call(world, "add_stock_image", { image: 2 });
   expect(width).toBe(40);
   expect(world.assets.get(media_id)?.name).toContain("Harbour 2");
+  // As a text it is an id, whatever place that photo has.
+  images.reverse();
+  await velkAiCallTool(world, "search_stock", { query: "harbour" });
+  expect((await call(world, "add_stock_image", { image: "1" })).name).toContain("Harbour 1");
   isEnough = true;
   await expect(call(world, "add_stock_image", { image: "1" })).rejects.toThrow("Don't retry today");
   await expect(call(world, "add_stock_image", { image: 9 })).rejects.toThrow("run search_stock first");

@@ -1,0 +1,68 @@
+import { fakeService, signInHere } from "@engine/cloud/testing";
+import { createAssetLayer } from "@engine/media/import/insert";
+import { appendFill, layerFills, setFitMode } from "@engine/paints";
+import { createStage } from "@engine/render/offline/testing";
+import { hasComponent, ScaleMode, selectEntities, setComponent } from "@engine/world/core";
+import { afterEach, expect, test, vi } from "vitest";
+import { addPhoto } from "../assistant/tools/testing";
+import { editSelectedImages, IMAGE_EDITS } from "./edits";
+
+afterEach(() => {
+  signInHere(null);
+  vi.unstubAllGlobals();
+});
+
+/** A service that gives back a picture twice as large. */
+function enlargingService() {
+  signInHere("ada");
+  const id = crypto.randomUUID();
+  fakeService({
+    "POST /v1/uploads": () => ({
+      uploadUrl: `${location.origin}/v1/uploads/put`,
+      fileRef: { object: "uploads/a" },
+    }),
+    "PUT /v1/uploads/put": () => ({}),
+    "POST /v1/generate": () => ({ generation_id: id }),
+    [`GET /v1/generations/${id}`]: () => ({
+      status: "completed",
+      outputs: [{ url: `${location.origin}/made.png`, index: 0 }],
+    }),
+    "GET /made.png": async () => {
+      const canvas = new OffscreenCanvas(160, 120);
+      canvas.getContext("2d")!.fillRect(0, 0, 160, 120);
+      return new Response(await canvas.convertToBlob(), { headers: { "Content-Type": "image/png" } });
+    },
+  });
+}
+
+test("a cropped picture under a tint is enlarged without a change to how it looks, in one step", async () => {
+  const { world } = await createStage();
+  enlargingService();
+  const { Appearance, AssetId, Computed, Hidden, ImageCrop } = world.components;
+  const asset = world.assets.get(await addPhoto(world, "red"))!;
+  const layer = world.history.transaction("add", () => createAssetLayer(world, asset, null));
+  const [old] = layerFills(world, layer) as [number];
+  setFitMode(world, layer, old, ScaleMode.CROP);
+  setComponent(world, old, ImageCrop, [0.5, 0, 0, 0.5, 0.25, 0.25]);
+  setComponent(world, old, Appearance, { opacity: 0.5 });
+  const tint = appendFill(world, layer);
+  selectEntities(world, [layer]);
+  const size = () => [Computed.width[layer], Computed.height[layer]];
+  const before = size();
+  const steps = world.history.undoCount;
+
+  await editSelectedImages(world, IMAGE_EDITS.upscale);
+  const [first, made, last] = layerFills(world, layer) as [number, number, number];
+  expect([first, last, size()]).toEqual([old, tint, before]);
+  expect([hasComponent(world, old, Hidden), hasComponent(world, made, Hidden)]).toEqual([true, false]);
+  expect(world.assets.get(AssetId[made]!)).toMatchObject({
+    width: 160,
+    name: expect.stringContaining("Upscaled"),
+  });
+  expect([ImageCrop[made], Appearance.opacity[made]]).toEqual([ImageCrop[old], 0.5]);
+  expect(world.history.undoCount).toBe(steps + 1);
+
+  world.history.undo();
+  expect(layerFills(world, layer)).toEqual([old, tint]);
+  expect(hasComponent(world, old, Hidden)).toBe(false);
+});

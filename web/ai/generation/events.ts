@@ -1,0 +1,6 @@
+import { createSlots } from "@engine/basics";
+
+/** Where this build tells what people use, if anywhere. */
+export const generationEvents = createSlots<{
+  track(name: string, properties: Record<string, unknown>): void;
+}>("generation events", { track: () => {} });
