@@ -2,6 +2,7 @@ import { z } from "zod";
 import { describePerson } from "../auth/people";
 import { route } from "../server";
 import { findEditor, projectId as id, lockForEdit, noProject, refuseEdit } from "./record";
+import { noteMemberActive } from "./team-projects";
 
 /** Pages renew it every half a minute. One that ended without a word keeps others out for no longer. */
 const LEASE = "interval '75 seconds'";
@@ -26,6 +27,7 @@ export const editLock = route(
       ]);
       return { held: false };
     }
+    await noteMemberActive(db, person.id);
     const outcome = await db.transaction(async (queries) => {
       const project = await lockForEdit(queries, person.id, body.id);
       if (typeof project === "string" || !project.team_id) return project;

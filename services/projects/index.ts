@@ -39,7 +39,7 @@ export {
 export { describeProject, findOpen, lockForEdit, type Project, projectId, refuseEdit } from "./record";
 export { listShownMedia, openNewestVersion } from "./shown";
 export { beginWith, dropSnapshot, keepSnapshot, nameExtra, newSnapshotId, takeSnapshot } from "./snapshots";
-export { removeEmptyTeams } from "./team-projects";
+export { noteMemberActive, removeEmptyTeams } from "./team-projects";
 
 const MAX_DOCUMENT_BYTES = 256 * 2 ** 20;
 const MAX_THUMB_BYTES = 2 ** 20;

@@ -1,6 +1,14 @@
 import type { Queries } from "../db";
 import { dropFiles } from "../objects";
 
+/** For the team's owner, who sees when somebody was last here. */
+export const noteMemberActive = ({ query }: Queries, personId: string): Promise<unknown> =>
+  query(
+    `update team_members set active_at = now()
+     where person_id = $1 and (active_at is null or active_at < now() - interval '1 minute')`,
+    [personId],
+  );
+
 /** Removes teams that nobody is in any more, with their projects. */
 export async function removeEmptyTeams(queries: Queries): Promise<void> {
   const teams = await queries.query<{ id: string }>(

@@ -7,6 +7,7 @@ import {
   describeProject,
   lockForEdit,
   noteMediaAround,
+  noteMemberActive,
   type Project,
   projectId,
   refuseEdit,
@@ -27,11 +28,7 @@ const memberId = z.uuid();
 const read = route("GET /v1/studio/team", {}, async ({ db, person }) => {
   const own = await findMembership(db, person.id);
   if (!own) return { team: null };
-  await db.query(
-    `update team_members set active_at = now()
-     where id = $1 and (active_at is null or active_at < now() - interval '1 minute')`,
-    [own.id],
-  );
+  await noteMemberActive(db, person.id);
   return describeTeam(db, person.id, own);
 });
 

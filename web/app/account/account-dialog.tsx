@@ -27,12 +27,13 @@ const PAGES = {
   help: ResourcesPage,
 };
 
-/** All that belongs to an account: one section at a time, chosen at the left, or above on a phone. */
+/** All that belongs to an account, and what people without one can set: one section at a time, chosen at the left, or above on a phone. */
 export default function AccountDialog(props: {
   view: AccountView;
   onView: (view: AccountView) => void;
   onClose: () => void;
 }) {
+  const auth = useAuth();
   let page!: HTMLElement;
   createEffect(
     on(
@@ -59,7 +60,7 @@ export default function AccountDialog(props: {
             {APP_IDENTITY.name}
           </div>
           <Separator class="mb-1 hidden md:block" />
-          <For each={ACCOUNT_SECTIONS}>
+          <For each={ACCOUNT_SECTIONS.filter(({ needsAccount }) => auth.user() || !needsAccount)}>
             {({ id, label, icon }) => (
               <AccountNavItem
                 icon={icon}
@@ -70,7 +71,9 @@ export default function AccountDialog(props: {
             )}
           </For>
           <Separator class="my-1 hidden md:block" />
-          <AccountNavItem icon="ask-chat" label="Send feedback" onClick={() => openFeedback("menu")} />
+          <Show when={auth.user()}>
+            <AccountNavItem icon="ask-chat" label="Send feedback" onClick={() => openFeedback("menu")} />
+          </Show>
           <Show when={!isDesktopApp() && APP_IDENTITY.downloadPage}>
             {(address) => (
               <AccountNavItem

@@ -12,8 +12,9 @@ import {
   DropdownMenuTrigger,
   useMenuActionAfterClose,
 } from "@ui/kit";
-import { For, Show } from "solid-js";
+import { createSignal, For, Show } from "solid-js";
 import { openFeedback } from "../feedback/open";
+import { useDismissOnLeave } from "../notifications/dismiss-on-leave";
 import { ACCOUNT_SECTIONS, useAccountView } from "./view";
 
 /** Who is signed in, and the ways to all that is theirs. */
@@ -26,8 +27,10 @@ export function AccountMenu(props: { placement?: "bottom-end" | "right-end" }) {
   const later = useMenuActionAfterClose(() => trigger.focus({ preventScroll: true }));
   const email = () => auth.user()?.email ?? "";
   const name = () => displayNameOf(auth.user());
+  const [isOpen, setOpen] = createSignal(false);
+  useDismissOnLeave(isOpen, () => setOpen(false));
   return (
-    <DropdownMenu placement={props.placement ?? "bottom-end"}>
+    <DropdownMenu open={isOpen()} onOpenChange={setOpen} placement={props.placement ?? "bottom-end"}>
       <DropdownMenuTrigger
         ref={(button: HTMLElement) => {
           trigger = button;
@@ -65,7 +68,7 @@ export function AccountMenu(props: { placement?: "bottom-end" | "right-end" }) {
           <DropdownMenuSeparator />
           <Show when={auth.isAdmin()}>
             <DropdownMenuItem onSelect={() => navigate("/taste")}>
-              <Icon name="palette" />
+              <Icon name="bookmark" />
               Taste library
             </DropdownMenuItem>
           </Show>

@@ -5,7 +5,7 @@ import { feedbackSource } from "../feedback/open";
 import { isReportOpen } from "../report/report-flag";
 import { reportSender } from "../report/report-sender";
 import { needsOnboarding } from "../sign-in/onboarding-record";
-import { useAccountView } from "./view";
+import { needsAccount, useAccountView } from "./view";
 
 const AccountDialog = lazy(() => import("./account-dialog"));
 const DashboardDialog = lazy(() => import("../dashboard/dashboard-dialog"));
@@ -21,10 +21,15 @@ export function AccountOverlays() {
   const userId = createMemo(() => auth.user()?.id);
   // Whoever has just signed in may have followed a link to a page of their account.
   createEffect(on(userId, (_, before) => before && view() && show(null), { defer: true }));
+  const shownView = () => {
+    const asked = view();
+    // Somebody new is asked for their name first.
+    const isOpen = userId() ? !needsOnboarding(auth.user()) : asked && !needsAccount(asked);
+    return isOpen ? asked : null;
+  };
   return (
     <Suspense>
-      {/* Somebody new is asked for their name first. */}
-      <Show when={userId() && !needsOnboarding(auth.user()) ? view() : null}>
+      <Show when={shownView()}>
         {(shown) => <AccountDialog view={shown()} onView={show} onClose={() => show(null)} />}
       </Show>
       <Show when={hasOpenProject() && location.query.dashboard && !view()}>

@@ -23,12 +23,7 @@ export const APP_LAUNCHERS: readonly AppLauncher[] = [
     description: "Generate production-ready videos",
   },
   { id: "stock", name: "Stock", link: "/stock", description: "Explore the Velk stock library" },
-  {
-    id: "orvel",
-    name: "Orvel",
-    link: "/orvel-entry?return=%2Forvel",
-    description: "Explore and save inspiration",
-  },
+  { id: "orvel", name: "Orvel", link: "/orvel", description: "Explore and save inspiration" },
   { id: "library", name: "Media library", link: "/library", description: "Browse all your media" },
   {
     id: "recorder",

@@ -1,4 +1,3 @@
-import { currentUser } from "@engine/cloud";
 import { useNavigate } from "@solidjs/router";
 import { Icon } from "@ui/icons";
 import {
@@ -13,7 +12,7 @@ import {
   DropdownMenuTrigger,
 } from "@ui/kit";
 import { Show, useContext } from "solid-js";
-import { useAccountView } from "../account/view";
+import { AccountMenuItem } from "../account/menu-item";
 import { HelpMenuItems } from "../report/help-menu";
 import { DesktopDownloadLink } from "./desktop-download";
 import { ToolRailContext } from "./tool-rail";
@@ -31,7 +30,6 @@ export function AppMenu() {
 
 function Menu() {
   const navigate = useNavigate();
-  const { show } = useAccountView();
   return (
     <DropdownMenu placement="bottom-start">
       <DropdownMenuTrigger as={Button} variant="ghost" class="gap-0 px-1" aria-label="Open Velk menu">
@@ -47,9 +45,7 @@ function Menu() {
             <HelpMenuItems />
           </DropdownMenuSubContent>
         </DropdownMenuSub>
-        <Show when={currentUser()}>
-          <DropdownMenuItem onSelect={() => show("account")}>Account</DropdownMenuItem>
-        </Show>
+        <AccountMenuItem />
         <DesktopDownloadLink />
       </DropdownMenuContent>
     </DropdownMenu>

@@ -1,9 +1,10 @@
 import { readServiceStatus, serviceTrouble } from "@engine/cloud";
 import { isDesktopApp } from "@engine/page";
 import { useAuth } from "@ui/controls";
-import { Button, cn, Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
+import { Button, cn, Tooltip, TooltipContent, TooltipIconButton, TooltipTrigger } from "@ui/kit";
 import { onCleanup, Show, useContext } from "solid-js";
 import { AccountMenu } from "../account/account-menu";
+import { useAccountView } from "../account/view";
 import { Bell } from "../notifications/bell";
 import { ToolRailContext } from "../root/tool-rail";
 import { openSignIn } from "./open";
@@ -14,6 +15,7 @@ import { openSignIn } from "./open";
  */
 export function AccountCorner(props: { class?: string; bare?: boolean }) {
   const auth = useAuth();
+  const { show } = useAccountView();
   const trouble = () => {
     if (serviceTrouble() === "not_configured") return "No accounts here";
     return serviceTrouble() && auth.user() ? "Account offline" : null;
@@ -28,7 +30,15 @@ export function AccountCorner(props: { class?: string; bare?: boolean }) {
           <TooltipContent>Everything else works. What you make stays on this device.</TooltipContent>
         </Tooltip>
       </Show>
-      <Show when={auth.user()} fallback={<SignInButton />}>
+      <Show
+        when={auth.user()}
+        fallback={
+          <>
+            <TooltipIconButton icon="settings" label="Settings" onClick={() => show("settings")} />
+            <SignInButton />
+          </>
+        }
+      >
         <Show when={!props.bare}>
           <Bell />
           <AccountMenu />

@@ -8,10 +8,11 @@ import {
   type Team,
   type TeamMember,
 } from "@engine/cloud/studio";
+import { watchForRefresh } from "@engine/page";
 import { SettingsCardGroup } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, cn, Notice, Spinner, toast } from "@ui/kit";
-import { createSignal, For, Match, onMount, Show, Switch } from "solid-js";
+import { createSignal, For, Match, onCleanup, onMount, Show, Switch } from "solid-js";
 import { TextField } from "../sign-in/fields";
 import { teamErrorText } from "./invitation";
 import { TeamInvitationCard } from "./invitation-card";
@@ -44,7 +45,11 @@ export function TeamPanel() {
   const [showsInvitation, setShowsInvitation] = createSignal(pendingTeamInviteToken() !== null);
   const [openId, setOpenId] = createSignal<string | null>(null);
   const members = () => currentTeamView()?.members ?? [];
-  onMount(() => void loadTeam({ force: true }));
+  const [isUnreadable, setUnreadable] = createSignal(false);
+  const look = () => void loadTeam({ force: true }).then((found) => setUnreadable(!found));
+  onMount(look);
+  // Until it is known, the person's return or that of the connection is worth another look.
+  onCleanup(watchForRefresh(look, () => !currentTeamView()));
   const refresh = () => fetchTeam().then(setTeamState, () => {});
 
   return (
@@ -78,8 +83,8 @@ export function TeamPanel() {
                   <SeatCounts team={team()} />
                 </Show>
                 <p class="text-muted-foreground">
-                  Projects in the Team folder belong to the team: everyone here can open them, one Editor
-                  edits at a time, and they stay with the team when someone leaves.
+                  Projects in the Team folder belong to the team: everyone here can open them, Editors work on
+                  them together, and they stay with the team when someone leaves.
                 </p>
               </SettingsCardGroup>
               <SettingsCardGroup title={`People | ${members().length}`}>
@@ -104,7 +109,9 @@ export function TeamPanel() {
         <Match when={!currentTeamView()}>
           <SettingsCardGroup title="Team">
             <p role="status" class="text-muted-foreground">
-              Loading your team…
+              {isUnreadable()
+                ? "Your team can’t be loaded just now. Check your connection; it is tried again by itself."
+                : "Loading your team…"}
             </p>
           </SettingsCardGroup>
         </Match>

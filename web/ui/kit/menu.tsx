@@ -1,6 +1,6 @@
 import * as Context from "@kobalte/core/context-menu";
 import * as Dropdown from "@kobalte/core/dropdown-menu";
-import { type ComponentProps, createContext, type JSX, onCleanup, splitProps, useContext } from "solid-js";
+import { type ComponentProps, createContext, createEffect, type JSX, onCleanup, splitProps, useContext } from "solid-js";
 import { Icon } from "../icons/icon";
 import { cn } from "./classes";
 import { holdFocusKeeper } from "./focus";
@@ -128,6 +128,8 @@ export function ContextMenuSubContent(props: ComponentProps<typeof Context.SubCo
 export function DropdownMenu(props: Dropdown.DropdownMenuRootProps) {
   const [own, rest] = splitProps(props, ["onOpenChange"]);
   const hold = createOpenHold();
+  // Whoever decides about `open` may close the menu without its knowing.
+  createEffect(() => props.open === false && hold(false));
   return (
     <Dropdown.Root
       gutter={4}

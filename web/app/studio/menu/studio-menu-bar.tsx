@@ -32,7 +32,7 @@ import {
   toast,
 } from "@ui/kit";
 import { For, type JSX, lazy, Show, Suspense } from "solid-js";
-import { useAccountView } from "../../account/view";
+import { AccountMenuItem } from "../../account/menu-item";
 import { confirmProjectDelete } from "../../dashboard/project-actions";
 import { HelpMenuItems } from "../../report/help-menu";
 import { DesktopDownloadLink } from "../../root/desktop-download";
@@ -67,7 +67,6 @@ export const StudioMenuBar = () => (
 
 function StudioMenu() {
   const navigate = useNavigate();
-  const { show } = useAccountView();
   return (
     <DropdownMenu placement="bottom-start">
       <DropdownMenuTrigger as={Button} variant="ghost" class="gap-0 px-1" aria-label="Open Studio menu">
@@ -100,9 +99,7 @@ function StudioMenu() {
           <Submenu label="Help" class="min-w-47">
             <HelpMenuItems />
           </Submenu>
-          <Show when={currentUser()}>
-            <DropdownMenuItem onSelect={() => show("account")}>Account</DropdownMenuItem>
-          </Show>
+          <AccountMenuItem />
           <DesktopDownloadLink />
         </DropdownMenuContent>
       </DropdownMenuPortal>

@@ -1,0 +1,13 @@
+import { currentUser } from "@engine/cloud";
+import { DropdownMenuItem } from "@ui/kit";
+import { useAccountView } from "./view";
+
+/** Leads to the account; people without one have settings, too. */
+export function AccountMenuItem() {
+  const { show } = useAccountView();
+  return (
+    <DropdownMenuItem onSelect={() => show(currentUser() ? "account" : "settings")}>
+      {currentUser() ? "Account" : "Settings"}
+    </DropdownMenuItem>
+  );
+}
