@@ -190,7 +190,7 @@ const saveCopy = route("PUT /v1/studio/exports/:id/copy", {}, async (call) => {
   }
 });
 
-/** Says that no copy will come, since the film was moved, deleted or saved over. */
+/** Says that no copy will come, as when the film was moved, deleted or saved over. */
 const missCopy = route("DELETE /v1/studio/exports/:id/copy", {}, async ({ db, person, path }) => {
   await readCopyState(db, person.id, path.id!);
   await db.query(

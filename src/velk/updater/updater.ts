@@ -17,18 +17,10 @@ const RESTART_ITEM_ID = "velk-update-restart";
 export const CHECK_UPDATES_FLAG = "--check-for-updates";
 
 const WHY_MOVE = [
-  "It's running from a read-only location — either the disk image, or a macOS security sandbox it gets put in when it hasn't been moved properly. Updates cannot install from there.",
-  "Moving it to your Applications folder fixes updates for good.",
+  "It's running from a read-only location: only an administrator can write there. Updates cannot install from there.",
+  "Moving it to your own folder fixes updates for good.",
 ].join("\n\n");
-const MOVE_BY_HAND = [
-  "Do it by hand, and the Finder move is the part that matters:",
-  [
-    "1. Quit Velk, and eject the Velk disk image if it's still mounted.",
-    "2. In Finder, drag Velk from Applications onto your Desktop, then drag it back into Applications.",
-    "3. Open it from Applications.",
-  ].join("\n"),
-  "Copying it again is not enough — macOS only releases the app once Finder has genuinely moved it.",
-].join("\n\n");
+const MOVE_BY_HAND = "Do it by hand: install Velk once more as yourself, without an administrator's rights.";
 
 const { VITE_RELEASES_URL: releases, VITE_RELEASE_KEY: releaseKey } = import.meta.env;
 const FEED_URL = releases
@@ -246,7 +238,7 @@ export class AutoUpdater {
   /** Where the application can't be written, another place helps. */
   private async offerMove(): Promise<void> {
     const answer = await this.say("warning", "Velk can't update where it is.", WHY_MOVE, [
-      "Move to Applications",
+      "Move to My Folder",
       "Not Now",
     ]);
     if (answer !== 0) return;
@@ -256,7 +248,7 @@ export class AutoUpdater {
       this.record("info", "moved to the person's own folder");
     } catch (error) {
       this.record("error", `move: ${(error as Error).message}`);
-      this.say("error", "Velk couldn't move itself.", MOVE_BY_HAND);
+      this.say("error", "Velk couldn't move itself.", `${MOVE_BY_HAND}\n\n${this.logLine()}`);
     }
   }
 

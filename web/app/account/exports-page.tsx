@@ -164,7 +164,7 @@ const ENDED = { failed: "Failed", canceled: "Canceled" };
 function missingCopyText({ status, copy, at }: KeptExport): string | null {
   if (status || copy === "there" || copy === "none") return null;
   if (copy === "coming" && Date.now() - Date.parse(at) < DAY_MS) return "A copy to play is on its way.";
-  return "No copy to play: the film was moved, deleted or saved over before one was made.";
+  return "No copy to play: none could be made, for example because the film was moved or saved over.";
 }
 
 function ExportRow(props: { film: KeptExport; onRemove: () => void }) {

@@ -181,7 +181,7 @@ export function createExportCopyJob(source: ExportCopySource): ExportCopyMaker {
         `the saved file could not be read${failure instanceof Error ? ` (${describeCause(failure)})` : ""}`,
       );
       if (failure instanceof Error && failure.stack) error.stack = failure.stack;
-      throw Object.assign(error, { isGone: true });
+      throw error;
     },
   };
 }

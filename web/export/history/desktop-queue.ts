@@ -26,6 +26,7 @@ export async function velkMakeMacCopy(job: LeasedCopy, isBusy: BusyTest): Promis
     const copy = await makeExportCopy(now, isBusy);
     return copy === "busy" || isBusy() ? "busy" : await uploadCopyForQueue(noteId, copy, userId);
   } catch (error) {
+    missCopy(noteId);
     reportCopyProblem("could not be made", error);
     return "done";
   }

@@ -24,7 +24,8 @@ function watchPageEnd(): void {
   });
 }
 
-async function makeCopy(recordId: number, job: ExportCopyMaker): Promise<void> {
+/** Whether the account has the copy now. */
+async function makeCopy(recordId: number, job: ExportCopyMaker): Promise<boolean> {
   await job.pin();
   const start = Date.now();
   await pause(SETTLE_MS);
@@ -32,11 +33,17 @@ async function makeCopy(recordId: number, job: ExportCopyMaker): Promise<void> {
     while (isExportRunning() && Date.now() - start < LONGEST_WAIT_MS) await pause(WAIT_MS);
     const copy = await job.make(isExportRunning);
     if (copy === "busy") continue;
-    if (!isSendable(copy)) return;
-    await uploadCopy(recordId, copy).catch((error) => reportCopyProblem("upload failed", error));
-    return;
+    if (!isSendable(copy)) return false;
+    try {
+      await uploadCopy(recordId, copy);
+      return true;
+    } catch (error) {
+      reportCopyProblem("upload failed", error);
+      return false;
+    }
   }
   reportCopyProblem(`stopped by new exports ${MAX_ATTEMPTS} times`);
+  return false;
 }
 
 /** Copies of films that only this page can read, one after another. */
@@ -47,10 +54,11 @@ export function queuePageExportCopy(recordId: number, job: ExportCopyMaker): voi
   last = last
     .then(() => makeCopy(recordId, job))
     .catch((error) => {
-      if ((error as { isGone?: boolean }).isGone) missCopy(recordId);
       reportCopyProblem("could not be made", error);
+      return false;
     })
-    .finally(() => {
+    .then((isThere) => {
+      if (!isThere) missCopy(recordId);
       waiting--;
     });
 }

@@ -8,7 +8,7 @@ const copyPath = (recordId: number) => `/v1/studio/exports/${recordId}/copy`;
 export const uploadCopy = (recordId: number, copy: Blob, ownerId?: string) =>
   studioApiRequest(copyPath(recordId), { method: "PUT", contentType: copy.type, body: copy, ownerId });
 
-/** Tells the account that a film was moved, deleted or saved over before it was copied. */
+/** Tells the account that no copy will come. */
 export const missCopy = (recordId: number): void =>
   void studioApiRequest(copyPath(recordId), { method: "DELETE" }).catch(() => {});
 
@@ -27,13 +27,14 @@ export async function uploadCopyForQueue(
   copy: Blob | null,
   ownerId?: string,
 ): Promise<"done" | "retry"> {
-  if (!isSendable(copy)) return "done";
   try {
-    await uploadCopy(recordId, copy, ownerId);
+    if (isSendable(copy)) await uploadCopy(recordId, copy, ownerId);
+    else missCopy(recordId);
   } catch (error) {
     const isPassing = error instanceof StudioApiError && /^(offline|unauthenticated)$/.test(error.kind);
     reportCopyProblem(isPassing ? "upload failed, will try again" : "upload failed", error);
-    return isPassing ? "retry" : "done";
+    if (isPassing) return "retry";
+    missCopy(recordId);
   }
   return "done";
 }
