@@ -1,6 +1,14 @@
 import * as Context from "@kobalte/core/context-menu";
 import * as Dropdown from "@kobalte/core/dropdown-menu";
-import { type ComponentProps, createContext, createEffect, type JSX, onCleanup, splitProps, useContext } from "solid-js";
+import {
+  type ComponentProps,
+  createContext,
+  createEffect,
+  type JSX,
+  onCleanup,
+  splitProps,
+  useContext,
+} from "solid-js";
 import { Icon } from "../icons/icon";
 import { cn } from "./classes";
 import { holdFocusKeeper } from "./focus";
