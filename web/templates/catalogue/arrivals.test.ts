@@ -3,7 +3,7 @@ import { FAMILIES } from "../registry/families";
 import { setServesStaff } from "../registry/offers";
 import { catalogueEntry, type FamilyEntry, loadPreset, searchCatalogue } from ".";
 import { applyTemplateCatalog, arrivedTemplates, parseTemplateCatalog } from "./arrivals";
-import { browsableTemplates, featuredTemplateBySlug } from "./listing";
+import { browsableTemplates, featuredTemplateBySlug, isNewTemplate } from "./listing";
 
 const dusk = {
   ...{ family: "carousel01", slug: "dusk", name: "Dusk", thumb: "", thumbDur: 0, beside: "carousel-01" },
@@ -29,6 +29,7 @@ test("a later catalogue brings templates to every list, an earlier one changes n
   expect(searchCatalogue("dusk cards").map(({ name }) => name)).toEqual(["Dusk"]);
   expect(featuredTemplateBySlug("dusk")).toMatchObject({ name: "Dusk", collection: "Cards" });
   expect(browsableTemplates().filter(({ name }) => name === "Dusk").length).toBe(1);
+  expect(isNewTemplate("dusk")).toBe(true);
 });
 
 test("what was retracted leaves the place to the template that was there before", async () => {

@@ -40,15 +40,17 @@ const LISTING = (shelves as readonly ListedShelf[]).map((shelf) => ({
     (template): FeaturedTemplate => ({ ...template, kind: shelf.kind, collection: shelf.name }),
   ),
 }));
-const PICTURED = new Set(LISTING.flatMap(({ templates }) => templates.map(({ key }) => key)));
-const newest = Math.max(
-  1,
-  ...LISTING.flatMap(({ templates }) => templates.map(({ edition = 1 }) => edition)),
+/** The edition that brought each of them. */
+const PICTURED = new Map(
+  LISTING.flatMap(({ templates }) => templates.map(({ key, edition = 1 }) => [key, edition])),
 );
+const newest = Math.max(1, ...PICTURED.values());
 
 function listArrived(arrived: ArrivedPreset): FeaturedTemplate {
   const { name: collection, kind } = LISTING.find(({ name }) => name === arrived.shelf)!;
-  return { key: arrived.slug, name: arrived.name, kind, collection, arrived };
+  // What came without a release is newer than all that came with one.
+  const edition = PICTURED.get(arrived.slug) ?? newest + 1;
+  return { key: arrived.slug, name: arrived.name, kind, collection, edition, arrived };
 }
 
 function listAll() {
@@ -86,5 +88,5 @@ export const templateTileRatio = ({ ratio = 3 / 4 }: ListedTemplate): number => 
 /** Higher for what came later. */
 export const templateNewness = (key: string): number => now().byKey.get(key)?.edition ?? 1;
 
-/** Whether it came with the last edition of the catalogue. */
-export const isNewTemplate = (key: string): boolean => newest > 1 && templateNewness(key) === newest;
+/** Whether it came with the last edition of the catalogue, or since. */
+export const isNewTemplate = (key: string): boolean => templateNewness(key) >= Math.max(2, newest);

@@ -211,7 +211,8 @@ function drawLabel(surface: TimelineSurface, clip: number, bar: Bar, end: number
   const { world, ctx, from } = surface;
   const { Chars, Name, Geometry, Caption } = world.components;
   const isText = Geometry[clip] === GeometryKind.TEXT && !hasComponent(world, clip, Caption);
-  const label = (isText && Chars[clip]?.trim().split("\n")[0]) || Name[clip] || "";
+  // A template's clip is called like its frame, as its row is.
+  const label = (isText && Chars[clip]?.trim().split("\n")[0]) || Name[selectionTargetOf(world, clip)] || "";
   if (!label) return;
   const left = Math.max(bar.left, from) + labelPadding;
   const fitted = fitLabelText(ctx, label, end - left - labelPadding);
