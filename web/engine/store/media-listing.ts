@@ -121,9 +121,13 @@ export function listProjectMedia({
       continue;
     }
     const folderId = record.folderId && folderIds.has(record.folderId) ? record.folderId : null;
-    const { width = 0, height = 0 } = record;
-    const ratio = width > 0 && height > 0 ? { ar: width / height } : null;
-    const meta = record.meta || ratio ? { meta: { ...record.meta, ...ratio } } : {};
+    const { width = 0, height = 0, duration = 0 } = record;
+    const told: MediaMeta = {
+      ...record.meta,
+      ...(width > 0 && height > 0 && { ar: width / height }),
+      ...(duration > 0 && { duration }),
+    };
+    const meta = Object.keys(told).length > 0 ? { meta: told } : {};
     const row: LibraryFileRow = {
       id: `project-${projectId}-${id}`,
       name,

@@ -153,7 +153,8 @@ export function AudioTileBars(props: { row: LibraryFileRow }) {
   return (
     <div
       ref={ref}
-      class="absolute inset-0 flex items-center gap-px rounded-lg bg-clip-audio-background p-1 text-clip-audio-primary"
+      // Gaps of a pixel each would leave no room for the bars of a small tile.
+      class="absolute inset-0 flex items-center gap-[0.2%] rounded-lg bg-clip-audio-background p-1 text-clip-audio-primary"
     >
       <For each={bars()}>
         {(peak) => (

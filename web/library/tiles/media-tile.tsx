@@ -131,7 +131,7 @@ function AudioWaveform(props: { asset: AssetRecord }) {
     { initialValue: null },
   );
   return (
-    <div class="absolute inset-0 flex items-center gap-px bg-clip-audio-background px-1 text-clip-audio-primary">
+    <div class="absolute inset-0 flex items-center gap-[0.4%] bg-clip-audio-background px-1 text-clip-audio-primary">
       <For each={bars.latest ?? []}>
         {(peak) => (
           <i
