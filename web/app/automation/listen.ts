@@ -1,5 +1,7 @@
-import { analyzeMedia, requireAnalysis, uploadSpeech } from "@engine/cloud/studio";
-import { type AssetRecord, openMediaInput, readAssetFile } from "@engine/media/source";
+import { analyzeMedia, requireAnalysis, uploadWhileMade } from "@engine/cloud/studio";
+import { openMediaAnalysisCopy } from "@engine/media/analysis";
+import type { AssetRecord } from "@engine/media/source";
+import type { EditorWorld } from "@engine/world/core";
 
 interface Question {
   prompt: string;
@@ -10,36 +12,18 @@ interface Question {
   stripVideo?: boolean;
 }
 
-/** The asked part of a film or sound, in a form that the service takes. */
-async function encodePart(asset: AssetRecord, { start, end, stripVideo = true }: Question): Promise<File> {
-  const { BufferTarget, Conversion, Mp4OutputFormat, OggOutputFormat, Output } = await import("mediabunny");
-  const isHeardOnly = stripVideo || asset.type === "AUDIO";
-  const input = await openMediaInput(await readAssetFile(asset));
-  try {
-    const target = new BufferTarget();
-    const format = isHeardOnly ? new OggOutputFormat() : new Mp4OutputFormat({ fastStart: "fragmented" });
-    const conversion = await Conversion.init({
-      input,
-      output: new Output({ format, target }),
-      trim: { start, end },
-      ...(isHeardOnly && { video: { discard: true }, audio: { codec: "opus" } }),
-      showWarnings: false,
-    });
-    if (!conversion.isValid || !conversion.utilizedTracks.length)
-      throw new Error(`There is nothing to ${isHeardOnly ? "hear" : "see or hear"} in ${asset.name}.`);
-    await conversion.execute();
-    const kind = isHeardOnly ? { ending: "ogg", type: "audio/ogg" } : { ending: "mp4", type: "video/mp4" };
-    return new File([target.buffer!], `${crypto.randomUUID()}.${kind.ending}`, { type: kind.type });
-  } finally {
-    input.dispose();
-  }
+/** Names what is asked about: a service that has it already needs no upload. */
+function uploadIdOf(world: EditorWorld, asset: AssetRecord, { start, end }: Question, type: string): string {
+  const whole = `${world.projectId}-${world.assets.has(asset.id) ? asset.id : asset.hash}-analyze`;
+  const part = start === undefined && end === undefined ? "" : `-${start ?? 0}-${end ?? "end"}`;
+  return `${whole}${type.startsWith("audio/") ? "-audio" : ""}${part}`.replace(/[^\w.-]/g, "_");
 }
 
 /** Has the service answer a question about a film or a sound. */
-export async function listenTo(asset: AssetRecord, question: Question): Promise<object> {
+export async function listenTo(world: EditorWorld, asset: AssetRecord, question: Question): Promise<object> {
   await requireAnalysis();
-  const media = await uploadSpeech(await encodePart(asset, question));
-  if (media === null) throw new Error(`Failed to upload asset ${asset.id}.`);
-  const { prompt, start, end } = question;
+  const { prompt, start, end, stripVideo = true } = question;
+  const { type, run } = openMediaAnalysisCopy(asset, { start, end, stripVideo });
+  const media = await uploadWhileMade(uploadIdOf(world, asset, question, type), type, run);
   return { result: await analyzeMedia(media, prompt), start, end };
 }

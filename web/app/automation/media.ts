@@ -134,9 +134,10 @@ export const mediaProcedures: Record<string, Procedure> = {
         stripVideo: z.boolean().optional(),
       },
       async ({ id, path, ...question }) => {
-        const asset = await resolveAssetRef(await openWorld(), { id, path });
+        const world = await openWorld();
+        const asset = await resolveAssetRef(world, { id, path });
         requireKind(asset, ["AUDIO", "VIDEO"], "a video or audio asset");
-        return listenTo(asset, question);
+        return listenTo(world, asset, question);
       },
     ),
   ),

@@ -34,6 +34,53 @@ export async function uploadSpeech(speech: File): Promise<unknown> {
   return stored?.ok && fileRef ? fileRef : null;
 }
 
+/** Services take a multiple of 256 KiB as a piece; only the last may be any size. */
+const PIECE_BYTES = 8 * 2 ** 20;
+
+/** Sends one piece of an upload. `total` is known with the last one. */
+async function putResumableChunk(
+  address: string,
+  bytes: Blob,
+  offset: number,
+  total: number | null,
+): Promise<void> {
+  const span = bytes.size > 0 ? `${offset}-${offset + bytes.size - 1}` : "*";
+  const headers = { "Content-Range": `bytes ${span}/${total ?? "*"}` };
+  const { ok, status } = await fetch(address, { method: "PUT", headers, body: bytes, credentials: "omit" });
+  if (total === null && status !== 308)
+    throw new Error(`Unexpected status during resumable upload: ${status}`);
+  if (total !== null && !ok) throw new Error(`Failed to finalize resumable upload: ${status}`);
+}
+
+/** Brings a file to where the service listens while `make` still writes it, and answers its name there. */
+export async function uploadWhileMade(
+  id: string,
+  contentType: string,
+  make: (file: WritableStream<Uint8Array>) => Promise<void>,
+): Promise<unknown> {
+  const { uploadUrl, fileRef } = await startResumableUpload({ id, contentType });
+  const headers = { "x-goog-resumable": "start", "Content-Type": contentType };
+  const started = await fetch(uploadUrl, { method: "POST", headers, credentials: "omit" });
+  if (!started.ok) throw new Error(`Failed to start resumable upload session: ${started.status}`);
+  const address = started.headers.get("Location");
+  if (!address) throw new Error("Resumable upload session response is missing the Location header.");
+  let waiting = new Blob();
+  let sent = 0;
+  await make(
+    new WritableStream({
+      async write(bytes) {
+        waiting = new Blob([waiting, bytes as Uint8Array<ArrayBuffer>]);
+        if (waiting.size < PIECE_BYTES) return;
+        await putResumableChunk(address, waiting.slice(0, PIECE_BYTES), sent, null);
+        sent += PIECE_BYTES;
+        waiting = waiting.slice(PIECE_BYTES);
+      },
+      close: () => putResumableChunk(address, waiting, sent, sent + waiting.size),
+    }),
+  );
+  return fileRef;
+}
+
 /** Has the service do something with an uploaded file, and answers what it says. */
 async function askListener(path: string, question: object): Promise<Record<string, unknown>> {
   const { status, body } = await fetchStudioApi(path, { method: "POST", body: JSON.stringify(question) });
