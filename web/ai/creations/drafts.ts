@@ -16,6 +16,7 @@ import {
 } from "@engine/cloud/studio";
 import { readImageHeaderSize } from "@engine/media/import/image-header";
 import { pictureTypeOf } from "@engine/media/import/picture-type";
+import { REFERENCE_TYPES } from "./jobs/client";
 import type { GenerationJob, GenerationOutput } from "./jobs/record";
 
 export type GenerationMode = GenerationModel["mode"];
@@ -104,7 +105,6 @@ export interface Attachments {
   style?: GenerationReference | undefined;
 }
 
-export const REFERENCE_TYPES = ["image/png", "image/jpeg", "image/webp"];
 const MAX_REFERENCE_BYTES = 64 * 2 ** 20;
 
 /** No browser shows more, and trying to would take all of its memory. */

@@ -19,7 +19,6 @@ import {
   type GenerationReference,
   imageLimit,
   measureReference,
-  REFERENCE_TYPES,
   releaseReferencePreview,
 } from "./drafts";
 import { ImageEditTools } from "./edit/dialog";
@@ -28,7 +27,7 @@ import { GenerationForm } from "./form/form";
 import type { ReferenceSlot } from "./form/references";
 import { type CreationActions, CreationActionsContext } from "./gallery/actions";
 import { CreationsGallery } from "./gallery/gallery";
-import { createGenerationService, ProductionApiError } from "./jobs/client";
+import { createGenerationService, ProductionApiError, REFERENCE_TYPES } from "./jobs/client";
 import { createHistory } from "./jobs/history";
 import type { GenerationJob, JobReferences } from "./jobs/record";
 import { createSubmission } from "./jobs/submission";

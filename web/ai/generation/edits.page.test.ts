@@ -1,11 +1,12 @@
 import { fakeService, signInHere } from "@engine/cloud/testing";
 import { createAssetLayer } from "@engine/media/import/insert";
 import { appendFill, layerFills, setFitMode } from "@engine/paints";
-import { createStage } from "@engine/render/offline/testing";
+import { addAsset, createStage } from "@engine/render/offline/testing";
 import { hasComponent, ScaleMode, selectEntities, setComponent } from "@engine/world/core";
 import { afterEach, expect, test, vi } from "vitest";
 import { addPhoto } from "../assistant/tools/testing";
 import { editSelectedImages, IMAGE_EDITS } from "./edits";
+import { uploadForGeneration } from "./service";
 
 afterEach(() => {
   signInHere(null);
@@ -16,12 +17,16 @@ afterEach(() => {
 function enlargingService() {
   signInHere("ada");
   const id = crypto.randomUUID();
+  const uploaded: File[] = [];
   fakeService({
     "POST /v1/uploads": () => ({
       uploadUrl: `${location.origin}/v1/uploads/put`,
       fileRef: { object: "uploads/a" },
     }),
-    "PUT /v1/uploads/put": () => ({}),
+    "PUT /v1/uploads/put": ({ init }) => {
+      uploaded.push(init.body as File);
+      return {};
+    },
     "POST /v1/generate": () => ({ generation_id: id }),
     [`GET /v1/generations/${id}`]: () => ({
       status: "completed",
@@ -33,6 +38,7 @@ function enlargingService() {
       return new Response(await canvas.convertToBlob(), { headers: { "Content-Type": "image/png" } });
     },
   });
+  return uploaded;
 }
 
 test("a cropped picture under a tint is enlarged without a change to how it looks, in one step", async () => {
@@ -65,4 +71,14 @@ test("a cropped picture under a tint is enlarged without a change to how it look
   world.history.undo();
   expect(layerFills(world, layer)).toEqual([old, tint]);
   expect(hasComponent(world, old, Hidden)).toBe(false);
+});
+
+test("a drawn logo goes to the service as a picture that models can read", async () => {
+  const { world } = await createStage();
+  const uploaded = enlargingService();
+  const logo = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 20 10"><circle r="5"/></svg>';
+  const file = new File([logo], "logo.svg", { type: "image/svg+xml" });
+  await uploadForGeneration(world.assets.get(addAsset(world, file, { mimeType: "image/svg+xml" }))!);
+  const { width, height } = await createImageBitmap(uploaded[0]!);
+  expect([uploaded[0]!.type, width / height]).toEqual(["image/png", 2]);
 });

@@ -4,7 +4,11 @@ import { createStudioApiError, VOICES } from "@engine/cloud/studio";
 import { type AssetRecord, readAssetFile } from "@engine/media/source";
 import { untilOnline } from "@engine/page";
 import type { EditorWorld } from "@engine/world/core";
-import { createGenerationService, isRetryableGenerationError } from "../creations/jobs/client";
+import {
+  createGenerationService,
+  isRetryableGenerationError,
+  REFERENCE_TYPES,
+} from "../creations/jobs/client";
 
 export interface GenerationRequest {
   mode: "image" | "video" | "voice";
@@ -98,9 +102,27 @@ export async function generate(world: EditorWorld, request: GenerationRequest): 
   throw createStudioApiError(`This is taking longer than usual. ${advice}`, "TIMEOUT", 504);
 }
 
+/** More than any model looks at. */
+const LONGEST_SIDE = 4096;
+
+/** The picture in a form that models read: they know neither drawings nor rarer formats. */
+async function asPng(file: File): Promise<File> {
+  const { fitToLongestEdge, readPicture } = await import("../assistant/chat/attachments/pictures");
+  const picture = await readPicture(file);
+  try {
+    const { width, height } = fitToLongestEdge(picture, LONGEST_SIDE);
+    const canvas = new OffscreenCanvas(width, height);
+    canvas.getContext("2d")!.drawImage(picture.source, 0, 0, width, height);
+    return new File([await canvas.convertToBlob()], file.name, { type: "image/png" });
+  } finally {
+    picture.close();
+  }
+}
+
 /** Gives the service a picture of the project to work from; answers its address. */
 export async function uploadForGeneration(asset: AssetRecord): Promise<string> {
+  const service = serviceOfPerson();
   const file = await readAssetFile(asset);
   const picture = new File([file], asset.name, { type: file.type || asset.mimeType });
-  return serviceOfPerson().upload(picture);
+  return service.upload(REFERENCE_TYPES.includes(picture.type) ? picture : await asPng(picture));
 }

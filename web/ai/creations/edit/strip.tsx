@@ -2,8 +2,8 @@ import { useNearViewport } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { createEffect, createSignal, For, onCleanup, Show } from "solid-js";
 import type { CreationSelection } from "../details";
-import { REFERENCE_TYPES } from "../drafts";
 import { cachedThumbnail, outputThumbnail } from "../gallery/thumbnails";
+import { REFERENCE_TYPES } from "../jobs/client";
 
 function StripPicture(props: { url: string }) {
   const { ref, isNear } = useNearViewport();

@@ -12,7 +12,8 @@ import {
 } from "./record";
 
 const GENERATION_ID = /^[\da-f-]{36}$/i;
-const REFERENCE_TYPES = ["image/png", "image/jpeg", "image/webp"];
+/** What models take as pictures to go by. */
+export const REFERENCE_TYPES = ["image/png", "image/jpeg", "image/webp"];
 const MAX_REFERENCE_BYTES = 64 * 2 ** 20;
 const MAX_OUTPUTS = 8;
 const PAGE_SIZE = 24;
