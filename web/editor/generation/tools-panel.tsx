@@ -16,6 +16,7 @@ import { useEngine } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import { Button, DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger } from "@ui/kit";
 import { For, Show } from "solid-js";
+import { CaptionsDialog, useAutoCaptions } from "./captions";
 import { openPromptInput } from "./prompt-input";
 
 interface Tool {
@@ -25,7 +26,7 @@ interface Tool {
   run(): void;
 }
 
-/** What can be made of the selected pictures, over the canvas. */
+/** What can be made of the selected pictures and scenes, over the canvas. */
 export function AiEditToolsPanel() {
   const { world } = useEngine();
   const { Generating } = world.components;
@@ -37,6 +38,8 @@ export function AiEditToolsPanel() {
     () => selectedLayers(world).some((layer) => hasComponent(world, layer, Generating)),
     false,
   );
+  const captions = useAutoCaptions();
+  const hasCaptions = () => captions.isOffered() && !isFeatureOff("genai.auto-captions");
   const isGenerated = useLiveValue(() => generatedMediaOf(world).length > 0, false);
 
   const tools: readonly Tool[] = [
@@ -73,40 +76,53 @@ export function AiEditToolsPanel() {
     );
 
   return (
-    <Show when={(hasPicture() && offered.length > 0) || isGenerated()}>
-      <div
-        role="toolbar"
-        aria-label="AI tools"
-        class="absolute bottom-16 left-1/2 z-10 flex h-9 -translate-x-1/2 items-center gap-0.5 rounded-xl border bg-background px-1 shadow-lift"
-      >
-        <Show when={hasPicture()}>
-          <For each={offered}>
-            {(tool) => (
-              <Button variant="ghost" disabled={isWaiting()} onClick={() => tool.run()}>
-                <Icon name={tool.icon} />
-                {tool.label}
-              </Button>
-            )}
-          </For>
-        </Show>
-        <Show when={isGenerated()}>
-          <DropdownMenu placement="top">
-            <DropdownMenuTrigger as={Button} variant="ghost">
-              More
-              <Icon name="chevron-down" />
-            </DropdownMenuTrigger>
-            <DropdownMenuContent>
-              <Show when={hasPicture()}>
-                <DropdownMenuItem onSelect={() => openPromptInput(defaultGenerationSettings("VIDEO"))}>
-                  Make video
-                </DropdownMenuItem>
-              </Show>
-              <DropdownMenuItem onSelect={() => void withConfig(rerun)}>Rerun</DropdownMenuItem>
-              <DropdownMenuItem onSelect={() => void withConfig(openPromptInput)}>Reuse</DropdownMenuItem>
-            </DropdownMenuContent>
-          </DropdownMenu>
-        </Show>
-      </div>
-    </Show>
+    <>
+      <CaptionsDialog status={captions.status()} />
+      <Show when={hasCaptions() || (hasPicture() && offered.length > 0) || isGenerated()}>
+        <div
+          role="toolbar"
+          aria-label="AI tools"
+          class="absolute bottom-16 left-1/2 z-10 flex h-9 -translate-x-1/2 items-center gap-0.5 rounded-xl border bg-background px-1 shadow-lift"
+        >
+          <Show when={hasCaptions()}>
+            <Button
+              variant="ghost"
+              disabled={captions.status() !== null}
+              onClick={() => void captions.generateAll()}
+            >
+              <Icon name="captions" />
+              Auto-Captions
+            </Button>
+          </Show>
+          <Show when={hasPicture()}>
+            <For each={offered}>
+              {(tool) => (
+                <Button variant="ghost" disabled={isWaiting()} onClick={() => tool.run()}>
+                  <Icon name={tool.icon} />
+                  {tool.label}
+                </Button>
+              )}
+            </For>
+          </Show>
+          <Show when={isGenerated()}>
+            <DropdownMenu placement="top">
+              <DropdownMenuTrigger as={Button} variant="ghost">
+                More
+                <Icon name="chevron-down" />
+              </DropdownMenuTrigger>
+              <DropdownMenuContent>
+                <Show when={hasPicture()}>
+                  <DropdownMenuItem onSelect={() => openPromptInput(defaultGenerationSettings("VIDEO"))}>
+                    Make video
+                  </DropdownMenuItem>
+                </Show>
+                <DropdownMenuItem onSelect={() => void withConfig(rerun)}>Rerun</DropdownMenuItem>
+                <DropdownMenuItem onSelect={() => void withConfig(openPromptInput)}>Reuse</DropdownMenuItem>
+              </DropdownMenuContent>
+            </DropdownMenu>
+          </Show>
+        </div>
+      </Show>
+    </>
   );
 }

@@ -1,0 +1,42 @@
+import { listeningService, sceneWithTalk } from "@engine/captions/speech/testing";
+import { signInHere } from "@engine/cloud/testing";
+import { flushLiveReaders } from "@engine/live";
+import type { EditorEngine } from "@engine/run";
+import { childrenInOrder, hasComponent, selectEntities } from "@engine/world/core";
+import { EngineContext } from "@ui/controls";
+import { show } from "@ui/kit/testing";
+import { afterEach, expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import { AiEditToolsPanel } from "./tools-panel";
+
+afterEach(() => {
+  signInHere(null);
+  vi.unstubAllGlobals();
+});
+
+test("a selected scene gets captions of what is said in it, and undo takes them away", async () => {
+  const { world, scene, group } = await sceneWithTalk();
+  listeningService();
+  const engine = { world, initialized: true } as unknown as EditorEngine;
+  show(() => (
+    <EngineContext.Provider value={engine}>
+      <AiEditToolsPanel />
+    </EngineContext.Provider>
+  ));
+  const button = page.getByRole("button", { name: "Auto-Captions" });
+  flushLiveReaders(world);
+  expect(button.elements()).toEqual([]);
+  selectEntities(world, [scene]);
+  flushLiveReaders(world);
+  await button.click({ timeout: 10_000 });
+  await expect.element(page.getByRole("dialog", { name: "Auto-Captions" })).toBeVisible();
+
+  const layers = () => childrenInOrder(world, scene, [world.components.Geometry]);
+  await vi.waitFor(() => expect(layers()).toHaveLength(1), 20_000);
+  const { Trim, Caption } = world.components;
+  expect([layers()[0] === group, hasComponent(world, layers()[0]!, Caption)]).toEqual([false, true]);
+  expect(Trim.start[layers()[0]!]! / world.frameRate).toBeCloseTo(8, 0);
+  await vi.waitFor(() => expect(page.getByRole("dialog").elements()).toEqual([]));
+  world.history.undo();
+  expect(layers()).toHaveLength(0);
+});
