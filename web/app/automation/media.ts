@@ -27,6 +27,16 @@ function requireKind(asset: AssetRecord, kinds: readonly AssetRecord["type"][], 
   if (!kinds.includes(asset.type)) throw new Error(`Asset ${asset.id} is not ${what}.`);
 }
 
+/** Those below 0 count from the end. */
+function checkTimes(times: readonly number[], duration: number): void {
+  const length = `${duration.toFixed(2)}s`;
+  for (const time of times) {
+    if (time > duration) throw new Error(`--time ${time}s is past the asset's duration (${length}).`);
+    if (time < -duration)
+      throw new Error(`--time ${time}s counts past the start of the clip (duration ${length}).`);
+  }
+}
+
 /** The picture of an answer as base64, as all procedures give it. */
 const withBase64 = ({ dataUrl, ...rest }: { dataUrl: string }) => ({
   base64: dataUrl.slice(dataUrl.indexOf(",") + 1),
@@ -103,6 +113,7 @@ export const mediaProcedures: Record<string, Procedure> = {
       const asset = await resolveAssetRef(await openWorld(), { id, path });
       requireKind(asset, ["VIDEO"], "a video");
       const isChosen = choice.auto || choice.count !== undefined;
+      if (!isChosen) checkTimes(times ?? [], asset.duration ?? 0);
       const wanted = { ...choice, times: isChosen ? undefined : times?.length ? times : [0] };
       const mostPixels = FRAME_QUALITY_PIXELS[quality ?? (combine ? "fullres" : "small")];
       if (combine) return renderFrameSheets(asset, wanted, { perSheet, mostPixels });

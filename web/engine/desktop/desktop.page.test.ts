@@ -63,7 +63,7 @@ it("fetches one file at a time and asks again after a failure", async () => {
     const { absolutePath } = data as { absolutePath: string };
     if (absolutePath.endsWith("broken.png") && broken) return { ok: false, error: "gone" };
     const files = new DataTransfer();
-    files.items.add(new File([absolutePath], "x"));
+    files.items.add(new File([absolutePath.endsWith("moved.png") ? "" : absolutePath], "x"));
     (document.getElementById(FILE_IMPORT_INPUT_ID) as HTMLInputElement).files = files.files;
     return {};
   };
@@ -86,6 +86,8 @@ it("fetches one file at a time and asks again after a failure", async () => {
   expect(requests).toHaveLength(3);
   broken = false;
   expect(await (await bad.getFile()).text()).toBe("/films/broken.png");
+  // What the browser makes of a path without a file.
+  await expect(new DesktopFileHandle("/films/moved.png").getFile()).rejects.toThrow("no file at");
 });
 
 it("names downloads", async () => {

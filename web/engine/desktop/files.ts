@@ -99,7 +99,8 @@ export async function materializeDesktopFile(path: string): Promise<File> {
   });
   const file = input.files?.[0];
   input.value = "";
-  if (!file) throw new Error(`Failed to materialize file: ${path}`);
+  // Of a file that is gone the browser makes an empty one.
+  if (!file?.size) throw new Error(`There is no file at ${path}, or nothing in it.`);
   return file;
 }
 

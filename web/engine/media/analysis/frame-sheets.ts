@@ -27,16 +27,12 @@ export interface FrameChoice extends MediaWindow {
 async function chooseTimes(asset: AssetRecord, choice: FrameChoice): Promise<number[]> {
   const { times, count = AUTO_FRAME_DEFAULT_MAX, auto, ...window } = choice;
   const duration = asset.duration ?? 0;
-  if (times?.length)
-    return times.map((time) => {
-      if (time > duration)
-        throw new Error(`--time ${time}s is past the asset's duration (${duration.toFixed(2)}s).`);
-      if (time < -duration)
-        throw new Error(
-          `--time ${time}s counts past the start of the clip (duration ${duration.toFixed(2)}s).`,
-        );
-      return time < 0 ? duration + time : time;
-    });
+  if (times?.length) {
+    const late = times.find((time) => Math.abs(time) > duration);
+    if (late !== undefined)
+      throw new Error(`${late}s is not within the film, which lasts ${duration.toFixed(2)}s.`);
+    return times.map((time) => (time < 0 ? duration + time : time));
+  }
   const { start, duration: length } = clampWindow(window, duration);
   if (auto) return selectNovelFrames(asset, { from: start, to: start + length, max: count });
   return Array.from({ length: count }, (_, at) => start + (at * length) / count);

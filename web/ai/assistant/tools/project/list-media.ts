@@ -1,8 +1,18 @@
-import { readAssetFile } from "@engine/media/source";
+import { type AssetRecord, readAssetFile } from "@engine/media/source";
 import { objectSchema, type Tool, toolTextResult } from "../protocol/tool";
 
 const LISTED: ReadonlySet<string> = new Set(["IMAGE", "VIDEO", "SEQUENCE", "AUDIO"]);
 const MISSING = "the file is gone from this device — it draws empty; ask the user to import it again";
+const COMING = "the file is still on its way to this device — it draws empty until it is here";
+
+/** A file that was opened before may be gone since. */
+const canRead = (asset: AssetRecord): Promise<boolean> =>
+  readAssetFile(asset)
+    .then((file) => file.slice(0, 1).arrayBuffer())
+    .then(
+      ({ byteLength }) => byteLength > 0,
+      () => false,
+    );
 
 export const listMediaTool: Tool = {
   name: "list_media",
@@ -14,8 +24,17 @@ export const listMediaTool: Tool = {
     const list = assets.map(async (asset) => {
       const { id, name, type, width = null, height = null, duration = null } = asset;
       const isSequence = type === "SEQUENCE";
-      const isThere = isSequence || (await readAssetFile(asset).catch(() => null)) !== null;
-      return { id, name, type, width, height, duration, ...(!isThere && { missing: MISSING }) };
+      const isComing = asset.velkGap?.reason === "pending";
+      const isThere = isSequence || (await canRead(asset));
+      return {
+        id,
+        name,
+        type,
+        width,
+        height,
+        duration,
+        ...(!isThere && { missing: isComing ? COMING : MISSING }),
+      };
     });
     return toolTextResult(await Promise.all(list));
   },
