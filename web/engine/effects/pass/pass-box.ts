@@ -11,7 +11,7 @@ import {
   translationAffine,
 } from "@engine/world/geometry";
 import type { Inset } from "../registry/cpu-renderer";
-import { quantizeDeviceScale, type RenderSize, renderSizeFor } from "../webgl/sizes";
+import { MOST_FILM_PIXELS, quantizeDeviceScale, type RenderSize, renderSizeFor } from "../webgl/sizes";
 
 /** Room around a layer for effects to reach into, in its units. */
 const MARGIN = 24;
@@ -91,5 +91,11 @@ export function passBoxOf(
     1 - (right - minX) / across,
     1 - (bottom - minY) / down,
   ];
-  return { ...renderSizeFor(width, height, density), across, down, place, width, height, inset };
+  const size = renderSizeFor(
+    width,
+    height,
+    density,
+    world.mode === "realtime" ? undefined : MOST_FILM_PIXELS,
+  );
+  return { ...size, across, down, place, width, height, inset };
 }

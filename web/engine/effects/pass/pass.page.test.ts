@@ -57,6 +57,16 @@ test("what is drawn far beside a layer goes through its effects, too", async () 
   }
 });
 
+test("in a film, a layer that fills a large frame keeps its edges through an effect", async () => {
+  const stage = await createStage(2040, 100);
+  const { world, pixel } = stage;
+  const layer = addShape(world, { x: 0, y: -4100, width: 2040, height: 4200, fill: 0x0000ff });
+  await addEffect(stage, layer, "vignette", { amount: 0 });
+  world.mode = "offline-video";
+  stage.draw();
+  expect([0, 1, 2038, 2039].map((x) => pixel(x, 50))).toEqual(Array(4).fill([0, 0, 255, 255]));
+});
+
 test.each([
   ["an effect", "vignette", { amount: 0 }, false],
   ["a tilt", "transform-3d", { rotateY: 30, perspective: 0 }, false],

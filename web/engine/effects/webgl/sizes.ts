@@ -1,5 +1,7 @@
-/** The pixels of a 4K frame: no effect is drawn larger. */
+/** The pixels of a 4K frame: no effect is drawn larger while somebody edits. */
 const MOST_PIXELS = 3840 * 2160;
+/** In a film, a layer that reaches beyond a 4K frame must not become softer by an effect, nor its edges fade. */
+export const MOST_FILM_PIXELS = 4 * MOST_PIXELS;
 const LONGEST_SIDE = 8192;
 
 export interface RenderSize {
@@ -10,10 +12,15 @@ export interface RenderSize {
 }
 
 /** How large an effect on a box is drawn at so many pixels to a unit. */
-export function renderSizeFor(width: number, height: number, scale: number): RenderSize {
+export function renderSizeFor(
+  width: number,
+  height: number,
+  scale: number,
+  mostPixels = MOST_PIXELS,
+): RenderSize {
   const [across, down] = [Math.max(1, width), Math.max(1, height)];
   let by = Math.max(1, scale || 1);
-  by *= Math.min(1, Math.sqrt(MOST_PIXELS / (across * by * down * by)));
+  by *= Math.min(1, Math.sqrt(mostPixels / (across * by * down * by)));
   by = Math.min(by, LONGEST_SIDE / across, LONGEST_SIDE / down);
   const w = Math.max(1, Math.round(across * by));
   return { w, h: Math.max(1, Math.round(down * by)), renderScale: w / across };
