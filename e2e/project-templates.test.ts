@@ -35,9 +35,10 @@ test("an administrator makes a template of a project, and somebody else begins w
       { x: 400, y: 100 },
       { x: 800, y: 325 },
     ]);
-    await author.drawSquare(500, 150);
     await author.keys("Control+s");
     await page.getByText("Saved", { exact: true }).waitFor();
+    // What was done last belongs to it, too.
+    await author.drawSquare(500, 150);
     await page.getByRole("button", { name: "Open Studio menu" }).click();
     await page.getByRole("menuitem", { name: "File" }).hover();
     await page.getByRole("menuitem", { name: "Publish as project template..." }).click();

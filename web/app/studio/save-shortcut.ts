@@ -56,17 +56,20 @@ export function syncStatusSummary(status: SyncStatus): Summary {
   return { title: "Not saved", description: "See the note next to the project name." };
 }
 
+/** Saves the open project here and in the account, and answers how far that has come after some seconds at most. */
+export async function saveOpenProject(world: EditorWorld): Promise<SyncStatus> {
+  await commitOpenProject(world);
+  await saveProjectNow(world);
+  await Promise.race([saveNow(), new Promise((go) => setTimeout(go, LONGEST_WAIT_MS))]);
+  return syncStatus();
+}
+
 /** Answers the keys for saving: everything saves by itself, and people like to see that it did. */
 export function answerSaveShortcut(world: EditorWorld): void {
   let isSaving = false;
 
-  async function save(): Promise<Summary> {
-    if (world.projectId === SCRATCH_PROJECT_ID) return TEMPORARY;
-    await commitOpenProject(world);
-    await saveProjectNow(world);
-    await Promise.race([saveNow(), new Promise((go) => setTimeout(go, LONGEST_WAIT_MS))]);
-    return syncStatusSummary(syncStatus());
-  }
+  const save = async (): Promise<Summary> =>
+    world.projectId === SCRATCH_PROJECT_ID ? TEMPORARY : syncStatusSummary(await saveOpenProject(world));
 
   async function onSave(event: Event) {
     event.preventDefault();

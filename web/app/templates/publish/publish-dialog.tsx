@@ -202,8 +202,16 @@ export function TemplatePublishDialog() {
       });
     }
     const followed = before();
+    const world = engine?.world;
     try {
       await whileBusy(async () => {
+        // People get what the account has: without this, not what was done last, nor files that are still on their way.
+        if (world?.projectId === projectId) {
+          const { saveOpenProject } = await import("../../studio/save-shortcut");
+          const { kind } = await saveOpenProject(world);
+          if (!["saved", "loading", "locked"].includes(kind))
+            throw new StudioApiError("failed", "project_unsaved");
+        }
         const { template } = await publishProjectTemplate({
           ...listing(),
           projectId,
