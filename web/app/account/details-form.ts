@@ -1,4 +1,5 @@
 import { GENERIC_ERROR_MESSAGE } from "@engine/cloud";
+import { tellOrvel } from "@orvel/boards/news";
 import { onCleanup, onMount } from "solid-js";
 import { createStore } from "solid-js/store";
 import {
@@ -79,6 +80,7 @@ export function usePublicDetailsForm(userId: string) {
       if (isGone) return;
       take(data, sent);
       setState({ needsReload: false, notice: group && "Changes saved." });
+      if (group) tellOrvel(userId);
     } catch (error) {
       if (isGone) return;
       const message = error instanceof PublicDetailsError ? error.message : GENERIC_ERROR_MESSAGE;

@@ -1,12 +1,31 @@
-import { confirmSessionUser, currentSession, OrvelSignInEndedError, signOutLocally } from "@engine/cloud";
+import {
+  confirmSessionUser,
+  currentSession,
+  OrvelSignInEndedError,
+  type SignedInUser,
+  signOutLocally,
+} from "@engine/cloud";
 import type { OrvelViewer } from "@orvel/app/context";
 import { prefetchOrvelPlace } from "@orvel/app/prefetch-place";
+import { tellOrvel } from "@orvel/boards/news";
 import { clearOrvelPrefetch } from "@orvel/client/prefetch";
 import { OrvelNotice } from "@orvel/host/notice";
 import { OrvelEntrySkeleton } from "@orvel/wall/entry-skeleton";
 import { useLocation } from "@solidjs/router";
 import { useAuth } from "@ui/controls";
-import { createSignal, lazy, Match, onCleanup, onMount, Suspense, Switch, untrack } from "solid-js";
+import {
+  createEffect,
+  createMemo,
+  createSignal,
+  lazy,
+  Match,
+  on,
+  onCleanup,
+  onMount,
+  Suspense,
+  Switch,
+  untrack,
+} from "solid-js";
 import { Bell } from "../notifications/bell";
 import { isPhoneBrowser } from "../root/device";
 import { OrvelLogoMenu } from "./logo-menu";
@@ -18,7 +37,8 @@ const OrvelHost = lazy(loadHost);
 /** Whose Orvel this page has shown last. */
 let lastOwner: string | null = null;
 
-type Phase = { name: "opening" | "error" | "signin" } | { name: "ready"; viewer: OrvelViewer };
+type Phase =
+  { name: "opening" | "error" | "signin" } | { name: "ready"; viewerOf(user: SignedInUser): OrvelViewer };
 
 /** Orvel inside the application, for one person. */
 export function OrvelAppPage(props: { owner: string; routeBase: string }) {
@@ -51,8 +71,7 @@ export function OrvelAppPage(props: { owner: string; routeBase: string }) {
       if (!(await confirmSessionUser(currentSession(), own.signal))) return end({ name: "error" });
       if (own.signal.aborted) return;
       prefetchOrvelPlace(owner, routeBase);
-      const user = auth.user();
-      end({ name: "ready", viewer: user?.id === owner ? viewerOf(user) : { id: owner } });
+      end({ name: "ready", viewerOf });
     } catch (reason) {
       end({ name: reason instanceof OrvelSignInEndedError ? "signin" : "error" });
     }
@@ -68,10 +87,18 @@ export function OrvelAppPage(props: { owner: string; routeBase: string }) {
     clearOrvelPrefetch();
   });
 
-  const viewer = () => {
-    const now = phase();
-    return now.name === "ready" ? now.viewer : undefined;
-  };
+  // With the name and photo that the account has by now.
+  const viewer = createMemo<OrvelViewer | undefined>(
+    () => {
+      const now = phase();
+      const user = auth.user();
+      if (now.name !== "ready") return undefined;
+      return user?.id === owner ? now.viewerOf(user) : { id: owner };
+    },
+    undefined,
+    { equals: (a, b) => JSON.stringify(a) === JSON.stringify(b) },
+  );
+  createEffect(on(viewer, (now, before) => now && before && tellOrvel(owner)));
   return (
     <div class="absolute inset-0" aria-busy={phase().name === "opening"}>
       <Switch fallback={<OrvelEntrySkeleton />}>

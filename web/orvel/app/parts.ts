@@ -12,6 +12,7 @@ import { Organise } from "../organise";
 import { profileAddress } from "../profile/address";
 import { FollowNotices } from "../profile/follow-notices";
 import { OwnProfileLink, TileOwner } from "../profile/links";
+import { ProfileLater } from "../profile/pending";
 import { SearchField } from "../search/field";
 import { SimilarImagesButton } from "../search/image-mode";
 import { SearchPageLink, searchPageView } from "../search/page";
@@ -51,7 +52,7 @@ export const ORVEL_VIEWS: readonly OrvelView[] = [
     shows: (path, routes) => routes.match.space.test(path),
     carry: "space",
   },
-  { ...profileAddress, component: later(async () => (await import("../profile/view")).ProfileView) },
+  { ...profileAddress, component: ProfileLater },
   boardView,
   resultsView,
   searchPageView,

@@ -2,6 +2,13 @@ import { type Accessor, onCleanup } from "solid-js";
 
 export const BOARD_NEWS = "velk-orvel-boards";
 
+/** For whoever changes outside of Orvel what it shows of the person. */
+export function tellOrvel(personId: string): void {
+  const channel = new BroadcastChannel(BOARD_NEWS);
+  channel.postMessage(personId);
+  channel.close();
+}
+
 /** Tells the person's other tabs that something has changed, and hears it from them: when the person looks next. */
 export function createTabNews(name: string, viewerId: Accessor<string | undefined>, onNews: () => void) {
   const channel = new BroadcastChannel(name);

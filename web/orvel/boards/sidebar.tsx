@@ -197,7 +197,8 @@ export function BoardSidebarList(
         </p>
       </Show>
       <div ref={list} data-grouped={isShared() || undefined} class="pb-4">
-        <Show when={isShared()}>
+        {/* On somebody else's profile these are theirs. */}
+        <Show when={isShared() && props.own}>
           <h3 class="px-3 pb-1 text-muted-foreground">Yours</h3>
         </Show>
         {whole()}

@@ -22,7 +22,7 @@ import { ChatDockActions, OrganiseChatDock, useChatTab } from "../organise/dock"
 import { PHONE_WIDTH } from "../wall/masonry";
 import { type EndlessList, PictureWall } from "../wall/wall";
 import { ProfileHeader } from "./header";
-import { ProfilePageSkeleton } from "./skeleton";
+import { PendingProfile } from "./pending";
 import { useProfile } from "./state";
 import { LibraryTimeline } from "./timeline";
 
@@ -30,54 +30,40 @@ const PADDING = 32;
 
 /** Somebody's profile: who they are, their boards, and the pictures of the chosen one. */
 export function ProfileView() {
-  const { geometry, viewport, viewer } = useOrvel();
-  const { loader, follow, isOwnRoute } = useProfile();
+  const { viewport, viewer } = useOrvel();
+  const { loader, follow } = useProfile();
   const state = loader.state;
-  const isPhone = () => viewport().width <= PHONE_WIDTH;
   return (
-    <div class="h-[calc(100%-var(--app-header-height))]">
-      <Show
-        when={state().data}
-        fallback={
-          <Show
-            when={state().error}
-            fallback={
-              <ProfilePageSkeleton
-                own={isOwnRoute()}
-                mobile={isPhone()}
-                geometry={geometry}
-                width={viewport().width}
-                height={viewport().height}
-              />
-            }
-          >
-            <main aria-label="Profile" class="grid h-full place-items-center">
-              <EmptyState
-                page
-                title="Profile unavailable"
-                action={
-                  <Button variant="secondary" onClick={() => void loader.load()}>
-                    Try again
-                  </Button>
-                }
-              >
-                {state().error}
-              </EmptyState>
-            </main>
-          </Show>
-        }
-      >
-        {(data) => (
-          <ProfilePage
-            own={data().profile.id === viewer().id}
-            isPhone={isPhone()}
-            header={() => (
-              <ProfileHeader value={data()} pending={state().pending} follow={follow} viewer={viewer().id} />
-            )}
-          />
-        )}
-      </Show>
-    </div>
+    <Show
+      when={state().data}
+      fallback={
+        <Show when={state().error} fallback={<PendingProfile />}>
+          <main aria-label="Profile" class="grid h-[calc(100%-var(--app-header-height))] place-items-center">
+            <EmptyState
+              page
+              title="Profile unavailable"
+              action={
+                <Button variant="secondary" onClick={() => void loader.load()}>
+                  Try again
+                </Button>
+              }
+            >
+              {state().error}
+            </EmptyState>
+          </main>
+        </Show>
+      }
+    >
+      {(data) => (
+        <ProfilePage
+          own={data().profile.id === viewer().id}
+          isPhone={viewport().width <= PHONE_WIDTH}
+          header={() => (
+            <ProfileHeader value={data()} pending={state().pending} follow={follow} viewer={viewer().id} />
+          )}
+        />
+      )}
+    </Show>
   );
 }
 
@@ -191,7 +177,7 @@ function ProfilePage(props: { own: boolean; isPhone: boolean; header(): JSX.Elem
   );
 
   return (
-    <main aria-label="Profile" class="flex h-full">
+    <main aria-label="Profile" class="flex h-[calc(100%-var(--app-header-height))]">
       <Show when={!props.isPhone}>
         <div class="w-66 shrink-0 border-seam border-r">
           <BoardSidebarList
