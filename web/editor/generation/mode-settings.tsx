@@ -54,7 +54,12 @@ export function ModeSettings(props: {
       class="w-36 flex-none"
       label="Model"
       value={props.settings.model}
-      choices={own.models.map(({ id, name, icon }) => ({ value: id, label: name, icon: icon as IconName }))}
+      choices={own.models.map(({ id, name, icon, description }) => ({
+        value: id,
+        label: name,
+        icon: icon as IconName,
+        hint: description,
+      }))}
       onChange={props.onModel}
     />
   );

@@ -64,6 +64,8 @@ export type Choice<V extends string | number> = {
   label: string;
   /** Says more about the choice, muted at the right. */
   detail?: string;
+  /** The same where there is room for it: in the list alone. */
+  hint?: string;
   icon?: IconName;
   disabled?: boolean;
 };
@@ -119,6 +121,13 @@ export function ChoiceSelect<V extends string | number>(props: {
         >
           <Show when={item.item.rawValue.icon}>{(name) => <Icon name={name()} />}</Show>
           {item.item.rawValue.label}
+          <Show when={item.item.rawValue.hint}>
+            {(hint) => (
+              <span class="truncate pl-1 text-muted-foreground group-data-[highlighted]/item:text-inherit">
+                {hint()}
+              </span>
+            )}
+          </Show>
           <ChoiceDetail choice={item.item.rawValue} />
         </SelectItem>
       )}

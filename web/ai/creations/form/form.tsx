@@ -106,10 +106,11 @@ export function GenerationForm(props: {
             label="Model"
             value={props.draft.model}
             icon={props.model.icon as IconName}
-            choices={models().map(({ id, name, icon, badge }) => ({
+            choices={models().map(({ id, name, icon, badge, description }) => ({
               value: id,
               label: name,
               icon: icon as IconName,
+              hint: description,
               ...(badge && { detail: badge }),
             }))}
             onChange={(id) => props.onModel(id)}
