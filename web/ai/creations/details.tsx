@@ -6,6 +6,7 @@ import {
   Dialog,
   DialogContent,
   DialogTitle,
+  focusPanel,
   Spinner,
   Tooltip,
   TooltipContent,
@@ -92,6 +93,8 @@ export function CreationDetailsDialog(props: {
     <Dialog open={!!props.selection} onOpenChange={(open) => !open && props.onClose()} preventScroll={false}>
       <DialogContent
         showCloseButton={false}
+        // Else the first Enter would delete.
+        onOpenAutoFocus={focusPanel}
         class="h-[min(92vh,1000px)] w-[min(96vw,1600px)] max-w-none flex-row gap-px overflow-hidden bg-seam p-0"
       >
         <DialogTitle class="sr-only">Creation details</DialogTitle>

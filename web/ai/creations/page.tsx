@@ -25,6 +25,7 @@ import { ImageEditTools } from "./edit/dialog";
 import { acceptsReference, createAttachments } from "./form/attachments";
 import { GenerationForm } from "./form/form";
 import type { ReferenceSlot } from "./form/references";
+import { withoutEmptyShots } from "./form/shots";
 import { type CreationActions, CreationActionsContext } from "./gallery/actions";
 import { CreationsGallery } from "./gallery/gallery";
 import { createGenerationService, ProductionApiError, REFERENCE_TYPES } from "./jobs/client";
@@ -313,7 +314,10 @@ export function CreationsPage(props: {
           onPick={setPicked}
           onRemoveImageReference={form.removeImage}
           onRemove={form.remove}
-          onGenerate={() => void generate(draft(), attachmentsFor(model(), form.attachments()))}
+          onGenerate={() => {
+            const prompt = withoutEmptyShots(draft().prompt);
+            void generate({ ...draft(), prompt }, attachmentsFor(model(), form.attachments()));
+          }}
         />
         <i class="w-px shrink-0 bg-seam" />
         <CreationsGallery

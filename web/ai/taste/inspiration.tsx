@@ -1,7 +1,16 @@
 import type { TasteFacet, TasteItem } from "@contracts/taste";
 import { keysLabel } from "@engine/world/commands";
 import { SearchField } from "@ui/controls";
-import { Button, Dialog, DialogContent, DialogTitle, EmptyState, Shortcut, TooltipIconButton } from "@ui/kit";
+import {
+  Button,
+  Dialog,
+  DialogContent,
+  DialogTitle,
+  EmptyState,
+  focusPanel,
+  Shortcut,
+  TooltipIconButton,
+} from "@ui/kit";
 import { createMemo, createSignal, For, Show } from "solid-js";
 import { labelOfSlug, matchesWords, slugsOf } from "./facets";
 import { copyWithToast, downloadReferences, preloadReference, referenceFileName } from "./files";
@@ -166,6 +175,8 @@ function QuickLook(props: {
       <DialogContent
         showCloseButton={false}
         class="h-[min(90vh,900px)] w-[min(94vw,1200px)] max-w-none gap-0 overflow-hidden p-0"
+        // On a button its tooltip would take the first Escape.
+        onOpenAutoFocus={focusPanel}
         onKeyDown={press}
       >
         <div class="flex min-h-0 flex-1 items-center justify-center bg-canvas p-4">

@@ -27,7 +27,7 @@ import {
 } from "../drafts";
 import { PromptField } from "./prompt-field";
 import { ReferenceFields, type ReferenceSlot } from "./references";
-import { MAX_PROMPT, splitShots } from "./shots";
+import { MAX_PROMPT, withoutEmptyShots } from "./shots";
 
 const RATIO_ICONS: Readonly<Record<GenerationRatio, IconName>> = {
   "1:1": "aspect-ratio-1-1",
@@ -84,7 +84,7 @@ export function GenerationForm(props: {
     props.serverReady &&
     props.recoveryAvailable &&
     !props.submitting &&
-    splitShots(props.draft.prompt).some((shot) => shot.trim()) &&
+    !!withoutEmptyShots(props.draft.prompt) &&
     props.draft.prompt.length <= MAX_PROMPT;
   const generate = () => canGenerate() && props.onGenerate();
   return (

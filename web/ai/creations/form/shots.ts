@@ -19,3 +19,7 @@ export function splitShots(prompt: string): string[] {
     return prompt.slice(mark.index + mark[0].length, Math.max(mark.index + mark[0].length, end));
   });
 }
+
+/** The prompt without shots that nobody has described. */
+export const withoutEmptyShots = (prompt: string): string =>
+  joinShots(splitShots(prompt).filter((shot) => shot.trim()));
