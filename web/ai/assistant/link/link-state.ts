@@ -13,15 +13,20 @@ const BRIDGE_KEY = "velk.ai.bridge";
 const SECRET_KEY = "velk.ai.secret";
 const linkStorageKey = (projectId: string) => `velk.link.${projectId}`;
 
+/** Of this tab alone: its project in which the person uses the chat. */
+const CHAT_KEY = "velk.link.chat";
+
 /** Reads a setting, or writes the one that is given. Without storage there is none. */
-function localStorageValue(key: string, value?: string): string | null {
+function storedValue(storage: () => Storage, key: string, value?: string): string | null {
   try {
-    if (value !== undefined) localStorage.setItem(key, value);
-    return localStorage.getItem(key);
+    if (value !== undefined) storage().setItem(key, value);
+    return storage().getItem(key);
   } catch {
     return null;
   }
 }
+const localStorageValue = (key: string, value?: string) => storedValue(() => localStorage, key, value);
+const chatValue = (projectId?: string) => storedValue(() => sessionStorage, CHAT_KEY, projectId);
 
 export const [isLinkOn, setIsLinkOn] = createSignal(false);
 export const [linkState, setLinkState] = createSignal<LinkState>("off");
@@ -75,8 +80,11 @@ const [chatProject, setChatProject] = createSignal<string | null>(null);
 /** The project in which the person uses the chat. */
 export { chatProject };
 
-/** Lets the application's own chat into a project, and nobody else. */
-export const enableLinkForChat = (projectId: string): void => void setChatProject(projectId);
+/** Lets the application's own chat into a project, and nobody else. An agent at work goes on after a reload. */
+export function enableLinkForChat(projectId: string): void {
+  chatValue(projectId);
+  setChatProject(projectId);
+}
 
 /** Brings back what the person chose for this project. */
 export function restoreLink(projectId: string): void {
@@ -85,4 +93,5 @@ export function restoreLink(projectId: string): void {
   setIsLinkOn(localStorageValue(linkStorageKey(projectId)) === "1");
   setLinkCarrier(carriers.find((carrier) => carrier === chosen) ?? carriers[0] ?? null);
   setLinkSecret(relayAddress() && ensureAiLinkSecret());
+  if (chatValue() === projectId) setChatProject(projectId);
 }

@@ -97,6 +97,29 @@ test("answers assistants over the relay, and takes the link back from another ta
   expect(relay).toHaveLength(4);
 });
 
+test("lets the chat's agent go on in a project that was loaded anew, and nobody else", async () => {
+  const world = createTestWorld();
+  sessionStorage.setItem("velk.link.chat", world.projectId);
+  const sent: { channel: string; data: unknown }[] = [];
+  const desktop = {
+    on: () => () => {},
+    send: async (_: string, request: (typeof sent)[0]) => sent.push(request),
+  };
+  vi.stubGlobal("desktop", desktop);
+  const page = show(() => (
+    <EngineContext.Provider value={{ initialized: true, world } as unknown as EditorEngine}>
+      <AiLinkConnector />
+    </EngineContext.Provider>
+  ));
+  expect(sent.map(({ data }) => data)).toContainEqual({
+    on: true,
+    projectId: world.projectId,
+    onlyChat: true,
+  });
+  page.dispose();
+  sessionStorage.clear();
+});
+
 test("writes a command that every shell takes", () => {
   const mcp = { command: "/My apps/velk", args: ["--velk-mcp"], env: { FILE: "/a $b/c" } };
   expect(claudeCodeCommand({ mcp, serverName: "velk", claudeConfigPath: "", claudeInstalled: false })).toBe(
