@@ -333,7 +333,7 @@ function TeamSection(props: {
           </For>
           <Show when={props.projects.length === 0}>
             <p class="col-span-full max-w-120 text-muted-foreground lg:col-span-2">
-              {canCreateTeamProjects()
+              {mayCreate()
                 ? `Nothing here yet. Start a new project here, or right-click one of your projects and choose Move to ${props.name}. Everyone in ${props.name} can open it then.`
                 : "Nothing here yet. Projects your team shares will show up here."}
             </p>

@@ -204,7 +204,7 @@ function MemberForm(props: {
   }
 
   return (
-    <div class="grid min-h-0 gap-4 overflow-y-auto px-4 pb-4">
+    <div class="grid min-h-0 grid-cols-1 gap-4 overflow-y-auto px-4 pb-4">
       <div class="flex items-center gap-3">
         <PersonAvatar size="large" url={props.member.avatarUrl} name={memberDisplayName(props.member)} />
         <div class="min-w-0">
