@@ -7,7 +7,9 @@ import {
   createEntity,
   createInertStore,
   deleteEntity,
+  EditorTool,
   type EditorWorld,
+  hasComponent,
   isLayer,
   isLive,
   parentOf,
@@ -432,6 +434,49 @@ test("a layer that somebody else deletes while it is being dragged is gone, and 
   second.world.history.undo();
   await settle();
   expect(place("Box")).not.toBeNull();
+});
+
+test("a text that somebody writes in stays with all that belongs to it when it is deleted elsewhere", async () => {
+  const { pages, act, settle, place, find } = await twoPeople();
+  const [first, second] = pages;
+  const { world } = first;
+  const { Chars, Selected } = world.components;
+  await act(second, (there, find) => {
+    const text = draw(there, "Text", find("Group"));
+    setComponent(there, text, there.components.Chars, "Fjord");
+    const fill = createEntity(there);
+    setComponent(there, fill, there.components.Paint, 0);
+    appendChild(there, fill, text);
+  });
+  const text = find(first, "Text");
+  attachComponent(world, text, Selected);
+  world.selection.tool = EditorTool.TEXT_EDIT;
+  world.history.startTransaction("Edit text");
+  setComponent(world, text, Chars, "Fjord li");
+  await settle();
+  await act(second, (there, find) => deleteEntity(there, find("Group")));
+  expect(isLive(world, text)).toBe(true);
+  setComponent(world, text, Chars, "Fjord lights");
+  world.history.commitTransaction();
+  world.selection.tool = EditorTool.MOVE;
+  await settle();
+  // It stands where it stood in its group.
+  expect([place("Group"), place("Text")]).toEqual([null, { x: 101, y: 1 }]);
+  for (const page of pages) {
+    const there = find(page, "Text");
+    expect(page.world.components.Chars[there]).toBe("Fjord lights");
+    expect(page.world.components.Cache.fills[there]).toHaveLength(1);
+  }
+  second.world.history.undo();
+  await settle();
+  expect(
+    pages.map(
+      ({ world }) =>
+        liveEntities(world).filter((eid) => hasComponent(world, eid, world.components.Chars)).length,
+    ),
+  ).toEqual([1, 1]);
+  await act(second, (there, find) => deleteEntity(there, find("Text")));
+  expect(place("Text")).toBeNull();
 });
 
 test("a layer that nobody could draw is left out, and keeps no other one away", async () => {

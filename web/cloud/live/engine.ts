@@ -25,6 +25,7 @@ import {
 } from "@engine/store";
 import {
   activateScene,
+  EditorTool,
   type EditorWorld,
   HISTORY_LIMIT,
   type HistoryGroup,
@@ -512,6 +513,7 @@ export class LiveEditsEngine implements LiveEdits {
         if (!isOurs(op)) this.#files.take(op.a, op.v);
       } else if (this.#isSound(op)) entities.push(op);
     }
+    this.#keepWritten(entities);
     this.#noteSteps();
     const { touched } = this.#beneathOwn(() => {
       const applied = applyEntityOperations(this.#shared, entities);
@@ -521,6 +523,26 @@ export class LiveEditsEngine implements LiveEdits {
     for (const id of touched) this.#unseen.add(id);
     for (const id of this.#unseen) if (!this.#seen.has(id)) this.#seen.set(id, this.#read(id));
     this.#later("show", Math.max(SHOW_MS, this.#lastCostMs * REST), () => this.#show());
+  }
+
+  /**
+   * A text that the person writes in just now stays when somebody else deletes it: their words would go without one, and
+   * their next letters would be commands.
+   */
+  #keepWritten(ops: readonly LiveEditOp[]) {
+    const { components, selection } = this.world;
+    if (selection.tool !== EditorTool.TEXT_EDIT) return;
+    const { records } = this.#shared;
+    const written = new Set(
+      queryEntities(this.world, [components.Selected, components.Chars]).map((eid) => this.#ids.get(eid)),
+    );
+    const isPart = (id: string | null): boolean =>
+      id !== null && (written.has(id) || isPart(records.get(id)?.parentId ?? null));
+    const kept = ops.flatMap((op) => {
+      const entity = op.k === "del" && isPart(op.e) && records.get(op.e);
+      return entity ? [[op.e, entity] as const] : [];
+    });
+    if (kept.length > 0) this.#add(orderedChanges(new Map(), new Map(kept)));
   }
 
   /** Whether the world can take the values. */
