@@ -77,7 +77,7 @@ const save = route(
        values ($1, $2, $3, $4, $5, $6, $7::text::jsonb,
          -- Deleted while the file was on its way, it takes nobody's upload along.
          (select id from library_folders where id = $8 and person_id = $2))
-       on conflict (path) do update set deleted_at = null, changed_at = now() returning *`,
+       on conflict (path) do update set deleted_at = null, is_unwanted = false, changed_at = now() returning *`,
       [
         randomUUID(),
         person.id,

@@ -2,8 +2,9 @@ import { getThumbhashPreview, type LibraryFileRow, whenIdle } from "@engine/stor
 import { useNearViewport } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import { cn, TooltipIconButton } from "@ui/kit";
-import { createEffect, createMemo, createSignal, For, on, onCleanup, Show } from "solid-js";
+import { createEffect, createMemo, createSignal, on, onCleanup, Show } from "solid-js";
 import { canThumbnailLibraryFile, libraryThumbnails, loadWaveformPeaks } from "../account/thumbnails";
+import { WaveformBars } from "./waveform-bars";
 
 /** A picture that comes sooner needs nothing in its place. */
 const SLOW_MS = 150;
@@ -150,20 +151,5 @@ export function AudioTileBars(props: { row: LibraryFileRow }) {
     const at = (bar: number) => Math.floor((bar * all.length) / count);
     return Array.from({ length: count }, (_, bar) => Math.max(...all.subarray(at(bar), at(bar + 1))));
   });
-  return (
-    <div
-      ref={ref}
-      // Gaps of a pixel each would leave no room for the bars of a small tile.
-      class="absolute inset-0 flex items-center gap-[0.2%] rounded-lg bg-clip-audio-background p-1 text-clip-audio-primary"
-    >
-      <For each={bars()}>
-        {(peak) => (
-          <i
-            class="min-w-0 flex-1 bg-current"
-            style={{ height: `${Math.min(98, Math.max(2, (peak / 255) * 100))}%` }}
-          />
-        )}
-      </For>
-    </div>
-  );
+  return <WaveformBars ref={ref} peaks={bars()} class="rounded-lg" />;
 }

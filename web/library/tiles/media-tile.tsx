@@ -3,8 +3,9 @@ import { type AssetRecord, mediaRevision, readAssetFile } from "@engine/media/so
 import { useDocument } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { cn } from "@ui/kit";
-import { createResource, For, Match, Show, Switch } from "solid-js";
+import { createResource, Match, Show, Switch } from "solid-js";
 import { loadAssetPreview, loadAssetWaveform, type PreviewSize } from "./previews";
+import { WaveformBars } from "./waveform-bars";
 
 const DEFAULT_SIZE: PreviewSize = { width: 160, height: 90 };
 const MAX_DENSITY = 2;
@@ -130,16 +131,5 @@ function AudioWaveform(props: { asset: AssetRecord }) {
     ({ asset, revision }) => loadAssetWaveform(asset, revision),
     { initialValue: null },
   );
-  return (
-    <div class="absolute inset-0 flex items-center gap-[0.4%] bg-clip-audio-background px-1 text-clip-audio-primary">
-      <For each={bars.latest ?? []}>
-        {(peak) => (
-          <i
-            class="min-w-0 flex-1 bg-current"
-            style={{ height: `${Math.min(98, Math.max(2, (peak / 255) * 100))}%` }}
-          />
-        )}
-      </For>
-    </div>
-  );
+  return <WaveformBars peaks={bars.latest ?? []} />;
 }
