@@ -1,7 +1,7 @@
 import { fakeService, signInHere } from "@engine/cloud/testing";
 import { createAssetLayer } from "@engine/media/import/insert";
-import { appendFill, layerFills, setFitMode } from "@engine/paints";
-import { addAsset, createStage } from "@engine/render/offline/testing";
+import { appendFill, fillWithAsset, layerFills, setFitMode } from "@engine/paints";
+import { addAsset, addScene, createStage } from "@engine/render/offline/testing";
 import { hasComponent, ScaleMode, selectEntities, setComponent } from "@engine/world/core";
 import { afterEach, expect, test, vi } from "vitest";
 import { addPhoto } from "../assistant/tools/testing";
@@ -71,6 +71,21 @@ test("a cropped picture under a tint is enlarged without a change to how it look
   world.history.undo();
   expect(layerFills(world, layer)).toEqual([old, tint]);
   expect(hasComponent(world, old, Hidden)).toBe(false);
+});
+
+test("a film keeps its size when the picture behind it is enlarged", async () => {
+  const { world } = await createStage();
+  enlargingService();
+  const { AssetId, Computed } = world.components;
+  const scene = addScene(world, { length: 30, width: 80, height: 60 });
+  const background = appendFill(world, scene);
+  fillWithAsset(world, scene, background, world.assets.get(await addPhoto(world, "red"))!);
+  const size = () => [Computed.width[scene], Computed.height[scene]];
+  const before = size();
+  selectEntities(world, [scene]);
+  await editSelectedImages(world, IMAGE_EDITS.upscale);
+  expect(world.assets.get(AssetId[layerFills(world, scene).at(-1)!]!)).toMatchObject({ width: 160 });
+  expect(size()).toEqual(before);
 });
 
 test("a drawn logo goes to the service as a picture that models can read", async () => {

@@ -84,7 +84,7 @@ function exchangePicture(world: EditorWorld, layer: number, old: number, { id }:
 }
 
 async function editLayer(world: EditorWorld, layer: number, edit: Edit): Promise<void> {
-  const { Generating, KeepAspectRatio } = world.components;
+  const { Generating, KeepAspectRatio, Scene } = world.components;
   const found = imageFillOf(world, layer);
   if (!found) return;
   // Not part of any step: an undone one would bring it back for good.
@@ -109,7 +109,8 @@ async function editLayer(world: EditorWorld, layer: number, edit: Edit): Promise
     world.history.transaction(edit.label, () => {
       exchangePicture(world, layer, found.fill, asset);
       if (!edit.takesNewSize || !asset.width || !asset.height) return;
-      if (isCutOff(world, layer, found.fill, asset)) return;
+      // A film has the size that it is to have.
+      if (hasComponent(world, layer, Scene) || isCutOff(world, layer, found.fill, asset)) return;
       const size = { width: asset.width, height: asset.height };
       setComponent(world, layer, KeepAspectRatio, size);
       resizeEntity(world, layer, { ...size });
