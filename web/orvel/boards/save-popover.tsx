@@ -1,6 +1,16 @@
 import { Icon } from "@ui/icons";
 import { Button, CloseButton, cn, Spinner } from "@ui/kit";
-import { createEffect, createMemo, createSignal, For, on, onCleanup, onMount, Show } from "solid-js";
+import {
+  createEffect,
+  createMemo,
+  createRoot,
+  createSignal,
+  For,
+  on,
+  onCleanup,
+  onMount,
+  Show,
+} from "solid-js";
 import { createStore, reconcile } from "solid-js/store";
 import { useOrvel } from "../app/context";
 import { createLatestRun, READ_MS } from "../changes/latest";
@@ -126,6 +136,17 @@ export function SaveToBoardPopover(props: { item: MediaItem; trigger: HTMLElemen
     isBusy(board) ? saves.state().saved : membership().includes(board.id);
   const isLocked = () => saves.state().pending || creator.locked() || isComposing();
 
+  /** One change at a time: another that is asked for meanwhile would be dropped. */
+  const changeEnded = () =>
+    new Promise<void>((done) =>
+      createRoot((dispose) =>
+        createEffect(() => {
+          if (saves.state().pending) return;
+          dispose();
+          done();
+        }),
+      ),
+    );
   async function toggle(board: BoardRecord, failureText?: string): Promise<void> {
     const isSaved = !membership().includes(board.id);
     const now = await saves.toggle(item.id, board.id, isSaved, failureText);
@@ -149,6 +170,7 @@ export function SaveToBoardPopover(props: { item: MediaItem; trigger: HTMLElemen
           boards.created(board);
           setList((before) => [board, ...before.filter(({ id }) => id !== board.id)]);
           requestAnimationFrame(() => scroller.scrollTo(0, 0));
+          await changeEnded();
           await toggle(board, CREATED_SAVE_FAILED);
         },
         onCancel() {
