@@ -2,6 +2,7 @@ import "@ui/theme/theme.css";
 import { show } from "@ui/kit/testing";
 import { createSignal } from "solid-js";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { page as browser } from "vitest/browser";
 import { OrvelHost } from "./host";
 import { createOrvelPlace, type OrvelPlace } from "./place";
 import { createOrvelRoutes } from "./routes";
@@ -90,7 +91,8 @@ it("opens a picture over the wall, counts one look at it, and comes back to the 
 it.each([1000, 1190, 1400])(
   "shows all of a wide picture and of what is told of it on %i pixels",
   async (width) => {
-    firstPicture = { width: 90, height: 30, aspectRatio: 3, description: "Seen from the ridge. ".repeat(60) };
+    const [title, description] = ["IMG_20250712_".repeat(12), "Seen from the ridge. ".repeat(60)];
+    firstPicture = { width: 90, height: 30, aspectRatio: 3, title, description };
     open("/orvel", undefined, width);
     await vi.waitFor(() => expect(tile(0)).toBeTruthy());
     tile(0)!.click();
@@ -99,6 +101,7 @@ it.each([1000, 1190, 1400])(
       const picture = find("article [data-loaded]")!.getBoundingClientRect();
       expect(picture.width / picture.height).toBeCloseTo(3, 1);
       expect(told.clientWidth).toBeGreaterThan(300);
+      expect(told.scrollWidth).toBe(told.clientWidth);
     });
   },
 );
@@ -208,4 +211,40 @@ it("shows the person's notices in its own bar as soon as the screen is a phone's
   expect(text()).not.toContain("What is new");
   setPhone(true);
   expect(text()).toContain("What is new");
+});
+
+it("leaves a picture's way back free of the bar that scrolling back shows on a phone", async () => {
+  await browser.viewport(400, 800);
+  try {
+    history.replaceState(null, "", "/orvel");
+    page = show(() => (
+      <div style={{ position: "relative", width: "400px", height: "600px" }}>
+        <OrvelHost viewer={{ id: "ada" }} resynchronize={async () => false} phoneMenu={() => "Menu"} />
+      </div>
+    ));
+    const bar = () => find("[data-orvel-phone-top-bar]")!.dataset.orvelPhoneTopBar;
+    const scroll = async (element: Element, ...places: number[]) => {
+      for (const place of places) {
+        element.scrollTop = place;
+        await new Promise((done) => element.addEventListener("scroll", done, { once: true }));
+      }
+      return bar();
+    };
+    await vi.waitFor(() => expect(tile(0)).toBeTruthy());
+    expect([await scroll(list(), 200, 300), await scroll(list(), 250), await scroll(list(), 0)]).toEqual([
+      "hidden",
+      "shown",
+      "shown",
+    ]);
+    tile(0)!.click();
+    await vi.waitFor(() => expect(find("#viewer-info-sidebar")).toBeTruthy());
+    const host = find(".velk-orvel-host")!;
+    expect([await scroll(host, 200, 300), await scroll(host, 250), await scroll(host, 0)]).toEqual([
+      "hidden",
+      "shown",
+      "hidden",
+    ]);
+  } finally {
+    await browser.viewport(1280, 800);
+  }
 });

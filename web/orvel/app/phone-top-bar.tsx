@@ -5,8 +5,17 @@ import { useOrvel } from "./context";
 const PHONE_BAR_SCROLL_STEP = 8;
 const PHONE_BAR_HIDE_OFFSET = 56;
 
-/** Scrolling back shows the bar, going on hides it. */
-function nextPhoneTopBarShown(isShown: boolean, before: number, now: number): boolean {
+/**
+ * Scrolling back shows the bar, going on hides it. Where a page begins with something to press, such as the way back, the
+ * bar leaves that free.
+ */
+function nextPhoneTopBarShown(
+  isShown: boolean,
+  before: number,
+  now: number,
+  isFreeAtStart: boolean,
+): boolean {
+  if (isFreeAtStart && now <= PHONE_BAR_HIDE_OFFSET) return false;
   if (now - before <= -PHONE_BAR_SCROLL_STEP) return true;
   return now - before >= PHONE_BAR_SCROLL_STEP && now > PHONE_BAR_HIDE_OFFSET ? false : isShown;
 }
@@ -18,7 +27,10 @@ export function OrvelPhoneTopBar(props: { host(): HTMLElement; children: JSX.Ele
   const [isShown, setShown] = createSignal(false);
   const offsets = new WeakMap<Element, number>();
   // It would lie over the beginning of the next view.
-  createEffect(on(useOrvel().place.url, () => setShown(false), { defer: true }));
+  const { place, routes } = useOrvel();
+  createEffect(on(place.url, () => setShown(false), { defer: true }));
+  /** The wall begins with pictures, of which one is as good as the next. */
+  const isWall = () => place.url().pathname.replace(/\/$/, "") === routes.home();
   onMount(() => {
     const listeners = new AbortController();
     const { signal } = listeners;
@@ -36,9 +48,9 @@ export function OrvelPhoneTopBar(props: { host(): HTMLElement; children: JSX.Ele
         const scrolled = target instanceof Element ? target : document.scrollingElement!;
         const before = offsets.get(scrolled);
         const now = scrolled.scrollTop;
-        if (before !== undefined && Math.abs(now - before) < PHONE_BAR_SCROLL_STEP) return;
-        if (before !== undefined) setShown((shown) => nextPhoneTopBarShown(shown, before, now));
-        offsets.set(scrolled, now);
+        if (before !== undefined) setShown((shown) => nextPhoneTopBarShown(shown, before, now, !isWall()));
+        if (before === undefined || Math.abs(now - before) >= PHONE_BAR_SCROLL_STEP)
+          offsets.set(scrolled, now);
       },
       { capture: true, passive: true, signal },
     );

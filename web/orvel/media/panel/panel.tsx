@@ -162,10 +162,10 @@ export function MediaInfoPanel(props: {
       <Show when={title() || description()}>
         <div>
           <Show when={title()}>
-            <h1 class="select-text font-medium text-xl tracking-[-0.015em]">{title()}</h1>
+            <h1 class="wrap-anywhere select-text font-medium text-xl tracking-[-0.015em]">{title()}</h1>
           </Show>
           <Show when={description()}>
-            <p class="mt-1.5 max-w-[44ch] select-text whitespace-pre-line text-muted-foreground leading-[18px]">
+            <p class="wrap-anywhere mt-1.5 max-w-[44ch] select-text whitespace-pre-line text-muted-foreground leading-[18px]">
               {description()}
             </p>
           </Show>
