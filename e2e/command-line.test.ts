@@ -59,6 +59,8 @@ test("a shell script makes a film in a Velk that runs for development, twice the
     const middle = info.channels * (Math.floor(info.height / 2) * info.width + Math.floor(info.width / 2));
     expect([...data.subarray(middle, middle + 3)]).toEqual([0xd6, 0xec, 0xf5]);
 
+    expect(await velk("node.duplicate", "--ids", frame, "--get", "type")).toBe("scene");
+
     // A scene that goes on counting.
     await velk("mount", "--code", "cli/examples/clock.jsx");
     const clock = await velk("context", "--get", "activeSceneId");

@@ -1,9 +1,11 @@
+import { duplicateSelection } from "@engine/clips";
 import {
   chooseContactSheetGrid,
   drawContactSheet,
   splitIntoSheets,
 } from "@engine/media/analysis/contact-sheet";
 import { createImageEncoder } from "@engine/render/offline";
+import { afterTemplateClones } from "@engine/world/commands";
 import {
   activateScene,
   ChildOf,
@@ -12,6 +14,7 @@ import {
   type EditorWorld,
   entitySubtree,
   hasComponent,
+  isLayer,
   isLive,
   noneOf,
   queryEntities,
@@ -239,6 +242,18 @@ export const nodeProcedures: Record<string, Procedure> = {
       for (const one of ids) deleteEntity(world, one);
     });
     return deleted;
+  }),
+  "node.duplicate": procedure({ ids: listOf(id) }, async ({ ids }) => {
+    const world = await openWorld();
+    const part = ids.find((one) => !isLayer(world, requireNode(world, one)));
+    if (part !== undefined)
+      throw new Error(`Node ${part} is no layer: duplicate the one that it belongs to.`);
+    await world.history.whenFree();
+    selectEntities(world, ids);
+    duplicateSelection(world);
+    const copies = selectedLayers(world).map((eid) => summary(world, eid));
+    await new Promise<void>(afterTemplateClones);
+    return copies;
   }),
   "selection.list": procedure({}, async () => {
     const world = await openWorld();
