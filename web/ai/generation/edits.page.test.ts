@@ -3,6 +3,7 @@ import { createAssetLayer } from "@engine/media/import/insert";
 import { appendFill, fillWithAsset, layerFills, setFitMode } from "@engine/paints";
 import { addAsset, addScene, createStage } from "@engine/render/offline/testing";
 import { hasComponent, ScaleMode, selectEntities, setComponent } from "@engine/world/core";
+import { resizeEntity } from "@engine/world/geometry";
 import { afterEach, expect, test, vi } from "vitest";
 import { addPhoto } from "../assistant/tools/testing";
 import { editSelectedImages, IMAGE_EDITS } from "./edits";
@@ -73,19 +74,27 @@ test("a cropped picture under a tint is enlarged without a change to how it look
   expect(hasComponent(world, old, Hidden)).toBe(false);
 });
 
-test("a film keeps its size when the picture behind it is enlarged", async () => {
+test("only a picture that still has its own size grows when it is enlarged", async () => {
   const { world } = await createStage();
   enlargingService();
   const { AssetId, Computed } = world.components;
-  const scene = addScene(world, { length: 30, width: 80, height: 60 });
-  const background = appendFill(world, scene);
-  fillWithAsset(world, scene, background, world.assets.get(await addPhoto(world, "red"))!);
-  const size = () => [Computed.width[scene], Computed.height[scene]];
-  const before = size();
-  selectEntities(world, [scene]);
+  const asset = world.assets.get(await addPhoto(world, "red"))!;
+  const add = () => world.history.transaction("add", () => createAssetLayer(world, asset, null));
+  const [untouched, fitted] = [add(), add()];
+  resizeEntity(world, fitted, { width: 50, height: 25 });
+  const film = addScene(world, { length: 30, width: 100, height: 50 });
+  fillWithAsset(world, film, appendFill(world, film), asset);
+  selectEntities(world, [untouched, fitted, film]);
   await editSelectedImages(world, IMAGE_EDITS.upscale);
-  expect(world.assets.get(AssetId[layerFills(world, scene).at(-1)!]!)).toMatchObject({ width: 160 });
-  expect(size()).toEqual(before);
+  const all = [untouched, fitted, film];
+  expect(all.map((layer) => world.assets.get(AssetId[layerFills(world, layer).at(-1)!]!)?.width)).toEqual([
+    160, 160, 160,
+  ]);
+  expect(all.map((layer) => [Computed.width[layer], Computed.height[layer]])).toEqual([
+    [160, 120],
+    [50, 25],
+    [100, 50],
+  ]);
 });
 
 test("a drawn logo goes to the service as a picture that models can read", async () => {

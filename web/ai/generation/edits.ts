@@ -63,13 +63,17 @@ export function imageFillOf(world: EditorWorld, layer: number): { fill: number; 
   return asset ? { fill: fill!, asset } : null;
 }
 
-/** Whether a layer shows only a part of its picture. */
-function isCutOff(world: EditorWorld, layer: number, fill: number, { width, height }: AssetRecord): boolean {
-  const { Computed } = world.components;
-  const mode = fitModeOf(world, fill);
-  if (mode !== ScaleMode.COVER) return mode === ScaleMode.CROP;
-  const [across, down] = [Computed.width[layer]! / width!, Computed.height[layer]! / height!];
-  return Math.abs(across / down - 1) > 0.01;
+/** Whether a layer has its picture's own size, as it came. A film has the size that it is to have. */
+function hasOwnSize(
+  world: EditorWorld,
+  layer: number,
+  fill: number,
+  { width, height }: AssetRecord,
+): boolean {
+  const { Computed, Scene } = world.components;
+  if (hasComponent(world, layer, Scene) || fitModeOf(world, fill) === ScaleMode.CROP) return false;
+  const [wider, higher] = [Computed.width[layer]! - (width ?? 0), Computed.height[layer]! - (height ?? 0)];
+  return Math.abs(wider) < 1 && Math.abs(higher) < 1;
 }
 
 /** Hides a picture and shows another one in its place, which looks as that did. */
@@ -84,7 +88,7 @@ function exchangePicture(world: EditorWorld, layer: number, old: number, { id }:
 }
 
 async function editLayer(world: EditorWorld, layer: number, edit: Edit): Promise<void> {
-  const { Generating, KeepAspectRatio, Scene } = world.components;
+  const { Generating, KeepAspectRatio } = world.components;
   const found = imageFillOf(world, layer);
   if (!found) return;
   // Not part of any step: an undone one would bring it back for good.
@@ -108,9 +112,9 @@ async function editLayer(world: EditorWorld, layer: number, edit: Edit): Promise
     if (!isLive(world, layer) || imageFillOf(world, layer)?.fill !== found.fill) return;
     world.history.transaction(edit.label, () => {
       exchangePicture(world, layer, found.fill, asset);
-      if (!edit.takesNewSize || !asset.width || !asset.height) return;
-      // A film has the size that it is to have.
-      if (hasComponent(world, layer, Scene) || isCutOff(world, layer, found.fill, asset)) return;
+      // What the person has fitted in somewhere stays as large as it is there.
+      if (!edit.takesNewSize || !hasOwnSize(world, layer, found.fill, found.asset)) return;
+      if (!asset.width || !asset.height) return;
       const size = { width: asset.width, height: asset.height };
       setComponent(world, layer, KeepAspectRatio, size);
       resizeEntity(world, layer, { ...size });
