@@ -264,6 +264,10 @@ export function createSpaceImageCache({
         remove(entry);
       }
     },
+    /** Pictures that didn't come get another chance, once somebody wants them. */
+    forgetFailures(): void {
+      for (const entry of [...entries.values()]) if (entry.state === "failed") remove(entry);
+    },
     clear(): void {
       clearTimeout(wake?.timer);
       wake = null;

@@ -69,6 +69,12 @@ export function createSpacePainter({
     loaded: space.invalidate,
     pacing: pacer,
   });
+  // What failed without a connection would be missing for as long as somebody stays.
+  const onOnline = () => {
+    images.forgetFailures();
+    space.invalidate();
+  };
+  addEventListener("online", onOnline);
   const previews = createBlurhashCache();
   const tracker = createCameraMotionTracker();
   let live: LiveTile[] = [];
@@ -243,6 +249,7 @@ export function createSpacePainter({
     liveTiles: () => live,
     images,
     close(): void {
+      removeEventListener("online", onOnline);
       stopObserving();
       images.clear();
       previews.clear();

@@ -207,3 +207,28 @@ it("loads the middle of the screen first, gives up what has left it, and closes 
   cache.clear();
   expect(made.map(({ width }) => width)).toEqual([0, 0]);
 });
+
+it("tries a picture three times, and once more after the connection was lost", async () => {
+  let [time, loads] = [0, 0];
+  const cache = createSpaceImageCache({
+    budget: 1e6,
+    loaded: () => {},
+    pacing: { limit: () => 6 },
+    now: () => time,
+    load: () => Promise.reject(new TypeError(`${++loads}`)),
+  });
+  const tile = { item: { id: "1" }, imageSource: "/orvel/api/media/1/object" } as WrappedTile;
+  const wait = async (ms: number) => {
+    for (const end = time + ms; time < end; time += 100) {
+      cache.want(tile, 160, 0, time);
+      cache.pump(time);
+      await Promise.resolve();
+    }
+  };
+  await wait(20_000);
+  expect(loads).toBe(3);
+  cache.forgetFailures();
+  await wait(200);
+  expect(loads).toBe(4);
+  cache.clear();
+});
