@@ -1,4 +1,6 @@
+import { openMediaInput } from "@engine/media/source/container";
 import { createRecordingEdit } from "@templates/families/recording/edit";
+import { VideoSampleSink } from "mediabunny";
 import { afterEach, expect, test, vi } from "vitest";
 import { openScreenCapture } from "./capture";
 import { renderForStudio } from "./delivery/studio";
@@ -10,6 +12,7 @@ import {
   openTakeWriter,
   probeRecording,
   readRawTake,
+  readTakeCamera,
   recoverTake,
   type TakeRecord,
   writeTakeRecord,
@@ -128,4 +131,61 @@ test("what a crash leaves of a take is recovered, without a torn end", async () 
   expect(recovered.durationMs).toBeGreaterThan(1000);
   expect((await readRawTake(id))!.size).toBeLessThan(film.size - 7);
   await expect(openTakeWriter(id, "webm", "video/webm")).rejects.toThrow("This take already exists.");
+});
+
+/** A picture whose bright part grows from left to right within four seconds. */
+function clockPicture(): MediaStream {
+  const canvas = document.createElement("canvas");
+  Object.assign(canvas, { width: 400, height: 100 });
+  const context = canvas.getContext("2d")!;
+  const paint = () => {
+    context.fillStyle = "#000000";
+    context.fillRect(0, 0, 400, 100);
+    context.fillStyle = "#ffffff";
+    context.fillRect(0, 0, (performance.now() / 10) % 400, 100);
+  };
+  paint();
+  const timer = setInterval(paint, 10);
+  closers.push(() => clearInterval(timer));
+  return canvas.captureStream(30);
+}
+
+/** What the clock showed in a film, in milliseconds. */
+async function clockIn(film: Blob, times: number[]): Promise<number[]> {
+  const input = await openMediaInput(film);
+  const sink = new VideoSampleSink((await input.getPrimaryVideoTrack())!);
+  const context = new OffscreenCanvas(400, 100).getContext("2d")!;
+  const shown: number[] = [];
+  for await (const sample of sink.samplesAtTimestamps(times.map((ms) => ms / 1000))) {
+    sample!.draw(context, 0, 0);
+    sample!.close();
+    const { data } = context.getImageData(0, 50, 400, 1);
+    shown.push(
+      10 * Array.from({ length: 400 }, (_, x) => data[4 * x]!).filter((light) => light > 127).length,
+    );
+  }
+  input.dispose();
+  return shown;
+}
+
+test("the camera's film runs beside the screen's from the first moment on", async () => {
+  vi.spyOn(navigator.mediaDevices, "getDisplayMedia").mockResolvedValue(clockPicture());
+  vi.spyOn(navigator.mediaDevices, "getUserMedia").mockResolvedValue(clockPicture());
+  const options = { systemAudio: false, microphone: false, cameraDeviceId: "camera" };
+  const capture = await openScreenCapture(options, new AbortController().signal);
+  await new Promise((later) => setTimeout(later, 1300));
+  const session = await capture.begin(null, { ownerId: OWNER });
+  await vi.waitUntil(() => session.recordedMs() >= 1500, { timeout: 30_000 });
+  await session.stop();
+
+  const { leadMs = 0 } = (await listTakes(OWNER))[0]!;
+  const { file, meta } = (await readTakeCamera(session.id))!;
+  const times = [0, 50, 100, 200, 400, 800, 1200].map((ms) => leadMs + ms);
+  const screen = await clockIn((await readRawTake(session.id))!, times);
+  const camera = await clockIn(
+    file,
+    times.map((ms) => ms - meta.offsetMs),
+  );
+  const apart = screen.map((ms, index) => ((ms - camera[index]! + 6000) % 4000) - 2000);
+  expect(Math.max(...apart.map(Math.abs))).toBeLessThan(120);
 });

@@ -1,12 +1,34 @@
 import { openCameraChunkWriter, probeRecording, RecorderStorageFailure, writeCameraMeta } from "../takes";
+import { type PreparedRecorder, prepareRecorder } from "./prepared-recorder";
 
 const CODECS = ["video/webm;codecs=h264", "video/webm;codecs=vp9", "video/webm;codecs=vp8", "video/webm"];
 const BITS = 8_000_000;
-const PIECE_MS = 1000;
 const SMALLEST_FILM_BYTES = 1024;
 
+const withoutCamera = (reason: string) =>
+  console.warn(`[recorder] The camera ${reason}; the take goes on without it.`);
+
+/** A camera with its encoder running, which films as soon as it is told to. */
+export interface PreparedCamera {
+  track: MediaStreamTrack;
+  encoder: PreparedRecorder;
+}
+
+/** Null when it can't be recorded; the take goes on without it. */
+export async function prepareCamera(track: MediaStreamTrack): Promise<PreparedCamera | null> {
+  const codec = CODECS.find((type) => MediaRecorder.isTypeSupported(type));
+  if (!codec || track.readyState === "ended") return null;
+  try {
+    return { track, encoder: await prepareRecorder(new MediaStream([track]), codec, BITS) };
+  } catch {
+    withoutCamera("could not be recorded");
+    return null;
+  }
+}
+
 export interface CameraRecorder {
-  start(): void;
+  /** Films from now on. */
+  begin(): Promise<void>;
   /** The film's place in time beside that of the screen counts from here. */
   screenStarted(atMs: number): void;
   pause(): void;
@@ -16,61 +38,61 @@ export interface CameraRecorder {
   discard(): Promise<void>;
 }
 
-/** Gets ready to record the camera into a film of its own. Whatever fails, the take goes on without it. */
-export async function prepareCamera(takeId: string, track: MediaStreamTrack): Promise<CameraRecorder | null> {
-  const codec = CODECS.find((type) => MediaRecorder.isTypeSupported(type));
-  if (!codec || track.readyState === "ended") return null;
+/** Keeps what the camera films beside the screen's film. Whatever fails, the take goes on without it. */
+export async function openCameraRecorder(
+  takeId: string,
+  { track, encoder }: PreparedCamera,
+): Promise<CameraRecorder | null> {
+  const { recorder, halt } = encoder;
   let writer: Awaited<ReturnType<typeof openCameraChunkWriter>>;
-  let recorder: MediaRecorder;
   try {
     writer = await openCameraChunkWriter(takeId);
-    recorder = new MediaRecorder(new MediaStream([track]), { mimeType: codec, videoBitsPerSecond: BITS });
   } catch {
-    console.warn("[recorder] The camera could not be recorded; the take goes on without it.");
+    halt();
+    withoutCamera("could not be recorded");
     return null;
   }
   const { width = 0, height = 0 } = track.getSettings();
-  let hasBegun = false;
   let startedAt = 0;
-  let screenStart = Date.now();
+  let screenStart = 0;
   let bytes = 0;
   let writes = Promise.resolve();
   const meta = (durationMs: number, size = { width, height }) =>
     writeCameraMeta(takeId, { offsetMs: Math.round(startedAt - screenStart), ...size, durationMs });
-  const halt = () => recorder.state !== "inactive" && recorder.stop();
-  recorder.addEventListener("dataavailable", ({ data }) => {
-    if (!data.size) return;
-    writes = writes.then(async () => {
-      try {
-        await writer.write(data);
-        if (!bytes) await meta(0);
-        bytes += data.size;
-      } catch {
-        halt();
-      }
+  const ended =
+    recorder.state === "inactive"
+      ? Promise.resolve()
+      : new Promise<void>((done) => recorder.addEventListener("stop", () => done(), { once: true }));
+  const listen = () =>
+    encoder.onPiece((piece) => {
+      writes = writes.then(async () => {
+        try {
+          await writer.write(piece);
+          if (!bytes) await meta(0);
+          bytes += piece.size;
+        } catch {
+          halt();
+        }
+      });
     });
-  });
-  const ended = new Promise<void>((done) => recorder.addEventListener("stop", () => done(), { once: true }));
   const end = async () => {
-    if (hasBegun) {
-      halt();
-      await ended;
-    }
+    halt();
+    await ended;
     await writes;
   };
   return {
-    start() {
+    async begin() {
       try {
-        recorder.start(PIECE_MS);
-        // The film begins with the next picture. The recorder's own event comes only after that is encoded.
-        startedAt = Date.now();
-        hasBegun = true;
+        const leadMs = await encoder.begin();
+        startedAt = Date.now() - leadMs;
       } catch {
-        console.warn("[recorder] The camera recorder would not start; the take goes on without it.");
+        withoutCamera("recorder would not start");
       }
     },
     screenStarted(atMs) {
       screenStart = atMs;
+      // Its place in time is noted with the first of them.
+      if (startedAt) listen();
     },
     pause: () => recorder.state === "recording" && recorder.pause(),
     resume: () => recorder.state === "paused" && recorder.resume(),

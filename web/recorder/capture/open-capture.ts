@@ -1,4 +1,5 @@
 import { isDesktopApp } from "@engine/page";
+import { prepareCamera } from "./camera-recorder";
 import { CaptureError, isRefusal, messageOf, stopTracks } from "./capture-error";
 import { type CropShare, cropVideoTrack } from "./crop";
 import type { CursorRecorder } from "./cursor-recorder";
@@ -206,8 +207,12 @@ export async function openScreenCapture(
       ...(cameraDeviceId && { camera: camera.status }),
     };
     const stream = new MediaStream([picture, ...(mixed.track ? [mixed.track] : [])]);
+    const person = camera.stream?.getVideoTracks()[0];
+    const preparing = person && prepareCamera(person);
+    closers.unshift(() => void preparing?.then((prepared) => prepared?.encoder.halt()));
     const encoder = await prepareRecorder(stream, codec, screenBitRate(size.width, size.height, frameRate));
     closers.unshift(encoder.halt);
+    const preparedCamera = (await preparing) ?? null;
     signal.throwIfAborted();
     let begun = false;
     signal.addEventListener("abort", () => !begun && release(), { once: true });
@@ -239,7 +244,7 @@ export async function openScreenCapture(
           stream,
           encoder,
           ...size,
-          camera: camera.stream?.getVideoTracks()[0] ?? null,
+          camera: preparedCamera,
           cursor,
           ...(name && { name }),
           ownerId,

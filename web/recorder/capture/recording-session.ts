@@ -10,7 +10,7 @@ import {
   writeCursorTrack,
   writeTakeRecord,
 } from "../takes";
-import { type CameraRecorder, prepareCamera } from "./camera-recorder";
+import { type CameraRecorder, openCameraRecorder, type PreparedCamera } from "./camera-recorder";
 import { CaptureError, messageOf } from "./capture-error";
 import type { CursorRecorder } from "./cursor-recorder";
 import type { PreparedRecorder } from "./prepared-recorder";
@@ -49,7 +49,7 @@ interface RecordingParts {
   encoder: PreparedRecorder;
   width: number;
   height: number;
-  camera: MediaStreamTrack | null;
+  camera: PreparedCamera | null;
   cursor: CursorRecorder | null;
   name?: string;
   ownerId: string;
@@ -154,8 +154,9 @@ export async function startRecording(parts: RecordingParts): Promise<RecordingSe
   let zeroMs = 0;
   try {
     await writeTakeRecord(record);
-    camera = parts.camera && (await prepareCamera(id, parts.camera));
-    camera?.start();
+    camera = parts.camera && (await openCameraRecorder(id, parts.camera));
+    // First, so that it runs when the screen's film begins.
+    await camera?.begin();
     record.leadMs = await encoder.begin();
     zeroMs = Date.now() - record.leadMs;
     camera?.screenStarted(zeroMs);
