@@ -66,10 +66,10 @@ export default function DesktopRecorderHost() {
     });
     ended?.dispose();
   }
-  function begin(): RecorderSession {
+  function begin(owner = untrack(ownerId)): RecorderSession {
     const present = untrack(session);
     if (present) return present;
-    const made = new RecorderSession(untrack(ownerId), {
+    const made = new RecorderSession(owner, {
       async projects(signal) {
         const { projects } = await dashboardProjectSource.projects(currentUser()?.id ?? null, signal);
         return projects.map(({ id, name }) => ({ id, name }));
@@ -180,7 +180,10 @@ export default function DesktopRecorderHost() {
   createEffect(
     on([ownerId, hasSession], async ([owner, isRecording]) => {
       if (isRecording) return;
-      const takes = await listTakes(owner).catch(() => []);
+      // What somebody recorded without an account belongs to this device, and to whoever uses it.
+      const takes = (await listTakes().catch(() => [])).filter(({ ownerId: by }) =>
+        [owner, NO_ACCOUNT].includes(by),
+      );
       const isLeft = ({ id, active, complete, awaitingStudio, lacksCamera }: TakeRecord) =>
         !active && !putOff.has(id) && (!complete || awaitingStudio || lacksCamera);
       if (owner === ownerId()) setOffers(takes.filter(isLeft));
@@ -193,7 +196,7 @@ export default function DesktopRecorderHost() {
   const offer = () => (session() ? undefined : offers()[0]);
   const dropOffer = (id: string) => setOffers(offers().filter((take) => take.id !== id));
   async function recover(take: TakeRecord) {
-    const current = begin();
+    const current = begin(take.ownerId);
     await current.refreshTakes();
     if (!(await current.openTake(take.id))) return;
     dropOffer(take.id);
@@ -202,7 +205,7 @@ export default function DesktopRecorderHost() {
   }
   const [deletingOffer, setDeletingOffer] = createSignal<TakeRecord | null>(null);
   async function deleteOffer(take: TakeRecord) {
-    const current = begin();
+    const current = begin(take.ownerId);
     await current.refreshTakes();
     const { ok, message } = await current.deleteTake(take.id);
     if (!ok) toast.error(message ?? "The recording could not be deleted.");

@@ -8,7 +8,7 @@ import {
   openHandoffChannel,
 } from "./handoff";
 
-const RECORDING_HANDOFF_MAX_BYTES = 2 * 2 ** 30;
+export const RECORDING_HANDOFF_MAX_BYTES = 2 * 2 ** 30;
 const COMING_ANNOUNCE_INTERVAL_MS = 1000;
 const ANNOUNCE_AGAIN_MS = 200;
 const COMING_SILENCE_MS = 3500;

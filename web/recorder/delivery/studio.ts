@@ -1,4 +1,4 @@
-import type { CameraCorner, HandedOffLook } from "@engine/page";
+import { type CameraCorner, type HandedOffLook, RECORDING_HANDOFF_MAX_BYTES } from "@engine/page";
 import { clampRecordingTrim, type RecordingEdit } from "@templates/families/recording/edit";
 import { encodeCursorTrack, hasPointer } from "@templates/families/recording/pointer-track";
 import {
@@ -134,8 +134,10 @@ export async function renderForStudio(
   const share = recorded ? SCREEN_SHARE : 1;
   const { crop, source } = edit;
   const document = plain(edit, source.width * crop.width, source.height * crop.height);
+  const mostBytes = RECORDING_HANDOFF_MAX_BYTES;
   const film = await renderTake(document, raw, {
     signal,
+    mostBytes,
     onProgress: (fraction) => onProgress(share * fraction),
   });
   let camera: StudioFilm["camera"] = null;
@@ -145,6 +147,7 @@ export async function renderForStudio(
     try {
       person = await renderTake(own, recorded.file, {
         signal,
+        mostBytes,
         onProgress: (fraction) => onProgress(share + (1 - share) * fraction),
       });
       const shown = sourceToOutputMs(stretchesOf(edit), own.trim.startMs + recorded.meta.offsetMs);

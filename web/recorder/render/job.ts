@@ -30,10 +30,16 @@ export interface RenderedTake {
   durationMs: number;
 }
 
+export interface RenderJob {
+  document: RecordingEdit;
+  file: Blob;
+  background: Blob | null;
+  /** Where the film goes takes no larger ones: a long film gets fewer bits a second. */
+  mostBytes?: number | undefined;
+}
+
 /** What the page tells the worker that renders. */
-export type RenderRequest =
-  | { type: "cancel"; id: string }
-  | { type: "render"; id: string; document: RecordingEdit; file: Blob; background: Blob | null };
+export type RenderRequest = { type: "cancel"; id: string } | ({ type: "render"; id: string } & RenderJob);
 
 export type RenderAnswer =
   | { type: "progress"; id: string; fraction: number }

@@ -29,6 +29,7 @@ import { createRedactor } from "./redact";
 import { renderSound } from "./sound";
 import {
   type FrameTimeline,
+  fittingBitrate,
   renderFileName,
   takeFrameTimeline,
   takeOutputSize,
@@ -183,6 +184,7 @@ export interface RenderOptions {
   id: string;
   signal: AbortSignal;
   background: Blob | null;
+  mostBytes?: number | undefined;
   onProgress(fraction: number): void;
 }
 
@@ -190,7 +192,7 @@ export interface RenderOptions {
 export async function renderTake(
   document: RecordingEdit,
   file: Blob,
-  { id, signal, background, onProgress }: RenderOptions,
+  { id, signal, background, mostBytes, onProgress }: RenderOptions,
 ): Promise<RenderedTake> {
   const checkAbort = () => {
     if (signal.aborted) throw new RenderError("cancelled", "Rendering was cancelled.");
@@ -209,7 +211,10 @@ export async function renderTake(
   }
   const { fps, count } = timeline;
   const extension = document.output.format;
-  const bitrate = takeRenderBitrate(size.width, size.height, fps);
+  const bitrate = Math.min(
+    takeRenderBitrate(size.width, size.height, fps),
+    mostBytes ? fittingBitrate(mostBytes, timeline.durationMs, AUDIO_BITS) : Number.POSITIVE_INFINITY,
+  );
   const input = await openMediaInput(file);
   const closers: (() => void)[] = [() => input.dispose()];
   let output: Output | null = null;

@@ -25,9 +25,14 @@ export const isRenderSupported = (): boolean =>
 export async function renderTake(
   document: RecordingEdit,
   source: Blob,
-  options: { signal: AbortSignal; onProgress?(fraction: number): void; background?: Blob | null },
+  options: {
+    signal: AbortSignal;
+    onProgress?(fraction: number): void;
+    background?: Blob | null;
+    mostBytes?: number;
+  },
 ): Promise<RenderedFile> {
-  const { signal, onProgress, background = null } = options;
+  const { signal, onProgress, background = null, mostBytes } = options;
   if (!isRenderSupported()) {
     throw new RenderError(
       "unsupported",
@@ -63,7 +68,7 @@ export async function renderTake(
       );
       // A copy: what a page's state holds can't be sent.
       const plain = JSON.parse(JSON.stringify(document)) as RecordingEdit;
-      worker.postMessage({ type: "render", id, document: plain, file: source, background });
+      worker.postMessage({ type: "render", id, document: plain, file: source, background, mostBytes });
     });
     if (signal.aborted) throw cancelled();
     const file = await readTakeOutput(id, film.extension, film.mimeType, film.name);

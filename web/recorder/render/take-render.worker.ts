@@ -26,6 +26,7 @@ scope.onmessage = async ({ data: request }) => {
       id,
       signal: own.ending.signal,
       background: request.background,
+      mostBytes: request.mostBytes,
       onProgress: (fraction) => scope.postMessage({ type: "progress", id, fraction }),
     });
     scope.postMessage({ type: "done", id, ...film });

@@ -55,6 +55,13 @@ export function takeRenderBitrate(width: number, height: number, fps: number): n
   return Math.max(FEWEST_BITS, Math.round(USUAL_BITS * size ** 0.9 * rate ** 0.75));
 }
 
+/** Encoders go beyond what they are told now and then. */
+const FITTING_SHARE = 0.9;
+
+/** The most that the pictures of a film may have when it is to be no larger than so many bytes. */
+export const fittingBitrate = (bytes: number, durationMs: number, audioBits: number): number =>
+  Math.round((FITTING_SHARE * 8 * bytes) / (durationMs / 1000)) - audioBits;
+
 /** The name of a file after that of a take, without what file systems refuse. */
 export function renderFileName(name: string, extension: string): string {
   const plain = name

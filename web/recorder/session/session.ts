@@ -286,7 +286,8 @@ export class RecorderSession {
         return void this.discard();
       case "toggle":
         if (phase === "recording") return void this.stop();
-        if (isIdle) return void begin();
+        // Without the bar a question is open, which comes first.
+        if (isIdle) return barOpen ? void begin() : undefined;
         return void this.discard();
       case "bubble": {
         const corner = cornerOf(value);
