@@ -150,23 +150,28 @@ function clockPicture(): MediaStream {
   return canvas.captureStream(30);
 }
 
-/** What the clock showed in a film, in milliseconds. */
-async function clockIn(film: Blob, times: number[]): Promise<number[]> {
+/** Where a film is bright at these times, in milliseconds. */
+async function lightOf(film: Blob, times: number[]): Promise<((x: number, y: number) => boolean)[]> {
   const input = await openMediaInput(film);
   const sink = new VideoSampleSink((await input.getPrimaryVideoTrack())!);
-  const context = new OffscreenCanvas(400, 100).getContext("2d")!;
-  const shown: number[] = [];
+  const shown: ((x: number, y: number) => boolean)[] = [];
   for await (const sample of sink.samplesAtTimestamps(times.map((ms) => ms / 1000))) {
+    const { displayWidth: width, displayHeight: height } = sample!;
+    const context = new OffscreenCanvas(width, height).getContext("2d")!;
     sample!.draw(context, 0, 0);
     sample!.close();
-    const { data } = context.getImageData(0, 50, 400, 1);
-    shown.push(
-      10 * Array.from({ length: 400 }, (_, x) => data[4 * x]!).filter((light) => light > 127).length,
-    );
+    const { data } = context.getImageData(0, 0, width, height);
+    shown.push((x, y) => data[4 * (y * width + x)]! > 127);
   }
   input.dispose();
   return shown;
 }
+
+/** What the clock showed in a film, in milliseconds. */
+const clockIn = async (film: Blob, times: number[]): Promise<number[]> =>
+  (await lightOf(film, times)).map(
+    (isBright) => 10 * Array.from({ length: 400 }, (_, x) => isBright(x, 50)).filter(Boolean).length,
+  );
 
 test("the camera's film runs beside the screen's from the first moment on", async () => {
   vi.spyOn(navigator.mediaDevices, "getDisplayMedia").mockResolvedValue(clockPicture());
@@ -188,4 +193,32 @@ test("the camera's film runs beside the screen's from the first moment on", asyn
   );
   const apart = screen.map((ms, index) => ((ms - camera[index]! + 6000) % 4000) - 2000);
   expect(Math.max(...apart.map(Math.abs))).toBeLessThan(120);
+});
+
+test("an area of the screen is recorded with what it shows", async () => {
+  const canvas = document.createElement("canvas");
+  Object.assign(canvas, { width: 400, height: 200 });
+  const context = canvas.getContext("2d")!;
+  const paint = () => {
+    for (let x = 0; x < 400; x += 20) {
+      context.fillStyle = `hsl(${360 * Math.random()} 100% 15%)`;
+      context.fillRect(x, 0, 20, 200);
+    }
+    context.fillStyle = "#ffffff";
+    context.fillRect(200, 100, 100, 100);
+  };
+  paint();
+  const timer = setInterval(paint, 30);
+  closers.push(() => clearInterval(timer));
+  vi.spyOn(navigator.mediaDevices, "getDisplayMedia").mockResolvedValue(canvas.captureStream(30));
+  const crop = { x: 0.5, y: 0.5, width: 0.5, height: 0.5 };
+  const capture = await openScreenCapture(
+    { systemAudio: false, microphone: false, crop },
+    new AbortController().signal,
+  );
+  const session = await capture.begin(null, { ownerId: OWNER });
+  await vi.waitUntil(() => session.recordedMs() >= 800, { timeout: 30_000 });
+  expect(await session.stop()).toMatchObject({ width: 200, height: 100 });
+  const [first] = await lightOf((await readRawTake(session.id))!, [500]);
+  expect([first!(50, 50), first!(150, 50)]).toEqual([true, false]);
 });

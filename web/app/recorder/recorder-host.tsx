@@ -272,7 +272,7 @@ export default function DesktopRecorderHost() {
       <Show when={choosing() && (isShot() || recorded())}>
         <AddToStudioDialog
           kind={isShot() ? "screenshot" : "recording"}
-          needsRender={!isShot()}
+          needsRender={!isShot() && !state()?.isRendered}
           preview={
             <Show
               when={state()?.barShot}

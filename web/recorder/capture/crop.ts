@@ -36,6 +36,9 @@ export function cropPixels(crop: CropShare, { width, height }: Size): RecorderAr
   return { x, y, width: across, height: down };
 }
 
+/** Of other frames the engine's recorder makes black films when they begin within a larger picture. */
+const isPlanar = ({ format }: VideoFrame): boolean => /^(I4|NV)/.test(format ?? "");
+
 interface TrackTools {
   MediaStreamTrackProcessor: new (from: {
     track: MediaStreamTrack;
@@ -59,6 +62,7 @@ export function cropVideoTrack(
   }
   const size = cropPixels(crop, { width, height });
   const output = new Generator({ kind: "video" });
+  let canvas: OffscreenCanvasRenderingContext2D | undefined;
   const ending = new AbortController();
   const cut = new TransformStream<VideoFrame, VideoFrame>({
     transform(frame, next) {
@@ -66,11 +70,17 @@ export function cropVideoTrack(
       try {
         const whole = frame.visibleRect ?? new DOMRectReadOnly(0, 0, frame.codedWidth, frame.codedHeight);
         const { x, y, ...sides } = cropPixels(crop, whole);
-        part = new VideoFrame(frame, {
-          visibleRect: { x: whole.x + x, y: whole.y + y, ...sides },
-          displayWidth: size.width,
-          displayHeight: size.height,
-        });
+        if (isPlanar(frame)) {
+          part = new VideoFrame(frame, {
+            visibleRect: { x: whole.x + x, y: whole.y + y, ...sides },
+            displayWidth: size.width,
+            displayHeight: size.height,
+          });
+        } else {
+          canvas ??= new OffscreenCanvas(size.width, size.height).getContext("2d", { alpha: false })!;
+          canvas.drawImage(frame, x, y, sides.width, sides.height, 0, 0, size.width, size.height);
+          part = new VideoFrame(canvas.canvas, { timestamp: frame.timestamp });
+        }
         next.enqueue(part);
       } catch {
         part?.close();

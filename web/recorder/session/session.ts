@@ -13,6 +13,7 @@ import {
 } from "@contracts/recorder";
 import type { RecorderActionEvent } from "@contracts/recorder-overlay";
 import type { HandedOffRecording } from "@engine/page";
+import type { RecordingEdit } from "@templates/families/recording/edit";
 import { createStore, unwrap } from "solid-js/store";
 import {
   type RecordingSession as ActiveTake,
@@ -35,7 +36,7 @@ import {
   selectCaptureSource,
   takeScreenshot,
 } from "../capture";
-import { renderForStudio } from "../delivery/studio";
+import { renderForStudio, type StudioFilm } from "../delivery/studio";
 import { isRenderSupported } from "../render";
 import {
   listTakes,
@@ -93,6 +94,8 @@ export class RecorderSession {
   private refreshing: Promise<void> | null = null;
   private finishing: Promise<void> | null = null;
   private rendering: AbortController | null = null;
+  /** It may have taken an hour to make: whoever sends it to a project once more doesn't wait again. */
+  private film: { edit: RecordingEdit; content: StudioFilm } | null = null;
   private projectList: AbortController | null = null;
 
   constructor(
@@ -542,6 +545,7 @@ export class RecorderSession {
     const take = (await listTakes(this.ownerId)).find((known) => known.id === id);
     if (!take) throw new Error("The recording is no longer on this device.");
     await this.take.open(take);
+    await this.dropFilm();
     this.set({ phase: "editing" });
   }
 
@@ -586,7 +590,10 @@ export class RecorderSession {
     this.set({ busy: true });
     try {
       await this.take.remove(id);
-      if (isOpen) this.set({ phase: "idle", barTake: null });
+      if (isOpen) {
+        await this.dropFilm();
+        this.set({ phase: "idle", barTake: null });
+      }
       return { ok: true };
     } catch (error) {
       return refuse(`The take could not be fully deleted. Try again. ${messageOf(error, "")}`.trim());
@@ -624,28 +631,24 @@ export class RecorderSession {
     let destination: Destination | null = null;
     try {
       destination = await this.host.openDestination(takeId, project);
-      const film = await renderForStudio(edit, raw, await readTakeCamera(takeId), {
-        signal: rendering.signal,
-        corner: kept.cameraCorner(),
-        onProgress: (fraction) => {
-          this.set({ renderFraction: fraction });
-          destination?.progress(fraction);
-        },
-      });
-      try {
-        const title = edit.source.name;
-        const { file } = film.film;
-        const { cameraLeftOut } = await destination.deliver({
-          file,
-          title,
-          look: film.look,
-          camera: film.camera,
+      if (this.film?.edit !== edit) {
+        await this.dropFilm();
+        const content = await renderForStudio(edit, raw, await readTakeCamera(takeId), {
+          signal: rendering.signal,
+          corner: kept.cameraCorner(),
+          onProgress: (fraction) => {
+            this.set({ renderFraction: fraction });
+            destination?.progress(fraction);
+          },
         });
-        this.host.track("studio", { takeId });
-        await this.settleDelivered(takeId, cameraLeftOut || film.lacksCamera);
-      } finally {
-        await film.dispose();
+        this.film = { edit, content };
+        this.set({ isRendered: true });
       }
+      const { film, look, camera, lacksCamera } = this.film!.content;
+      const recording = { file: film.file, title: edit.source.name, look, camera };
+      const { cameraLeftOut } = await destination.deliver(recording);
+      this.host.track("studio", { takeId });
+      await this.settleDelivered(takeId, cameraLeftOut || lacksCamera);
       return true;
     } catch (error) {
       destination?.withdraw();
@@ -654,7 +657,15 @@ export class RecorderSession {
     } finally {
       this.rendering = null;
       this.set({ busy: false, renderFraction: null });
+      if (this.disposed) await this.dropFilm();
     }
+  }
+
+  private async dropFilm() {
+    const { film } = this;
+    this.film = null;
+    this.set({ isRendered: false });
+    await film?.content.dispose();
   }
 
   /** What reached the project whole needs no second place here. */
@@ -666,6 +677,7 @@ export class RecorderSession {
         await withTakeLock(takeId, () => writeTakeRecord({ ...record, lacksCamera: true })).catch(() => {});
       await this.take.close();
     } else await this.take.remove(takeId);
+    await this.dropFilm();
     this.set({ phase: "idle", barTake: null });
     await this.refreshTakes();
   }
@@ -705,6 +717,8 @@ export class RecorderSession {
       preparing?.abort();
       capture?.cancel();
     }
+    // A project may be reading it.
+    if (!this.state.busy) void this.dropFilm();
     void this.take.close().catch(() => {});
   }
 }

@@ -53,6 +53,8 @@ export interface RecorderState {
   busy: boolean;
   /** Of the film that is being prepared; null without one. */
   renderFraction: number | null;
+  /** The open take's film is ready, and only has to reach a project. */
+  isRendered: boolean;
   error: string | null;
   /** Why a recording has ended by itself, until the person has read it. */
   endedBecause: string | null;
@@ -88,6 +90,7 @@ export const FIRST_STATE: RecorderState = {
   barShot: null,
   busy: false,
   renderFraction: null,
+  isRendered: false,
   error: null,
   endedBecause: null,
 };
