@@ -43,6 +43,9 @@ test("signs up in a browser, comes back, and chooses a new password by the link 
   const person = await accounts.openBrowser();
   await lookAround([person], async () => {
     await person.open();
+    await person.page.getByRole("button", { name: "Settings" }).click();
+    await person.page.getByRole("dialog").getByText("Fill new templates with my media").waitFor();
+    await person.keys("Escape");
     await haveAnAccount(person, "ines@nordlys.example", person);
     // Another tab knows at once who is here, and hears when they go.
     const other = new Person(await person.page.context().newPage(), person.origin);
