@@ -59,6 +59,7 @@ export function SearchPage() {
       () => {
         const url = new URL(place.url());
         if (!isHere() || isAsTold(url)) return;
+        list.restore(0);
         writeSearch(url, { text: search.query(), color: search.color(), filters: NO_FILTERS });
         place.navigate(url.pathname + url.search, { feedTop: 0, pageTop: 0 }, { replace: true });
       },

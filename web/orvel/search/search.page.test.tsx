@@ -210,4 +210,13 @@ it("finds on the phone's page while somebody types, and by a colour that the key
     expect(firstTile(page.querySelector("section[aria-label='Search results']"))).toBe("e2cfb1 0"),
   );
   await vi.waitFor(() => expect(document.querySelector("[role=dialog]")).toBeNull());
+
+  const list = page.querySelector(".feed-scroll")!;
+  list.scrollTop = 200;
+  await vi.waitFor(() => expect(list.scrollTop).toBe(200));
+  button("Clear search").click();
+  await vi.waitFor(() =>
+    expect(page.querySelector("section[aria-label='Search recommendations']")).toBeTruthy(),
+  );
+  await vi.waitFor(() => expect(list.scrollTop).toBe(0));
 });

@@ -34,14 +34,16 @@ export function BoardSettingsPopover(props: {
   const { isNavigating } = props;
   onCleanup(() => {
     const places = [
-      anchor,
-      document.querySelector<HTMLElement>(`[data-board-options="${boardId}"]`),
-      document.querySelector<HTMLElement>(".board-folder-main"),
-      document.querySelector<HTMLElement>("[data-board-heading]"),
+      `[data-board-options="${boardId}"]`,
+      ".board-folder-main",
+      ".board-sidebar [aria-pressed]",
+      "[data-board-heading]",
     ];
     // In the next turn: another popover may follow, and the list may lose the board.
     setTimeout(() => {
-      if (!isNavigating()) places.find((place) => place?.isConnected)?.focus({ preventScroll: true });
+      if (isNavigating()) return;
+      const found = places.map((place) => document.querySelector<HTMLElement>(place));
+      [anchor, ...found].find((place) => place?.isConnected)?.focus({ preventScroll: true });
     });
   });
   const onKeyDown = (event: KeyboardEvent) => {
