@@ -16,7 +16,7 @@ function holderOf(world: EditorWorld, eid: number, property: unknown): number {
 export const setKeyframesTool: Tool = {
   name: "set_keyframes",
   description:
-    'Animate one property of a layer: its keyframes become these. Properties: position.x, position.y, scale, rotation (degrees), opacity (0–1) and color (a hex text). Easing: a preset name as in the easing picker, "cubicBezier(x1,y1,x2,y2)", "linear", or "steps(1)" to hold. Times count from the layer\'s own beginning.',
+    'Animate one property of a layer: its keyframes become these. Properties: position.x, position.y, scale, rotation (degrees), opacity (0–1) and color (a hex text). Easing: a preset name as in the easing picker, "cubicBezier(x1,y1,x2,y2)", "linear", or "steps(1)" to hold. Times are the layer\'s own frames: 0 is its beginning, or trim[0] where get_frame shows that it was cut.',
   inputSchema: objectSchema(
     {
       layer_id: number(),
