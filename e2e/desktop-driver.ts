@@ -68,7 +68,7 @@ export function desktopRoad(
           return false;
         }
       });
-      browser = await chromium.connectOverCDP(`http://127.0.0.1:${port()}`);
+      browser = await chromium.connectOverCDP(`http://127.0.0.1:${port()}`, { timeout: PATIENCE_MS });
       const [context] = browser.contexts();
       context!.setDefaultTimeout(PATIENCE_MS);
       const isApplication = (page: Page) => page.url().includes("/web/index.html");

@@ -106,9 +106,10 @@ export async function saveTogether({ people, saves, kills, copies = 1, seed, por
     const projects: { id: string; token: string }[] = [];
     for (let person = 0; person < people; person++) {
       const json = JSON.stringify({ email: `person${person}@example.com`, password: "long enough" });
-      const { session } = JSON.parse(
-        String((await askSurely("POST", "/backend/auth/sign-up", "", json)).body),
-      );
+      const enter = async (way: string) =>
+        JSON.parse(String((await askSurely("POST", `/backend/auth/${way}`, "", json)).body)).session;
+      // Whoever asks again since the answer was lost has an account already.
+      const session = (await enter("sign-up")) ?? (await enter("sign-in"));
       const project = { id: randomBytes(21).toString("hex").slice(0, 21), token: session.access_token };
       const first = JSON.stringify({ id: project.id, name: "Film" });
       await askSurely("POST", "/v1/studio/project", project.token, first);
