@@ -1,3 +1,4 @@
+import { signInHasEnded } from "@engine/cloud";
 import { OrvelNotice } from "@orvel/host/notice";
 import { OrvelEntrySkeleton } from "@orvel/wall/entry-skeleton";
 import { useNavigate } from "@solidjs/router";
@@ -10,13 +11,15 @@ export function SignedOutPage() {
     <main aria-label="Orvel" class="absolute inset-0">
       <OrvelEntrySkeleton />
       <OrvelNotice
-        title="Sign in to open Orvel"
+        title={signInHasEnded() ? "Sign in again to open Orvel" : "Sign in to open Orvel"}
         actions={[
           { label: "Back to dashboard", act: () => navigate("/") },
-          { label: "Sign in", act: openSignIn },
+          { label: signInHasEnded() ? "Sign in again" : "Sign in", act: openSignIn },
         ]}
       >
-        Pictures to look through, for everyone with a Velk account.
+        {signInHasEnded()
+          ? "Your Velk sign-in has ended, for example after signing out on another device."
+          : "Pictures to look through, for everyone with a Velk account."}
       </OrvelNotice>
     </main>
   );

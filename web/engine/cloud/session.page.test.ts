@@ -1,6 +1,13 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { serviceTrouble } from "./service";
-import { currentUser, exchangeSignInCode, freshSession, onAuthEvent, signOutLocally } from "./session";
+import {
+  currentUser,
+  exchangeSignInCode,
+  freshSession,
+  onAuthEvent,
+  signInHasEnded,
+  signOutLocally,
+} from "./session";
 import { answer, fakeService, signInHere, userOf } from "./testing";
 
 const over = { expiresAt: Date.now() - 1000 };
@@ -57,8 +64,11 @@ it("keeps who is signed in while the service is away, and signs out when the sig
 
   fakeService({ "POST /backend/auth/refresh": () => answer(400, { error: "session_expired" }) });
   expect((await freshSession()).error?.code).toBe("session_expired");
-  expect([currentUser(), serviceTrouble()]).toEqual([null, null]);
+  expect([currentUser(), serviceTrouble(), signInHasEnded()]).toEqual([null, null, true]);
   expect(events).toEqual(["SIGNED_IN", "SIGNED_OUT"]);
+  signInHere("ben");
+  await signOutLocally();
+  expect(signInHasEnded()).toBe(false);
 });
 
 it("stays signed out when somebody signs out during a refresh", async () => {

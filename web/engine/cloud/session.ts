@@ -82,8 +82,13 @@ function eventOf(before: Session | null, next: Session | null): AuthEvent | null
   return JSON.stringify(before.user) === JSON.stringify(next.user) ? null : "USER_UPDATED";
 }
 
+const [hasEnded, setEnded] = createSignal(false);
+/** The service has ended the sign-in, and nobody has signed in since. Reactive. */
+export const signInHasEnded = hasEnded;
+
 /** Takes over what is stored now, and tells of it. */
 function adopt(next: Session | null): Session | null {
+  if (next) setEnded(false);
   const [read, write] = held();
   const before = read();
   const event = eventOf(before, next);
@@ -134,7 +139,10 @@ const renew = (stale: Session): Promise<Answer<Session | null>> =>
     const { data, error } = await askBackend<{ session: SessionRecord }>("/auth/refresh", { body });
     // Somebody may have signed out, or in as another one, meanwhile.
     if (readStored()?.refreshToken !== stored.refreshToken) return { data: adopt(readStored()), error: null };
-    if (error && isSessionEndedError(error)) keep(null);
+    if (error && isSessionEndedError(error)) {
+      setEnded(true);
+      keep(null);
+    }
     return error ? { data: null, error } : { data: keep(sessionOf(data.session)), error: null };
   });
 
