@@ -66,13 +66,15 @@ it("takes a file of the account that is dropped on a folder, and names it alike 
   const folder = await createMediaFolder(world, "Trips", null);
 
   const dataTransfer = new DataTransfer();
-  dataTransfer.setData(ASSET_DRAG_TYPE, `lib:${row()!.id}`);
+  const id = `lib:${row()!.id}`;
+  offerLibraryFiles([[id, row()!]]);
+  dataTransfer.setData(ASSET_DRAG_TYPE, id);
   expect(dropIntoFolder(world, new DragEvent("drop", { dataTransfer }), folder.id)).toBe(true);
   const asset = () => [...world.assets.values()][0];
   await expect.poll(() => asset()?.folderId).toBe(folder.id);
 
   await renameProjectAsset(world, asset()!, " Tarn ");
   await renameProjectAsset(world, asset()!, "Pond");
-  await expect.poll(() => row()!.name).toBe("Pond");
+  await expect.poll(() => row()?.name).toBe("Pond");
   leave();
 });

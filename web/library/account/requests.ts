@@ -5,6 +5,7 @@ import {
   StudioApiError,
   uploadAssetFile,
   uploadAssetMultipart,
+  withinPatience,
 } from "@engine/cloud/studio";
 import type { LibraryFileRow, LibraryFolderRow } from "@engine/store";
 
@@ -12,7 +13,7 @@ import type { LibraryFileRow, LibraryFolderRow } from "@engine/store";
 
 const changing = async <Reply>(method: "PATCH" | "DELETE", path: string, change?: object): Promise<Reply> => {
   const body = change && { contentType: "application/json", body: JSON.stringify(change) };
-  const reply = await readStudioJson<Reply>(path, { method, ...body });
+  const reply = await readStudioJson<Reply>(path, { method, ...body, signal: withinPatience() });
   announceLibraryChange();
   return reply;
 };
@@ -28,7 +29,11 @@ export const isNameTaken = (error: unknown): boolean =>
   error instanceof StudioApiError && error.detail?.error === "duplicate_name";
 
 export const listLibraryFolders = async (signal?: AbortSignal): Promise<LibraryFolderRow[]> =>
-  (await readStudioJson<{ folders: LibraryFolderRow[] }>("/v1/library?limit=0", { signal })).folders;
+  (
+    await readStudioJson<{ folders: LibraryFolderRow[] }>("/v1/library?limit=0", {
+      signal: withinPatience(signal),
+    })
+  ).folders;
 
 export async function createLibraryFolder(
   name: string,
@@ -37,7 +42,7 @@ export async function createLibraryFolder(
 ): Promise<LibraryFolderRow> {
   const wanted = { name, parent_id: parentId };
   const { folder } = await postStudioJson<{ folder: LibraryFolderRow }>("/v1/library/folders", wanted, {
-    signal,
+    signal: withinPatience(signal),
   });
   announceLibraryChange();
   return folder;
@@ -84,10 +89,10 @@ export interface BinRow extends LibraryFileRow {
 }
 
 export const fetchBinListing = (signal?: AbortSignal): Promise<{ rows: BinRow[]; retentionDays: number }> =>
-  readStudioJson("/v1/library/bin", { signal });
+  readStudioJson("/v1/library/bin", { signal: withinPatience(signal) });
 
 export async function restoreBinFile(id: string): Promise<void> {
-  await postStudioJson(`${binPath(id)}/restore`, {});
+  await postStudioJson(`${binPath(id)}/restore`, {}, { signal: withinPatience() });
   announceLibraryChange();
 }
 

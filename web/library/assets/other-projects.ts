@@ -22,12 +22,16 @@ export interface SavedProjectDocument {
   document: ProjectDocument;
 }
 
+/** A large project takes a while; a service that says nothing is not waited for. */
+const ANSWER_MS = 60_000;
+
 /** Null for a project that was never saved. */
 async function readOtherProjectDocument(projectId: string): Promise<SavedProjectDocument | null> {
-  const project = await fetchCloudHead(projectId);
+  const signal = AbortSignal.timeout(ANSWER_MS);
+  const project = await fetchCloudHead(projectId, signal);
   if (!project) throw new Error("This project is no longer in your account.");
   if (project.version <= 0 || project.doc_bytes === null) return null;
-  const body = await fetchVersionBody(projectId, project.version);
+  const body = await fetchVersionBody(projectId, project.version, signal);
   const document = await parseProjectDocument(await decodeDocumentBody(body));
   if (document.projectId !== projectId) throw new Error("The project document did not match this project.");
   if ((document.format as number) > 1) {
@@ -54,7 +58,8 @@ async function changeOtherProject(
     const body = await encodeDocumentBody(json);
     const baseVersion = saved.project.version;
     try {
-      const save = { id: projectId, baseVersion, sha256, name: "", body, isDeviceCopy: false };
+      const signal = AbortSignal.timeout(ANSWER_MS);
+      const save = { id: projectId, baseVersion, sha256, name: "", body, isDeviceCopy: false, signal };
       return { project: (await saveCloudProject(save)).project, document };
     } catch (error) {
       if (!(error instanceof StudioApiError && error.kind === "conflict")) throw error;

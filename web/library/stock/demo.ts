@@ -16,6 +16,8 @@ export interface DemoList {
 }
 
 const MOST_IMAGES = 100;
+/** A service that says nothing has none. */
+const ANSWER_MS = 20_000;
 
 type DemoRow = StockRow & { thumb_url?: string; collection_ids?: string[] };
 interface DemoAnswer {
@@ -28,7 +30,9 @@ const textOf = (value: unknown) => (typeof value === "string" ? value : "");
 /** Null when there is none to be had. */
 export async function fetchDemoList(): Promise<DemoList | null> {
   try {
-    const { response } = await fetchService("/stock-service/demo/list", {});
+    const { response } = await fetchService("/stock-service/demo/list", {
+      signal: AbortSignal.timeout(ANSWER_MS),
+    });
     const { images, collections }: DemoAnswer = response.ok ? await response.json() : {};
     if (!Array.isArray(images) || images.length === 0) return null;
     return {

@@ -1,5 +1,6 @@
 import type { StockQuality } from "@contracts/stock";
 import { freshSession, serviceOrigin } from "@engine/cloud";
+import { watchForStall } from "@engine/cloud/studio";
 import { createSignal } from "solid-js";
 import { type StockImage, stockDownloadUrl } from "./image";
 
@@ -39,7 +40,7 @@ async function ask(address: string, init: RequestInit): Promise<Response | strin
   return response?.ok ? response : null;
 }
 
-async function readBody(response: Response): Promise<Blob> {
+async function readBody(response: Response, stillComing: () => void): Promise<Blob> {
   if (!response.body) return response.blob();
   const length = Number(response.headers.get("Content-Length"));
   const total = Number.isInteger(length) && length > 0 ? length : null;
@@ -47,6 +48,7 @@ async function readBody(response: Response): Promise<Blob> {
   let received = 0;
   const reader = response.body.getReader();
   for (let next = await reader.read(); !next.done; next = await reader.read()) {
+    stillComing();
     pieces.push(next.value);
     received += next.value.length;
     setProgress((known) => known && { ...known, received, total });
@@ -61,19 +63,22 @@ export async function fetchStockImageBlob(
   { label = `Downloading ${quality[0]!.toUpperCase()}${quality.slice(1)}` }: { label?: string } = {},
 ): Promise<StockFileAnswer> {
   setProgress({ title, thumb: thumbUrl, label, received: 0, total: null });
+  const stall = watchForStall();
+  const { signal } = stall;
   try {
     const { data: session } = await freshSession();
     const headers: HeadersInit = session ? { Authorization: `Bearer ${session.accessToken}` } : {};
     const query = new URLSearchParams({ imageId: id, quality });
     const answer =
-      (await ask(stockDownloadUrl(id, quality), { headers })) ??
+      (await ask(stockDownloadUrl(id, quality), { headers, signal })) ??
       (await ask(`${serviceOrigin()}/backend/functions/v1/download-proxy-png?${query}`, {
         headers,
+        signal,
         cache: "no-store",
       }));
     if (typeof answer === "string") return { error: answer };
     if (!answer) return { error: FAILED };
-    const body = await readBody(answer);
+    const body = await readBody(answer, stall.stillComing);
     const contentType = answer.headers.get("Content-Type") ?? "image/png";
     const named = /filename="?([^";]+)/i.exec(answer.headers.get("Content-Disposition") ?? "")?.[1];
     const filename = named ?? `${title.replace(/\s+/g, "-").toLowerCase()}-${quality}.png`;
@@ -81,6 +86,7 @@ export async function fetchStockImageBlob(
   } catch {
     return { error: FAILED };
   } finally {
+    stall.end();
     setProgress(null);
   }
 }

@@ -1,4 +1,4 @@
-import { StudioApiError, signMediaUrls } from "@engine/cloud/studio";
+import { downloadMediaFile, StudioApiError, signMediaUrls } from "@engine/cloud/studio";
 import { downloadFile } from "@engine/desktop";
 import type { LibraryFileRow } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
@@ -121,9 +121,7 @@ export function createFileActions(options: {
     if (!row) throw new Error("this file is not in your library");
     const url = (await signMediaUrls([row.path], { signal })).get(row.path);
     if (!url) throw new Error("this file could not be signed for download");
-    const response = await fetch(url, { signal, credentials: "omit" });
-    if (!response.ok) throw new Error(`this file could not be read (HTTP ${response.status})`);
-    await downloadFile(await response.blob(), name);
+    await downloadFile(await downloadMediaFile(url, signal), name);
   }
 
   const downloadEntries = (entries: readonly LibraryEntry[]) =>

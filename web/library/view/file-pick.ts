@@ -1,4 +1,4 @@
-import { signMediaUrls } from "@engine/cloud/studio";
+import { downloadMediaFile, signMediaUrls } from "@engine/cloud/studio";
 import type { LibraryFileRow } from "@engine/store";
 import type { LibraryPickerTarget, PickedMedia } from "../picker";
 
@@ -61,9 +61,7 @@ export function createFilePick(options: FilePickOptions) {
     for (const { path, name, mime, created_at } of rows) {
       const url = urls.get(path);
       if (!url) throw new Error("A file could not be signed.");
-      const response = await fetch(url, { signal, credentials: "omit" });
-      if (!response.ok) throw new Error(`A file could not be read (HTTP ${response.status}).`);
-      const content = await response.blob();
+      const content = await downloadMediaFile(url, signal);
       bytes += content.size;
       if (bytes > maxBytes) throw new Error(tooLarge);
       files.push(

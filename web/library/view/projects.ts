@@ -1,5 +1,5 @@
 import { onAuthEvent } from "@engine/cloud";
-import { type CloudProject, listCloudProjects, StudioApiError } from "@engine/cloud/studio";
+import { type CloudProject, listCloudProjects, StudioApiError, withinPatience } from "@engine/cloud/studio";
 import { listProjectMedia, type ProjectMediaListing } from "@engine/store";
 import { userFacingErrorMessage } from "@ui/kit";
 import { batch, createSignal, onCleanup } from "solid-js";
@@ -38,7 +38,7 @@ export function createProjectSources(openProjectId: string | null) {
     setAreLoading(true);
     setListError(null);
     try {
-      const found = (await listCloudProjects(signal)).toSorted(byAge);
+      const found = (await listCloudProjects(withinPatience(signal))).toSorted(byAge);
       if (signal.aborted) return;
       setProjects(found);
       const others = found.filter((project) => project.id !== openProjectId && hasSyncedMedia(project));

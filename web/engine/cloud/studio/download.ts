@@ -2,6 +2,18 @@
 const DOWNLOAD_STALL_MS = 30_000;
 const REPORT_EVERY_MS = 200;
 
+/** Its signal ends a download of which nothing comes any more; `stillComing` tells of each piece. */
+export function watchForStall(stallMs = DOWNLOAD_STALL_MS) {
+  const ending = new AbortController();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const stillComing = () => {
+    clearTimeout(timer);
+    timer = setTimeout(() => ending.abort(new Error("Timed out waiting for this file")), stallMs);
+  };
+  stillComing();
+  return { signal: ending.signal, stillComing, end: () => clearTimeout(timer) };
+}
+
 /** Loads a file, and gives up when no more bytes come. The total is null where the service doesn't tell it. */
 export async function downloadMediaFile(
   url: string,
@@ -9,21 +21,12 @@ export async function downloadMediaFile(
   onProgress: (received: number, total: number | null) => void = () => {},
   stallMs = DOWNLOAD_STALL_MS,
 ): Promise<Blob> {
-  const ending = new AbortController();
-  const end = () => ending.abort(signal?.reason);
-  signal?.addEventListener("abort", end, { once: true });
-  if (signal?.aborted) end();
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const stillComing = () => {
-    clearTimeout(timer);
-    timer = setTimeout(() => ending.abort(new Error("the download stalled")), stallMs);
-  };
+  const stall = watchForStall(stallMs);
   try {
-    stillComing();
     const response = await fetch(url, {
       referrerPolicy: "no-referrer",
       credentials: "omit",
-      signal: ending.signal,
+      signal: signal ? AbortSignal.any([signal, stall.signal]) : stall.signal,
     });
     if (!response.ok) {
       throw Object.assign(new Error(`HTTP ${response.status}`), { status: response.status });
@@ -37,7 +40,7 @@ export async function downloadMediaFile(
     onProgress(0, total);
     const reader = response.body.getReader();
     for (let part = await reader.read(); !part.done; part = await reader.read()) {
-      stillComing();
+      stall.stillComing();
       parts.push(part.value);
       received += part.value.length;
       if (performance.now() - reportedAt < REPORT_EVERY_MS) continue;
@@ -47,7 +50,6 @@ export async function downloadMediaFile(
     onProgress(received, total);
     return new Blob(parts, { type: response.headers.get("Content-Type") ?? "" });
   } finally {
-    clearTimeout(timer);
-    signal?.removeEventListener("abort", end);
+    stall.end();
   }
 }

@@ -55,6 +55,13 @@ export interface StudioRequest {
   signal?: AbortSignal;
 }
 
+/** A small question is answered soon or never. */
+const PATIENCE_MS = 20_000;
+
+/** Also ends the wait for a service that says nothing. */
+export const withinPatience = (signal?: AbortSignal): AbortSignal =>
+  AbortSignal.any([AbortSignal.timeout(PATIENCE_MS), ...(signal ? [signal] : [])]);
+
 function describeRefusal(status: number, detail: Record<string, unknown> | null): StudioApiError {
   const code = typeof detail?.error === "string" ? detail.error : "";
   const fields = { status, ...(detail && { detail }) };
@@ -104,6 +111,8 @@ export async function studioApiRequest(
   if (!token) throw new StudioApiError("unauthenticated", "Not signed in");
   const headers = { Authorization: `Bearer ${token}`, ...(contentType && { "Content-Type": contentType }) };
   const { response, told } = await fetchService(path, { method, headers, body, signal }).catch((error) => {
+    if (signal?.aborted && signal.reason?.name === "TimeoutError")
+      throw new StudioApiError("offline", "The service doesn’t answer");
     signal?.throwIfAborted();
     throw new StudioApiError("offline", error instanceof Error ? error.message : "Network error");
   });

@@ -1,6 +1,12 @@
 import type { MediaMeta } from "@engine/store";
 import { announceLibraryChange } from "./library-changes";
-import { postStudioJson, StudioApiError, type StudioRequest, studioApiRequest } from "./studio-api";
+import {
+  postStudioJson,
+  StudioApiError,
+  type StudioRequest,
+  studioApiRequest,
+  withinPatience,
+} from "./studio-api";
 
 export interface UploadedFile {
   /** Permanent, but only its signed form can be read. */
@@ -211,7 +217,7 @@ export async function signMediaUrls(
     const { urls } = await postStudioJson<{ urls: Record<string, string> }>(
       "/__sign",
       { keys: batch },
-      options,
+      { ...options, signal: withinPatience(options.signal) },
     );
     for (const [key, url] of Object.entries(urls ?? {})) signed.set(key, url);
   }
