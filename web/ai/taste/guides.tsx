@@ -116,7 +116,15 @@ function Topics(props: Saving) {
         </For>
       </nav>
       <Show when={chosen()} keyed>
-        <EditableText title={guide().title} text={guide().body} version={props.written} onSave={save} />
+        {(topic) => (
+          <EditableText
+            name={topic}
+            title={guide().title}
+            text={guide().body}
+            version={props.written}
+            onSave={save}
+          />
+        )}
       </Show>
     </div>
   );
@@ -124,6 +132,7 @@ function Topics(props: Saving) {
 
 const Checks = (props: Saving) => (
   <EditableText
+    name="checks"
     title="Checks"
     about="What assistants look for in their own work, one thing a line. They read it at the end of the guide on style."
     text={props.written.checks}
@@ -132,14 +141,19 @@ const Checks = (props: Saving) => (
   />
 );
 
+/** What is being written, by the names of the texts. It stays while the person looks at something else. */
+const [drafts, setDrafts] = createSignal<Readonly<Record<string, string | null>>>({});
+
 function EditableText(props: {
+  name: string;
   title: string;
   about?: string;
   text: string;
   version: TasteGuides;
   onSave: (text: string) => Promise<boolean>;
 }) {
-  const [draft, setDraft] = createSignal<string | null>(null);
+  const draft = () => drafts()[props.name] ?? null;
+  const setDraft = (text: string | null) => setDrafts((all) => ({ ...all, [props.name]: text }));
   const [isSaving, setSaving] = createSignal(false);
   const version = () => {
     const { version, updatedAt } = props.version;
@@ -187,10 +201,17 @@ function EditableText(props: {
   );
 }
 
-/** A line with what stands between pairs of stars in bold. */
+/** A line with what stands between pairs of stars in bold, and between backquotes as code. */
 const Line = (props: { text: string }) => (
-  <For each={props.text.split("**")}>
-    {(part, at) => (at() % 2 ? <strong class="font-medium">{part}</strong> : part)}
+  <For each={props.text.split(/(\*\*[^*]+\*\*|`[^`]+`)/)}>
+    {(part, at) => {
+      if (at() % 2 === 0) return part;
+      return part.startsWith("`") ? (
+        <code class="rounded-sm bg-muted px-1 font-mono text-xs">{part.slice(1, -1)}</code>
+      ) : (
+        <strong class="font-medium">{part.slice(2, -2)}</strong>
+      );
+    }}
   </For>
 );
 

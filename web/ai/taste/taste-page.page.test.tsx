@@ -66,3 +66,25 @@ test("an administrator judges references by keys; what isn't saved is as before"
   await expect.element(page.getByText("Couldn’t reject")).toBeVisible();
   await expect.element(page.getByRole("button", { name: "Review 2" })).toBeVisible();
 });
+
+test("what an administrator writes in a guide stays while they look at something else", async () => {
+  signInHere("ada");
+  fakeService({
+    "POST /backend/rpc/is_admin": () => ({ data: true }),
+    "GET /v1/taste/items": () => [],
+    "GET /v1/taste/guides": () => ({ version: 0, updatedAt: null, topics: {}, checks: "" }),
+  });
+  shown = open();
+  await page.getByRole("tab", { name: "Guides" }).click();
+  await page.getByRole("button", { name: "Edit" }).click();
+  await page.getByRole("textbox", { name: "Troubleshooting" }).fill("- Ask a colleague");
+  await page.getByRole("button", { name: "Basics" }).click();
+  await page.getByRole("tab", { name: "Log" }).click();
+  await page.getByRole("tab", { name: "Guides" }).click();
+  await page.getByRole("button", { name: "Troubleshooting" }).click();
+  await expect
+    .element(page.getByRole("textbox", { name: "Troubleshooting" }))
+    .toHaveValue("- Ask a colleague");
+  await page.getByRole("button", { name: "Cancel" }).click();
+  await expect.element(page.getByRole("button", { name: "Edit" })).toBeVisible();
+});
