@@ -33,7 +33,7 @@ const openTemplates = async (person: Person) => {
 };
 const findTemplate = async ({ page }: Person, name: string) => {
   await page.getByLabel("Search templates").fill(name);
-  return page.getByRole("button", { name, exact: true });
+  return page.getByRole("button", { name: new RegExp(`^(New )?${name}$`) });
 };
 const settingOf = ({ page }: Person, name: string) =>
   page.getByRole("complementary", { name: "Properties" }).getByRole("textbox", { name, exact: true }).first();
