@@ -1,4 +1,7 @@
-import { fixtureFile } from "@engine/media/testing/fixtures";
+import { fixtureAsset, fixtureFile } from "@engine/media/testing/fixtures";
+import { createStage } from "@engine/render/offline/testing";
+import { offerLibraryFiles } from "@library/account";
+import { ASSET_DRAG_TYPE } from "@library/tiles";
 import { beforeEach, expect, test, vi } from "vitest";
 import { velkVideoFrameSheets } from "./frame-sheets";
 import { velkReadFileAttachment, videoKeyFrameTimes } from "./read-attachment";
@@ -10,6 +13,7 @@ import {
   removeAttachment,
   restoreAttachments,
   takeReadyAttachments,
+  useAttachmentDrop,
 } from "./strip";
 
 beforeEach(clearAttachments);
@@ -90,4 +94,21 @@ test("ten files go with a message; what is taken away is read no further, and wh
   restoreAttachments(taken);
   expect(attachments()[0]!.ready).toBe(taken[0]);
   expect(attachments()).toHaveLength(9);
+});
+
+test("files of the project and of the account's library can be dropped", async () => {
+  const { world } = await createStage();
+  const created_at = "2026-01-01T00:00:00.000Z";
+  const file = { name: "Lake.png", mime: "image/png", path: "users/ada/lake.png", size_bytes: 9, created_at };
+  const row = { ...file, id: "1", url: "", folder_id: null, thumb_url: null };
+  const fields = { type: "IMAGE", mimeType: file.mime } as const;
+  const ours = await fixtureAsset("picture.png", { ...fields, name: "Alps.png" });
+  // As if it had been taken from there before.
+  const theirs = { ...ours, id: "b", name: file.name, hash: `Lake.png-9-${Date.parse(created_at)}` };
+  for (const asset of [ours, theirs]) world.assets.set(asset.id, asset);
+  offerLibraryFiles([["lib:1", row]]);
+  const dataTransfer = new DataTransfer();
+  dataTransfer.setData(ASSET_DRAG_TYPE, `${ours.id},lib:1`);
+  useAttachmentDrop(world).onDrop(new DragEvent("drop", { dataTransfer }));
+  await expect.poll(() => attachments().map(({ name }) => name)).toEqual(["Alps.png", "Lake.png"]);
 });

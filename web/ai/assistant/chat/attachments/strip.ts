@@ -1,6 +1,7 @@
 import { ATTACHMENT_LIMITS, type AttachmentKind, type ChatAttachment } from "@contracts/agent";
 import { desktopBridge, openFilePicker } from "@engine/desktop";
 import { localAssetFile } from "@engine/media/import";
+import { notices } from "@engine/page";
 import type { EditorWorld } from "@engine/world/core";
 import { ASSET_DRAG_TYPE } from "@library/tiles";
 import { createSignal } from "solid-js";
@@ -93,6 +94,18 @@ function attachProjectMedia(world: EditorWorld, assetId: string): void {
   });
 }
 
+/** A file of the account's library comes into the project first. */
+async function attachDragged(world: EditorWorld, id: string): Promise<void> {
+  if (!id.startsWith("lib:")) return attachProjectMedia(world, id);
+  try {
+    const { resolveProjectAsset } = await import("@library/account");
+    const asset = await resolveProjectAsset(world, id);
+    if (asset) attachProjectMedia(world, asset.id);
+  } catch (error) {
+    notices.error("Couldn’t import media", notices.explain(error));
+  }
+}
+
 export async function pickAttachmentFiles(): Promise<void> {
   const chosen = await openFilePicker("image/*,video/*,.heic,.heif");
   attachFiles(await Promise.all(chosen.map(async (file) => ("getFile" in file ? file.getFile() : file))));
@@ -148,7 +161,7 @@ export function useAttachmentDrop(world: EditorWorld) {
         .dataTransfer!.getData(ASSET_DRAG_TYPE)
         .split(",")
         .flatMap((id) => id.trim() || []);
-      if (ids.length) for (const id of ids) attachProjectMedia(world, id);
+      if (ids.length) for (const id of ids) void attachDragged(world, id);
       else attachFiles(files);
     },
   };
