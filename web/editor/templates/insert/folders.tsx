@@ -6,6 +6,7 @@ import {
   isOffered,
   templateShelves,
 } from "@templates/catalogue";
+import { isNewTemplate } from "@templates/catalogue/listing";
 import { requestStill } from "@templates/catalogue/previews";
 import { useNearViewport } from "@ui/controls";
 import { Icon } from "@ui/icons";
@@ -77,6 +78,9 @@ export const parentFolder = () => findFolder(openFolder()?.parent);
 export function TemplateFolderRow(props: { folder: TemplateFolder; onOpen: () => void }) {
   const { ref, isNear } = useNearViewport();
   const [still, setStill] = createSignal<string>();
+  /** Favourites are no place to look for them. */
+  const fresh = () =>
+    props.folder === FAVOURITES ? 0 : props.folder.entries().filter(({ key }) => isNewTemplate(key)).length;
   createEffect(() => {
     const poster = props.folder.poster?.();
     if (poster && isNear() && !still()) onCleanup(requestStill(poster, setStill));
@@ -94,6 +98,11 @@ export function TemplateFolderRow(props: { folder: TemplateFolder; onOpen: () =>
         </Show>
       </span>
       <span class="min-w-0 flex-1 truncate">{props.folder.name}</span>
+      <Show when={fresh()}>
+        <span class="shrink-0 rounded-xs bg-secondary px-1.5 text-2xs text-secondary-foreground leading-4">
+          {fresh()} New
+        </span>
+      </Show>
       <span class="font-figures text-muted-foreground">{props.folder.entries().length}</span>
       <Icon name="chevron-right" class="-mr-1 text-muted-foreground" />
     </button>
