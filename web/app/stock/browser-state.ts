@@ -290,7 +290,11 @@ export function createStockBrowser(scroller: () => HTMLElement) {
     dropUpdates();
     const mine = ++loads;
     const found = await collect(page, filter(), () => mine !== loads).catch(() => null);
-    if (!found) return;
+    if (!found) {
+      // It may have taken the place of a load that was still running.
+      if (mine === loads) setLoading(false);
+      return;
+    }
     const shown = new Map(images().map((image) => [image.id, image]));
     page = found.page;
     fetchedAt = Date.now();
