@@ -74,14 +74,22 @@ export class Floating {
   async without<T>(action: () => Promise<T>): Promise<T> {
     const window = await this.shown;
     if (!window || this.gone) return action();
-    window.cutTo([]);
-    // What lies below draws itself anew.
-    await new Promise((later) => setTimeout(later, UNCOVERED_MS));
-    try {
-      return await action();
-    } finally {
-      if (!this.gone) await this.place(window).catch(() => {});
-    }
+    // A change of its size on the way would uncover it.
+    const done = this.placing.then(async () => {
+      window.cutTo([]);
+      // What lies below draws itself anew.
+      await new Promise((later) => setTimeout(later, UNCOVERED_MS));
+      try {
+        return await action();
+      } finally {
+        if (!this.gone) await this.place(window).catch(() => {});
+      }
+    });
+    this.placing = done.then(
+      () => {},
+      () => {},
+    );
+    return done;
   }
 
   get gone(): boolean {
