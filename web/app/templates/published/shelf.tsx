@@ -1,7 +1,7 @@
 import { knownProviders } from "@engine/cloud";
 import { useAuth } from "@ui/controls";
 import { Button } from "@ui/kit";
-import { createEffect, For, Show } from "solid-js";
+import { createEffect, Index, Show } from "solid-js";
 import { CardGrid } from "../../dashboard/card";
 import { loadProjectTemplates, projectTemplates, setOpenTemplateSlug } from "./client";
 import { TemplateCard } from "./template-card";
@@ -28,11 +28,12 @@ export default function ProjectTemplatesShelf(props: { onNavigate: (path: string
           </Show>
         </div>
         <CardGrid>
-          <For each={projectTemplates().slice(0, SHOWN)}>
+          {/* By their places: a press on one that is read anew meanwhile still counts. */}
+          <Index each={projectTemplates().slice(0, SHOWN)}>
             {(template) => (
-              <TemplateCard template={template} onOpen={() => setOpenTemplateSlug(template.slug)} />
+              <TemplateCard template={template()} onOpen={() => setOpenTemplateSlug(template().slug)} />
             )}
-          </For>
+          </Index>
         </CardGrid>
       </section>
       <ProjectTemplateDialog onNavigate={props.onNavigate} />

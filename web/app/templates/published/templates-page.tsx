@@ -1,7 +1,7 @@
 import { useNavigate } from "@solidjs/router";
 import { useAuth } from "@ui/controls";
 import { Button, EmptyState, TooltipIconButton } from "@ui/kit";
-import { createEffect, createSignal, For, Match, Switch } from "solid-js";
+import { createEffect, createSignal, Index, Match, Switch } from "solid-js";
 import { CardGrid, ProjectGridSkeleton, pageClass } from "../../dashboard/card";
 import { loadProjectTemplates, projectTemplates, setOpenTemplateSlug } from "./client";
 import { TemplateCard } from "./template-card";
@@ -30,11 +30,12 @@ export default function TemplatesPage() {
       >
         <Match when={projectTemplates().length}>
           <CardGrid>
-            <For each={projectTemplates()}>
+            {/* By their places: a press on one that is read anew meanwhile still counts. */}
+            <Index each={projectTemplates()}>
               {(template) => (
-                <TemplateCard template={template} onOpen={() => setOpenTemplateSlug(template.slug)} />
+                <TemplateCard template={template()} onOpen={() => setOpenTemplateSlug(template().slug)} />
               )}
-            </For>
+            </Index>
           </CardGrid>
         </Match>
         <Match when={state() === "loaded"}>
