@@ -87,17 +87,21 @@ export function removePlaceholders(world: EditorWorld, layers: readonly number[]
   });
 }
 
+/** What is seen of each kind. */
+const PAINTS: Partial<Record<AssetRecord["type"], PaintKind>> = {
+  AUDIO: PaintKind.WAVEFORM,
+  VIDEO: PaintKind.VIDEO,
+};
+
 function fill(world: EditorWorld, layer: number, asset: AssetRecord): void {
   const { AssetId, Generating, Name, Paint, Playback } = world.components;
   setComponent(world, layer, Name, asset.name);
   if (asset.type === "AUDIO") setComponent(world, layer, AssetId, asset.id);
-  else {
-    const paint = createEntity(world);
-    setComponent(world, paint, Paint, asset.type === "VIDEO" ? PaintKind.VIDEO : PaintKind.IMAGE);
-    setComponent(world, paint, AssetId, asset.id);
-    appendChild(world, paint, layer);
-    if (asset.type === "VIDEO") setComponent(world, layer, Playback, {});
-  }
+  if (asset.type === "VIDEO") setComponent(world, layer, Playback, {});
+  const paint = createEntity(world);
+  setComponent(world, paint, Paint, PAINTS[asset.type] ?? PaintKind.IMAGE);
+  setComponent(world, paint, AssetId, asset.id);
+  appendChild(world, paint, layer);
   detachComponent(world, layer, Generating);
 }
 
