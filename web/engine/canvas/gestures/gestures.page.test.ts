@@ -11,6 +11,7 @@ import {
   EditorTool,
   EffectType,
   hasComponent,
+  PaintKind,
   queryEntities,
   refreshInteractive,
   selectEntities,
@@ -462,6 +463,17 @@ test("a sound over a picture lets clicks through until it is selected in the tim
   click(150, 150);
   expect(selection()).toEqual([picture]);
   select(sound);
+  click(150, 150);
+  expect(selection()).toEqual([sound]);
+});
+
+test("a sound that shows on the canvas is selected by a click on it", () => {
+  const { world, click, frame } = test_;
+  const sound = addBox(world, [120, 120, 100, 60]);
+  const { Audio, Cache, Paint } = world.components;
+  attachComponent(world, sound, Audio, false);
+  setComponent(world, Cache.fills[sound]![0]!, Paint, PaintKind.WAVEFORM);
+  frame();
   click(150, 150);
   expect(selection()).toEqual([sound]);
 });

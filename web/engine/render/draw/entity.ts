@@ -12,7 +12,7 @@ import {
 import { drawPathVisualizerOverlays } from "@engine/render/shape";
 import { layoutAndDrawText, layoutText } from "@engine/text";
 import { readMatrix } from "@engine/transforms";
-import { type EditorWorld, GeometryKind, hasComponent } from "@engine/world/core";
+import { type EditorWorld, GeometryKind, hasComponent, PaintKind } from "@engine/world/core";
 import { multiplyAffine, transformedRectQuad, translationAffine } from "@engine/world/geometry";
 import { templates } from "@engine/world/templates";
 import { isCulled } from "./culled";
@@ -26,6 +26,13 @@ import { drawClipTransition, runningTransitions } from "./transition";
  * Passes swap the world's context, camera and matrices around a drawing. So each function here reads them from
  * the world when it starts, and hands nothing of them to another layer's drawing.
  */
+
+/** Sounds that lie on the canvas by themselves can always be seen. */
+function showsWaveform(world: EditorWorld, eid: number): boolean {
+  const { Cache, Hidden, Paint } = world.components;
+  const fills = Cache.fills[eid] ?? [];
+  return fills.some((fill) => Paint[fill] === PaintKind.WAVEFORM && !hasComponent(world, fill, Hidden));
+}
 
 /** Draws one layer with all it holds. The context must be in the space of the layer's parent. */
 export function drawEntity(world: EditorWorld, eid: number): void {
@@ -50,11 +57,11 @@ export function drawEntity(world: EditorWorld, eid: number): void {
     return;
   }
   if (isCulled(world, eid) || drawHooks.isExcluded(world, eid)) return;
-  // A sound shows its box only while it is selected, and adjustment layers, as large as their frame, show none. Unseen,
-  // they would catch what is meant for the pictures below.
+  // In a scene a sound shows its box only while it is selected, and adjustment layers, as large as their frame, show
+  // none. Unseen, they would catch what is meant for the pictures below.
   const isUnseen =
     hasComponent(world, eid, AdjustmentLayer) ||
-    (hasComponent(world, eid, Audio) && !hasComponent(world, eid, Selected));
+    (hasComponent(world, eid, Audio) && !hasComponent(world, eid, Selected) && !showsWaveform(world, eid));
   if (hasComponent(world, eid, Interactive) && !isUnseen) pushLayerRegion(world, eid);
   // Films, stills and thumbnails are of what is seen.
   if (hasComponent(world, eid, Audio) && world.mode !== "realtime") return;
