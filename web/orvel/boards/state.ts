@@ -45,6 +45,9 @@ export const useBoards = sharedInOrvel((root) => {
       collection.patch(id, { viewerSaved: saved });
     },
     (result) => {
+      const { boardId, inBoard } = result;
+      // It may have shown what is no longer there.
+      if (boardId && inBoard === false) setCovers(({ [boardId]: _, ...others }) => others);
       const item = lastItem?.id === result.itemId ? lastItem : untrack(() => collection.get(result.itemId));
       for (const listener of listeners) listener.saved?.(result, item);
       tabs.tell();
