@@ -1,7 +1,7 @@
 import { createMemo, createSignal, For, onCleanup, onMount, Show } from "solid-js";
 import { ProfileSidebarSkeleton } from "../profile/skeleton";
 import { layoutMasonryColumns, masonryMetrics, PHONE_WIDTH } from "./masonry";
-import { skeletonTiles } from "./skeleton";
+import { SkeletonTile, skeletonTiles } from "./skeleton";
 
 const TILES = skeletonTiles("entry-skeleton");
 /** Of what stands beside a profile's pictures. */
@@ -41,18 +41,7 @@ export function OrvelEntrySkeleton() {
             <ProfileSidebarSkeleton own={!profile![1]} />
           </Show>
           <div class="relative mx-auto mt-4 max-[821px]:mt-2" style={{ width: `${layout().width}px` }}>
-            <For each={layout().positions}>
-              {({ x, y, width, height }) => (
-                <div
-                  class="absolute top-0 left-0 rounded-lg bg-input"
-                  style={{
-                    width: `${width}px`,
-                    height: `${height}px`,
-                    transform: `translate3d(${x}px, ${y}px, 0)`,
-                  }}
-                />
-              )}
-            </For>
+            <For each={layout().positions}>{SkeletonTile}</For>
           </div>
         </div>
       </Show>

@@ -1,5 +1,6 @@
 import { createMemo, For } from "solid-js";
 import type { MediaGeometry } from "./geometry";
+import type { TilePosition } from "./masonry";
 
 /** Width by height of the shapes that stand where pictures will. */
 const SKELETON_ASPECT_RATIOS = [
@@ -14,6 +15,20 @@ export const skeletonTiles = (name: string) =>
     width: 0,
     height: 0,
   }));
+
+/** The shape of a picture that is still to come. */
+export const SkeletonTile = ({ x, y, width, height }: TilePosition) => (
+  <div
+    aria-hidden="true"
+    class="search-skeleton-tile absolute top-0 left-0 rounded-lg bg-input"
+    style={{
+      width: `${width}px`,
+      height: `${height}px`,
+      transform: `translate3d(${x}px, ${y}px, 0)`,
+    }}
+  />
+);
+
 const SEARCH_TILES = skeletonTiles("search-skeleton");
 
 export function SearchResultsSkeleton(props: {
@@ -30,19 +45,7 @@ export function SearchResultsSkeleton(props: {
       class="virtual-canvas search-skeleton-canvas relative mx-auto overflow-hidden"
       style={{ width: `${layout().width}px`, height: `${Math.max(layout().height, props.height)}px` }}
     >
-      <For each={layout().positions}>
-        {({ x, y, width, height }) => (
-          <div
-            aria-hidden="true"
-            class="search-skeleton-tile absolute top-0 left-0 rounded-lg bg-input"
-            style={{
-              width: `${width}px`,
-              height: `${height}px`,
-              transform: `translate3d(${x}px, ${y}px, 0)`,
-            }}
-          />
-        )}
-      </For>
+      <For each={layout().positions}>{SkeletonTile}</For>
     </div>
   );
 }
