@@ -43,6 +43,8 @@ import { registerPosedEntity } from "./posed-points";
 import { boundsOf, type SeenPart, seenPartOf } from "./seen-part";
 
 const MAX_PIXELS = 8_294_400;
+/** In a film, a layer that reaches beyond a 4K frame, or comes near the eye, stays as sharp as on a small canvas. */
+const MAX_FILM_PIXELS = 4 * MAX_PIXELS;
 const MAX_ENLARGED = 2;
 /** A picture may be seen this much larger than it is drawn before it looks soft. */
 const UNSEEN = 1.25;
@@ -88,7 +90,7 @@ export function seenBounds(world: EditorWorld, eid: number, place: Affine): Boun
 }
 
 /** The flat picture's size, and how the canvas is laid onto it. */
-function pictureOf({ flat, enlarged }: SeenPart) {
+function pictureOf({ flat, enlarged }: SeenPart, maxPixels: number) {
   const [minX, minY] = [Math.floor(flat.minX), Math.floor(flat.minY)];
   const [across, down] = [Math.ceil(flat.maxX) - minX, Math.ceil(flat.maxY) - minY];
   const limit = maxWarpTextureSize();
@@ -96,7 +98,7 @@ function pictureOf({ flat, enlarged }: SeenPart) {
     Math.max(1, Math.min(MAX_ENLARGED, enlarged / UNSEEN)),
     limit / across,
     limit / down,
-    Math.sqrt(MAX_PIXELS / (across * down)),
+    Math.sqrt(maxPixels / (across * down)),
   );
   const w = Math.max(1, Math.round(across * scale));
   const h = Math.max(1, Math.round(down * scale));
@@ -169,7 +171,12 @@ export function renderLayer3dPass(world: EditorWorld, eid: number, draw: DrawEnt
   const { seen } = part;
   if (seen.maxX - seen.minX < 1 || seen.maxY - seen.minY < 1) return true;
 
-  const { w, h, flat, place: onPicture } = pictureOf(part);
+  const {
+    w,
+    h,
+    flat,
+    place: onPicture,
+  } = pictureOf(part, world.mode === "realtime" ? MAX_PIXELS : MAX_FILM_PIXELS);
   const opacity = (world.components.Computed.opacity[eid] ?? 1) * adjustments.opacityOf(world, eid);
   const alpha = opacity * target.globalAlpha;
   const blendMode = blendModeOf(world, eid);

@@ -221,3 +221,19 @@ test("a word that an animation turns is seen in perspective, in the space that i
   const [first, last] = heights();
   expect(Math.abs(first - last)).toBeLessThan(2);
 });
+
+test("in a film, a tilted layer that reaches beyond a large frame stays as sharp as in a small one", async () => {
+  const { world, canvas, draw } = await createStage(3840, 2160);
+  const layer = addShape(world, { x: -100, y: -100, width: 4040, height: 2360, fill: 0xffffff });
+  for (let x = 2000; x < 2040; x += 2) {
+    addShape(world, { x, y: 0, width: 1, height: 2360, fill: 0, parent: layer });
+  }
+  // So little that no line leaves its column.
+  stand(world, layer, { perspective: 0, rotateY: 0.1 });
+  world.mode = "offline-video";
+  draw();
+  const { data } = canvas.getContext("2d")!.getImageData(1900, 1000, 40, 1);
+  const columns = Array.from({ length: 40 }, (_, at) => (data[4 * at]! > 127 ? 255 : 0));
+  const softest = Math.max(...columns.map((wanted, at) => Math.abs(data[4 * at]! - wanted)));
+  expect(softest).toBeLessThan(20);
+});
