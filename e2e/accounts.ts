@@ -28,7 +28,7 @@ export function withAccounts() {
     await browser.close();
     await pages.close();
     service.close();
-    rmSync(folder, { recursive: true, force: true });
+    rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
   });
 
   /** What was sent so far. */

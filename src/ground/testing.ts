@@ -98,7 +98,7 @@ export async function until(test: () => unknown, limitMs = 60_000): Promise<void
 export const removeFolder = (folder: string): Promise<void> =>
   until(() => {
     try {
-      rmSync(folder, { recursive: true, force: true });
+      rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
       return true;
     } catch {
       return false;
