@@ -1,10 +1,11 @@
-import { readdirSync, readFileSync, rmSync } from "node:fs";
+import { readdirSync, readFileSync } from "node:fs";
 import { resolve } from "node:path";
 import { type Browser, chromium } from "playwright-core";
 import { afterAll, beforeAll } from "vitest";
 import { browserArguments, findChromium } from "../scripts/chromium.mjs";
 import { makeDataFolder } from "../services/testing";
 import type { Ground } from "../src/ground";
+import { removeFolder } from "../src/ground/testing";
 import { type PageServer, servePages } from "../src/main/serve";
 import { answerBeyondFiles, type KeptService, keepService } from "../src/main/service";
 import { Person } from "./driver";
@@ -28,7 +29,7 @@ export function withAccounts() {
     await browser.close();
     await pages.close();
     service.close();
-    rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
+    await removeFolder(folder);
   });
 
   /** What was sent so far. */

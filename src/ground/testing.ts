@@ -94,11 +94,11 @@ export async function until(test: () => unknown, limitMs = 60_000): Promise<void
   }
 }
 
-/** Removes a folder into which a browser that has just been ended goes on writing for a moment. */
+/** Removes a folder into which a program that has just been ended goes on writing for a moment. */
 export const removeFolder = (folder: string): Promise<void> =>
   until(() => {
     try {
-      rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
+      rmSync(folder, { recursive: true, force: true });
       return true;
     } catch {
       return false;
