@@ -170,6 +170,7 @@ export default function FeedbackDialog() {
             <TextFieldLabel>Your message</TextFieldLabel>
             <TextFieldTextArea
               rows={5}
+              class="text-xs"
               maxLength={MAX_FEEDBACK_LETTERS}
               placeholder="Tell us what happened, or what you wish it did."
               on:keydown={keepKeys}

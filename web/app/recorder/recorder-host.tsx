@@ -371,7 +371,7 @@ export default function DesktopRecorderHost() {
             onAction={() => void recover(take())}
             onClose={notNow}
           >
-            <Button variant="ghost" class="mr-auto" onClick={() => setDeletingOffer(take())}>
+            <Button variant="ghost" class="sm:mr-auto sm:-ml-3" onClick={() => setDeletingOffer(take())}>
               Discard
             </Button>
             <Button variant="secondary" onClick={notNow}>

@@ -64,7 +64,7 @@ export const DialogTitle = part(Kobalte.Title, "dialog-title", "font-medium text
 export const DialogDescription = part(
   Kobalte.Description,
   "dialog-description",
-  "text-muted-foreground text-sm leading-[18px]",
+  "text-pretty text-muted-foreground text-sm leading-[18px]",
 );
 
 /** Asks before something that matters. The cancelling button has the focus first. */
