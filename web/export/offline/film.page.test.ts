@@ -1,6 +1,7 @@
 import { addShaderEffect, findLayerEffect, setShaderParamKeyAtPlayhead } from "@engine/effects";
 import "@engine/effects/drawing";
 import { fixtureAsset, paintedNumber } from "@engine/media/testing/fixtures";
+import { createImageEncoder } from "@engine/render/offline";
 import {
   addAsset,
   addClip,
@@ -142,6 +143,36 @@ test("effects are there from the first frame, with their keyframes", async () =>
   const seen = await frames(world, { scene, video: { resolution: 360 } }, [[4, 4]]);
   expect([seen[0], seen[5], seen[10]]).toEqual(["0,0,0", "128,102,0", "255,204,0"]);
 });
+
+test.each([
+  [405, 720, 720],
+  [333, 333, 167],
+])(
+  "a scene of %i × %i reaches the edges of a film of %i lines, and of a still",
+  async (width, height, resolution) => {
+    const { world } = await createStage();
+    const scene = addScene(world, { width, height, fill: 0xff0000, length: 1 });
+    const scale = resolution / height;
+    const [right, bottom] = [2 * Math.round((width * scale) / 2) - 1, 2 * Math.round(resolution / 2) - 1];
+    const corners: [number, number][] = [
+      [0, 0],
+      [right, 0],
+      [0, bottom],
+      [right, bottom],
+    ];
+    expect(await frames(world, { scene, video: { resolution } }, corners)).toEqual([
+      Array(4).fill("255,0,0").join(" "),
+    ]);
+    const still = await createImageEncoder(world, { eid: scene, frames: [0], scale, blob: true });
+    const result = await still.render();
+    if (result.type !== "success") throw new Error(result.type);
+    const bitmap = await createImageBitmap(result.data[0]!.blob!);
+    const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext("2d")!;
+    context.drawImage(bitmap, 0, 0);
+    const corner = context.getImageData(bitmap.width - 1, bitmap.height - 1, 1, 1).data;
+    expect([...corner]).toEqual([255, 0, 0, 255]);
+  },
+);
 
 test("an export neither changes nor stores anything of the project, and leaves deleted layers out", async () => {
   const { world } = await createStage();

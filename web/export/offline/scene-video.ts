@@ -329,6 +329,7 @@ async function renderFilm(run: FilmRun): Promise<ExportResult> {
           await letPageTurn();
           if (run.isCanceled()) return await cancel();
         }
+        scene.fillEdges();
       }
       if (hasVideo && sink) await sink.add(scene.context, frame);
       else if (hasVideo) await output!.addPicture(frame / fps, 1 / fps);

@@ -122,6 +122,7 @@ export async function createImageEncoder(
             if (canceled) return { type: "canceled" };
             await scene.step(secondsOf(frame));
             scene.draw(options.strictMedia ?? false);
+            scene.fillEdges();
             data.push(await encode(frame));
           }
           return { type: "success", data };
