@@ -211,7 +211,9 @@ export function ReconnectMediaDialog() {
             {(file) => (
               <li class="flex items-center gap-2 py-1">
                 <span class="min-w-0 flex-1">
-                  <span class="block truncate">{file.name}</span>
+                  <span class="block truncate" title={file.name}>
+                    {file.name}
+                  </span>
                   <span class="block text-muted-foreground">
                     {isOpen(file.id) ? describeReason(file) : "Available again."}
                   </span>
