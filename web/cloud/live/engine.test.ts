@@ -390,6 +390,28 @@ test("a layer that comes back leaves its neighbours in their places", async () =
   expect(new Set(here).size).toBe(3);
 });
 
+test("a template that somebody else has moved stays whole when adding it is undone", async () => {
+  const { pages, act, settle, find, place } = await twoPeople();
+  const [first, second] = pages;
+  await act(first, (world, find) => {
+    const { MountPath, MountScript } = world.components;
+    const mount = draw(world, "Carousel", find("Scene"));
+    setComponent(world, mount, MountScript, { mountId: "m", scriptAssetId: "program" });
+    setComponent(world, mount, MountPath, { mountId: "m", path: "0" });
+    const surface = draw(world, "Surface", mount);
+    setComponent(world, surface, MountPath, { mountId: "m", path: "0/0" });
+    draw(world, "Own shape", mount);
+  });
+  await act(second, (world, find) =>
+    setComponent(world, find("Carousel"), world.components.Position, { x: 7, y: 7 }),
+  );
+  first.world.history.undo();
+  await settle();
+  expect(place("Carousel")).toEqual({ x: 7, y: 7 });
+  for (const page of pages) expect(parentOf(page.world, find(page, "Surface"))).toBe(find(page, "Carousel"));
+  expect(place("Own shape")).toBeNull();
+});
+
 /** From before an edit reaches the other one until they see it. */
 const WAITS = Array.from({ length: 20 }, (_, i) => i * 12);
 

@@ -101,6 +101,10 @@ const isOutline = ({ paths }: { paths?: unknown }) =>
 const isLayer = ({ properties: has }: SharedEntity) =>
   "Geometry" in has || "Group" in has || "AdjustmentLayer" in has;
 
+/** What a layer is nothing without: its paints and keyframes, or the picture that a template is drawn on. */
+const isPart = (entity: SharedEntity) =>
+  !isLayer(entity) || ("MountPath" in entity.properties && !("MountScript" in entity.properties));
+
 const sizeOf = (op: LiveEditOp) => JSON.stringify(op).length;
 
 /** Operations as the room takes them, in their order. */
@@ -678,7 +682,7 @@ export class LiveEditsEngine implements LiveEdits {
     );
     const wanted = new Map<string, SharedEntity>();
     const partsOf = (id: string) =>
-      [...(children.get(id) ?? [])].filter((part) => !isLayer(records.get(part)!));
+      [...(children.get(id) ?? [])].filter((part) => isPart(records.get(part)!));
     /** Whether others have worked on it or on what belongs to it. */
     const isTheirs = (id: string): boolean =>
       this.#others.has(id, records.get(id)!, since) || partsOf(id).some(isTheirs);
@@ -687,11 +691,11 @@ export class LiveEditsEngine implements LiveEdits {
       if (!entity || wanted.has(id)) return;
       const here = this.#eidOf(id);
       // A part may have stayed without its layer.
-      if (here !== undefined && (isLayer(entity) || parentOf(this.world, here) !== null)) return;
+      if (here !== undefined && (!isPart(entity) || parentOf(this.world, here) !== null)) return;
       wanted.set(id, entity);
       // A layer is nothing without its parts, nor these without their layer.
       for (const part of partsOf(id)) bringBack(part);
-      if (!isLayer(entity) && entity.parentId !== null) bringBack(entity.parentId);
+      if (isPart(entity) && entity.parentId !== null) bringBack(entity.parentId);
     };
     for (const id of ids) {
       const before = id && records.get(id);
