@@ -540,10 +540,10 @@ export class LiveEditsEngine implements LiveEdits {
     const written = new Set(
       queryEntities(this.world, [components.Selected, components.Chars]).map((eid) => this.#ids.get(eid)),
     );
-    const isPart = (id: string | null): boolean =>
-      id !== null && (written.has(id) || isPart(records.get(id)?.parentId ?? null));
+    const isWritten = (id: string | null): boolean =>
+      id !== null && (written.has(id) || isWritten(records.get(id)?.parentId ?? null));
     const kept = ops.flatMap((op) => {
-      const entity = op.k === "del" && isPart(op.e) && records.get(op.e);
+      const entity = op.k === "del" && isWritten(op.e) && records.get(op.e);
       return entity ? [[op.e, entity] as const] : [];
     });
     if (kept.length > 0) this.#add(orderedChanges(new Map(), new Map(kept)));
