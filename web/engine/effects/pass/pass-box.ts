@@ -11,7 +11,7 @@ import {
   translationAffine,
 } from "@engine/world/geometry";
 import type { Inset } from "../registry/cpu-renderer";
-import { MOST_FILM_PIXELS, quantizeDeviceScale, type RenderSize, renderSizeFor } from "../webgl/sizes";
+import { mostPixelsOf, quantizeDeviceScale, type RenderSize, renderSizeFor } from "../webgl/sizes";
 
 /** Room around a layer for effects to reach into, in its units. */
 const MARGIN = 24;
@@ -91,11 +91,6 @@ export function passBoxOf(
     1 - (right - minX) / across,
     1 - (bottom - minY) / down,
   ];
-  const size = renderSizeFor(
-    width,
-    height,
-    density,
-    world.mode === "realtime" ? undefined : MOST_FILM_PIXELS,
-  );
+  const size = renderSizeFor(width, height, density, mostPixelsOf(world));
   return { ...size, across, down, place, width, height, inset };
 }

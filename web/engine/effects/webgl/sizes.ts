@@ -1,8 +1,12 @@
-/** The pixels of a 4K frame: no effect is drawn larger while somebody edits. */
-const MOST_PIXELS = 3840 * 2160;
-/** In a film, a layer that reaches beyond a 4K frame must not become softer by an effect, nor its edges fade. */
-export const MOST_FILM_PIXELS = 4 * MOST_PIXELS;
+const FRAME_4K = 3840 * 2160;
 const LONGEST_SIDE = 8192;
+
+/**
+ * No effect and no tilted layer takes more pixels than a 4K frame while somebody edits. In a film, one that
+ * reaches beyond such a frame must not become softer for it, nor its edges fade.
+ */
+export const mostPixelsOf = (world: { mode: string }): number =>
+  world.mode === "realtime" ? FRAME_4K : 4 * FRAME_4K;
 
 export interface RenderSize {
   w: number;
@@ -16,7 +20,7 @@ export function renderSizeFor(
   width: number,
   height: number,
   scale: number,
-  mostPixels = MOST_PIXELS,
+  mostPixels = FRAME_4K,
 ): RenderSize {
   const [across, down] = [Math.max(1, width), Math.max(1, height)];
   let by = Math.max(1, scale || 1);

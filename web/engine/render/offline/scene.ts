@@ -228,6 +228,16 @@ export class OfflineScene {
     this.drawOn(this.contexts[next]);
   }
 
+  /** Until the context is restored, pixels of the canvas are painted as they are given. */
+  private plainly(operation: GlobalCompositeOperation): void {
+    const { context } = this;
+    context.save();
+    context.resetTransform();
+    context.globalAlpha = 1;
+    context.filter = "none";
+    context.globalCompositeOperation = operation;
+  }
+
   /**
    * A canvas has whole pixels, and that of a film an even number of them. Where the scene ends within the last ones, they
    * show its edge again instead of what is behind it.
@@ -241,11 +251,7 @@ export class OfflineScene {
     const wholePixels = (length: number) => Math.floor(length * world.resolution + 0.01);
     const across = wholePixels(Computed.width[root]);
     const down = wholePixels(Computed.height[root]);
-    context.save();
-    context.resetTransform();
-    context.globalAlpha = 1;
-    context.filter = "none";
-    context.globalCompositeOperation = "source-over";
+    this.plainly("source-over");
     context.imageSmoothingEnabled = false;
     if (across > 0 && across < width) {
       context.clearRect(across, 0, width - across, height);
@@ -261,11 +267,7 @@ export class OfflineScene {
   /** Paints a colour behind all that was drawn. */
   paintGround(colour: string): void {
     const { canvas, context } = this;
-    context.save();
-    context.resetTransform();
-    context.globalAlpha = 1;
-    context.filter = "none";
-    context.globalCompositeOperation = "destination-over";
+    this.plainly("destination-over");
     context.fillStyle = colour;
     context.fillRect(0, 0, canvas.width, canvas.height);
     context.restore();

@@ -1,6 +1,7 @@
 import { isSpecialEffect, shaderEffectDefinition } from "@engine/effects";
 import { drawElsewhere } from "@engine/effects/pass/draw-elsewhere";
 import { createScratches } from "@engine/effects/pass/scratch";
+import { mostPixelsOf } from "@engine/effects/webgl/sizes";
 import type { DrawEntity } from "@engine/render/draw";
 import { drawnBounds, layerBox } from "@engine/render/extent";
 import {
@@ -42,9 +43,6 @@ import {
 import { registerPosedEntity } from "./posed-points";
 import { boundsOf, type SeenPart, seenPartOf } from "./seen-part";
 
-const MAX_PIXELS = 8_294_400;
-/** In a film, a layer that reaches beyond a 4K frame, or comes near the eye, stays as sharp as on a small canvas. */
-const MAX_FILM_PIXELS = 4 * MAX_PIXELS;
 const MAX_ENLARGED = 2;
 /** A picture may be seen this much larger than it is drawn before it looks soft. */
 const UNSEEN = 1.25;
@@ -171,12 +169,7 @@ export function renderLayer3dPass(world: EditorWorld, eid: number, draw: DrawEnt
   const { seen } = part;
   if (seen.maxX - seen.minX < 1 || seen.maxY - seen.minY < 1) return true;
 
-  const {
-    w,
-    h,
-    flat,
-    place: onPicture,
-  } = pictureOf(part, world.mode === "realtime" ? MAX_PIXELS : MAX_FILM_PIXELS);
+  const { w, h, flat, place: onPicture } = pictureOf(part, mostPixelsOf(world));
   const opacity = (world.components.Computed.opacity[eid] ?? 1) * adjustments.opacityOf(world, eid);
   const alpha = opacity * target.globalAlpha;
   const blendMode = blendModeOf(world, eid);
