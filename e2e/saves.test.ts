@@ -7,7 +7,6 @@ test("people who save at once lose nothing while connections break and the servi
     saves: 30,
     kills: 2,
     seed: 7,
-    port: 4931,
   });
   expect(faults).toEqual([]);
   expect(killed).toBe(2);

@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from "node:child_process";
 import { createHash, randomBytes } from "node:crypto";
 import { mkdtempSync, rmSync } from "node:fs";
 import { Agent, request } from "node:http";
+import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
@@ -14,13 +15,24 @@ export interface Crowd {
   /** Programs that share one database and one folder; more than one needs a database server. */
   copies?: number;
   seed: number;
-  port: number;
   env?: Record<string, string>;
 }
 
 interface Answer {
   status: number;
   body: Buffer;
+}
+
+/** Below those that the system gives to connections, so that a killed program finds its port free again. */
+async function findPort(): Promise<number> {
+  for (;;) {
+    const port = 16_384 + Math.floor(Math.random() * 16_384);
+    const isFree = await new Promise<boolean>((done) => {
+      const server = createServer().on("error", () => done(false));
+      server.listen(port, "127.0.0.1", () => server.close(() => done(true)));
+    });
+    if (isFree) return port;
+  }
 }
 
 /** Numbers from 0 to 1 that are the same for the same seed. */
@@ -39,14 +51,15 @@ const hashOf = (bytes: Buffer | string) => createHash("sha256").update(bytes).di
  * People save at once, one connection in twenty is cut and the program is killed again and again. Gives a sentence for
  * each version that was lost, has no body or was won twice, and how much was done.
  */
-export async function saveTogether({ people, saves, kills, copies = 1, seed, port, env }: Crowd) {
+export async function saveTogether({ people, saves, kills, copies = 1, seed, env }: Crowd) {
   const random = seeded(seed);
+  const ports = await Promise.all(Array.from({ length: copies }, findPort));
   const folder = mkdtempSync(join(tmpdir(), "velk-crowd-"));
   const agent = new Agent({ keepAlive: true, maxSockets: 2 * people });
   let isOver = false;
   const programs: ChildProcess[] = [];
   const start = (copy: number) => {
-    const settings = { VELK_SERVICE_DATA: folder, VELK_SERVICE_PORT: `${port + copy}`, ...env };
+    const settings = { VELK_SERVICE_DATA: folder, VELK_SERVICE_PORT: `${ports[copy]}`, ...env };
     const program = spawn(process.execPath, ["dist/desktop/service.js"], {
       env: { ...process.env, ...settings },
       stdio: ["ignore", "ignore", "inherit"],
@@ -75,8 +88,8 @@ export async function saveTogether({ people, saves, kills, copies = 1, seed, por
   ) =>
     new Promise<Answer | null>((done) => {
       const headers = { Authorization: `Bearer ${token}`, "Content-Length": Buffer.byteLength(body) };
-      const target = port + Math.floor(random() * copies);
-      const asked = request({ host: "127.0.0.1", port: target, method, path, headers, agent }, (answer) => {
+      const port = ports[Math.floor(random() * copies)];
+      const asked = request({ host: "127.0.0.1", port, method, path, headers, agent }, (answer) => {
         const pieces: Buffer[] = [];
         answer.on("data", (piece) => pieces.push(piece));
         answer.on("end", () => done({ status: answer.statusCode!, body: Buffer.concat(pieces) }));
