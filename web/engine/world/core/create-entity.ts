@@ -71,6 +71,16 @@ export const takenBackIds = (world: EditorWorld): Set<string> => {
   return ids;
 };
 
+const ID_LENGTH = 21;
+let letters = "";
+/** Asking for random numbers takes longer than all else about a new entity, so that one call serves many. */
+function newDurableId(): string {
+  if (letters.length < ID_LENGTH) letters = nanoid(64 * ID_LENGTH);
+  const id = letters.slice(0, ID_LENGTH);
+  letters = letters.slice(ID_LENGTH);
+  return id;
+}
+
 /** A new entity, as one undoable change. A redo brings it back under the same id. */
 export function createEntity(world: EditorWorld): number {
   const { history, entities, durableIds } = world;
@@ -91,7 +101,7 @@ export function createEntity(world: EditorWorld): number {
       if (eid <= maxId) resetEntityColumns(world, eid);
       startColumns(world, eid);
       // Stored entities come with the id they are known by.
-      if (!world.suspended.rows) durableId = nanoid();
+      if (!world.suspended.rows) durableId = newDurableId();
     }
     if (durableId) {
       durableIds.set(eid, durableId);
