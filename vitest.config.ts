@@ -81,6 +81,8 @@ export default defineConfig({
         },
         test: {
           name: "page",
+          // None of them mocks modules: the browser would then hold every request until all workers have answered, and
+          // one that is just ending never does.
           include: rooms.map((room) => `${room}/**/*.page.test.{ts,tsx}`),
           setupFiles: "scripts/patience.ts",
           ...patience,

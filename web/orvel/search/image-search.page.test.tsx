@@ -4,10 +4,8 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { OrvelHost } from "../app/host";
 import { readImageSearchHistory } from "./image-history";
 
-vi.mock("@engine/settings/build", async (original) => ({
-  ...(await original<object>()),
-  IMAGE_SEARCH_ENTRY_ENABLED: true,
-}));
+// The pages read it when they are loaded.
+vi.hoisted(() => vi.stubEnv("VITE_IMAGE_SEARCH", "on"));
 
 const address = location.href;
 let sent: File[];

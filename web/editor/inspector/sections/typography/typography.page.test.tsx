@@ -1,19 +1,24 @@
 import "@ui/theme/theme.css";
 import { openPanel, type PanelTest } from "@editor/paints/testing";
 import { activeTextEdit, beginTextEdit, endTextEdit } from "@engine/canvas/tools/text";
-import type * as fonts from "@engine/text/fonts";
 import { FontStyle, GeometryKind, setComponent, TextAlign } from "@engine/world/core";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { chooseFontFamily, chooseFontStyle } from "./font-choice";
 
-/** Fonts come when the test says so. */
-const arrivals = vi.hoisted(() => new Map<string, () => void>());
-vi.mock("@engine/text/fonts", async (load) => ({
-  ...(await load<typeof fonts>()),
-  loadFontWithTimeout: (_: unknown, family: string, weight: string) =>
-    new Promise<void>((arrive) => arrivals.set(`${family} ${weight}`, arrive)),
-}));
+/** Some fonts come when the test says so. */
+const arrivals = new Map<string, PromiseWithResolvers<void>>();
+const arrivalOf = (font: string) => {
+  const arrival = arrivals.get(font) ?? Promise.withResolvers<void>();
+  arrivals.set(font, arrival);
+  return arrival;
+};
+const load = document.fonts.load.bind(document.fonts);
+document.fonts.load = async (font, text) => {
+  const [, weight, family] = /(\d+) .*(Caveat|Lora|Outfit)/.exec(font) ?? [];
+  if (family) await arrivalOf(`${family} ${weight}`).promise;
+  return load(font, text);
+};
 
 let t: PanelTest;
 let texts: number[];
@@ -33,8 +38,7 @@ afterEach(() => t.close());
 const field = (label: string) => t.panel.querySelector<HTMLInputElement>(`input[aria-label="${label}"]`)!;
 const arrive = async (font: string) => {
   await vi.waitFor(() => expect(arrivals.has(font)).toBe(true));
-  arrivals.get(font)!();
-  arrivals.delete(font);
+  arrivalOf(font).resolve();
   await t.frames();
 };
 
