@@ -28,6 +28,9 @@ export function createTvRangeFrames(): TvRangeFrames {
       worker.postMessage(drawn, [drawn]);
       return made;
     },
-    close: () => worker.terminate(),
+    close() {
+      // A worker takes those that it has started along. When they end just before it, the browser may keep both for good.
+      if (typeof document !== "undefined") worker.terminate();
+    },
   };
 }
