@@ -8,6 +8,7 @@ import {
 } from "@engine/canvas/camera";
 import {
   boxEnd,
+  continueGesture,
   type DrawingTool,
   type DrawnGesture,
   drawingToolOf,
@@ -85,7 +86,7 @@ function DrawingSurface(props: DrawingOverlayProps & { tool: DrawingTool }) {
   }
   function move(event: PointerEvent) {
     const drawn = gesture();
-    if (drawn) setGesture({ ...drawn, to: pointOf(event), straight: event.shiftKey });
+    if (drawn) setGesture(continueGesture(world, drawn, pointOf(event), event.shiftKey));
     else hoverText(pointOf(event));
   }
   function release(event: PointerEvent) {
@@ -93,7 +94,7 @@ function DrawingSurface(props: DrawingOverlayProps & { tool: DrawingTool }) {
     setGesture(null);
     // Escape has put the tool away.
     if (!drawn || world.selection.tool !== props.tool.tool) return;
-    props.tool.draw(world, { ...drawn, to: pointOf(event), straight: event.shiftKey });
+    props.tool.draw(world, continueGesture(world, drawn, pointOf(event), event.shiftKey));
   }
 
   return (

@@ -4,7 +4,7 @@ import "@engine/canvas/tools/text";
 import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
 import { activeTextEdit } from "@engine/canvas/tools/text";
 import { flushLiveReaders } from "@engine/live";
-import { EditorTool, hasComponent, noneOf, parentOf, queryEntities } from "@engine/world/core";
+import { deleteEntity, EditorTool, hasComponent, noneOf, parentOf, queryEntities } from "@engine/world/core";
 import { mouse } from "@ui/kit/testing";
 import { render } from "solid-js/web";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -71,6 +71,20 @@ test("a press that comes before the next frame draws, too", async () => {
   page.world.selection.tool = EditorTool.RECT;
   await drag([100, 100], [200, 150]);
   expect(drawn()).toMatchObject({ name: "Rect", at: [100, 100], size: [100, 50] });
+});
+
+test("what is drawn in a frame that a teammate deletes meanwhile goes on the canvas", async () => {
+  const { world } = page;
+  const scene = addBox(world, [100, 50, 400, 300], { scene: true });
+  frame();
+  choose(EditorTool.RECT);
+  const box = page.canvas.getBoundingClientRect();
+  await mouse.press(box.left + 150, box.top + 100);
+  world.history.untrack(() => deleteEntity(world, scene));
+  await mouse.send("mouseMoved", box.left + 250, box.top + 200, 1);
+  await mouse.send("mouseReleased", box.left + 250, box.top + 200, 0);
+  frame();
+  expect(drawn()).toMatchObject({ name: "Rect", at: [150, 100], size: [100, 100], parent: null });
 });
 
 test("drawing inside a frame uses the frame's own units, at any zoom", async () => {

@@ -5,8 +5,10 @@ import { colorIntToRgb } from "@engine/world/colour";
 import {
   appendChild,
   createEntity,
+  durableIdOf,
   EditorTool,
   type EditorWorld,
+  isLive,
   PaintKind,
   selectOnly,
   setComponent,
@@ -24,6 +26,7 @@ export interface DrawnGesture {
   straight: boolean;
   /** The frame at the top level that lay under the press. */
   scene: number | null;
+  sceneId: string | null;
 }
 
 /** A tool that draws one layer with one drag or click. */
@@ -38,8 +41,23 @@ export interface DrawingTool {
 
 export const startGesture = (world: EditorWorld, at: Point): DrawnGesture => {
   const { x, y } = screenToCanvasPoint(world, at.x, at.y);
-  return { from: at, to: at, straight: false, scene: findRootShapeAt(world, x, y) };
+  const scene = findRootShapeAt(world, x, y);
+  const sceneId = scene === null ? null : durableIdOf(world, scene);
+  return { from: at, to: at, straight: false, scene, sceneId };
 };
+
+/** What is drawn in a frame that somebody else deletes meanwhile goes on the canvas itself. */
+export function continueGesture(
+  world: EditorWorld,
+  gesture: DrawnGesture,
+  to: Point,
+  straight: boolean,
+): DrawnGesture {
+  const { scene, sceneId } = gesture;
+  // Its number may be another layer's by now.
+  const isThere = scene !== null && isLive(world, scene) && durableIdOf(world, scene) === sceneId;
+  return { ...gesture, to, straight, scene: isThere ? scene : null };
+}
 
 export const isBoxClick = ({ from, to }: DrawnGesture): boolean =>
   Math.abs(to.x - from.x) < MIN_DRAG_SIZE || Math.abs(to.y - from.y) < MIN_DRAG_SIZE;

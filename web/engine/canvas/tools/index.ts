@@ -2,6 +2,7 @@ export {
   addSolidFill,
   addToFrame,
   boxEnd,
+  continueGesture,
   type DrawingTool,
   type DrawnGesture,
   drawnColour,

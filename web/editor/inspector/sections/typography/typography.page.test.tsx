@@ -7,12 +7,14 @@ import { userEvent } from "vitest/browser";
 import { chooseFontFamily, chooseFontStyle } from "./font-choice";
 
 /** Some fonts come when the test says so. */
-const arrivals = new Map<string, PromiseWithResolvers<void>>();
-const arrivalOf = (font: string) => {
-  const arrival = arrivals.get(font) ?? Promise.withResolvers<void>();
+const arrivals = new Map<string, { promise: Promise<void>; resolve(): void }>();
+function arrivalOf(font: string) {
+  let resolve = () => {};
+  const promise = new Promise<void>((arrive) => (resolve = arrive));
+  const arrival = arrivals.get(font) ?? { promise, resolve };
   arrivals.set(font, arrival);
   return arrival;
-};
+}
 const load = document.fonts.load.bind(document.fonts);
 document.fonts.load = async (font, text) => {
   const [, weight, family] = /(\d+) .*(Caveat|Lora|Outfit)/.exec(font) ?? [];
