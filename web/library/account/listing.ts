@@ -202,6 +202,8 @@ export const libraryListingStore = {
   /** What it returns ends this view's interest. */
   mount(): () => void {
     viewers++;
+    // While nothing showed it, somebody else may have signed in.
+    if (listing()?.ownerId !== currentUser()?.id) setListing(null);
     service ??= createLibraryListingService();
     void service.load();
     let isMounted = true;
