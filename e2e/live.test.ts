@@ -112,3 +112,60 @@ test("what was done without a connection reaches the other device, also after a 
     }
   });
 });
+
+test("whoever comes back brings nothing back that others have deleted", async () => {
+  const [desk, laptop] = [await accounts.openBrowser(), await accounts.openBrowser()];
+  const shows = (person: Person, x: number, isThere = true) =>
+    expect
+      .poll(async () => (await person.pixel(x + 30, 90))[0] > 100, { interval: 300, message: `${x}` })
+      .toBe(isThere);
+  const saved = ({ page }: Person) => page.waitForResponse((answer) => answer.url().includes("/studio/save"));
+  await lookAround([laptop, desk], async () => {
+    await desk.open();
+    await signUp(desk, "mira@nordlys.example", "first password");
+    await desk.startProject();
+    await isOpen(desk);
+    let isSaved = saved(desk);
+    await desk.drawSquare(340, 60, 60);
+    await desk.scrollALittle();
+    await isSaved;
+    const address = desk.page.url().slice(desk.origin.length);
+    await laptop.open();
+    await signIn(laptop, "mira@nordlys.example", "first password");
+    await laptop.open(address);
+    await isOpen(laptop);
+    await shows(laptop, 340);
+
+    // The laptop leaves with a square that is deleted before anybody saves it.
+    await desk.drawSquare(460, 60, 60);
+    await shows(laptop, 460);
+    await laptop.open("/version.json");
+    await desk.keys("Delete");
+    isSaved = saved(desk);
+    await desk.drawSquare(580, 60, 60);
+    await isSaved;
+    await laptop.open(address);
+    await isOpen(laptop);
+    for (const person of [laptop, desk]) {
+      await shows(person, 580);
+      await shows(person, 460, false);
+    }
+
+    // The desk saves what it last drew after it has left, when the laptop has deleted that.
+    await desk.drawSquare(700, 60, 60);
+    await shows(laptop, 700);
+    isSaved = saved(laptop);
+    await desk.open();
+    await laptop.keys("v");
+    await laptop.press({ x: 730, y: 90 });
+    await laptop.keys("Delete");
+    await isSaved;
+    await desk.open(address);
+    await isOpen(desk);
+    for (const person of [laptop, desk]) {
+      await shows(person, 580);
+      await shows(person, 700, false);
+      forgetRefusals(person);
+    }
+  });
+});

@@ -25,9 +25,12 @@ interface Member extends Entrant {
  */
 export class Room {
   private readonly members = new Map<string, Member>();
+  private seq: number;
 
-  /** Numbers go on from there: those of an earlier room of this project were lower. */
-  constructor(private seq: number) {}
+  /** Its edits are numbered from there: those of an earlier room of this project were lower. */
+  constructor(private readonly number: number) {
+    this.seq = number;
+  }
 
   get isEmpty(): boolean {
     return this.members.size === 0;
@@ -39,7 +42,7 @@ export class Room {
     const hasEditor = others.some((member) => member.canEdit);
     const peers = others.map((member) => member.peer);
     this.members.set(peer.sid, { ...entrant, isInStep: !hasEditor && canEdit, answerer: null });
-    this.tell([peer.sid], { t: "welcome", you: peer, peers, edits: true, canEdit });
+    this.tell([peer.sid], { t: "welcome", you: peer, peers, edits: true, canEdit, room: this.number });
     this.tellOthers(peer.sid, { t: "join", peer });
     if (!canEdit || hasEditor) return;
     // What those who only look have came from the account, perhaps long ago: now there is somebody to ask.

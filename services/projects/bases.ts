@@ -13,6 +13,34 @@ export const keepBase = ({ query }: Queries, id: string, device: string, version
     [id, device, version],
   );
 
+/** Edits are numbered from when their room was opened, in microseconds. */
+const place = z.int().min(0);
+
+/**
+ * How far a copy goes in a room: all edits up to `all` are in it, and none after `last`. Without `last` it has something
+ * else, too.
+ */
+export const placeInRoom = z.object({ room: place, all: place, last: place.optional() });
+
+/** Notes how far a version goes in a room. */
+export const keepPlace = (
+  { query }: Queries,
+  id: string,
+  version: number,
+  { room, all, last }: z.infer<typeof placeInRoom>,
+) =>
+  query(
+    `insert into project_rooms values ($1, $2, $3, $4, $5) on conflict (project_id, room) do update
+     set has_all = greatest(project_rooms.has_all, excluded.has_all), version = excluded.version, last = excluded.last`,
+    [id, room, all, last === undefined ? null : version, last ?? null],
+  );
+
+/** A device that was away for longer compares its copy with the version that it builds on. */
+const ROOMS_KEPT = "interval '100 days'";
+
+export const forgetOldRooms = ({ query }: Queries) =>
+  query(`delete from project_rooms where room < extract(epoch from now() - ${ROOMS_KEPT}) * 1000000`);
+
 const tellBase = route(
   "POST /v1/studio/base",
   {
@@ -21,6 +49,7 @@ const tellBase = route(
       device: deviceName,
       version: z.int().min(1),
       sha256: z.string().max(200).optional(),
+      place: placeInRoom.required().optional(),
     }),
   },
   async ({ db, person, body }) => {
@@ -30,8 +59,22 @@ const tellBase = route(
       [body.id, body.version, body.sha256 ?? null],
     );
     if (known) await keepBase(db, body.id, body.device, body.version);
-    // After a restored backup the account may lack it, or have another version under its number.
-    return { is_known: !!known };
+    const { room, all, last } = body.place ?? {};
+    const [newest] = room
+      ? await db.query<{ has_all: boolean; has_more: boolean }>(
+          `select has_all >= $4 as has_all, project_rooms.version is distinct from projects.version or last > $3 as has_more
+           from project_rooms join projects on id = project_id where project_id = $1 and room = $2`,
+          [body.id, room, all, last],
+        )
+      : [];
+    return {
+      // After a restored backup the account may lack it, or have another version under its number.
+      is_known: !!known,
+      /** Whether the newest version was made from all that the copy has of the room. */
+      has_all: newest?.has_all ?? false,
+      /** Whether the newest version may have something that isn't in the copy. */
+      has_more: newest?.has_more ?? true,
+    };
   },
 );
 

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { dropFiles, keepFile, readFile, removeFile, storeBody } from "../objects";
 import { type Area, refuse, route, type Service, sendBytes } from "../server";
-import { baseRoutes, deviceName, keepBase } from "./bases";
+import { baseRoutes, deviceName, forgetOldRooms, keepBase, keepPlace, placeInRoom } from "./bases";
 import { editLock } from "./edit-lock";
 import { noteAllMedia, noteMediaAround, noteMediaSoon, noteUnsavedMedia, removeMediaOfNobody } from "./media";
 import {
@@ -24,6 +24,7 @@ import rights from "./tables-5.sql?raw";
 import pageLocks from "./tables-6.sql?raw";
 import unnoted from "./tables-7.sql?raw";
 import templates from "./tables-8.sql?raw";
+import rooms from "./tables-9.sql?raw";
 import { removeEmptyTeams } from "./team-projects";
 import { thinVersions } from "./thin";
 
@@ -45,7 +46,8 @@ const MAX_DOCUMENT_BYTES = 256 * 2 ** 20;
 const MAX_THUMB_BYTES = 2 ** 20;
 
 const name = z.string().max(1000);
-const version = z.coerce.number().int().min(0);
+const number = z.coerce.number().int().min(0);
+const version = number;
 const ofProject = { query: z.object({ id }) };
 
 const source = z.string().max(1000).optional();
@@ -73,6 +75,10 @@ const save = route(
       provisional: z.literal("1").optional(),
       left: z.literal("1").optional(),
       device: deviceName.optional(),
+      // How far it goes in the project's room.
+      room: number.optional(),
+      all: number.optional(),
+      last: number.optional(),
     }),
   },
   async (call) => {
@@ -106,6 +112,8 @@ const save = route(
         ],
       );
       if (asked.device) await keepBase(queries, asked.id, asked.device, saved!.version);
+      const place = placeInRoom.safeParse(asked).data;
+      if (place) await keepPlace(queries, asked.id, saved!.version, place);
       return { saved: saved! };
     });
     if (typeof outcome === "object" && outcome.saved) {
@@ -319,10 +327,11 @@ export const projectsArea: Area = {
     editLock,
     signKeys,
   ],
-  migrations: [tables, bases, media, names, rights, pageLocks, unnoted, templates],
+  migrations: [tables, bases, media, names, rights, pageLocks, unnoted, templates, rooms],
   async tidyForAll(service) {
     await service.db.run("delete from edit_locks where until < now()");
     await thinVersions(service.db);
+    await forgetOldRooms(service.db);
     await noteAllMedia(service);
     await service.db.transaction(async (queries) => {
       await removeEmptyTeams(queries);

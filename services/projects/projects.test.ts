@@ -110,6 +110,29 @@ it("tells a device whether its copy builds on what the account has", async () =>
   expect(await base(2)).toMatchObject({ is_known: false });
 });
 
+it("tells how a copy that others changed at the same time stands to the newest version", async () => {
+  const id = nanoid();
+  await save(id, 0, "first");
+  await save(id, 1, "second", { room: "100", all: "150", last: "160" });
+  const relationOf = async (room: number, all: number, last: number) => {
+    const { has_all, has_more } = await post("base", {
+      ...{ id, device: "laptop", version: 1 },
+      place: { room, all, last },
+    });
+    return [has_all, has_more];
+  };
+  expect(await relationOf(100, 140, 150)).toEqual([true, true]);
+  expect(await relationOf(100, 155, 155)).toEqual([false, true]);
+  expect(await relationOf(100, 160, 170)).toEqual([false, false]);
+  expect(await relationOf(90, 200, 200)).toEqual([false, true]);
+  // Somebody adds what the room never had.
+  await save(id, 2, "third", { room: "100", all: "170" });
+  expect(await relationOf(100, 170, 170)).toEqual([true, true]);
+  await save(id, 3, "fourth");
+  expect(await relationOf(100, 170, 171)).toEqual([false, true]);
+  expect(await relationOf(100, 170, 170)).toEqual([true, true]);
+});
+
 it("thins out old versions, but for those that a device or a person needs", async () => {
   const service = await velk.service.awake;
   const id = nanoid();

@@ -30,8 +30,8 @@ export interface LiveEditsHost {
  * goes through `setSid`, `beginSync` when others are there, and `connected`, in this order, each time it comes in.
  */
 export interface LiveEdits {
-  /** The own session, which is a new one after each connection. */
-  setSid(sid: string): void;
+  /** The own session, which is a new one after each connection, and the room's number. */
+  setSid(sid: string, room: number): void;
   receive(sid: string, id: string, ops: readonly LiveEditOp[], seq: number): void;
   beginSync(): void;
   syncFrom(sid: string): void;

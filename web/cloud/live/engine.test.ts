@@ -144,7 +144,7 @@ function createPage(room: Room, rows: readonly EntityRow[], listed: readonly Jou
     connect() {
       const { sid: own, others } = room.enter(page);
       sid = own;
-      engine.setSid(sid);
+      engine.setSid(sid, 1);
       if (others.length > 0) engine.beginSync();
       engine.connected();
     },
@@ -302,6 +302,30 @@ test("a canvas colour that was chosen without the others reaches them after a cr
   await settle();
   expect(first.world.background).toBe(0x123456);
   expect(again.world.background).toBe(0x123456);
+});
+
+test("an adjustment aims at what the others have it aim at, also when that comes back or comes later", async () => {
+  const [scene, box] = [START[0]!.velkEntityId!, START[1]!.velkEntityId!];
+  const [adjustment, late] = ["A".repeat(21), "L".repeat(21)];
+  const { pages, settle } = await twoPeople();
+  const [{ world, engine }] = pages;
+  let seq = 1000;
+  const receive = async (...ops: LiveEditOp[]) => {
+    engine.receive("somebody", `abcdef-${++seq}`, ops, seq);
+    await settle();
+  };
+  const put = (e: string, s: object): LiveEditOp => ({ k: "put", e, p: scene, n: 1, s: { ...s } });
+  const targets = () => documentOf(world).find(({ velkEntityId: id }) => id === adjustment)!.targets;
+  const aimAt = (...ids: string[]) => put(adjustment, { AdjustmentLayer: {}, AdjustTargets: { ids } });
+  await receive(aimAt(box));
+  expect(targets()).toEqual([box]);
+  await receive({ k: "del", e: box });
+  await receive(aimAt());
+  await receive(put(box, shape));
+  expect(targets()).toEqual([]);
+  await receive(aimAt(late));
+  await receive(put(late, shape));
+  expect(targets()).toEqual([late]);
 });
 
 test("undo and redo take back the person's own work and nothing that others did since", async () => {

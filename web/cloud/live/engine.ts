@@ -137,6 +137,15 @@ export class LiveEditsEngine implements LiveEdits {
   #waiting: ReceivedEdit[] = [];
   #seq = 0;
   #sid = "";
+  #room = 0;
+  /** All edits up to this number are in the world, as far as it can have them. */
+  #shownUpTo = 0;
+  /** Whether somebody else has, or has had, the same copy. */
+  #isShared = false;
+  /** Whether this copy goes on without the room's. */
+  #isApart = false;
+  /** The world lacks something that others have. */
+  #hasGaps = false;
   readonly #prefix = Math.random().toString(36).slice(2, 8).padEnd(6, "0");
   #count = 0;
 
@@ -229,6 +238,12 @@ export class LiveEditsEngine implements LiveEdits {
       const entity = this.#confirmed(id);
       return entity ? this.#asReadHere(id, entity) : null;
     };
+    queue.journal.findPlace = () => {
+      if (this.#isApart) return null;
+      if (!this.#isShared || !this.#isReady || this.#sync) return undefined;
+      const shown = this.#unseen.size === 0 ? this.#seq : this.#shownUpTo;
+      return { room: this.#room, all: this.#hasGaps ? 0 : shown, last: this.#seq };
+    };
     const { history } = this.world;
     let undoCount = 0;
     const stopBefore = history.velkOnReplaying(() => {
@@ -249,6 +264,7 @@ export class LiveEditsEngine implements LiveEdits {
       Object.assign(queue, { scheduleWrite, scheduleDelete, scheduleMedia });
       worldState.schedule = schedule;
       queue.journal.askRoom = null;
+      queue.journal.findPlace = null;
     };
   }
 
@@ -436,8 +452,10 @@ export class LiveEditsEngine implements LiveEdits {
     next();
   }
 
-  setSid(sid: string): void {
+  setSid(sid: string, room: number): void {
     this.#sid = sid;
+    this.#room = room;
+    this.#isApart = false;
   }
 
   /** An edit from the room. The copy of an own one tells that it has its place among the others. */
@@ -448,7 +466,10 @@ export class LiveEditsEngine implements LiveEdits {
     }
     this.#seq = Math.max(this.#seq, seq);
     if (sid === this.#sid) this.#confirm(id);
-    else this.#take(ops);
+    else {
+      this.#isShared = true;
+      this.#take(ops);
+    }
   }
   #confirm(id: string) {
     const at = this.#inFlight.findIndex((batch) => batch.id === id);
@@ -564,6 +585,7 @@ export class LiveEditsEngine implements LiveEdits {
       return true;
     } catch (error) {
       console.warn("[velk/live-edits] could not apply a teammate's change", op.e, error);
+      this.#hasGaps = true;
       return false;
     }
   }
@@ -607,6 +629,7 @@ export class LiveEditsEngine implements LiveEdits {
     this.#unseen.clear();
     this.#seen.clear();
     this.#put(meant);
+    this.#shownUpTo = this.#seq;
     this.#lastCostMs = performance.now() - begin;
   }
 
@@ -631,6 +654,7 @@ export class LiveEditsEngine implements LiveEdits {
       if (meant) after.push(localEntityRow(id, meant, numberOf));
     }
     if (before.length + after.length === 0) return;
+    const isOneBack = after.some(({ velkEntityId: id }) => this.#eidOf(id!) === undefined);
     const mounts = new Map(before.map((row) => [row.velkEntityId, row.MountScript]));
     this.#quietly(() => {
       try {
@@ -652,6 +676,19 @@ export class LiveEditsEngine implements LiveEdits {
       (row) => row.MountScript && !isSameJson(row.MountScript, mounts.get(row.velkEntityId)),
     );
     this.host.onApplied(new Set(changed.flatMap((row) => this.#eidOf(row.velkEntityId!) ?? [])));
+    if (isOneBack) this.#aimAdjustments();
+  }
+
+  /** Something is there again: adjustments may have aimed at it once, or were meant to before it came. */
+  #aimAdjustments() {
+    const { AdjustTargets, Deleted } = this.world.components;
+    const meant = new Map<string, SharedEntity | null>();
+    for (const eid of queryEntities(this.world, [AdjustTargets, noneOf(Deleted)])) {
+      const id = this.#ids.get(eid);
+      const entity = id && !this.#dirty.has(eid) && this.#shared.records.get(id);
+      if (entity) meant.set(id, entity);
+    }
+    this.#put(meant);
   }
 
   /** One that can't be shown must not keep the others from it, nor count as changed or deleted here. */
@@ -661,6 +698,7 @@ export class LiveEditsEngine implements LiveEdits {
       const [id, meant] = only;
       console.error("[velk/live-edits] could not apply a teammate's change", id, error);
       if (meant) this.#unshown.set(id, this.#read(id));
+      this.#hasGaps = true;
       return;
     }
     const done = new Set<string>();
@@ -836,6 +874,7 @@ export class LiveEditsEngine implements LiveEdits {
         if (hasBase && !isSameJson(before, after)) this.#others.note(id, before, after);
       }
       this.#shared = room;
+      this.#isShared = true;
       this.#inFlight = [];
       this.#hasBase = true;
       this.#seq = Math.max(this.#seq, ...sync.parts.map(({ upTo }) => upTo));
@@ -855,6 +894,7 @@ export class LiveEditsEngine implements LiveEdits {
   #finishSync(ok: boolean) {
     clearTimeout(this.#sync?.timer);
     this.#sync = null;
+    this.#isApart = !ok;
     void this.#starting.then(() => {
       if (this.syncing || this.#isStopped) return;
       this.#goOn();
@@ -885,6 +925,7 @@ export class LiveEditsEngine implements LiveEdits {
 
   /** The project as the room has it, for somebody who has just come. */
   answerSync(): SyncPart[] {
+    this.#isShared = true;
     this.flush();
     const ops: LiveEditOp[] = [{ k: "bg", v: this.#background }];
     for (const [a, v] of this.host.assets.values ?? []) ops.push({ k: "asset", a, v });

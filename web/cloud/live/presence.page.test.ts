@@ -16,7 +16,7 @@ const peer = (userId: string, sid = `page-${userId[0]}1`, name = "Ben"): Presenc
   ...{ sid, userId, name, avatarUrl: null, cursor: null, selection: [], view: null },
 });
 const welcome = (...peers: PresencePeer[]): RoomMessage => ({
-  ...{ t: "welcome", you: peer(ada), peers, edits: true, canEdit: true },
+  ...{ t: "welcome", you: peer(ada), peers, edits: true, canEdit: true, room: 1 },
 });
 
 class FakeSocket extends EventTarget {

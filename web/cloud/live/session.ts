@@ -99,6 +99,8 @@ export function createCollaborationSession(world: EditorWorld) {
   /** The account's newest version is the room's copy as it was a moment ago: what was made since builds on it. */
   async function noteSaved({ version, sha256 }: SavedVersion) {
     if (!isLiveSessionActive()) return;
+    // What has come is in the project, too.
+    engine?.flush();
     await queue.drain();
     await updateSyncState(projectId, {
       syncedVersion: version,
@@ -132,7 +134,7 @@ export function createCollaborationSession(world: EditorWorld) {
           break;
         }
         engine ??= startEngine();
-        engine.setSid(message.you.sid);
+        engine.setSid(message.you.sid, message.room);
         if (message.peers.length > 0) {
           setLiveRoomInStep(false);
           expectLiveRoom();

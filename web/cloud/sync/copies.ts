@@ -1,20 +1,28 @@
-import { type CloudProject, StudioApiError } from "@engine/cloud/studio";
+import { type CloudProject, type CloudRelation, StudioApiError } from "@engine/cloud/studio";
 import {
   countDocumentRecords,
   type DocumentSnapshot,
   mayReplaceWithEmptyCopy,
+  type OwnChanges,
+  type PlaceInRoom,
   type ProjectDocument,
   type ProjectSyncState,
   projectDocumentMatchesHash,
   snapshotProjectDocument,
   timeOpenStep,
+  withoutOwnChanges,
 } from "@engine/store";
 import { type MergeNews, type MergeSide, mergeProjectDocuments } from "../merge";
 import { withLastContents } from "./last-contents";
 
+/** A device's copy, with what of it nobody else knows. */
+export interface LocalCopy extends DocumentSnapshot {
+  own?: OwnChanges;
+}
+
 /** The two copies of one project: on this device and in the account. */
 export interface ProjectCopies {
-  readLocal(): Promise<DocumentSnapshot>;
+  readLocal(): Promise<LocalCopy>;
   readState(): Promise<ProjectSyncState | undefined>;
   updateState(change: Partial<ProjectSyncState>): Promise<void>;
   /** When the person last changed the project on this device, in milliseconds. */
@@ -22,13 +30,10 @@ export interface ProjectCopies {
   fetchHead(): Promise<CloudProject | null>;
   /** `sha256` tells a version from another one under its number. */
   fetchVersion(version: number, sha256?: string | null): Promise<ProjectDocument>;
-  /**
-   * Tells the account which version this device's copy builds on. False when it doesn't have that one, or another under
-   * its number.
-   */
-  tellBase(version: number, sha256: string): Promise<boolean>;
+  /** Tells the account which version this device's copy builds on, and hears how the two stand to each other. */
+  tellBase(version: number, sha256: string, place?: PlaceInRoom): Promise<CloudRelation>;
   /** Rejects with a "conflict" when the account has a newer version than `baseVersion`. */
-  save(snapshot: DocumentSnapshot, baseVersion: number): Promise<CloudProject>;
+  save(snapshot: LocalCopy, baseVersion: number): Promise<CloudProject>;
   /** Notes what the account has of a document that is the same here, and where its files are. */
   learnFiles(document: ProjectDocument): Promise<void>;
   /**
@@ -43,12 +48,14 @@ type Relation = "same" | "ahead" | "behind" | "apart";
 
 interface Comparison {
   relation: Relation;
-  local: DocumentSnapshot;
+  local: LocalCopy;
   head: CloudProject | null;
   /** The version of the account that this device's copy builds on; 0 for none. */
   syncedVersion: number;
   /** The account went back to an older state, as from a backup, or went on from there. */
   hasGoneBack: boolean;
+  /** The account's newest version was made from all of this copy but for what nobody else knows. */
+  hasAll: boolean;
 }
 
 type SavedDocument = Pick<DocumentSnapshot, "document" | "sha256">;
@@ -116,13 +123,21 @@ async function installProjectDocument(
   await copies.updateState({ ...then, installing: undefined });
 }
 
-/** Whether the account no longer has the version that this device last had in common with it. */
-async function hasOtherPast(copies: ProjectCopies, state: ProjectSyncState, head: CloudProject) {
+/** Two copies of which nobody knows more than the version that both were made from. */
+const APART: CloudRelation = { isKnown: true, hasAll: false, hasMore: true };
+
+/** How the two copies came to differ. The account may no longer have the version that this device had in common with it. */
+async function lookBack(
+  copies: ProjectCopies,
+  state: ProjectSyncState,
+  head: CloudProject,
+  place: PlaceInRoom | undefined,
+): Promise<CloudRelation> {
   const { syncedVersion: version, syncedHash } = state;
-  if (version === 0 || !syncedHash) return false;
-  if (head.version < version) return true;
-  if (head.version === version) return head.doc_sha256 !== null && head.doc_sha256 !== syncedHash;
-  return !(await copies.tellBase(version, syncedHash));
+  if (version === 0 || !syncedHash) return APART;
+  if (head.version > version) return copies.tellBase(version, syncedHash, place);
+  const isSame = head.version === version && [null, syncedHash].includes(head.doc_sha256);
+  return { ...APART, isKnown: isSame };
 }
 
 /** Notes that the account has the same as this device. */
@@ -136,13 +151,15 @@ async function compareCopies(copies: ProjectCopies, known?: CloudProject): Promi
   const head = known ?? (await copies.fetchHead());
   const stored = await copies.readState();
   const state = head ? await findLostSave(copies, stored, head) : stored;
-  const hasGoneBack = head !== null && state !== undefined && (await hasOtherPast(copies, state, head));
+  const local = await copies.readLocal();
+  const { isKnown, hasAll, hasMore } =
+    head && state ? await lookBack(copies, state, head, local.own?.place) : APART;
+  const hasGoneBack = !isKnown;
   const syncedVersion = hasGoneBack ? 0 : (state?.syncedVersion ?? 0);
   if (!head && syncedVersion > 0) {
     throw new StudioApiError("deleted", "This project was deleted on another device");
   }
-  const local = await copies.readLocal();
-  const answer = (relation: Relation) => ({ relation, local, head, syncedVersion, hasGoneBack });
+  const answer = (relation: Relation) => ({ relation, local, head, syncedVersion, hasGoneBack, hasAll });
   const isChanged = syncedVersion === 0 || !(await projectDocumentMatchesHash(local, state?.syncedHash));
   if (!head || head.version <= syncedVersion) {
     // Other devices find the files through the document.
@@ -151,8 +168,10 @@ async function compareCopies(copies: ProjectCopies, known?: CloudProject): Promi
   }
   // The other device may only have told where its files lie now: nobody has to open the project anew for that.
   const isSameAsBefore = syncedVersion > 0 && head.doc_sha256 === state?.syncedHash;
-  if (isSameAsBefore || (await projectDocumentMatchesHash(local, head.doc_sha256))) {
-    await recordConvergedSave(copies, head, isSameAsBefore ? Date.parse(state.syncedAt) : undefined);
+  // Or somebody has left the room and saved what this copy has had of them already.
+  const hasNoNews = isSameAsBefore || (syncedVersion > 0 && !hasMore);
+  if (hasNoNews || (await projectDocumentMatchesHash(local, head.doc_sha256))) {
+    await recordConvergedSave(copies, head, hasNoNews ? Date.parse(state!.syncedAt) : undefined);
     return compareCopies(copies);
   }
   return answer(isChanged && !isEmpty(local) ? "apart" : "behind");
@@ -198,17 +217,20 @@ export async function combineWithCloudHead(
   copies: ProjectCopies,
   known?: CloudProject,
 ): Promise<Combination | null> {
-  const { relation, local, head, syncedVersion, hasGoneBack } = await compareCopies(copies, known);
+  const { relation, local, head, syncedVersion, hasGoneBack, hasAll } = await compareCopies(copies, known);
   if (!head || relation === "same" || relation === "ahead") return null;
   // The older version first: the device keeps only the newest one that it has read.
-  const common = relation === "apart" ? await loadMergeBase(copies, syncedVersion) : null;
+  const older = relation === "apart" ? await loadMergeBase(copies, syncedVersion) : null;
   const theirs = await timeOpenStep("read saved version", () => readNewest(copies, head));
-  // What was made here has yet to reach the account.
-  const then = syncedFields(head.version, theirs, relation === "apart" ? 0 : undefined);
-  if (relation === "behind") {
+  const found = { theirs: theirs.document, local };
+  const takeOver = () => {
+    const then = syncedFields(head.version, theirs);
     const news = { returned: [], overruled: [], hasGoneBack };
-    return { next: theirs, theirs: theirs.document, local, isMerged: false, then, news };
-  }
+    return { ...found, next: theirs, isMerged: false, then, news };
+  };
+  if (relation === "behind") return takeOver();
+  // Others have changed and deleted what they knew of this copy. What only this device knows stands out from that.
+  const common = older && hasAll && local.own ? withoutOwnChanges(local.document, local.own, older) : older;
   // Two copies that never were one have nothing in common but what both hold.
   const base = common ?? emptyVersionOf(theirs.document);
   const options = { prefer: await choosePreferredSide(copies, head) };
@@ -222,7 +244,10 @@ export async function combineWithCloudHead(
     if (whole) ({ document } = await merge(whole));
   }
   const next = await snapshotProjectDocument(document);
-  return { next, theirs: theirs.document, local, isMerged: true, then, news: { ...news, hasGoneBack } };
+  if (next.sha256 === theirs.sha256) return takeOver();
+  // What was made here has yet to reach the account.
+  const then = syncedFields(head.version, theirs, 0);
+  return { ...found, next, isMerged: true, then, news: { ...news, hasGoneBack } };
 }
 
 /**

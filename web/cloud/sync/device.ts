@@ -31,6 +31,7 @@ import {
   parseProjectDocument,
   putRemoteMapping,
   putRemoteMappings,
+  readWithOwnChanges,
   updateSyncState,
 } from "@engine/store";
 import type { ProjectCopies } from "./copies";
@@ -102,7 +103,10 @@ export function copiesOfProject(
         getSyncState(projectId),
       ]);
       const { refusedFiles } = state ?? {};
-      return exportProjectDocument({ projectId, assets: [...assets.values()], remotes, refusedFiles });
+      const { copy, own } = await readWithOwnChanges(projectId, () =>
+        exportProjectDocument({ projectId, assets: [...assets.values()], remotes, refusedFiles }),
+      );
+      return { ...copy, own };
     },
     readState: () => getSyncState(projectId),
     updateState: (change) => updateSyncState(projectId, { ...change, userId }),
@@ -120,15 +124,17 @@ export function copiesOfProject(
       if (isNewer) await keepVersion(projectId, version, sha256 ?? "", body);
       return document;
     },
-    tellBase: (version, sha256) => keepCloudBase(projectId, { version, sha256 }, signal),
-    async save({ document, json, sha256 }, baseVersion) {
+    tellBase: (version, sha256, place) => keepCloudBase(projectId, { version, sha256, place }, signal),
+    async save({ document, json, sha256, own }, baseVersion) {
       const savedAt = readAt;
       const body = await encodeDocumentBody(json);
       // Later on another device may have renamed it.
       const name = baseVersion === 0 ? (made?.name ?? (await getProjectName(projectId))) : "";
       const { provisional, provenance } = made ?? {};
       const origin = { provisional, provenance, isLeft, ownerId: userId };
-      const save = { ...origin, id: projectId, baseVersion, sha256, name, body, signal };
+      const isAllShared = own?.rows.length === 0;
+      const place = own?.place && { ...own.place, last: isAllShared ? own.place.last : undefined };
+      const save = { ...origin, place, id: projectId, baseVersion, sha256, name, body, signal };
       const { project } = await saveCloudProject(save);
       await keepVersion(projectId, project.version, sha256, body);
       await noteSavedVersion({ projectId, version: project.version, isOwn: true }).catch(() => {});

@@ -141,7 +141,10 @@ function createDevice(name: string, account: Account, random: Random) {
       account.mayFail();
       return JSON.parse(account.versions[version - 1]!.document);
     },
-    tellBase: async (version, sha256) => account.versions[version - 1]?.sha256 === sha256,
+    tellBase: async (version, sha256) => ({
+      ...{ hasAll: false, hasMore: true },
+      isKnown: account.versions[version - 1]?.sha256 === sha256,
+    }),
     async save({ json, sha256 }, baseVersion) {
       account.mayFail();
       if (account.versions.length !== baseVersion) throw new StudioApiError("conflict", "Newer");
@@ -364,4 +367,29 @@ it("loses nothing when the account goes back to an older state and others go on 
     const { document } = await copies.readLocal();
     expect(document.entities.map(({ Name }) => Name).sort()).toEqual(["five", "four", "one", "three", "two"]);
   }
+});
+
+it.each([
+  { hasAll: true, left: ["mine", "new", "old"] },
+  // The room's people may never have saved it.
+  { hasAll: false, left: ["mine", "new", "old", "theirs"] },
+])("brings back what others deleted in the room only when nobody else can have it ($hasAll)", async (of) => {
+  const { devices } = await threeDevices();
+  const [first, second] = devices;
+  addLayer(first, "old");
+  for (const device of [first, second]) await device.sync(true);
+  addLayer(first, "theirs");
+  const mine = addLayer(first, "mine");
+  addLayer(second, "new");
+  await second.sync(true);
+  const found = await combineWithCloudHead({
+    ...first.copies,
+    async readLocal() {
+      const copy = await first.copies.readLocal();
+      const id = copy.document.entities.find(({ eid }) => eid === mine)!.velkEntityId!;
+      return { ...copy, own: { rows: [{ id, eid: mine, known: null }] } };
+    },
+    tellBase: async () => ({ isKnown: true, hasMore: true, hasAll: of.hasAll }),
+  });
+  expect(found!.next.document.entities.map(({ Name }) => Name).sort()).toEqual(of.left);
 });

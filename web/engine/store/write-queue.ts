@@ -243,7 +243,8 @@ export class WriteQueue {
     this.deletes.clear();
     this.media.clear();
     try {
-      const known = this.journal.capture({ rows, deletes, media: media.keys() }, (eid) =>
+      const isAll = this.#changed.size === 0;
+      const known = this.journal.capture({ rows, deletes, media: media.keys(), isAll }, (eid) =>
         this.#world?.durableIds.get(eid),
       );
       const stores = [

@@ -46,6 +46,7 @@ describe("frames from the room", () => {
       peers: [whole],
       edits: false,
       canEdit: true,
+      room: 0,
     });
   });
 

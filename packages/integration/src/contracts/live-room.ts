@@ -131,8 +131,18 @@ export type ClientMessage =
 
 /** What a page gets. `sid` says whose it is. */
 export type RoomMessage =
-  /** Comes first. The peers stand in the order in which they came. */
-  | { t: "welcome"; you: PresencePeer; peers: PresencePeer[]; edits: boolean; canEdit: boolean }
+  /**
+   * Comes first. The peers stand in the order in which they came. `room` tells the room from earlier ones of the same
+   * project.
+   */
+  | {
+      t: "welcome";
+      you: PresencePeer;
+      peers: PresencePeer[];
+      edits: boolean;
+      canEdit: boolean;
+      room: number;
+    }
   | { t: "join"; peer: PresencePeer }
   | { t: "leave"; sid: string }
   | { t: "cursor"; sid: string; cursor: Point | null }
@@ -344,7 +354,8 @@ export function parseRoomMessage(data: unknown): RoomMessage | null {
     const you = parsePresencePeer(frame.you);
     if (!you || !Array.isArray(frame.peers)) return null;
     const peers = frame.peers.flatMap((peer) => parsePresencePeer(peer) ?? []);
-    return { t, you, peers, edits: frame.edits === true, canEdit: frame.canEdit === true };
+    const room = isCount(frame.room) ? frame.room : 0;
+    return { t, you, peers, edits: frame.edits === true, canEdit: frame.canEdit === true, room };
   }
   if (t === "join") {
     const peer = parsePresencePeer(frame.peer);

@@ -1,3 +1,4 @@
+import type { PlaceInRoom } from "@engine/store";
 import { forgetRemoteMappings, listRemoteMappings, newProjectId } from "@engine/store/projects";
 import {
   type CloudProject,
@@ -38,6 +39,8 @@ export interface CloudSave {
   isDeviceCopy?: boolean;
   /** The last changes of somebody who has left the project, which wait for no teammate. */
   isLeft?: boolean;
+  /** How far the document goes in the project's room. Without `last` it has something of which the room hasn't heard. */
+  place?: Omit<PlaceInRoom, "last"> & { last: number | undefined };
   ownerId?: string;
   signal?: AbortSignal;
 }
@@ -54,6 +57,9 @@ export async function saveCloudProject(save: CloudSave): Promise<{ project: Clou
   if (save.isDeviceCopy !== false) query.set("device", deviceName());
   if (save.provisional) query.set("provisional", "1");
   if (save.isLeft) query.set("left", "1");
+  for (const [name, number] of Object.entries(save.place ?? {})) {
+    if (number !== undefined) query.set(name, String(number));
+  }
   for (const [name, value] of Object.entries(save.provenance ?? {})) {
     // What others wrote about a project must not decide which one is saved.
     if (!query.has(name)) query.set(name, value);
@@ -160,18 +166,39 @@ export async function listCloudVersions(
   return { versions: answer.versions, hasMore: answer.has_more === true };
 }
 
+/** How a device's copy stands to what the account has. */
+export interface CloudRelation {
+  /**
+   * False: the account doesn't have the version that the copy builds on, or another one under its number, as after a
+   * restored backup. The two then have nothing in common that both could read.
+   */
+  isKnown: boolean;
+  /** The newest version was made from all that others in the project's room know of the copy. */
+  hasAll: boolean;
+  /** There may be something in the newest version that isn't in the copy. */
+  hasMore: boolean;
+}
+
 /**
  * Tells the account which version this device's copy builds on, so that it stays readable for merging; saving tells it by
- * itself. False: the account doesn't have that version, or another one under its number, as after a restored backup. The
- * two copies then have nothing in common that both could read.
+ * itself. `place` is how far the copy goes in the project's room.
  */
 export async function keepCloudBase(
   id: string,
-  { version, sha256 }: { version: number; sha256?: string },
+  { version, sha256, place }: { version: number; sha256?: string; place?: PlaceInRoom },
   signal?: AbortSignal,
-): Promise<boolean> {
-  const base = { id, device: deviceName(), version, sha256 };
-  return (await postStudioJson<{ is_known: boolean }>("/v1/studio/base", base, { signal })).is_known;
+): Promise<CloudRelation> {
+  const base = { id, device: deviceName(), version, sha256, place };
+  const answer = await postStudioJson<{ is_known: boolean; has_all?: boolean; has_more?: boolean }>(
+    "/v1/studio/base",
+    base,
+    { signal },
+  );
+  return {
+    isKnown: answer.is_known,
+    hasAll: answer.has_all === true,
+    hasMore: answer.has_more !== false,
+  };
 }
 
 /** Old versions thin out with time; this one stays, because the person went back to it. */

@@ -8,9 +8,18 @@ import { isSameJson } from "./records";
 // What this device changed of a project that nobody else knows yet. Each layer that differs from what the account or the
 // others in the project's room have last had stands here as they have it. Without an entry both have the same.
 
+/** How far a copy goes in what is done together in a room: all edits up to `all` are in it, and none after `last`. */
+export interface PlaceInRoom {
+  room: number;
+  all: number;
+  last: number;
+}
+
 export interface JournalRow {
   /** An entity's durable id, the place of a media record, or `HEAD`. */
   id: string;
+  /** Stands in the first entry, once others have worked on the project at the same time. */
+  place?: PlaceInRoom;
   eid?: number;
   /** As the others have it, null for not at all. Absent where nobody could say, as when the page ended at once. */
   known?: SharedEntity | null;
@@ -28,6 +37,8 @@ interface Batch {
   deletes: ReadonlySet<string>;
   /** `store/key` each. */
   media: Iterable<string>;
+  /** Whether these are all the changes that there are; absent where it says nothing of the layers. */
+  isAll?: boolean;
 }
 
 /** Belongs in the transaction that writes the batch. */
@@ -45,6 +56,11 @@ export class EntityJournal {
    * there.
    */
   askRoom: ((id: string) => SharedEntity | null | undefined) | null = null;
+  /**
+   * Tells how far the open project goes in its room; null when nobody can tell, undefined when nothing of the room has
+   * come into it.
+   */
+  findPlace: (() => PlaceInRoom | null | undefined) | null = null;
 
   /** Null for a project that no account has: all of it is unknown to others. Undefined until it was read. */
   #listed: Map<string, JournalRow> | null | undefined;
@@ -105,7 +121,7 @@ export class EntityJournal {
   }
 
   /** What a batch of writes changes here. */
-  capture({ rows, deletes, media }: Batch, idOf: (eid: number) => string | undefined): JournalChange {
+  capture({ rows, deletes, media, isAll }: Batch, idOf: (eid: number) => string | undefined): JournalChange {
     const listed = this.#listed;
     if (!listed) return NOTHING;
     const change: JournalChange = {
@@ -138,7 +154,20 @@ export class EntityJournal {
     // The others in the room get files at once.
     for (const place of media)
       if (this.askRoom?.(place) === undefined) change.puts.push({ id: place, changedAt: Date.now() });
+    const head = isAll !== undefined && this.#captureHead(listed, isAll);
+    if (head) change.puts.push(head);
     return change;
+  }
+
+  /** The first entry, when the copy comes further in the room by a batch. */
+  #captureHead(listed: ReadonlyMap<string, JournalRow>, isAll: boolean): JournalRow | null {
+    const place = this.findPlace?.();
+    const before = listed.get(HEAD.id)?.place;
+    if (place === undefined || (place === null && !before)) return null;
+    if (place === null) return HEAD;
+    const all = isAll ? place.all : before?.room === place.room ? before.all : 0;
+    const next = { ...place, all };
+    return isSameJson(before, next) ? null : { ...HEAD, place: next };
   }
 
   /** What it changes here that the canvas gets another colour. */
@@ -188,7 +217,7 @@ export class EntityJournal {
     const database = await this.openDatabase();
     const ids = new Map(saved.map((row) => [row.eid, row.velkEntityId]));
     const rows = new Map(saved.map((row) => [row.velkEntityId, row]));
-    const next = new Map<string, JournalRow>([[HEAD.id, HEAD]]);
+    const next = new Map<string, JournalRow>([[HEAD.id, this.#listed?.get(HEAD.id) ?? HEAD]]);
     const listed = [...(this.#listed?.values() ?? [])].filter(({ id }) => id !== HEAD.id);
     for (const row of listed) {
       const { id, eid, changedAt } = row;

@@ -1,5 +1,5 @@
 export * from "./canonical";
-export { CANVAS_COLOUR, EntityJournal, type JournalRow } from "./capture";
+export { CANVAS_COLOUR, EntityJournal, type JournalRow, type PlaceInRoom } from "./capture";
 export {
   type AppliedOperations,
   applyEntityOperations,
@@ -14,4 +14,5 @@ export {
   WITHIN_PARENT,
 } from "./checkpoint";
 export { orderKeysBetween } from "./order-keys";
+export * from "./own-changes";
 export * from "./records";

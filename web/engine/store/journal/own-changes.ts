@@ -1,0 +1,60 @@
+import type { EntityRow } from "@engine/world/rows";
+import type { ProjectDocument } from "../document";
+import { openProjectDatabase } from "../project-database";
+import { CANVAS_COLOUR, type JournalRow, type PlaceInRoom } from "./capture";
+import { localEntityRow, type SharedEntity, shareEntityRow } from "./checkpoint";
+
+/** What a device changed of a project that nobody else knows, and how far the rest goes in the project's room. */
+export interface OwnChanges {
+  rows: readonly JournalRow[];
+  place?: PlaceInRoom;
+}
+
+/** Reads a copy together with what of it nobody else knows. Others may change it meanwhile. */
+export async function readWithOwnChanges<Copy>(
+  projectId: string,
+  read: () => Promise<Copy>,
+): Promise<{ copy: Copy; own: OwnChanges }> {
+  const database = await openProjectDatabase(projectId);
+  const readPlace = async () => (await database.getAll("journal")).find(({ place }) => place)?.place;
+  const before = await readPlace();
+  const copy = await read();
+  const rows = await database.getAll("journal");
+  const place = rows.find(({ place }) => place)?.place;
+  const own = {
+    rows: rows.filter(({ place, eid, changedAt }) => !place && (eid ?? changedAt) !== undefined),
+  };
+  if (!place || before?.room !== place.room) return { copy, own };
+  return { copy, own: { ...own, place: { ...place, all: before.all } } };
+}
+
+const shareRows = (rows: readonly EntityRow[]): Map<string, SharedEntity> => {
+  const ids = new Map(rows.map(({ eid, velkEntityId }) => [eid, velkEntityId]));
+  return new Map(rows.map((row) => [row.velkEntityId!, shareEntityRow(row, (eid) => ids.get(eid))]));
+};
+
+/**
+ * A device's copy as the others know it. `older` is what it once had in common with the account: from there come the
+ * files, of which nobody knows when each of them got here, and what the journal doesn't tell.
+ */
+export function withoutOwnChanges(
+  local: ProjectDocument,
+  { rows }: OwnChanges,
+  older: ProjectDocument,
+): ProjectDocument {
+  const changed = new Set(rows.map(({ id }) => id));
+  const { background } = (changed.has(CANVAS_COLOUR) ? older : local).world;
+  const before = shareRows(older.entities);
+  const known = new Map<string, SharedEntity>();
+  for (const { id, eid, known: entity = before.get(id) } of rows) {
+    if (eid !== undefined && entity) known.set(id, entity);
+  }
+  const here = new Map(local.entities.map((row) => [row.velkEntityId!, row]));
+  let count = local.entities.reduce((most, { eid }) => Math.max(most, eid), 0);
+  const eids = new Map<string, number>();
+  for (const id of known.keys()) eids.set(id, here.get(id)?.eid ?? ++count);
+  const eidOf = (id: string) => eids.get(id) ?? (changed.has(id) ? undefined : here.get(id)?.eid);
+  const entities = local.entities.filter(({ velkEntityId }) => !changed.has(velkEntityId!));
+  for (const [id, entity] of known) entities.push(localEntityRow(id, entity, eidOf));
+  return { ...older, entities, world: { ...older.world, background } };
+}
