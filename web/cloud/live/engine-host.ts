@@ -39,6 +39,8 @@ export interface LiveEdits {
   receiveSync(part: { sid: string } & SyncPart): void;
   syncNone(): void;
   readonly syncing: boolean;
+  /** Whether this copy has something that was too large for the others. */
+  readonly hasUntold: boolean;
   /** The whole project for somebody who has just come. */
   answerSync(): SyncPart[];
   flush(): void;

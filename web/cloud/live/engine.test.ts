@@ -328,6 +328,16 @@ test("an adjustment aims at what the others have it aim at, also when that comes
   expect(targets()).toEqual([late]);
 });
 
+test("knows that a layer which is too large to travel isn't with the others", async () => {
+  const { pages, act, find } = await twoPeople();
+  const [first, second] = pages;
+  await act(first, (world, find) => draw(world, "small", find("Scene")));
+  expect([first.engine.hasUntold, find(second, "small") === undefined]).toEqual([false, false]);
+  const name = "large".repeat(200_000);
+  await act(first, (world, find) => draw(world, name, find("Scene")));
+  expect([first.engine.hasUntold, find(second, name) === undefined]).toEqual([true, true]);
+});
+
 test("undo and redo take back the person's own work and nothing that others did since", async () => {
   const { pages, act, settle, place, find } = await twoPeople();
   const [first, second] = pages;

@@ -186,6 +186,7 @@ export class LiveEditsEngine implements LiveEdits {
   #isApplying = false;
   #isStopped = false;
   #timers = new Map<Timer, ReturnType<typeof setTimeout>>();
+  hasUntold = false;
   readonly #restore: () => void;
   readonly #starting: Promise<void>;
 
@@ -395,7 +396,9 @@ export class LiveEditsEngine implements LiveEdits {
 
   /** Puts own operations on top of the document. */
   #add(ops: readonly LiveEditOp[]) {
-    for (const part of splitIntoBatches(ops)) {
+    const parts = splitIntoBatches(ops);
+    if (parts.flat().length < ops.length) this.hasUntold = true;
+    for (const part of parts) {
       const applied = applyEntityOperations(this.#shared, part);
       const id = `${this.#prefix}-${++this.#count}`;
       this.#inFlight.push({ id, ops: part, applied, isSent: false });

@@ -109,8 +109,9 @@ export function createCollaborationSession(world: EditorWorld) {
       sentHash: undefined,
     });
   }
-  /** This copy holds all that is in the version that it builds on. */
+  /** The others have all that is in the version that this copy builds on. */
   async function tellSaved() {
+    if (engine?.hasUntold) return;
     const { syncedVersion: version = 0, syncedHash: sha256 = "" } = (await getSyncState(projectId)) ?? {};
     const isOurs = liveRoomInStep() && !isLiveSessionActive();
     if (version > 0 && sha256 && isOurs) {
