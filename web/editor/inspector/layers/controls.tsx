@@ -1,6 +1,6 @@
 import { toHundredths } from "@engine/basics";
 import { propertyOf } from "@engine/world/animation";
-import type { EditorWorld } from "@engine/world/core";
+import { type EditorWorld, isLive } from "@engine/world/core";
 import {
   ColorPicker,
   FloatingPanel,
@@ -48,7 +48,12 @@ type LayerFieldProps = Omit<NumberFieldProps, "icon" | "keyframe" | "value"> & {
 
 /** A number of a layer as every section shows it: scrubbed by its icon, written when it is left. */
 export function LayerField(props: LayerFieldProps) {
-  const [own, rest] = splitProps(props, ["value", "icon", "layer", "channel", "beforeKey"]);
+  const [own, rest] = splitProps(props, ["value", "icon", "layer", "channel", "beforeKey", "onNumber"]);
+  const world = useWorld();
+  const write = (value: number) => {
+    // It may have been deleted elsewhere while the person was typing.
+    if (own.layer === undefined || isLive(world, own.layer)) own.onNumber?.(value);
+  };
   const [isFocused, setFocused] = createSignal(false);
   // Kept, because the field also asks for it while it handles keys.
   const shown = createMemo(() => {
@@ -66,6 +71,7 @@ export function LayerField(props: LayerFieldProps) {
       limitEvents
       skipEmpty
       {...rest}
+      onNumber={own.onNumber && write}
       value={shown()}
       onFocus={() => setFocused(true)}
       onBlur={() => setFocused(false)}
