@@ -62,6 +62,15 @@ const PAIRS: Pair[] = [
     stays: { a: [null, { ...RECT, Appearance: { opacity: 0.5, blendMode: 3 } }] },
   },
   {
+    name: "a sequence moved here, and named there",
+    base: { row: [null, { Group: {}, Sequential: {} }] },
+    sides: [
+      { row: [null, { Group: {}, Sequential: {}, ...at(40) }] },
+      { row: [null, { Group: {}, Sequential: {}, Name: "Opening" }] },
+    ],
+    stays: { row: [null, { Group: {}, Sequential: {}, ...at(40), Name: "Opening" }] },
+  },
+  {
     name: "moved here, grouped there",
     base: { box: [null, { ...RECT, ...at(100) }] },
     sides: [

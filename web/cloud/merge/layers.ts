@@ -191,7 +191,11 @@ function mergeRecord({ base, preferred, other, pinnedTo }: Pair): EntityRecord {
     }
     addMove(fields, stayer.properties, base.properties, pinnedTo?.group.properties);
   }
-  if ("Sequential" in fields) for (const name of WITHIN_PARENT) if (name !== "Delay") delete fields[name];
+  const [isSequence, wasSequence] = [preferred, other].map(({ properties }) => "Sequential" in properties);
+  // One side made it a sequence, and put the clips where the group stood.
+  if ("Sequential" in fields && isSequence !== wasSequence) {
+    for (const name of WITHIN_PARENT) if (name !== "Delay") delete fields[name];
+  }
   return { id: preferred.id, placement, hasIndex, properties: fields };
 }
 
