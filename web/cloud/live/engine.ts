@@ -487,14 +487,17 @@ export class LiveEditsEngine implements LiveEdits {
   #noteKnown(ids: Iterable<string>) {
     const { queue } = this.#store;
     const gone: string[] = [];
+    const isGone = (id: string) => this.#eidOf(id) === undefined && this.#confirmed(id) === undefined;
     this.#quietly(() => {
       for (const id of ids) {
         const eid = this.#eidOf(id);
         if (eid !== undefined) queue.scheduleWrite(this.world, eid);
-        else if (this.#confirmed(id) === undefined && !this.host.isAlone()) gone.push(id);
+        else if (isDurableEntityId(id) && isGone(id)) gone.push(id);
       }
     });
-    queue.journal.forget(gone.filter((id) => isDurableEntityId(id))).catch(() => {});
+    if (gone.length === 0 || this.host.isAlone()) return;
+    // The deletion may be on its way to the disk, with what the others had a moment ago.
+    void queue.flush().then(() => queue.journal.forget(gone.filter(isGone)).catch(() => {}));
   }
 
   /** Whether the canvas has a colour of which the room hasn't heard. */

@@ -7,6 +7,7 @@ import {
   type Properties,
   sanitizeJournalRows,
 } from "./canonical";
+import { isLayer, kindOf } from "./kinds";
 
 /** An entity as all devices know it: others are named by their durable ids. */
 export interface SharedEntity {
@@ -131,12 +132,6 @@ export interface AppliedOperations {
   before: ReadonlyMap<string, SharedEntity | undefined>;
   undo(): void;
 }
-
-const isLayer = (has: Properties) => "Geometry" in has || "Group" in has || "AdjustmentLayer" in has;
-
-/** Entities of one kind lie above each other; what is of another kind has an order of its own. */
-const KINDS = ["IsMask", "Stroke", "Paint", "Effect", "Shadow", "Animation", "TextRange", "KeyframeTrack"];
-const kindOf = (has: Properties) => KINDS.find((kind) => kind in has) ?? (isLayer(has) ? "layer" : "part");
 
 const sum = (a: unknown, b: unknown) => Math.round((((a as number) ?? 0) + ((b as number) ?? 0)) * 1e6) / 1e6;
 

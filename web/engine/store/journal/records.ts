@@ -1,4 +1,5 @@
 import type { EntityRow } from "@engine/world/rows";
+import { kindOf } from "./kinds";
 import { compareOrderKeys, orderKeysBetween, spreadOrderKeys } from "./order-keys";
 
 /** An entity as all devices know it: nothing in it counts on this device only. */
@@ -116,6 +117,32 @@ export function projectEntityRows(rows: readonly EntityRow[], base?: EntityRecor
   return records;
 }
 
+/**
+ * Numbers for siblings in their order. Those that stand in it already keep theirs: others would take another number for
+ * a change. Undefined are the ones that are new here.
+ */
+function placesAmong(rows: readonly (EntityRow | undefined)[]): unknown[] {
+  const placeOf = ({ ItemIndex }: EntityRow) => (ItemIndex as number | undefined) ?? 0;
+  const places = rows.map((row) => row?.ItemIndex);
+  let last: EntityRow | undefined;
+  for (let at = 0, gap = 0; at <= rows.length; at++) {
+    const row = rows[at];
+    if (!row && at < rows.length) {
+      gap++;
+      continue;
+    }
+    // Frames on the canvas have none, and lie in the order in which they were made.
+    const isTie = gap === 0 && row && last && placeOf(last) === placeOf(row) && last.eid < row.eid;
+    if (row && last && placeOf(last) >= placeOf(row) && !isTie) return rows.map((_, place) => place);
+    const low = last ? placeOf(last) : row ? placeOf(row) - gap - 1 : -1;
+    const step = last && row ? (placeOf(row) - low) / (gap + 1) : 1;
+    for (let i = 1; i <= gap; i++) places[at - gap + i - 1] = low + step * i;
+    gap = 0;
+    last = row;
+  }
+  return places;
+}
+
 /** Records as stored rows. Entities that are among the `local` rows keep their entity ids, and groups their numbers. */
 export function materializeEntityRecords(records: EntityRecords, local: readonly EntityRow[]): EntityRow[] {
   const localRows = new Map(local.map((row) => [row.velkEntityId!, row]));
@@ -136,21 +163,29 @@ export function materializeEntityRecords(records: EntityRecords, local: readonly
   for (const [parentId, group] of groups) {
     const parent = parentId === null ? undefined : eids.get(parentId);
     if (parentId !== null && parent === undefined) throw new Error(`Missing materialized parent ${parentId}`);
-    const before = group.map(({ id }) => localRows.get(id));
-    const place = (at: number) => (before[at]?.ItemIndex as number | undefined) ?? 0;
-    const isInOrder = before.every(
-      (row, at) =>
-        row !== undefined &&
-        row.ChildOf === parent &&
-        (at === 0 ||
-          place(at - 1) < place(at) ||
-          (place(at - 1) === place(at) && before[at - 1]!.eid < row.eid)),
-    );
-    for (const [at, { id, hasIndex, properties }] of group.entries()) {
+    const kinds = new Map<string, EntityRecord[]>();
+    for (const record of group) {
+      const kind = kindOf(record.properties);
+      const alike = kinds.get(kind);
+      if (alike) alike.push(record);
+      else kinds.set(kind, [record]);
+    }
+    const places = new Map<string, unknown>();
+    for (const alike of kinds.values()) {
+      const before = alike.map(({ id }) => {
+        const row = localRows.get(id);
+        return row?.ChildOf === parent ? row : undefined;
+      });
+      for (const [at, place] of placesAmong(before).entries()) {
+        const { id, hasIndex } = alike[at]!;
+        if (hasIndex || before[at]?.ItemIndex !== undefined) places.set(id, place);
+      }
+    }
+    for (const { id, properties } of group) {
       const eid = eids.get(id)!;
       const row: EntityRow = { id: String(eid), eid, ...properties, velkEntityId: id };
       if (parent !== undefined) row.ChildOf = parent;
-      const index = isInOrder ? before[at]!.ItemIndex : hasIndex ? at : undefined;
+      const index = places.get(id);
       if (index !== undefined) row.ItemIndex = index;
       if (row.AdjustTargets) row.AdjustTargets = translateTargets(row.AdjustTargets, (of) => eids.get(of));
       rows.push(row);

@@ -1,0 +1,10 @@
+import type { Properties } from "./canonical";
+
+export const isLayer = (has: Properties): boolean =>
+  "Geometry" in has || "Group" in has || "AdjustmentLayer" in has;
+
+const KINDS = ["IsMask", "Stroke", "Paint", "Effect", "Shadow", "Animation", "TextRange", "KeyframeTrack"];
+
+/** Entities of one kind lie above each other; what is of another kind has an order of its own. */
+export const kindOf = (has: Properties): string =>
+  KINDS.find((kind) => kind in has) ?? (isLayer(has) ? "layer" : "part");
