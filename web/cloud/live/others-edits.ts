@@ -69,6 +69,10 @@ export function createOthersEdits() {
         if (isSameJson(value, now.get(key)) || !isTheirs(id, key, value, since)) continue;
         now.set(key, value);
         isKept = true;
+        const [name] = key.split(".", 1);
+        if (name! in after.properties) continue;
+        // Half a component means something else on each device.
+        for (const [other, rest] of was) if (other.startsWith(`${name}.`)) now.set(other, rest);
       }
       return isKept ? assemble(now) : after;
     },

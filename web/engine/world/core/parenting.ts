@@ -34,6 +34,13 @@ function moved(world: EditorWorld, eid: number, from: number | null, to: number 
   touchEntity(world, eid);
 }
 
+/** Answers where it was: somebody else may have put it elsewhere since a step was made that is undone now. */
+function putUnder(world: EditorWorld, eid: number, parent: number | null): number | null {
+  const from = parentOf(world, eid);
+  setStoreParent(world.entities, eid, parent ?? undefined);
+  return from;
+}
+
 /**
  * Puts a top-level entity under a parent, as one undoable change. One without a stacking index is placed in
  * front of the parent's children; one with an index keeps it.
@@ -53,17 +60,17 @@ export function appendChild(world: EditorWorld, child: number, parent: number): 
     label: `appending child ${child} to parent ${parent}`,
     eid: child,
     execute() {
-      setStoreParent(world.entities, child, parent);
+      const from = putUnder(world, child, parent);
       if (index !== undefined) {
         addStoreComponent(world.entities, child, ItemIndex);
         ItemIndex[child] = index;
       }
-      moved(world, child, null, parent);
+      moved(world, child, from, parent);
     },
     reverse() {
-      setStoreParent(world.entities, child, undefined);
+      const from = putUnder(world, child, null);
       if (index !== undefined) removeStoreComponent(world.entities, child, ItemIndex);
-      moved(world, child, parent, null);
+      moved(world, child, from, null);
     },
   });
 }
@@ -88,16 +95,14 @@ export function removeChild(world: EditorWorld, child: number, parent: number): 
     label: `removing child ${child} from parent ${parent}`,
     eid: child,
     execute() {
-      setStoreParent(world.entities, child, undefined);
-      moved(world, child, parent, null);
+      moved(world, child, putUnder(world, child, null), null);
     },
     reverse() {
       if (index !== undefined) {
         addStoreComponent(world.entities, child, ItemIndex);
         ItemIndex[child] = index;
       }
-      setStoreParent(world.entities, child, parent);
-      moved(world, child, null, parent);
+      moved(world, child, putUnder(world, child, parent), parent);
     },
   });
 }

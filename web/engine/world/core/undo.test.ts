@@ -305,3 +305,24 @@ test("undo takes back the fields that its step changed, not what somebody else s
   world.history.redo();
   expect([TextStyle.fontSize[eid], TextStyle.fontFamily[eid]]).toEqual([40, "Lora"]);
 });
+
+test("undoing a layer leaves no trace of it where somebody else has put it meanwhile", () => {
+  const { world } = storedWorld();
+  startWorld(world);
+  const [frame, group] = [1, 4];
+  const made = world.history.transaction("Draw", () => {
+    const eid = createEntity(world);
+    setComponent(world, eid, world.components.Geometry, 0);
+    appendChild(world, eid, frame);
+    return eid;
+  });
+  world.history.untrack(() => {
+    removeChild(world, made, frame);
+    appendChild(world, made, group);
+  });
+  world.history.undo();
+  expect([frame, group].map((eid) => world.components.Cache.children[eid]!.includes(made))).toEqual([
+    false,
+    false,
+  ]);
+});
