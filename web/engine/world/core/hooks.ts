@@ -227,8 +227,16 @@ function registerDeletion(world: EditorWorld): void {
     const parent = parentOf(world, eid);
     return parent !== null && hasComponent(world, parent, c.Deleted) ? null : parent;
   };
+  /** Adjustments are stored with those of their targets that are there. */
+  const touchAdjustments = (target: number) => {
+    if (!isLayer(world, target)) return;
+    for (const eid of queryEntities(world, [c.AdjustTargets, noneOf(c.Deleted)])) {
+      if (c.AdjustTargets.eids[eid]?.includes(target)) touchEntity(world, eid);
+    }
+  };
   onComponent(world, "add", c.Deleted, (eid) => {
     const parent = livingParent(eid);
+    touchAdjustments(eid);
     refreshParentCaches(world, eid, parent);
     services.releaseDecoders(world, eid);
     if (parent !== null && isLayer(world, eid)) refreshContainerTiming(world, parent);
@@ -241,6 +249,7 @@ function registerDeletion(world: EditorWorld): void {
     refreshParentCaches(world, eid, livingParent(eid));
     if (isLayer(world, eid)) refreshContainerTiming(world, eid);
     touchEntity(world, eid);
+    touchAdjustments(eid);
     world.rebuildTimelineIndex();
   });
 }

@@ -326,3 +326,17 @@ test("undoing a layer leaves no trace of it where somebody else has put it meanw
     false,
   ]);
 });
+
+test("an adjustment is stored without a target that is deleted, whose number another layer may get", () => {
+  const { world, rows } = storedWorld();
+  startWorld(world);
+  const { AdjustmentLayer, AdjustTargets } = world.components;
+  const adjustment = createEntity(world);
+  attachComponent(world, adjustment, AdjustmentLayer);
+  setComponent(world, adjustment, AdjustTargets, { eids: [2, 3] });
+  const stored = () => (rows.get(adjustment)!.AdjustTargets as { eids: number[] }).eids;
+  deleteEntity(world, 2);
+  expect(stored()).toEqual([3]);
+  world.history.undo();
+  expect(stored()).toEqual([2, 3]);
+});

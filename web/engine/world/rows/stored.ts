@@ -7,6 +7,7 @@ import type {
   Tag,
   VectorPathValue,
 } from "../core/components";
+import { isLive } from "../core/entities";
 import { copyPlain } from "../core/snapshot";
 import type { EditorWorld } from "../core/world";
 import { parseSvgPathData, serializeVectorPath } from "../geometry/path";
@@ -137,7 +138,10 @@ const STORED: { [N in StoredName]: Form & Holds<ComponentStores[N]> } = {
   AdjustmentLayer: {},
   AdjustTargets: {
     holds: { eids: "list" },
-    write: ({ components: c }, eid) => ({ eids: [...(c.AdjustTargets.eids[eid] ?? [])] }),
+    // A deleted layer's number may become another one's.
+    write: (world, eid) => ({
+      eids: (world.components.AdjustTargets.eids[eid] ?? []).filter((target) => isLive(world, target)),
+    }),
   },
   Effect: {},
   LayoutGuides: {

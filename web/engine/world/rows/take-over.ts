@@ -189,7 +189,9 @@ function followUndo(world: EditorWorld): Map<number, number> {
           deleteEntity(world, eid);
           continue;
         }
-        const standing = line.findIndex((above) => isLive(world, above.eid));
+        const standing = line.findIndex(
+          (above) => isLive(world, above.eid) && !ancestorsOf(world, above.eid).includes(eid),
+        );
         const gone = standing < 0 ? line : line.slice(0, standing);
         const from = parentOf(world, eid);
         if (from !== null) removeChild(world, eid, from);
