@@ -2,7 +2,7 @@ import type { EntityRow } from "@engine/world/rows";
 import { unwrap } from "idb";
 import { type ProjectDatabase, writeTogether } from "../project-database";
 import { SCRATCH_PROJECT_ID } from "../project-ids";
-import { type SharedEntity, shareEntityRow } from "./checkpoint";
+import { type SharedEntity, shareEntityRow, shareEntityRows } from "./checkpoint";
 import { isSameJson } from "./records";
 
 // What this device changed of a project that nobody else knows yet. Each layer that differs from what the account or the
@@ -27,7 +27,7 @@ export interface JournalRow {
 }
 
 /** Stands in every journal: without it nothing was ever known to others. */
-const HEAD: JournalRow = { id: "head" };
+export const HEAD: JournalRow = { id: "head" };
 
 /** Stands in the journal while the person gave the canvas a colour of which nobody else knows. */
 export const CANVAS_COLOUR = "world/background";
@@ -250,11 +250,7 @@ export function beginEntityJournal(
   known: readonly EntityRow[],
 ): JournalRow[] {
   if (entities === known) return [HEAD];
-  const share = (rows: readonly EntityRow[]) => {
-    const ids = new Map(rows.map(({ eid, velkEntityId }) => [eid, velkEntityId]));
-    return new Map(rows.map((row) => [row.velkEntityId!, shareEntityRow(row, (eid) => ids.get(eid))]));
-  };
-  const [now, before] = [share(entities), share(known)];
+  const [now, before] = [shareEntityRows(entities), shareEntityRows(known)];
   const eids = new Map(entities.map(({ eid, velkEntityId }) => [velkEntityId, eid]));
   const changed = [...new Set([...now.keys(), ...before.keys()])].filter(
     (id) => !isSameJson(now.get(id), before.get(id)),

@@ -41,6 +41,12 @@ export function shareEntityRow(row: EntityRow, idOf: (eid: number) => string | u
   }
 }
 
+/** All entities of a project in that form, by their durable ids. */
+export function shareEntityRows(rows: readonly EntityRow[]): Map<string, SharedEntity> {
+  const ids = new Map(rows.map(({ eid, velkEntityId }) => [eid, velkEntityId]));
+  return new Map(rows.map((row) => [row.velkEntityId!, shareEntityRow(row, (eid) => ids.get(eid))]));
+}
+
 /** The row of a shared entity under this device's numbers. Targets that aren't here are left out. */
 export function localEntityRow(
   id: string,

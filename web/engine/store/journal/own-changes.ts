@@ -1,8 +1,7 @@
-import type { EntityRow } from "@engine/world/rows";
 import type { ProjectDocument } from "../document";
 import { openProjectDatabase } from "../project-database";
-import { CANVAS_COLOUR, type JournalRow, type PlaceInRoom } from "./capture";
-import { localEntityRow, type SharedEntity, shareEntityRow } from "./checkpoint";
+import { CANVAS_COLOUR, HEAD, type JournalRow, type PlaceInRoom } from "./capture";
+import { localEntityRow, type SharedEntity, shareEntityRows } from "./checkpoint";
 
 /** What a device changed of a project that nobody else knows, and how far the rest goes in the project's room. */
 export interface OwnChanges {
@@ -16,22 +15,14 @@ export async function readWithOwnChanges<Copy>(
   read: () => Promise<Copy>,
 ): Promise<{ copy: Copy; own: OwnChanges }> {
   const database = await openProjectDatabase(projectId);
-  const readPlace = async () => (await database.getAll("journal")).find(({ place }) => place)?.place;
-  const before = await readPlace();
+  const before = (await database.get("journal", HEAD.id))?.place;
   const copy = await read();
-  const rows = await database.getAll("journal");
-  const place = rows.find(({ place }) => place)?.place;
-  const own = {
-    rows: rows.filter(({ place, eid, changedAt }) => !place && (eid ?? changedAt) !== undefined),
-  };
-  if (!place || before?.room !== place.room) return { copy, own };
-  return { copy, own: { ...own, place: { ...place, all: before.all } } };
+  const all = await database.getAll("journal");
+  const place = all.find(({ id }) => id === HEAD.id)?.place;
+  const rows = all.filter(({ id }) => id !== HEAD.id);
+  if (!place || before?.room !== place.room) return { copy, own: { rows } };
+  return { copy, own: { rows, place: { ...place, all: before.all } } };
 }
-
-const shareRows = (rows: readonly EntityRow[]): Map<string, SharedEntity> => {
-  const ids = new Map(rows.map(({ eid, velkEntityId }) => [eid, velkEntityId]));
-  return new Map(rows.map((row) => [row.velkEntityId!, shareEntityRow(row, (eid) => ids.get(eid))]));
-};
 
 /**
  * A device's copy as the others know it. `older` is what it once had in common with the account: from there come the
@@ -44,7 +35,7 @@ export function withoutOwnChanges(
 ): ProjectDocument {
   const changed = new Set(rows.map(({ id }) => id));
   const { background } = (changed.has(CANVAS_COLOUR) ? older : local).world;
-  const before = shareRows(older.entities);
+  const before = shareEntityRows(older.entities);
   const known = new Map<string, SharedEntity>();
   for (const { id, eid, known: entity = before.get(id) } of rows) {
     if (eid !== undefined && entity) known.set(id, entity);
