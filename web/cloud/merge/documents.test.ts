@@ -57,6 +57,19 @@ it("plays clips one after another that two devices put at the end of a sequence"
   expect([3, 4, 5].map((eid) => at(eid).Delay)).toEqual([0, 50, 100]);
 });
 
+it.each(["theirs", "ours"] as const)(
+  "keeps the order that others gave to frames on the canvas (prefer %s)",
+  async (prefer) => {
+    const frames = [1, 2, 3].map((eid) => ({ ...scene, eid }));
+    const arranged = frames.map((frame, at) => ({ ...frame, ItemIndex: [1, 2, 0][at] }));
+    const documents = await Promise.all(
+      [frames, arranged, [...frames, { ...scene, eid: 4 }]].map((rows) => documentOf(rows)),
+    );
+    const { document } = await mergeProjectDocuments(documents[0]!, documents[1]!, documents[2]!, { prefer });
+    expect(document.entities.map(({ ItemIndex }) => ItemIndex)).toEqual([1, 2, 0, undefined]);
+  },
+);
+
 it("leaves a layer its look and time when the group that it was put into is gone", async () => {
   const group = { eid: 2, Group: {}, ChildOf: 1, ItemIndex: 0, Position: { x: 100, y: 20 }, Delay: 30 };
   const inside = { ...clip(3, 2, 0), Position: { x: 1, y: 1 } };

@@ -181,11 +181,15 @@ function nameOf(id: string, records: EntityRecords): string {
   return name.length > 40 ? `${name.slice(0, 39)}…` : name;
 }
 
-/** The layers of a merge by the rule in `layers.ts`, with all that follows from it. */
+/**
+ * The layers of a merge by the rule in `layers.ts`, with all that follows from it. They keep the numbers that they have
+ * among the `numbered` ones, as others know them.
+ */
 export async function mergeEntityGraphs(
   projectId: string,
   [base, theirs, ours]: Versions,
   { prefer }: MergeOptions,
+  numbered = ours.entities,
 ) {
   const before = projectEntityRows(base.entities);
   const mine = projectEntityRows(ours.entities, before);
@@ -213,7 +217,7 @@ export async function mergeEntityGraphs(
   }
   const { entities, index } = await bindDurableEntityIds(
     projectId,
-    materializeEntityRecords(records, ours.entities),
+    materializeEntityRecords(records, ours.entities, numbered),
   );
   const namesOf = (ids: readonly string[]) => [...new Set(ids.map((id) => nameOf(id, records)))];
   const news: MergeNews = { returned: namesOf(returned), overruled: namesOf(overruled) };
@@ -235,7 +239,12 @@ export async function mergeProjectDocuments(
     throw new Error("Cannot merge documents of different projects");
   }
   const versions = [base, theirs, ours] as const;
-  const { entities, entityIdentity, programs, news } = await mergeEntityGraphs(projectId, versions, options);
+  const { entities, entityIdentity, programs, news } = await mergeEntityGraphs(
+    projectId,
+    versions,
+    options,
+    theirs.entities,
+  );
   const { folders, findStanding } = mergeFolders(versions, options);
   const assets = mergeAssets(versions, options, entities, programs).map((asset) => {
     const folderId = findStanding(asset.record.folderId);

@@ -178,7 +178,8 @@ function mergeRecord({ base, preferred, other, pinnedTo }: Pair): EntityRecord {
   const isSortedThere = isMovedThere && here.orderKey === base.placement.orderKey;
   const isTheirs = here.parentId === there.parentId ? isSortedThere : isMovedThere;
   const mover = pinnedTo?.record ?? (isTheirs ? other : preferred);
-  const { placement, hasIndex } = mover;
+  const { placement } = mover;
+  const hasIndex = (preferred.hasIndex === base?.hasIndex ? other : preferred).hasIndex;
   const fields: Record<string, unknown> = {
     ...mergeFields(base?.properties, preferred.properties, other.properties, settleComponent),
   };

@@ -83,6 +83,9 @@ function orderKeysOf(siblings: readonly string[], parentId: string | null, base?
   return keys;
 }
 
+/** Where a layer stands that was never given a place: on the canvas in front of all that were. */
+const unplacedIn = (parentId: string | null) => (parentId === null ? Number.POSITIVE_INFINITY : 0);
+
 /**
  * Stored rows as records. With those of an earlier version, `base`, entities that haven't moved since keep their order
  * keys.
@@ -98,8 +101,17 @@ export function projectEntityRows(rows: readonly EntityRow[], base?: EntityRecor
   }
   const records = new Map<string, EntityRecord>();
   for (const [parentId, group] of groups) {
-    const place = ({ ItemIndex }: EntityRow) => (ItemIndex as number | undefined) ?? 0;
-    group.sort((a, b) => place(a) - place(b) || a.eid - b.eid);
+    const place = ({ ItemIndex }: EntityRow) => (ItemIndex as number | undefined) ?? unplacedIn(parentId);
+    const keyBefore = ({ velkEntityId: id }: EntityRow) => {
+      const before = base?.get(id!)?.placement;
+      return before?.parentId === parentId ? before.orderKey : undefined;
+    };
+    // Nobody has put those in order that share a place: they stay as they were.
+    const compareAlike = (a: EntityRow, b: EntityRow) => {
+      const [first, second] = [keyBefore(a), keyBefore(b)];
+      return (first && second && compareOrderKeys(first, second)) || a.eid - b.eid;
+    };
+    group.sort((a, b) => (place(a) === place(b) ? compareAlike(a, b) : place(a) - place(b)));
     const keys = orderKeysOf(group.map(requireId), parentId, base);
     for (const [i, row] of group.entries()) {
       const { id: _id, eid: _eid, ChildOf: _parent, ItemIndex, velkEntityId, ...properties } = row;
@@ -118,34 +130,46 @@ export function projectEntityRows(rows: readonly EntityRow[], base?: EntityRecor
 }
 
 /**
- * Numbers for siblings in their order. Those that stand in it already keep theirs: others would take another number for
- * a change. Undefined are the ones that are new here.
+ * Numbers for siblings in their order. `known` ones stay where they fit: others would take another number for a change.
  */
-function placesAmong(rows: readonly (EntityRow | undefined)[]): unknown[] {
-  const placeOf = ({ ItemIndex }: EntityRow) => (ItemIndex as number | undefined) ?? 0;
-  const places = rows.map((row) => row?.ItemIndex);
-  let last: EntityRow | undefined;
-  for (let at = 0, gap = 0; at <= rows.length; at++) {
-    const row = rows[at];
-    if (!row && at < rows.length) {
+function placesAmong(
+  siblings: readonly EntityRecord[],
+  known: readonly (number | undefined)[],
+  unplaced: number,
+): (number | undefined)[] {
+  if (!siblings.some(({ hasIndex }) => hasIndex)) return [];
+  const places = [...known];
+  let last: number | undefined;
+  for (let at = 0, gap = 0; at <= siblings.length; at++) {
+    const place = siblings[at]?.hasIndex === false ? unplaced : known[at];
+    if (place === undefined && at < siblings.length) {
       gap++;
       continue;
     }
-    // Frames on the canvas have none, and lie in the order in which they were made.
-    const isTie = gap === 0 && row && last && placeOf(last) === placeOf(row) && last.eid < row.eid;
-    if (row && last && placeOf(last) >= placeOf(row) && !isTie) return rows.map((_, place) => place);
-    const low = last ? placeOf(last) : row ? placeOf(row) - gap - 1 : -1;
-    const step = last && row ? (placeOf(row) - low) / (gap + 1) : 1;
-    for (let i = 1; i <= gap; i++) places[at - gap + i - 1] = low + step * i;
+    const isFree = last === undefined || place === undefined || last < place || (last === place && gap === 0);
+    if (!isFree || (gap > 0 && last === Number.POSITIVE_INFINITY)) return siblings.map((_, index) => index);
+    const next = place === Number.POSITIVE_INFINITY ? undefined : place;
+    const from = last ?? (next === undefined ? -1 : next - gap - 1);
+    const step = last === undefined || next === undefined ? 1 : (next - last) / (gap + 1);
+    for (let i = 1; i <= gap; i++) places[at - gap + i - 1] = from + step * i;
     gap = 0;
-    last = row;
+    last = place;
   }
   return places;
 }
 
-/** Records as stored rows. Entities that are among the `local` rows keep their entity ids, and groups their numbers. */
-export function materializeEntityRecords(records: EntityRecords, local: readonly EntityRow[]): EntityRow[] {
+/**
+ * Records as stored rows. Entities that are among the `local` rows keep their entity ids, and those among the `numbered`
+ * ones their numbers.
+ */
+export function materializeEntityRecords(
+  records: EntityRecords,
+  local: readonly EntityRow[],
+  numbered = local,
+): EntityRow[] {
   const localRows = new Map(local.map((row) => [row.velkEntityId!, row]));
+  const ids = new Map(numbered.map(({ eid, velkEntityId }) => [eid, velkEntityId!]));
+  const numbers = new Map(numbered.map((row) => [row.velkEntityId!, row]));
   const eids = new Map<string, number>();
   let next = 1;
   for (const { eid } of local) next = Math.max(next, eid + 1);
@@ -170,16 +194,15 @@ export function materializeEntityRecords(records: EntityRecords, local: readonly
       if (alike) alike.push(record);
       else kinds.set(kind, [record]);
     }
-    const places = new Map<string, unknown>();
+    const places = new Map<string, number | undefined>();
     for (const alike of kinds.values()) {
-      const before = alike.map(({ id }) => {
-        const row = localRows.get(id);
-        return row?.ChildOf === parent ? row : undefined;
+      const known = alike.map(({ id, hasIndex }) => {
+        const row = numbers.get(id);
+        const isHere = hasIndex && row && (ids.get(row.ChildOf ?? 0) ?? null) === parentId;
+        return isHere ? (row.ItemIndex as number | undefined) : undefined;
       });
-      for (const [at, place] of placesAmong(before).entries()) {
-        const { id, hasIndex } = alike[at]!;
-        if (hasIndex || before[at]?.ItemIndex !== undefined) places.set(id, place);
-      }
+      const found = placesAmong(alike, known, unplacedIn(parentId));
+      for (const [at, { id }] of alike.entries()) places.set(id, found[at]);
     }
     for (const { id, properties } of group) {
       const eid = eids.get(id)!;
