@@ -34,8 +34,11 @@ export interface ProjectCopies {
   tellBase(version: number, sha256: string, place?: PlaceInRoom): Promise<CloudRelation>;
   /** Rejects with a "conflict" when the account has a newer version than `baseVersion`. */
   save(snapshot: LocalCopy, baseVersion: number): Promise<CloudProject>;
-  /** Notes what the account has of a document that is the same here, and where its files are. */
-  learnFiles(document: ProjectDocument): Promise<void>;
+  /**
+   * Notes what the account has of a document that is the same here, and where its files are. `at` is since when the
+   * person's changes may be missing in it; else since this copy was read.
+   */
+  learnFiles(document: ProjectDocument, at?: number): Promise<void>;
   /**
    * Replaces this device's copy, after keeping what would be lost. Only while nobody has the project open. `theirs` is
    * what the account has, where the document holds more.
@@ -143,7 +146,7 @@ async function lookBack(
 /** Notes that the account has the same as this device. */
 async function recordConvergedSave(copies: ProjectCopies, head: CloudProject, at?: number) {
   const theirs = await readNewest(copies, head);
-  await copies.learnFiles(theirs.document);
+  await copies.learnFiles(theirs.document, at);
   await copies.updateState(syncedFields(head.version, theirs, at));
 }
 

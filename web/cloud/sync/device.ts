@@ -141,8 +141,8 @@ export function copiesOfProject(
       await checkpointEntityJournal(projectId, document.entities, savedAt);
       return project;
     },
-    async learnFiles({ entities, assets }) {
-      await checkpointEntityJournal(projectId, entities, readAt);
+    async learnFiles({ entities, assets }, at = readAt) {
+      await checkpointEntityJournal(projectId, entities, at);
       const [local, known] = await Promise.all([
         listMediaOfProject(projectId),
         listRemoteMappings(projectId),

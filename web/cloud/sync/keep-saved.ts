@@ -331,8 +331,8 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
     const copies = copiesOfProject(projectId, userId, { signal });
     return {
       ...copies,
-      async learnFiles(saved) {
-        await copies.learnFiles(saved);
+      async learnFiles(saved, at) {
+        await copies.learnFiles(saved, at);
         await takeOverReasons(world, saved);
       },
     };
