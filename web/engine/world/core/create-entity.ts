@@ -72,10 +72,12 @@ export const takenBackIds = (world: EditorWorld): Set<string> => {
 };
 
 const ID_LENGTH = 21;
+/** In Node, random numbers are fetched for 128 times as many letters, and no more than 65,536 at once. */
+const IDS_AT_ONCE = 24;
 let letters = "";
 /** Asking for random numbers takes longer than all else about a new entity, so that one call serves many. */
 function newDurableId(): string {
-  if (letters.length < ID_LENGTH) letters = nanoid(64 * ID_LENGTH);
+  if (letters.length < ID_LENGTH) letters = nanoid(IDS_AT_ONCE * ID_LENGTH);
   const id = letters.slice(0, ID_LENGTH);
   letters = letters.slice(ID_LENGTH);
   return id;
