@@ -59,12 +59,15 @@ function findUnmoved(ids: readonly string[], keyOf: (id: string) => string | und
   return unmoved;
 }
 
+/** The order key that an entity had at the same place in an earlier version. */
+function keyIn(base: EntityRecords | undefined, parentId: string | null, id: string): string | undefined {
+  const placement = base?.get(id)?.placement;
+  return placement?.parentId === parentId ? placement.orderKey : undefined;
+}
+
 function orderKeysOf(siblings: readonly string[], parentId: string | null, base?: EntityRecords): string[] {
   if (!base) return spreadOrderKeys(siblings.length);
-  const keyBefore = (id: string) => {
-    const placement = base.get(id)?.placement;
-    return placement?.parentId === parentId ? placement.orderKey : undefined;
-  };
+  const keyBefore = (id: string) => keyIn(base, parentId, id);
   const known = siblings.map(keyBefore);
   // Most groups are as they were.
   if (known.every((key, at) => key !== undefined && (at === 0 || known[at - 1]! < key))) {
@@ -102,13 +105,9 @@ export function projectEntityRows(rows: readonly EntityRow[], base?: EntityRecor
   const records = new Map<string, EntityRecord>();
   for (const [parentId, group] of groups) {
     const place = ({ ItemIndex }: EntityRow) => (ItemIndex as number | undefined) ?? unplacedIn(parentId);
-    const keyBefore = ({ velkEntityId: id }: EntityRow) => {
-      const before = base?.get(id!)?.placement;
-      return before?.parentId === parentId ? before.orderKey : undefined;
-    };
     // Nobody has put those in order that share a place: they stay as they were.
     const compareAlike = (a: EntityRow, b: EntityRow) => {
-      const [first, second] = [keyBefore(a), keyBefore(b)];
+      const [first, second] = [a, b].map(({ velkEntityId: id }) => keyIn(base, parentId, id!));
       return (first && second && compareOrderKeys(first, second)) || a.eid - b.eid;
     };
     group.sort((a, b) => (place(a) === place(b) ? compareAlike(a, b) : place(a) - place(b)));
