@@ -16,7 +16,8 @@ async function exported(person: Person, start: () => Promise<void>) {
   const name = download.suggestedFilename();
   const path = join(folder, name);
   await download.saveAs(path);
-  await person.page.getByRole("dialog").waitFor({ state: "hidden" });
+  // The panel and the dialog of the running export may leave at the same time.
+  await expect.poll(() => person.page.getByRole("dialog").count()).toBe(0);
   await person.frame();
   const entries = "stream=codec_name,width,height,nb_read_frames:format=duration";
   const { streams, format } = JSON.parse(
