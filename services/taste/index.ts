@@ -72,7 +72,11 @@ const fields = z
       .max(100),
   })
   .partial()
-  .extend({ id });
+  .extend({
+    id,
+    /** The tags are all of this kind; those of other kinds stay as they are. */
+    facet: z.enum(TASTE_FACETS).optional(),
+  });
 type Fields = z.infer<typeof fields>;
 
 const NEEDED = ["kind", "media_key", "thumb_key", "width", "height", "measures", "tags"] as const;
@@ -90,13 +94,22 @@ async function findFault(db: Database, item: Fields, isThere: boolean): Promise<
   return null;
 }
 
-const COLUMNS = Object.keys(fields.shape).filter((name) => name !== "id");
+const COLUMNS = Object.keys(fields.shape).filter((name) => name !== "id" && name !== "facet");
 const JSON_COLUMNS = new Set(["measures", "tags"]);
 
 async function saveItem(db: Database, item: Fields): Promise<string | null> {
   const [known] = await db.query("select from taste_items where id = $1", [item.id]);
   const fault = await findFault(db, item, !!known);
   if (fault) return fault;
+  if (known && item.facet && item.tags) {
+    await db.query(
+      `update taste_items set updated_at = now(), tags = $3::text::jsonb ||
+         (select coalesce(jsonb_agg(tag), '[]') from jsonb_array_elements(tags) as tag where tag->>'facet' <> $2)
+       where id = $1`,
+      [item.id, item.facet, JSON.stringify(item.tags)],
+    );
+    item = { ...item, tags: undefined };
+  }
   const whole: Record<string, unknown> = known ? item : { why: "", status: "pending", ...item };
   const given = COLUMNS.filter((name) => whole[name] !== undefined);
   if (given.length === 0) return null;
@@ -264,15 +277,20 @@ const saveGuides = ownRoute(
     body: z.object({
       topics: z.record(slug, z.object({ title: line, body: guideText })),
       checks: guideText,
+      /** The version that was changed. */
+      version: z.int().min(0).optional(),
     }),
   },
   async ({ db, body }) => {
     const [saved] = await db.query<{ version: number }>(
       `insert into taste_guides (version, topics, checks)
-       select coalesce(max(version), 0) + 1, $1::text::jsonb, $2 from taste_guides returning version`,
-      [JSON.stringify(body.topics), body.checks],
+       select coalesce(max(version), 0) + 1, $1::text::jsonb, $2 from taste_guides
+       having $3::integer is null or coalesce(max(version), 0) = $3
+       on conflict do nothing returning version`,
+      [JSON.stringify(body.topics), body.checks, body.version ?? null],
     );
-    return { version: saved!.version };
+    const message = "Somebody else saved at the same moment. Save again.";
+    return { version: (saved ?? refuse(409, "newer_guides", { message })).version };
   },
 );
 

@@ -54,7 +54,7 @@ export const readSeedPicture = openRoute(
       id,
     ]);
     if (!found?.seed) return refuse(404, "no_such_picture");
-    const { bytes, type } = await shrinkPicture(await readFile(seedFile(found.seed)), COPIES[copy as Copy]);
+    const { bytes, type } = await shrinkPicture(() => readFile(seedFile(found.seed!)), COPIES[copy as Copy]);
     response.writeHead(200, {
       "Content-Type": type,
       "Content-Length": bytes.length,

@@ -60,9 +60,12 @@ it("takes a reference in, and gives it to assistants once it is approved", async
   expect((await save([{ id, why: "One line." }])).errors).toEqual([]);
   expect((await search({ discipline: "logo" })).refs).toEqual([]);
 
+  const style = { ...tags[0], facet: "style", slug: "swiss" };
+  await save([{ id, facet: "style", tags: [style] }]);
+  await save([{ id, facet: "discipline", tags }]);
   await velk.ask("POST /v1/taste/status", { token: head, json: { ids: [id], status: "approved" } });
   const [found] = (await search({ discipline: "logo" })).refs;
-  expect(found).toMatchObject({ id, why: "One line.", width: 1, tags });
+  expect(found).toMatchObject({ id, why: "One line.", width: 1, tags: [...tags, style] });
   expect((await fetch(found.url)).status).toBe(200);
 
   const before = await list();
@@ -83,6 +86,8 @@ it("keeps what assistants cite, and the guides by their versions", async () => {
   const save = () =>
     velk.askJson("PUT /v1/taste/guides", { token: head, json: { topics, checks: "No drop shadows" } });
   expect([(await save()).version, (await save()).version]).toEqual([1, 2]);
+  const late = { topics: {}, checks: "", version: 1 };
+  expect((await velk.ask("PUT /v1/taste/guides", { token: head, json: late })).status).toBe(409);
   const guides = await velk.askJson("GET /v1/taste/guides", { token: ada });
   expect(guides).toMatchObject({ version: 2, topics, checks: "No drop shadows" });
 });

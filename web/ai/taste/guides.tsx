@@ -44,11 +44,23 @@ export function GuidesTab(props: { shows: "guides" | "checks" }) {
     { initialValue: null },
   );
 
-  async function save(change: Partial<TasteGuides>): Promise<boolean> {
+  async function save(text: GuideText, value: string): Promise<boolean> {
     const { own, written } = loaded.latest!.value!;
-    const next = { ...written, ...change };
     try {
-      const version = await tasteService.saveGuides({ topics: next.topics, checks: next.checks });
+      const newest = await readTasteGuides();
+      if (text.of(newest) !== text.of(written)) {
+        mutate({ value: { own, written: newest } });
+        toast.error("Somebody else has changed this text", {
+          description: "Yours isn’t saved yet. Cancel to see theirs, or save again to replace it.",
+        });
+        return false;
+      }
+      const next = { ...newest, ...text.put(newest, value) };
+      const version = await tasteService.saveGuides({
+        topics: next.topics,
+        checks: next.checks,
+        version: newest.version,
+      });
       const updatedAt = new Date().toISOString();
       mutate({ value: { own, written: { ...next, version, updatedAt } } });
       toast.success("Saved", { description: `The AI uses version ${version} from its next request.` });
@@ -85,16 +97,31 @@ export function GuidesTab(props: { shows: "guides" | "checks" }) {
   );
 }
 
-type Saving = Loaded & { onSave: (change: Partial<TasteGuides>) => Promise<boolean> };
+/** One text among the guides: the others may be written by somebody else meanwhile. */
+interface GuideText {
+  of(guides: TasteGuides): string | undefined;
+  put(guides: TasteGuides, value: string): Partial<TasteGuides>;
+}
+type Saving = Loaded & { onSave: (text: GuideText, value: string) => Promise<boolean> };
+
+const checksText: GuideText = { of: ({ checks }) => checks, put: (_, checks) => ({ checks }) };
 
 function Topics(props: Saving) {
   const [chosen, setChosen] = createSignal<GuideTopic>(GUIDE_TOPICS[11] ?? GUIDE_TOPICS[0]);
   const guide = () => props.written.topics[chosen()] ?? props.own[chosen()];
-  async function save(body: string): Promise<boolean> {
-    const topics = { ...props.written.topics, [chosen()]: { ...guide(), body } };
-    // One that says the same as the application's own follows that again.
-    if (body === props.own[chosen()].body) delete topics[chosen()];
-    return props.onSave({ topics });
+  function save(value: string): Promise<boolean> {
+    const topic = chosen();
+    const { title } = guide();
+    const text: GuideText = {
+      of: ({ topics }) => topics[topic]?.body,
+      put(guides, body) {
+        const topics = { ...guides.topics, [topic]: { title, body } };
+        // One that says the same as the application's own follows that again.
+        if (body === props.own[topic].body) delete topics[topic];
+        return { topics };
+      },
+    };
+    return props.onSave(text, value);
   }
   return (
     <div class="flex h-full">
@@ -137,7 +164,7 @@ const Checks = (props: Saving) => (
     about="What assistants look for in their own work, one thing a line. They read it at the end of the guide on style."
     text={props.written.checks}
     version={props.written}
-    onSave={(checks) => props.onSave({ checks })}
+    onSave={(checks) => props.onSave(checksText, checks)}
   />
 );
 
@@ -191,7 +218,7 @@ function EditableText(props: {
         <Show when={props.about}>
           <p class="text-muted-foreground text-sm leading-5">{props.about}</p>
         </Show>
-        <Show when={draft() !== null} fallback={<GuideText text={props.text} />}>
+        <Show when={draft() !== null} fallback={<WrittenText text={props.text} />}>
           <TextField value={draft()!} onChange={setDraft}>
             <TextFieldTextArea rows={24} aria-label={props.title} class="text-sm leading-5" />
           </TextField>
@@ -215,7 +242,7 @@ const Line = (props: { text: string }) => (
   </For>
 );
 
-function GuideText(props: { text: string }) {
+function WrittenText(props: { text: string }) {
   const describe = (line: string): JSX.Element => {
     const step = /^(\d+)\. (?:([A-Z][A-Z\d /&'’-]{2,}?)(?=\s*(?:[—:(–-]| = )))?(.*)$/.exec(line);
     if (step) {

@@ -110,7 +110,11 @@ export async function toggleTag(ids: readonly string[], facet: TasteFacet, slug:
     item.tags = isOnAll ? others : [...others, humanTag(facet, slug)];
   };
   const save = () =>
-    saveItems(library.items.filter(({ id }) => ids.includes(id)).map(({ id, tags }) => ({ id, tags })));
+    saveItems(
+      library.items
+        .filter(({ id }) => ids.includes(id))
+        .map(({ id, tags }) => ({ id, facet, tags: tags.filter((tag) => tag.facet === facet) })),
+    );
   await updateTasteItemsOptimistically(ids, change, save, "save the tags");
 }
 

@@ -1,9 +1,20 @@
-import type { TasteCitation, TasteGuides, TasteItem, TasteKind, TasteStatus } from "@contracts/taste";
+import type {
+  TasteCitation,
+  TasteFacet,
+  TasteGuides,
+  TasteItem,
+  TasteKind,
+  TasteStatus,
+} from "@contracts/taste";
 import { currentUser } from "@engine/cloud";
 import { postStudioJson, readStudioJson, studioApiRequest } from "@engine/cloud/studio/studio-api";
 
 /** Fields of one item; an item that isn't there yet needs all that it is made of. */
-export type TasteFields = Partial<TasteItem> & Pick<TasteItem, "id">;
+export type TasteFields = Partial<TasteItem> &
+  Pick<TasteItem, "id"> & {
+    /** The tags are all of this kind; those of other kinds stay as they are. */
+    facet?: TasteFacet;
+  };
 
 const post = <Reply = unknown>(path: string, record: object) =>
   postStudioJson<Reply>(`/v1/taste/${path}`, record);
@@ -59,7 +70,8 @@ export const tasteService = {
     const request = { method: "POST", contentType: file.type, body: file };
     return (await studioApiRequest(`/v1/taste/upload?id=${id}&part=${part}`, request)).json();
   },
-  async saveGuides(guides: Pick<TasteGuides, "topics" | "checks">): Promise<number> {
+  /** `version` is the one that was changed: a newer one isn't replaced. */
+  async saveGuides(guides: Pick<TasteGuides, "topics" | "checks" | "version">): Promise<number> {
     const body = JSON.stringify(guides);
     const request = { method: "PUT", contentType: "application/json", body };
     return (await (await studioApiRequest("/v1/taste/guides", request)).json()).version;

@@ -88,3 +88,35 @@ test("what an administrator writes in a guide stays while they look at something
   await page.getByRole("button", { name: "Cancel" }).click();
   await expect.element(page.getByRole("button", { name: "Edit" })).toBeVisible();
 });
+
+test("an administrator's text replaces nothing that somebody else has written meanwhile", async () => {
+  signInHere("ada");
+  const text = (body: string) => ({ title: "Any", body });
+  const written = { version: 1, updatedAt: null, checks: "", topics: { basics: text("- Old basics") } };
+  const saved: unknown[] = [];
+  fakeService({
+    "POST /backend/rpc/is_admin": () => ({ data: true }),
+    "GET /v1/taste/items": () => [],
+    "GET /v1/taste/guides": () => written,
+    "PUT /v1/taste/guides": ({ json }) => {
+      saved.push(json);
+      return { version: written.version + 1 };
+    },
+  });
+  shown = open();
+  await page.getByRole("tab", { name: "Guides" }).click();
+  await page.getByRole("button", { name: "Basics" }).click();
+  await page.getByRole("button", { name: "Edit" }).click();
+  await page.getByRole("textbox").fill("- Mine");
+
+  Object.assign(written, { version: 2, topics: { basics: text("- Theirs"), media: text("- Media") } });
+  await page.getByRole("button", { name: "Save" }).click();
+  await expect.element(page.getByText("Somebody else has changed this text")).toBeVisible();
+  expect(saved).toEqual([]);
+  await expect.element(page.getByRole("textbox")).toHaveValue("- Mine");
+  await page.getByRole("button", { name: "Save" }).click();
+  await expect.element(page.getByRole("button", { name: "Edit" })).toBeVisible();
+  expect(saved).toMatchObject([
+    { version: 2, topics: { basics: { body: "- Mine" }, media: text("- Media") } },
+  ]);
+});

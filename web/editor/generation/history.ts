@@ -1,18 +1,27 @@
+import { currentUser } from "@engine/cloud";
 import { createSettingSignal, pageSettings } from "@engine/settings";
+import { createMemo, createRoot } from "solid-js";
 
 const MOST_KEPT = 10;
 
 const settings = pageSettings();
-const [recentPrompts, setRecentPrompts] = createSettingSignal<readonly string[]>(
-  settings.define("prompt-input.recent-prompts", [] as readonly string[]),
+// Those of an earlier version lay in one list for everybody at this device: nobody knows whose they are.
+settings.remove("prompt-input.recent-prompts");
+/** Each person at this device has their own. */
+const ownPrompts = createRoot(() =>
+  createMemo(() => {
+    const key = `prompt-input.recent-prompts.${currentUser()?.id ?? "nobody"}`;
+    return createSettingSignal<readonly string[]>(settings.define(key, [] as readonly string[]));
+  }),
 );
 
-export { recentPrompts };
+export const recentPrompts = (): readonly string[] => ownPrompts()[0]();
+const setRecentPrompts = (prompts: readonly string[]) => void ownPrompts()[1](prompts);
 
 /** The newest first, each once. */
 export const rememberPrompt = (prompt: string): void =>
-  void setRecentPrompts([prompt, ...recentPrompts().filter((one) => one !== prompt)].slice(0, MOST_KEPT));
-export const clearPromptHistory = (): void => void setRecentPrompts([]);
+  setRecentPrompts([prompt, ...recentPrompts().filter((one) => one !== prompt)].slice(0, MOST_KEPT));
+export const clearPromptHistory = (): void => setRecentPrompts([]);
 
 export const [showsSettings, setShowsSettings] = createSettingSignal(
   settings.define("prompt-input.settings-visible", false),
