@@ -117,7 +117,28 @@ function createPage(room: Room, rows: readonly EntityRow[], listed: readonly Jou
     forget: async () => {},
   };
   const store = createInertStore();
-  Object.assign(store.queue, { journal });
+  const listeners = { queue: new Set<(eid: number) => void>(), worldState: new Set<() => void>() };
+  const schedule = (_world: EditorWorld, eid: number) => {
+    for (const listener of listeners.queue) listener(eid);
+  };
+  Object.assign(store.queue, {
+    journal,
+    scheduleWrite: schedule,
+    scheduleDelete: schedule,
+    onScheduled(listener: (eid: number) => void) {
+      listeners.queue.add(listener);
+      return () => listeners.queue.delete(listener);
+    },
+  });
+  Object.assign(store.worldState, {
+    schedule() {
+      for (const listener of listeners.worldState) listener();
+    },
+    onScheduled(listener: () => void) {
+      listeners.worldState.add(listener);
+      return () => listeners.worldState.delete(listener);
+    },
+  });
   const world = createEditorWorld("P".repeat(21), { currentTime: 0 } as AudioContext, store);
   instantiateEntityRows(world, rows);
   for (const [at, eid] of liveEntities(world).entries()) {
@@ -402,6 +423,7 @@ test("undo and redo take back the person's own work and nothing that others did 
   expect(place("Coloured")).toEqual({ x: 1, y: 1 });
   for (const page of pages) expect(page.world.components.Cache.fills[find(page, "Coloured")]).toHaveLength(1);
 
+  await act(second, (world, find) => draw(world, "Beside", find("Group")));
   await act(first, (world, find) => deleteEntity(world, find("Inside")));
   await act(second, (world, find) => deleteEntity(world, find("Group")));
   await undo();

@@ -33,6 +33,7 @@ export class WorldStateWriter {
   #writeComplete: Promise<void> = Promise.resolve();
   #flushIsDue = false;
   #failures = 0;
+  readonly #listeners = new Set<() => void>();
 
   constructor(
     readonly projectId: string,
@@ -47,6 +48,13 @@ export class WorldStateWriter {
   schedule(world: EditorWorld): void {
     this.dirty = world;
     this.#flushWhenIdle();
+    for (const listener of this.#listeners) listener();
+  }
+
+  /** Calls `listener` whenever the view or the background are going to be stored. Returns its remover. */
+  onScheduled(listener: () => void): () => void {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
   }
 
   #flushWhenIdle(delayMs = 0) {

@@ -67,6 +67,7 @@ export class WriteQueue {
   /** Entities that changed and whose rows aren't taken yet, and whether they are to have one. */
   readonly #changed = new Map<number, boolean>();
   readonly #changedMedia = new Map<string, MediaChange>();
+  readonly #listeners = new Set<(eid: number) => void>();
   /** What is being handed to the database, a part at a time. */
   #inHand: Batch | null = null;
   #world: EditorWorld | null = null;
@@ -116,11 +117,20 @@ export class WriteQueue {
     this.#takeRowsSoon(world);
   }
 
+  /** Calls `listener` for every entity of which the stored data change or go. Returns its remover. */
+  onScheduled(listener: (eid: number) => void): () => void {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
+  }
+
   #schedule(world: EditorWorld, eid: number, stays: boolean) {
-    if (eid === 0 || this.#isClosed) return;
-    this.#changed.set(eid, stays);
-    this.journal.note(eid);
-    this.#takeRowsSoon(world);
+    if (eid === 0) return;
+    if (!this.#isClosed) {
+      this.#changed.set(eid, stays);
+      this.journal.note(eid);
+      this.#takeRowsSoon(world);
+    }
+    for (const listener of this.#listeners) listener(eid);
   }
 
   /**

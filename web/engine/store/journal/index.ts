@@ -10,6 +10,7 @@ export {
   type SharedEntity,
   setRecord,
   shareEntityRow,
+  shareEntityRows,
   validateEntityRecordMap,
   WITHIN_PARENT,
 } from "./checkpoint";

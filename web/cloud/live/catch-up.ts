@@ -1,0 +1,236 @@
+import type { LiveAssetValue, LiveEditOp, SyncPart } from "@contracts/live-room";
+import {
+  CANVAS_COLOUR,
+  createJournalCheckpoint,
+  isSameJson,
+  type JournalCheckpoint,
+  type ProjectStore,
+  setRecord,
+  validateEntityRecordMap,
+} from "@engine/store";
+import type { EditorWorld } from "@engine/world/core";
+import type { CanvasColour } from "./canvas-colour";
+import { type InFlight, isTooLarge, splitIntoFrames } from "./in-flight";
+import { mergeWithRoom } from "./join";
+import type { OwnUndo } from "./own-undo";
+import type { createSharedFiles } from "./shared-files";
+import type { WorldBridge } from "./world-bridge";
+
+// Coming into a room where others are: the copy asks one of them for the project as it is there, and brings together
+// with it what the person made without the others.
+
+const ANSWER_MS = 4000;
+const ASKS_MAX = 3;
+/** So many deleted layers somebody may still put something into who hasn't heard of it. */
+const TOMBSTONES_SENT = 200;
+
+interface Question {
+  /** Whoever answers. */
+  from: string | null;
+  asked: string[];
+  parts: SyncPart[];
+  timer: ReturnType<typeof setTimeout> | undefined;
+}
+
+/** Asks the room for its copy until somebody has given all of it. */
+export class CatchUp {
+  #question: Question | null = null;
+
+  constructor(
+    private readonly on: {
+      ask(skip: readonly string[]): void;
+      /** Takes over the room's copy, unless `isCurrent` has become false meanwhile. */
+      adopt(parts: readonly SyncPart[], isCurrent: () => boolean): Promise<void>;
+      /** The copy is the room's, or goes on without it when `ok` is false. */
+      finish(ok: boolean): void;
+    },
+  ) {}
+
+  get isRunning(): boolean {
+    return this.#question !== null;
+  }
+
+  begin(): void {
+    if (this.#question) clearTimeout(this.#question.timer);
+    this.#question = { from: null, asked: [], parts: [], timer: undefined };
+    this.#ask();
+  }
+
+  cancel(): void {
+    clearTimeout(this.#question?.timer);
+    this.#question = null;
+  }
+
+  #finish(ok: boolean) {
+    this.cancel();
+    this.on.finish(ok);
+  }
+
+  #ask() {
+    const question = this.#question!;
+    question.from = null;
+    question.parts = [];
+    this.on.ask(question.asked);
+    this.#waitForAnswer(question);
+  }
+
+  #waitForAnswer(question: Question) {
+    clearTimeout(question.timer);
+    question.timer = setTimeout(() => this.#missAnswer(), ANSWER_MS);
+  }
+
+  #missAnswer() {
+    const question = this.#question;
+    if (!question) return;
+    if (question.from === null || question.asked.length >= ASKS_MAX) {
+      console.warn("[velk/live-edits] no answer from the room; carrying on with this copy");
+      this.#finish(false);
+    } else this.#ask();
+  }
+
+  /** Somebody is going to answer. */
+  expectFrom(sid: string): void {
+    const question = this.#question;
+    if (!question) return;
+    question.from = sid;
+    question.asked.push(sid);
+    question.parts = [];
+    this.#waitForAnswer(question);
+  }
+
+  peerLeft(sid: string): void {
+    if (this.#question?.from === sid) this.#missAnswer();
+  }
+
+  /** Nobody else has a copy. */
+  nobodyHasMore(): void {
+    if (this.#question) this.#finish(true);
+  }
+
+  receive({ sid, ...part }: SyncPart & { sid: string }): void {
+    const question = this.#question;
+    if (!question || question.from !== sid) return;
+    question.parts.push(part);
+    if (!part.last) return void this.#waitForAnswer(question);
+    clearTimeout(question.timer);
+    void this.#adopt(question);
+  }
+
+  async #adopt(question: Question) {
+    const isCurrent = () => this.#question === question;
+    try {
+      await this.on.adopt(question.parts, isCurrent);
+      if (isCurrent()) this.#finish(true);
+    } catch (error) {
+      console.error("[velk/live-edits] could not apply the project from the room", error);
+      if (isCurrent()) this.#finish(false);
+    }
+  }
+}
+
+interface Around {
+  readonly inFlight: InFlight;
+  readonly bridge: WorldBridge;
+  readonly colour: CanvasColour;
+  readonly undo: OwnUndo;
+  readonly files: ReturnType<typeof createSharedFiles>;
+  /** Whether it is known what others had of the project before. */
+  readonly hasBase: boolean;
+  /** Takes in what the person has done until now. */
+  takeIn(): void;
+}
+
+function readRoomCopy(parts: readonly SyncPart[], { bridge, colour }: Around) {
+  const room = createJournalCheckpoint();
+  const files = new Map<string, LiveAssetValue>();
+  for (const op of parts.flatMap(({ ops }) => ops)) {
+    if (op.k === "bg") {
+      if (!colour.isChanged) colour.show(op.v);
+    } else if (op.k === "asset") {
+      if (op.v) files.set(op.a, op.v);
+    } else if (op.k === "del") {
+      const entity = room.records.get(op.e);
+      setRecord(room, op.e, undefined);
+      if (entity) room.tombstones.set(op.e, entity);
+    } else if (bridge.canHold(op)) {
+      // One that is too large to travel stays as it is here.
+      const properties = op.n ? (op.s ?? {}) : (bridge.entities.read(op.e)?.properties ?? {});
+      setRecord(room, op.e, { parentId: op.p ?? null, properties });
+    }
+  }
+  // What lies in something that was left out; parents come first.
+  for (const [id, { parentId }] of room.records) {
+    if (parentId !== null && !room.records.has(parentId)) setRecord(room, id, undefined);
+  }
+  validateEntityRecordMap(room.records);
+  return { room, files };
+}
+
+/**
+ * Brings the room's copy and what the person made without it together. Whether that was done: nothing is when `isCurrent`
+ * becomes false on the way.
+ */
+export async function adoptRoomCopy(
+  world: EditorWorld,
+  parts: readonly SyncPart[],
+  around: Around,
+  isCurrent: () => boolean,
+): Promise<boolean> {
+  const { inFlight, bridge, undo, hasBase } = around;
+  const listed = await (world.store as ProjectStore).queue.journal.read().catch(() => null);
+  const touched = [...(listed?.keys() ?? [])].filter((key) => key.includes("/") && key !== CANVAS_COLOUR);
+  const { room, files } = readRoomCopy(parts, around);
+  around.takeIn();
+  const base = createJournalCheckpoint();
+  inFlight.beneath(() => {
+    if (hasBase) for (const [id, entity] of inFlight.document.records) setRecord(base, id, entity);
+  });
+  const shown = inFlight.document.records;
+  let own: LiveEditOp[] = [];
+  if (inFlight.hasEntities || !hasBase) {
+    own = await mergeWithRoom(world.projectId, { base, room, own: createJournalCheckpoint(shown), hasBase });
+    if (!isCurrent()) return false;
+  }
+  // What the person did meanwhile comes last.
+  const ownSince = bridge.findChanges();
+  const ofCanvas = inFlight.ops.filter(({ k }) => k === "bg");
+  undo.noteSteps();
+  for (const id of new Set([...base.records.keys(), ...room.records.keys()])) {
+    const [before, after] = [base.records.get(id), room.records.get(id)];
+    if (hasBase && !isSameJson(before, after)) undo.noteOthers(id, before, after);
+  }
+  inFlight.begin(room);
+  inFlight.add([...ofCanvas, ...own]);
+  inFlight.add(ownSince);
+  const isOther = (id: string) => !isSameJson(shown.get(id), room.records.get(id));
+  bridge.await([...new Set([...shown.keys(), ...room.records.keys()])].filter(isOther));
+  around.files.enter({ values: files, touched, hasBase });
+  return true;
+}
+
+/** A project as the room has it, in operations that make it anew. */
+export function describeCopy(
+  { records, children, tombstones }: JournalCheckpoint,
+  colour: number,
+  files: ReadonlyMap<string, LiveAssetValue> | null,
+): LiveEditOp[][] {
+  const ops: LiveEditOp[] = [{ k: "bg", v: colour }];
+  for (const [a, v] of files ?? []) ops.push({ k: "asset", a, v });
+  for (const [id, { parentId, properties }] of [...tombstones].slice(-TOMBSTONES_SENT)) {
+    const { Position, Delay, Geometry, Group } = properties;
+    const s = Object.fromEntries(
+      Object.entries({ Position, Delay, Geometry, Group }).filter(([, value]) => value !== undefined),
+    );
+    ops.push({ k: "put", e: id, p: parentId, n: 1, s }, { k: "del", e: id });
+  }
+  const visit = (parent: string | null) => {
+    for (const id of children.get(parent) ?? []) {
+      const { parentId, properties } = records.get(id)!;
+      const whole: LiveEditOp = { k: "put", e: id, p: parentId, n: 1, s: properties };
+      ops.push(isTooLarge(whole) ? { k: "put", e: id, p: parentId } : whole);
+      visit(id);
+    }
+  };
+  visit(null);
+  return splitIntoFrames(ops);
+}

@@ -1,0 +1,141 @@
+import { LIVE_BATCH_CHARS_MAX, LIVE_OP_CHARS_MAX, LIVE_OPS_MAX, type LiveEditOp } from "@contracts/live-room";
+import {
+  type AppliedOperations,
+  applyEntityOperations,
+  createJournalCheckpoint,
+  type JournalCheckpoint,
+  type SharedEntity,
+} from "@engine/store";
+
+// The project as the room has it, with the person's own edits on top that are still on their way.
+//
+// The room puts all edits into one order. When somebody else's comes in between, the own ones are taken off, and put on
+// again after it. So all end with the same, and nobody sees what they just did jump back.
+
+/** What goes to the room in one frame. */
+interface Batch {
+  id: string;
+  ops: LiveEditOp[];
+  applied: AppliedOperations;
+  isSent: boolean;
+}
+
+const sizeOf = (op: LiveEditOp) => JSON.stringify(op).length;
+export const isTooLarge = (op: LiveEditOp): boolean => sizeOf(op) > LIVE_OP_CHARS_MAX;
+
+/** Operations as the room takes them, in their order, without those that are too large for it. */
+export function splitIntoFrames(ops: readonly LiveEditOp[]): LiveEditOp[][] {
+  const frames: LiveEditOp[][] = [];
+  let size = Number.POSITIVE_INFINITY;
+  for (const op of ops) {
+    const length = sizeOf(op);
+    if (length > LIVE_OP_CHARS_MAX) {
+      console.warn("[velk/live-edits] a change too large to send live; it travels with the next save", op.k);
+      continue;
+    }
+    const last = frames.at(-1);
+    if (last && size + length <= LIVE_BATCH_CHARS_MAX && last.length < LIVE_OPS_MAX) last.push(op);
+    else {
+      frames.push([op]);
+      size = 0;
+    }
+    size += length;
+  }
+  return frames;
+}
+
+export type InFlight = ReturnType<typeof createInFlight>;
+
+/** `onTouched` hears of each entity that an edit or its removal may have changed. */
+export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
+  const prefix = Math.random().toString(36).slice(2, 8).padEnd(6, "0");
+  let count = 0;
+  let document = createJournalCheckpoint();
+  /** Own edits that the room hasn't confirmed, in their order. */
+  let batches: Batch[] = [];
+  let hasUntold = false;
+
+  /** Does something with the document as the room has it, without own edits that are on their way. */
+  function beneath<T>(work: () => T): T {
+    for (const { applied } of batches.toReversed()) {
+      applied.undo();
+      onTouched(applied.touched);
+    }
+    const result = work();
+    for (const batch of batches) {
+      batch.applied = applyEntityOperations(document, batch.ops);
+      onTouched(batch.applied.touched);
+    }
+    return result;
+  }
+
+  return {
+    beneath,
+    /** All that everybody did, as far as it is known here. */
+    get document(): JournalCheckpoint {
+      return document;
+    },
+    /** Own operations of which the room hasn't told their place among the others. */
+    get ops(): LiveEditOp[] {
+      return batches.flatMap(({ ops }) => ops);
+    },
+    get hasEntities(): boolean {
+      return batches.some(({ applied }) => applied.touched.size > 0);
+    },
+    /** Whether something was too large to travel: the others don't have it. */
+    get hasUntold(): boolean {
+      return hasUntold;
+    },
+    /** Goes on with another document, in which nothing is on its way. */
+    begin(next: JournalCheckpoint): void {
+      document = next;
+      batches = [];
+    },
+    /** Puts own operations on top. They go out with the next `send`. */
+    add(ops: readonly LiveEditOp[]): void {
+      const frames = splitIntoFrames(ops);
+      if (frames.flat().length < ops.length) hasUntold = true;
+      for (const frame of frames) {
+        const applied = applyEntityOperations(document, frame);
+        batches.push({ id: `${prefix}-${++count}`, ops: frame, applied, isSent: false });
+        // The others may have to see it a little differently.
+        onTouched(applied.touched);
+      }
+    },
+    send(send: (id: string, ops: readonly LiveEditOp[]) => void): void {
+      for (const batch of batches) {
+        if (batch.isSent) continue;
+        batch.isSent = true;
+        send(batch.id, batch.ops);
+      }
+    },
+    /** The connection broke: nobody knows what arrived. */
+    sendAgain(): void {
+      for (const batch of batches) batch.isSent = false;
+    },
+    /** An own edit has its place among the others. Answers what it touched; null for one that isn't known. */
+    confirm(id: string): { touched: ReadonlySet<string>; ops: readonly LiveEditOp[] } | null {
+      const at = batches.findIndex((batch) => batch.id === id);
+      if (at < 0) return null;
+      const [{ applied, ops }] = batches.splice(at, 1) as [Batch];
+      return { touched: applied.touched, ops };
+    },
+    /** Takes in somebody else's edit. `note` hears what it made of each entity. */
+    take(
+      ops: readonly LiveEditOp[],
+      note: (id: string, before: SharedEntity | undefined, after: SharedEntity | undefined) => void,
+    ): void {
+      const { touched } = beneath(() => {
+        const applied = applyEntityOperations(document, ops);
+        for (const [id, before] of applied.before) note(id, before, document.records.get(id));
+        return applied;
+      });
+      onTouched(touched);
+    },
+    /** An entity as the room has it. */
+    confirmed(id: string): SharedEntity | undefined {
+      for (const { applied } of batches) if (applied.before.has(id)) return applied.before.get(id);
+      return document.records.get(id);
+    },
+  };
+}

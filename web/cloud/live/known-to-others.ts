@@ -1,0 +1,92 @@
+import { CANVAS_COLOUR, type ProjectStore } from "@engine/store";
+import { type EditorWorld, isDurableEntityId } from "@engine/world/core";
+import type { CanvasColour } from "./canvas-colour";
+import type { InFlight } from "./in-flight";
+import type { WorldBridge } from "./world-bridge";
+
+/** How far this copy has come in the room. */
+export interface RoomPlace {
+  room: number;
+  /** All edits up to this number have arrived. */
+  seq: number;
+  /** All up to this one are in the project, as far as it can have them. */
+  shownUpTo: number;
+  /** Whether somebody else has, or has had, the same copy. */
+  isShared: boolean;
+  /** Whether this copy goes on without the room's. */
+  isApart: boolean;
+}
+
+interface Around {
+  readonly inFlight: InFlight;
+  readonly bridge: WorldBridge;
+  readonly colour: CanvasColour;
+  readonly place: Readonly<RoomPlace>;
+  isInStep(): boolean;
+  /** Whether nobody else is in the room. */
+  isAlone(): boolean;
+}
+
+export type KnownToOthers = ReturnType<typeof createKnownToOthers>;
+
+/** Keeps the device's journal of what nobody else knows to what really is on this device alone. */
+export function createKnownToOthers(world: EditorWorld, around: Around) {
+  const { inFlight, bridge, colour, place } = around;
+  const { queue } = world.store as ProjectStore;
+  const { journal } = queue;
+  const isColourOnItsWay = () => colour.isChanged || inFlight.ops.some(({ k }) => k === "bg");
+
+  journal.askRoom = (id) => {
+    if (!around.isInStep() || around.isAlone()) return undefined;
+    if (id === CANVAS_COLOUR && isColourOnItsWay()) return undefined;
+    const entity = inFlight.confirmed(id);
+    return entity ? bridge.entities.asReadHere(id, entity) : null;
+  };
+  journal.findPlace = () => {
+    if (place.isApart) return null;
+    if (!place.isShared || !around.isInStep()) return undefined;
+    const shown = bridge.isBehind ? place.shownUpTo : place.seq;
+    return { room: place.room, all: bridge.hasGaps ? 0 : shown, last: place.seq };
+  };
+
+  /** Others have heard what became of these. */
+  const forget = (ids: readonly string[]) => void journal.forget(ids).catch(() => {});
+
+  /** Writes entities once more, by which the journal learns what the others know of them. */
+  function noteEntities(ids: Iterable<string>): void {
+    const gone: string[] = [];
+    const isGone = (id: string) =>
+      bridge.entities.eidOf(id) === undefined && inFlight.confirmed(id) === undefined;
+    bridge.quietly(() => {
+      for (const id of ids) {
+        const eid = bridge.entities.eidOf(id);
+        if (eid !== undefined) queue.scheduleWrite(world, eid);
+        else if (isDurableEntityId(id) && isGone(id)) gone.push(id);
+      }
+    });
+    if (gone.length === 0 || around.isAlone()) return;
+    // The deletion may be on its way to the disk, with what the others had a moment ago.
+    void queue.flush().then(() => forget(gone.filter(isGone)));
+  }
+
+  function noteColour(): void {
+    if (!isColourOnItsWay() && !around.isAlone()) forget([CANVAS_COLOUR]);
+  }
+
+  return {
+    forget,
+    noteEntities,
+    noteColour,
+    /** Everything in the journal may have become known. */
+    async noteAll(): Promise<void> {
+      const listed = await journal.read().catch(() => null);
+      if (!around.isInStep() || around.isAlone()) return;
+      noteEntities(listed?.keys() ?? []);
+      noteColour();
+    },
+    stop(): void {
+      journal.askRoom = null;
+      journal.findPlace = null;
+    },
+  };
+}
