@@ -7,7 +7,12 @@ import {
   createInertStore,
   setComponent,
 } from "@engine/world/core";
-import { STORED_COMPONENTS, serializeEntityRow, whileApplyingRows } from "@engine/world/rows";
+import {
+  STORED_COMPONENTS,
+  type StoredComponent,
+  serializeEntityRow,
+  whileApplyingRows,
+} from "@engine/world/rows";
 
 export type Fields = EntityRecord["properties"];
 
@@ -40,25 +45,20 @@ export function mergeFields(
   return Object.fromEntries(merged);
 }
 
-/** One value each, though it has parts: half of one outline and half of another are none. */
-const WHOLE = new Set<string>([
-  ...STORED_COMPONENTS.flatMap(({ name, holds }) => (typeof holds === "string" ? name : [])),
-  "Effect",
-  "TextPath",
-  "TypeReel",
-]);
+const stored = new Map<string, StoredComponent>(STORED_COMPONENTS.map((one) => [one.name, one]));
 
-const JOINED: Readonly<Record<string, readonly string[]>> = {
-  Keyframe: ["easing", "path"],
-  TextStyle: ["leading", "lineHeightUnit"],
-};
+/** Settings stand by their names in a record inside a component. */
+const settleField: Settle = (_name, before, here, there) =>
+  isRecord(here) && isRecord(there) ? mergeFields(before, here, there) : (here ?? there);
 
-/** Records of settings by name, inside a component. */
-const SETTINGS = new Set(["uniforms", "channels"]);
-const settleField: Settle = (name, before, here, there) =>
-  SETTINGS.has(name) && isRecord(here) && isRecord(there)
-    ? mergeFields(before, here, there)
-    : (here ?? there);
+/** Settings that people change one by one may be lists of settings, one for each picture or keyframe track. */
+export const mergeSettings = (base: unknown, preferred: Fields, other: Fields): Fields =>
+  mergeFields(base, preferred, other, (_name, before, here, there) => {
+    if (isRecord(here) && isRecord(there)) return mergeSettings(before, here, there);
+    const isList = Array.isArray(before) && Array.isArray(here) && Array.isArray(there);
+    if (!isList || before.length !== here.length || here.length !== there.length) return here ?? there;
+    return Object.values(mergeSettings({ ...before }, { ...here }, { ...there }));
+  });
 
 const defaults = new Map<string, unknown>();
 
@@ -84,11 +84,17 @@ function mergeTargets(before: unknown, here: unknown, there: unknown) {
 
 /** Settles a component that both sides changed. */
 export const settleComponent: Settle = (name, before, here, there) => {
-  if (!isRecord(here) || !isRecord(there) || WHOLE.has(name)) return here ?? there;
+  const { holds, whole, joined, settingsOf, apart } = stored.get(name) ?? {};
+  if (!isRecord(here) || !isRecord(there) || whole || typeof holds === "string") return here ?? there;
   if (name === "AdjustTargets") return mergeTargets(before, here, there);
-  // The settings of one program mean nothing to another.
-  if (name === "Shader" && here.code !== there.code) return here;
-  const merged = mergeFields(before ?? defaultsOf(name), here, there, settleField, JOINED[name]);
+  if (settingsOf && here[settingsOf] !== there[settingsOf]) {
+    return before !== undefined && fieldOf(before, settingsOf) === here[settingsOf] ? there : here;
+  }
+  const settle: Settle = (field, was, ours, theirs) =>
+    field === apart && isRecord(ours) && isRecord(theirs)
+      ? mergeSettings(was, ours, theirs)
+      : settleField(field, was, ours, theirs);
+  const merged = mergeFields(before ?? defaultsOf(name), here, there, settle, joined);
   // One side may have cut off the beginning and the other all that was left.
   const isTrimmedAway = name === "Trim" && !((merged.start as number) < (merged.end as number));
   return isTrimmedAway ? here : merged;

@@ -5,6 +5,7 @@ import {
   orderKeysBetween,
   WITHIN_PARENT,
 } from "@engine/store";
+import { storedNames } from "@engine/world/rows";
 import { defaultsOf, type Fields, mergeFields, settleComponent } from "./fields";
 
 // How two versions of the same layers become one:
@@ -31,9 +32,10 @@ export interface MergedLayers {
 }
 
 /** How the timeline shows a layer is no work on it. */
-const VIEW = new Set(["Expanded", "ClipHeight"]);
+const VIEW = new Set<string>(storedNames(({ own }) => own === "view"));
 
-const WITHIN_PARENT_TRACK = /^(position|offset|rotation|scale|skew|delay)/i;
+/** Keyframed values that count from what a layer lies in. */
+const WITHIN_PARENT_TRACK = new RegExp(`^(${WITHIN_PARENT.join("|")})`, "i");
 
 export const isLayer = ({ placement, properties: has }: EntityRecord): boolean =>
   placement.parentId === null || "Geometry" in has || "Group" in has || "AdjustmentLayer" in has;

@@ -1,9 +1,8 @@
-import { isRecord } from "@contracts/values";
 import { sha256Hex } from "@engine/basics";
 import type { DocumentAsset, EntityRecord, EntityRecords } from "@engine/store";
 import { generateTemplateProgram, parseTemplateHeader, type TemplateHeader } from "@templates/programs/text";
 import { FAMILIES } from "@templates/registry/families";
-import { type Fields, mergeFields } from "./fields";
+import { type Fields, mergeSettings } from "./fields";
 
 /** A version of the project: its layers, and the media with their texts. */
 export interface Version {
@@ -11,21 +10,12 @@ export interface Version {
   assets: readonly DocumentAsset[];
 }
 
-/** Settings may be lists of settings, one for each picture or keyframe track. */
-const mergeParams = (base: Fields, preferred: Fields, other: Fields): Fields =>
-  mergeFields(base, preferred, other, (_name, before, here, there) => {
-    if (isRecord(here) && isRecord(there)) return mergeParams(isRecord(before) ? before : {}, here, there);
-    const isList = Array.isArray(before) && Array.isArray(here) && Array.isArray(there);
-    if (!isList || before.length !== here.length || here.length !== there.length) return here ?? there;
-    return Object.values(mergeParams({ ...before }, { ...here }, { ...there }));
-  });
-
 function mergeTemplates(
   base: TemplateHeader,
   preferred: TemplateHeader,
   other: TemplateHeader,
 ): TemplateHeader {
-  const { params, images, ...rest } = mergeParams(
+  const { params, images, ...rest } = mergeSettings(
     base as unknown as Fields,
     preferred as unknown as Fields,
     other as unknown as Fields,

@@ -1,4 +1,4 @@
-import type { EntityRow } from "@engine/world/rows";
+import { type EntityRow, storedNames } from "@engine/world/rows";
 import { isSameJson } from "./records";
 
 export type Properties = Readonly<Record<string, unknown>>;
@@ -32,10 +32,11 @@ export function canonicalizeJson(value: unknown, path: string): unknown {
   return Object.fromEntries(keys.map((key) => [key, canonicalizeJson(value[key], `${path}.${key}`)]));
 }
 
-/** How a person's own timeline looks is no part of what they share. */
-const OWN_VIEW = ["Expanded", "ClipHeight"];
 /** These count on one device only; who lies in what is told by durable ids. */
-const LOCAL_FIELDS = new Set(["id", "eid", "ChildOf", "velkEntityId", ...OWN_VIEW]);
+const LOCAL_FIELDS = new Set<string>([
+  ...["id", "eid", "ChildOf", "velkEntityId"],
+  ...storedNames(({ own }) => own === "view"),
+]);
 
 /** The components of a stored row as other devices may have them. */
 export function canonicalProperties(row: Partial<EntityRow>): Properties {

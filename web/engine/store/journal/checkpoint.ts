@@ -1,5 +1,5 @@
 import type { LiveEditOp } from "@contracts/live-room";
-import type { EntityRow } from "@engine/world/rows";
+import { type EntityRow, storedNames } from "@engine/world/rows";
 import {
   applyPropertyPatch,
   canonicalProperties,
@@ -8,6 +8,7 @@ import {
   sanitizeJournalRows,
 } from "./canonical";
 import { isLayer, kindOf } from "./kinds";
+import { putTogether, takeApart } from "./parts";
 
 /** An entity as all devices know it: others are named by their durable ids. */
 export interface SharedEntity {
@@ -16,22 +17,15 @@ export interface SharedEntity {
 }
 
 /** These count from what a layer lies in, and mean something else in another group or scene. */
-export const WITHIN_PARENT = [
-  "Position",
-  "Offset",
-  "Rotation",
-  "Scale",
-  "UniformScale",
-  "Skew",
-  "Flip",
-  "Delay",
-];
+export const WITHIN_PARENT: readonly string[] = storedNames(({ within }) => within === "parent");
 
 /** What is stored of an entity, without what counts on this device alone. `idOf` gives durable ids. */
 export function shareEntityRow(row: EntityRow, idOf: (eid: number) => string | undefined): SharedEntity {
   const parentId = (row.ChildOf !== undefined && idOf(row.ChildOf)) || null;
   const { eids } = (row.AdjustTargets ?? {}) as { eids?: number[] };
-  const travelling = eids ? { ...row, AdjustTargets: { ids: eids.flatMap((eid) => idOf(eid) ?? []) } } : row;
+  const travelling = takeApart(
+    eids ? { ...row, AdjustTargets: { ids: eids.flatMap((eid) => idOf(eid) ?? []) } } : row,
+  );
   try {
     return { parentId, properties: canonicalProperties(travelling) };
   } catch {
@@ -54,7 +48,7 @@ export function localEntityRow(
   eidOf: (id: string) => number | undefined,
 ): EntityRow {
   const eid = eidOf(id)!;
-  const row: EntityRow = { id: String(eid), eid, ...properties, velkEntityId: id };
+  const row: EntityRow = { id: String(eid), eid, ...putTogether(properties), velkEntityId: id };
   const parent = parentId === null ? undefined : eidOf(parentId);
   if (parent !== undefined) row.ChildOf = parent;
   if (row.AdjustTargets) {

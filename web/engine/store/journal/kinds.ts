@@ -1,9 +1,10 @@
+import { storedNames } from "@engine/world/rows";
 import type { Properties } from "./canonical";
 
 export const isLayer = (has: Properties): boolean =>
   "Geometry" in has || "Group" in has || "AdjustmentLayer" in has;
 
-const KINDS = ["IsMask", "Stroke", "Paint", "Effect", "Shadow", "Animation", "TextRange", "KeyframeTrack"];
+const KINDS = [...storedNames(({ part }) => part === "first"), ...storedNames(({ part }) => part === true)];
 
 /** Entities of one kind lie above each other; what is of another kind has an order of its own. */
 export const kindOf = (has: Properties): string =>

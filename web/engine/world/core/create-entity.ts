@@ -1,4 +1,5 @@
 import { nanoid } from "nanoid";
+import { storedNames } from "../rows/stored";
 import type { Column, Component, ComponentStores } from "./components";
 import { hasComponent, resetEntityColumns, restoreComponent } from "./entities";
 import { readSnapshot } from "./snapshot";
@@ -60,8 +61,7 @@ const CACHE_LISTS = [
   "keyframeTracks",
 ] as const;
 
-/** What people set without an undo step. It must outlast an undo and redo of the entity's creation. */
-const UNRECORDED = ["LayoutGuides", "ExportSettings", "Expanded"] as const;
+const UNRECORDED = storedNames(({ unrecorded }) => unrecorded);
 
 const takenBack = new WeakMap<EditorWorld, Set<string>>();
 /** Durable ids of entities whose creation was undone: a redo would bring them back. */

@@ -2,10 +2,12 @@ import { isFiniteNumber } from "@contracts/values";
 import { refreshContainerTiming, refreshSubtreeTiming } from "../animation/clip-timing";
 import { removeStrayTransitions } from "../animation/playback-clock";
 import { registerTextAnimatorObserver } from "../animation/text-animators";
+import { storedNames } from "../rows/stored";
 import { templates } from "../templates/services";
 import { followTemplateTrims } from "../templates/trims";
 import { listedComponents, rebuildCaches, refreshParentCaches } from "./caches";
 import { GeometryKind, PaintKind, TransitionType } from "./codes";
+import type { Component, Tag } from "./components";
 import { DEFAULT_CLIP_LENGTH } from "./create-entity";
 import {
   attachComponent,
@@ -39,10 +41,23 @@ export function registerWorldHooks(world: EditorWorld): void {
   registerLookHooks(world);
   registerTime(world);
   registerDeletion(world);
+  registerPlain(world);
 
   // What has data is marked as changed by its set hook; a removal sets none.
   for (const component of world.hooks.set.keys()) {
     onComponent(world, "remove", component, (eid) => touchEntity(world, eid));
+  }
+}
+
+/** Of most stored components nothing follows: they take any value, and mark their entity as changed. */
+function registerPlain(world: EditorWorld): void {
+  for (const name of storedNames(() => true)) {
+    const component = world.components[name] as Component;
+    if ((component as Tag).tag === true) {
+      if (!world.hooks.add.has(component)) touchOnChange(world, component);
+    } else if (world.hooks.set.has(component)) continue;
+    else if (Array.isArray(component)) hookValue(world, component, {});
+    else hookFields(world, component, Object.fromEntries(Object.keys(component).map((field) => [field, {}])));
   }
 }
 

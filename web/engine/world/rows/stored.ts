@@ -84,7 +84,32 @@ type Holds<C> = C extends Tag
       ? { holds?: undefined }
       : { holds: OtherFields<C> };
 
-interface Form {
+/** What a component is to those who compare two versions of a layer, bring them together or send what changed. */
+interface Meaning {
+  /** It counts from what a layer lies in, and is another place or time in another group or scene. */
+  within?: "parent";
+  /** It is how a person's own timeline looks: no work on the layer, and nobody else gets it. */
+  own?: "view";
+  /** One value, though it has parts: half of one outline and half of another are none. */
+  whole?: true;
+  /** Fields that mean nothing without each other. */
+  joined?: readonly string[];
+  /** What the other fields are settings of: they mean nothing to another one. */
+  settingsOf?: string;
+  /** A record of settings that people change one by one: each of them is merged and sent by itself. */
+  apart?: string;
+  /** It follows from no device's own fonts or files: where it differs, somebody changed it. */
+  everywhere?: "same";
+  /** People set it without an undo step, so it must outlast an undo and redo of its entity's creation. */
+  unrecorded?: true;
+  /**
+   * It makes an entity a part of a layer. Parts of one kind lie above each other, and each kind has an order of its own;
+   * of several kinds the "first" counts.
+   */
+  part?: true | "first";
+}
+
+interface Form extends Meaning {
   /** Undefined leaves the field out. Without a writer all that is set is stored. */
   write?: Writer;
   /** Brings a value from an older form into today's. */
@@ -126,54 +151,56 @@ type NotStored =
 type StoredName = Exclude<ComponentName, NotStored>;
 
 /**
- * Every stored component in the order of its field. Writing, reading and checking rows go by this table alone; the
- * compiler names a component that stands neither here nor among those that aren't stored.
+ * Every stored component in the order of its field. Writing, reading, checking, comparing, merging and sending rows go by
+ * this table alone; the compiler names a component that stands neither here nor among those that aren't stored.
  */
 const STORED: { [N in StoredName]: Form & Holds<ComponentStores[N]> } = {
   Geometry: {},
-  Paint: {},
+  Paint: { part: true },
   Group: {},
   Scene: {},
   Audio: {},
   AdjustmentLayer: {},
   AdjustTargets: {
     holds: { eids: "list" },
+    everywhere: "same",
     // A deleted layer's number may become another one's.
     write: (world, eid) => ({
       eids: (world.components.AdjustTargets.eids[eid] ?? []).filter((target) => isLive(world, target)),
     }),
   },
-  Effect: {},
+  Effect: { whole: true, part: true },
   LayoutGuides: {
     holds: { entries: "list" },
+    unrecorded: true,
     write: ({ components: c }, eid) => ({ entries: copyPlain(c.LayoutGuides.entries[eid] ?? []) }),
   },
-  Shadow: {},
+  Shadow: { part: true },
   InnerShadow: {},
   ShadowSpread: {},
-  Stroke: {},
+  Stroke: { part: "first" },
   Name: { holds: "text" },
   Key: { holds: "text" },
   MountScript: { holds: { mountId: "text", scriptAssetId: "text" } },
   MountPath: { holds: { mountId: "text", path: "text" } },
-  ItemIndex: { write: ({ components: c }, eid) => c.ItemIndex[eid] ?? 0 },
-  ClipHeight: {},
-  Expanded: {},
+  ItemIndex: { everywhere: "same", write: ({ components: c }, eid) => c.ItemIndex[eid] ?? 0 },
+  ClipHeight: { own: "view" },
+  Expanded: { own: "view", unrecorded: true },
   // The parent stands here in a row; see `serializeEntityRow`.
-  IsMask: {},
+  IsMask: { part: "first" },
   MaskMode: {},
   SceneFps: {},
-  Position: {},
-  Offset: {},
-  Rotation: {},
-  Scale: {},
-  UniformScale: {},
+  Position: { within: "parent" },
+  Offset: { within: "parent" },
+  Rotation: { within: "parent" },
+  Scale: { within: "parent" },
+  UniformScale: { within: "parent" },
   Pivot: {},
   AnchorPosition: {},
   Anchor: {},
-  Skew: {},
+  Skew: { within: "parent" },
   Size: {},
-  Flip: {},
+  Flip: { within: "parent" },
   Appearance: {},
   CornerRadius: {},
   CornerSmoothing: {},
@@ -193,6 +220,7 @@ const STORED: { [N in StoredName]: Form & Holds<ComponentStores[N]> } = {
   },
   TextPath: {
     holds: { path: "record" },
+    whole: true,
     write: ({ components: { TextPath } }, eid) =>
       TextPath.path[eid] && {
         path: copyPath(TextPath.path[eid]),
@@ -202,10 +230,11 @@ const STORED: { [N in StoredName]: Form & Holds<ComponentStores[N]> } = {
   },
   PathStart: { holds: "record" },
   PathTrim: {},
-  Shader: { holds: { code: "text", uniforms: "record" } },
+  Shader: { holds: { code: "text", uniforms: "record" }, settingsOf: "code" },
   Volume: {},
   PictureOff: {},
   TypeReel: {
+    whole: true,
     write: ({ components: { TypeReel } }, eid) => ({
       scale: orElse(TypeReel.scale, eid, 1),
       width: orElse(TypeReel.width, eid, 0),
@@ -232,15 +261,16 @@ const STORED: { [N in StoredName]: Form & Holds<ComponentStores[N]> } = {
   AutoHeight: { write: flag },
   Sequential: {},
   Playback: { write: data("Playback", ["loop"]) },
-  Delay: {},
+  Delay: { within: "parent" },
   PlaybackRate: {},
   Trim: {},
   Transition: {},
   Constraint: {},
   KeepAspectRatio: {},
-  KeyframeTrack: { holds: { property: "text" }, write: data("KeyframeTrack", ["property"]) },
+  KeyframeTrack: { part: true, holds: { property: "text" }, write: data("KeyframeTrack", ["property"]) },
   Keyframe: {
     holds: { easing: "text", path: "text" },
+    joined: ["easing", "path"],
     write: (world, eid) => {
       const path = world.components.Keyframe.path[eid];
       const keyframe = data("Keyframe", ["time", "value", "easing"])(world, eid) as object;
@@ -265,11 +295,12 @@ const STORED: { [N in StoredName]: Form & Holds<ComponentStores[N]> } = {
       "origin",
     ]),
   },
-  Animation: {},
+  Animation: { part: true },
   Caption: { holds: { colors: "list" } },
   Chars: { holds: "text" },
   TextStyle: {
     holds: { fontFamily: "text", fontWeight: "text", openType: "text" },
+    joined: ["leading", "lineHeightUnit"],
     write: (world, eid) => {
       const style = data("TextStyle")(world, eid) as Record<string, unknown>;
       const { lineHeightUnit, ...rest } = style;
@@ -280,12 +311,14 @@ const STORED: { [N in StoredName]: Form & Holds<ComponentStores[N]> } = {
     read: readTextStyle,
   },
   TextRange: {
+    part: true,
     write: ({ components: { TextRange } }, eid) => ({
       start: orElse(TextRange.start, eid, 0),
       end: orElse(TextRange.end, eid, null),
     }),
   },
   ExportSettings: {
+    unrecorded: true,
     holds: {
       templateId: "text",
       format: "text",
@@ -307,6 +340,10 @@ export const STORED_COMPONENTS: readonly StoredComponent[] = Object.entries(STOR
   name: name as StoredName,
   ...form,
 }));
+
+/** The names of those stored components for which something holds, such as `({ within }) => within`. */
+export const storedNames = (holds: (stored: StoredComponent) => unknown): StoredName[] =>
+  STORED_COMPONENTS.filter(holds).map(({ name }) => name);
 
 /** What is stored of one component of an entity. */
 export function writeStored(world: EditorWorld, eid: number, { name, write }: StoredComponent): unknown {
