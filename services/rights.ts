@@ -42,6 +42,9 @@ export interface Rule<Own = object> {
   isView?: true;
 }
 
+/** A picture of one pixel. */
+export const PIXEL = Buffer.from("UklGRhoAAABXRUJQVlA4TA0AAAAvAAAAEAcQERGIiP4HAA==", "base64");
+
 /** Somebody signed in. */
 export interface Tester {
   id: string;

@@ -1,8 +1,12 @@
-import { randomBytes } from "node:crypto";
-import { cpSync, mkdtempSync, rmSync } from "node:fs";
+import { createHash, randomBytes } from "node:crypto";
+import { cpSync, mkdtempSync, readdirSync, rmSync, statSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
-import { prepareDatabase } from "../scripts/database.mjs";
+import { basename, join } from "node:path";
+import { fillOnce, prepareDatabase } from "../scripts/database.mjs";
+import { projectFolder } from "../scripts/run.mjs";
+import { areas } from "./areas";
+import { openEmbedded } from "./db/embedded";
+import { migrate } from "./db/migrate";
 import { openServer } from "./db/server";
 import { readSettings } from "./server";
 import { startService } from "./start";
@@ -15,10 +19,36 @@ export interface Asked {
   headers?: Record<string, string>;
 }
 
+const newFolder = () => mkdtempSync(join(tmpdir(), "velk-service-"));
+
 /** A folder that holds an empty database already, since making one takes seconds. */
 export async function makeDataFolder(): Promise<string> {
-  const folder = mkdtempSync(join(tmpdir(), "velk-service-"));
+  const folder = newFolder();
   cpSync(await prepareDatabase(), join(folder, "database"), { recursive: true });
+  return folder;
+}
+
+/** By then the tables have mostly changed, and nobody needs the last ones. */
+const OLD_MS = 2 * 24 * 60 * 60 * 1000;
+
+/** The same with all tables: each start would spend a second on making them. */
+async function makeReadyFolder(): Promise<string> {
+  const empty = await prepareDatabase();
+  const scripts = areas.map(({ name, migrations }) => [name, migrations]);
+  const hash = createHash("sha256").update(JSON.stringify(scripts)).digest("hex").slice(0, 16);
+  const all = `${projectFolder}out/databases`;
+  const ready = await fillOnce(`${all}/${basename(empty)}-${hash}`, async (making) => {
+    for (const name of readdirSync(all)) {
+      const isOld = Date.now() - statSync(`${all}/${name}`).mtimeMs > OLD_MS;
+      if (isOld) rmSync(`${all}/${name}`, { recursive: true, force: true });
+    }
+    cpSync(empty, join(making, "database"), { recursive: true });
+    const db = await openEmbedded(making);
+    await migrate(db, areas);
+    await db.close();
+  });
+  const folder = newFolder();
+  cpSync(ready, folder, { recursive: true });
   return folder;
 }
 
@@ -38,7 +68,7 @@ async function makeServerDatabase(): Promise<Record<string, string>> {
  * tests run on a bucket, too: `VELK_TEST_BUCKET` names it as `VELK_BUCKET` would.
  */
 export async function startTestService(env: Record<string, string> = {}) {
-  const folder = await makeDataFolder();
+  const folder = await makeReadyFolder();
   const service = await startService(
     readSettings({
       VELK_SERVICE_DATA: folder,

@@ -7,5 +7,17 @@ const report = {
 };
 
 export const rights: AreaRights = {
-  routes: { "POST /analytics/import-runs": { ask: () => ({ json: report }), strangerGets: 200 } },
+  routes: {
+    "POST /analytics/import-runs": { ask: () => ({ json: report }), strangerGets: 200 },
+    "POST /analytics/feedback": {
+      ask: () => ({ json: { mood: "good", product: "studio", message: "", pathname: "/", source: "menu" } }),
+      strangerGets: 200,
+    },
+    "POST /analytics/email-preferences": { ask: () => ({ json: { op: "read" } }) },
+    "POST /v1/problems": {
+      ask: () => ({ json: { kind: "problem", message: "a", diagnostic: "", path: "/", product: "studio" } }),
+      strangerGets: 200,
+    },
+  },
+  open: ["GET /v1/problems/:id", "POST /analytics/errors"],
 };

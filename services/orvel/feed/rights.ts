@@ -27,5 +27,6 @@ export const rights: AreaRights<Own> = {
     },
     "POST /orvel/api/feed/events": { ask: () => ({ json: { events: [] } }) },
     "GET /orvel/api/feed/onboarding/state": { ask: () => ({}) },
+    "GET /orvel/api/feed": { ask: () => ({}), strangerGets: 200 },
   },
 };

@@ -44,5 +44,18 @@ export const rights: AreaRights<Own> = {
       ask: ({ uploaded }) => ({ places: { id: uploaded } }),
       strangerGets: 403,
     },
+    "GET /orvel/api/media/:id": { ask: ({ onWall }) => ({ places: { id: onWall } }), strangerGets: 200 },
+    "POST /orvel/api/media/:id/view": {
+      ask: ({ onWall }) => ({ places: { id: onWall } }),
+      strangerGets: 200,
+    },
+    "GET /orvel/api/media/:id/related": {
+      ask: ({ onWall }) => ({ places: { id: onWall } }),
+      strangerGets: 200,
+    },
+    "GET /orvel/api/media/:id/object": {
+      ask: ({ onWall }) => ({ places: { id: onWall } }),
+      strangerGets: 200,
+    },
   },
 };

@@ -1,11 +1,10 @@
 import { randomUUID } from "node:crypto";
-import type { AreaRights } from "../../rights";
+import { type AreaRights, PIXEL } from "../../rights";
 
 /** The place for a picture of one pixel. */
 interface Own {
   promised: string;
 }
-const PIXEL = Buffer.from("UklGRhoAAABXRUJQVlA4TA0AAAAvAAAAEAcQERGIiP4HAA==", "base64");
 const wish = { fileName: "a.webp", mediaType: "image", size: PIXEL.length };
 
 export const rights: AreaRights<Own> = {

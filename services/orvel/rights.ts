@@ -1,0 +1,6 @@
+import type { AreaRights } from "../rights";
+
+export const rights: AreaRights = {
+  routes: {},
+  open: ["POST /orvel/api/platform/session", "DELETE /orvel/api/platform/session"],
+};

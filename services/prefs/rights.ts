@@ -1,0 +1,8 @@
+import type { AreaRights } from "../rights";
+
+export const rights: AreaRights = {
+  routes: {
+    "GET /v1/studio/prefs": { ask: () => ({}) },
+    "PUT /v1/studio/prefs": { ask: () => ({ json: {} }), strangerGets: 200 },
+  },
+};

@@ -1,0 +1,13 @@
+import type { AreaRights } from "../rights";
+
+export const rights: AreaRights = {
+  routes: {
+    "GET /v1/studio/share": { ask: ({ project }) => ({ query: { id: project } }), isView: true },
+    "POST /v1/studio/share": { ask: ({ project }) => ({ json: { id: project, on: true } }), isEdit: true },
+  },
+  open: [
+    "GET /v1/studio/shared/:token",
+    "GET /v1/studio/shared/:token/doc",
+    "POST /v1/studio/shared/:token/sign",
+  ],
+};
