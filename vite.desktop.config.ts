@@ -16,6 +16,7 @@ export default defineConfig({
         main: "src/main/main.ts",
         serve: "src/main/serve.ts",
         service: "services/main.ts",
+        aside: "services/aside/program.ts",
         cli: "cli/src/main.ts",
         "mcp/velk-mcp": "mcp/velk-mcp.ts",
       },

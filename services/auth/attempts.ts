@@ -1,11 +1,11 @@
 import type { IncomingMessage } from "node:http";
 import type { Database, Queries } from "../db";
 import { hashToken } from "../db/secrets";
-import { refuse, type Service, senderOf } from "../server";
+import { LIMITS, refuse, type Service, senderOf } from "../server";
 
 /** A request, and what it takes to answer it. */
 export type Asking = Service & { readonly request: IncomingMessage };
-type Span = "15 minutes" | "1 hour";
+type Span = "15 minutes" | "1 hour" | "1 day";
 
 /** Counts one more, and gives how many there were within the span. */
 async function count(db: Database, key: string, span: Span): Promise<number> {
@@ -45,7 +45,10 @@ async function isKnownSender(call: Asking, personId: string | undefined): Promis
  */
 export async function countAttempt(call: Asking, what: string, address: string) {
   const sender = senderOf(call.settings, call.request);
-  const limits = { [`${what} ${sender} ${address}`]: 10, [`${what} ${sender}`]: 300 };
+  const limits = {
+    [`${what} ${sender} ${address}`]: LIMITS.attemptsForAddress,
+    [`${what} ${sender}`]: LIMITS.attemptsOfSender,
+  };
   for (const [key, most] of Object.entries(limits)) {
     if ((await count(call.db, key, "15 minutes")) <= most) continue;
     const message = "Too many attempts. Wait a quarter of an hour and try again.";
@@ -60,8 +63,6 @@ const takeBack = async (db: Database, keys: readonly string[]): Promise<void> =>
   }
 };
 
-const MOST_GUESSES = 100;
-
 /**
  * The same for a password. Many senders together may guess at one account only so often, whether or not it exists. Who
  * has signed in from this sender before is not kept out by that, and a mailed link lets everybody in.
@@ -70,7 +71,7 @@ export async function countGuess(call: Asking, address: string, personId: string
   const takeBackAttempt = await countAttempt(call, "sign-in", address);
   if (await isKnownSender(call, personId)) return takeBackAttempt;
   const key = `sign-in ${address}`;
-  if ((await count(call.db, key, "1 hour")) > MOST_GUESSES) {
+  if ((await count(call.db, key, "1 hour")) > LIMITS.guesses) {
     const message = "Too many wrong passwords for this account. Have a link mailed to you, or wait an hour.";
     refuse(429, "too_many_guesses", { message });
   }
@@ -80,14 +81,19 @@ export async function countGuess(call: Asking, address: string, personId: string
   };
 }
 
-const MOST_LINKS = 5;
-
 /**
  * Whether another link for the same purpose may be mailed to an address. After so many within an hour there are some
  * that still work.
  */
 export const mayMailLink = async (db: Database, purpose: string, address: string): Promise<boolean> =>
-  (await count(db, `${purpose} links ${address}`, "1 hour")) <= MOST_LINKS;
+  (await count(db, `${purpose} links ${address}`, "1 hour")) <= LIMITS.mailedLinks;
+
+/** Refuses mails to strangers with one's own words after so many within a day. */
+export async function countInvitation(db: Database, personId: string, most: number): Promise<void> {
+  if ((await count(db, `invitations ${personId}`, "1 day")) <= most) return;
+  const message = "You have invited many people today. Wait until some have joined, or until tomorrow.";
+  refuse(429, "too_many_invitations", { message });
+}
 
 /** For whoever has used such a link, which has made the others useless. */
 export const forgetMailedLinks = ({ query }: Queries, purpose: string, address: string) =>

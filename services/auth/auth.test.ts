@@ -63,6 +63,10 @@ it("gives a mailed code's session only to the device that asked for it", async (
   for (const link of await velk.mailedLinks(email)) codes.push(new URL(link).searchParams.get("code"));
   expect(await auth("exchange", { code: codes[0] })).toMatchObject({ status: 403 });
   expect(await auth("exchange", { code: codes[1], code_verifier: verifier })).toMatchObject({ status: 200 });
+  // Nor does that device take a code that somebody else has asked for, and sent to it.
+  await auth("otp", { email, redirect_to: "/" });
+  const strangers = new URL((await velk.mailedLinks(email)).at(-1)!).searchParams.get("code");
+  expect(await auth("exchange", { code: strangers, code_verifier: verifier })).toMatchObject({ status: 403 });
 });
 
 const hashIn = (link: string | undefined) => new URL(link!).searchParams.get("token_hash");
@@ -126,6 +130,15 @@ it("changes password and address only for whoever knows the password", async () 
   ]);
 });
 
+it.each(["tess.brown@example.com", "Tess.Brown"])(
+  "refuses one's own address for a password: %s",
+  async (password) => {
+    expect(await auth("sign-up", { email: "tess.brown@example.com", password })).toMatchObject({
+      status: 400,
+    });
+  },
+);
+
 it("mails no more links than somebody needs", async () => {
   const email = "many@example.com";
   await velk.signUp(email);
@@ -167,6 +180,16 @@ it("signs in with a provider's stand-in, but never into an account that was ther
   });
   await velk.signUp("taken@example.com");
   expect(await (await answerAs("taken@example.com")).text()).toContain("This address has an account");
+
+  // Another user of this computer has neither her browser nor her mails.
+  expect(await (await answerAs("joan@example.com")).text()).toContain("Is this you?");
+  const [mailed] = await velk.mailedLinks("joan@example.com");
+  const proven = { ...query, email: "joan@example.com", proof: new URL(mailed!).searchParams.get("proof")! };
+  const back = await velk.ask(`POST ${url}`, { bytes: new URLSearchParams(proven) });
+  expect(back.status).toBe(303);
+  const headers = { cookie: back.headers.get("Set-Cookie")!.split(";")[0]! };
+  const again = { bytes: new URLSearchParams({ ...query, email: "joan@example.com" }), headers };
+  expect((await velk.ask(`POST ${url}`, again)).status).toBe(303);
 });
 
 it("lets another service open an account, once its owner has said so with their password", async () => {
@@ -176,17 +199,22 @@ it("lets another service open an account, once its owner has said so with their 
   expect(await connect("not hers")).toMatchObject({ error: "wrong_password" });
   const { url } = await connect("long enough");
   expect(await (await fetch(url)).text()).toContain("account of lin@example.com");
-  const answerAs = (address: string, email: string) => {
+  const answerAs = (address: string, email: string, cookie = "") => {
     const query = Object.fromEntries(new URL(address).searchParams);
-    return velk.ask(`POST ${address}`, { bytes: new URLSearchParams({ ...query, email }) });
+    return velk.ask(`POST ${address}`, {
+      bytes: new URLSearchParams({ ...query, email }),
+      headers: { cookie },
+    });
   };
-  expect((await answerAs(url, "lin@apple.example")).status).toBe(303);
+  const connected = await answerAs(url, "lin@apple.example");
+  expect(connected.status).toBe(303);
   const { url: second } = await connect("long enough");
   expect(await (await answerAs(second, "lin@apple.example")).text()).toContain("another Velk account");
 
   const query = new URLSearchParams({ provider: "apple", redirect_to: "/", code_challenge: "" });
   const start = await velk.askJson(`GET /backend/auth/authorize?${query}`);
-  const back = (await answerAs(start.url, "lin@apple.example")).headers.get("Location")!;
+  const cookie = connected.headers.get("Set-Cookie")!.split(";")[0]!;
+  const back = (await answerAs(start.url, "lin@apple.example", cookie)).headers.get("Location")!;
   const { session } = await auth("exchange", { code: new URL(back).searchParams.get("code") });
   expect(session.user.id).toBe(lin.id);
 

@@ -42,7 +42,7 @@ const updateUser = route(
       await checkPassword(call, body.current_password);
     }
     if (body.password !== undefined) {
-      refuseCommon(body.password);
+      refuseCommon(body.password, (await readUser(db, person.id)).email);
       await setPassword(call, person.id, await hashPassword(call, body.password), person.signInId);
     }
     if (body.data !== undefined) {

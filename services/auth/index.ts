@@ -16,7 +16,7 @@ import moreTables from "./tables-2.sql?raw";
 import senderTables from "./tables-3.sql?raw";
 
 export { isAdministrator } from "./administrators";
-export { countAttempt } from "./attempts";
+export { countAttempt, countInvitation } from "./attempts";
 export { personOf, readUser } from "./sign-in";
 
 const signIn = openRoute(
@@ -41,7 +41,7 @@ const signUp = openRoute(
     const { db, settings, body } = call;
     const back = returnAddress(settings, call.origin, body.redirect_to ?? "/reset-password/confirm");
     await countAttempt(call, "sign-up", body.email);
-    refuseCommon(body.password);
+    refuseCommon(body.password, body.email);
     const passwordHash = isLocal(settings) ? await hashPassword(call, body.password) : null;
     const id = randomUUID();
     const [made] = await db.query(

@@ -93,8 +93,7 @@ const verify = openRoute(
   { body: z.object({ token_hash: token, password: newPassword }) },
   async (call) => {
     const { db, body } = call;
-    refuseCommon(body.password);
-    await readLink(db, body.token_hash, PASSWORD_LINKS);
+    refuseCommon(body.password, await readLink(db, body.token_hash, PASSWORD_LINKS));
     const hash = await hashPassword(call, body.password);
     const { person_id: id } = await useToken(db, body.token_hash, PASSWORD_LINKS);
     await confirmAddress(db, id);
@@ -114,10 +113,10 @@ const exchange = openRoute(
   async (call) => {
     const { db, body } = call;
     const link = await useToken(db, body.code, ["code", "provider"]);
-    const answer = createHash("sha256")
-      .update(body.code_verifier ?? "")
-      .digest("base64url");
-    if (link.challenge && link.challenge !== answer) {
+    const { code_verifier: verifier } = body;
+    const answer = verifier === undefined ? "" : createHash("sha256").update(verifier).digest("base64url");
+    // A device that has asked for a code takes no other: somebody may have sent it one that opens their own account.
+    if ((link.challenge ?? "") !== answer) {
       refuse(403, "bad_code_verifier", { message: "This sign-in was started on another device." });
     }
     if (link.kind === "code") await confirmAddress(db, link.person_id);

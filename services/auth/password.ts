@@ -1,6 +1,6 @@
 import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from "node:crypto";
 import { promisify } from "node:util";
-import { refuse, senderOf } from "../server";
+import { LIMITS, refuse, senderOf, Turns } from "../server";
 import type { Asking } from "./attempts";
 import { isCommonPassword } from "./common-passwords";
 
@@ -10,38 +10,25 @@ const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt);
 const COST = { N: 2 ** 15, r: 8, p: 3 };
 const MAX_MEMORY_BYTES = 256 * 2 ** 20;
 
-/** Node reads and writes files on the same four threads. */
-const MOST_AT_ONCE = 2;
-let running = 0;
-/** By sender, who take turns: one with hundreds of passwords holds up nobody else. */
-const waiting = new Map<string, (() => void)[]>();
+const turns = new Turns({ atOnce: LIMITS.passwordsAtOnce });
 
-function takeNext(): (() => void) | undefined {
-  const [first] = waiting;
-  if (!first) return;
-  const [sender, turns] = first;
-  const next = turns.shift();
-  waiting.delete(sender);
-  if (turns.length > 0) waiting.set(sender, turns);
-  return next;
-}
+const inTurn = <T>({ settings, request }: Asking, work: () => Promise<T>): Promise<T> =>
+  turns.take(
+    () => {
+      // Whoever asked has given up meanwhile.
+      if (request.socket.destroyed) refuse(408, "gone");
+      return work();
+    },
+    senderOf(settings, request),
+  );
 
-async function inTurn<T>({ settings, request }: Asking, work: () => Promise<T>): Promise<T> {
-  const sender = senderOf(settings, request);
-  if (running < MOST_AT_ONCE) running++;
-  else await new Promise<void>((go) => waiting.set(sender, [...(waiting.get(sender) ?? []), go]));
-  try {
-    // Whoever asked has given up meanwhile.
-    if (request.socket.destroyed) refuse(408, "gone");
-    return await work();
-  } finally {
-    const next = takeNext();
-    if (next) next();
-    else running--;
+/** Refuses what others would try first, such as the person's own address or its first half. */
+export function refuseCommon(password: string, address: string): void {
+  const text = password.trim().toLowerCase();
+  if (text === address || text === address.split("@")[0]) {
+    const message = "Others would try your address first. Choose another password.";
+    refuse(400, "weak_password", { message });
   }
-}
-
-export function refuseCommon(password: string): void {
   const message = "This password is one of the first that others would try. Choose another one.";
   if (isCommonPassword(password)) refuse(400, "weak_password", { message });
 }

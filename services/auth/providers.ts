@@ -1,10 +1,13 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { Database } from "../db";
+import { sendMail } from "../outbox";
 import { escapeHtml, isLocal, openRoute, refuse, route, type Settings, sendOwnPage } from "../server";
+import { type Asking, mayMailLink } from "./attempts";
 import { checkPassword } from "./changes";
 import { password } from "./fields";
 import { makeLink, readLink, returnAddress, useToken } from "./links";
+import { type Asked, type Identity, isProven, PROOF_PATH, proofCookie, proofOf } from "./proof";
 import { readUser } from "./sign-in";
 
 const PROVIDERS = { google: "Google", apple: "Apple" } as const;
@@ -16,6 +19,9 @@ const wanted = z.object({
   code_challenge: z.string().max(1000).default(""),
   /** For somebody who has an account and wants another way into it. */
   identity: z.string().max(1000).optional(),
+  /** From a mail: shows that whoever opens it may use this address here. */
+  email: z.string().max(254).optional(),
+  proof: z.string().max(1000).optional(),
 });
 
 function refuseElsewhere(settings: Settings): void {
@@ -29,7 +35,7 @@ function refuseElsewhere(settings: Settings): void {
  * Where a real provider would be asked. Nobody is asked here: a page on this machine lets the person say who they are,
  * so that the way there and back is the real one. Others must not reach it.
  */
-const STAND_IN = "/backend/auth/provider";
+const STAND_IN = PROOF_PATH;
 
 const authorize = openRoute(
   "GET /backend/auth/authorize",
@@ -46,7 +52,8 @@ const authorize = openRoute(
 
 type Page = Parameters<typeof sendOwnPage>[0] & { origin: string; db: Database };
 
-async function showForm(page: Page, query: z.infer<typeof wanted>, trouble = "") {
+async function showForm(page: Page, asked: z.infer<typeof wanted>, trouble = "") {
+  const { email = "", ...query } = asked;
   const back = returnAddress(page.settings, page.origin, query.redirect_to);
   const hidden = Object.entries(query).map(
     ([name, value]) => `<input type="hidden" name="${name}" value="${escapeHtml(value)}">`,
@@ -61,7 +68,7 @@ async function showForm(page: Page, query: z.infer<typeof wanted>, trouble = "")
     `<p>Velk runs on your own machine here, so ${name} isn’t asked. Say who you are.</p>${whose}
      ${trouble && `<p role="alert">${trouble}</p>`}
      <form method="post">${hidden.join("")}
-       <label>Email <input name="email" type="email" required maxlength="254" autofocus></label>
+       <label>Email <input name="email" type="email" required maxlength="254" value="${escapeHtml(email)}" autofocus></label>
        <label>Name <input name="name" maxlength="160"></label>
        <button>Continue</button>
      </form>
@@ -74,18 +81,17 @@ const askPerson = openRoute(`GET ${STAND_IN}`, { query: wanted }, (call) => {
   return showForm(call, call.query);
 });
 
-/** The person whom the provider knows by this address, made when there is none; null when another has the address. */
-async function findPerson(
-  db: Database,
-  provider: string,
-  email: string,
-  name: string,
-): Promise<string | null> {
-  const [known] = await db.query<{ person_id: string }>(
-    "select person_id from identities where provider = $1 and subject = $2",
-    [provider, email],
-  );
-  if (known) return known.person_id;
+/** The person whom the provider knows by this address. */
+const findPerson = async (db: Database, { provider, email }: Identity): Promise<string | null> =>
+  (
+    await db.query<{ person_id: string }>(
+      "select person_id from identities where provider = $1 and subject = $2",
+      [provider, email],
+    )
+  )[0]?.person_id ?? null;
+
+/** Makes an account for somebody whom nobody knows yet; null when another one has the address. */
+async function addPerson(db: Database, { provider, email }: Identity, name: string): Promise<string | null> {
   const id = randomUUID();
   return db.transaction(async ({ query }) => {
     const [made] = await query(
@@ -97,6 +103,25 @@ async function findPerson(
     if (!made) return null;
     await query("insert into identities values ($1, $2, $3)", [provider, email, id]);
     return id;
+  });
+}
+
+/** Leads back to the application, and has the browser remember who this was. */
+async function leadBack(call: Asked, identity: Identity, address: string): Promise<void> {
+  call.response.writeHead(303, { "Set-Cookie": await proofCookie(call, identity), Location: address }).end();
+}
+
+async function mailProof(call: Asking & Asked, { provider, email }: Identity, query: object): Promise<void> {
+  const { db, settings, origin } = call;
+  if (!(await mayMailLink(db, provider, email))) return;
+  const address = new URL(STAND_IN, returnAddress(settings, origin, "/"));
+  const proof = await proofOf(db, { provider, email });
+  address.search = String(new URLSearchParams({ ...query, email, proof }));
+  await sendMail(call, {
+    to: email,
+    subject: `Sign in to Velk with ${PROVIDERS[provider]}`,
+    text: ["Open this link in the browser in which you want to sign in:", address.href],
+    about: (await findPerson(db, { provider, email }))!,
   });
 }
 
@@ -164,27 +189,34 @@ const takeAnswer = openRoute(
     }),
   },
   async (call) => {
-    const { db, settings, origin, body, response } = call;
+    const { db, settings, origin, body } = call;
     if (!isLocal(settings)) refuse(404, "no_such_page");
     const back = returnAddress(settings, origin, body.redirect_to);
-    if (body.identity) {
-      const { email, name, ...query } = body;
-      if (await addIdentity(db, body.identity, body.provider, email)) {
-        response.writeHead(303, { Location: back.href }).end();
-        return;
+    const { name, proof, identity: token, ...query } = body;
+    if (token) {
+      if (await addIdentity(db, token, body.provider, body.email)) {
+        return leadBack(call, body, back.href);
       }
-      return showForm(call, query, "This address opens another Velk account already.");
+      return showForm(
+        call,
+        { ...query, identity: token },
+        "This address opens another Velk account already.",
+      );
     }
-    const personId = await findPerson(db, body.provider, body.email, body.name);
+    const known = await findPerson(db, body);
+    if (known && !(await isProven(call, body, proof))) {
+      await mailProof(call, body, query);
+      const trouble =
+        "Is this you? A link to go on lies in Velk’s outbox, which whoever started Velk can open.";
+      return showForm(call, query, trouble);
+    }
+    const personId = known ?? (await addPerson(db, body, name));
     if (!personId) {
-      const { provider, redirect_to, code_challenge } = body;
       const trouble = "This address has an account with another way to sign in. Use that one.";
-      return showForm(call, { provider, redirect_to, code_challenge }, trouble);
+      return showForm(call, query, trouble);
     }
     const challenge = body.code_challenge;
-    response
-      .writeHead(303, { Location: await makeLink(db, back, "provider", personId, { challenge }) })
-      .end();
+    await leadBack(call, body, await makeLink(db, back, "provider", personId, { challenge }));
   },
 );
 

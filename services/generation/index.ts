@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import { removeObjects } from "../objects";
-import { type Area, refuse, route } from "../server";
+import { type Area, LIMITS, refuse, route } from "../server";
 import {
   checkRequest,
   type GenerationRequest,
@@ -12,10 +12,8 @@ import {
   requestFields,
 } from "./request";
 import tables from "./tables.sql?raw";
+import turns from "./tables-2.sql?raw";
 import { type Generation, makeWaiting } from "./work";
-
-/** Nobody waits for so many at once; a page that asks for more has lost count. */
-const MAX_PENDING = 200;
 
 const start = route("POST /v1/generate", { body: requestFields }, async (call) => {
   const { db, person, origin, settings, response } = call;
@@ -31,7 +29,7 @@ const start = route("POST /v1/generate", { body: requestFields }, async (call) =
     "select count(*) as count from generations where person_id = $1 and status = 'pending' and deleted_at is null",
     [person.id],
   );
-  if (waiting!.count >= MAX_PENDING) {
+  if (waiting!.count >= LIMITS.generationsWaiting) {
     refuse(429, "too_many_pending", { message: "Wait until some of the others are finished." });
   }
   const origins = [origin, ...settings.origins];
@@ -203,7 +201,7 @@ const remove = route("DELETE /v1/generations/:id", {}, async ({ db, person, path
 export const generationArea: Area = {
   name: "generation",
   routes: [start, list, read, remove],
-  migrations: [tables],
+  migrations: [tables, turns],
   // What nobody has asked for since the program ended.
   tidy: async (service) => makeWaiting(service),
   async tidyForAll({ db }) {

@@ -3,7 +3,8 @@ import { Readable } from "node:stream";
 import { buffer } from "node:stream/consumers";
 import type { Database } from "../db";
 import { addObject, findObject, readObject, removeFile, type StoredFile, storeBytes } from "../objects";
-import { Refusal, refuse, type Service } from "../server";
+import { isVector, shrinkPicture } from "../pictures";
+import { inNameOf, LIMITS, Refusal, refuse, type Service } from "../server";
 import { make } from "./make";
 import { findMaker, type GenerationRequest, isStoredKey } from "./request";
 
@@ -37,11 +38,10 @@ export interface Output {
   height?: number;
 }
 
-/** Films keep several processors busy, and others want to work on this machine, too. */
-const AT_ONCE = 2;
 /** A program that ended says nothing for so long. */
 const TAKEN = "interval '20 seconds'";
 const SAY_SO_EVERY_MS = 5000;
+const SUSPICIOUS = "interval '2 minutes'";
 /** What ends the program each time must not do so for ever. */
 const MAX_TRIES = 3;
 const MAX_OUTPUT_BYTES = 2 ** 30;
@@ -53,7 +53,7 @@ const busy = new WeakMap<Database, number>();
 export function makeWaiting({ db, settings }: Service): void {
   const service = { db, settings };
   const working = busy.get(db) ?? 0;
-  if (working >= AT_ONCE) return;
+  if (working >= LIMITS.aside.making.atOnce) return;
   busy.set(db, working + 1);
   makeAll(service)
     // The database may be closed by now: whoever opens it next takes over.
@@ -61,15 +61,29 @@ export function makeWaiting({ db, settings }: Service): void {
     .finally(() => busy.set(db, busy.get(db)! - 1));
 }
 
+/**
+ * People take turns, and have only one thing made at a time while others might come. What was being made when a program
+ * ended stands behind the rest for a while: it may have ended it.
+ */
 async function takeNext({ query }: Database): Promise<Generation | null> {
   const [taken] = await query<Generation>(
     `update generations set taken_until = now() + ${TAKEN}, tries = tries + 1
      where id = (
-       select id from generations where status = 'pending' and taken_until < now()
-       order by created_at limit 1 for update skip locked)
+       select id from generations as next
+       where status = 'pending' and taken_until < now() and not exists (
+         select from generations where person_id = next.person_id and status = 'pending' and taken_until >= now())
+       order by taken_until > now() - ${SUSPICIOUS},
+         (select taken_at from generation_turns where person_id = next.person_id) nulls first, created_at
+       limit 1 for update skip locked)
      returning *`,
   );
-  return taken ?? null;
+  if (!taken) return null;
+  await query(
+    `insert into generation_turns values ($1, clock_timestamp())
+     on conflict (person_id) do update set taken_at = excluded.taken_at`,
+    [taken.person_id],
+  );
+  return taken;
 }
 
 async function makeAll(service: Service): Promise<void> {
@@ -98,9 +112,10 @@ async function makeOne(service: Service, generation: Generation): Promise<void> 
     const reason = reasonOf(error);
     if (!reason) console.error(`Generation ${generation.id} failed:`, error);
     if (!reason && generation.tries < MAX_TRIES) {
-      await service.db.query("update generations set taken_until = '-infinity' where id = $1", [
-        generation.id,
-      ]);
+      await service.db.query(
+        "update generations set taken_until = now() - interval '1 second' where id = $1",
+        [generation.id],
+      );
       return;
     }
     await service.db.query(
@@ -118,24 +133,39 @@ function reasonOf(error: unknown): string | null {
   return (error.details as { message?: string }).message ?? "This couldn’t be made.";
 }
 
-async function makeOutputs(service: Service, { id, model, request }: Generation): Promise<Output[]> {
+async function makeOutputs(
+  service: Service,
+  { id, person_id, model, request }: Generation,
+): Promise<Output[]> {
   const maker =
     findMaker(model) ?? refuse(400, "unknown_model", { message: "This model is no longer offered." });
-  return make(maker, request, {
-    seed: id,
-    encoder: service.settings.encoder,
-    readReference: (reference) => readReference(service, reference),
-  });
+  const isChanged = maker !== "speech" && !!maker.tool;
+  return inNameOf(person_id, () =>
+    make(maker, request, {
+      seed: id,
+      encoder: service.settings.encoder,
+      readReference: (reference) => readReference(service, reference, isChanged ? "own" : DRAWN_SIDE),
+    }),
+  );
 }
 
+/** Enough for all that is made with them. */
+const DRAWN_SIDE = 2160;
+
 /** Only what lies in the store: nobody sends this program to other addresses. */
-async function readReference(service: Service, reference: string): Promise<Buffer> {
+async function readReference(
+  service: Service,
+  reference: string,
+  drawnSide: number | "own",
+): Promise<Buffer> {
   if (!isStoredKey(reference)) {
     return refuse(400, "foreign_reference", { message: "A reference lies elsewhere. Add it as a file." });
   }
   const object = await findObject(service.db, reference);
   if (!object) refuse(404, "no_reference", { message: "A reference is no longer there. Add it again." });
-  return buffer(await readObject(service, object!, null));
+  const bytes = await buffer(await readObject(service, object!, null));
+  // Drawings can take for ever. They get as long as any file, not as long as what is made with them.
+  return isVector(bytes) ? (await shrinkPicture(bytes, drawnSide, { type: "image/png" })).bytes : bytes;
 }
 
 const ENDINGS: Readonly<Record<string, string>> = {

@@ -1,89 +1,23 @@
-import { rgbaToThumbHash } from "thumbhash";
-import { findColors } from "./colors";
-import { type OpenedPicture, openPicture, type PictureRules, type PictureType, unreadable } from "./open";
+import { doAside } from "../aside";
+import type { PictureRules } from "./open";
+import type { PictureSource, SmallPictureRules } from "./read";
 
-export type { PictureRules, PictureType } from "./open";
+export { isVector, type PictureRules, type PictureType } from "./open";
+export type { PictureFacts, PictureSource, SmallPicture } from "./read";
 
-export interface PictureFacts {
-  type: PictureType;
-  /** As people see it, turned upright. */
-  width: number;
-  height: number;
-  /** Up to five as "#rrggbb", the one that covers most first; none of a clear picture. */
-  colors: string[];
-  /** A blurred preview for the time until the picture is there: a ThumbHash in base64. */
-  thumbhash: string;
-  /** Whether it moves. */
-  isAnimated: boolean;
-  /** Whether a camera or program has written more into it, such as the place where it was taken. */
-  hasNotes: boolean;
-  /** How the picture in the file must be turned, from 1 to 8. */
-  orientation: number;
-}
-
-export interface SmallPicture {
-  bytes: Buffer;
-  type: PictureType;
-  width: number;
-  height: number;
-}
-
-/** ThumbHash takes no more. */
-const PREVIEW_SIDE = 100;
-const QUALITY = 80;
-
-async function readPixels(picture: OpenedPicture, longSide: number) {
-  const { data, info } = await picture
-    .draw(longSide)
-    .resize(longSide, longSide, { fit: "inside" })
-    .toColourspace("srgb")
-    .ensureAlpha()
-    .raw({ depth: "uchar" })
-    .toBuffer({ resolveWithObject: true })
-    .catch(unreadable);
-  return { pixels: data, width: info.width, height: info.height };
-}
+// Pictures come from strangers, and a small file can take minutes to draw: each is opened in a process of its own.
 
 /** A small copy as RGBA pixels. */
-export const samplePicture = async (bytes: Uint8Array, longSide: number, rules?: PictureRules) =>
-  readPixels(await openPicture(bytes, rules), longSide);
+export const samplePicture = (source: PictureSource, longSide: number, rules?: PictureRules) =>
+  doAside("samplePicture", source, longSide, rules);
 
 /** What lists want to know of a picture before they load it. A file that is none is refused, as the rules say. */
-export async function describePicture(bytes: Uint8Array, rules?: PictureRules): Promise<PictureFacts> {
-  const picture = await openPicture(bytes, rules);
-  const { pixels, width, height } = await readPixels(picture, PREVIEW_SIDE);
-  return {
-    type: picture.type,
-    width: picture.width,
-    height: picture.height,
-    colors: findColors(pixels),
-    isAnimated: picture.isAnimated,
-    hasNotes: picture.hasNotes,
-    orientation: picture.orientation,
-    thumbhash: Buffer.from(rgbaToThumbHash(width, height, pixels)).toString("base64"),
-  };
-}
+export const describePicture = (source: PictureSource, rules?: PictureRules) =>
+  doAside("describePicture", source, rules);
 
 /**
  * A copy whose longer side has at most these pixels, upright and without what the camera wrote into the file. Pictures
- * that are smaller keep their size; vector ones are drawn as large as asked.
+ * that are smaller keep their size; vector ones are drawn as large as asked, or in the size that they name.
  */
-export async function shrinkPicture(
-  bytes: Uint8Array,
-  longSide: number,
-  {
-    type = "image/webp",
-    quality = QUALITY,
-    ...rules
-  }: PictureRules & { type?: "image/webp" | "image/jpeg" | "image/png"; quality?: number } = {},
-): Promise<SmallPicture> {
-  const picture = await openPicture(bytes, rules);
-  const small = picture
-    .draw(longSide)
-    .resize(longSide, longSide, { fit: "inside", withoutEnlargement: picture.type !== "image/svg+xml" });
-  if (type === "image/jpeg") small.flatten({ background: "#fff" }).jpeg({ quality, mozjpeg: true });
-  else if (type === "image/png") small.png();
-  else small.webp({ quality });
-  const { data, info } = await small.toBuffer({ resolveWithObject: true }).catch(unreadable);
-  return { bytes: data, type, width: info.width, height: info.height };
-}
+export const shrinkPicture = (source: PictureSource, longSide: number | "own", rules?: SmallPictureRules) =>
+  doAside("shrinkPicture", source, longSide, rules);

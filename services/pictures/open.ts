@@ -3,7 +3,6 @@ import { refuse } from "../server";
 
 /** A photo of the largest common cameras; more would only take memory from others. */
 const MAX_PIXELS = 120e6;
-const MAX_SECONDS = 30;
 /** Vector pictures are drawn at this density unless they are to become larger. */
 const DENSITY = 72;
 const MAX_DENSITY = 100_000;
@@ -49,26 +48,29 @@ function readType(bytes: Uint8Array): PictureType | null {
     : null;
 }
 
+export const isVector = (bytes: Uint8Array): boolean => readType(bytes) === "image/svg+xml";
+
 /** The end of a conversion that a broken file can bring down. */
 export const unreadable = () => refuse(415, "unreadable_picture", { message: "This picture can't be read." });
 
-/** The first frame of a picture file. Answers the request with a reason when the rules or the file don't allow it. */
+/**
+ * The first frame of a picture file. Answers the request with a reason when the rules or the file don't allow it. Only
+ * for work in a process of its own, since drawing some files takes for ever.
+ */
 export async function openPicture(
   bytes: Uint8Array,
   { maxPixels = MAX_PIXELS, noVectors = false }: PictureRules = {},
 ): Promise<OpenedPicture> {
   const type = readType(bytes) ?? unreadable();
-  const isVector = type === "image/svg+xml";
-  if (isVector && noVectors) {
+  const isDrawn = type === "image/svg+xml";
+  if (isDrawn && noVectors) {
     refuse(415, "vector_picture", { message: "Vector pictures can't be used here." });
   }
   const limit = Math.min(maxPixels, MAX_PIXELS);
   // Loaded by whoever first needs it: the service is there sooner, and also where this package can't run.
   const { default: sharp } = await import("sharp");
   const open = (options: SharpOptions = {}) =>
-    sharp(bytes, { failOn: "truncated", limitInputPixels: limit, ...options })
-      .timeout({ seconds: MAX_SECONDS })
-      .autoOrient();
+    sharp(bytes, { failOn: "truncated", limitInputPixels: limit, ...options }).autoOrient();
   const facts = await sharp(bytes, { limitInputPixels: false }).metadata().catch(unreadable);
   const { width, height } = facts.autoOrient;
   if (!width || !height) unreadable();
@@ -84,7 +86,7 @@ export async function openPicture(
     hasNotes: !!(facts.exif || facts.xmp || facts.iptc),
     orientation: facts.orientation ?? 1,
     draw(longSide) {
-      if (!isVector) return open();
+      if (!isDrawn) return open();
       const density = (DENSITY * longSide) / Math.max(width, height);
       return open({ density: Math.min(Math.max(density, 1), MAX_DENSITY) });
     },

@@ -1,3 +1,5 @@
+export { Allowance } from "./allowance";
+export { LIMITS } from "./limits";
 export { escapeHtml, sendOwnPage } from "./own-page";
 export {
   type Area,
@@ -17,3 +19,4 @@ export {
 export { type Part, sendBytes } from "./send";
 export { senderOf } from "./sender";
 export { isLocal, isLoopback, readSettings, type Settings } from "./settings";
+export { askerNow, inNameOf, Turns } from "./turns";

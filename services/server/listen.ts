@@ -2,12 +2,14 @@ import { createServer, type IncomingMessage, type ServerResponse } from "node:ht
 import { type AddressInfo, Server } from "node:net";
 import { isServicePath } from "@contracts/service";
 import { ZodError } from "zod";
+import { LIMITS } from "./limits";
 import { sendPage } from "./pages";
 import { type Area, type Gate, type Person, Refusal, type Route, refuse, type Service } from "./route";
+import { senderOf } from "./sender";
 import { isLocal, isLoopback, type Settings } from "./settings";
 import { createSocketDoors } from "./sockets";
+import { inNameOf } from "./turns";
 
-const MAX_JSON_BYTES = 1024 * 1024;
 /** The longest that a large file may take to arrive. */
 const REQUEST_TIMEOUT_MS = 3 * 60 * 60 * 1000;
 /** A sender or reader that says nothing for so long is gone. */
@@ -65,7 +67,7 @@ function routeTable(areas: readonly Area[]) {
   };
 }
 
-async function readJson(request: IncomingMessage, maxBytes = MAX_JSON_BYTES): Promise<unknown> {
+async function readJson(request: IncomingMessage, maxBytes: number = LIMITS.jsonBytes): Promise<unknown> {
   const pieces: Buffer[] = [];
   let size = 0;
   for await (const piece of request) {
@@ -123,6 +125,8 @@ export async function listen({ settings, wake, areas, personOf }: ServerParts): 
     if (!URL.canParse(`http://velk${request.url}`)) return refuse(400, "invalid_request");
     const url = new URL(`http://velk${request.url}`);
     response.setHeader("X-Content-Type-Options", "nosniff");
+    // Whoever types the address without it would first go there in the clear.
+    if (own.startsWith("https:")) response.setHeader("Strict-Transport-Security", "max-age=31536000");
     const method = request.method === "HEAD" ? "GET" : request.method;
     if (!isServicePath(url.pathname)) {
       if (method !== "GET") return refuse(405, "method_not_allowed");
@@ -163,16 +167,8 @@ export async function listen({ settings, wake, areas, personOf }: ServerParts): 
     const { wanted } = route;
     const query = wanted.query?.parse(Object.fromEntries(url.searchParams));
     const body = wanted.body?.parse(await readJson(request, wanted.maxBytes));
-    const result = await route.answer({
-      ...service,
-      request,
-      response,
-      origin: own,
-      person,
-      query,
-      body,
-      path,
-    });
+    const call = { ...service, request, response, origin: own, person, query, body, path };
+    const result = await inNameOf(person?.id ?? senderOf(settings, request), () => route.answer(call));
     if (!response.headersSent) sendJson(response, response.statusCode, result ?? {});
   }
 

@@ -22,7 +22,7 @@ const picture = (id: number): BookPicture => readBook().find((each) => each.id =
 const noPicture = () => refuse(404, "no_such_picture");
 
 async function makeCopy(of: BookPicture, copy: Copy): Promise<Buffer> {
-  return (await shrinkPicture(await readFile(fileOf(of)), COPIES[copy])).bytes;
+  return (await shrinkPicture(() => readFile(fileOf(of)), COPIES[copy])).bytes;
 }
 
 function readCopy(of: BookPicture, copy: Copy): Promise<Buffer> {
@@ -101,8 +101,10 @@ async function sendDownload(
 ): Promise<void> {
   const asked = picture(imageId);
   const side = quality === "original" ? Math.max(asked.width, asked.height) : STOCK_SIZES[quality];
-  const file = await readFile(fileOf(asked));
-  const { bytes } = await shrinkPicture(file, side, { type, quality: DOWNLOAD_QUALITY });
+  const { bytes } = await shrinkPicture(() => readFile(fileOf(asked)), side, {
+    type,
+    quality: DOWNLOAD_QUALITY,
+  });
   const ending = type === "image/png" ? "png" : "jpg";
   response.writeHead(200, {
     "Content-Type": type,

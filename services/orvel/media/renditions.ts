@@ -25,7 +25,7 @@ async function make(settings: Settings, name: string, original: Original, width:
   const kept = await readFile(file).catch(() => null);
   if (kept) return kept;
   const longSide = Math.ceil(width * Math.max(1, original.height / original.width));
-  const { bytes } = await shrinkPicture(await original.read(), longSide, { quality });
+  const { bytes } = await shrinkPicture(() => original.read(), longSide, { quality });
   const draft = `${file}.${randomUUID()}`;
   // Without room on the disk it is made again next time.
   await mkdir(folderOf(settings), { recursive: true })

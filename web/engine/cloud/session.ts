@@ -199,13 +199,15 @@ export const sendPasswordReset = (email: string, returnAddress: string) =>
   askBackend("/auth/recover", { body: { email, redirect_to: returnAddress } });
 
 const VERIFIER_KEY = "velk.session.verifier";
+/** As long as a code works. */
+const VERIFIER_MS = 60 * 60 * 1000;
 
 /** A text that only this device knows, and what the service learns of it: a code is no good in other hands. */
 async function makeChallenge(): Promise<string> {
   const verifier = btoa(String.fromCharCode(...crypto.getRandomValues(new Uint8Array(33))))
     .replaceAll("+", "-")
     .replaceAll("/", "_");
-  localStorage.setItem(VERIFIER_KEY, verifier);
+  localStorage.setItem(VERIFIER_KEY, `${verifier} ${Date.now()}`);
   const hash = await crypto.subtle.digest("SHA-256", new TextEncoder().encode(verifier));
   return btoa(String.fromCharCode(...new Uint8Array(hash)))
     .replaceAll("+", "-")
@@ -231,8 +233,8 @@ export const sendSignInLink = async (email: string, returnAddress: string) =>
 
 /** Signs in with a code, if this device has asked for one: anybody can send a link with a code of their own. */
 export async function exchangeSignInCode(code: string): Promise<Answer<Session | null>> {
-  const verifier = localStorage.getItem(VERIFIER_KEY);
-  if (!verifier) {
+  const [verifier, madeAt] = localStorage.getItem(VERIFIER_KEY)?.split(" ") ?? [];
+  if (!verifier || !(Date.now() - Number(madeAt) < VERIFIER_MS)) {
     const message = "This sign-in was started on another device. Start it again here.";
     return { data: null, error: new BackendError("unknown_sign_in", message) };
   }

@@ -1,0 +1,64 @@
+import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
+import { pathToFileURL } from "node:url";
+import { build } from "vite";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { projectFolder } from "../../scripts/run.mjs";
+import { roomAliases } from "../../vite.shared.mjs";
+
+let folder: string;
+let doAside: typeof import(".").doAside;
+let inNameOf: typeof import("../server").inNameOf;
+
+/** Sources have no process of their own to start, so these tests build one. */
+beforeAll(async () => {
+  mkdirSync(`${projectFolder}out`, { recursive: true });
+  folder = mkdtempSync(`${projectFolder}out/aside-`);
+  const input = {
+    aside: "services/aside/program.ts",
+    index: "services/aside/index.ts",
+    server: "services/server/index.ts",
+  };
+  await build({
+    configFile: false,
+    logLevel: "warn",
+    root: projectFolder,
+    publicDir: false,
+    resolve: { alias: roomAliases },
+    build: { ssr: true, outDir: folder, rollupOptions: { input, output: { entryFileNames: "[name].js" } } },
+  });
+  ({ doAside } = await import(pathToFileURL(`${folder}/index.js`).href));
+  const server = await import(pathToFileURL(`${folder}/server.js`).href);
+  inNameOf = server.inNameOf;
+  server.LIMITS.aside.file.seconds = 4;
+});
+afterAll(() => rmSync(folder, { recursive: true, force: true }));
+
+const svg = (inside: string) =>
+  Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" width="3000" height="3000">${inside}</svg>`);
+/** Three kilobytes that take minutes to draw. */
+const heavy = svg(
+  `<filter id="a">${'<feTurbulence numOctaves="9" baseFrequency=".9"/><feGaussianBlur stdDeviation="99"/>'.repeat(40)}</filter>${'<rect width="3000" height="3000" filter="url(#a)"/>'.repeat(9)}`,
+);
+const logo = svg('<rect width="3000" height="3000" fill="#00aa44"/>');
+
+it("ends what takes too long, while others get their turn", async () => {
+  const attack = Array.from({ length: 5 }, () =>
+    inNameOf("mallory", () => doAside("shrinkPicture", heavy, 2400)),
+  );
+  const refused = Promise.allSettled(attack);
+  const from = performance.now();
+  // Whatever a file brings along is asked for in its turn.
+  const facts = await inNameOf("ada", () => doAside("describePicture", async () => logo));
+  expect(facts.colors).toEqual(["#00aa44"]);
+  expect(performance.now() - from).toBeLessThan(3500);
+  for (const outcome of await refused) {
+    expect(outcome).toMatchObject({ status: "rejected", reason: { code: "too_heavy" } });
+  }
+});
+
+it("tells why a file is refused, in the words of the other process", async () => {
+  const asked = doAside("describePicture", Buffer.from("<html></html>"));
+  await expect(asked).rejects.toMatchObject({ status: 415, code: "unreadable_picture" });
+  const failing = doAside("describePicture", () => Promise.reject(new Error("The disk is gone")));
+  await expect(failing).rejects.toThrow("The disk is gone");
+});

@@ -1,0 +1,22 @@
+import { beAside, doAside, type Order, type Told } from ".";
+import { type Answer, answerOf, readAnswer } from "./answers";
+
+// A program of its own, which works for the one that started it, one piece after the other.
+
+beAside();
+process.on("disconnect", () => process.exit());
+
+const tell = (told: Told) => process.send!(told);
+const asked: ((answer: Answer) => void)[] = [];
+
+process.on("message", async (order: Order) => {
+  if ("answer" in order) return asked[order.ask]!(order.answer);
+  const given = order.given.map((one, at) => {
+    if (!order.functions.includes(at)) return one;
+    return async (...given: unknown[]) =>
+      readAnswer(await new Promise((answer) => tell({ ask: asked.push(answer) - 1, function: at, given })));
+  });
+  const answer = await answerOf(() => (doAside as (...all: unknown[]) => unknown)(order.work, ...given));
+  asked.length = 0;
+  tell({ answer });
+});

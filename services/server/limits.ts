@@ -1,0 +1,52 @@
+/** What one account, sender or file may cost everybody else. Each such limit stands here, with its reason. */
+export const LIMITS = {
+  /** Of a request's JSON, which is held in memory and read in one go while everybody waits. */
+  jsonBytes: 1024 * 1024,
+
+  /**
+   * Work that goes on in processes of its own, by how long it may take. Whoever has more to do than others waits for
+   * them: one account never has all places.
+   */
+  aside: {
+    /** A photo of the largest cameras takes seconds on a busy machine; drawings can be made to take for ever. */
+    file: { seconds: 20, atOnce: 4 },
+    /** Films keep several processors busy, and others want to work on this machine, too. */
+    making: { seconds: 15 * 60, atOnce: 2 },
+  },
+  /** What opens the largest picture that is let in, upright and in another size. */
+  asideMegabytes: 2048,
+  /** A wall of pictures asks for some dozens at once; nobody looks at more. */
+  asideWaiting: 200,
+
+  /** Passwords take 32 MB and a quarter of a second each, on the four threads on which files are read as well. */
+  passwordsAtOnce: 2,
+  /** Of one kind from one sender for one address, in a quarter of an hour: nobody mistypes more often. */
+  attemptsForAddress: 10,
+  /** The same for all addresses together. Whole schools and offices share a sender. */
+  attemptsOfSender: 300,
+  /** Wrong passwords for one account in an hour, from whomever. */
+  guesses: 100,
+  /** Mailed links for one purpose in an hour; so many still work. */
+  mailedLinks: 5,
+  /**
+   * Mails with a person's own words to strangers, in a day. There may be as many more for each one who has joined the
+   * team: they show that it is one.
+   */
+  invitations: 20,
+
+  /** Times that one person can put another one on boards, in a day: each of them is told with the first one's words. */
+  boardInvitations: 20,
+
+  /** Generations that one person has waiting; a page that asks for more has lost count. */
+  generationsWaiting: 200,
+
+  /**
+   * What the pages of one person may send to rooms, in bytes. What goes beyond is read later, so a large project gets
+   * through all the same. The shortest frame takes as long as some thousand bytes.
+   */
+  room: { atOnce: 32 * 2 ** 20, aSecond: 4 * 2 ** 20, frame: 8 * 1024 },
+  /** Open rooms of one person: each gets all that is said in the others of the same project. */
+  rooms: 40,
+  /** Times that one person is given a whole project by others, whose pages have to build each copy. */
+  copies: { atOnce: 12, aSecond: 0.25 },
+} as const;
