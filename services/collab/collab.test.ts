@@ -2,7 +2,6 @@ import { ROOM_CLOSE } from "@contracts/live-room";
 import { nanoid } from "nanoid";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { startTestService, type TestService } from "../testing";
-import { lookAround } from ".";
 import { visitRoom } from "./testing";
 
 let velk: TestService;
@@ -78,7 +77,7 @@ it("puts everybody's edits in one order, and those of people who only look nowhe
   const numbers = seen[0]!.map(({ seq }) => seq);
   expect(numbers).toEqual([...numbers].sort((a, b) => a - b));
 
-  // A lost seat is noticed at the next look around.
+  // Whoever loses a seat or a sign-in loses the room.
   await post("/v1/studio/team/members/seat", owner.token, {
     memberId: (await velk.askJson("GET /v1/studio/team", { token: owner.token })).members.find(
       ({ email }: { email: string }) => email === editor.email,
@@ -86,7 +85,6 @@ it("puts everybody's edits in one order, and those of people who only look nowhe
     seat: "viewer",
   });
   await post("/backend/auth/sign-out", viewer.token, { scope: "local" });
-  await lookAround((await velk.service.awake).db);
   expect(await ben.closed).toBe(ROOM_CLOSE.again);
   expect(await cleo.closed).toBe(ROOM_CLOSE.signedOut);
   ada.socket.close();
@@ -171,12 +169,18 @@ it("goes on while somebody sends what makes no sense, too much or too often", as
   expect(await ada.closed).toBe(1009);
   const cleo = visitRoom(velk.origin, token, id);
   await cleo.next("welcome");
-  for (let count = 0; count < 10_000; count++) cleo.say(edit(count));
-  expect(await cleo.closed).toBe(ROOM_CLOSE.later);
-  ben.frames.length = 0;
-  ben.say(edit(4));
-  expect((await ben.next("edit")).seq).toBeGreaterThan(0);
-  ben.socket.close();
+  // What is too much comes later. Somebody else isn't held up by it.
+  const other = await signUp();
+  const dora = visitRoom(velk.origin, other.token, await makeProject(other.token));
+  await dora.next("welcome");
+  for (let count = 0; count < 20_000; count++) cleo.say(edit(count));
+  dora.say(edit(4));
+  await dora.next("edit");
+  expect(ben.frames.length).toBeLessThan(20_000);
+  // Others build each copy of the project that somebody asks for.
+  for (let count = 0; count < 100; count++) ben.say({ t: "sync-ask" });
+  expect(await ben.closed).toBe(ROOM_CLOSE.later);
+  for (const { socket } of [cleo, dora]) socket.close();
 });
 
 it.runIf(process.env.VELK_TEST_DATABASE)(

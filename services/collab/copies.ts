@@ -56,7 +56,7 @@ export class Copies {
     const copies = new Copies(db, around);
     try {
       await new Promise<void>((heard, fail) => {
-        const listening = db.listen!(
+        const listening = db.listen(
           channelOf(copies.id),
           (notice) => {
             copies.isHeard = true;

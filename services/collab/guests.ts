@@ -9,6 +9,7 @@ const SILENCE_MS = 3 * ROOM_PING_MS;
 export interface Guest {
   readonly socket: WebSocket;
   readonly projectId: string;
+  readonly personId: string;
   readonly signInId: string;
   readonly canEdit: boolean;
   heardAt: number;

@@ -113,7 +113,7 @@ export class House {
 
   /** Null where this copy is the only one. */
   private async findCopies(): Promise<Copies | null> {
-    if (!this.db.listen) return null;
+    if (!this.db.isShared) return null;
     this.copies ??= Copies.join(this.db, {
       hear: (from, message) => this.hear(from, message),
       onEnded: (isThere) => this.forget(isThere),

@@ -9,37 +9,42 @@ import {
 } from "@contracts/live-room";
 import { personOf } from "../auth";
 import { describePerson } from "../auth/people";
-import type { Database } from "../db";
-import type { Area, SocketDoor } from "../server";
+import type { Database, Listening } from "../db";
+import { Allowance, type Area, LIMITS, type SocketDoor } from "../server";
 import { findRight, type Guest, lookAtGuests } from "./guests";
 import { House } from "./house";
 import { shareMedia } from "./media";
 import tables from "./tables.sql?raw";
+import notices from "./tables-2.sql?raw";
 
-/** How soon an ended sign-in or seat is noticed. */
+/** The database tells when a sign-in or seat was ended. Nobody ends those that run out. */
 const LOOK_EVERY_MS = 30_000;
-
-/** Frames that a page may send each second, and at once after a pause. No hand is as fast. */
-const FRAMES_A_SECOND = 200;
-const FRAMES_AT_ONCE = 1000;
 
 /** What a running service has of this. */
 interface Open {
   house: House;
   guests: Set<Guest>;
+  /** What the pages of each person may still send. */
+  allowances: Map<string, Allowance>;
   timer: NodeJS.Timeout;
+  ears: Promise<Listening | null>;
 }
 const opened = new WeakMap<Database, Open>();
 
 /** Ends the sockets of people who have lost the right to them. */
-export const lookAround = (db: Database): Promise<void> => lookAtGuests(db, opened.get(db)?.guests ?? []);
+const lookAround = (db: Database): Promise<void> => lookAtGuests(db, opened.get(db)?.guests ?? []);
 
 function openHouse(db: Database): Open {
   const known = opened.get(db);
   if (known) return known;
-  const guests = new Set<Guest>();
-  const timer = setInterval(() => void lookAround(db).catch(() => {}), LOOK_EVERY_MS);
-  const open = { house: new House(db), guests, timer: timer.unref() };
+  const look = () => void lookAround(db).catch(() => {});
+  const ears = db.listen("velk_rights", look, look).catch(() => null);
+  const allowances: Open["allowances"] = new Map();
+  const timer = setInterval(() => {
+    look();
+    for (const [id, allowance] of allowances) if (allowance.isWhole) allowances.delete(id);
+  }, LOOK_EVERY_MS);
+  const open = { house: new House(db), guests: new Set<Guest>(), allowances, timer: timer.unref(), ears };
   opened.set(db, open);
   return open;
 }
@@ -63,32 +68,34 @@ const door: SocketDoor = {
     const known = canEdit === null ? null : await describePerson(db, person.id);
     if (canEdit === null || !known) return socket.close(ROOM_CLOSE.later);
 
-    const { house, guests } = openHouse(db);
+    const { house, guests, allowances } = openHouse(db);
     const { name, avatarUrl } = known;
     const sid = randomBytes(12).toString("base64url");
     const peer = { sid, userId: person.id, name, avatarUrl, cursor: null, selection: [], view: null };
     const seat = await house.enter(projectId, peer, canEdit, socket);
     if (!seat) return socket.close(ROOM_CLOSE.later);
+    const { id: personId, signInId } = person;
+    const isFull = [...guests].filter((guest) => guest.personId === personId).length >= LIMITS.rooms;
+    if (isFull) socket.close(ROOM_CLOSE.later);
     if (socket.readyState !== socket.OPEN) return seat.leave();
-    const guest: Guest = { socket, projectId, canEdit, signInId: person.signInId, heardAt: Date.now() };
+    const guest: Guest = { socket, projectId, canEdit, personId, signInId, heardAt: Date.now() };
     guests.add(guest);
+    const { atOnce, aSecond, frame } = LIMITS.room;
+    const allowance = allowances.get(personId) ?? new Allowance(atOnce, aSecond);
+    allowances.set(personId, allowance);
     socket.on("close", () => {
       guests.delete(guest);
       seat.leave();
     });
-
-    let allowed = FRAMES_AT_ONCE;
-    socket.on("message", (data, isBinary) => {
-      const now = Date.now();
-      const regained = ((now - guest.heardAt) * FRAMES_A_SECOND) / 1000;
-      allowed = Math.min(FRAMES_AT_ONCE, allowed + regained) - 1;
-      guest.heardAt = now;
-      if (allowed < 0) return socket.close(ROOM_CLOSE.later);
+    socket.on("message", (data: Buffer, isBinary) => {
+      guest.heardAt = Date.now();
+      const waitMs = allowance.take(data.length + frame);
+      if (waitMs > 0 && !socket.isPaused) {
+        socket.pause();
+        setTimeout(() => socket.resume(), waitMs);
+      }
       const message = isBinary ? null : parseClientMessage(data.toString());
-      if (!message) return;
-      // A whole project comes at once, and only where somebody has asked for it.
-      if (message.t === "sync") allowed++;
-      seat.receive(message);
+      if (message) seat.receive(message);
     });
   },
 };
@@ -98,12 +105,13 @@ export const collabArea: Area = {
   name: "collab",
   routes: [shareMedia],
   sockets: [door],
-  migrations: [tables],
+  migrations: [tables, notices],
   async end({ db }) {
     const open = opened.get(db);
     if (!open) return;
     opened.delete(db);
     clearInterval(open.timer);
+    await (await open.ears)?.stop();
     await open.house.end();
   },
 };

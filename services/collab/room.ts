@@ -1,4 +1,5 @@
 import { type ClientMessage, type PresencePeer, ROOM_CLOSE, type RoomMessage } from "@contracts/live-room";
+import { Allowance, LIMITS } from "../server";
 
 /** Takes frames to pages whose sockets are in one copy of the program. */
 export interface Carrier {
@@ -25,6 +26,8 @@ interface Member extends Entrant {
  */
 export class Room {
   private readonly members = new Map<string, Member>();
+  /** How often each person may still be given the project. */
+  private readonly copies = new Map<string, Allowance>();
   private seq: number;
 
   /** Its edits are numbered from there: those of an earlier room of this project were lower. */
@@ -85,11 +88,19 @@ export class Room {
         if (member.canEdit) this.tellOthers(sid, { ...message, sid });
         break;
       case "sync-ask":
-        this.chooseAnswerer(sid, member, new Set(message.skip));
+        if (this.mayAsk(peer.userId)) this.chooseAnswerer(sid, member, new Set(message.skip));
+        else member.carrier.close(sid, ROOM_CLOSE.later);
         break;
       case "sync":
         this.passOn(sid, message);
     }
+  }
+
+  private mayAsk(userId: string): boolean {
+    const { atOnce, aSecond } = LIMITS.copies;
+    const copies = this.copies.get(userId) ?? new Allowance(atOnce, aSecond);
+    this.copies.set(userId, copies);
+    return copies.take(1) === 0;
   }
 
   /** Takes a part of the project to whoever was promised it. */

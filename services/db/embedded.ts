@@ -51,6 +51,11 @@ export async function openEmbedded(dataFolder: string): Promise<Database> {
     ...queriesOf(client),
     transaction,
     upgrade: transaction,
+    isShared: false,
+    async listen(channel, onNotice) {
+      const stop = await client.listen(channel, onNotice);
+      return { stop: () => stop() };
+    },
     close: () => client.close(),
   };
 }

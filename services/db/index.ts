@@ -22,11 +22,13 @@ export interface Database extends Queries {
   transaction<T>(work: (queries: Queries) => Promise<T>): Promise<T>;
   /** A transaction for new tables and the like, which may take longer than anybody would wait for an answer. */
   upgrade<T>(work: (queries: Queries) => Promise<T>): Promise<T>;
+  /** Whether other copies of the program may use the database, too. */
+  readonly isShared: boolean;
   /**
    * Hears notices, which all listeners get in the same order. `onBreak` tells that some may be lost, or that nobody
-   * listens any more. Undefined where only one copy of the program can use the database.
+   * listens any more.
    */
-  listen?(channel: string, onNotice: (text: string) => void, onBreak: () => void): Promise<Listening>;
+  listen(channel: string, onNotice: (text: string) => void, onBreak: () => void): Promise<Listening>;
   close(): Promise<void>;
 }
 

@@ -12,7 +12,7 @@ export const migrate = (db: Database, areas: readonly Area[]): Promise<void> =>
     );
     for (const area of areas) {
       // Copies that share a database become newer one after another; who has one alone went back to an older version.
-      if (!db.listen && done.has(`${area.name} ${area.migrations.length + 1}`)) {
+      if (!db.isShared && done.has(`${area.name} ${area.migrations.length + 1}`)) {
         throw new Error("A newer version of Velk has changed this database, so this one doesn't open it.");
       }
       for (const [index, script] of area.migrations.entries()) {

@@ -56,6 +56,7 @@ export async function openServer(address: string): Promise<Database> {
 
   await client`select 1`;
   return {
+    isShared: true,
     query: (text, values) => watch((on) => queriesOf(on).query(text, values)),
     run: (script) => watch((on) => queriesOf(on).run(script)),
     async transaction(work) {

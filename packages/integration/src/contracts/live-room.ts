@@ -45,8 +45,8 @@ const EDIT_ID = /^[\da-z]{6}-\d{1,12}$/;
 const DURABLE_ID = /^[\w-]{21}$/;
 const ASSET_ID = /^(?!__proto__$)[\w.:-]{1,128}$/;
 const FONT_ID = /^font:[^\p{Cc}]{1,1100}$/u;
-/** Components begin with a capital, and nothing that every object has does. */
-const COMPONENT_KEY = /^[A-Z][A-Za-z\d]{0,63}$/;
+/** Components begin with a capital, and nothing that every object has does. Who stands in whom is said by `p` alone. */
+const COMPONENT_KEY = /^(?!ChildOf$)[A-Z][A-Za-z\d]{0,63}$/;
 const SHA256 = /^[\da-f]{64}$/;
 const STORAGE_KEY = /^[\w-]+(\/[\w.-]+)+$/;
 
@@ -327,17 +327,21 @@ function parseSaved({ version, sha256 }: Fields): SavedVersion | null {
   return isCount(version) && matches(sha256, SHA256) ? { version, sha256 } : null;
 }
 
-/** Reads a frame. Fields that would reach into every object of the reader make it none. */
+/** The name of a field that would reach into every object of the reader, with any of its letters written as numbers. */
+const INHERITED_FIELD = new RegExp(
+  `"${[..."__proto__"]
+    .map((letter) => {
+      const [high, low] = letter.charCodeAt(0).toString(16);
+      return `(?:${letter}|\\\\u00${high}[${low}${low!.toUpperCase()}])`;
+    })
+    .join("")}"\\s*:`,
+);
+
+/** Reads a frame. One with such a field is none; looking at each field of a large one would take seconds. */
 function parseFrame(data: unknown): Fields | null {
-  if (typeof data !== "string") return null;
-  const refuseInherited = (key: string, value: unknown) => {
-    if (key === "__proto__") throw new Error("A field has a name that none may have");
-    return value;
-  };
+  if (typeof data !== "string" || INHERITED_FIELD.test(data)) return null;
   try {
-    // Looking at each field takes many times as long, and texts may hold the word.
-    const isSuspicious = /__proto__|\\u005f/i.test(data);
-    const frame: unknown = isSuspicious ? JSON.parse(data, refuseInherited) : JSON.parse(data);
+    const frame: unknown = JSON.parse(data);
     return isFields(frame) ? frame : null;
   } catch {
     return null;
