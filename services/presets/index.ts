@@ -251,7 +251,7 @@ export const presetsArea: Area = {
     const loose = await db.query<{ key: string }>(
       `select key from objects where key like 'presets/%' and created_at < now() - interval '1 day'
          and not exists (
-           select from (select live as entry from template_presets union all select entry from template_preset_drafts)
+           select from (select live as entry from template_presets union all select entry from template_preset_drafts) as entries
            where '${MEDIA}' || substr(key, 9) in (entry ->> 'poster', entry ->> 'thumb')
          )`,
     );

@@ -3,7 +3,7 @@ import { returnAddress } from "../auth/links";
 import { describePerson } from "../auth/people";
 import type { Database, Queries } from "../db";
 import { hashToken, signText } from "../db/secrets";
-import { signMedia } from "../objects";
+import { findObject, sendObject } from "../objects";
 import { findOpen, listShownMedia, lockForEdit, openNewestVersion, projectId, refuseEdit } from "../projects";
 import { type Area, isLoopback, openRoute, refuse, route, type Service, sendBytes } from "../server";
 import tables from "./tables.sql?raw";
@@ -72,6 +72,17 @@ const changeLink = route(
   },
 );
 
+/** Ends the links that somebody has made to a team's projects, who knows them and could go on looking. */
+export const endLinksOf = async ({ query }: Queries, teamId: string, personId: string): Promise<string[]> =>
+  (
+    await query<{ name: string }>(
+      `update project_shares set token_hash = null from projects
+       where projects.id = project_id and team_id = $1 and project_shares.person_id = $2
+         and token_hash is not null and deleted_at is null returning name`,
+      [teamId, personId],
+    )
+  ).map(({ name }) => name);
+
 const refuseLink = (): never =>
   refuse(404, "no_such_link", { message: "This link is off, or the project is gone." });
 
@@ -115,15 +126,24 @@ const signShared = openRoute(
   "POST /v1/studio/shared/:token/sign",
   { body: z.object({ keys: z.array(z.string().max(1000)).max(500) }) },
   async (call) => {
-    const { id } = await findShared(call.db, call.path.token!);
+    const token = call.path.token!;
+    const { id } = await findShared(call.db, token);
     const keys = await listShownMedia(call, id, call.body.keys);
-    const urls = keys.map(async (key) => [key, await signMedia(call.db, call.origin, key)]);
-    return { urls: Object.fromEntries(await Promise.all(urls)) };
+    const address = (key: string) => `${call.origin}/v1/studio/shared/${token}/media/${key}`;
+    return { urls: Object.fromEntries(keys.map((key) => [key, address(key)])) };
   },
 );
 
+/** The link itself opens its files: they are off in the moment in which it is. */
+const readMedia = openRoute("GET /v1/studio/shared/:token/media/*key", {}, async (call) => {
+  const { id } = await findShared(call.db, call.path.token!);
+  const [key] = await listShownMedia(call, id, [call.path.key!]);
+  const object = key && (await findObject(call.db, key));
+  await sendObject(call, object || refuseLink());
+});
+
 export const sharesArea: Area = {
   name: "shares",
-  routes: [readLink, changeLink, readShared, readDocument, signShared],
+  routes: [readLink, changeLink, readShared, readDocument, signShared, readMedia],
   migrations: [tables],
 };

@@ -9,5 +9,6 @@ export const rights: AreaRights = {
     "GET /v1/studio/shared/:token",
     "GET /v1/studio/shared/:token/doc",
     "POST /v1/studio/shared/:token/sign",
+    "GET /v1/studio/shared/:token/media/*key",
   ],
 };

@@ -54,7 +54,8 @@ it("shows the newest version and its media to whoever has the link, until it is 
   expect(read.link).toEqual({ ...link, opened: 1 });
 
   expect((await share(id, false)).link).toBeNull();
-  expect([(await sign()).status, (await velk.ask(`GET ${path}/doc`)).status]).toEqual([404, 404]);
+  const answers = [await sign(), await velk.ask(`GET ${path}/doc`), await fetch(urls[shown])];
+  expect(answers.map(({ status }) => status)).toEqual([404, 404, 404]);
   const next = pathOf((await share(id, true)).link.url);
   expect([
     next === path,

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
-import { countAttempt } from "../auth";
+import { countAttempt, countInvitation } from "../auth";
 import { email } from "../auth/fields";
 import { returnAddress } from "../auth/links";
 import { describePerson } from "../auth/people";
@@ -8,7 +8,7 @@ import { notifyPeople } from "../data";
 import { isTaken, type Queries } from "../db";
 import { hashToken, newToken } from "../db/secrets";
 import { sendMail } from "../outbox";
-import { isLocal, isLoopback, openRoute, type Person, refuse, route, type Service } from "../server";
+import { isLocal, isLoopback, LIMITS, openRoute, type Person, refuse, route, type Service } from "../server";
 import { findMembership, findOwnTeam, type Membership, type Seat } from "./record";
 
 export const seat = z.enum(["editor", "viewer"]);
@@ -17,6 +17,21 @@ const token = z.string().regex(/^[\w-]{43}$/);
 export const seatPhrase = (of: Seat) => (of === "viewer" ? "a Viewer" : "an Editor");
 
 type Asking = Service & Parameters<typeof countAttempt>[0] & { origin: string; person: Person };
+
+/** People name themselves and their teams. In a mail to strangers, an address among these words could lead anywhere. */
+const ADDRESS = /:\/\/|www\.|[\p{L}\d]\.\p{L}{2}/iu;
+const inMail = (name: string | undefined, other: string): string =>
+  name && !ADDRESS.test(name) ? name : other;
+
+/** Refuses more mails than a team of this size needs. */
+async function countMail(call: Asking, team: Membership, address: string): Promise<void> {
+  await countAttempt(call, "team-invite", address);
+  const [joined] = await call.db.query<{ count: number }>(
+    "select count(*) as count from team_members where team_id = $1 and person_id is not null",
+    [team.team_id],
+  );
+  await countInvitation(call.db, call.person.id, LIMITS.invitations * joined!.count);
+}
 
 /**
  * Mails a new link, which ends the earlier one. Answers whether the mail leaves this machine, and whether the link opens
@@ -35,14 +50,15 @@ async function mailInvitation(call: Asking, team: Membership, memberId: string) 
   const link = returnAddress(settings, call.origin, "/");
   link.searchParams.set("team_invite", token);
   const inviter = await describePerson(db, person.id);
-  const who = inviter?.name || inviter?.email || "Somebody";
+  const who = inMail(inviter?.name, inviter?.email ?? "Somebody");
+  const teamName = inMail(team.team_name, "");
   const opensHereOnly = isLoopback(link.hostname);
   const place = opensHereOnly ? ["It opens only on the machine where Velk runs."] : [];
   await sendMail(call, {
     to: invited.email,
-    subject: `${who} invited you to ${team.team_name} on Velk`,
+    subject: `${who} invited you to ${teamName || "a team"} on Velk`,
     text: [
-      `${who} invited you to the team ${team.team_name} as ${seatPhrase(invited.seat)}. Open this link within 30 days to join, with any Velk account:`,
+      `${who} invited you to ${teamName ? `the team ${teamName}` : "a team"} as ${seatPhrase(invited.seat)}. Open this link within 30 days to join, with any Velk account:`,
       link.href,
       ...place,
     ],
@@ -79,8 +95,7 @@ export const invite = route(
       [team.team_id, body.email],
     );
     if (known) refuse(409, "already_member", { message: `${body.email} is in the team already.` });
-    // Anybody could have the service mail their words to strangers.
-    await countAttempt(call, "team-invite", body.email);
+    await countMail(call, team, body.email);
     const [made] = await db.query<{ id: string }>(
       `insert into team_members (id, team_id, seat, email, invited_by) values ($5, $1, $2, $3, $4)
        on conflict (team_id, email) where person_id is null
@@ -103,7 +118,7 @@ export const resend = route(
       [call.body.memberId, team.team_id],
     );
     if (!member) return refuse(404, "no_such_member", { message: "This invitation was cancelled." });
-    await countAttempt(call, "team-invite", member.email);
+    await countMail(call, team, member.email);
     return mailInvitation(call, team, call.body.memberId);
   },
 );

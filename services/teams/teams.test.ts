@@ -172,3 +172,36 @@ it("gives exactly one of two members a project, and refuses the other's saves bu
   await db.query("update edit_locks set until = now() - interval '1 second'");
   expect(await acquire(ben!.token, id)).toMatchObject({ held: true });
 });
+
+it("mails strangers no address that somebody is called, and only so many invitations", async () => {
+  const owner = await signUp("owner");
+  const data = { full_name: "Your bank, https://bank.example.net" };
+  await post("/backend/auth/user", owner.token, { data });
+  await post("/v1/studio/team/create", owner.token, { name: "URGENT evil.example/pay" });
+  const invite = (count: number) =>
+    post("/v1/studio/team/members", owner.token, { email: `stranger${count}@example.com` });
+  const codes = [];
+  for (let count = 0; count < 22; count++) codes.push((await invite(count)).status);
+  expect(codes.filter((code) => code === 429)).toHaveLength(2);
+  const { db } = await velk.service.awake;
+  const [mail] = await db.query("select subject from mails where recipient = 'stranger0@example.com'");
+  expect(mail).toEqual({ subject: `${owner.email} invited you to a team on Velk` });
+});
+
+it("ends the links to a team's projects when those go who made them, and tells the owner", async () => {
+  const [ada, ben] = await makeTeam("ben");
+  const id = nanoid();
+  await save(ben!.token, id, 0);
+  await post("/v1/studio/move-to-team", ben!.token, { id });
+  const { link } = await post("/v1/studio/share", ben!.token, { id, on: true });
+  const shared = `GET /v1/studio/shared/${new URL(link.url).pathname.slice("/view/".length)}`;
+  expect((await velk.ask(shared)).status).toBe(200);
+  const { members } = await velk.askJson("GET /v1/studio/team", { token: ada.token });
+  const { id: memberId } = members.find(({ email }: { email: string }) => email === ben!.email);
+  await post("/v1/studio/team/members/remove", ada.token, { memberId });
+  expect((await velk.ask(shared)).status).toBe(404);
+  const { db } = await velk.service.awake;
+  expect(await db.query("select title from account_notifications where kind = 'unshared'")).toEqual([
+    { title: "no longer shares “Film”" },
+  ]);
+});
