@@ -16,6 +16,7 @@ const PREFERRED_PORT = STAGING ? 47319 : 47318;
 export const AI_LINK_FILE = join(".velk", STAGING ? "ai-link-staging.json" : "ai-link.json");
 /** The longest that a tab may take for one answer. */
 export const CALL_TIMEOUT_MS = 180_000;
+const OWN_HOST = /^(127\.0\.0\.1|localhost)(:\d+)?$/;
 /** In characters. */
 const MAX_BODY = 8 * 1024 * 1024;
 
@@ -130,7 +131,8 @@ export class AiLinkServer {
       response.writeHead(status, { "content-type": "application/json" }).end(JSON.stringify(body));
     };
     const { method, url, headers } = request;
-    if (headers.origin !== undefined)
+    // A page whose name is led to this machine names no origin when it only reads.
+    if (headers.origin !== undefined || !OWN_HOST.test(headers.host ?? ""))
       return answer(403, { error: "Browsers may not call the Velk AI link." });
     if (method === "GET" && url === "/status") {
       const target = this.targetFor();

@@ -34,9 +34,11 @@ it("leaves out the person's other tool servers", () => {
   const servers = [{ name: "velk" }, { name: "a.b" }, { name: "docs" }, {}, null];
   expect(disableServersArgs(`Servers: ${JSON.stringify(servers)}`)).toEqual([
     "-c",
+    'mcp_servers."a.b".enabled=false',
+    "-c",
     "mcp_servers.docs.enabled=false",
   ]);
-  for (const out of ["", "[", "{}"]) expect(disableServersArgs(out)).toEqual([]);
+  for (const out of ["", "[", "{}"]) expect(disableServersArgs(out)).toBeNull();
 });
 
 it("lists models that others took the place of last", () => {

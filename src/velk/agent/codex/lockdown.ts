@@ -6,20 +6,19 @@ const IGNORE_SETTINGS = "--ignore-user-config";
 /** Names that a setting on the command line can hold without quotes. */
 const BARE_KEY = /^[A-Za-z0-9_-]+$/;
 
-/** Settings that leave out each tool server of the person's own but ours. */
-export function disableServersArgs(out: string): string[] {
-  const start = out.indexOf("[");
+/** Settings that leave out each tool server of the person's own but ours; null where they can't be told. */
+export function disableServersArgs(out: string): string[] | null {
   let servers: unknown;
   try {
-    servers = start < 0 ? [] : JSON.parse(out.slice(start));
+    servers = JSON.parse(out.slice(out.indexOf("[")));
   } catch {
-    return [];
+    return null;
   }
-  return listOf(servers).flatMap(({ name }) =>
-    typeof name === "string" && name !== "velk" && BARE_KEY.test(name)
-      ? ["-c", `mcp_servers.${name}.enabled=false`]
-      : [],
-  );
+  if (!Array.isArray(servers)) return null;
+  return listOf(servers).flatMap(({ name }) => {
+    if (typeof name !== "string" || name === "velk") return [];
+    return ["-c", `mcp_servers.${BARE_KEY.test(name) ? name : JSON.stringify(name)}.enabled=false`];
+  });
 }
 
 async function findLockdown(path: string, env: AgentEnv): Promise<string[] | null> {
@@ -31,12 +30,18 @@ async function findLockdown(path: string, env: AgentEnv): Promise<string[] | nul
 
 const lockdownCache = new Map<string, Promise<string[] | null>>();
 
-/** Keeps the person's own tools out of the chat, by the means that their version of the agent has. */
+/**
+ * Keeps the person's own tools out of the chat, by the means that their version of the agent has. There nothing is asked
+ * before it runs, so without these means there is no turn.
+ */
 export async function codexLockdown(path: string, env: AgentEnv): Promise<string[]> {
   const found = lockdownCache.get(path) ?? findLockdown(path, env);
   lockdownCache.set(path, found);
   const args = await found;
+  if (args) return args;
   // An agent that was too slow to answer is asked again at the next turn.
-  if (!args) lockdownCache.delete(path);
-  return args ?? [];
+  lockdownCache.delete(path);
+  throw new Error(
+    "Codex didn’t say how to leave your other tools out of this chat. Try again, or update Codex.",
+  );
 }

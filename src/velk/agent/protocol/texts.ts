@@ -74,8 +74,21 @@ export function inputJson(input: unknown, most: number = INPUT_LIMIT): string | 
   }
 }
 
-/** Names come from anywhere: a line break in one would begin what reads like the person's own words. */
-export const inOneLine = (text: string): string => text.replace(/[\r\n\u2028\u2029]+/g, " ");
+const QUOTE_LENGTH = 1000;
+
+/**
+ * A text of the project in what the agent takes for the person's message. Names come from anywhere: nothing in one may
+ * end its quotes, its line or the brackets around them, and go on as if the person spoke.
+ */
+export const quoted = (text: string): string =>
+  JSON.stringify(truncate(text, QUOTE_LENGTH)).replace(
+    /[[\]\u2028\u2029]/g,
+    (sign) => `\\u${sign.charCodeAt(0).toString(16).padStart(4, "0")}`,
+  );
+
+/** An id or a property's name, quoted unless it is plain. */
+export const idText = (id: unknown): string =>
+  /^[\w.:-]{1,128}$/.test(String(id)) ? String(id) : quoted(String(id));
 
 /** The first plain values of a tool's input: "text Hello | size 40". */
 export function summarizeInput(input: unknown): string | undefined {

@@ -6,7 +6,7 @@ import {
   MOTION_NOTES_LIMIT,
 } from "@contracts/agent";
 import type { ReferenceImages } from "../protocol/harness";
-import { fieldsOf, inOneLine } from "../protocol/texts";
+import { fieldsOf, idText, quoted } from "../protocol/texts";
 
 const KINDS: readonly unknown[] = ["image", "video", "media"] satisfies ChatAttachment["kind"][];
 const KIND_NAMES = { image: "photo", video: "video", media: "project media" };
@@ -81,16 +81,16 @@ export function referenceLabel(attachment: ChatAttachment): string {
   const { id, name, kind, images, motion, duration, mediaId, width, height, fps } = attachment;
   const size = width && height ? `, ${width}×${height}` : "";
   const place = mediaId
-    ? `It is already in the project's Media as media id "${mediaId}" — use that id to place it.`
-    : `To use it in the project, call import_attachment with attachment_id "${id}" first.`;
+    ? `It is already in the project's Media as media id ${quoted(mediaId)} — use that id to place it.`
+    : `To use it in the project, call import_attachment with attachment_id ${quoted(id)} first.`;
   if (kind !== "video" && !(kind === "media" && duration)) {
-    return `Attachment ${id} — photo "${inOneLine(name)}"${size}. ${place}`;
+    return `Attachment ${idText(id)} — photo ${quoted(name)}${size}. ${place}`;
   }
   const length = duration ? `, ${fmtSec(duration)} long` : "";
   const rate = fps ? `, ${Math.round(fps)} fps` : "";
   const times = images.map(({ at }) => (at === undefined ? "?" : fmtSec(at))).join(", ");
   return [
-    `Attachment ${id} — video "${inOneLine(name)}"${size}${length}${rate}. ${place}`,
+    `Attachment ${idText(id)} — video ${quoted(name)}${size}${length}${rate}. ${place}`,
     ...(motion ? [motion] : []),
     `Overview: ${images.length} frames follow, at ${times}.`,
   ].join("\n");
@@ -103,7 +103,7 @@ export function withAttachmentNote(prompt: string, attachments: readonly ChatAtt
   if (!attachments.length) return prompt;
   const count = attachments.length === 1 ? "a reference" : `${attachments.length} references`;
   const list = attachments
-    .map(({ id, name, kind }) => `${id} (${KIND_NAMES[kind]} "${inOneLine(name)}")`)
+    .map(({ id, name, kind }) => `${idText(id)} (${KIND_NAMES[kind]} ${quoted(name)})`)
     .join(", ");
   return `${prompt}\n\n[The user attached ${count}: ${list}. They follow as pictures.]`;
 }

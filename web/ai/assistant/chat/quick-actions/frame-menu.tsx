@@ -47,7 +47,7 @@ function Menu() {
       openChatForFrame({
         frame: { id: frame, name },
         fresh: action !== undefined,
-        ...action?.request(`"${name}" (id ${frame})`),
+        ...action?.request(`${JSON.stringify(name)} (id ${frame})`),
       });
     };
   };
