@@ -1,11 +1,18 @@
 import { currentUser } from "@engine/cloud";
-import { fetchCloudHead, registerCloudProject, StudioApiError } from "@engine/cloud/studio";
+import {
+  fetchCloudHead,
+  registerCloudProject,
+  registerProjectInCloud,
+  StudioApiError,
+} from "@engine/cloud/studio";
 import { notices } from "@engine/page";
 import {
   claimProjectForAccount,
   forgetLostCopy,
   getProjectEntry,
   getSyncState,
+  isOwnNewProject,
+  isProjectId,
   isProjectOnDevice,
   noteProjectEdited,
   SCRATCH_PROJECT_ID,
@@ -26,6 +33,29 @@ const failures = new Map<string, number>();
 export const hasJustFailedToOpen = (projectId: string): boolean =>
   Date.now() - (failures.get(projectId) ?? 0) < TRY_AGAIN_MS;
 
+/** Whether there may be nothing of a project yet: others' addresses must not pass for new ones. */
+const mayBeNew = async (id: string): Promise<boolean> =>
+  !isProjectId(id) || isOwnNewProject(id) || (await getProjectEntry(id)) !== null || isProjectOnDevice(id);
+
+/** What no other copy, however complete, may open. */
+class NotYoursError extends Error {}
+
+/** Finds out why the account doesn't have a project, and puts it back there where only the account has lost it. */
+async function explainMissing(projectId: string, isOfAccount: boolean): Promise<void> {
+  if (!(await mayBeNew(projectId))) {
+    throw new NotYoursError("It isn’t in your account. Ask whoever has it for a link to look at it.");
+  }
+  if (!isOfAccount) return;
+  try {
+    await registerProjectInCloud(projectId, (await getProjectEntry(projectId))?.name || "Untitled");
+  } catch (error) {
+    const isGone =
+      error instanceof StudioApiError && (error.kind === "deleted" || error.message === "no_such_project");
+    if (isGone) throw new NotYoursError("It was deleted, or you are no longer in its team.");
+    throw error;
+  }
+}
+
 const ONLY_IN_ACCOUNT = "This project is kept in your account to save space on this computer.";
 
 /**
@@ -41,6 +71,7 @@ export async function prepareProjectOpen(projectId: string): Promise<void> {
     // It would look empty.
     const isElsewhere = state?.userId && !(await isProjectOnDevice(projectId));
     if (isElsewhere) throw new Error(`${ONLY_IN_ACCOUNT} Sign in to open it.`);
+    if (!(await mayBeNew(projectId))) throw new Error("It isn’t on this device. Sign in to open it.");
     return;
   }
   if (state?.restore) {
@@ -62,7 +93,8 @@ export async function prepareProjectOpen(projectId: string): Promise<void> {
     const head = await timeOpenStep("fetch cloud record", () => fetchCloudHead(projectId, patience.signal));
     clearTimeout(timer);
     newest = head?.version ?? 0;
-    if (!head || (newest === state?.syncedVersion && head.doc_sha256 === state.syncedHash)) return;
+    if (!head) return await explainMissing(projectId, !!state?.userId);
+    if (newest === state?.syncedVersion && head.doc_sha256 === state.syncedHash) return;
     await claimProjectForAccount(projectId, userId);
     await registerCloudProject(head);
     // What comes later is taken into the open project.
@@ -75,10 +107,12 @@ export async function prepareProjectOpen(projectId: string): Promise<void> {
     if (found) tellMerge(found.news);
     failures.delete(projectId);
   } catch (error) {
+    if (error instanceof NotYoursError) throw error;
     const isOffline =
       patience.signal.aborted || (error instanceof StudioApiError && error.kind === "offline");
     if (!isOffline) failures.set(projectId, Date.now());
     console.warn("[velk/cloud] the project opens as it is on this device", error);
+    if (!(await mayBeNew(projectId))) throw new Error("It can’t be looked up in your account right now.");
     if (hasCopy || !isListed || !state?.userId) return;
     const { document } = await copiesOfProject(projectId, userId).readLocal();
     if (document.entities.length + document.assets.length + document.folders.length > 0) return;
