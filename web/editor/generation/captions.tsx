@@ -36,7 +36,10 @@ export function useAutoCaptions() {
   const hasTalk = createMemo(
     () => selected() !== "" && selectedScenes(world).some((one) => sceneHasAudio(world, one)),
   );
-  const [isListening] = createResource(hasTalk, canListen);
+  const [isListening] = createResource(hasTalk, canListen, {
+    // Without one, the whole editor would wait for it.
+    initialValue: false,
+  });
 
   async function generate(scene: number): Promise<void> {
     try {
@@ -56,7 +59,7 @@ export function useAutoCaptions() {
   }
   return {
     /** Whether there is something to write down, and somebody who can. */
-    isOffered: () => hasTalk() && isListening.latest === true,
+    isOffered: () => hasTalk() && isListening.latest,
     status,
     async generateAll(): Promise<void> {
       for (const scene of selectedScenes(world)) await generate(scene);

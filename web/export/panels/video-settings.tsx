@@ -22,7 +22,7 @@ import {
   sampleRateChoices,
   setFrameExportSettings,
   tooLargeSizesNote,
-  useSupportedExportSizes,
+  useDeviceSupport,
   videoCodecChoices,
 } from "@export/settings";
 import { FrameRateSelect, LabelledRow, SliderField, SwitchRow } from "@ui/controls";
@@ -85,24 +85,24 @@ export function ExportSettingsPanel(props: {
     const { getEncodableVideoCodecs } = await import("mediabunny");
     await getEncodableVideoCodecs([...EXPORT_VIDEO_CODECS]).then(setDeviceCodecs, () => {});
   });
-  const [hasProRes] = createResource(hasProResEncoder);
+  const [hasProRes] = createResource(hasProResEncoder, { initialValue: true });
   const canEncode = (codec: string) => isProResCodec(codec) || (deviceCodecs()?.includes(codec) ?? true);
 
-  const tooLarge = useSupportedExportSizes(scene, width, height, config, (eid, lines) =>
-    setFrameExportSettings(world, eid, { videoResolution: lines }),
-  );
+  // Shown, but not kept: other devices may be able to encode what was chosen.
+  const device = useDeviceSupport(width, height, config);
+  const shownCodec = () => device().codec as VideoCodec | undefined;
   const sizes = createMemo(() => exportSizeOptions(width(), height(), videoResolution()));
   const tooLargeNote = () => {
-    const options = sizes().filter((option) => tooLarge().has(option.value));
+    const options = sizes().filter((option) => device().tooLarge.has(option.value));
     return tooLargeSizesNote(
       options.map((option) => option.name ?? option.dims),
-      videoCodec(),
+      shownCodec(),
     );
   };
 
   // Settings come from elsewhere, too: from older projects, other devices and the frame's panel.
   createEffect(
-    on([format, videoCodec, audioCodec, audioSampleRate, videoFps, deviceCodecs], () => {
+    on([format, videoCodec, audioCodec, audioSampleRate, videoFps], () => {
       const container = format();
       if (!container) return;
       const { videoEnabled, ...patch } = reconcileExportCodecs(
@@ -113,12 +113,9 @@ export function ExportSettingsPanel(props: {
         audioSampleRate(),
         videoFps(),
       );
-      const codec = patch.videoCodec ?? videoCodec();
-      const isWrong = container !== "gif" && codec !== undefined && !canEncode(codec);
       const mended: Partial<ExportSettings> = {
         ...patch,
         ...(videoEnabled === false && { videoEnabled }),
-        ...(isWrong && { videoCodec: "avc" }),
       };
       const isNew = Object.entries(mended).some(
         ([name, value]) => ExportSettings[name as keyof typeof ExportSettings][props.scene] !== value,
@@ -145,12 +142,12 @@ export function ExportSettingsPanel(props: {
         <LabelledRow label="Size">
           <ChoiceSelect
             label="Size"
-            value={exportSizeLabel(width(), height(), videoResolution() ?? 0).value}
+            value={exportSizeLabel(width(), height(), device().resolution ?? 0).value}
             choices={sizes().map(({ value, name, dims }) => ({
               value,
               label: name ?? dims,
               detail: name ? dims : undefined,
-              disabled: tooLarge().has(value),
+              disabled: device().tooLarge.has(value),
             }))}
             placeholder={videoResolution() ? `${videoResolution()}p` : "Original"}
             onChange={(lines) =>
@@ -204,21 +201,21 @@ export function ExportSettingsPanel(props: {
             <LabelledRow label="Codec">
               <ChoiceSelect<VideoCodec>
                 label="Video codec"
-                value={videoCodec() ?? "avc"}
-                placeholder={codecLabel(videoCodec())}
+                value={shownCodec() ?? "avc"}
+                placeholder={codecLabel(shownCodec())}
                 choices={videoCodecChoices(format(), exportCodecCandidates)
                   .filter(canEncode)
                   .map((value) => ({
                     value,
                     label: codecLabel(value),
-                    disabled: isProResCodec(value) && !hasProRes(),
+                    disabled: isProResCodec(value) && !hasProRes.latest,
                   }))}
                 onChange={(codec) =>
                   write({ videoCodec: codec, ...(isProResCodec(codec) && { format: "mov" }) })
                 }
               />
             </LabelledRow>
-            <Show when={exportCodecCandidates.includes("prores") && !hasProRes()}>
+            <Show when={exportCodecCandidates.includes("prores") && !hasProRes.latest}>
               <RowNote>ProRes needs ffmpeg on this device</RowNote>
             </Show>
             {frameRate()}

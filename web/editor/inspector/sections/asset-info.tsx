@@ -84,7 +84,7 @@ const FactRow = (props: { label: string; value: string }) => (
 
 /** What a generated file was asked for, once the account has said so. */
 function GenerationFacts(props: { id: string }) {
-  const [made] = createResource(() => readGenerationConfig(props.id));
+  const [made] = createResource(() => readGenerationConfig(props.id), { initialValue: null });
   return (
     <Show when={made.latest}>
       {(settings) => (
