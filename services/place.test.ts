@@ -19,3 +19,21 @@ it("tells the port of whoever serves a folder, and believes nobody outside it", 
   expect(await first).toBeNull();
   expect(await claimFolder(folder, Promise.resolve(4872))).toMatchObject({ port: 4871 });
 });
+
+it("asks for a proof where others can take the place", async () => {
+  const { platform } = process;
+  Object.defineProperty(process, "platform", { value: "darwin" });
+  try {
+    const other = mkdtempSync(join(tmpdir(), "velk-place-"));
+    const id = createHash("sha256").update(realpathSync(other)).digest("hex").slice(0, 24);
+    const stranger = createServer((socket) => socket.resume().end("6666"));
+    await new Promise<void>((done) => stranger.listen(join(tmpdir(), `velk-service-${id}.sock`), done));
+    await expect(claimFolder(other, Promise.resolve(4871))).rejects.toThrow("Another program answers");
+    await new Promise((done) => stranger.close(done));
+    expect(await claimFolder(other, Promise.resolve(4871))).toBeNull();
+    expect(await claimFolder(other, Promise.resolve(4872))).toMatchObject({ port: 4871 });
+    rmSync(other, { recursive: true });
+  } finally {
+    Object.defineProperty(process, "platform", { value: platform });
+  }
+});

@@ -1,4 +1,4 @@
-import { createHash } from "node:crypto";
+import { createHash, createHmac, randomBytes } from "node:crypto";
 import {
   mkdirSync,
   openSync,
@@ -8,6 +8,7 @@ import {
   realpathSync,
   rmSync,
   statSync,
+  writeFileSync,
 } from "node:fs";
 import { connect, createServer, type Server } from "node:net";
 import { tmpdir } from "node:os";
@@ -26,22 +27,45 @@ interface Place {
   isFile: boolean;
   /** What only one program has at a time, and the system frees however that one ends. */
   lock: string | null;
+  /** Where others can stand there, too: what only those know who can read the folder. */
+  secret: string | null;
+}
+
+/** Made by whoever comes first. */
+function readSecret(dataFolder: string): string {
+  const file = join(dataFolder, "service.key");
+  tryOr(() => writeFileSync(file, randomBytes(32).toString("hex"), { flag: "wx", mode: 0o600 }), null);
+  return readFileSync(file, "utf8");
 }
 
 function placeOf(dataFolder: string): Place {
   const id = `velk-service-${createHash("sha256").update(realpathSync(dataFolder)).digest("hex").slice(0, 24)}`;
-  if (process.platform === "win32") return { name: `\\\\.\\pipe\\${id}`, isFile: false, lock: null };
-  // The temporary folder is this person's own there.
-  if (process.platform === "darwin") return { name: join(tmpdir(), `${id}.sock`), isFile: true, lock: null };
+  if (process.platform !== "linux") {
+    const isFile = process.platform !== "win32";
+    const name = isFile ? join(tmpdir(), `${id}.sock`) : `\\\\.\\pipe\\${id}`;
+    return { name, isFile, lock: null, secret: readSecret(dataFolder) };
+  }
   // Names of sockets are short, those of folders need not be. Any user can take the lock's name, so it only keeps order.
-  return { name: `/proc/self/fd/${openSync(dataFolder, "r")}/service.sock`, isFile: true, lock: `\0${id}` };
+  const name = `/proc/self/fd/${openSync(dataFolder, "r")}/service.sock`;
+  return { name, isFile: true, lock: `\0${id}`, secret: null };
 }
 
-const askOther = (name: string) =>
-  new Promise<Other | null>((told) => {
+/** The port, and the proof that whoever tells it knows the secret. */
+const answerTo = (question: string, port: number, secret: string): string =>
+  `${port} ${createHmac("sha256", secret).update(`${question} ${port}`).digest("hex")}`;
+
+const askOther = ({ name, secret }: Place) =>
+  new Promise<Other | null>((told, failed) => {
     const socket = connect(name);
     const gone = new Promise<void>((ended) => socket.on("close", () => ended()));
-    socket.on("data", (text) => told({ port: Number(text), gone }));
+    const question = randomBytes(16).toString("hex");
+    if (secret) socket.write(question);
+    socket.on("data", (text) => {
+      const port = Number.parseInt(String(text), 10);
+      if (!secret || String(text) === answerTo(question, port, secret)) return told({ port, gone });
+      socket.destroy();
+      failed(new Error("Another program answers for this data folder. End other copies of Velk first."));
+    });
     socket.on("error", () => told(null));
     gone.then(() => told(null));
   });
@@ -83,11 +107,12 @@ function isStrangers(lock: string): boolean {
  */
 export async function claimFolder(dataFolder: string, port: Promise<number>): Promise<Other | null> {
   mkdirSync(dataFolder, { recursive: true, mode: 0o700 });
-  const { name, isFile, lock } = placeOf(dataFolder);
+  const place = placeOf(dataFolder);
+  const { name, isFile, lock, secret } = place;
   for (;;) {
     const locked = createServer();
     const hasLock = !lock || (await listen(locked, lock));
-    const other = await askOther(name);
+    const other = await askOther(place);
     if (other) {
       locked.close();
       return other;
@@ -99,12 +124,16 @@ export async function claimFolder(dataFolder: string, port: Promise<number>): Pr
     }
     // Left behind by a program that was killed.
     if (isFile) rmSync(name, { force: true });
-    const server = createServer((socket) => {
+    const server = createServer(async (socket) => {
       socket.on("error", () => {});
-      port.then(
-        (port) => socket.write(String(port)),
-        () => socket.destroy(),
-      );
+      const question =
+        secret && new Promise<string>((asked) => socket.once("data", (text) => asked(String(text))));
+      try {
+        const told = await port;
+        socket.write(question ? answerTo(await question, told, secret) : String(told));
+      } catch {
+        socket.destroy();
+      }
     });
     try {
       if (await listen(server, name)) {
