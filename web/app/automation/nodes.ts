@@ -5,7 +5,8 @@ import {
   splitIntoSheets,
 } from "@engine/media/analysis/contact-sheet";
 import { createImageEncoder } from "@engine/render/offline";
-import { afterTemplateClones } from "@engine/world/commands";
+import { workAreaOf } from "@engine/world/animation";
+import { afterTemplateClones, deleteLayers } from "@engine/world/commands";
 import {
   activateScene,
   ChildOf,
@@ -239,6 +240,10 @@ export const nodeProcedures: Record<string, Procedure> = {
     const deleted = ids.map((one) => summary(world, requireNode(world, one)));
     await world.history.whenFree();
     world.history.transaction("Delete layers", () => {
+      deleteLayers(
+        world,
+        ids.filter((one) => isLayer(world, one)),
+      );
       for (const one of ids) deleteEntity(world, one);
     });
     return deleted;
@@ -286,9 +291,9 @@ export const mountProgram: Procedure = procedure({ code: text }, async ({ code }
 /** What is open, for whoever begins to work in it. */
 export const describeContext: Procedure = procedure({}, async () => {
   const world = await openWorld();
-  const { Computed, Deleted, Scene, Workarea } = world.components;
+  const { Computed, Deleted, Scene } = world.components;
   const { scene } = world.selection;
-  const hasWorkarea = scene !== null && hasComponent(world, scene, Workarea);
+  const workarea = scene === null ? null : workAreaOf(world, scene);
   const seconds = (frames: number | undefined) => (frames ?? 0) / world.frameRate;
   return {
     projectId: world.projectId,
@@ -296,9 +301,7 @@ export const describeContext: Procedure = procedure({}, async () => {
     scenes: rootsOf(world).filter((eid) => hasComponent(world, eid, Scene)),
     activeSceneId: scene,
     currentFrame: scene === null ? 0 : (Computed.localTime[scene] ?? 0),
-    workarea: hasWorkarea
-      ? { start: seconds(Workarea.start[scene]), end: seconds(Workarea.end[scene]) }
-      : null,
+    workarea: workarea && { start: seconds(workarea.start), end: seconds(workarea.end) },
     fontFamilies: [...new Set(["Inter", ...world.fonts.map(({ family }) => family)])],
     selection: selectedLayers(world).map((eid) => summary(world, eid)),
   };

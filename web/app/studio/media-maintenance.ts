@@ -3,6 +3,7 @@ import { mainBridgeClient } from "@engine/desktop";
 import { scanMediaInUse } from "@engine/edit/media-uses";
 import { extensionForMimeType, removeMediaAssets } from "@engine/media/import";
 import { type AssetRecord, readAssetFile } from "@engine/media/source";
+import { getCopiedEntities } from "@engine/world/commands";
 import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
 import {
   addFileToDestination,
@@ -67,13 +68,21 @@ export async function downloadProjectMedia(world: EditorWorld): Promise<void> {
   }
 }
 
-/** The media that layers show, and the programs that templates run. Rejects when that can't be told for certain. */
+/**
+ * The media that layers show, and the programs that templates run, with those of layers that wait on the clipboard.
+ * Rejects when that can't be told for certain.
+ */
 async function mediaInUse(world: EditorWorld): Promise<Set<string>> {
   const { Deleted, MountScript } = world.components;
   const templates = queryEntities(world, [MountScript, noneOf(Deleted)]);
   const used = new Set(templates.map((eid) => MountScript.scriptAssetId[eid]!));
+  const copied = getCopiedEntities().flatMap(({ records }) => records);
+  const copiedText = JSON.stringify(copied);
+  for (const id of world.assets.keys()) if (copiedText.includes(id)) used.add(id);
+  // The program of a copied template names its pictures.
+  const isWaiting = (layer: number) => copied.some(({ eid }) => eid === layer);
   for (const [id, uses] of await scanMediaInUse(world))
-    if (uses.some(({ deleted }) => !deleted)) used.add(id);
+    if (uses.some(({ deleted, layer }) => !deleted || isWaiting(layer))) used.add(id);
   return used;
 }
 

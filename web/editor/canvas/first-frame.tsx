@@ -2,8 +2,8 @@ import { SCENE_SIZE_PRESETS, type SceneSize } from "@editor/inspector/scene-size
 import { createScene } from "@engine/canvas/tools";
 import { useLiveValue } from "@engine/live";
 import { runFrameSystem } from "@engine/render/loop";
-import { activateScene, hasEntities, saveWorldState, selectOnly } from "@engine/world/core";
-import { useEngine } from "@ui/controls";
+import { activateScene, EditorTool, hasEntities, saveWorldState, selectOnly } from "@engine/world/core";
+import { useEditorSelection, useEngine } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
   Button,
@@ -39,6 +39,7 @@ export function FirstFramePlaceholder() {
 
 function Placeholder() {
   const { world } = useEngine();
+  const { selectedTool } = useEditorSelection();
   const [size, setSize] = createSignal(DEFAULT_SIZE);
   const [name, setName] = createSignal(DEFAULT_NAME);
   const [isOver, setOver] = createSignal(false);
@@ -90,7 +91,9 @@ function Placeholder() {
     // Above the toolbar, where the frame's size shows later.
     <div class="pointer-events-none absolute inset-x-0 top-0 bottom-14 grid place-items-center [container-type:size]">
       <div
-        class="pointer-events-auto relative"
+        class="relative"
+        // The pen draws on the canvas below; the other tools have a layer above.
+        classList={{ "pointer-events-auto": selectedTool() !== EditorTool.PEN }}
         style={{ width: boxWidth(), "aspect-ratio": `${size().width} / ${size().height}` }}
       >
         <div class="absolute inset-x-0 bottom-full flex h-7 items-center justify-between whitespace-nowrap text-muted-foreground text-xs">

@@ -1,6 +1,13 @@
+import type { CopiedEffect } from "@engine/edit/effect-clipboard";
 import { FILTER_EFFECT_DEFAULTS, type FilterType } from "@engine/edit/filters";
 import { isAudioLayer, isScene } from "@engine/edit/kinds";
-import { type EffectDefinition, findLayerEffect, LAYER_EFFECTS, LOOK_GROUPS } from "@engine/effects";
+import {
+  type EffectDefinition,
+  effectKeyFromPaintId,
+  findLayerEffect,
+  LAYER_EFFECTS,
+  LOOK_GROUPS,
+} from "@engine/effects";
 import { type EditorWorld, EffectType, hasComponent } from "@engine/world/core";
 
 /** The layer that previews show. */
@@ -100,4 +107,15 @@ export function buildEffectCatalogue({ world, eid, isLent = false }: EffectSubje
     .filter(isOffered)
     .map(({ group, items }) => ({ group, items: items.filter(fits) }))
     .filter(({ items }) => items.length);
+}
+
+/** Whether an adjustment layer can lend an effect to others; any other layer takes what was copied from one. */
+export function takesEffect(subject: EffectSubject, { type, shader }: CopiedEffect): boolean {
+  if (!subject.isLent) return true;
+  const key = shader && effectKeyFromPaintId(shader.code);
+  return buildEffectCatalogue(subject)
+    .flatMap(({ items }) => items)
+    .some((item) =>
+      item.kind === "native" ? key === null && item.type === type : item.definition.key === key,
+    );
 }

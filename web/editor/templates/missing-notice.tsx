@@ -1,4 +1,4 @@
-import { deleteSelection } from "@engine/world/commands";
+import { deleteLayers } from "@engine/world/commands";
 import { ancestorsOf, type EditorWorld, selectEntities } from "@engine/world/core";
 import { isTemplateMissing, listTemplateMounts } from "@templates/programs";
 import { PanelSection, useDocumentValue, useWorld } from "@ui/controls";
@@ -37,13 +37,7 @@ export function TemplatesMissingNotice(props: { selection: ReadonlySet<number> }
           >
             Replace
           </Button>
-          <Button
-            variant="ghost"
-            onClick={() => {
-              select();
-              deleteSelection(world);
-            }}
-          >
+          <Button variant="ghost" onClick={() => deleteLayers(world, missingIn(world, props.selection))}>
             Delete
           </Button>
         </div>

@@ -7,13 +7,8 @@ import {
   selectEntities,
   TRANSITIONS,
 } from "@engine/clips";
-import {
-  copiedEasing,
-  copyEasingOf,
-  copyKeyframes,
-  pasteEasing,
-  pasteKeyframes,
-} from "@engine/edit/keyframes";
+import { copyKeyframes, pasteKeyframes } from "@engine/edit/keyframe-clipboard";
+import { copiedEasing, copyEasingOf, pasteEasing } from "@engine/edit/keyframes";
 import { selectedKeyframes, selectKeyframe } from "@engine/edit/selection";
 import { hasCopiedKeyframes, keysLabel } from "@engine/world/commands";
 import { hasComponent, type Tag } from "@engine/world/core";

@@ -1,7 +1,7 @@
 import { lendSlots } from "@engine/basics";
 import "@engine/canvas/mask";
 import { copySelection, selectEntities } from "@engine/clips";
-import { copyKeyframes } from "@engine/edit/keyframes";
+import { copyKeyframes } from "@engine/edit/keyframe-clipboard";
 import { addShaderEffect, findLayerEffect } from "@engine/effects";
 import "@engine/effects/drawing";
 import { createAssetLayer, importMediaAsset } from "@engine/media/import";

@@ -271,7 +271,7 @@ test("neighbours move one step together, and those at the end stay", () => {
 });
 
 describe("deleting", () => {
-  test("takes emptied sequences along, but no groups", () => {
+  test("takes emptied groups and sequences along", () => {
     const clip = layer({ span: [0, 30] });
     selectEntities(world, [clip]);
     const sequence = groupSelection(world, true)!;
@@ -279,8 +279,8 @@ describe("deleting", () => {
     const group = groupSelection(world)!;
     selectEntities(world, [clip]);
     oneStep(() => deleteSelection(world));
-    expect(hasComponent(world, sequence, world.components.Deleted)).toBe(true);
-    expect(stackingOrderOf(world, scene)).toEqual([group]);
+    expect([sequence, group].some((eid) => !hasComponent(world, eid, world.components.Deleted))).toBe(false);
+    expect(stackingOrderOf(world, scene)).toEqual([]);
     expect(selected()).toEqual([]);
   });
 

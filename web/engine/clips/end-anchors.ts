@@ -1,19 +1,25 @@
 import { provide } from "@engine/basics";
 import { frameSystems } from "@engine/render/loop";
 import { getClipFrameRange, updateTextAnimatorDelays } from "@engine/text-animator";
-import { owningLayerOf } from "@engine/world/animation";
+import { findKeyframeTrack, owningLayerOf, TEXT_ANIMATOR_PROGRESS } from "@engine/world/animation";
 import {
   type Component,
   type EditorWorld,
+  hasComponent,
   noneOf,
   onComponent,
+  parentOf,
   queryEntities,
   registerUpkeep,
   setComponent,
   setFollowing,
 } from "@engine/world/core";
+import { setClipEnd, setClipStart } from "./clip-edges";
 
-/** Keyframes of Out animations keep their distance from the end of their clip. */
+/**
+ * Animations play at the ends of their clip: keyframes of Out animations keep their distance from its end, and
+ * entrances go along when its start is moved.
+ */
 
 const TIMELINE_IDLE_PASS_TICKS = 20;
 
@@ -22,13 +28,15 @@ interface AnchorState {
   ticks: number;
   /** Each anchored keyframe's time after the last pass. One that has another time now was moved by someone. */
   times: Map<number, number>;
+  /** Where each entrance began after the last pass, and its clip. */
+  entrances: Map<number, { start: number; first: number }>;
 }
 const states = new WeakMap<EditorWorld, AnchorState>();
 
 function stateOf(world: EditorWorld): AnchorState {
   const known = states.get(world);
   if (known) return known;
-  const state: AnchorState = { dirty: true, ticks: 0, times: new Map() };
+  const state: AnchorState = { dirty: true, ticks: 0, times: new Map(), entrances: new Map() };
   states.set(world, state);
   const { Keyframe, KeyframeTrack, TextAnimator, EndAnchor, Trim, Chars, Deleted } = world.components;
   const watched: Component[] = [Keyframe, KeyframeTrack, TextAnimator, EndAnchor, Trim, Chars, Deleted];
@@ -56,6 +64,30 @@ export function updateEndAnchors(world: EditorWorld): void {
   // First, as it changes how long animations last.
   updateTextAnimatorDelays(world);
   followClipEnds(world, state);
+  followClipStarts(world, state);
+}
+
+function followClipStarts(world: EditorWorld, { entrances }: AnchorState): void {
+  const { Cache, Deleted, EndAnchor, Keyframe, TextAnimator } = world.components;
+  for (const animator of queryEntities(world, [TextAnimator, noneOf(Deleted)])) {
+    const clip = parentOf(world, animator);
+    const track = findKeyframeTrack(world, animator, TEXT_ANIMATOR_PROGRESS);
+    const keyframes = (track !== null && Cache.keyframes[track]) || [];
+    if (clip === null || !keyframes.length || keyframes.some((key) => hasComponent(world, key, EndAnchor))) {
+      entrances.delete(animator);
+      continue;
+    }
+    const { start } = getClipFrameRange(world, clip);
+    const first = Keyframe.time[keyframes[0]];
+    const known = entrances.get(animator);
+    // Keyframes that have moved too were moved by someone who knew of it.
+    const shift = known && known.first === first ? start - known.start : 0;
+    if (shift) {
+      for (const key of [...keyframes])
+        setFollowing(world, key, Keyframe, { time: Keyframe.time[key] + shift });
+    }
+    entrances.set(animator, { start, first: first + shift });
+  }
 }
 
 function followClipEnds(world: EditorWorld, state: AnchorState): void {
@@ -106,11 +138,32 @@ export function cutClipEnd(world: EditorWorld, clip: number, move: () => void, w
   shiftEndAnchors(world, clip, before, getClipFrameRange(world, clip).end, write);
 }
 
+/** Cuts off the beginning of a clip, with what there was of its entrance. */
+export function cutClipStart(world: EditorWorld, clip: number, frame: number): void {
+  setClipStart(world, clip, frame);
+  const { entrances } = stateOf(world);
+  for (const child of world.entities.children[clip] ?? []) entrances.delete(child);
+}
+
+/** Cuts off what plays of a layer outside a span of the scene. False when nothing of it is left, and nothing was done. */
+export function trimToSpan(world: EditorWorld, layer: number, start: number, end: number): boolean {
+  const { Computed } = world.components;
+  const [from, to] = [Computed.start[layer] ?? 0, Computed.end[layer] ?? 0];
+  if (from >= end || to <= start) return false;
+  if (to > end) cutClipEnd(world, layer, () => setClipEnd(world, layer, end));
+  if (from < start) cutClipStart(world, layer, start);
+  return true;
+}
+
 provide(frameSystems, { velkEndAnchor: updateEndAnchors });
 registerUpkeep({
-  follow: (world) => followClipEnds(world, stateOf(world)),
+  follow(world) {
+    followClipEnds(world, stateOf(world));
+    followClipStarts(world, stateOf(world));
+  },
   accept(world) {
-    const { times } = stateOf(world);
+    const { entrances, times } = stateOf(world);
+    entrances.clear();
     for (const keyframe of anchoredKeyframes(world))
       times.set(keyframe, world.components.Keyframe.time[keyframe]);
   },

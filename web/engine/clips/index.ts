@@ -12,7 +12,7 @@ export {
 export { createCopier } from "./copies";
 export { addTransition, clipAfterCut, removeTransition, reparentInPlace, TRANSITIONS } from "./cuts";
 export { copySelection, duplicateSelection, pushSelectionRestore, selectCopies } from "./duplicate";
-export { cutClipEnd, shiftEndAnchors, updateEndAnchors } from "./end-anchors";
+export { cutClipEnd, cutClipStart, shiftEndAnchors, trimToSpan, updateEndAnchors } from "./end-anchors";
 export { type Box, findFreeSlotRight, panToReveal, placeCopiesBeside } from "./free-space";
 export {
   boxAround,

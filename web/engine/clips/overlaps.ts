@@ -13,7 +13,7 @@ import {
 import { templates } from "@engine/world/templates";
 import { setClipEnd, setClipStart } from "./clip-edges";
 import { copyEntities, createCopier, keepAdjusted } from "./copies";
-import { cutClipEnd } from "./end-anchors";
+import { cutClipEnd, cutClipStart } from "./end-anchors";
 import { isZoomClip } from "./zoom-clips";
 
 /** What happens to the neighbours of clips that were moved, trimmed or lengthened. */
@@ -146,7 +146,7 @@ export function carveSpanFromClip(
     }
     if (!liveClips(world, clip).length) deleteEntity(world, clip);
   } else if (startsInside) {
-    setClipStart(world, clip, spanEnd);
+    cutClipStart(world, clip, spanEnd);
   } else if (endsInside) {
     cutClipEnd(world, clip, () => setClipEnd(world, clip, spanStart));
   } else {
@@ -156,7 +156,7 @@ export function carveSpanFromClip(
     keepAdjusted(world, copies);
     cutClipEnd(world, clip, () => setClipEnd(world, clip, spanStart));
     detachComponent(world, clip, world.components.Transition);
-    if (rest !== undefined) setClipStart(world, rest, spanEnd);
+    if (rest !== undefined) cutClipStart(world, rest, spanEnd);
     copier.settle();
   }
 }

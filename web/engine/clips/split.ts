@@ -1,6 +1,7 @@
 import { copyClipPeaks } from "@engine/media/audio";
 import { copyClipThumbnails } from "@engine/media/thumbnails";
 import { notices } from "@engine/page";
+import { lastsToEnd } from "@engine/world/animation";
 import { selectedForEdit } from "@engine/world/commands";
 import {
   attachComponent,
@@ -14,9 +15,9 @@ import {
   stackingOrderOf,
 } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
-import { setClipEnd, setClipStart } from "./clip-edges";
+import { setClipEnd } from "./clip-edges";
 import { copyEntities, createCopier, keepAdjusted, stackAboveOriginals } from "./copies";
-import { cutClipEnd } from "./end-anchors";
+import { cutClipEnd, cutClipStart } from "./end-anchors";
 import { createGroup } from "./grouping";
 import { arrangeLayers } from "./stacking";
 
@@ -55,7 +56,10 @@ function handOverDecoders(world: EditorWorld, clip: number, copies: ReadonlyMap<
 
 /** Two clips that stood free now play one after the other. */
 function wrapPair(world: EditorWorld, clip: number, copy: number): void {
-  const { Group, Sequential, ClipHeight } = world.components;
+  const { AdjustmentLayer, Group, Sequential, ClipHeight } = world.components;
+  // What lies over other clips, such as the zooms of a recording, is none of those that play one after another; and
+  // what has no end of its own would end with the sequence.
+  if (hasComponent(world, clip, AdjustmentLayer) || lastsToEnd(world, copy)) return;
   const parent = parentOf(world, clip);
   if (parent === null || hasComponent(world, parent, Group) || hasComponent(world, parent, Sequential))
     return;
@@ -97,7 +101,7 @@ export function splitAtPlayhead(world: EditorWorld): void {
       cutClipEnd(world, clip, () => setClipEnd(world, clip, frame));
       // It leads into the next clip, which now follows the other half.
       detachComponent(world, clip, world.components.Transition);
-      setClipStart(world, copy, frame);
+      cutClipStart(world, copy, frame);
       copyClipPeaks(clip, copy);
       copyClipThumbnails(clip, copy);
       handOverDecoders(world, clip, copies);

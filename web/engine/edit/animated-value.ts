@@ -1,3 +1,4 @@
+import { provide } from "@engine/basics";
 import {
   ensureRowExpanded,
   evaluateChannelKeyframes,
@@ -11,9 +12,25 @@ import {
   toggleChannelKeyframe,
   type ValueDisplay,
 } from "@engine/world/animation";
-import { componentName, type EditorWorld, hasComponent, parentOf, setComponent } from "@engine/world/core";
+import {
+  type Component,
+  type ComponentStores,
+  componentName,
+  type EditorWorld,
+  hasComponent,
+  PaintKind,
+  parentOf,
+  services,
+  setComponent,
+} from "@engine/world/core";
 import { setKeyframe } from "./keyframes/keyframes";
-import { pausePlaybackOf } from "./keyframes/text-keyframes";
+import { keepShownPath } from "./keyframes/path-keyframes";
+import {
+  keepShownText,
+  pausePlaybackOf,
+  resetComputedChars,
+  TEXT_CHARS_PROPERTY,
+} from "./keyframes/text-keyframes";
 import { setLayerSide } from "./transform";
 
 /** "none": can't be keyed. "free": has no keyframes. "active": one stands at the playhead. */
@@ -37,7 +54,11 @@ export interface AnimatedValue {
   openSettings?(): void;
 }
 
-type Family = (world: EditorWorld, target: number, name: string) => Partial<AnimatedValue> | null;
+interface FamilyValue extends Partial<AnimatedValue> {
+  /** Stores what holds without keyframes. */
+  keep?(value: number): void;
+}
+type Family = (world: EditorWorld, target: number, name: string) => FamilyValue | null;
 const families = new Map<string, Family>();
 
 /**
@@ -76,6 +97,25 @@ function plainKeyState(world: EditorWorld, target: number, name: string): KeySta
   return keyframesOf(world, track).some((key) => Math.round(time[key]!) === frame) ? "active" : "keyed";
 }
 
+/** Components that make something what it is: only with them it has their values. */
+const DEFINING = ["Chars", "ColorStop", "Effect", "TextAnimator", "TextPath", "TextStyle", "VectorPath"];
+
+/** Whether keyframes of that name would show on an entity. */
+export function takesKeyframes(world: EditorWorld, eid: number, name: string): boolean {
+  const record = propertyOf(name);
+  if (!record) {
+    const family = familyOf(name);
+    return family ? family(world, eid, name) !== null : findKeyframeTrack(world, eid, name) !== null;
+  }
+  const { Audio, Cache, Group, Paint } = world.components;
+  const isHeard = hasComponent(world, eid, Audio);
+  if (name === "volume")
+    return isHeard || (Cache.fills[eid] ?? []).some((fill) => Paint[fill] === PaintKind.VIDEO);
+  if (isHeard || (hasComponent(world, eid, Group) && (name === "width" || name === "height"))) return false;
+  const [component] = record.from.split(".") as [keyof ComponentStores];
+  return !DEFINING.includes(component) || hasComponent(world, eid, world.components[component] as Component);
+}
+
 export const keyStateOf = (world: EditorWorld, target: number, name: string): KeyState =>
   familyOf(name)?.(world, target, name)?.keyState?.() ?? plainKeyState(world, target, name);
 
@@ -88,6 +128,24 @@ function readValue(world: EditorWorld, target: number, name: string): number | n
   const value = keyed ?? channel?.computed[target] ?? channel?.authored[target];
   return typeof value === "number" ? value : null;
 }
+
+provide(services, {
+  keepKeyedValue(world, holder, track, frame) {
+    const name = world.components.KeyframeTrack.property[track];
+    if (name === TEXT_CHARS_PROPERTY) {
+      keepShownText(world, holder, track, frame);
+      return () => resetComputedChars(world, holder);
+    }
+    if (name === "path") {
+      keepShownPath(world, holder);
+      return () => {};
+    }
+    const value = evaluateChannelKeyframes(world, keyframesOf(world, track), frame, name);
+    return () => {
+      if (value !== null) familyOf(name)?.(world, holder, name)?.keep?.(value);
+    };
+  },
+});
 
 /** These belong to what they describe and are never added to an entity without it. */
 const NEVER_ADDED = ["Effect", "ColorStop", "TextPath"];

@@ -1,3 +1,4 @@
+import { notices } from "@engine/page";
 import {
   appendChild,
   attachComponent,
@@ -9,7 +10,7 @@ import {
 } from "@engine/world/core";
 import { createSignal } from "solid-js";
 
-interface CopiedEffect {
+export interface CopiedEffect {
   type: EffectType;
   value: number;
   isHidden: boolean;
@@ -42,10 +43,19 @@ export function copyLayerEffects(world: EditorWorld, layer: number): void {
   if (effects.length) setCopied(effects.map((effect) => recordOf(world, effect)));
 }
 
-/** Adds the copied effects after those that the layer has, and answers them. */
-export function pasteEffects(world: EditorWorld, layer: number): number[] {
+/** Adds the copied effects after those that the layer has, and answers them. `takes` tells which do anything there. */
+export function pasteEffects(
+  world: EditorWorld,
+  layer: number,
+  takes: (effect: CopiedEffect) => boolean = () => true,
+): number[] {
   const { Effect, Hidden, Shader } = world.components;
-  const records = copied();
+  const records = copied().filter(takes);
+  if (records.length < copied().length)
+    notices.info(
+      records.length ? "Some effects were left out" : "Nothing was pasted",
+      "They have no effect on a layer of this kind.",
+    );
   if (!records.length) return [];
   return world.history.transaction(records.length === 1 ? "Paste effect" : "Paste effects", () =>
     records.map(({ type, value, isHidden, shader }) => {

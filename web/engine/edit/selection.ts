@@ -120,7 +120,7 @@ export const withSiblings = (world: EditorWorld, keyframe: number): number[] => 
 export function selectKeyframe(world: EditorWorld, keyframe: number): void {
   const { Selected } = world.components;
   const layer = layerOfKeyframe(world, keyframe);
-  clearSegmentSelection();
+  forgetSegments();
   if (layer !== null && !hasComponent(world, layer, Selected)) {
     selectEntities(world, [layer, ...withSiblings(world, keyframe)]);
     return;

@@ -8,6 +8,8 @@ import { createSignal } from "solid-js";
 const segments = new Set<number>();
 /** Keyframes that were picked as such, by marquee or with Shift, and so not for their easing alone. */
 const picked = new Set<number>();
+/** The focused stretch and its siblings. Their keyframes are selected, but not meant. */
+let alongside: ReadonlySet<number> = new Set();
 const [version, setVersion] = createSignal(0);
 const [focused, setFocused] = createSignal<number | null>(null);
 const changed = () => void setVersion((count) => count + 1);
@@ -34,7 +36,7 @@ export function setPickedAsKeyframe(keyframe: number, on: boolean): void {
 }
 
 export const isSelectedAsSegmentOnly = (keyframe: number): boolean =>
-  segments.has(keyframe) && !picked.has(keyframe);
+  (segments.has(keyframe) || alongside.has(keyframe)) && !picked.has(keyframe);
 
 /** Reactive, in the order in which they were selected. */
 function listSelectedSegments(): number[] {
@@ -42,9 +44,16 @@ function listSelectedSegments(): number[] {
   return [...segments];
 }
 
-/** The stretch that the easing panel shows. */
-export const focusSegment = (keyframe: number): void => void setFocused(keyframe);
-export const clearFocusedSegment = (): void => void setFocused(null);
+/** The stretch that the easing panel shows, with those of the same moment that are eased along with it. */
+export function focusSegment(keyframe: number, siblings: readonly number[] = []): void {
+  alongside = new Set([keyframe, ...siblings]);
+  setFocused(keyframe);
+}
+
+export function clearFocusedSegment(): void {
+  alongside = new Set();
+  setFocused(null);
+}
 
 /** The stretch that copying and pasting an easing means. Reactive. */
 export const getActiveSegment = (): number | null => focused() ?? listSelectedSegments()[0] ?? null;

@@ -1,5 +1,11 @@
 import { moveLayer } from "@engine/render/loop/motion-pass";
-import { placeSubtree, settleSubtree, updateContainerSize, updateLocalTransform } from "@engine/transforms";
+import {
+  keepTurnedGroups,
+  placeSubtree,
+  settleSubtree,
+  updateContainerSize,
+  updateLocalTransform,
+} from "@engine/transforms";
 import { ancestorsOf, type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
 import { updateLocalTimes } from "@engine/world/time";
 import { measureTexts } from "./text-pass";
@@ -13,6 +19,7 @@ export function settleLayers(world: EditorWorld, layers: readonly number[]): voi
     moveLayer(world, layer);
   }
   measureTexts(world, living);
+  keepTurnedGroups(world);
   for (const layer of living) {
     settleSubtree(world, layer);
     let outermost = layer;

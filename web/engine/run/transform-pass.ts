@@ -1,5 +1,6 @@
 import {
   applyAdjustmentTransforms,
+  keepTurnedGroups,
   placeSubtree,
   settleSubtree,
   type TransformPass,
@@ -11,6 +12,7 @@ const adjustmentPass: TransformPass = { computeLocalMatrix: updateLocalTransform
 
 /** Sizes and places every layer, then lets adjustment layers move their targets. */
 export function runTransformSystem(world: EditorWorld): void {
+  if (world.mode === "realtime") keepTurnedGroups(world);
   const { Geometry, Group, AdjustmentLayer, Deleted } = world.components;
   const layers = [anyOf(Geometry, Group, AdjustmentLayer), noneOf(Deleted, ChildOf("*"))];
   for (const root of queryEntities(world, layers)) {

@@ -138,24 +138,28 @@ export async function deleteProjectDatabase(projectId: string): Promise<void> {
 
 /** The scratch project's database: gone with the page. */
 export function createMemoryProjectDatabase(): ProjectDatabase {
-  const stores = new Map<string, Map<string, unknown>>(PROJECT_STORES.map((name) => [name, new Map()]));
-  const rows = (store: string) => stores.get(store) as Map<string, unknown>;
-  const put = async (store: ProjectStoreName, record: Record<string, unknown>) => {
+  type StoreName = ProjectStoreName | "journal";
+  const names: StoreName[] = [...PROJECT_STORES, "journal"];
+  const stores = new Map(names.map((name) => [name, new Map<string, unknown>()]));
+  const rows = (store: StoreName) => stores.get(store)!;
+  const put = async (store: StoreName, record: Record<string, unknown>) => {
     const key = String(record[keyPathOf(store)]);
     rows(store).set(key, record);
     return key;
   };
-  const remove = async (store: ProjectStoreName, key: string) => void rows(store).delete(key);
+  const remove = async (store: StoreName, key: string) => void rows(store).delete(key);
   const memory = {
-    get: async (store: ProjectStoreName, key: string) => rows(store).get(key),
-    getAll: async (store: ProjectStoreName) => [...rows(store).values()],
+    get: async (store: StoreName, key: string) => rows(store).get(key),
+    getAll: async (store: StoreName) => [...rows(store).values()],
+    getAllKeys: async (store: StoreName) => [...rows(store).keys()],
     put,
     delete: remove,
-    transaction: (name: ProjectStoreName) => ({
+    transaction: (name: StoreName) => ({
       store: { getAll: (range?: IDBKeyRange) => (range ? [] : memory.getAll(name)) },
-      objectStore: (store: ProjectStoreName) => ({
+      objectStore: (store: StoreName) => ({
         put: (record: Record<string, unknown>) => put(store, record),
         delete: (key: string) => remove(store, key),
+        clear: async () => rows(store).clear(),
       }),
       done: Promise.resolve(),
       abort() {},

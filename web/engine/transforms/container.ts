@@ -40,6 +40,9 @@ function sizeToChildren(world: EditorWorld, eid: number): void {
     for (const child of list ?? []) {
       if (!hasComponent(world, child, Geometry) && !hasComponent(world, child, Group)) continue;
       if (hasComponent(world, child, Hidden) || hasComponent(world, child, Deleted)) continue;
+      // An empty group is nowhere.
+      if (hasComponent(world, child, Group) && !Cache.children[child]?.length && !Cache.masks[child]?.length)
+        continue;
       const a = LocalTransform.a[child] ?? 1;
       const b = LocalTransform.b[child] ?? 0;
       const c = LocalTransform.c[child] ?? 0;

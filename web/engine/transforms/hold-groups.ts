@@ -1,8 +1,21 @@
-import { findKeyframeTrack } from "@engine/world/animation";
-import { ancestorsOf, type EditorWorld, entityExists, hasComponent, setComponent } from "@engine/world/core";
-import { applyAffine, isTranslation, type Point, twoDecimals } from "@engine/world/geometry";
-import { updateContainerSize } from "./container";
+import { runFrameSystem } from "@engine/render/loop/registry";
+import { findKeyframeTrack, shownRootFrame } from "@engine/world/animation";
+import {
+  ancestorsOf,
+  type EditorWorld,
+  entityExists,
+  hasComponent,
+  noneOf,
+  parentOf,
+  queryEntities,
+  registerUpkeep,
+  setComponent,
+  setFollowing,
+} from "@engine/world/core";
+import { type Affine, applyAffine, isTranslation, type Point, twoDecimals } from "@engine/world/geometry";
+import { fillsParent, updateContainerSize } from "./container";
 import { positionForAnchor, readMatrix, transformOrigin, updateLocalTransform } from "./local";
+import { settleSubtree } from "./tree";
 
 type WritePosition = (eid: number, component: EditorWorld["components"]["Position"], at: Point) => void;
 
@@ -42,3 +55,90 @@ export function holdGroups(world: EditorWorld, members: Iterable<number>, write?
     }
   };
 }
+
+// Without being asked
+
+interface HeldGroup {
+  /** All that places the group besides the size of its content, and when that was. */
+  own: readonly unknown[];
+  matrix: Affine;
+}
+const heldGroups = new WeakMap<EditorWorld, Map<number, HeldGroup>>();
+
+/** Differences that come of rounding positions. */
+const SAME_PLACE = 0.02;
+const isSamePlace = (a: Affine, b: Affine): boolean =>
+  Math.abs(a.e - b.e) < SAME_PLACE && Math.abs(a.f - b.f) < SAME_PLACE;
+
+function placedBy(world: EditorWorld, eid: number): unknown[] {
+  const { Anchor, AnchorPosition, Computed, Flip, Pivot } = world.components;
+  const flips = hasComponent(world, eid, Flip);
+  return [
+    shownRootFrame(world, eid),
+    parentOf(world, eid),
+    Computed.positionX[eid],
+    Computed.positionY[eid],
+    Computed.offsetX[eid],
+    Computed.offsetY[eid],
+    Computed.rotation[eid],
+    Computed.scaleX[eid],
+    Computed.scaleY[eid],
+    Computed.skewX[eid],
+    Computed.skewY[eid],
+    flips && Flip.x[eid],
+    flips && Flip.y[eid],
+    hasComponent(world, eid, Anchor) && Anchor.x[eid],
+    hasComponent(world, eid, Anchor) && Anchor.y[eid],
+    hasComponent(world, eid, AnchorPosition),
+    hasComponent(world, eid, Pivot) && Pivot.x[eid],
+    hasComponent(world, eid, Pivot) && Pivot.y[eid],
+  ];
+}
+
+/** The innermost first: a group's own place counts in the size of the one around it. */
+const turnedGroups = (world: EditorWorld): number[] =>
+  queryEntities(world, [world.components.Group, noneOf(world.components.Deleted)])
+    .filter(
+      (eid) => !isTranslation(readMatrix(world.components.LocalTransform, eid)) && !fillsParent(world, eid),
+    )
+    .sort((a, b) => ancestorsOf(world, b).length - ancestorsOf(world, a).length);
+
+/**
+ * Keeps turned and scaled groups where they are when an open step makes their content larger or smaller: a member that
+ * is hidden, or a text with another size. Between steps it notes where they are.
+ */
+export function keepTurnedGroups(world: EditorWorld, turned = turnedGroups(world)): void {
+  const { LocalTransform, Position } = world.components;
+  const known = heldGroups.get(world) ?? new Map<number, HeldGroup>();
+  heldGroups.set(world, known);
+  for (const eid of known.keys()) if (!turned.includes(eid)) known.delete(eid);
+  for (const eid of turned) {
+    settleSubtree(world, eid);
+    let own = placedBy(world, eid);
+    const before = known.get(eid);
+    let matrix = readMatrix(LocalTransform, eid);
+    const isSame = before?.own.every((value, at) => Object.is(value, own[at]));
+    if (before && isSame && world.history.isTransacting && !isSamePlace(matrix, before.matrix)) {
+      const isAnimated = ["position.x", "position.y"].some((name) => findKeyframeTrack(world, eid, name));
+      if (!isAnimated) {
+        const pivot = transformOrigin(world, eid);
+        const at = positionForAnchor(world, eid, applyAffine(before.matrix, pivot.x, pivot.y), pivot);
+        setFollowing(world, eid, Position, { x: twoDecimals(at.x), y: twoDecimals(at.y) });
+        updateLocalTransform(world, eid);
+        own = placedBy(world, eid);
+        matrix = before.matrix;
+      }
+    }
+    known.set(eid, { own, matrix });
+  }
+}
+
+registerUpkeep({
+  follow(world) {
+    const turned = turnedGroups(world);
+    // A text that was changed in this step has its old size still.
+    if (turned.length) runFrameSystem(world, "velkTextMeasure");
+    keepTurnedGroups(world, turned);
+  },
+  accept: (world) => void heldGroups.get(world)?.clear(),
+});

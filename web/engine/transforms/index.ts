@@ -7,7 +7,7 @@ export {
 } from "./adjustment";
 export { fillsParent, updateContainerSize } from "./container";
 export { copiedLayers, projectedVisibility, touchesCanvas, updateCulling } from "./culling";
-export { holdGroups } from "./hold-groups";
+export { holdGroups, keepTurnedGroups } from "./hold-groups";
 export {
   layerParts,
   positionForAnchor,

@@ -45,12 +45,12 @@ test("a setting that is keyed at two times moves between them, and is stored wit
   expect([saved.paramTracks, height]).toEqual([{ gap: KEYS }, 1920]);
   world.history.undo();
 
-  // Deleted on the timeline, they leave the first value, and one undo brings all back.
+  // Deleted on the timeline, they leave what was shown, and one undo brings all back.
   const track = findKeyframeTrack(world, layer, channel)!;
   world.history.transaction("Delete", () => {
     for (const key of keyframesOf(world, track)) deleteEntity(world, key);
   });
-  expect([shownParams(world, host).paramTracks, gap.read()]).toEqual([undefined, 40]);
+  expect([shownParams(world, host).paramTracks, gap.read()]).toEqual([undefined, 70]);
   world.history.undo();
   expect(gap.read()).toBe(70);
   goTo(world, layer, world.frameRate);

@@ -8,7 +8,13 @@ import {
 } from "@engine/world/animation";
 import { type EditorWorld, onWorldCreated, setComponent } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
-import { applyFamilyParamTracks, isKeyframableParam, readParamTracks, sliderOf } from "../draw/tracks";
+import {
+  applyFamilyParamTracks,
+  isKeyframableParam,
+  readParamTracks,
+  sampleParamTrack,
+  sliderOf,
+} from "../draw/tracks";
 import { sliderValue } from "../registry/controls";
 import { FAMILIES } from "../registry/families";
 import { CHANNEL_PREFIX, paramChannel, tracksOf, withKeyframes } from "./keyed-params";
@@ -35,10 +41,6 @@ registerPropertyFamily(CHANNEL_PREFIX, (world, layer, channel) => {
     const params = currentTemplate(world, host)?.params ?? {};
     return keyed() ?? sliderValue(slider, params);
   };
-  const set = (value: number) =>
-    editTemplate(world, host, "Edit template setting", ({ params }) => ({
-      params: { ...params, [key]: value },
-    }));
   return {
     label,
     display: {
@@ -74,7 +76,7 @@ registerPropertyFamily(CHANNEL_PREFIX, (world, layer, channel) => {
           }));
       });
     },
-    toggleKey: () => toggleKeyAtPlayhead(world, layer, channel, read(), set),
+    toggleKey: () => toggleKeyAtPlayhead(world, layer, channel, read()),
   };
 });
 
@@ -82,7 +84,7 @@ const inOrder = (tracks: Record<string, unknown>) => JSON.stringify(Object.entri
 
 /**
  * Stores with a template its size, whether it is a frame, and the keyframes of its settings, whenever they changed,
- * wherever that was done. A setting whose last keyframe went keeps the value of the first one, in the same undo step.
+ * wherever that was done. A setting whose last keyframe went keeps what is shown, in the same undo step.
  */
 function rebakeTemplateTracks(world: EditorWorld, isStep: boolean): void {
   const { Size } = world.components;
@@ -101,7 +103,8 @@ function rebakeTemplateTracks(world: EditorWorld, isStep: boolean): void {
     const now = tracksOf(world, layer, template.template);
     if (!isResized && kind === template.host && inOrder(before) === inOrder(now)) continue;
     const lost = Object.entries(before).filter(([key]) => !now[key]);
-    const kept = Object.fromEntries(lost.map(([key, [first]]) => [key, first.value]));
+    const seconds = Math.round(layerLocalFrame(world, layer)) / world.frameRate;
+    const kept = Object.fromEntries(lost.map(([key, track]) => [key, sampleParamTrack(track, seconds)]));
     if (isStep)
       editTemplate(world, host, "Remove keyframe", ({ params }) => ({ params: { ...params, ...kept } }));
     const current = currentTemplate(world, host) ?? template;

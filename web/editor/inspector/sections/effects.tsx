@@ -6,6 +6,7 @@ import {
   FilterEffectPanel,
   requestEffectInspect,
 } from "@editor/effects";
+import { takesEffect } from "@editor/effects/catalogue";
 import { copyEffect, copyLayerEffects, hasCopiedEffects, pasteEffects } from "@engine/edit/effect-clipboard";
 import { addFilterEffect, filterEffectOf } from "@engine/edit/filters";
 import { isAdjustmentLayer } from "@engine/edit/kinds";
@@ -61,7 +62,12 @@ export function EffectsSection(props: { selection: ReadonlySet<number> }) {
         ? addFilterEffect(world, layer, item.type)
         : addShaderEffect(world, layer, item.definition),
     );
-  const paste = () => pasteEffects(world, layer);
+  const subject = () => ({
+    world,
+    eid: representativeLayer(world, layer),
+    isLent: isAdjustmentLayer(world, layer),
+  });
+  const paste = () => pasteEffects(world, layer, (effect) => takesEffect(subject(), effect));
 
   return (
     <>
@@ -96,12 +102,7 @@ export function EffectsSection(props: { selection: ReadonlySet<number> }) {
         </ContextMenuContent>
       </ContextMenu>
       <Show when={isPicking()}>
-        <EffectsPicker
-          anchor={anchor}
-          subject={{ world, eid: representativeLayer(world, layer), isLent: isAdjustmentLayer(world, layer) }}
-          onPick={add}
-          onClose={() => setPicking(false)}
-        />
+        <EffectsPicker anchor={anchor} subject={subject()} onPick={add} onClose={() => setPicking(false)} />
       </Show>
       <Show when={open()} keyed>
         {(effect) => {

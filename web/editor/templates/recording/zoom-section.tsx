@@ -1,6 +1,7 @@
 import { formatSeconds } from "@engine/basics";
 import { zoomClipsOf, zoomIdOf } from "@engine/clips";
-import { deleteEntity, hasComponent, parentOf } from "@engine/world/core";
+import { deleteLayers } from "@engine/world/commands";
+import { hasComponent, parentOf } from "@engine/world/core";
 import { hasPointerData } from "@templates/families/recording/contents";
 import type { ZoomRegion } from "@templates/families/recording/zoom";
 import { DEPTH_CHOICES, withZooms, zoomsOf } from "@templates/families/recording/zooms";
@@ -52,9 +53,7 @@ export function ZoomSection(props: { selection: ReadonlySet<number> }) {
   };
   const remove = () => {
     const clips = pickedClips();
-    world.history.transaction(clips.length > 1 ? "Remove zooms" : "Remove zoom", () => {
-      for (const eid of clips) deleteEntity(world, eid);
-    });
+    deleteLayers(world, clips, clips.length > 1 ? "Remove zooms" : "Remove zoom");
   };
   const isRecorded = () => hasPointerData(template()?.params ?? {});
 

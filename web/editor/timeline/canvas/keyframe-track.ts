@@ -210,7 +210,7 @@ function clickChip(world: EditorWorld, keyframe: number, shift: boolean): void {
   const { Selected } = world.components;
   if (!shift) {
     if (!isSegmentSelected(keyframe)) selectKeyframe(world, keyframe);
-    focusSegment(keyframe);
+    focusSegment(keyframe, withSiblings(world, keyframe));
     return;
   }
   clearFocusedSegment();

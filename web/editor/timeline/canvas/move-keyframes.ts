@@ -1,6 +1,6 @@
 import { beginGestureStep, createDragWriter } from "@engine/canvas/gestures";
 import { clipRate } from "@engine/clips";
-import { duplicateTextKeyframe, TEXT_CHARS_PROPERTY } from "@engine/edit/keyframes";
+import { duplicateTextKeyframe, replaceMetKeyframes, TEXT_CHARS_PROPERTY } from "@engine/edit/keyframes";
 import { selectedKeyframes, selectKeyframe, withSiblings } from "@engine/edit/selection";
 import { isSelectedAsSegmentOnly } from "@engine/live";
 import { owningLayerOf } from "@engine/world/animation";
@@ -16,7 +16,7 @@ import type { TimelineGesture } from "./surface";
 
 /** Leaves a copy where the keyframe stands. */
 function duplicateKeyframe(world: EditorWorld, keyframe: number): void {
-  const { Keyframe, KeyframeTrack } = world.components;
+  const { EndAnchor, Keyframe, KeyframeTrack } = world.components;
   const track = parentOf(world, keyframe);
   if (track === null) return;
   if (KeyframeTrack.property[track] === TEXT_CHARS_PROPERTY) {
@@ -31,6 +31,7 @@ function duplicateKeyframe(world: EditorWorld, keyframe: number): void {
     easing: Keyframe.easing[keyframe] ?? "",
     ...(path && { path }),
   });
+  if (hasComponent(world, keyframe, EndAnchor)) setComponent(world, copy, EndAnchor, EndAnchor[keyframe]);
   appendChild(world, copy, track);
 }
 
@@ -38,7 +39,8 @@ function duplicateKeyframe(world: EditorWorld, keyframe: number): void {
 export function moveKeyframes(world: EditorWorld, pressed: number, copies: boolean): TimelineGesture | null {
   const { Keyframe, Selected } = world.components;
   if (!beginGestureStep(world, "Move keyframes", pressed)) return null;
-  if (!hasComponent(world, pressed, Selected)) selectKeyframe(world, pressed);
+  if (!hasComponent(world, pressed, Selected) || isSelectedAsSegmentOnly(pressed))
+    selectKeyframe(world, pressed);
   const moved = new Set(withSiblings(world, pressed));
   for (const keyframe of selectedKeyframes(world)) {
     if (!isSelectedAsSegmentOnly(keyframe)) moved.add(keyframe);
@@ -62,8 +64,12 @@ export function moveKeyframes(world: EditorWorld, pressed: number, copies: boole
     end() {
       writer.finish();
       // Back where it began, nothing is left to undo.
-      if (offset === 0) world.history.rollbackTransaction();
-      else world.history.commitTransaction();
+      if (offset === 0) {
+        world.history.rollbackTransaction();
+        return;
+      }
+      replaceMetKeyframes(world, moved);
+      world.history.commitTransaction();
     },
   };
 }

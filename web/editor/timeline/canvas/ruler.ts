@@ -1,5 +1,6 @@
 import { beginGestureStep } from "@engine/canvas/gestures";
 import { setTimelinePlayhead, TIMELINE_METRICS, timelineSceneEnd, timelineTrimStart } from "@engine/clips";
+import { workAreaOf } from "@engine/world/animation";
 import {
   detachComponent,
   type EditorWorld,
@@ -70,8 +71,12 @@ function drawWorkArea({ world, pointer, from, resolution }: TimelineSurface): Ti
   });
 }
 
-function setArea(world: EditorWorld, scene: number, start: number, end: number): void {
+/** Behind the end nothing plays: the area stops there. */
+function setArea(world: EditorWorld, scene: number, from: number, to: number): void {
   const { Workarea } = world.components;
+  const limit = timelineSceneEnd(world) ?? Number.POSITIVE_INFINITY;
+  const [start, end] = [Math.min(from, limit), Math.min(to, limit)];
+  if (start === limit && end === limit) return;
   const area = resolveExportRange({}, { start, end });
   if (Workarea.start[scene] === area.start && Workarea.end[scene] === area.end) return;
   setComponent(world, scene, Workarea, area);
@@ -103,9 +108,10 @@ export function drawWorkAreaBand(surface: TimelineSurface): void {
   const { ctx, world, colors } = surface;
   const { scene } = world.selection;
   const { Workarea } = world.components;
-  if (scene === null || !hasComponent(world, scene, Workarea)) return;
+  const played = scene === null ? null : workAreaOf(world, scene);
+  if (scene === null || played === null) return;
   surface.enterHeader();
-  const area: [number, number] = [Workarea.start[scene], Workarea.end[scene]];
+  const area: [number, number] = [played.start, played.end];
   const [left, right] = area.map(surface.x);
   const top = HEIGHT - AREA_HEIGHT;
 
@@ -149,7 +155,9 @@ function adjustWorkArea(
 ): TimelineGesture | null {
   return workAreaStep(world, "Adjust work area", (surface) => {
     // Moved as a whole, it keeps its length at frame 0.
-    const by = Math.max(surface.draggedFrames(), movesStart ? -start : start + 1 - end);
+    const limit = timelineSceneEnd(world) ?? Number.POSITIVE_INFINITY;
+    const most = movesEnd ? limit - end : Number.POSITIVE_INFINITY;
+    const by = Math.min(most, Math.max(surface.draggedFrames(), movesStart ? -start : start + 1 - end));
     if (movesStart && movesEnd) setArea(world, scene, start + by, end + by);
     else if (movesStart) setArea(world, scene, Math.min(start + by, end - 1), end);
     else setArea(world, scene, start, end + by);

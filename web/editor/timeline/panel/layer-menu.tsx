@@ -2,34 +2,12 @@ import { CommandItem } from "@editor/command-item";
 import { hasSelectedGroup, planUseAsMask } from "@engine/clips";
 import type { PlacedRow } from "@engine/edit/rows";
 import { selectionTargetOf } from "@engine/edit/selection";
-import {
-  activateScene,
-  ChildOf,
-  deleteEntity,
-  type EditorWorld,
-  entityExists,
-  hasComponent,
-  noneOf,
-  notifySelectionChanged,
-  queryEntities,
-} from "@engine/world/core";
+import { deleteLayers } from "@engine/world/commands";
+import { hasComponent } from "@engine/world/core";
 import { ContextMenuItem, ContextMenuSeparator } from "@ui/kit";
 import { Show } from "solid-js";
 import { toggleSolo, toggleTag } from "./layer-row";
 import { useWorld } from "./list-state";
-
-function removeLayers(world: EditorWorld, eids: readonly number[]): void {
-  const { Scene, Geometry, Deleted } = world.components;
-  const { scene } = world.selection;
-  if (scene !== null && eids.includes(scene)) {
-    const others = queryEntities(world, [Scene, Geometry, noneOf(Deleted, ChildOf("*"))]);
-    activateScene(world, others.find((eid) => eid !== scene) ?? null);
-  }
-  world.history.transaction(eids.length > 1 ? "Remove all zooms" : "Remove layer", () => {
-    for (const eid of eids) if (entityExists(world, eid)) deleteEntity(world, eid);
-  });
-  notifySelectionChanged(world);
-}
 
 export function LayerMenu(props: { placed: PlacedRow }) {
   const world = useWorld();
@@ -49,7 +27,11 @@ export function LayerMenu(props: { placed: PlacedRow }) {
   return (
     <Show
       when={!velkZoomClips}
-      fallback={item("Remove all zooms", () => removeLayers(world, velkZoomClips ?? []), true)}
+      fallback={item(
+        "Remove all zooms",
+        () => deleteLayers(world, velkZoomClips ?? [], "Remove all zooms"),
+        true,
+      )}
     >
       {toggle(has(Muted) ? "Unmute" : "Mute", Muted)}
       {item(has(Soloed) ? "Unsolo" : "Solo", () => toggleSolo(world, target))}
@@ -69,7 +51,7 @@ export function LayerMenu(props: { placed: PlacedRow }) {
         <CommandItem name="release-mask" layer={target} />
       </Show>
       <ContextMenuSeparator />
-      {item("Remove", () => removeLayers(world, [target]), true)}
+      {item("Remove", () => deleteLayers(world, [target], "Remove layer"), true)}
     </Show>
   );
 }

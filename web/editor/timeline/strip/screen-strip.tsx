@@ -75,6 +75,7 @@ function Strip(props: { content: () => ScreenContent | null }) {
     { initialValue: null },
   );
   let root!: HTMLDivElement;
+  let list!: HTMLElement;
 
   // What can be done to it
 
@@ -90,8 +91,21 @@ function Strip(props: { content: () => ScreenContent | null }) {
     const [first] = plays();
     return first ? first.at + segmentSeconds(first) : bars()[index].end;
   };
+  /** Takes a stretch out; the only one stays. */
+  const remove = (index: number) => {
+    const segments = content().trim?.segments ?? [];
+    if (segments.length < 2 || index >= segments.length) return;
+    setScreenVideoTiming(
+      world,
+      content(),
+      { ...content().trim, segments: segments.toSpliced(index, 1) },
+      "Cut screen video",
+    );
+    setPicked(null);
+  };
   const press = (index: number, event: PointerEvent) => {
     setPicked(index);
+    list.focus({ preventScroll: true });
     setSelectedTemplateSlots(key(), new Set([0]));
     if (event.button !== 0 || content().kind === "image") return;
     const at = event.clientX - root.getBoundingClientRect().left;
@@ -131,7 +145,23 @@ function Strip(props: { content: () => ScreenContent | null }) {
       onLeave={() => setPicked(null)}
     >
       <ContextMenu>
-        <ContextMenuTrigger as="ul" aria-label="On the screen" class="absolute inset-0">
+        <ContextMenuTrigger
+          as="ul"
+          ref={(element: HTMLElement) => {
+            list = element;
+          }}
+          aria-label="On the screen"
+          tabIndex={-1}
+          class="absolute inset-0 outline-none"
+          onKeyDown={(event: KeyboardEvent) => {
+            const index = picked();
+            if (!["Backspace", "Delete"].includes(event.key) || index === null) return;
+            // The key is about the stretch, not about the scene around it.
+            event.preventDefault();
+            event.stopPropagation();
+            remove(index);
+          }}
+        >
           <Index each={bars()}>
             {(bar, index) => (
               <li
@@ -201,6 +231,13 @@ function Strip(props: { content: () => ScreenContent | null }) {
           <ContextMenuItem onSelect={() => afterMenu.arm(open)}>
             {content().kind === "scene" ? "Open scene" : "Adjust media"}
           </ContextMenuItem>
+          <Show when={isFilm()}>
+            <ContextMenuSeparator />
+            <ContextMenuItem danger disabled={bars().length < 2} onSelect={() => remove(picked() ?? 0)}>
+              Cut out
+              <ContextMenuShortcut>{keysLabel("Delete")}</ContextMenuShortcut>
+            </ContextMenuItem>
+          </Show>
         </ContextMenuContent>
       </ContextMenu>
       <StripPictures

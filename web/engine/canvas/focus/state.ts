@@ -1,6 +1,7 @@
 import { clampCamera } from "@engine/canvas/camera";
 import {
   activateScene,
+  ancestorsOf,
   type EditorWorld,
   entityExists,
   hasComponent,
@@ -8,6 +9,8 @@ import {
   parentOf,
   queryEntities,
   saveWorldState,
+  selectEntities,
+  selectedLayers,
   selectOnly,
 } from "@engine/world/core";
 
@@ -72,9 +75,20 @@ export const isShown = (world: EditorWorld, eid: number): boolean =>
 const keyOf = (world: EditorWorld, eid: number): string | null =>
   hasComponent(world, eid, world.components.Key) ? world.components.Key[eid] || null : null;
 
-/** Shows one scene alone: the view flies to it and stays with it, and everything else is dimmed. */
+const selectedIn = (world: EditorWorld, scene: number): number[] =>
+  selectedLayers(world).filter((eid) => eid !== scene && ancestorsOf(world, eid).includes(scene));
+
+/**
+ * Shows one scene alone: the view flies to it and stays with it, and everything else is dimmed. One works inside it,
+ * so that keys and drags would change unseen what is selected elsewhere, and the scene itself.
+ */
 export function enterFocus(world: EditorWorld, scene: number): void {
   if (!canFocus(world, scene)) return;
+  selectEntities(world, selectedIn(world, scene));
+  showAlone(world, scene);
+}
+
+function showAlone(world: EditorWorld, scene: number): void {
   focus = {
     world,
     scene,
@@ -86,7 +100,6 @@ export function enterFocus(world: EditorWorld, scene: number): void {
     dim: focusIn(world)?.dim ?? 0,
     lostSince: null,
   };
-  selectOnly(world, scene);
   activateScene(world, scene);
   startFocusFit(world, scene, false);
 }
@@ -186,6 +199,14 @@ export function clampFocusCamera(world: EditorWorld): void {
   world.camera = { a: scale, b: 0, c: 0, d: scale, e, f };
 }
 
+/** What is selected is what one works on: the focus goes along to its scene, or ends where it lies in none. */
+function followSelection(world: EditorWorld, scene: number): void {
+  const roots = selectedLayers(world).map((eid) => ancestorsOf(world, eid).at(-1) ?? eid);
+  if (!roots.length || roots.includes(scene)) return;
+  if (canFocus(world, roots[0])) showAlone(world, roots[0]);
+  else exitFocus(world);
+}
+
 /** Follows the scene when its template makes it anew, and ends the focus when it is gone for good. */
 function keepFocusTarget(world: EditorWorld, current: Focus): void {
   const { scene, key } = current;
@@ -201,19 +222,20 @@ function keepFocusTarget(world: EditorWorld, current: Focus): void {
       return;
     }
     current.scene = again;
-    selectOnly(world, again);
+    if (entityExists(world, scene) && hasComponent(world, scene, Selected)) selectOnly(world, again);
     activateScene(world, again);
   }
   current.key = keyOf(world, current.scene ?? scene);
   current.lostSince = null;
-  if (!queryEntities(world, [Selected, noneOf(Deleted)]).length) selectOnly(world, current.scene ?? scene);
+  followSelection(world, current.scene ?? scene);
 }
 
 /** One frame of the focus. */
 export function updateFocusView(world: EditorWorld): Focus | null {
-  const current = focusIn(world);
-  if (!current) return null;
-  keepFocusTarget(world, current);
+  const before = focusIn(world);
+  if (!before) return null;
+  keepFocusTarget(world, before);
+  const current = focusIn(world) ?? before;
   refitWhenResized(world, current);
   fly(world, current);
   clampCamera(world);

@@ -1,4 +1,5 @@
-import { registerCommands } from "@engine/world/commands";
+import { provide } from "@engine/basics";
+import { draft, registerCommands } from "@engine/world/commands";
 import { EditorTool } from "@engine/world/core";
 import {
   deleteSelectedPathVertex,
@@ -7,7 +8,21 @@ import {
   isPathEditing,
   pathEditCandidate,
 } from "./edit";
-import { finishPenPath, isPenDrawing } from "./pen";
+import {
+  canRedoPenVertex,
+  canUndoPenVertex,
+  finishPenPath,
+  isPenDrawing,
+  redoPenVertex,
+  undoPenVertex,
+} from "./pen";
+
+provide(draft, {
+  canUndo: canUndoPenVertex,
+  canRedo: canRedoPenVertex,
+  undo: undoPenVertex,
+  redo: redoPenVertex,
+});
 
 registerCommands([
   {
@@ -42,8 +57,11 @@ registerCommands([
     label: "Delete point",
     keys: ["Backspace", "Delete"],
     first: true,
-    // The layer itself stays, also when no point of it is selected.
-    enabled: isPathEditing,
-    perform: deleteSelectedPathVertex,
+    // The layer itself stays, also when no point of it is selected, and so does what was selected before the pen.
+    enabled: (world) => isPathEditing(world) || world.selection.tool === EditorTool.PEN,
+    perform(world) {
+      if (isPathEditing(world)) deleteSelectedPathVertex(world);
+      else undoPenVertex(world);
+    },
   },
 ]);

@@ -53,6 +53,8 @@ interface PenDrawing {
   /** The frame under the first vertex. */
   scene: number | null;
   vertices: PenVertex[];
+  /** Taken back, the newest last; a new vertex forgets them. */
+  undone: PenVertex[];
 }
 
 const HANDLE_THRESHOLD = 3;
@@ -143,14 +145,19 @@ function press(world: EditorWorld, pointer: Point): void {
     return;
   }
   const { x, y } = toWorld(world, pointer);
-  const current = drawingIn(world) ?? {
-    world,
-    pressed: true,
-    scene: findRootShapeAt(world, x, y),
-    vertices: [],
-  };
+  const known = drawingIn(world);
+  const current = known?.vertices.length
+    ? known
+    : {
+        world,
+        pressed: true,
+        scene: findRootShapeAt(world, x, y),
+        vertices: [],
+        undone: [],
+      };
   drawing = current;
   current.pressed = true;
+  current.undone = [];
   current.vertices.push({ x, y, inX: x, inY: y, outX: x, outY: y });
 }
 
@@ -166,6 +173,30 @@ function pullHandles(world: EditorWorld, pointer: Point): void {
   last.inX = 2 * last.x - x;
   last.inY = 2 * last.y - y;
 }
+
+/** Takes the newest vertex of the drawing back; false when there is none. */
+export function undoPenVertex(world: EditorWorld): boolean {
+  const current = drawingIn(world);
+  const last = isPenDrawing(world) ? current?.vertices.pop() : undefined;
+  if (!current || !last) return false;
+  current.pressed = false;
+  current.undone.push(last);
+  return true;
+}
+
+/** Sets a vertex again that was taken back; false when there is none. */
+export function redoPenVertex(world: EditorWorld): boolean {
+  const current = drawingIn(world);
+  const last = isPenDrawing(world) ? current?.undone.pop() : undefined;
+  if (!current || !last) return false;
+  current.vertices.push(last);
+  return true;
+}
+
+export const canUndoPenVertex = (world: EditorWorld): boolean =>
+  isPenDrawing(world) && drawingIn(world)!.vertices.length > 0;
+export const canRedoPenVertex = (world: EditorWorld): boolean =>
+  isPenDrawing(world) && drawingIn(world)!.undone.length > 0;
 
 /** Ends the drawing. Two vertices and more become a layer, in one undo step. */
 export function finishPenPath(world: EditorWorld, closed: boolean): void {

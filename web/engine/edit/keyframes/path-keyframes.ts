@@ -1,23 +1,16 @@
 import { vectorPathGeometry } from "@engine/render/shape";
 import {
+  deleteKeyframes,
   ensureKeyframeTrack,
   findKeyframeTrack,
   keyframeAt,
-  keyframesOf,
   layerLocalFrame,
   owningLayerOf,
   parseKeyframeEasing,
   resolveNewKeyframeEasing,
 } from "@engine/world/animation";
-import {
-  appendChild,
-  createEntity,
-  deleteEntity,
-  type EditorWorld,
-  hasComponent,
-  setComponent,
-} from "@engine/world/core";
-import { interpolateVectorPaths, type PathGeometry } from "@engine/world/geometry";
+import { appendChild, createEntity, type EditorWorld, hasComponent, setComponent } from "@engine/world/core";
+import { compoundPathEntries, interpolateVectorPaths, type PathGeometry } from "@engine/world/geometry";
 
 const CHANNEL = "path";
 
@@ -53,11 +46,8 @@ export function toggleKeyframeAtPlayhead(world: EditorWorld, eid: number): void 
   const frame = layerLocalFrame(world, layer);
   const track = findKeyframeTrack(world, eid, CHANNEL);
   const existing = track === null ? undefined : keyframeAt(world, track, frame);
-  if (track !== null && existing !== undefined) {
-    world.history.transaction("Remove keyframe", () => {
-      // Deleting the track takes its last keyframe along.
-      deleteEntity(world, keyframesOf(world, track).length === 1 ? track : existing);
-    });
+  if (existing !== undefined) {
+    world.history.transaction("Remove keyframe", () => deleteKeyframes(world, [existing]));
     return;
   }
   const path = readCurrentPath(world, eid);
@@ -65,6 +55,15 @@ export function toggleKeyframeAtPlayhead(world: EditorWorld, eid: number): void 
   world.history.transaction("Add keyframe", () =>
     addPathKeyframe(world, ensureKeyframeTrack(world, eid, CHANNEL), frame, path),
   );
+}
+
+/** Makes the path that the keyframes show the layer's own, before they go. */
+export function keepShownPath(world: EditorWorld, eid: number): void {
+  const { VectorPath } = world.components;
+  const path = readCurrentPath(world, eid);
+  if (!path || !hasComponent(world, eid, VectorPath)) return;
+  const { paths, w, h } = VectorPath[eid];
+  setComponent(world, eid, VectorPath, { paths: compoundPathEntries({ paths }, path), w, h });
 }
 
 /** The last blend from each path. While time stands still the same record comes back, and is not parsed again. */

@@ -1,4 +1,5 @@
 import {
+  deleteKeyframes,
   ensureKeyframeTrack,
   findKeyframeTrack,
   keyframesOf,
@@ -17,7 +18,7 @@ import {
   queryEntities,
   setComponent,
 } from "@engine/world/core";
-import { instantiateEntityRows, serializeEntityRow } from "@engine/world/rows";
+import { type EntityRow, instantiateEntityRows, serializeEntityRow } from "@engine/world/rows";
 import { parseScrambleEasing } from "./easing";
 import { scrambleTransitionText } from "./scramble";
 
@@ -81,15 +82,19 @@ export function evaluateTextKeyframes(
 
 // Writing
 
-/** Copies an entity with everything below it under a parent. */
-function copyTree(world: EditorWorld, root: number, parent: number): number {
-  const living = entitySubtree(world, root).filter(
-    (member) => !hasComponent(world, member, world.components.Deleted),
-  );
-  const rows = living.map((member) => serializeEntityRow(world, member));
-  rows[0].ChildOf = parent;
-  return instantiateEntityRows(world, rows).get(root)!;
+/** The stored form of an entity and of everything below it. */
+export const rowsOf = (world: EditorWorld, root: number): EntityRow[] =>
+  entitySubtree(world, root)
+    .filter((member) => !hasComponent(world, member, world.components.Deleted))
+    .map((member) => serializeEntityRow(world, member));
+
+/** Makes a copy of what such rows hold under a parent. */
+export function addRows(world: EditorWorld, [root, ...others]: readonly EntityRow[], parent: number): number {
+  return instantiateEntityRows(world, [root, ...others], new Map([[root.eid, parent]])).get(root.eid)!;
 }
+
+const copyTree = (world: EditorWorld, root: number, parent: number): number =>
+  addRows(world, rowsOf(world, root), parent);
 
 const rangesOf = (world: EditorWorld, owner: number): readonly number[] => {
   const { TextRange, Deleted } = world.components;
@@ -118,6 +123,14 @@ function copyTextIntoKey(world: EditorWorld, source: number, key: number): void 
 export const duplicateTextKeyframe = (world: EditorWorld, key: number): number =>
   copyTree(world, key, parentOf(world, key)!);
 
+/** Makes the text that a track shows at a frame the layer's own, before the track goes. */
+export function keepShownText(world: EditorWorld, text: number, track: number, frame: number): void {
+  const keys = keyframesOf(world, track);
+  const shown = keys[findTextKeyIndexAt(world, keys, frame)];
+  if (computeTextSignature(world, shown) !== computeTextSignature(world, text))
+    copyTextIntoKey(world, shown, text);
+}
+
 const roundedFrame = (world: EditorWorld, text: number) => Math.round(layerLocalFrame(world, text));
 
 const textKeyframeAt = (world: EditorWorld, text: number, frame: number): number | undefined =>
@@ -129,11 +142,7 @@ export function toggleTextKeyframe(world: EditorWorld, text: number): void {
   const keys = listTextKeyframes(world, text);
   const existing = textKeyframeAt(world, text, frame);
   if (existing !== undefined) {
-    world.history.transaction("Remove text keyframe", () => {
-      // Deleting the track takes its last keyframe along.
-      deleteEntity(world, keys.length === 1 ? parentOf(world, existing)! : existing);
-    });
-    if (keys.length === 1) resetComputedChars(world, text);
+    world.history.transaction("Remove text keyframe", () => deleteKeyframes(world, [existing]));
     return;
   }
   const inEffect = edits.get(world)?.text === text ? undefined : keys[findTextKeyIndexAt(world, keys, frame)];

@@ -39,6 +39,7 @@ registerPropertyFamily(SHADER_CHANNEL_PREFIX, (world, eid, name) => {
         set(world, eid, definition, param.key, value),
       );
     },
+    keep: (value) => setShaderUniformValue(world, eid, definition, param.key, value),
     toggleKey: () => toggleShaderParamKeyframe(world, eid, definition, param.key),
   };
 });

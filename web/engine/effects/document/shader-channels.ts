@@ -113,9 +113,7 @@ export function toggleShaderParamKeyframe(
   const keyed =
     track === null ? null : shaderTrackValue(world, track, Math.round(layerLocalFrame(world, layer)));
   const value = keyed ?? (typeof current === "number" ? current : 0);
-  toggleKeyAtPlayhead(world, eid, formatShaderChannel(definition.key, paramKey), value, (last) =>
-    setShaderUniformValue(world, eid, definition, paramKey, last),
-  );
+  toggleKeyAtPlayhead(world, eid, formatShaderChannel(definition.key, paramKey), value);
   if (track === null) ensureRowExpanded(world, eid);
 }
 

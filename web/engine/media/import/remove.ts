@@ -1,5 +1,6 @@
 import { markAssetsChanged } from "@engine/media/source";
 import { refreshMediaBinding } from "@engine/render/media";
+import { deleteLayers } from "@engine/world/commands";
 import {
   ChildOf,
   deleteEntity,
@@ -85,6 +86,7 @@ function removeMediaLayers(world: EditorWorld, assetIds: Iterable<string>): void
   const { nodes, fills } = findMediaUses(world, assetIds);
   if (nodes.length + fills.length === 0) return;
   world.history.transaction("Remove media", () => {
-    for (const eid of [...nodes, ...fills]) deleteEntity(world, eid);
+    deleteLayers(world, nodes);
+    for (const eid of fills) deleteEntity(world, eid);
   });
 }

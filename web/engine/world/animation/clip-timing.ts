@@ -21,9 +21,12 @@ export const lastsToEnd = (world: EditorWorld, eid: number): boolean => {
   return Trim.end[eid] === TRIM_TO_END && hasComponent(world, eid, Trim);
 };
 
-/** Whether a child plays only as long as its container does: it never makes that longer. */
+/** Whether a child plays only as long as its container does, or shows nothing: it never makes that longer. */
 const followsContainer = (world: EditorWorld, child: number): boolean =>
-  lastsToEnd(world, child) || isRecordingCamera(world, child);
+  lastsToEnd(world, child) || isRecordingCamera(world, child) || isEmptyGroup(world, child);
+
+const isEmptyGroup = (world: EditorWorld, eid: number): boolean =>
+  hasComponent(world, eid, world.components.Group) && !world.components.Cache.children[eid]?.length;
 
 /** How long the media of a clip lasts, in frames of the world; null for a clip without any. */
 export function getClipMediaDurationFrames(world: EditorWorld, eid: number): number | null {

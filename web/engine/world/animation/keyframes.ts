@@ -160,11 +160,8 @@ export function toggleChannelKeyframe(world: EditorWorld, eid: number, channel: 
   );
   const value = shown ?? channelValue(world, eid, channel);
   if (value === null) return;
-  if (track !== null && existing !== undefined) {
-    world.history.transaction("Remove keyframe", () => {
-      // Deleting the track takes its last keyframe along.
-      deleteEntity(world, keyframesOf(world, track).length === 1 ? track : existing);
-    });
+  if (existing !== undefined) {
+    world.history.transaction("Remove keyframe", () => deleteKeyframes(world, [existing]));
     return;
   }
   world.history.transaction("Add keyframe", () => {
@@ -172,6 +169,43 @@ export function toggleChannelKeyframe(world: EditorWorld, eid: number, channel: 
     const easing = resolveNewKeyframeEasing(world, target, frame, "linear");
     addKeyframe(world, target, { time: frame, value, easing });
   });
+}
+
+/** What a track shows at a frame becomes the value that holds without keyframes. Answers what is to be done once it is gone. */
+function keepValueOf(world: EditorWorld, track: number, frame: number): () => void {
+  const holder = parentOf(world, track);
+  const channel = world.components.KeyframeTrack.property[track];
+  const entry = getChannelTable(world)[channel];
+  const kind = propertyOf(channel)?.kind;
+  if (holder === null || kind === "progress") return () => {};
+  if (!entry || kind === "text" || kind === "path")
+    return services.keepKeyedValue(world, holder, track, frame);
+  const value = evaluateChannelKeyframes(world, keyframesOf(world, track), frame, channel);
+  const { component, field, authored, rest } = entry;
+  return () => {
+    const before = hasComponent(world, holder, component) ? authored[holder] : undefined;
+    if (value === null || value === (before ?? rest)) return;
+    setComponent(world, holder, component, (field === null ? value : { [field]: value }) as never);
+  };
+}
+
+/**
+ * Deletes keyframes within the caller's step. A track goes with its last one, and what it showed stays: the layer
+ * must not jump to a value that was set once upon a time.
+ */
+export function deleteKeyframes(world: EditorWorld, keyframes: Iterable<number>): void {
+  const doomed = new Set(keyframes);
+  const { KeyframeTrack } = world.components;
+  for (const track of new Set([...doomed].map((keyframe) => parentOf(world, keyframe)))) {
+    const isTrack = track !== null && hasComponent(world, track, KeyframeTrack);
+    if (isTrack && keyframesOf(world, track).every((keyframe) => doomed.has(keyframe))) {
+      const layer = owningLayerOf(world, track);
+      const keep = keepValueOf(world, track, layer === null ? 0 : layerLocalFrame(world, layer));
+      deleteEntity(world, track);
+      keep();
+    }
+  }
+  for (const keyframe of doomed) deleteEntity(world, keyframe);
 }
 
 /** Opens the timeline's row of a layer, or of a part of it and of the layer around it. That is no step to undo. */

@@ -1,6 +1,7 @@
 import { detachComponent, hasComponent, parentOf, queryEntities } from "../core/entities";
 import { setComponent } from "../core/set-component";
 import { ChildOf, noneOf } from "../core/store";
+import type { FrameSpan } from "../core/work-area";
 import type { EditorWorld } from "../core/world";
 
 /** Keeps a time that stands a rounding error below a frame from falling into the frame before. Seconds. */
@@ -35,18 +36,27 @@ export function playedFrames(world: EditorWorld, eid: number): { start: number; 
   return { start, end: Computed.end[eid] ?? start + (Computed.duration[eid] ?? 0) };
 }
 
+/**
+ * The part of a scene that plays in a loop; null without one. A film that was shortened may have left some of it
+ * behind its end, or all.
+ */
+export function workAreaOf(world: EditorWorld, scene: number): FrameSpan | null {
+  const { Workarea } = world.components;
+  if (!hasComponent(world, scene, Workarea)) return null;
+  const last = playedFrames(world, scene).end;
+  const start = Math.max(0, Workarea.start[scene] ?? 0);
+  const end = Math.min(last, Workarea.end[scene] ?? last);
+  return end > start ? { start, end } : null;
+}
+
 /** Moves the clock on. Whether it wrapped around. */
 function advance(world: EditorWorld, eid: number): boolean {
-  const { Playback, Computed, Workarea } = world.components;
+  const { Playback, Computed } = world.components;
   const fps = world.frameRate;
   const speed = Playback.speed[eid] || 1;
   const loops = (Playback.loop[eid] ?? 1) === 1;
 
-  let { start: first, end: last } = playedFrames(world, eid);
-  if (hasComponent(world, eid, Workarea)) {
-    first = Workarea.start[eid] ?? first;
-    last = Workarea.end[eid] ?? last;
-  }
+  const { start: first, end: last } = workAreaOf(world, eid) ?? playedFrames(world, eid);
   const start = first / fps;
   const end = last / fps;
 

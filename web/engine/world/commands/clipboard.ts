@@ -74,6 +74,12 @@ export interface KeyframeClipboardEntry {
   easing: string;
   /** Only keyframes of a path have one. */
   path?: PathGeometry;
+  /** Of a text's keyframe: the text with its styles, the keyframe first. */
+  text?: readonly EntityRow[];
+  /** Of an animation's keyframe: the animation itself, which goes with its last one. */
+  animation?: EntityRow;
+  /** It keeps its distance from the end of its clip. */
+  isAnchored?: boolean;
 }
 let copiedKeyframes: readonly KeyframeClipboardEntry[] = [];
 export const getCopiedKeyframes = (): readonly KeyframeClipboardEntry[] => copiedKeyframes;

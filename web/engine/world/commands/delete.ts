@@ -1,4 +1,6 @@
+import { provide } from "@engine/basics";
 import { holdGroups } from "@engine/transforms";
+import { deleteKeyframes } from "../animation";
 import {
   activateScene,
   ChildOf,
@@ -10,9 +12,11 @@ import {
   isLive,
   noneOf,
   notifySelectionChanged,
-  parentOf,
+  onWorldCreated,
+  outermost,
   queryEntities,
   selectInStep,
+  services,
 } from "../core";
 
 /** Selected keyframes that are not meant themselves. */
@@ -21,34 +25,59 @@ export function registerMarkedKeyframes(test: (keyframe: number) => boolean): vo
   isMarked = test;
 }
 
-/** Deletes what is selected, and the tracks and sequences that it leaves empty. */
-export function deleteSelection(world: EditorWorld): void {
-  const { Selected, Deleted, Keyframe, KeyframeTrack, Sequential, Geometry, Scene, Hidden } =
-    world.components;
-  const selected = queryEntities(world, [Selected, noneOf(Deleted)]);
-  const keyframes = selected.filter((eid) => hasComponent(world, eid, Keyframe));
-  const targets = keyframes.length ? keyframes.filter((keyframe) => !isMarked(keyframe)) : selected;
-  if (!targets.length) return;
-  const parents = new Set(targets.flatMap((eid) => parentOf(world, eid) ?? []));
-  const settleGroups = keyframes.length ? () => {} : holdGroups(world, targets);
+/** The containers that something was taken out of in the open step. */
+const leftContainers = new WeakMap<EditorWorld, Set<number>>();
 
-  world.history.transaction("Delete", () => {
-    if (!keyframes.length) selectInStep(world, []);
-    for (const eid of targets) if (isLive(world, eid)) deleteEntity(world, eid);
-    for (const parent of parents) {
-      if (hasComponent(world, parent, KeyframeTrack)) {
-        const keyed = queryEntities(world, [Keyframe, noneOf(Deleted), ChildOf(parent)]).length > 0;
-        if (isLive(world, parent) && !keyed) deleteEntity(world, parent);
-        continue;
-      }
-      let at: number | null = parent;
-      while (at !== null && isLive(world, at) && hasComponent(world, at, Sequential)) {
-        if (childrenInOrder(world, at, []).some((child) => isLayer(world, child))) break;
-        const above = parentOf(world, at);
-        deleteEntity(world, at);
-        at = above;
-      }
-    }
+/**
+ * Deletes the groups and sequences that the open step has left empty, and those around them that are empty by it.
+ * What a program has made is its own matter.
+ */
+function deleteEmptied(world: EditorWorld): void {
+  const left = leftContainers.get(world);
+  const { Group, MountPath } = world.components;
+  const isEmptied = (eid: number) =>
+    isLive(world, eid) &&
+    hasComponent(world, eid, Group) &&
+    !hasComponent(world, eid, MountPath) &&
+    !childrenInOrder(world, eid, []).some((child) => isLayer(world, child));
+  // Deleting one leaves the next.
+  for (const container of left ?? []) if (isEmptied(container)) deleteEntity(world, container);
+  left?.clear();
+}
+
+provide(services, {
+  containerLeft(world, container) {
+    const left = leftContainers.get(world);
+    if (!left || world.history.replaying) return;
+    // Looked at again, also when its turn is over.
+    left.delete(container);
+    left.add(container);
+  },
+});
+onWorldCreated((world) => {
+  leftContainers.set(world, new Set());
+  // Not before: whoever drags the last layer out of a group may bring it back.
+  world.history.velkOnStepEnd(() => deleteEmptied(world));
+  world.history.velkOnRollback(
+    () => {},
+    () => leftContainers.get(world)?.clear(),
+  );
+});
+
+/**
+ * Deletes layers with all that is in them, as one step or within the open one. The groups around them don't move, and
+ * those that are left empty go with the end of the step.
+ */
+export function deleteLayers(world: EditorWorld, layers: Iterable<number>, label = "Delete"): void {
+  const doomed = outermost(world, layers).filter((eid) => isLive(world, eid));
+  if (!doomed.length) return;
+  const { Selected, Scene, Geometry, Hidden, Deleted } = world.components;
+  const settleGroups = holdGroups(world, doomed);
+  world.history.transaction(label, () => {
+    const selected = queryEntities(world, [Selected]);
+    for (const eid of doomed) deleteEntity(world, eid);
+    const stays = selected.filter((eid) => isLive(world, eid));
+    if (stays.length < selected.length) selectInStep(world, stays);
     settleGroups();
   });
 
@@ -57,6 +86,21 @@ export function deleteSelection(world: EditorWorld): void {
     const next = queryEntities(world, [Scene, Geometry, noneOf(Deleted, Hidden, ChildOf("*"))])[0];
     activateScene(world, next ?? null);
   }
+  notifySelectionChanged(world);
+}
+
+/** Deletes the selected keyframes, or without any the selected layers. */
+export function deleteSelection(world: EditorWorld): void {
+  const { Selected, Deleted, Keyframe } = world.components;
+  const selected = queryEntities(world, [Selected, noneOf(Deleted)]);
+  const keyframes = selected.filter((eid) => hasComponent(world, eid, Keyframe));
+  if (!keyframes.length) {
+    deleteLayers(world, selected);
+    return;
+  }
+  const meant = keyframes.filter((keyframe) => !isMarked(keyframe));
+  if (!meant.length) return;
+  world.history.transaction("Delete", () => deleteKeyframes(world, meant));
   notifySelectionChanged(world);
 }
 

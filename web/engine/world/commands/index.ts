@@ -1,6 +1,7 @@
 export * from "./clipboard";
 export * from "./clipboard-marker";
-export { deleteSelection, registerMarkedKeyframes, selectedForEdit } from "./delete";
+export { deleteLayers, deleteSelection, registerMarkedKeyframes, selectedForEdit } from "./delete";
+export { type Draft, draft } from "./draft";
 export * from "./frame-keys";
 export * from "./keyboard-owner";
 export { isMac, keysLabel } from "./keys";

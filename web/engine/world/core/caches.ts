@@ -30,7 +30,7 @@ function listsOf(components: ComponentStores): DerivedList[] {
   const layer = [c.Geometry, c.Group, c.AdjustmentLayer];
   const lists: DerivedList[] = [
     { name: "children", concerns: layer, terms: [anyOf(...layer), noneOf(c.IsMask)] },
-    { name: "masks", concerns: [c.IsMask], terms: [c.Geometry, c.IsMask] },
+    { name: "masks", concerns: [c.IsMask], terms: [anyOf(c.Geometry, c.Group), c.IsMask] },
     { name: "keyframes", concerns: [c.Keyframe], terms: [c.Keyframe] },
     { name: "animations", concerns: [c.Animation], terms: [c.Animation] },
     { name: "fills", concerns: [c.Paint, c.Stroke], terms: [c.Paint, noneOf(c.Stroke)] },

@@ -1,5 +1,6 @@
 import { templates } from "../templates/services";
 import type { Column, Component, ComponentName, RecordStore, Tag } from "./components";
+import { services } from "./services";
 import { clearSnapshot, readSnapshot, writeSnapshot } from "./snapshot";
 import {
   addStoreComponent,
@@ -246,6 +247,8 @@ export function deleteEntity(world: EditorWorld, eid: number): void {
   const { Deleted } = world.components;
   const living = entitySubtree(world, eid).filter((member) => !hasComponent(world, member, Deleted));
   if (!living.length) return;
+  const container = parentOf(world, eid);
+  if (container !== null) services.containerLeft(world, container);
   world.history.push({
     label: `deleting entity ${eid}`,
     eid,

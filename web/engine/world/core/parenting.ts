@@ -89,6 +89,7 @@ export function removeChild(world: EditorWorld, child: number, parent: number): 
   if (parentOf(world, child) !== parent) {
     throw new Error("Entity is not a child of the specified parent");
   }
+  services.containerLeft(world, parent);
   const { ItemIndex } = world.components;
   const index = hasComponent(world, child, ItemIndex) ? ItemIndex[child] : undefined;
   world.history.push({

@@ -23,9 +23,16 @@ export interface WorldServices {
   /** The keyframe buttons of a text and of a path, which hold no numbers. */
   toggleTextKeyframe(world: EditorWorld, eid: number): void;
   toggleKeyframeAtPlayhead(world: EditorWorld, eid: number): void;
+  /**
+   * A track of texts, of paths or of a parameter is about to go: what it shows at a frame is to hold without it.
+   * Answers what is to be done once it is gone.
+   */
+  keepKeyedValue(world: EditorWorld, holder: number, track: number, frame: number): () => void;
   /** Reads the points of the first path effect into its present form, later and unrecorded. */
   migratePathPoints(world: EditorWorld, eid: number, points: unknown): void;
   isZoomClipKey(key: string): boolean;
+  /** A step deletes something in a container, or takes it out. */
+  containerLeft(world: EditorWorld, container: number): void;
   createProjectStore(projectId: string): ProjectStore;
 }
 
@@ -41,8 +48,10 @@ export const services = createSlots<WorldServices>("document", {
   setCanvasCursor: nothing,
   toggleTextKeyframe: nothing,
   toggleKeyframeAtPlayhead: nothing,
+  keepKeyedValue: () => nothing,
   migratePathPoints: nothing,
   isZoomClipKey: () => false,
+  containerLeft: nothing,
   createProjectStore: () => createInertStore(),
 });
 

@@ -1,6 +1,5 @@
-import { deleteSelection } from "@engine/world/commands";
+import { deleteLayers } from "@engine/world/commands";
 import { requireLayer } from "../methods/entities";
-import { withLayersSelected } from "../methods/selection";
 import { number, objectSchema, type Tool, toolTextResult } from "../protocol/tool";
 
 export const deleteLayerTool: Tool = {
@@ -8,10 +7,7 @@ export const deleteLayerTool: Tool = {
   description: "Delete a layer or frame with everything inside it.",
   inputSchema: objectSchema({ layer_id: number() }, ["layer_id"]),
   async run(world, args, call) {
-    await call.edit("delete", () => {
-      const layer = requireLayer(world, args.layer_id, "layer_id");
-      withLayersSelected(world, [layer], () => deleteSelection(world));
-    });
+    await call.edit("delete", () => deleteLayers(world, [requireLayer(world, args.layer_id, "layer_id")]));
     return toolTextResult({ ok: true });
   },
 };

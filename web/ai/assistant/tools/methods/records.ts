@@ -1,18 +1,17 @@
 import { isRecord } from "@contracts/values";
 import { parseForeignFields, parseForeignRows } from "@engine/clipboard/parse";
 import { keepStackingOrder } from "@engine/clips/stacking";
+import { takesKeyframes } from "@engine/edit/animated-value";
 import { setKeyframe } from "@engine/edit/keyframes";
-import { findKeyframeTrack, propertyOf } from "@engine/world/animation";
-import { isFrameKey } from "@engine/world/commands";
+import { deleteKeyframes, findKeyframeTrack, keyframesOf, propertyOf } from "@engine/world/animation";
+import { deleteLayers, isFrameKey } from "@engine/world/commands";
 import {
   appendChild,
   ChildOf,
   type Component,
-  type ComponentName,
   deleteEntity,
   detachComponent,
   type EditorWorld,
-  hasComponent,
   isLayer,
   isLive,
   moveToParent,
@@ -102,17 +101,12 @@ function create(world: EditorWorld, { records, root, parent }: RecordOp) {
   return { root: created.get(rootId), ids: Object.fromEntries(created) };
 }
 
-/** Components that make something what it is: only with them it has the property. */
-const DEFINING = new Set(["Effect", "ColorStop", "TextStyle", "TextAnimator", "TextPath", "VectorPath"]);
-
 /** The property that a keyframe is to hold, where it can hold a number there. */
 function requireProperty(world: EditorWorld, eid: number, name: unknown): string {
   const known = typeof name === "string" ? propertyOf(name) : undefined;
   if (!known || known.kind === "text" || known.kind === "path")
     throw new Error(`No property ${quoted(name)} — use position.x, position.y, scale, rotation or opacity`);
-  const component = known.from.split(".")[0] as ComponentName;
-  if (DEFINING.has(component) && !hasComponent(world, eid, world.components[component] as Component))
-    throw new Error(`${eid} has no ${String(name)}`);
+  if (!takesKeyframes(world, eid, name as string)) throw new Error(`${eid} has no ${String(name)}`);
   return name as string;
 }
 
@@ -130,7 +124,7 @@ export function setPropertyKey(world: EditorWorld, eid: number, { property, time
 
 export function removePropertyKeys(world: EditorWorld, eid: number, property: unknown): boolean {
   const track = typeof property === "string" ? findKeyframeTrack(world, eid, property) : null;
-  if (track !== null) deleteEntity(world, track);
+  if (track !== null) deleteKeyframes(world, keyframesOf(world, track));
   return track !== null;
 }
 
@@ -197,7 +191,9 @@ const OPERATIONS = new Map<unknown, (world: EditorWorld, op: RecordOp) => unknow
   [
     "delete",
     (world, { eid }) => {
-      deleteEntity(world, requireLiveEntity(world, eid, "eid"));
+      const entity = requireLiveEntity(world, eid, "eid");
+      if (isLayer(world, entity)) deleteLayers(world, [entity]);
+      else deleteEntity(world, entity);
       return { eid };
     },
   ],

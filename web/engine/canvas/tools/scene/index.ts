@@ -20,10 +20,15 @@ export interface NewScene {
   /** Otherwise the next free name after "Scene". */
   name?: string;
   parent?: number | null;
+  /** Whether it is black; else what lies behind it shows through. */
+  hasGround?: boolean;
 }
 
-/** Makes an empty black frame. Call it inside a transaction. */
-export function createScene(world: EditorWorld, { x, y, width, height, name, parent }: NewScene): number {
+/** Makes an empty frame. Call it inside a transaction. */
+export function createScene(
+  world: EditorWorld,
+  { x, y, width, height, name, parent, hasGround = true }: NewScene,
+): number {
   const { ClipsContent, Geometry, Name, Playback, Position, Scene } = world.components;
   const scene = createEntity(world);
   setComponent(world, scene, Geometry, GeometryKind.RECT);
@@ -34,7 +39,7 @@ export function createScene(world: EditorWorld, { x, y, width, height, name, par
   setComponent(world, scene, Position, { x: Math.round(x), y: Math.round(y) });
   if (parent != null) appendChild(world, scene, parent);
   resizeEntity(world, scene, { width, height });
-  addSolidFill(world, scene, 0x000000);
+  if (hasGround) addSolidFill(world, scene, 0x000000);
   return scene;
 }
 

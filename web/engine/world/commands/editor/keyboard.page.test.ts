@@ -2,7 +2,8 @@ import { createCameraController } from "@engine/canvas/camera";
 import { clipPathTarget, startClipPathPicking } from "@engine/canvas/mask";
 import { beginTextEdit, endTextEdit } from "@engine/canvas/tools/text";
 import { selectEntities } from "@engine/clips";
-import { copyKeyframes, pasteKeyframes, setKeyframe } from "@engine/edit/keyframes";
+import { copyKeyframes, pasteKeyframes } from "@engine/edit/keyframe-clipboard";
+import { setKeyframe } from "@engine/edit/keyframes";
 import { addText } from "@engine/text/testing";
 import { keyframesOf } from "@engine/world/animation";
 import {

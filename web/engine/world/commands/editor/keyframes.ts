@@ -1,4 +1,5 @@
-import { copyKeyframes, nudgeKeyframes, pasteKeyframes } from "@engine/edit/keyframes";
+import { copyKeyframes, pasteKeyframes } from "@engine/edit/keyframe-clipboard";
+import { nudgeKeyframes } from "@engine/edit/keyframes";
 import { isSelectedAsSegmentOnly } from "@engine/live";
 import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
 import { hasCopiedKeyframes } from "../clipboard";

@@ -1,4 +1,5 @@
 import { createSlots } from "@engine/basics";
+import { isFocusedScene } from "@engine/canvas/hud";
 import {
   canGroupSelection,
   copySelection,
@@ -13,13 +14,16 @@ import {
   unwrapSequence,
   useSelectionAsMask,
 } from "@engine/clips";
+import { notices } from "@engine/page";
 import { holdGroups, updateLocalTransform } from "@engine/transforms";
 import {
   attachComponent,
   detachComponent,
   type EditorWorld,
   hasComponent,
+  noneOf,
   parentOf,
+  queryEntities,
   reorderSelection,
   setComponent,
 } from "@engine/world/core";
@@ -67,6 +71,15 @@ function nudge(world: EditorWorld, keys: string): void {
   });
 }
 
+/** Who works in one scene alone deletes what is in it, and not the scene with all of that. Whether anything is meant. */
+function isInSight(world: EditorWorld): boolean {
+  const { Deleted, Keyframe, Selected } = world.components;
+  const isAboutKeyframes = queryEntities(world, [Selected, Keyframe, noneOf(Deleted)]).length > 0;
+  if (isAboutKeyframes || !selectedForEdit(world).some((eid) => isFocusedScene(world, eid))) return true;
+  notices.info("Leave the focus view to delete the scene");
+  return false;
+}
+
 function copy(world: EditorWorld): void {
   if (copySelection(world)) void clipboardWriter.writeCopies(world);
 }
@@ -83,6 +96,7 @@ registerCommands([
     keys: ["Mod+X"],
     enabled: hasSelection,
     perform(world) {
+      if (!isInSight(world)) return;
       copy(world);
       deleteSelection(world);
     },
@@ -95,7 +109,12 @@ registerCommands([
     enabled: hasSelection,
     perform: (world) => duplicateSelection(world),
   },
-  { name: "delete", label: "Delete", keys: ["Backspace", "Delete"], perform: deleteSelection },
+  {
+    name: "delete",
+    label: "Delete",
+    keys: ["Backspace", "Delete"],
+    perform: (world) => void (isInSight(world) && deleteSelection(world)),
+  },
   {
     name: "split",
     label: "Split at playhead",

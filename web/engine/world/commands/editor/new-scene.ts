@@ -97,9 +97,17 @@ export function frameSelection(world: EditorWorld): number | null {
   if (!layers.length) return null;
   return world.history.transaction("Framing selection", () => {
     const { x, y, width, height } = boxAround(world, layers);
-    const scene = createScene(world, { x, y, width, height, parent });
+    const order = stackingOrderOf(world, parent);
+    // Inside another scene a ground would hide the picture beneath.
+    const scene = createScene(world, { x, y, width, height, parent, hasGround: parent === null });
     arrangeLayers(world, scene, layers);
     for (const eid of layers) shiftPosition(world, eid, { x: -x, y: -y });
+    // Where the frontmost of them was.
+    arrangeLayers(
+      world,
+      parent,
+      order.flatMap((eid) => (eid === layers.at(-1) ? scene : selected.has(eid) ? [] : eid)),
+    );
     selectInStep(world, [scene]);
     // Inside another scene it plays on that one's clock.
     activateScene(world, sceneOf(world, scene));

@@ -1,6 +1,7 @@
 import { twoDigits } from "@engine/basics";
 import { pasteEntities, selectEntities } from "@engine/clips";
 import { importMediaFiles, placeAssetsAsLayers } from "@engine/media/import";
+import { notices } from "@engine/page";
 import { findRootShapeAt } from "@engine/render/hit";
 import type { EditorWorld } from "@engine/world/core";
 import { type ClipboardKind, getClipboardKind } from "../clipboard";
@@ -63,5 +64,8 @@ export async function paste(world: EditorWorld): Promise<void> {
   for (const wanted of ["newer", getClipboardKind(), "system"]) {
     for (const paster of pasters) if (paster.after === wanted && (await paster.paste(world))) return;
   }
-  pasteEntities(world);
+  // Layers that were copied before are not what is meant.
+  if (getClipboardKind() === "keyframes")
+    notices.info("Nothing was pasted", "Select the layer that is to get the keyframes.");
+  else pasteEntities(world);
 }

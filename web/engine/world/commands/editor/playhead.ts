@@ -1,5 +1,6 @@
 import { setTimelinePlayhead, timelinePlayhead, timelineSceneEnd } from "@engine/clips";
-import { type EditorWorld, hasComponent } from "@engine/world/core";
+import { workAreaOf } from "@engine/world/animation";
+import type { EditorWorld } from "@engine/world/core";
 import { selectedForEdit } from "../delete";
 
 export const movePlayheadBy = (world: EditorWorld, frames: number): void =>
@@ -19,10 +20,8 @@ export function movePlayheadToSelection(world: EditorWorld, edge: "start" | "end
 
 /** To an end of the work area, or of the scene. */
 export function movePlayheadToEdge(world: EditorWorld, edge: "start" | "end"): void {
-  const { Workarea } = world.components;
   const { scene } = world.selection;
   if (scene === null) return;
-  const hasArea = hasComponent(world, scene, Workarea);
-  const sceneEdge = edge === "start" ? 0 : (timelineSceneEnd(world) ?? 0);
-  movePlayheadTo(world, hasArea ? (Workarea[edge][scene] ?? 0) : sceneEdge);
+  const played = workAreaOf(world, scene) ?? { start: 0, end: timelineSceneEnd(world) ?? 0 };
+  movePlayheadTo(world, played[edge]);
 }

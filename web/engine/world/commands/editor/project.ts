@@ -1,6 +1,7 @@
 import { openFilePicker } from "@engine/desktop";
 import { createFolderTree, importMediaFiles } from "@engine/media/import";
 import type { EditorWorld } from "@engine/world/core";
+import { draft } from "../draft";
 import { registerCommands } from "../table";
 import { afterTemplateClones } from "../template-copies";
 import { paste } from "./paste";
@@ -37,16 +38,20 @@ registerCommands([
     keys: ["Mod+Z"],
     repeats: "in steps",
     // A text that is being edited ends first and is then taken back.
-    enabled: ({ history }) => history.canUndo || history.isTransacting,
-    perform: ({ history }) => afterTemplateClones(history.undo),
+    enabled: (world) => draft.canUndo(world) || world.history.canUndo || world.history.isTransacting,
+    perform(world) {
+      if (!draft.undo(world)) afterTemplateClones(world.history.undo);
+    },
   },
   {
     name: "redo",
     label: "Redo",
     keys: ["Shift+Mod+Z"],
     repeats: "in steps",
-    enabled: ({ history }) => history.canRedo,
-    perform: ({ history }) => afterTemplateClones(history.redo),
+    enabled: (world) => draft.canRedo(world) || world.history.canRedo,
+    perform(world) {
+      if (!draft.redo(world)) afterTemplateClones(world.history.redo);
+    },
   },
   {
     name: "copy-page-text",

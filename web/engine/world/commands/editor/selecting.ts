@@ -1,3 +1,4 @@
+import { sceneFocus } from "@engine/canvas/hud";
 import { selectEntities } from "@engine/clips";
 import {
   activateScene,
@@ -12,11 +13,17 @@ import { templates } from "@engine/world/templates";
 import { selectedForEdit } from "../delete";
 import { cameraOf } from "./keyboard";
 
-/** Selects everything beside the selected layer; without one, what the open frame holds, or else the canvas. */
+/**
+ * Selects everything beside the selected layer; without one, what the open frame holds, or else the canvas. Where one
+ * frame is shown alone, only what is in it.
+ */
 export function selectAllLayers(world: EditorWorld): void {
   const { Hidden } = world.components;
-  const [first] = selectedForEdit(world);
-  const { scene } = world.selection;
+  const alone = sceneFocus.focusedScene(world);
+  const [first] = selectedForEdit(world).filter(
+    (eid) => alone === null || (eid !== alone && sceneOf(world, eid) === alone),
+  );
+  const scene = alone ?? world.selection.scene;
   const holds = (parent: number | null) =>
     stackingOrderOf(world, parent).filter(
       (eid) =>
@@ -24,7 +31,8 @@ export function selectAllLayers(world: EditorWorld): void {
         (parent === null || templates.getTemplateDrawingSurface(world, parent) !== eid),
     );
   const inside = first === undefined && scene !== null ? holds(scene) : [];
-  selectEntities(world, inside.length ? inside : holds(first === undefined ? null : parentOf(world, first)));
+  const isDone = inside.length > 0 || (alone !== null && first === undefined);
+  selectEntities(world, isDone ? inside : holds(first === undefined ? null : parentOf(world, first)));
   refreshInteractive(world);
 }
 

@@ -1,0 +1,183 @@
+import {
+  evaluateChannelKeyframes,
+  findKeyframeTrack,
+  keyframesOf,
+  replaceTrackKeyframes,
+} from "@engine/world/animation";
+import {
+  appendChild,
+  attachComponent,
+  createEntity,
+  deleteEntity,
+  detachEverywhere,
+  type EditorWorld,
+  EffectType,
+  entitySubtree,
+  GeometryKind,
+  hasComponent,
+  PaintKind,
+  setComponent,
+} from "@engine/world/core";
+import { createTestWorld } from "@engine/world/core/testing";
+import { instantiateEntityRows, serializeEntityRow } from "@engine/world/rows";
+import { beforeEach, expect, test } from "vitest";
+import { copyKeyframes, pasteKeyframes } from "./keyframe-clipboard";
+import { setKeyframe, toggleKeyframeAtPlayhead } from "./keyframes";
+
+let world: EditorWorld;
+beforeEach(() => {
+  world = createTestWorld();
+});
+
+function layer(kind: GeometryKind = GeometryKind.RECT): number {
+  const eid = createEntity(world);
+  setComponent(world, eid, world.components.Geometry, kind);
+  return eid;
+}
+
+function inside<T extends number>(parent: T, set: (eid: number) => void): number {
+  const eid = createEntity(world);
+  set(eid);
+  appendChild(world, eid, parent);
+  return eid;
+}
+
+const keysOf = (eid: number, channel: string): number[] => {
+  const track = findKeyframeTrack(world, eid, channel);
+  return track === null ? [] : keyframesOf(world, track);
+};
+const timesOf = (eid: number, channel: string) =>
+  keysOf(eid, channel).map((keyframe) => world.components.Keyframe.time[keyframe]);
+
+function select(...eids: number[]): void {
+  detachEverywhere(world, world.components.Selected, false);
+  for (const eid of eids) attachComponent(world, eid, world.components.Selected, false);
+}
+
+test("copied keyframes land at the playhead in place of those that stand there", () => {
+  const { Computed, Keyframe, Paint, Selected } = world.components;
+  const [from, to] = [layer(), layer()];
+  const fills = [from, from, to].map((parent) =>
+    inside(parent, (eid) => setComponent(world, eid, Paint, PaintKind.SOLID)),
+  );
+  replaceTrackKeyframes(world, from, "position.x", [
+    { time: 30, value: 1, easing: "spring(0.5,628)" },
+    { time: 45, value: 2 },
+  ]);
+  replaceTrackKeyframes(world, fills[1], "color", [{ time: 30, value: 0xff0000 }]);
+  replaceTrackKeyframes(world, to, "position.x", [
+    { time: 100.4, value: 7 },
+    { time: 100.6, value: 8 },
+  ]);
+  select(...keysOf(from, "position.x"), ...keysOf(fills[1], "color"));
+  expect(copyKeyframes(world)).toBe(true);
+
+  select(to);
+  Computed.localTime[to] = 100;
+  expect(pasteKeyframes(world)).toBe(true);
+  expect(timesOf(to, "position.x")).toEqual([100, 100.6, 115]);
+  expect(timesOf(fills[2], "color")).toEqual([100]);
+  const [first, kept] = keysOf(to, "position.x");
+  expect([Keyframe.value[first], Keyframe.easing[first]]).toEqual([1, "spring(0.5,628)"]);
+  expect([first, kept].map((key) => hasComponent(world, key, Selected))).toEqual([true, false]);
+  world.history.undo();
+  expect(timesOf(to, "position.x")).toEqual([100.4, 100.6]);
+});
+
+test("the keyframes of an effect land on one of its kind, wherever that stands", () => {
+  const { Effect, Shader } = world.components;
+  const addEffect = (parent: number, key: string) =>
+    inside(parent, (eid) => {
+      setComponent(world, eid, Effect, { type: EffectType.SHADER, value: 0 });
+      setComponent(world, eid, Shader, { code: `paper:${key}`, uniforms: {} });
+    });
+  const [from, to, other] = [layer(), layer(), layer()];
+  const glow = addEffect(from, "glow");
+  const [vignette, wanted] = [addEffect(to, "vignette"), addEffect(to, "glow")];
+  addEffect(other, "vignette");
+  const channel = "velk:shader.glow.amount";
+  replaceTrackKeyframes(world, glow, channel, [{ time: 0, value: 1 }]);
+  select(...keysOf(glow, channel));
+  copyKeyframes(world);
+  for (const target of [to, other]) {
+    select(target);
+    pasteKeyframes(world);
+  }
+  expect([vignette, wanted].map((effect) => timesOf(effect, channel))).toEqual([[], [0]]);
+  expect(entitySubtree(world, other)).toHaveLength(2);
+});
+
+test("keyframes of a path keep their path, and an animation takes only progress", () => {
+  const { Computed, Keyframe, TextAnimator, VectorPath } = world.components;
+  const path = layer(GeometryKind.PATH);
+  setComponent(world, path, VectorPath, { paths: [{ d: "M0 0 L10 0" }], w: 10, h: 1 });
+  toggleKeyframeAtPlayhead(world, path);
+  const animator = inside(path, (eid) => setComponent(world, eid, TextAnimator, {}));
+  setKeyframe(world, animator, "textAnimator.progress", { time: 0, value: 0 });
+  select(...keysOf(path, "path"));
+  copyKeyframes(world);
+  Computed.localTime[path] = 20;
+  pasteKeyframes(world);
+  expect(timesOf(path, "path")).toEqual([0, 20]);
+  expect(keysOf(path, "path").every((key) => Keyframe.path[key])).toBe(true);
+
+  select(...keysOf(animator, "textAnimator.progress"));
+  pasteKeyframes(world);
+  expect(timesOf(animator, "textAnimator.progress")).toEqual([0]);
+  // Pasted over its only keyframe, an animation stays.
+  select(...keysOf(animator, "textAnimator.progress"));
+  copyKeyframes(world);
+  Computed.localTime[path] = 0;
+  pasteKeyframes(world);
+  expect(hasComponent(world, animator, world.components.Deleted)).toBe(false);
+  expect(timesOf(animator, "textAnimator.progress")).toEqual([0]);
+
+  // Cut, they have nothing left to go back to.
+  for (const key of keysOf(animator, "textAnimator.progress")) deleteEntity(world, key);
+  const steps = world.history.undoCount;
+  pasteKeyframes(world);
+  expect(world.history.undoCount).toBe(steps);
+});
+
+test("keyframes of a colour stop land on the same stop of another gradient", () => {
+  const { ColorStop, Computed, Paint } = world.components;
+  const layers = [layer(), layer()];
+  const [from, to] = layers.map((parent) => {
+    const fill = inside(parent, (eid) => setComponent(world, eid, Paint, PaintKind.LINEAR_GRADIENT));
+    return [0, 0.5, 1].map((offset) =>
+      inside(fill, (eid) => setComponent(world, eid, ColorStop, { offset })),
+    );
+  });
+  replaceTrackKeyframes(world, from[1], "stop.color", [{ time: 5, value: 0xff0000 }]);
+  select(...keysOf(from[1], "stop.color"));
+  copyKeyframes(world);
+  select(layers[1]);
+  Computed.localTime[layers[1]] = 20;
+  pasteKeyframes(world);
+  expect(to.map((stop) => timesOf(stop, "stop.color"))).toEqual([[], [20], []]);
+  expect(timesOf(layers[1], "stop.color")).toEqual([]);
+});
+
+test("a motion that was stored, and one that was pasted, is the same motion", () => {
+  const { Computed } = world.components;
+  const eid = layer();
+  const easings = ["", "cubicBezier(0.3,1.4,1,-0.2)", "spring(0.5,628)", "steps(3,true)", "steps(1)", ""];
+  const keys = easings.map((easing, at) => ({ time: at * 7.25, value: (at * 37.123) % 11, easing }));
+  replaceTrackKeyframes(world, eid, "rotation", keys);
+  const motionOf = (animated: number) =>
+    Array.from({ length: 1000 }, (_, at) =>
+      evaluateChannelKeyframes(world, keysOf(animated, "rotation"), at * 0.04, "rotation"),
+    );
+
+  const rows = entitySubtree(world, eid).map((member) => serializeEntityRow(world, member));
+  const read = instantiateEntityRows(world, JSON.parse(JSON.stringify(rows))).get(eid)!;
+  expect(motionOf(read)).toEqual(motionOf(eid));
+
+  const pasted = layer();
+  select(...keysOf(eid, "rotation"));
+  copyKeyframes(world);
+  select(pasted);
+  Computed.localTime[pasted] = 0;
+  pasteKeyframes(world);
+  expect(motionOf(pasted)).toEqual(motionOf(eid));
+});
