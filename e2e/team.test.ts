@@ -19,30 +19,32 @@ const brightness = ({ page }: Person, x: number, y: number) =>
     [x, y] as const,
   );
 
+/** Asks the service as somebody. */
+async function ask({ origin }: Person, path: string, json: object, token = "") {
+  const headers = { Authorization: `Bearer ${token}` };
+  const request = { method: "POST", headers, body: JSON.stringify(json) };
+  return (await fetch(origin + path, request)).json();
+}
+
+/** Signs somebody in who has been here before. */
+async function enter(person: Person, first_name: string): Promise<string> {
+  const email = `${first_name.toLowerCase()}@nordlys.example`;
+  const { session } = await ask(person, "/backend/auth/sign-up", { email, password: "first password" });
+  const data = { first_name, velk_onboarding: { completedAt: "2026-01-02" } };
+  const { user } = await ask(person, "/backend/auth/user", { data }, session.access_token);
+  const stored = {
+    accessToken: session.access_token,
+    refreshToken: session.refresh_token,
+    expiresAt: session.expires_at * 1000,
+    user,
+  };
+  await person.page.addInitScript((text) => {
+    localStorage.setItem("velk.session", text);
+  }, JSON.stringify(stored));
+  return session.access_token;
+}
 test("two people of a team work on a film together, and one after the other left", async () => {
   const [ines, mira] = [await accounts.openBrowser(), await accounts.openBrowser()];
-  const ask = async (path: string, json: object, token = "") => {
-    const headers = { Authorization: `Bearer ${token}` };
-    const request = { method: "POST", headers, body: JSON.stringify(json) };
-    return (await fetch(ines.origin + path, request)).json();
-  };
-  /** Signs somebody in who has been here before. */
-  async function enter(person: Person, first_name: string): Promise<string> {
-    const email = `${first_name.toLowerCase()}@nordlys.example`;
-    const { session } = await ask("/backend/auth/sign-up", { email, password: "first password" });
-    const data = { first_name, velk_onboarding: { completedAt: "2026-01-02" } };
-    const { user } = await ask("/backend/auth/user", { data }, session.access_token);
-    const stored = {
-      accessToken: session.access_token,
-      refreshToken: session.refresh_token,
-      expiresAt: session.expires_at * 1000,
-      user,
-    };
-    await person.page.addInitScript((text) => {
-      localStorage.setItem("velk.session", text);
-    }, JSON.stringify(stored));
-    return session.access_token;
-  }
   const sees = (person: Person, x: number) =>
     expect.poll(() => brightness(person, x + 50, 200), { interval: 300 }).toBeGreaterThan(100);
   const isOpen = ({ page }: Person) =>
@@ -52,10 +54,10 @@ test("two people of a team work on a film together, and one after the other left
 
   await lookAround([ines, mira], async () => {
     const [owner, member] = [await enter(ines, "Ines"), await enter(mira, "Mira")];
-    await ask("/v1/studio/team/create", { name: "Nordlys" }, owner);
-    await ask("/v1/studio/team/members", { email: "mira@nordlys.example", seat: "editor" }, owner);
+    await ask(ines, "/v1/studio/team/create", { name: "Nordlys" }, owner);
+    await ask(ines, "/v1/studio/team/members", { email: "mira@nordlys.example", seat: "editor" }, owner);
     const [, token] = /team_invite=([\w-]+)/.exec(accounts.mails().join()) ?? [];
-    await ask("/v1/studio/team/join", { token }, member);
+    await ask(ines, "/v1/studio/team/join", { token }, member);
 
     await ines.open();
     await ofTeam(ines, /^New project/).click();
@@ -94,7 +96,7 @@ test("two people of a team work on a film together, and one after the other left
     await expect.poll(() => saves.ines, { interval: 300 }).toBeGreaterThan(0);
     expect(saves.mira).toBe(0);
     const id = new URL(ines.page.url()).searchParams.get("project");
-    await ask("/v1/studio/rename", { id, name: "Fjord" }, owner);
+    await ask(ines, "/v1/studio/rename", { id, name: "Fjord" }, owner);
     for (const { page } of [ines, mira]) {
       await expect.poll(() => page.getByLabel("Project name").inputValue(), { interval: 300 }).toBe("Fjord");
     }
@@ -105,9 +107,60 @@ test("two people of a team work on a film together, and one after the other left
     await expect.poll(() => saves.mira, { interval: 300 }).toBeGreaterThan(0);
     await mira.keys("Control+z", "Control+z");
     await expect.poll(() => brightness(mira, 600, 200), { interval: 300 }).toBeLessThan(100);
-    await ask("/v1/studio/delete", { id }, member);
+    await ask(ines, "/v1/studio/delete", { id }, member);
     await mira.page.getByText("This project isn’t in your account any more").waitFor();
     // Either may have saved or asked a moment too late.
     for (const person of [ines, mira]) forgetRefusals(person);
+  });
+});
+
+test("a Viewer of a team looks around in its film, follows who works on it, and changes nothing", async () => {
+  const [ada, ben] = [await accounts.openBrowser(), await accounts.openBrowser()];
+  await lookAround([ada, ben], async () => {
+    const [owner, viewer] = [await enter(ada, "Ada"), await enter(ben, "Ben")];
+    await ask(ada, "/v1/studio/team/create", { name: "Fjell" }, owner);
+    await ask(ada, "/v1/studio/team/members", { email: "ben@nordlys.example", seat: "viewer" }, owner);
+    const [token] = accounts
+      .mails()
+      .flatMap((mail) => /^To: ben@[\s\S]*team_invite=([\w-]+)/.exec(mail)?.[1] ?? []);
+    await ask(ben, "/v1/studio/team/join", { token }, viewer);
+
+    const inTeam = ({ page }: Person, name: RegExp) =>
+      page.getByRole("region", { name: "Fjell" }).getByRole("button", { name });
+    const isOpen = ({ page }: Person) =>
+      page.getByRole("status", { name: "Opening project" }).waitFor({ state: "hidden" });
+    await ada.open();
+    await inTeam(ada, /^New project/).click();
+    await ada.page.getByLabel("Canvas", { exact: true }).waitFor();
+    await isOpen(ada);
+    await ada.keys("f");
+    await ada.drag([
+      { x: 400, y: 100 },
+      { x: 800, y: 400 },
+    ]);
+    await ada.drawSquare(500, 150);
+    await ben.open();
+    await inTeam(ben, /^Open /).click();
+    await isOpen(ben);
+    const { page } = ben;
+    await page.getByText("View only | You have a Viewer seat in this team").waitFor();
+
+    const layer = page.getByRole("region", { name: "Layers" }).getByText("Rect", { exact: true });
+    await layer.waitFor();
+    await ben.press(page.getByLabel("Canvas", { exact: true }));
+    await ben.keys("Delete", "Control+a", "Backspace", "Control+z", "t");
+    await ben.keys("Space");
+    const time = page.getByLabel("Current time");
+    await expect.poll(() => time.innerText()).not.toBe("00:00.00");
+    await page.getByRole("button", { name: "Pause", exact: true }).click();
+    await ben.keys("Home");
+    await expect.poll(() => time.innerText()).toBe("00:00.00");
+    expect(await layer.isVisible()).toBe(true);
+    await page.getByRole("button", { name: "Follow Ada" }).click();
+    const isFollowing = page.getByText("Following Ada | Esc to stop");
+    await isFollowing.waitFor();
+    await ben.keys("Escape");
+    await isFollowing.waitFor({ state: "hidden" });
+    for (const person of [ada, ben]) forgetRefusals(person);
   });
 });

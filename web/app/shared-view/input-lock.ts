@@ -16,6 +16,8 @@ const VIEW_KEYS = new Set(
     ...["Mod++", "Mod+=", "Mod+-", "Mod+0", "Mod+1"],
   ].map(normalizeKeys),
 );
+/** In a project of a team one can follow the others' view. */
+const ENDS_FOLLOWING = normalizeKeys("Escape");
 /** The browser's own, which don't concern the project. */
 const BROWSER_KEYS = /^(shift\+)?(tab|f5|f11|f12|mod\+r)$/;
 
@@ -28,10 +30,11 @@ const OTHER_EVENTS = [
 /** Whether the project must not hear of an event, but its target may. */
 type Place = "editor" | "canvas" | "allowed" | "elsewhere";
 
-function placeOf({ target }: Event): Place {
+function placeOf({ target }: Event, project: HTMLElement | undefined): Place {
   const element = target instanceof Element ? target : target instanceof Node ? target.parentElement : null;
   if (element?.id === ENGINE_CANVAS_ID) return "canvas";
   if (element?.closest(`[${SHARED_VIEW_ALLOW_ATTR}], [data-sonner-toaster]`)) return "allowed";
+  if (project && element && !element.contains(project) && !project.contains(element)) return "elsewhere";
   // What is typed without any focus belongs to the editor, whatever covers it.
   const isCovered = element !== null && element !== document.body && document.querySelector(BLOCKING_PANEL);
   return isCovered && !element.closest("[data-velk-shared-view]") ? "elsewhere" : "editor";
@@ -40,8 +43,9 @@ function placeOf({ target }: Event): Place {
 /**
  * Keeps a project that is only looked at as it is: until the answer is called, nothing that a person does reaches the
  * editor but playing, winding and moving the view. The canvas must have the hand, with which no press meets a layer.
+ * Where `project` is given, only what lies in it is locked.
  */
-export function lockSharedViewInput(): () => void {
+export function lockSharedViewInput(project?: HTMLElement): () => void {
   const ending = new AbortController();
   /** Where the button went down that presses nothing. */
   let press: { x: number; y: number } | null = null;
@@ -52,7 +56,7 @@ export function lockSharedViewInput(): () => void {
   };
   const listen = <E extends Event>(types: readonly string[], hear: (event: E, place: Place) => void) => {
     for (const type of types) {
-      window.addEventListener(type, (event) => hear(event as E, placeOf(event)), {
+      window.addEventListener(type, (event) => hear(event as E, placeOf(event, project)), {
         capture: true,
         passive: false,
         signal: ending.signal,
@@ -82,7 +86,7 @@ export function lockSharedViewInput(): () => void {
   listen(["click"], (event, place) => place === "editor" && swallow(event));
   listen<KeyboardEvent>(["keydown"], (event, place) => {
     const keys = keysOf(event);
-    if (place === "elsewhere" || VIEW_KEYS.has(keys)) return;
+    if (place === "elsewhere" || VIEW_KEYS.has(keys) || (project && keys === ENDS_FOLLOWING)) return;
     // A button or link that may be used still answers to its keys.
     if (place === "allowed" || BROWSER_KEYS.test(keys)) event.stopImmediatePropagation();
     else swallow(event);

@@ -1,80 +1,22 @@
 import { CanvasStage } from "@editor/canvas/canvas-stage";
 import { LayoutProvider, useLayout } from "@editor/layout";
 import { TimelinePanel, TimelineRoot } from "@editor/timeline";
-import { enterFocus, exitFocus, focusedScene } from "@engine/canvas/focus";
-import { findTopHitRegion, parseHudRegionId } from "@engine/canvas/input";
-import { togglePlayback } from "@engine/clips";
-import { activateScene, EditorTool, type EditorWorld, sceneOf } from "@engine/world/core";
 import { useEngine } from "@ui/controls";
-import { onCleanup, onMount } from "solid-js";
-
-/**
- * What a press does that doesn't move the view: it opens a scene on the timeline, plays it, or shows it alone. Nothing of
- * that is an edit.
- */
-function pressCanvas(world: EditorWorld, { clientX, clientY }: MouseEvent): void {
-  const box = world.canvas?.getBoundingClientRect();
-  if (!box) return;
-  const region = findTopHitRegion(world, {
-    clientX: (clientX - box.left) * world.resolution,
-    clientY: (clientY - box.top) * world.resolution,
-  });
-  if (!region) return;
-  const { target } = region;
-  if (target.kind === "entity") {
-    activateScene(world, sceneOf(world, target.id) ?? world.selection.scene);
-    return;
-  }
-  const played = parseHudRegionId(target.id, "play");
-  const alone = parseHudRegionId(target.id, "focus");
-  const scene = played ?? alone ?? parseHudRegionId(target.id, "label");
-  if (scene === null) return;
-  activateScene(world, scene);
-  if (played !== null) togglePlayback(world, played);
-  if (alone !== null && focusedScene(world) === alone) exitFocus(world);
-  else if (alone !== null) enterFocus(world, alone);
-}
+import { onMount } from "solid-js";
+import { lookAround } from "./look-around";
 
 /** The canvas and the timeline of a project for those who only look at it. */
-export function ViewLayout() {
-  const { world } = useEngine();
-  // With the hand, presses move the view and never meet a layer.
-  world.selection.tool = EditorTool.HAND;
-  return (
-    <LayoutProvider>
-      <Panels />
-    </LayoutProvider>
-  );
-}
-
-const STILL_PX = 3;
+export const ViewLayout = () => (
+  <LayoutProvider>
+    <Panels />
+  </LayoutProvider>
+);
 
 function Panels() {
   const { world } = useEngine();
   const layout = useLayout();
   let stage!: HTMLDivElement;
-  onMount(() => {
-    const listening = new AbortController();
-    const { signal } = listening;
-    let from = { x: 0, y: 0 };
-    stage.addEventListener(
-      "pointerdown",
-      ({ clientX, clientY }) => {
-        from = { x: clientX, y: clientY };
-      },
-      { signal },
-    );
-    stage.addEventListener(
-      "click",
-      (event) => {
-        if (event.target !== world.canvas) return;
-        if (Math.hypot(event.clientX - from.x, event.clientY - from.y) > STILL_PX) return;
-        pressCanvas(world, event);
-      },
-      { signal },
-    );
-    onCleanup(() => listening.abort());
-  });
+  onMount(() => lookAround(world, stage));
   return (
     <div
       class="grid min-h-0 flex-1 grid-cols-[264px_1px_minmax(0,1fr)] overflow-hidden bg-seam"

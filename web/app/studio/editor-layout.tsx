@@ -1,3 +1,5 @@
+import { PresenceFaces } from "@cloud/live";
+import { canSendLiveEdits, isReadOnlyHere } from "@cloud/live/state";
 import { CanvasStage } from "@editor/canvas/canvas-stage";
 import { AudioMixerPanel, InspectorPanel } from "@editor/inspector";
 import {
@@ -11,28 +13,57 @@ import { SidePanel } from "@editor/side-panel";
 import { showsAudioMixer, TimelinePanel, TimelineRoot } from "@editor/timeline";
 import { useEngine, usePointerFollower } from "@ui/controls";
 import { TooltipIconButton } from "@ui/kit";
-import { createEffect, createSignal, on, Show } from "solid-js";
+import { type Accessor, createEffect, createMemo, createSignal, on, onCleanup, Show } from "solid-js";
+import { SHARED_VIEW_ALLOW_ATTR } from "../shared-view/input-lock";
+import { lookAround } from "../shared-view/look-around";
 import { StudioMenuBar } from "./menu/studio-menu-bar";
 import { ProjectHeaderBar } from "./project-header-bar";
+import { useProjectName } from "./project-name";
 import { SyncStatusIndicator } from "./sync-badge";
 
 const HEADROOM = 200;
 const KEY_STEP = 20;
 const SIDE_WIDTH = 264;
 
+/** While a page meets the others of its team, the project may be closed to it for a moment. */
+const CHANGE_OF_HANDS_MS = 2000;
+
+/** Whether the page is one for looking around. */
+function createLookingSignal(): Accessor<boolean> {
+  const [isLooking, setLooking] = createSignal(false);
+  createEffect(() => {
+    if (!isReadOnlyHere() || !canSendLiveEdits()) return void setLooking(isReadOnlyHere());
+    const timer = setTimeout(() => setLooking(true), CHANGE_OF_HANDS_MS);
+    onCleanup(() => clearTimeout(timer));
+  });
+  return isLooking;
+}
+
 /** The canvas with its panels: media on the left, properties on the right, the timeline below. */
 export function EditorLayout() {
   const engine = useEngine();
   const layout = useLayout();
-  const columns = () =>
-    layout.uiVisible() ? `${SIDE_WIDTH}px 1px minmax(0, 1fr) 1px ${SIDE_WIDTH}px` : "minmax(0, 1fr)";
+  /** Whoever only looks has the canvas, the timeline and those who are there. */
+  const isLooking = createLookingSignal();
+  const hasTools = createMemo(() => layout.uiVisible() && !isLooking());
+  const hasTimeline = () => layout.uiVisible() || isLooking();
+  let stage!: HTMLDivElement;
+  createEffect(() => isReadOnlyHere() && engine.initialized && lookAround(engine.world, stage));
+  const columns = () => {
+    if (!hasTimeline()) return "minmax(0, 1fr)";
+    return `${SIDE_WIDTH}px 1px minmax(0, 1fr)${hasTools() ? ` 1px ${SIDE_WIDTH}px` : ""}`;
+  };
   const timelineRow = () => (layout.timelineMinimized() ? TIMELINE_HEADER_HEIGHT : layout.timelineHeight());
-  const rows = () => (layout.uiVisible() ? `minmax(0, 1fr) 1px ${timelineRow()}px` : "minmax(0, 1fr)");
+  const rows = () => (hasTimeline() ? `minmax(0, 1fr) 1px ${timelineRow()}px` : "minmax(0, 1fr)");
   // What the canvas shows keeps its place on the screen when the panels go or come.
   createEffect(
-    on(layout.uiVisible, (isVisible) => engine.camera.pan((SIDE_WIDTH + 1) * (isVisible ? 1 : -1), 0), {
-      defer: true,
-    }),
+    on(
+      hasTools,
+      (isVisible) => {
+        if (engine.initialized) engine.camera.pan((SIDE_WIDTH + 1) * (isVisible ? 1 : -1), 0);
+      },
+      { defer: true },
+    ),
   );
   return (
     <div
@@ -42,13 +73,14 @@ export function EditorLayout() {
       style={{ "grid-template-columns": columns(), "grid-template-rows": rows() }}
     >
       <div
+        ref={stage}
         {...editorRegion("canvas")}
         class="min-h-0 min-w-0"
-        style={layout.uiVisible() ? "grid-row: 1; grid-column: 3" : undefined}
+        style={hasTimeline() ? `grid-row: 1; grid-column: ${hasTools() ? "3" : "1 / 4"}` : undefined}
       >
-        <CanvasStage />
+        <CanvasStage viewOnly={isLooking()} />
       </div>
-      <Show when={layout.uiVisible()} fallback={<FloatingEditorHeader />}>
+      <Show when={hasTools()} fallback={isLooking() ? <LookingHeader /> : <FloatingEditorHeader />}>
         <EditorSidebar />
         <aside
           {...editorRegion("properties")}
@@ -58,6 +90,8 @@ export function EditorLayout() {
         >
           <InspectorPanel />
         </aside>
+      </Show>
+      <Show when={hasTimeline()}>
         <TimelineResizeHandle />
         <section
           {...editorRegion("layers")}
@@ -65,7 +99,7 @@ export function EditorLayout() {
           class="min-h-0 bg-timeline"
           style="grid-row: 3; grid-column: 1"
         >
-          <TimelinePanel />
+          <TimelinePanel viewOnly={isLooking()} />
         </section>
         <section
           {...editorRegion("timeline")}
@@ -74,9 +108,9 @@ export function EditorLayout() {
           style="grid-row: 3; grid-column: 3"
         >
           <div class="min-w-0 flex-1">
-            <TimelineRoot />
+            <TimelineRoot viewOnly={isLooking()} />
           </div>
-          <Show when={showsAudioMixer() && !layout.timelineMinimized()}>
+          <Show when={hasTools() && showsAudioMixer() && !layout.timelineMinimized()}>
             <div class="w-66 shrink-0 border-seam border-l">
               <AudioMixerPanel />
             </div>
@@ -151,6 +185,20 @@ function TimelineResizeHandle() {
         </div>
       </Show>
     </div>
+  );
+}
+
+/** For those who only look: whose film it is, and who else is there to follow. */
+function LookingHeader() {
+  const name = useProjectName(useEngine().world.projectId);
+  return (
+    <header
+      {...{ [SHARED_VIEW_ALLOW_ATTR]: "" }}
+      class="absolute top-4 left-4 z-20 flex h-10 max-w-80 items-center gap-1 rounded-xl border bg-background px-3 shadow-panel"
+    >
+      <h1 class="truncate font-medium">{name()}</h1>
+      <PresenceFaces />
+    </header>
   );
 }
 

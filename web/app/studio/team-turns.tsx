@@ -3,13 +3,10 @@ import { createTeamEditLock, TeamReadOnlyNotice } from "@cloud/team";
 import { useNavigate } from "@solidjs/router";
 import { type Accessor, createEffect, createSignal, type JSX, onCleanup, Show } from "solid-js";
 import { studioRoute } from "../root/routes";
+import { lockSharedViewInput } from "../shared-view/input-lock";
 
-/** Ways to change a project that don't go through the page's controls. */
+/** What the editor hears at the window, after everything that has the focus. */
 const EDITS = ["keydown", "paste", "cut"] as const;
-
-/** Looking at a film needs a key to play it. */
-const isLooking = (event: Event) =>
-  event instanceof KeyboardEvent && event.key === " " && event.target === document.body;
 
 /**
  * Lets the members of a team edit their project together, or in turns where they can't meet. `children` gets a number that grows when it is this person's
@@ -23,9 +20,15 @@ export function TeamEditLock(props: {
   expectLiveRoom();
   const [turn, setTurn] = createSignal(0);
   const readOnly = createTeamEditLock(props.projectId, { onRegained: () => setTurn((count) => count + 1) });
+  let project!: HTMLDivElement;
+  /** Whoever isn't in the team any more doesn't even look at its films. */
+  const isClosed = () => isReadOnlyHere() && ["left", "ended"].includes(readOnly()?.kind ?? "");
   createEffect(() => {
     if (!isReadOnlyHere()) return;
-    // The editor listens at the window, after everything that has the focus.
+    if (!isClosed()) onCleanup(lockSharedViewInput(project));
+    // What is typed in the notice below doesn't concern the project either.
+    const isLooking = ({ target }: Event) =>
+      !isClosed() && target instanceof Node && (target.contains(project) || project.contains(target));
     const keep = (event: Event) => isLooking(event) || event.stopPropagation();
     for (const type of EDITS) document.addEventListener(type, keep);
     onCleanup(() => {
@@ -35,7 +38,7 @@ export function TeamEditLock(props: {
   return (
     <>
       {/* The title bar, and the notice below, stay usable. */}
-      <div class="contents" inert={isReadOnlyHere()}>
+      <div ref={project} class="contents" inert={isClosed()}>
         {props.children(turn)}
       </div>
       <Show when={isReadOnlyHere() && readOnly()}>

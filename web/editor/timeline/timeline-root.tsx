@@ -11,13 +11,13 @@ import { ScrubArea } from "./scrub-area";
 export function TimelineRoot(props: { viewOnly?: boolean }) {
   const engine = useEngine();
   const timeline = useTimeline();
-  let canvas!: HTMLCanvasElement;
-  onMount(() => onCleanup(timeline.attachCanvas(canvas)));
+  /** The tracks are made anew when the project can only be looked at, or be edited again. */
+  const attach = (canvas: HTMLCanvasElement) => onMount(() => onCleanup(timeline.attachCanvas(canvas)));
   const dropFrame = (event: DragEvent) => Math.max(0, timeline.clientToFrame(event.clientX));
   const tracks = () => (
     <div class="relative size-full overflow-hidden">
       <canvas
-        ref={canvas}
+        ref={attach}
         id="timeline-canvas"
         class="absolute top-0 left-0 touch-none"
         onDragOver={(event) => {

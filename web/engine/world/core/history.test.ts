@@ -31,6 +31,19 @@ test("drops the oldest steps over the limit, and what was undone when something 
   expect([history.canRedo, page.disposed]).toEqual([false, "ad"]);
 });
 
+test("leaves the document as it is while it is locked", () => {
+  const { history, page, write, writeAll } = notebook();
+  writeAll("ab");
+  history.lockWhile(() => true);
+  write("c");
+  history.transaction("more", () => writeAll("de"));
+  history.undo();
+  expect([page.text, history.undoLabels]).toEqual(["ab", ["a", "b"]]);
+  history.lockWhile(() => false);
+  history.undo();
+  expect(page.text).toBe("a");
+});
+
 test("takes back what its own caller did, and keeps what was done before", () => {
   const { history, page, writeAll } = notebook();
   history.startTransaction("typing");

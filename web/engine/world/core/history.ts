@@ -76,6 +76,7 @@ export function createHistory(limit = HISTORY_LIMIT) {
   const beforeRollback = new Set<() => void>();
   const afterRollback = new Set<() => void>();
   let waiting: (() => void)[] = [];
+  let isLocked = () => false;
 
   const [version, setVersion] = createSignal(0);
   const changed = () => void setVersion((count) => count + 1);
@@ -85,6 +86,10 @@ export function createHistory(limit = HISTORY_LIMIT) {
   };
 
   function record(label: string, entries: HistoryCommand[]): void {
+    if (isLocked()) {
+      reverseFrom(entries, 0);
+      return;
+    }
     undoStack.push({ label, entries, serial: ++lastSerial as StepSerial });
     if (undoStack.length > limit) forget(undoStack.splice(0, undoStack.length - limit));
     forget(redoStack.splice(0));
@@ -188,7 +193,7 @@ export function createHistory(limit = HISTORY_LIMIT) {
 
   function step(from: HistoryGroup[], to: HistoryGroup[], forward: boolean): void {
     // An older step must not be reversed underneath changes that are still being made.
-    const group = open ? undefined : from.at(-1);
+    const group = open || isLocked() ? undefined : from.at(-1);
     if (!group) return;
     services.recordUserAction(`${forward ? "redo" : "undo"} ${group.label}`);
     notify(beforeReplay, "before-replay");
@@ -384,6 +389,14 @@ export function createHistory(limit = HISTORY_LIMIT) {
     velkFoldSince: (serial: StepSerial) => fold(undoStack.findIndex((group) => group.serial > serial)),
     /** Adds all newer steps to the step numbered `serial`. */
     velkFoldInto: (serial: StepSerial) => fold(undoStack.findIndex((group) => group.serial >= serial)),
+
+    /**
+     * While `isLocked` says so the document stays as it is: each step is taken back as it ends. What comes in unrecorded,
+     * such as the changes of others, is let through.
+     */
+    lockWhile(check: () => boolean): void {
+      isLocked = check;
+    },
 
     /**
      * Called when a step is complete but still open: what the listener changes belongs to it, and one undo takes

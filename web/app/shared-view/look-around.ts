@@ -1,0 +1,70 @@
+import { enterFocus, exitFocus, focusedScene } from "@engine/canvas/focus";
+import { findTopHitRegion, parseHudRegionId } from "@engine/canvas/input";
+import { togglePlayback } from "@engine/clips";
+import { activateScene, EditorTool, type EditorWorld, sceneOf } from "@engine/world/core";
+import { onCleanup } from "solid-js";
+
+/**
+ * What a press does that doesn't move the view: it opens a scene on the timeline, plays it, or shows it alone. Nothing of
+ * that is an edit.
+ */
+function pressCanvas(world: EditorWorld, { clientX, clientY }: MouseEvent): void {
+  const box = world.canvas?.getBoundingClientRect();
+  if (!box) return;
+  const region = findTopHitRegion(world, {
+    clientX: (clientX - box.left) * world.resolution,
+    clientY: (clientY - box.top) * world.resolution,
+  });
+  if (!region) return;
+  const { target } = region;
+  if (target.kind === "entity") {
+    activateScene(world, sceneOf(world, target.id) ?? world.selection.scene);
+    return;
+  }
+  const played = parseHudRegionId(target.id, "play");
+  const alone = parseHudRegionId(target.id, "focus");
+  const scene = played ?? alone ?? parseHudRegionId(target.id, "label");
+  if (scene === null) return;
+  activateScene(world, scene);
+  if (played !== null) togglePlayback(world, played);
+  if (alone !== null && focusedScene(world) === alone) exitFocus(world);
+  else if (alone !== null) enterFocus(world, alone);
+}
+
+const STILL_PX = 3;
+
+/**
+ * Lets somebody look around on the canvas in `stage` who may change nothing, until the calling owner ends: each step in
+ * the document is taken back then.
+ */
+export function lookAround(world: EditorWorld, stage: HTMLElement): void {
+  const { selection, history } = world;
+  const tool = selection.tool;
+  // With the hand, presses move the view and never meet a layer.
+  selection.tool = EditorTool.HAND;
+  history.lockWhile(() => true);
+  const listening = new AbortController();
+  const { signal } = listening;
+  let from = { x: 0, y: 0 };
+  stage.addEventListener(
+    "pointerdown",
+    ({ clientX, clientY }) => {
+      from = { x: clientX, y: clientY };
+    },
+    { signal },
+  );
+  stage.addEventListener(
+    "click",
+    (event) => {
+      if (event.target !== world.canvas) return;
+      if (Math.hypot(event.clientX - from.x, event.clientY - from.y) > STILL_PX) return;
+      pressCanvas(world, event);
+    },
+    { signal },
+  );
+  onCleanup(() => {
+    listening.abort();
+    selection.tool = tool;
+    history.lockWhile(() => false);
+  });
+}
