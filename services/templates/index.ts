@@ -2,6 +2,7 @@ import { Readable } from "node:stream";
 import { buffer } from "node:stream/consumers";
 import { z } from "zod";
 import { isAdministrator, personOf } from "../auth";
+import { describePerson } from "../auth/people";
 import type { Queries } from "../db";
 import { addObject, dropFiles, keyOfNobody, removeObjects, signMedia, storeBytes } from "../objects";
 import { shrinkPicture } from "../pictures";
@@ -48,8 +49,19 @@ const TEMPLATE = `select project_templates.*, (
     select count(*)::int from project_media where project_id = snapshot_id and first_version > 0
   ) as asset_count from project_templates`;
 
-/** As pages read it. Where it comes from concerns administrators alone. */
-const describe = async ({ db, origin }: Service & { origin: string }, row: Template, isForAll = false) => ({
+/** What administrators alone learn: the project that it was made of, where they have it, else who published it. */
+async function describeSource(db: Queries, row: Template, reader: string) {
+  if (await findOpen(db, reader, row.source_project_id)) return { sourceProjectId: row.source_project_id };
+  const publisher = row.publisher_id && (await describePerson(db, row.publisher_id));
+  return { publishedBy: publisher ? publisher.name || publisher.email : null };
+}
+
+/** As pages read it. */
+const describe = async (
+  { db, origin }: Service & { origin: string },
+  row: Template,
+  administrator: string | null,
+) => ({
   slug: row.slug,
   title: row.title,
   description: row.description,
@@ -60,7 +72,10 @@ const describe = async ({ db, origin }: Service & { origin: string }, row: Templ
   cover: row.cover_key && (await signMedia(db, origin, row.cover_key, WEEK_SECONDS)),
   assetCount: row.asset_count,
   updatedAt: row.updated_at,
-  ...(!isForAll && { sourceProjectId: row.source_project_id, missingKeys: row.missing_keys }),
+  ...(administrator && {
+    ...(await describeSource(db, row, administrator)),
+    missingKeys: row.missing_keys,
+  }),
 });
 
 const noTemplate = (): never => refuse(404, "no_such_template", { message: "There is no such template." });
@@ -92,7 +107,9 @@ const list = openRoute(
       `${TEMPLATE} where status = 'published' or $1 order by updated_at desc, slug`,
       [isAdmin],
     );
-    return { templates: await Promise.all(rows.map((row) => describe(call, row, !isAdmin))) };
+    return {
+      templates: await Promise.all(rows.map((row) => describe(call, row, isAdmin ? person.id : null))),
+    };
   },
 );
 
@@ -122,7 +139,7 @@ const publish = ownRoute(
     const { projectId, slug, replace, requestId = null } = body;
     const [known] = await db.query<Template>(`${TEMPLATE} where slug = $1`, [slug]);
     const isDone = requestId !== null && known?.request_id === requestId;
-    if (isDone) return { template: await describe(call, known!) };
+    if (isDone) return { template: await describe(call, known!, person.id) };
     if (known && !replace) refuse(409, "slug_taken", { title: known.title });
     if (!(await findOpen(db, person.id, projectId))) refuseEdit("no_such_project");
     const snapshotId = known?.snapshot_id ?? newSnapshotId();
@@ -162,7 +179,7 @@ const publish = ownRoute(
     });
     if (outcome) await dropFiles(db, [snapshot.file.name]);
     if (outcome && outcome !== "done") refuse(409, outcome, { title: known?.title });
-    return { template: await describe(call, await find(db, slug)) };
+    return { template: await describe(call, await find(db, slug), person.id) };
   },
 );
 
@@ -179,7 +196,7 @@ const change = ownRoute(
         [path.slug, now.title, now.description, now.category, JSON.stringify(now.tags), now.status],
       );
     });
-    return { template: await describe(call, await find(db, path.slug!)) };
+    return { template: await describe(call, await find(db, path.slug!), call.person.id) };
   },
 );
 
@@ -204,7 +221,7 @@ const saveCover = ownRoute("PUT /v1/studio/templates/:slug/cover", {}, async (ca
     ]);
     if (cover_key) await removeObjects(queries, [cover_key]);
   });
-  return { template: await describe(call, await find(db, path.slug!)) };
+  return { template: await describe(call, await find(db, path.slug!), call.person.id) };
 });
 
 /** Projects that began with it keep what they need. */

@@ -70,6 +70,9 @@ it("outlives its publisher's project, files and account, and tells nothing of th
   }
   const { templates } = await velk.askJson("GET /v1/studio/templates");
   expect(templates[0]).not.toHaveProperty("sourceProjectId");
+  const seenBy = async ({ token }: typeof ada) =>
+    (await velk.askJson("GET /v1/studio/templates?drafts=1", { token })).templates[0];
+  expect(await seenBy(ada)).toMatchObject({ sourceProjectId: id });
   const first = await begin(other.token);
   expect(first).toMatchObject({ name: "Launch kit", version: 1 });
 
@@ -103,6 +106,9 @@ it("gives a name to one of those who publish at the same moment", async () => {
   const bea = await velk.signUp("bea@example.com");
   const { db } = await velk.service.awake;
   await db.query("update people set email_confirmed_at = now()");
+  // The project of somebody else's template isn't hers to open.
+  const { templates } = await velk.askJson("GET /v1/studio/templates?drafts=1", { token: bea.token });
+  expect(templates[0]).not.toHaveProperty("sourceProjectId");
   const { id } = await saveProject(bea, "x");
   const answers = await Promise.all(
     Array.from({ length: 6 }, () => publish(bea.token, id, { slug: "teaser" })),

@@ -15,8 +15,9 @@ export interface ProjectTemplate {
   cover: string | null;
   assetCount: number;
   updatedAt: string;
-  /** For administrators only. */
+  /** For administrators only: the project that it was made of, where they have it, else who published it. */
   sourceProjectId?: string;
+  publishedBy?: string | null;
   missingKeys?: readonly string[];
 }
 

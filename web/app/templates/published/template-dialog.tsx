@@ -240,7 +240,9 @@ function AdministratorBox(props: {
       class="flex flex-col gap-3 rounded-lg bg-muted p-3 md:col-span-2"
     >
       <p class="text-muted-foreground">
-        {isPublished() ? "Published" : "Draft"} | Version {props.template.version} | {files()}
+        {isPublished() ? "Published" : "Draft"}
+        {props.template.publishedBy && ` by ${props.template.publishedBy}`} | Version {props.template.version}{" "}
+        | {files()}
       </p>
       <fieldset disabled={props.running !== null} class="flex flex-wrap gap-2">
         <input
@@ -257,12 +259,13 @@ function AdministratorBox(props: {
         <Button variant="secondary" onClick={() => leaveFor(() => editTemplateDetails(props.template.slug))}>
           Edit details…
         </Button>
-        <Button
-          variant="secondary"
-          onClick={() => leaveFor(() => props.onNavigate(studioRoute(props.template.sourceProjectId!)))}
-        >
-          Open source project
-        </Button>
+        <Show when={props.template.sourceProjectId}>
+          {(id) => (
+            <Button variant="secondary" onClick={() => leaveFor(() => props.onNavigate(studioRoute(id())))}>
+              Open source project
+            </Button>
+          )}
+        </Show>
         <Button variant="secondary" onClick={() => void toggle()}>
           {isPublished() ? "Unpublish" : "Publish"}
         </Button>
