@@ -55,7 +55,16 @@ function neededPackages() {
 }
 
 /** Nobody runs these in an installed Velk. */
-const SPARE = /^node_modules\/.*\.(map|[cm]?ts|md)$|^tools\/(stand-in-agents|.*\.m?js$)/;
+const SPARE = new RegExp(
+  [
+    "^node_modules/.*\\.(map|[cm]?ts|md)$",
+    "^tools/(stand-in-agents|.*\\.m?js$)",
+    // Networks come with programs for other systems, with siblings, and with pages that show them.
+    `^node_modules/onnxruntime-node/(bin/napi-v\\d+/(?!${process.platform}(/${process.arch}(/|$)|$))|script/)`,
+    "^node_modules/@upscalerjs/esrgan-thick/models/(?!x4(/|$))",
+    "^node_modules/@mediapipe/selfie_segmentation/(?!selfie_segmentation\\.tflite$|package\\.json$)",
+  ].join("|"),
+);
 
 /** Lays everything that runs without the sources into an empty folder. @param {string} folder */
 function gather(folder) {

@@ -19,6 +19,8 @@ export const works = {
   samplePicture: work("file", async () => (await import("../pictures/read")).samplePicture),
   shrinkPicture: work("file", async () => (await import("../pictures/read")).shrinkPicture),
   readFacts: work("file", async () => (await import("../orvel/uploads/facts")).readFacts),
+  drawAnew: work("file", async () => (await import("../generation/makers/draw-anew")).drawAnew),
+  drawAmidst: work("file", async () => (await import("../generation/makers/draw-anew")).drawAmidst),
   makeHere: work("making", async () => (await import("../generation/makers/here")).makeHere),
 };
 export type Works = typeof works;

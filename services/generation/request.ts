@@ -43,6 +43,12 @@ export type GenerationRequest = Omit<
 /** A text to speak is no row of the catalogue, which holds pictures and films. */
 export type Maker = GenerationModel | "speech";
 
+/** Of all that can be asked for. */
+export const makerIds = [
+  SPEECH_MODEL,
+  ...GENERATION_MODELS.filter(({ retired }) => !retired).map(({ id }) => id),
+];
+
 export function findMaker(id: string): Maker | null {
   if (id === SPEECH_MODEL) return "speech";
   return GENERATION_MODELS.find((model) => model.id === id && !model.retired) ?? null;

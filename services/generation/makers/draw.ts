@@ -1,9 +1,9 @@
 import { type GenerationModel, generatedSize, type PixelSize } from "@contracts/generation";
 import { describePicture } from "../../pictures";
-import type { Means } from "../make";
 import type { GenerationRequest } from "../request";
 import type { Output } from "../work";
 import { type Context, drawLabel, fitPicture, loadPicture, openCanvas, setFont } from "./canvas";
+import type { LocalMeans } from "./here";
 
 /** From the sky down to what is nearest. */
 type Palette = readonly string[];
@@ -153,7 +153,7 @@ export async function drawPicture(
 export async function drawPictures(
   model: GenerationModel,
   { prompt, aspectRatio, resolution, count = 1, images = [], styleImage }: GenerationRequest,
-  { seed, readReference }: Means,
+  { seed, readReference }: LocalMeans,
 ): Promise<Output[]> {
   const size = generatedSize(aspectRatio ?? model.aspectRatios[0]!, resolution ?? model.defaultResolution);
   const references = await Promise.all(images.map(readReference));

@@ -1,19 +1,28 @@
+import { refuse } from "../../server";
 import type { Means } from "../make";
 import type { GenerationRequest, Maker } from "../request";
 import type { Output } from "../work";
 import { drawPictures } from "./draw";
 import { makeFilm } from "./film";
-import { speak } from "./speech";
+import { canSpeak, speak } from "./speech";
 import { changePicture } from "./tools";
+
+/** What the process that makes it needs. */
+export type LocalMeans = Pick<Means, "seed" | "encoder" | "readReference">;
 
 /** Makes what was asked for on this machine, in a process of its own. */
 export async function makeHere(
   maker: Maker,
   request: GenerationRequest,
-  given: Omit<Means, "readReference">,
-  readReference: Means["readReference"],
+  given: Omit<LocalMeans, "readReference">,
+  readReference: LocalMeans["readReference"],
 ): Promise<Output[]> {
-  if (maker === "speech") return [speak(request.prompt)];
+  if (maker === "speech") {
+    if (!canSpeak(request.prompt)) {
+      refuse(400, "unknown_language", { message: "Velk itself speaks English only." });
+    }
+    return [{ bytes: await speak(request.prompt, request.voice), type: "audio/wav" }];
+  }
   const means = { ...given, readReference };
   if (maker.tool) return [await changePicture(maker.tool, request, means)];
   return maker.mode === "video"
