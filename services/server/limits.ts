@@ -41,6 +41,8 @@ export const LIMITS = {
   madeElsewhere: { atOnce: 8, forOne: 4 },
   /** Of a sound that is written down: an hour of talk, as pages send it. */
   listenBytes: 100 * 2 ** 20,
+  /** Each such sound is in memory while somebody listens to it. */
+  listening: { atOnce: 4, forOne: 2, waiting: 20 },
 
   /** Generations that one person has waiting; a page that asks for more has lost count. */
   generationsWaiting: 200,
