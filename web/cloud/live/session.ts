@@ -3,6 +3,7 @@ import { freshSession } from "@engine/cloud";
 import { getSyncState, type ProjectStore, updateSyncState } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
 import { createEffect, on, onCleanup } from "solid-js";
+import { tellRoomMerge } from "../sync/news";
 import { LiveEditsEngine } from "./engine";
 import { createLiveMediaShare } from "./media";
 import { createLiveMountRefresher } from "./mounts";
@@ -63,6 +64,7 @@ export function createCollaborationSession(world: EditorWorld) {
         if (changed.size > 0) mounts.poke();
       },
       onSynced,
+      onMerged: tellRoomMerge,
       assets: media,
     });
   }

@@ -30,7 +30,7 @@ interface Around {
   /** All that everybody did. */
   readonly document: JournalCheckpoint;
   /** The person has changed something. */
-  onEdited(): void;
+  onEdited(eid: number): void;
   /** What others did stands in the project. Names entities whose template program changed. */
   onApplied(changedMounts: ReadonlySet<number>): void;
 }
@@ -46,6 +46,8 @@ export class WorldBridge {
 
   /** What has to be compared with the document: entities that the person touched, and ids of which nobody is sure. */
   readonly #touched = new Set<number>();
+  /** When the person touched each entity last, in milliseconds. */
+  readonly #touchedAt = new Map<number, number>();
   readonly #doubtful = new Set<string>();
   /** What became another in the document and doesn't stand in the project yet. */
   readonly #awaited = new Set<string>();
@@ -68,7 +70,8 @@ export class WorldBridge {
         return;
       }
       this.#touched.add(eid);
-      around.onEdited();
+      this.#touchedAt.set(eid, Date.now());
+      around.onEdited(eid);
     });
   }
 
@@ -84,6 +87,12 @@ export class WorldBridge {
   }
   compareIds(ids: Iterable<string>): void {
     for (const id of ids) this.#doubtful.add(id);
+  }
+
+  /** When the person last changed an entity since the project was opened, in milliseconds. */
+  editedAt(id: string): number | undefined {
+    const eid = this.entities.eidOf(id);
+    return eid === undefined ? undefined : this.#touchedAt.get(eid);
   }
 
   /** What the person has touched since the last look, by durable ids. */

@@ -94,6 +94,13 @@ export type LiveEditOp =
       s?: Record<string, unknown>;
       /** Names of components that go. */
       u?: string[];
+      /**
+       * What the operation replaced of components in `s`: who changes other parts of them in the same moment keeps their
+       * change. Older pages take `s` as it is.
+       */
+      b?: Record<string, unknown>;
+      /** How many milliseconds ago somebody in the room changed it last; told to those who come in. */
+      t?: number;
     }
   | { k: "del"; e: string }
   /** The canvas colour. */
@@ -229,7 +236,7 @@ export function parseLiveAssetValue(id: string, value: unknown): LiveAssetValue 
 
 function parseOp(op: unknown): LiveEditOp | null {
   if (!isFields(op)) return null;
-  const { k, e, p, n, s, u, a, v } = op;
+  const { k, e, p, n, s, u, b, t, a, v } = op;
   if (k === "bg") return isCount(v) && v <= 0xffffffff ? { k, v } : null;
   if (k === "asset") {
     if (!isLiveAssetId(a)) return null;
@@ -256,6 +263,14 @@ function parseOp(op: unknown): LiveEditOp | null {
   if (u !== undefined) {
     if (!Array.isArray(u) || !u.every(isComponentKey)) return null;
     put.u = u;
+  }
+  if (b !== undefined) {
+    if (!isFields(b) || !Object.keys(b).every(isComponentKey)) return null;
+    put.b = b;
+  }
+  if (t !== undefined) {
+    if (!isCount(t)) return null;
+    put.t = t;
   }
   return put;
 }
