@@ -97,7 +97,8 @@ function constrainAxis(
     case ConstraintMode.CENTER:
       return moveBy((grown - child.grown) / 2);
     case ConstraintMode.STRETCH:
-      return { length: child.length + grown };
+      // Of no width it could neither be seen nor taken hold of.
+      return { length: Math.max(1, child.length + grown) };
     case ConstraintMode.SCALE: {
       if (!parent.before) return {};
       const scale = parent.now / parent.before;
