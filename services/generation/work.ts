@@ -97,7 +97,7 @@ async function makeAll(service: Service): Promise<void> {
         .catch(() => {});
     }, SAY_SO_EVERY_MS);
     try {
-      await makeOne(service, next);
+      await inNameOf(next.person_id, () => makeOne(service, next));
     } finally {
       clearInterval(sayingSo);
     }
@@ -133,20 +133,15 @@ function reasonOf(error: unknown): string | null {
   return (error.details as { message?: string }).message ?? "This couldn’t be made.";
 }
 
-async function makeOutputs(
-  service: Service,
-  { id, person_id, model, request }: Generation,
-): Promise<Output[]> {
+async function makeOutputs(service: Service, { id, model, request }: Generation): Promise<Output[]> {
   const maker =
     findMaker(model) ?? refuse(400, "unknown_model", { message: "This model is no longer offered." });
   const isChanged = maker !== "speech" && !!maker.tool;
-  return inNameOf(person_id, () =>
-    make(maker, request, {
-      seed: id,
-      encoder: service.settings.encoder,
-      readReference: (reference) => readReference(service, reference, isChanged ? "own" : DRAWN_SIDE),
-    }),
-  );
+  return make(maker, request, {
+    seed: id,
+    encoder: service.settings.encoder,
+    readReference: (reference) => readReference(service, reference, isChanged ? "own" : DRAWN_SIDE),
+  });
 }
 
 /** Enough for all that is made with them. */
