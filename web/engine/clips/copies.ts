@@ -163,6 +163,19 @@ export function keepAdjusted(world: EditorWorld, halves: ReadonlyMap<number, num
   }
 }
 
+/** Lets the adjustment layers that change a group change its members, which are to stand without it. */
+export function adjustMembers(world: EditorWorld, group: number, members: readonly number[]): void {
+  const { AdjustTargets, Deleted } = world.components;
+  for (const adjustment of queryEntities(world, [AdjustTargets, noneOf(Deleted)])) {
+    const targets = AdjustTargets.eids[adjustment] ?? [];
+    if (!targets.includes(group)) continue;
+    const eids = targets.flatMap((eid) =>
+      eid === group ? members.filter((one) => one !== adjustment) : eid,
+    );
+    setComponent(world, adjustment, AdjustTargets, { eids: [...new Set(eids)] });
+  }
+}
+
 /** Stacks each copy directly above its original. */
 export function stackAboveOriginals(world: EditorWorld, copies: ReadonlyMap<number, number>): void {
   const placed = new Set(copies.values());

@@ -20,6 +20,7 @@ import {
 } from "@engine/world/core";
 import { applyAffine, type Point, translationAffine } from "@engine/world/geometry";
 import { coverMaskedTime } from "./clip-edges";
+import { adjustMembers } from "./copies";
 import { trimToSpan } from "./end-anchors";
 import { rippleSequentialChildren } from "./overlaps";
 import { endMasking, reparentInPlace } from "./reparent";
@@ -142,6 +143,7 @@ export function ungroupEntities(world: EditorWorld, groups: readonly number[], l
         if (isTrimmed && !trimToSpan(world, eid, start, end)) deleteEntity(world, eid);
         else freed.add(eid);
       }
+      adjustMembers(world, group, members);
       deleteEntity(world, group);
       freed.delete(group);
     }
