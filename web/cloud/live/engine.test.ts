@@ -565,6 +565,25 @@ test("keyframes that two people set in the same moment are all on one track", as
   }
 });
 
+test("whoever comes back with an older change takes the newer one over", async () => {
+  const { pages, act, settle, place } = await twoPeople();
+  const [first, second] = pages;
+  const move = (x: number) => (world: EditorWorld, find: (name: string) => number) =>
+    setComponent(world, find("Box"), world.components.Position, { x });
+  second.disconnect();
+  await act(second, move(50));
+  await act(first, move(90));
+  second.connect();
+  await settle();
+  expect(place("Box")).toEqual({ x: 90, y: 5 });
+  second.disconnect();
+  await act(first, move(10));
+  await act(second, move(70));
+  second.connect();
+  await settle();
+  expect(place("Box")).toEqual({ x: 70, y: 5 });
+});
+
 test("a redo brings back all steps, also where somebody else has gone on with one of them", async () => {
   const { pages, act, settle, place } = await twoPeople();
   const [first, second] = pages;
