@@ -5,6 +5,7 @@ import { playwright } from "@vitest/browser-playwright";
 import type { Plugin } from "vite";
 import solid from "vite-plugin-solid";
 import { defineConfig } from "vitest/config";
+import { BaseSequencer, type TestSpecification } from "vitest/node";
 import { fixtureAddress } from "./e2e/fixtures.mjs";
 import { listen } from "./e2e/listener.mjs";
 import { serviceAddress } from "./e2e/service.mjs";
@@ -55,6 +56,40 @@ const nodePatience = { testTimeout: 90_000, hookTimeout: 120_000 };
 const APART = "services/orvel/uploads/import.test.ts";
 const rooms = ["web", "packages", "src", "cli", "scripts"];
 
+/** They take longest, and a checkout that has run no test yet doesn't know that. */
+const LONG = [
+  "e2e/second-film",
+  "e2e/whole",
+  "e2e/team",
+  "e2e/orvel.",
+  "e2e/template-presets",
+  "e2e/account",
+  "e2e/live",
+  "e2e/preferences",
+  "e2e/command-line",
+  "e2e/first-film",
+  "e2e/templates",
+  "web/editor/inspector/inspector",
+  "web/templates/scenes/devices/devices",
+  "web/recorder/recorder",
+  "web/library/view/library-view",
+  "web/ai/generation/edits",
+  "web/templates/programs/programs",
+  "web/editor/paints/paints",
+  "web/editor/animation/animation",
+];
+
+/** Has no long file begin when all others have ended. */
+class LongestFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
+    const rank = ({ moduleId }: TestSpecification) => {
+      const place = LONG.findIndex((name) => moduleId.includes(`/${name}`));
+      return place < 0 ? LONG.length : place;
+    };
+    return (await super.sort(files)).sort((one, other) => rank(one) - rank(other));
+  }
+}
+
 /**
  * Four kinds of test, told apart by their names and places: `x.test.ts` runs in plain Node, where those of the service
  * share what they have loaded, `x.page.test.ts(x)` inside a real Chromium page, and `e2e/` drives the built application
@@ -62,6 +97,7 @@ const rooms = ["web", "packages", "src", "cli", "scripts"];
  */
 export default defineConfig({
   test: {
+    sequence: { sequencer: LongestFirst },
     projects: [
       {
         ...nodeTests,
