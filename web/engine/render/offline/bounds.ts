@@ -91,11 +91,12 @@ async function extendToInk(
   }
   // The last pixel before the box may be the box's own edge, softened.
   const pixel = 1 / scale;
+  // A copy may reach beyond the frame.
   const found = {
-    left: left + ink.left * pixel,
-    top: top + ink.top * pixel,
-    right: left + ink.right * pixel,
-    bottom: top + ink.bottom * pixel,
+    left: Math.max(drawn.left, left + ink.left * pixel),
+    top: Math.max(drawn.top, top + ink.top * pixel),
+    right: Math.min(drawn.right, left + ink.right * pixel),
+    bottom: Math.min(drawn.bottom, top + ink.bottom * pixel),
   };
   if (found.left <= box.left - pixel) box.left = found.left;
   if (found.top <= box.top - pixel) box.top = found.top;
