@@ -1,20 +1,27 @@
+import "@engine/effects/document/adjustments";
 import "@engine/render/motion";
 import "@engine/world/commands/editor/layers";
 import {
+  addAdjustmentLayer,
   addTransition,
   clipAfterCut,
   copySelection,
   duplicateSelection,
   groupSelection,
   pasteEntities,
+  planUseAsMask,
   reparentInPlace,
+  setClipEnd,
+  setClipStart,
   splitAtPlayhead,
   ungroupSelection,
   unwrapSequence,
+  useSelectionAsMask,
 } from "@engine/clips";
 import { runMotionSystem } from "@engine/render/loop/motion-pass";
 import { runTransformSystem } from "@engine/run/transform-pass";
 import { holdGroups, placeOnCanvas } from "@engine/transforms";
+import { keyframesOf, owningLayerOf } from "@engine/world/animation";
 import { getCommand, performCommand } from "@engine/world/commands";
 import {
   ancestorsOf,
@@ -41,7 +48,8 @@ import { serializeEntityRow } from "@engine/world/rows";
 import { refreshLocalTimes } from "@engine/world/time";
 import { expect, test } from "vitest";
 import { alignSelection } from "./align";
-import { setKeyframe } from "./keyframes";
+import { keyStateOf, toggleKeys } from "./animated-value";
+import { nudgeKeyframes, setKeyframe } from "./keyframes";
 
 /**
  * Commands in no sensible order, on layers that fly, lie in turned groups, sequences and late scenes. After each, whatever
@@ -193,9 +201,9 @@ function isSeen(world: EditorWorld, eid: number): boolean {
 
 /** Where the visible layers lie on the canvas. */
 function seenLayers(world: EditorWorld): Map<number, Seen> {
-  const { Computed, Deleted, Geometry, Scene } = world.components;
+  const { Computed, Deleted, Geometry, IsMask, Scene } = world.components;
   const seen = new Map<number, Seen>();
-  for (const eid of queryEntities(world, [Geometry, noneOf(Deleted, Scene)])) {
+  for (const eid of queryEntities(world, [Geometry, noneOf(Deleted, IsMask, Scene)])) {
     if (!isSeen(world, eid)) continue;
     const place = placeOnCanvas(world, eid);
     const [width, height] = [Computed.width[eid] ?? 0, Computed.height[eid] ?? 0];
@@ -215,13 +223,16 @@ const isAt = (a: Seen, b: Seen): boolean => distance(a, b) <= TOLERANCE_PX;
 
 const rowsOf = (world: EditorWorld) =>
   queryEntities(world, [world.components.Computed, noneOf(world.components.Deleted)])
-    .map((eid) => serializeEntityRow(world, eid))
+    // Which rows of the layer list are open is no step.
+    .map((eid) => ({ ...serializeEntityRow(world, eid), Expanded: undefined }))
     .sort((a, b) => a.eid - b.eid);
 
 // The commands
 
 interface Command {
   name: string;
+  /** At other moments than that of the playhead the layers may look otherwise. */
+  looksAlikeNowOnly?: boolean;
   /**
    * Does its work on what it picks. Answers the layers that it was meant to change, with all in them; null where it found
    * nothing to do.
@@ -246,6 +257,7 @@ const isSequence = ({ world }: Stage, eid: number | null): boolean =>
 function selectSome(stage: Stage, random: Random, fits: (eid: number) => boolean = () => true): number[] {
   const { world } = stage;
   const layers = layersOf(stage).filter(fits);
+  selectEntities(world, []);
   if (!layers.length) return [];
   const first = pick(random, layers);
   const siblings = layers.filter((eid) => parentOf(world, eid) === parentOf(world, first) && random() < 0.4);
@@ -254,8 +266,17 @@ function selectSome(stage: Stage, random: Random, fits: (eid: number) => boolean
   return chosen;
 }
 
-const within = (world: EditorWorld, eids: readonly number[]): number[] =>
-  eids.flatMap((eid) => entitySubtree(world, eid));
+/** What adjustment layers among these change, with all in it. */
+const adjustedBy = (world: EditorWorld, eids: readonly number[]): number[] =>
+  eids
+    .flatMap((eid) => entitySubtree(world, eid))
+    .flatMap((eid) => world.components.AdjustTargets.eids[eid] ?? [])
+    .flatMap((eid) => entitySubtree(world, eid));
+
+const within = (world: EditorWorld, eids: readonly number[]): number[] => [
+  ...eids.flatMap((eid) => entitySubtree(world, eid)),
+  ...adjustedBy(world, eids),
+];
 
 /** Clips of sequences make room for one another: what happens to one of them may move the others on. */
 const isPlain = (stage: Stage) => (eid: number) =>
@@ -326,6 +347,8 @@ const COMMANDS: Command[] = [
           (eid === world.selection.scene || hasComponent(world, eid, world.components.Group)) &&
           !isSequence(stage, eid) &&
           isSeen(world, eid) &&
+          // A trimmed group shows nothing beside its span.
+          !hasComponent(world, eid, world.components.Trim) &&
           eid !== layer &&
           !ancestorsOf(world, eid).includes(layer!),
       );
@@ -342,19 +365,19 @@ const COMMANDS: Command[] = [
   {
     name: "duplicate in place",
     run(stage, random) {
-      selectSome(stage, random);
+      const chosen = selectSome(stage, random);
       duplicateSelection(stage.world, { offset: false });
-      return [];
+      return adjustedBy(stage.world, chosen);
     },
   },
   {
     name: "copy and paste",
     run(stage, random) {
-      selectSome(stage, random, isPlain(stage));
+      const chosen = selectSome(stage, random, isPlain(stage));
       copySelection(stage.world);
       selectEntities(stage.world, random() < 0.5 ? [] : [stage.world.selection.scene!]);
       pasteEntities(stage.world);
-      return [];
+      return adjustedBy(stage.world, chosen);
     },
   },
   {
@@ -395,6 +418,91 @@ const COMMANDS: Command[] = [
       return gone;
     },
   },
+  {
+    name: "cut a whole group out",
+    run(stage, random) {
+      const { world } = stage;
+      const groups = layersOf(stage).filter((eid) => hasComponent(world, eid, world.components.Group));
+      if (!groups.length) return null;
+      const members = stackingOrderOf(world, pick(random, groups));
+      selectEntities(world, members);
+      performCommand(world, getCommand("cut"));
+      return within(world, members);
+    },
+  },
+  {
+    name: "trim",
+    run(stage, random) {
+      const { world } = stage;
+      const { Computed } = world.components;
+      const [clip] = selectSome(stage, random, isPlain(stage));
+      if (clip === undefined) return null;
+      const at = whole(random, Computed.start[clip]! - 10, Computed.end[clip]! + 10);
+      const setEdge = pick(random, [setClipStart, setClipEnd]);
+      world.history.transaction("Trim", () => setEdge(world, clip, Math.max(0, at)));
+      return within(world, [clip]);
+    },
+  },
+  {
+    name: "use as mask",
+    run(stage, random) {
+      const { world } = stage;
+      selectSome(stage, random, (eid) => !hasComponent(world, eid, world.components.IsMask));
+      const plan = planUseAsMask(world);
+      if (!plan) return null;
+      useSelectionAsMask(world);
+      return within(world, [plan.mask]);
+    },
+  },
+  {
+    name: "adjust",
+    run(stage, random) {
+      const { world } = stage;
+      const chosen = selectSome(stage, random, isPlain(stage));
+      world.history.transaction("Adjust", () => {
+        const adjustment = addAdjustmentLayer(world);
+        if (adjustment !== null) setComponent(world, adjustment, world.components.Position, { x: 30, y: 20 });
+      });
+      return within(world, chosen);
+    },
+  },
+  {
+    name: "add keyframes",
+    run(stage, random) {
+      const [layer] = selectSome(stage, random);
+      if (layer === undefined) return null;
+      const names = pick(random, [["position.x", "position.y"], ["rotation"], ["opacity"]]);
+      // Where one stands already, it goes.
+      const isThere = names.some((name) => keyStateOf(stage.world, layer, name) === "active");
+      toggleKeys(stage.world, layer, names);
+      return isThere ? within(stage.world, [layer]) : [];
+    },
+  },
+  {
+    name: "remove an animation",
+    looksAlikeNowOnly: true,
+    run(stage, random) {
+      const { world } = stage;
+      const tracks = queryEntities(world, [world.components.KeyframeTrack, noneOf(world.components.Deleted)]);
+      if (!tracks.length) return null;
+      selectEntities(world, keyframesOf(world, pick(random, tracks)));
+      performCommand(world, getCommand("delete"));
+      return [];
+    },
+  },
+  {
+    name: "move keyframes",
+    run(stage, random) {
+      const { world } = stage;
+      const { Deleted, Keyframe } = world.components;
+      const keyframes = queryEntities(world, [Keyframe, noneOf(Deleted)]);
+      if (!keyframes.length) return null;
+      const keyframe = pick(random, keyframes);
+      selectEntities(world, [keyframe]);
+      nudgeKeyframes(world, pick(random, [-10, -1, 1, 10]));
+      return within(world, [owningLayerOf(world, keyframe)!]);
+    },
+  },
 ];
 
 function seenAt({ world }: Stage, time: number): Map<number, Seen> {
@@ -430,7 +538,10 @@ function tryCommand(stage: Stage, command: Command, random: Random): string[] {
   if (meant) {
     const changed = new Set(meant);
     faults.push(...differences(before, seenLayers(world), changed));
-    const later = stage.isEven ? differences(laterBefore, seenAt(stage, other), changed) : [];
+    const later =
+      stage.isEven && !command.looksAlikeNowOnly
+        ? differences(laterBefore, seenAt(stage, other), changed)
+        : [];
     faults.push(...later.map((fault) => `${fault} at ${other} instead of ${now}`));
     seenAt(stage, now);
   }
@@ -447,8 +558,8 @@ function tryCommand(stage: Stage, command: Command, random: Random): string[] {
 }
 
 test.each([1, 2, 3, 4])("commands change what they are meant to (seed %i)", (seed) => {
-  const random = seededRandom(seed);
   for (let pair = 0; pair < PAIRS; pair++) {
+    const random = seededRandom(seed * 100_003 + pair);
     const stage = buildStage(random);
     frame(stage.world);
     const log: string[] = [];
