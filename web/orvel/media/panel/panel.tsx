@@ -21,7 +21,7 @@ import { SaverStack } from "./savers";
 import { createShareLink } from "./share";
 
 const SHOWN_MS = 2800;
-const ITS_PEOPLE = "Only people on its boards can open it.";
+const ITS_PEOPLE = "Only people on its boards see it.";
 const PALETTE = 6;
 const MOMENTS = 32;
 
@@ -163,8 +163,8 @@ export function MediaInfoPanel(props: {
         />
       </fieldset>
       <Show when={props.item.isPrivate}>
-        <p class="flex items-start text-muted-foreground">
-          <Icon name="lock-closed-small" class="-ml-1 shrink-0" />
+        <p class="flex items-center gap-1 text-muted-foreground">
+          <Icon name="lock-closed-small" class="-mx-1 shrink-0" />
           Private. {ITS_PEOPLE}
         </p>
       </Show>
