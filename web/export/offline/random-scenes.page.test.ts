@@ -44,28 +44,26 @@ async function filmOf({ world }: Stage, scene: number, fps: number): Promise<Map
   return pictures;
 }
 
-const env = import.meta.env as Record<string, string | undefined>;
-const FIRST = Number(env.VITE_FIRST ?? 1);
-const SCENES = Number(env.VITE_SCENES ?? 3);
+const { VITE_FIRST, VITE_SCENES } = import.meta.env as Record<string, string | undefined>;
+/** Some of what hundreds of them found, or others by number. */
+const seeds = VITE_FIRST
+  ? Array.from({ length: Number(VITE_SCENES ?? 1) }, (_, at) => Number(VITE_FIRST) + at)
+  : [2, 4, 12, 24];
 
-test.each(Array.from({ length: SCENES }, (_, at) => FIRST + at))(
-  "pictures and films show scene %i as the canvas does",
-  async (seed) => {
-    const stage = await createStage(SIZE.width, SIZE.height);
-    await loadFontWithTimeout(stage.world, "Inter", "400", false);
-    const { scene, parts } = await addRandomScene(stage, seed);
-    const strays: string[] = [];
-    const compare = (name: string, frame: number, picture: ImageData | undefined) => {
-      const count = picture ? strayPixels(canvasAt(stage, scene, frame), picture) : -1;
-      if (count < 0 || count > 30) strays.push(`${name} ${frame}: ${count}`);
-    };
-    const stills = await stillOf(stage, scene, ATS);
-    for (const [at, frame] of ATS.entries()) compare("still", frame, stills[at]);
-    for (const fps of [15, 30, 60]) {
-      const film = await filmOf(stage, scene, fps);
-      for (const frame of ATS) compare(`film at ${fps}`, frame, film.get(frame));
-    }
-    expect(strays.length ? [...strays, ...parts] : []).toEqual([]);
-  },
-  60_000,
-);
+test.each(seeds)("pictures and films show scene %i as the canvas does", async (seed) => {
+  const stage = await createStage(SIZE.width, SIZE.height);
+  await loadFontWithTimeout(stage.world, "Inter", "400", false);
+  const { scene, parts } = await addRandomScene(stage, seed);
+  const strays: string[] = [];
+  const compare = (name: string, frame: number, picture: ImageData | undefined) => {
+    const count = picture ? strayPixels(canvasAt(stage, scene, frame), picture) : -1;
+    if (count < 0 || count > 30) strays.push(`${name} ${frame}: ${count}`);
+  };
+  const stills = await stillOf(stage, scene, ATS);
+  for (const [at, frame] of ATS.entries()) compare("still", frame, stills[at]);
+  for (const fps of [15, 30, 60]) {
+    const film = await filmOf(stage, scene, fps);
+    for (const frame of ATS) compare(`film at ${fps}`, frame, film.get(frame));
+  }
+  expect(strays.length ? [...strays, ...parts] : []).toEqual([]);
+});
