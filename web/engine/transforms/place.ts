@@ -25,6 +25,7 @@ import {
   type Affine,
   applyAffine,
   identityAffine,
+  invertAffine,
   moveAlongAxis,
   multiplyAffine,
   type Point,
@@ -115,12 +116,13 @@ const isUpright = ({ a, b, c, d }: Affine): boolean =>
 
 /**
  * Gives a layer that went from one parent to another the look that it had, at the playhead and on its whole path.
- * `change` takes points of the old parent's space into the new one's.
+ * `change` takes points of the old parent's space into the new one's. An adjustment layer goes on doing to its targets
+ * what it did.
  */
 export function takeOverTransform(world: EditorWorld, eid: number, change: Affine): void {
   // A parent scaled to nothing has no way into its space.
   if (!Object.values(change).every(Number.isFinite)) return;
-  const { AnchorPosition, Offset, Position } = world.components;
+  const { AdjustmentLayer, AnchorPosition, Offset, Position } = world.components;
   const turned = linearNow(world, eid);
   const old = transformOrigin(world, eid);
   // A sequence is as large as its new parent, and turns about its middle.
@@ -128,7 +130,11 @@ export function takeOverTransform(world: EditorWorld, eid: number, change: Affin
   const origin = transformOrigin(world, eid);
   const placed = ({ x, y }: Point): Point =>
     hasComponent(world, eid, AnchorPosition) ? { x: 0, y: 0 } : { x, y };
-  const apart = applyAffine(turned, origin.x - old.x, origin.y - old.y);
+  const linear = { ...change, e: 0, f: 0 };
+  // Its matrix moves points of the parent's space: they come from the new one now.
+  const adjusts = hasComponent(world, eid, AdjustmentLayer);
+  const kept = adjusts ? applyAffine(invertAffine(change), origin.x, origin.y) : origin;
+  const apart = applyAffine(turned, kept.x - old.x, kept.y - old.y);
   /** From the position to where the new origin lies, before and after. */
   const from = { x: placed(old).x + apart.x, y: placed(old).y + apart.y };
   const to = placed(origin);
@@ -138,8 +144,8 @@ export function takeOverTransform(world: EditorWorld, eid: number, change: Affin
     shiftPosition(world, eid, { x, y });
     return;
   }
-  const linear = { ...change, e: 0, f: 0 };
-  turnTo(world, eid, multiplyAffine(linear, turned));
+  const seen = multiplyAffine(linear, turned);
+  turnTo(world, eid, adjusts ? multiplyAffine(seen, invertAffine(linear)) : seen);
   if (isMoved(world, eid, "offset")) mapPath(world, eid, "offset", Offset, linear);
   const before = translationAffine(from.x, from.y);
   const after = translationAffine(-to.x, -to.y);
