@@ -2,6 +2,7 @@ import type { LiveEditOp, SyncPart } from "@contracts/live-room";
 import {
   CANVAS_COLOUR,
   createJournalCheckpoint,
+  lastLocalEditTime,
   type ProjectStore,
   setRecord,
   shareEntityRows,
@@ -116,6 +117,7 @@ export class LiveEditsEngine implements LiveEdits {
     const { queue } = this.world.store as ProjectStore;
     await queue.drain().catch(() => {});
     const listed = await queue.journal.read().catch(() => null);
+    this.#bridge.editedBefore = await lastLocalEditTime(this.world.projectId).catch(() => undefined);
     if (this.#isStopped) return;
     const { Deleted } = this.world.components;
     const rows = queryEntities(this.world, [noneOf(Deleted)])

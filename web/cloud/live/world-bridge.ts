@@ -43,6 +43,8 @@ export class WorldBridge {
   readonly entities: ReturnType<typeof createWorldEntities>;
   /** The project lacks something that others have. */
   hasGaps = false;
+  /** When the person last changed the project before it was opened. */
+  editedBefore: number | undefined;
 
   /** What has to be compared with the document: entities that the person touched, and ids of which nobody is sure. */
   readonly #touched = new Set<number>();
@@ -89,10 +91,10 @@ export class WorldBridge {
     for (const id of ids) this.#doubtful.add(id);
   }
 
-  /** When the person last changed an entity since the project was opened, in milliseconds. */
+  /** When the person last changed an entity, as far as that is known, in milliseconds. */
   editedAt(id: string): number | undefined {
     const eid = this.entities.eidOf(id);
-    return eid === undefined ? undefined : this.#touchedAt.get(eid);
+    return (eid === undefined ? undefined : this.#touchedAt.get(eid)) ?? this.editedBefore;
   }
 
   /** What the person has touched since the last look, by durable ids. */

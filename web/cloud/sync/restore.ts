@@ -22,6 +22,10 @@ export async function requestRestore(world: EditorWorld, restore: RestoreRequest
   location.reload();
 }
 
+const restored = new Set<string>();
+/** Whether this page has just gone back to an older version, of which the others in the project haven't heard. */
+export const takeRestored = (projectId: string): boolean => restored.delete(projectId);
+
 async function readBackup(projectId: string, backupId: string) {
   const backup = (await listLocalBackups(projectId)).find(({ id }) => id === backupId);
   if (!backup) throw new Error("That copy is no longer on this device");
@@ -46,6 +50,7 @@ export async function restoreProjectVersion(
     throw new Error("There is no room to keep the present version.");
   }
   await putBack(copies, document);
+  restored.add(projectId);
   // Only a hint for the account: the person has what they asked for.
   if (request.kind === "cloud-version") await keepCloudVersion(projectId, request.version).catch(() => {});
 }

@@ -134,7 +134,9 @@ export type ClientMessage =
   | { t: "sync-ask"; skip?: string[] }
   | ({ t: "sync"; to: string } & SyncPart)
   /** From the one page that saves for everybody. */
-  | ({ t: "saved" } & SavedVersion);
+  | ({ t: "saved" } & SavedVersion)
+  /** The person has put an older version in the place of what all had: nobody should wonder. */
+  | { t: "restored" };
 
 /** What a page gets. `sid` says whose it is. */
 export type RoomMessage =
@@ -163,6 +165,7 @@ export type RoomMessage =
   | { t: "sync-from"; sid: string }
   | ({ t: "sync"; sid: string } & SyncPart)
   | ({ t: "saved"; sid: string } & SavedVersion)
+  | { t: "restored"; sid: string }
   /** Nobody has a copy that is ahead of this one. */
   | { t: "sync-none" }
   | { t: "pong" };
@@ -381,7 +384,7 @@ export function parseRoomMessage(data: unknown): RoomMessage | null {
     return peer && { t, peer };
   }
   if (!isSessionId(sid)) return null;
-  if (t === "leave" || t === "sync-ask" || t === "sync-from") return { t, sid };
+  if (t === "leave" || t === "sync-ask" || t === "sync-from" || t === "restored") return { t, sid };
   if (t === "edit") {
     const { id, seq } = frame;
     const ops = matches(id, EDIT_ID) && isCount(seq) ? parseLiveEditOps(frame.ops) : null;
@@ -419,7 +422,7 @@ export function parseClientMessage(data: unknown): ClientMessage | null {
   const frame = parseFrame(data);
   if (!frame) return null;
   const { t } = frame;
-  if (t === "ping") return { t };
+  if (t === "ping" || t === "restored") return { t };
   if (t === "edit") {
     const ops = matches(frame.id, EDIT_ID) ? parseLiveEditOps(frame.ops) : null;
     return ops && { t, id: frame.id as string, ops };
