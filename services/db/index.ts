@@ -39,7 +39,9 @@ export interface Listening {
 }
 
 export async function openDatabase(settings: Settings): Promise<Database> {
-  const db = settings.database ? await openServer(settings.database) : await openEmbedded(settings.dataFolder);
+  const db = settings.database
+    ? await openServer(settings.database)
+    : await openEmbedded(settings.dataFolder);
   const turns = new Turns(LIMITS.statements[db.isShared ? "server" : "embedded"]);
   return {
     ...db,
