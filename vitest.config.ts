@@ -1,14 +1,17 @@
+import { availableParallelism } from "node:os";
 import { fileURLToPath } from "node:url";
 import tailwindcss from "@tailwindcss/vite";
 import { playwright } from "@vitest/browser-playwright";
 import type { Plugin } from "vite";
 import solid from "vite-plugin-solid";
 import { defineConfig } from "vitest/config";
+import { BaseSequencer, type TestSpecification } from "vitest/node";
 import { fixtureAddress } from "./e2e/fixtures.mjs";
 import { listen } from "./e2e/listener.mjs";
 import { serviceAddress } from "./e2e/service.mjs";
 import { browserArguments, findChromium } from "./scripts/chromium.mjs";
 import { madeAssets } from "./scripts/made-assets.mjs";
+import { BUNDLED_TESTS, bundledTests } from "./scripts/page-tests.mjs";
 import { isolationHeaders, roomAliases } from "./vite.shared.mjs";
 
 const shared = {
@@ -36,56 +39,118 @@ const keptModules: Plugin = {
 
 /** What comes late on a busy machine is no fault; these only end what never comes. */
 const patience = { testTimeout: 180_000, hookTimeout: 120_000, expect: { poll: { timeout: 60_000 } } };
-const rooms = ["web", "packages", "src", "services", "cli", "scripts"];
+/** The full run bundles the page tests first. Whoever works on one of them runs it from its sources. */
+const isBundled = process.env.VELK_PAGE_TESTS === "bundled";
+/** Without hundreds of modules to wait for they end sooner, though not on a small machine. */
+const pagePatience = isBundled ? Math.min(180_000, 600_000 / availableParallelism()) : 180_000;
+
+const nodeTests = {
+  ...shared,
+  // The plugin has packages resolved as for browsers, where this one has no servers.
+  resolve: { alias: { ...roomAliases, ws: fileURLToPath(import.meta.resolve("ws")) } },
+  plugins: [solid({ ssr: false })],
+};
+// Some start a browser, and the whole suite builds beside them.
+const nodePatience = { testTimeout: 90_000, hookTimeout: 120_000 };
+/** It replaces modules that others have loaded. */
+const APART = "services/orvel/uploads/import.test.ts";
+const rooms = ["web", "packages", "src", "cli", "scripts"];
+
+/** They take longest, and a checkout that has run no test yet doesn't know that. */
+const LONG = [
+  "e2e/second-film",
+  "e2e/whole",
+  "e2e/team",
+  "e2e/orvel.",
+  "e2e/template-presets",
+  "e2e/account",
+  "e2e/live",
+  "e2e/preferences",
+  "e2e/command-line",
+  "e2e/first-film",
+  "e2e/templates",
+  "web/editor/inspector/inspector",
+  "web/templates/scenes/devices/devices",
+  "web/recorder/recorder",
+  "web/library/view/library-view",
+  "web/ai/generation/edits",
+  "web/templates/programs/programs",
+  "web/editor/paints/paints",
+  "web/editor/animation/animation",
+];
+
+/** Has no long file begin when all others have ended. */
+class LongestFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
+    const rank = ({ moduleId }: TestSpecification) => {
+      const place = LONG.findIndex((name) => moduleId.includes(`/${name}`));
+      return place < 0 ? LONG.length : place;
+    };
+    return (await super.sort(files)).sort((one, other) => rank(one) - rank(other));
+  }
+}
 
 /**
- * Three kinds of test, told apart by their names:
- * `x.test.ts` runs in plain Node, `x.page.test.ts(x)` inside a real Chromium page, and `e2e/` drives the
- * built application as a person would.
+ * Four kinds of test, told apart by their names and places: `x.test.ts` runs in plain Node, where those of the service
+ * share what they have loaded, `x.page.test.ts(x)` inside a real Chromium page, and `e2e/` drives the built application
+ * as a person would.
  */
 export default defineConfig({
   test: {
+    sequence: { sequencer: LongestFirst },
     projects: [
       {
-        ...shared,
-        // The plugin has packages resolved as for browsers, where this one has no servers.
-        resolve: { alias: { ...roomAliases, ws: fileURLToPath(import.meta.resolve("ws")) } },
-        plugins: [solid({ ssr: false })],
+        ...nodeTests,
         test: {
           name: "unit",
           environment: "node",
-          include: rooms.map((room) => `${room}/**/*.test.ts`),
+          include: [...rooms.map((room) => `${room}/**/*.test.ts`), APART],
           exclude: ["**/node_modules/**", "**/*.page.test.*"],
-          // Some start a browser, and the whole suite builds beside them.
-          testTimeout: 90_000,
-          hookTimeout: 120_000,
+          ...nodePatience,
+        },
+      },
+      {
+        ...nodeTests,
+        test: {
+          name: "service",
+          environment: "node",
+          include: ["services/**/*.test.ts"],
+          exclude: ["**/node_modules/**", APART],
+          // Each file would load the whole service again.
+          isolate: false,
+          ...nodePatience,
         },
       },
       {
         ...shared,
-        plugins: [solid(), tailwindcss(), madeAssets(), keptModules],
+        plugins: [madeAssets(), keptModules, ...(isBundled ? [bundledTests] : [solid(), tailwindcss()])],
         // Found only when something first loads them: finding one late reloads the page.
         optimizeDeps: {
-          include: [
-            "libheif-js/wasm-bundle",
-            "mediabunny",
-            "zod",
-            "zod/mini",
-            "bidi-js",
-            "@paper-design/shaders",
-            "solid-js/universal",
-            "matter-js",
-            "hls.js/light",
-            "poly-decomp-es",
-          ],
+          include: isBundled
+            ? []
+            : [
+                "libheif-js/wasm-bundle",
+                "mediabunny",
+                "zod",
+                "zod/mini",
+                "bidi-js",
+                "@paper-design/shaders",
+                "solid-js/universal",
+                "matter-js",
+                "hls.js/light",
+                "poly-decomp-es",
+              ],
         },
         test: {
           name: "page",
           // None of them mocks modules: the browser would then hold every request until all workers have answered, and
           // one that is just ending never does.
-          include: rooms.map((room) => `${room}/**/*.page.test.{ts,tsx}`),
+          include: isBundled
+            ? [`${BUNDLED_TESTS}/**/*.page.test.js`]
+            : rooms.map((room) => `${room}/**/*.page.test.{ts,tsx}`),
           setupFiles: "scripts/patience.ts",
           ...patience,
+          testTimeout: pagePatience,
           browser: {
             enabled: true,
             headless: true,

@@ -88,6 +88,14 @@ test("keeps pictures on a board together with somebody else, who then leaves it"
       /^Change boards for /,
     );
 
+    // Nobody has others' boards among their own before they have looked at them.
+    await bo.page.getByRole("button", { name: /^Notifications/ }).click();
+    await bo.page.getByRole("button", { name: /^Personal/ }).click();
+    await bo.page.getByRole("button", { name: /invited you to add to the board “Warm rooms”/ }).click();
+    await boards(bo)
+      .getByRole("button", { name: /^Warm rooms/ })
+      .waitFor();
+    await bo.page.getByRole("link", { name: "Grid" }).first().click();
     await (await openPicker(bo, 4)).getByRole("button", { name: /^Warm rooms/ }).click();
     await bo.page.getByRole("button", { name: /^Warm rooms/, pressed: true }).waitFor();
     await bo.keys("Escape");

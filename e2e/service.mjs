@@ -1,18 +1,29 @@
 import { spawn } from "node:child_process";
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { cpSync, mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { join } from "node:path";
-import { build } from "../scripts/build.mjs";
-import { projectFolder } from "../scripts/run.mjs";
+import { prepareDatabase } from "../scripts/database.mjs";
+import { packageProgram, projectFolder, run } from "../scripts/run.mjs";
 
 /** @type {Promise<string> | undefined} */
 let started;
 
 async function start() {
-  await build();
-  const folder = mkdtempSync(join(tmpdir(), "velk-service-"));
-  const program = spawn(process.execPath, [`${projectFolder}dist/desktop/service.js`], {
-    env: { ...process.env, VELK_SERVICE_DATA: folder },
+  mkdirSync(`${projectFolder}out`, { recursive: true });
+  const folder = mkdtempSync(`${projectFolder}out/service-`);
+  // The service alone takes a second, the whole application half a minute.
+  const { code, output } = await run(
+    packageProgram("vite"),
+    [
+      ...["build", "--logLevel", "warn", "--config", "vite.desktop.config.ts"],
+      ...["--ssr", "services/main.ts", "--outDir", folder],
+    ],
+    { quiet: true, env: { NODE_ENV: "production" } },
+  );
+  if (code !== 0) throw new Error(`The service could not be built:\n${output}`);
+  const data = join(folder, "data");
+  cpSync(await prepareDatabase(), join(data, "database"), { recursive: true });
+  const program = spawn(process.execPath, [join(folder, "main.js")], {
+    env: { ...process.env, VELK_SERVICE_DATA: data },
     // Over the channel it tells its port, and learns that the tests have ended.
     stdio: ["ignore", "inherit", "inherit", "ipc"],
   });

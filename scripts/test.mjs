@@ -1,5 +1,6 @@
 // Everything that must hold, side by side where it can, with one last line that counts it.
 import { mkdirSync, readFileSync, rmSync } from "node:fs";
+import { availableParallelism } from "node:os";
 import { build } from "./build.mjs";
 import { prepareDatabase } from "./database.mjs";
 import { preparePackages, prepareTestPrograms } from "./prepare.mjs";
@@ -8,6 +9,12 @@ import { packageProgram, projectFolder, run } from "./run.mjs";
 const results = `${projectFolder}out/test-results`;
 const total = { passed: 0, failed: 0 };
 const startedAt = Date.now();
+
+const cores = availableParallelism();
+/** How many files run at once. Pages draw without a graphics card here: more of them would only wait for each other. */
+const atOnce = { node: Math.max(1, cores - 2), page: Math.ceil(cores / 2), e2e: Math.ceil(cores / 2) };
+
+/** @typedef {{ name: string, projects: string[], atOnce: number, hasBrowser?: boolean }} Kind */
 
 /** @param {string} name @param {() => Promise<{ code: number, output: string }>} check */
 async function check(name, check) {
@@ -21,24 +28,31 @@ async function check(name, check) {
 }
 
 /**
- * @param {string} project
+ * @param {Kind} kind
  * @param {string[]} options
  */
-async function vitest(project, options) {
-  const file = `${results}/${project}.json`;
+async function vitest({ name, projects, atOnce }, options) {
+  const file = `${results}/${name}.json`;
   rmSync(file, { force: true });
   const { code, output } = await run(
     packageProgram("vitest"),
     [
       "run",
-      "--project",
-      project,
+      ...projects.flatMap((project) => ["--project", project]),
       "--reporter=default",
       "--reporter=json",
       `--outputFile.json=${file}`,
       ...options,
     ],
-    { quiet: true, env: { VELK_CACHE: `${projectFolder}node_modules/.cache/${project}` } },
+    {
+      quiet: true,
+      env: {
+        VELK_CACHE: `${projectFolder}node_modules/.cache/${name}`,
+        VELK_PAGE_TESTS: "bundled",
+        // The only way to tell those who open pages, too.
+        VITEST_MAX_WORKERS: `${atOnce}`,
+      },
+    },
   );
   /** @type {{ numPassedTests: number, numFailedTests: number, testResults: { name: string, status: string }[] } | null} */
   let report = null;
@@ -58,16 +72,17 @@ async function vitest(project, options) {
 /** More files than these don't fail by chance. */
 const MAX_REPEATED = 3;
 
-/** @param {string} project @param {string[]} [options] */
-async function runTests(project, options = []) {
-  const first = await vitest(project, options);
+/** @param {Kind} kind */
+async function runTests(kind) {
+  const from = Date.now();
+  const first = await vitest(kind, []);
   let { passed, failed } = first;
   if (failed > 0) console.log(first.output);
   // What drives a browser can miss a moment on a machine that does too much at once: alone it must hold. The
   // failure stands above all the same, for somebody to find its cause.
   const files = first.failedFiles;
-  if (project !== "unit" && files.length > 0 && files.length <= MAX_REPEATED) {
-    const second = await vitest(project, ["--no-file-parallelism", ...files]);
+  if (kind.hasBrowser && files.length > 0 && files.length <= MAX_REPEATED) {
+    const second = await vitest({ ...kind, atOnce: 1 }, files);
     console.log(
       second.failed > 0 ? second.output : `! held when run again alone, find out why: ${files.join(", ")}`,
     );
@@ -76,7 +91,10 @@ async function runTests(project, options = []) {
   }
   total.passed += passed;
   total.failed += failed;
-  console.log(`${failed === 0 ? "✓" : "✗"} ${project} tests: ${passed} passed, ${failed} failed`);
+  const seconds = ((Date.now() - from) / 1000).toFixed(1);
+  console.log(
+    `${failed === 0 ? "✓" : "✗"} ${kind.name} tests: ${passed} passed, ${failed} failed (${seconds} s)`,
+  );
 }
 
 try {
@@ -86,21 +104,37 @@ try {
   await prepareDatabase();
   rmSync(results, { recursive: true, force: true });
   mkdirSync(results, { recursive: true });
-  const [isBuilt] = await Promise.all([
-    check("the application builds", () =>
-      build().then(
-        () => ({ code: 0, output: "" }),
-        (/** @type {Error} */ error) => ({ code: 1, output: error.message }),
-      ),
+  const isBuilt = check("the application builds", () =>
+    build().then(
+      () => ({ code: 0, output: "" }),
+      (/** @type {Error} */ error) => ({ code: 1, output: error.message }),
     ),
+  );
+  const isBundled = check("the page tests are bundled", () =>
+    run(process.execPath, ["scripts/page-tests.mjs"], { quiet: true }),
+  );
+  const checks = [
     check("types", () => run(packageProgram("tsc"), ["--noEmit"], { quiet: true })),
     check("style", () => run(packageProgram("biome"), ["check", "--reporter=summary"], { quiet: true })),
     check("rooms", () => run(process.execPath, ["scripts/rooms.mjs"], { quiet: true })),
-    runTests("unit"),
-  ]);
-  // Pages draw without a graphics card here: more of them at once would only wait for each other.
-  await runTests("page", ["--maxWorkers=4"]);
-  if (isBuilt) await runTests("e2e", ["--maxWorkers=2"]);
+  ];
+  const inNode = runTests({ name: "unit", projects: ["unit", "service"], atOnce: atOnce.node });
+  // Roads often wait, for a save or for somebody else: others use the time. Few cores have none to spare.
+  const inPages = async () => {
+    await Promise.all([inNode, isBuilt]);
+    if (await isBundled)
+      await runTests({ name: "page", projects: ["page"], atOnce: atOnce.page, hasBrowser: true });
+  };
+  const onRoads = async () => {
+    if (await isBuilt)
+      await runTests({ name: "e2e", projects: ["e2e"], atOnce: atOnce.e2e, hasBrowser: true });
+  };
+  if (cores >= 6) await Promise.all([inPages(), onRoads()]);
+  else {
+    await inPages();
+    await onRoads();
+  }
+  await Promise.all(checks);
 } catch (error) {
   total.failed++;
   console.log(error instanceof Error ? error.message : error);

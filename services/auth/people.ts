@@ -5,18 +5,20 @@ export interface KnownPerson {
   id: string;
   name: string;
   email: string;
-  /** A path of this service, or the address that another service gave. */
+  /** A path of this service. */
   avatarUrl: string | null;
 }
 
 /** In one line, since names stand in mails. */
 const textOf = (value: unknown) => (typeof value === "string" ? value.replace(/\s+/g, " ").trim() : "");
 
-/** People write their own words: only a photo that lies here, or a public address, is shown to others. */
+/**
+ * People write their own words: only a photo that lies here is shown to others. Any other address would learn who looks
+ * at them, and when.
+ */
 function photoOf(metadata: Record<string, unknown>): string | null {
   const path = textOf(metadata.avatar_url);
-  if (/^[\da-f-]{36}\/\d+\.\w+$/.test(path)) return `/backend/photos/${path}`;
-  return path.startsWith("https://") && path.length <= 2048 ? path : null;
+  return /^[\da-f-]{36}\/\d+\.\w+$/.test(path) ? `/backend/photos/${path}` : null;
 }
 
 export function describeKnown(

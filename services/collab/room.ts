@@ -85,6 +85,7 @@ export class Room {
         if (member.canEdit) this.tell([...this.members.keys()], { ...message, sid, seq: ++this.seq });
         break;
       case "saved":
+      case "restored":
         if (member.canEdit) this.tellOthers(sid, { ...message, sid });
         break;
       case "sync-ask":

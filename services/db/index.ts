@@ -1,4 +1,6 @@
+import { LIMITS } from "../server/limits";
 import type { Settings } from "../server/settings";
+import { Turns } from "../server/turns";
 import { hasEmbedded, openEmbedded } from "./embedded";
 import { openServer } from "./server";
 
@@ -36,8 +38,17 @@ export interface Listening {
   stop(): Promise<void>;
 }
 
-export const openDatabase = (settings: Settings): Promise<Database> =>
-  settings.database ? openServer(settings.database) : openEmbedded(settings.dataFolder);
+export async function openDatabase(settings: Settings): Promise<Database> {
+  const db = settings.database
+    ? await openServer(settings.database)
+    : await openEmbedded(settings.dataFolder);
+  const turns = new Turns(LIMITS.statements[db.isShared ? "server" : "embedded"]);
+  return {
+    ...db,
+    query: (text, values) => turns.take(() => db.query(text, values)),
+    transaction: (work) => turns.take(() => db.transaction(work)),
+  };
+}
 
 /** Whether there is a database already, so that somebody may have an account. */
 export const hasDatabase = (settings: Settings): boolean =>

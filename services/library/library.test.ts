@@ -80,6 +80,18 @@ it.each<
   expect(await read(film)).toBe(null);
 });
 
+it("keeps the picture behind a saved look when the project goes that it came from", async () => {
+  const [id, picture, other] = [nanoid(), await upload(), await upload()];
+  await save(id, 0, [picture, other]);
+  const looks = [{ name: "Fjord", assets: [{ remote: { key: picture } }] }];
+  await velk.askJson("PUT /v1/studio/prefs", { token, json: { recordingPresets: looks } });
+  await post("/v1/studio/delete", { id });
+  const { deleted, kept } = await post("/v1/library/recycle", { project: id, paths: [] });
+  expect([deleted, kept]).toEqual([[other], [{ path: picture, projects: ["Saved looks"] }]]);
+  await tidyAfter(31);
+  expect([await read(picture), await read(other)]).toEqual(["film", null]);
+});
+
 it("gives nobody a hold on the film of somebody else", async () => {
   const ben = await velk.signUp("ben@example.com");
   const film = await upload();

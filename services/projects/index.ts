@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { describeKnown } from "../auth/people";
 import { dropFiles, keepFile, readFile, removeFile, storeBody } from "../objects";
 import { type Area, refuse, route, type Service, sendBytes } from "../server";
 import { baseRoutes, deviceName, forgetOldRooms, keepBase, keepPlace, placeInRoom } from "./bases";
@@ -130,13 +131,13 @@ const list = route(
   "GET /v1/studio/projects",
   { query: z.object({ provisional: z.string().optional() }) },
   async ({ db, person, query }) => {
-    const projects = await db.query<Project>(
-      `select projects.* from projects join project_rights on project_id = id
+    const projects = await db.query<Project & { may_edit: boolean }>(
+      `select projects.*, may_edit from projects join project_rights on project_id = id
        where project_rights.person_id = $1 and not is_deleted and ($2 or provisional_since is null)
        order by updated_at desc, id`,
       [person.id, query.provisional === "1"],
     );
-    return { projects: projects.map(describeProject) };
+    return { projects: projects.map((one) => ({ ...describeProject(one), may_edit: one.may_edit })) };
   },
 );
 
@@ -261,17 +262,35 @@ const readVersion = route("GET /v1/studio/version", { query: z.object({ id, vers
 
 const VERSIONS_LISTED = 200;
 
+interface SavedVersion {
+  version: number;
+  created_at: Date;
+  bytes: number;
+  /** Who saved it; null once they are gone. */
+  person_id: string | null;
+  email: string | null;
+  metadata: Record<string, unknown> | null;
+}
+
 const listVersions = route(
   "GET /v1/studio/versions",
   { query: z.object({ id, before: version.optional() }) },
   async ({ db, person, query }) => {
     if (!(await findOpen(db, person.id, query.id))) noProject();
-    const versions = await db.query(
-      `select version, created_at, bytes from project_versions
+    const versions = await db.query<SavedVersion>(
+      `select version, project_versions.created_at, bytes, person_id, email, metadata
+       from project_versions left join people on people.id = person_id
        where project_id = $1 and ($2::int is null or version < $2) order by version desc limit ${VERSIONS_LISTED + 1}`,
       [query.id, query.before ?? null],
     );
-    return { versions: versions.slice(0, VERSIONS_LISTED), has_more: versions.length > VERSIONS_LISTED };
+    const describe = ({ person_id: id, email, metadata, ...saved }: SavedVersion) => {
+      const by = id && id !== person.id && email ? describeKnown(id, email, metadata) : null;
+      return { ...saved, saved_by: by && (by.name || by.email) };
+    };
+    return {
+      versions: versions.slice(0, VERSIONS_LISTED).map(describe),
+      has_more: versions.length > VERSIONS_LISTED,
+    };
   },
 );
 

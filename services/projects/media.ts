@@ -201,11 +201,20 @@ export interface MediaUser {
   name: string;
 }
 
+/** The media that a person's own settings name, such as the picture behind a look for recordings. */
+async function mediaOfPreferences({ query }: Queries, personId: string): Promise<Set<string>> {
+  const [found] = await query<{ record: string }>(
+    "select record::text as record from preferences where person_id = $1",
+    [personId],
+  );
+  return new Set(found?.record.match(KEY));
+}
+
 /**
- * The projects that need each of a person's media, also those of other people: in their newest version, in an older one
- * that is kept (for its name, for going back, for a device that builds on it), or in a copy that some device has yet to
- * save. Media that are missing in the answer are needed by none. Rejects when a version can't be read: its media would
- * look unused.
+ * What needs each of a person's media: the looks that they saved, and projects, also those of other people, in their
+ * newest version, in an older one that is kept (for its name, for going back, for a device that builds on it), or in a
+ * copy that some device has yet to save. Media that are missing in the answer are needed by none. Rejects when a version
+ * can't be read: its media would look unused.
  */
 export async function mediaUsedByProjects(
   service: Service,
@@ -226,7 +235,11 @@ export async function mediaUsedByProjects(
      order by name, id`,
     [JSON.stringify(keys), personId],
   );
-  return groupBy(uses, ({ key }) => key);
+  const named = await mediaOfPreferences(service.db, personId);
+  const ofLooks = keys
+    .filter((key) => named.has(key))
+    .map((key) => ({ key, id: "looks", name: "Saved looks" }));
+  return groupBy([...uses, ...ofLooks], ({ key }) => key);
 }
 
 /** What deleted projects named, by project, until somebody has looked after it. */

@@ -11,10 +11,10 @@ import tables from "./tables.sql?raw";
 const KEPT_DAYS = 90;
 const MAX_REPORT_BYTES = 4 * 2 ** 20;
 
-type Asking = Parameters<typeof countAttempt>[0] & { readonly person: Person };
+export type Reporting = Parameters<typeof countAttempt>[0] & { readonly person: Person };
 
 /** Who reads what people report. Refuses when nobody does, and when one person reports without end. */
-async function findReaders(call: Asking): Promise<readonly string[]> {
+export async function findReaders(call: Reporting): Promise<readonly string[]> {
   const { settings, person } = call;
   // Without a mail server, whoever has started the program reads the outbox.
   const readers = settings.administrators.length || settings.mailServer ? settings.administrators : ["you"];
@@ -24,7 +24,12 @@ async function findReaders(call: Asking): Promise<readonly string[]> {
 }
 
 /** Writes to them in the name of whoever asks. */
-async function writeTo(readers: readonly string[], call: Asking, subject: string, text: readonly string[]) {
+export async function writeTo(
+  readers: readonly string[],
+  call: Reporting,
+  subject: string,
+  text: readonly string[],
+): Promise<void> {
   const { db, person } = call;
   const { email } = await readUser(db, person.id);
   for (const to of readers) {

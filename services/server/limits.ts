@@ -4,6 +4,12 @@ export const LIMITS = {
   jsonBytes: 1024 * 1024,
 
   /**
+   * What the database does at the same time. People take turns: else everybody's lists would wait behind all that one
+   * of them asks for.
+   */
+  statements: { embedded: { atOnce: 1 }, server: { atOnce: 10, forOne: 5 } },
+
+  /**
    * Work that goes on in processes of its own, by how long it may take. Whoever has more to do than others waits for
    * them: one account never has all places.
    */

@@ -175,7 +175,7 @@ export async function listen({ settings, wake, areas, personOf }: ServerParts): 
     const query = wanted.query?.parse(Object.fromEntries(url.searchParams));
     const body = wanted.body?.parse(await readJson(request, wanted.maxBytes));
     const call = { ...service, request, response, origin: own, person, query, body, path };
-    const result = await inNameOf(person?.id ?? senderOf(settings, request), () => route.answer(call));
+    const result = await (person ? inNameOf(person.id, () => route.answer(call)) : route.answer(call));
     if (!response.headersSent) sendJson(response, response.statusCode, result ?? {});
   }
 
@@ -207,7 +207,9 @@ export async function listen({ settings, wake, areas, personOf }: ServerParts): 
   }
 
   const server = createServer((request, response) => {
-    answer(request, response).catch((error) => answerFailure(error, request, response));
+    inNameOf(senderOf(settings, request), () => answer(request, response)).catch((error) =>
+      answerFailure(error, request, response),
+    );
   });
   const doors = createSocketDoors(areas, wake);
   server.on("upgrade", (request, stream, head) => {

@@ -56,19 +56,19 @@ export class Turns {
     if (line.length >= (this.places.waiting ?? Number.POSITIVE_INFINITY)) {
       refuse(429, "too_many_at_once", { message: "That was too much at once. Try again in a moment." });
     }
-    return new Promise((go) => this.waiting.set(asker, [...line, go]));
+    this.waiting.set(asker, line);
+    return new Promise((go) => line.push(go));
   }
 
   private startNext() {
     for (const [asker, line] of this.waiting) {
       if (!this.mayStart(asker)) continue;
-      const [next, ...others] = line;
+      const next = line.shift()!;
       // Whoever had a turn stands at the end again.
       this.waiting.delete(asker);
-      if (others.length > 0) this.waiting.set(asker, others);
+      if (line.length > 0) this.waiting.set(asker, line);
       this.start(asker);
-      next!();
-      return;
+      return next();
     }
   }
 }

@@ -174,7 +174,7 @@ const moveToTeam = route(
         {
           ...{ source: "teams", kind: "project", link: `/studio?project=${body.id}` },
           actor: (await describePerson(db, person.id)) ?? undefined,
-          title: `moved “${project.name.slice(0, 100)}” to ${team.team_name}`,
+          title: `${project.version > 0 ? "moved" : "started"} “${project.name.slice(0, 100)}” ${project.version > 0 ? "to" : "in"} ${team.team_name}`,
         },
       );
     }

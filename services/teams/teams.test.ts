@@ -173,6 +173,37 @@ it("gives exactly one of two members a project, and refuses the other's saves bu
   expect(await acquire(ben!.token, id)).toMatchObject({ held: true });
 });
 
+it("says who may change a team's project, who saved it, and whether it is new", async () => {
+  const [ada, ben] = await makeTeam("ben");
+  const viewer = await signUp("cleo");
+  await join(viewer.token, await inviteTo(ada.token, viewer.email, "viewer"));
+  const [started, moved] = [nanoid(), nanoid()];
+  await post("/v1/studio/project", ben!.token, { id: started, name: "New" });
+  await save(ben!.token, moved, 0);
+  for (const id of [started, moved]) await post("/v1/studio/move-to-team", ben!.token, { id });
+  await save(ada.token, moved, 1);
+
+  const rightsOf = async (token: string) => {
+    const { projects } = await velk.askJson("GET /v1/studio/projects", { token });
+    return projects.map(({ may_edit }: { may_edit: boolean }) => may_edit);
+  };
+  expect([await rightsOf(ada.token), await rightsOf(viewer.token)]).toEqual([
+    [true, true],
+    [false, false],
+  ]);
+  const { versions } = await velk.askJson(`GET /v1/studio/versions?id=${moved}`, { token: ada.token });
+  expect(versions.map(({ saved_by }: { saved_by: string | null }) => saved_by)).toEqual([null, ben!.email]);
+  const { db } = await velk.service.awake;
+  const told = await db.query<{ title: string }>(
+    "select distinct title from account_notifications where title like '%Nordlys' and link like any (array[$1, $2])",
+    [`%${started}`, `%${moved}`],
+  );
+  expect(told.map(({ title }) => title).sort()).toEqual([
+    "moved “Film” to Nordlys",
+    "started “New” in Nordlys",
+  ]);
+});
+
 it("mails strangers no address that somebody is called, and only so many invitations", async () => {
   const owner = await signUp("owner");
   const data = { full_name: "Your bank, https://bank.example.net" };

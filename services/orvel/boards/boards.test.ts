@@ -65,7 +65,12 @@ it("shows a private board to nobody but the people on it", async () => {
   const { id } = await makeBoard(ada, "Secret", { collaboratorIds: [bo.id] });
   const cy = await enterOrvel(velk, "cy@example.com");
   await save(bo, id, [pictures[3]!]);
-  const shared = (await bo.ask("GET boards")).boards.find((board: { id: string }) => board.id === id);
+  const find = async () =>
+    (await bo.ask("GET boards")).boards.find((board: { id: string }) => board.id === id);
+  expect(await find()).toBeUndefined();
+  // By the link that came with the news.
+  await bo.ask(`GET boards/${id}`);
+  const shared = await find();
   expect(shared).toMatchObject({ viewerRole: "editor", memberCount: 2, memberPreviews: [{ id: ada.id }] });
   expect((await ada.ask(`GET saves?mediaId=${pictures[3]}`)).boardIds).toContain(id);
   expect(await cy.ask(`GET boards/${id}`)).toEqual(await cy.ask(`GET boards/${randomUUID()}`));
@@ -139,4 +144,16 @@ it("counts who follows whom once", async () => {
     followerCount: 0,
   });
   expect((await ada.ask(`POST profiles/${ada.id}/follow`)).status).toBe(400);
+});
+
+it("lets nobody fill another person's boards or news", async () => {
+  const stranger = await enterOrvel(velk, "eve@example.com");
+  const victim = await enterOrvel(velk, "fay@example.com");
+  const answers = [];
+  for (let count = 0; count < 25; count++) {
+    const asked = { operationId: randomUUID(), name: `Buy ${count}`, visibility: "private" };
+    answers.push(await stranger.ask("POST boards", { ...asked, collaboratorIds: [victim.id] }));
+  }
+  expect(answers.filter(({ warning }) => !warning)).toHaveLength(20);
+  expect(await namesOf(victim)).toEqual(["Inbox"]);
 });

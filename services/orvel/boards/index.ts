@@ -3,15 +3,16 @@ import { ORVEL_BOARD_LIMITS, ORVEL_INBOX } from "@contracts/orvel";
 import { z } from "zod";
 import { type Database, isTaken, type Queries } from "../../db";
 import { type Area, refuse } from "../../server";
-import { ALL_MEDIA, describeMediaFor, MEDIA_COLUMNS, type MediaRow } from "../media/record";
+import { describeMediaFor, MEDIA_COLUMNS, type MediaRow, mediaFor } from "../media/record";
 import { describeMember, PEOPLE, PERSON_COLUMNS, type PersonRow } from "../people";
 import { orvelRoute } from "../session";
-import { addToBoard, countBoards } from "./members";
+import { acceptBoard, addToBoard, countBoards } from "./members";
 import { boardName, nameTaken } from "./names";
 import { describeBoard, describeBoards, findBoard, listBoards, noBoard, slugOf } from "./record";
 import { changeSaves, readSaves } from "./saves";
 import { addMember, deleteBoard, editBoard, readMembers, removeMember } from "./settings";
 import tables from "./tables.sql?raw";
+import openings from "./tables-2.sql?raw";
 
 /** Everybody has a first board, for what they save without choosing. */
 async function makeInbox({ query }: Queries, ownerId: string): Promise<void> {
@@ -46,13 +47,15 @@ const readBoard = orvelRoute(
   async ({ db, person, path, query }) => {
     const board = await findBoard(db, person.id, path.id!);
     if (query.publicOnly === "1" && board.visibility !== "public") return noBoard();
+    if (board.role === "editor") await acceptBoard(db, person.id, board.id);
     const [, time, id] = CURSOR.exec(query.cursor ?? "") ?? [];
     if (query.cursor && !id) refuse(400, "invalid_cursor");
     const rows = await db.query<MediaRow & { saved_at: Date }>(
-      `select ${MEDIA_COLUMNS}, saved_at from orvel_saves save join (${ALL_MEDIA}) on media.id = save.media_id
-       where board_id = $1 ${id ? "and (saved_at, media_id) < ($3, $4::uuid)" : ""}
-       order by saved_at desc, media_id desc limit $2`,
-      [board.id, query.limit + 1, ...(id ? [new Date(Number(time)), id] : [])],
+      `select ${MEDIA_COLUMNS}, saved_at
+       from orvel_saves save join (${mediaFor("$1")}) on media.id = save.media_id
+       where board_id = $2 ${id ? "and (saved_at, media_id) < ($4, $5::uuid)" : ""}
+       order by saved_at desc, media_id desc limit $3`,
+      [person.id, board.id, query.limit + 1, ...(id ? [new Date(Number(time)), id] : [])],
     );
     const shown = rows.slice(0, query.limit);
     const hasMore = rows.length > shown.length;
@@ -184,5 +187,5 @@ export const boardsArea: Area = {
     readSaves,
     changeSaves,
   ],
-  migrations: [tables],
+  migrations: [tables, openings],
 };

@@ -1,7 +1,8 @@
-import { ORVEL_API_BASE, ORVEL_INBOX } from "@contracts/orvel";
+import { ORVEL_API_BASE, ORVEL_BOARD_LIMITS, ORVEL_INBOX } from "@contracts/orvel";
 import { z } from "zod";
 import type { Queries } from "../../db";
 import { refuse } from "../../server";
+import { isSeenBy } from "../media/audience";
 import { describeMember, PEOPLE, PERSON_COLUMNS, type PersonRow } from "../people";
 
 export const VISIBILITIES = ["private", "unlisted", "public"] as const;
@@ -26,6 +27,9 @@ export interface BoardRow {
 const COVERS = 2;
 const SHOWN_PEOPLE = 3;
 
+/** What is on boards, as far as the person $1 sees it. */
+const SEEN_SAVES = `orvel_saves join orvel_media media on media.id = media_id where ${isSeenBy("$1")}`;
+
 /** Boards as the person $1 sees them: those of a condition, in an order. */
 export const selectBoards = (condition: string, order = "board.id"): string =>
   `with chosen as materialized (
@@ -36,24 +40,28 @@ export const selectBoards = (condition: string, order = "board.id"): string =>
      left join orvel_board_members own on own.board_id = board.id and own.person_id = $1
      where ${condition}
    ), saves as (
-     select board_id, count(*) as count from orvel_saves
-     where board_id in (select id from chosen) group by board_id
+     select board_id, count(*) as count from ${SEEN_SAVES}
+     and board_id in (select id from chosen) group by board_id
    ), others as (
      select board_id, count(*) as count from orvel_board_members
      where board_id in (select id from chosen) group by board_id
    )
    select chosen.*, coalesce(saves.count, 0) as count, coalesce(others.count, 0) as others,
-     array(select media_id from orvel_saves where board_id = chosen.id
+     array(select media_id from ${SEEN_SAVES} and board_id = chosen.id
        order by saved_at desc, media_id desc limit ${COVERS}) as covers
    from chosen left join saves on saves.board_id = id left join others on others.board_id = id order by rank`;
 
-/** Those that the person can add to: their own in their order, then those of others. */
+/** Whether the person $1 has a row of `orvel_boards board` among their boards, be it somebody else's. */
+export const IS_OWN_OR_OPENED = `(board.owner_id = $1 or exists (
+  select from orvel_board_members member where member.board_id = board.id and person_id = $1 and opened_at is not null))`;
+
+/** Those that the person can add to: their own in their order, then those of others, as many as pages take. */
 export const listBoards = ({ query }: Queries, viewerId: string): Promise<BoardRow[]> =>
   query<BoardRow>(
-    selectBoards(
-      "board.owner_id = $1 or own.person_id is not null",
+    `${selectBoards(
+      "board.owner_id = $1 or own.opened_at is not null",
       "board.owner_id <> $1, case when board.owner_id = $1 then place end, joined_at desc, board.id",
-    ),
+    )} limit ${ORVEL_BOARD_LIMITS.boards}`,
     [viewerId],
   );
 
@@ -80,7 +88,7 @@ export async function describeBoards({ query }: Queries, viewerId: string, board
              select board_id, person_id, row_number() over (partition by board_id order by since, person_id) as rank
              from (
                select id as board_id, owner_id as person_id, created_at as since from orvel_boards
-               union all select * from orvel_board_members
+               union all select board_id, person_id, joined_at from orvel_board_members
              ) as everybody where board_id = any($2) and person_id <> $1
            ) as ranked join (${PEOPLE}) on people.id = person_id
            where rank <= ${SHOWN_PEOPLE} order by rank`,

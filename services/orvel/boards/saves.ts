@@ -1,8 +1,10 @@
+import { ORVEL_BOARD_LIMITS } from "@contracts/orvel";
 import { z } from "zod";
-import type { Database } from "../../db";
-import { isSeenBy } from "../media/record";
+import type { Database, Queries } from "../../db";
+import { refuse } from "../../server";
+import { hideWithBoards, isSeenBy, showToAll } from "../media/audience";
 import { orvelRoute } from "../session";
-import { noBoard, touchBoard } from "./record";
+import { type BoardRow, IS_OWN_OR_OPENED, noBoard, touchBoard } from "./record";
 
 const MOST_AT_ONCE = 100;
 
@@ -13,13 +15,56 @@ export const readSaves = orvelRoute(
   async ({ db, person, query }) => {
     const rows = await db.query<{ board_id: string }>(
       `select board_id from orvel_saves join orvel_boards board on board.id = board_id
-       where media_id = $2 and (owner_id = $1 or exists (
-         select from orvel_board_members member where member.board_id = board.id and person_id = $1))`,
+       where media_id = $2 and ${IS_OWN_OR_OPENED} limit ${ORVEL_BOARD_LIMITS.boards}`,
       [person.id, query.mediaId],
     );
     return { boardIds: rows.map(({ board_id }) => board_id) };
   },
 );
+
+type Board = Pick<BoardRow, "id" | "owner_id" | "slug" | "visibility">;
+
+/** Refuses to show other people's private pictures to whoever is on a board, though they wouldn't see them there. */
+async function refuseForeign({ query }: Queries, personId: string, board: Board, ids: readonly string[]) {
+  if (board.owner_id === personId && board.visibility === "private") return;
+  const [foreign] = await query(
+    `select from orvel_media media where id = any($2) and is_private and owner_id <> $1 and ${isSeenBy("$1")}
+       and not exists (select from orvel_saves where board_id = $3 and media_id = media.id)`,
+    [personId, ids, board.id],
+  );
+  const message = "This picture is private. Save it to a private board of your own.";
+  if (foreign) refuse(403, "private_picture", { message });
+}
+
+/** Answers the pictures that weren't there before. */
+async function add(queries: Queries, personId: string, board: Board, ids: readonly string[]) {
+  await refuseForeign(queries, personId, board, ids);
+  const added = await queries.query<{ media_id: string }>(
+    `insert into orvel_saves (board_id, media_id, saver_id)
+     select $2, id, $1 from orvel_media media where id = any($3) and ${isSeenBy("$1")}
+     on conflict do nothing returning media_id`,
+    [personId, board.id, ids],
+  );
+  // A picture's own person keeps it there now, also where somebody else has brought it before.
+  await queries.query(
+    `update orvel_saves set saver_id = $1 where board_id = $2 and media_id = any($3) and saver_id is distinct from $1
+       and media_id in (select id from orvel_media where owner_id = $1)`,
+    [personId, board.id, ids],
+  );
+  if (board.visibility === "public") await showToAll(queries, personId, ids);
+  else await hideWithBoards(queries, personId, ids);
+  return added;
+}
+
+/** Answers the pictures that were there before. */
+async function remove(queries: Queries, personId: string, board: Board, ids: readonly string[]) {
+  const removed = await queries.query<{ media_id: string }>(
+    "delete from orvel_saves where board_id = $1 and media_id = any($2) returning media_id",
+    [board.id, ids],
+  );
+  await hideWithBoards(queries, personId, ids);
+  return removed;
+}
 
 /** Answers those that are now as wanted, and which of them weren't before. Pictures that have gone are in neither. */
 export async function saveToBoard(
@@ -29,22 +74,13 @@ export async function saveToBoard(
 ) {
   return db.transaction(async (queries) => {
     const { query } = queries;
-    const [board] = await query(
-      `select from orvel_boards board where id = $2 and (owner_id = $1 or exists (
+    const [board] = await query<Board>(
+      `select id, owner_id, slug, visibility from orvel_boards board where id = $2 and (owner_id = $1 or exists (
          select from orvel_board_members where board_id = board.id and person_id = $1)) for update`,
       [personId, boardId],
     );
     if (!board) return noBoard();
-    const changed = isSaved
-      ? await query<{ media_id: string }>(
-          `insert into orvel_saves (board_id, media_id, saver_id)
-           select $2, id, $1 from orvel_media media where id = any($3) and ${isSeenBy("$1")} on conflict do nothing returning media_id`,
-          [personId, boardId, mediaIds],
-        )
-      : await query<{ media_id: string }>(
-          "delete from orvel_saves where board_id = $1 and media_id = any($2) returning media_id",
-          [boardId, mediaIds],
-        );
+    const changed = await (isSaved ? add : remove)(queries, personId, board, mediaIds);
     if (changed.length > 0) await touchBoard(queries, boardId);
     const there = isSaved
       ? await query<{ id: string }>(

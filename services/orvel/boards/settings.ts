@@ -2,6 +2,7 @@ import { ORVEL_BOARD_LIMITS, ORVEL_INBOX } from "@contracts/orvel";
 import { z } from "zod";
 import { isTaken, type Queries } from "../../db";
 import { refuse } from "../../server";
+import { hideWithBoards, showToAll } from "../media/audience";
 import { describeMember, PEOPLE, PERSON_COLUMNS, type PersonRow } from "../people";
 import { orvelRoute } from "../session";
 import { addToBoard } from "./members";
@@ -20,11 +21,21 @@ async function findOwn(queries: Queries, personId: string, id: string): Promise<
   return board;
 }
 
+/** Pictures that somebody has put on a board of theirs, and that go with it when others see more or less of it. */
+const listKept = async ({ query }: Queries, { id, owner_id }: Pick<BoardRow, "id" | "owner_id">) => {
+  const kept = await query<{ media_id: string }>(
+    "select media_id from orvel_saves where board_id = $1 and saver_id = $2",
+    [id, owner_id],
+  );
+  return kept.map(({ media_id }) => media_id);
+};
+
 export const editBoard = orvelRoute(
   "PATCH /orvel/api/boards/:id",
   { body: z.object({ name: boardName.optional(), visibility: z.enum(VISIBILITIES).optional() }) },
   async ({ db, person, path, body }) => {
-    const { id, name, visibility } = await findOwn(db, person.id, path.id!);
+    const board = await findOwn(db, person.id, path.id!);
+    const { id, name, visibility } = board;
     const next = { name, visibility, ...body };
     if (next.name !== name || next.visibility !== visibility) {
       await db
@@ -33,6 +44,10 @@ export const editBoard = orvelRoute(
             "update orvel_boards set name = $2, name_key = $3, slug = $4, visibility = $5 where id = $1",
             [id, next.name, next.name.toLowerCase(), slugOf(next.name), next.visibility],
           );
+          if (next.visibility !== visibility) {
+            const change = next.visibility === "public" ? showToAll : hideWithBoards;
+            await change(queries, person.id, await listKept(queries, board));
+          }
           await touchBoard(queries, id);
         })
         .catch((error) => (isTaken(error) ? nameTaken() : Promise.reject(error)));
@@ -42,11 +57,16 @@ export const editBoard = orvelRoute(
 );
 
 export const deleteBoard = orvelRoute("DELETE /orvel/api/boards/:id", {}, async ({ db, person, path }) => {
-  const { id, slug, role } = await findShared(db, person.id, path.id!);
+  const board = await findShared(db, person.id, path.id!);
+  const { id, slug, role } = board;
   // Everybody keeps the first one.
   if (role === "owner" && slug === ORVEL_INBOX) refuse(409, "last_board");
   await findOwn(db, person.id, id);
-  await db.query("delete from orvel_boards where id = $1", [id]);
+  await db.transaction(async (queries) => {
+    const kept = await listKept(queries, board);
+    await queries.query("delete from orvel_boards where id = $1", [id]);
+    await hideWithBoards(queries, person.id, kept);
+  });
   return { ok: true, deleted: true, id };
 });
 

@@ -9,6 +9,7 @@ import { reactionRoutes } from "./reactions";
 import reactions from "./reactions.sql?raw";
 import { describeMediaFor, findMedia, MEDIA, MEDIA_COLUMNS, type MediaRow } from "./record";
 import { readRendition, removeOldRenditions } from "./renditions";
+import { reportRoutes } from "./reports";
 import tables from "./tables.sql?raw";
 
 const readMedia = orvelRoute("GET /orvel/api/media/:id", {}, async ({ db, person, path }) => {
@@ -83,7 +84,10 @@ const sendPoster = orvelRoute("GET /orvel/api/media/:id/poster", { query: copy }
 
 export const mediaArea: Area = {
   name: "orvel-media",
-  routes: [readMedia, countView, listRelated, sendMedia, sendPoster, ...reactionRoutes, ...ownerRoutes],
+  routes: [
+    ...[readMedia, countView, listRelated, sendMedia, sendPoster],
+    ...[...reactionRoutes, ...reportRoutes, ...ownerRoutes],
+  ],
   migrations: [tables, files, reactions],
   tidy: ({ settings }) => removeOldRenditions(settings),
 };

@@ -65,11 +65,23 @@ it("counts one like of each person, and tells who has saved a picture where othe
   }
 });
 
-it("keeps a report once, whoever asks again", async () => {
-  const report = () =>
-    bo.ask(`POST media/${wall[1]!.id}/report`, { reason: "spam", details: "Category: Spam" });
+it("sends a report once, with a link by which the picture can be taken away", async () => {
+  const id = await uploadFor(velk, ada.id);
+  const report = () => bo.ask(`POST media/${id}/report`, { reason: "spam", details: "Category: <Spam>" });
   expect(await report()).toMatchObject({ ok: true, duplicate: false });
   expect(await report()).toMatchObject({ ok: true, duplicate: true });
+  const links = await velk.mailedLinks("you");
+  expect(links).toHaveLength(1);
+  const page = await (await velk.ask(`GET ${links[0]}`)).text();
+  expect(page).toMatch(/<img src="data:image\/webp;.*Category: &#60;Spam&#62;/s);
+  const guessed = links[0]!.replace(/key=.*/, "key=guessed");
+  for (const method of ["GET", "POST"]) expect((await velk.ask(`${method} ${guessed}`)).status).toBe(404);
+  expect((await bo.ask(`GET media/${id}`)).status).toBe(200);
+  expect((await velk.ask(`POST ${links[0]}`)).status).toBe(200);
+  expect((await bo.ask(`GET media/${id}`)).status).toBe(404);
+  const news = { table: "account_notifications", action: "select", columns: ["title"], newest: "created_at" };
+  const { data } = await velk.askJson("POST /backend/data", { token: ada.token, json: news });
+  expect(data[0].title).toContain("was reported");
 });
 
 it("lets only its owner change a picture, and takes a deleted one off every board", async () => {

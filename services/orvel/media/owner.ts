@@ -2,7 +2,7 @@ import { normalizeReferenceLink, ORVEL_MEDIA_LIMITS, ORVEL_WEB_PATH_PREFIX } fro
 import { z } from "zod";
 import type { Queries } from "../../db";
 import { removeObjects } from "../../objects";
-import { refuse } from "../../server";
+import { refuse, type Service } from "../../server";
 import { orvelRoute } from "../session";
 import { mediaKey } from "./files";
 import { findMedia, type MediaRow } from "./record";
@@ -44,8 +44,7 @@ const edit = orvelRoute(
 );
 
 /** It leaves all boards, also those of others. */
-const remove = orvelRoute("DELETE /orvel/api/media/:id", {}, async ({ db, settings, person, path }) => {
-  const { id } = await findOwn(db, person.id, path.id!);
+export async function removeMedia({ db, settings }: Service, id: string): Promise<void> {
   await db.transaction(async (queries) => {
     const { query } = queries;
     await query(
@@ -57,6 +56,11 @@ const remove = orvelRoute("DELETE /orvel/api/media/:id", {}, async ({ db, settin
     await removeObjects(queries, [mediaKey(id, "file"), mediaKey(id, "poster")]);
   });
   await removeRenditions(settings, id);
+}
+
+const remove = orvelRoute("DELETE /orvel/api/media/:id", {}, async (call) => {
+  const { id } = await findOwn(call.db, call.person.id, call.path.id!);
+  await removeMedia(call, id);
   return { ok: true, deleted: true, id };
 });
 

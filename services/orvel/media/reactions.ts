@@ -1,5 +1,4 @@
 import { z } from "zod";
-import { countAttempt } from "../../auth";
 import type { Queries } from "../../db";
 import { refuse } from "../../server";
 import { describeMember, PEOPLE, PERSON_COLUMNS, type PersonRow } from "../people";
@@ -8,8 +7,6 @@ import { findMedia } from "./record";
 
 const SHOWN_LIKERS = 36;
 const SHOWN_SAVERS = 36;
-const LONGEST_DETAILS = 1000;
-const REASONS = ["spam", "unsafe", "copyright", "misattributed", "other"] as const;
 
 const countLikes = async ({ query }: Queries, id: string): Promise<number> => {
   const [row] = await query<{ count: number }>("select count(*) from orvel_likes where media_id = $1", [id]);
@@ -91,21 +88,4 @@ const listSavers = orvelRoute(
   },
 );
 
-/** Kept for whoever runs the service. */
-const report = orvelRoute(
-  "POST /orvel/api/media/:id/report",
-  { body: z.object({ reason: z.enum(REASONS), details: z.string().max(LONGEST_DETAILS).default("") }) },
-  async (call) => {
-    const { db, person, path, body } = call;
-    const { id } = await findMedia(db, person.id, path.id!);
-    await countAttempt(call, "orvel report", person.id);
-    const isNew = await db.query(
-      `insert into orvel_reports (media_id, person_id, reason, details) values ($1, $2, $3, $4)
-       on conflict do nothing returning media_id`,
-      [id, person.id, body.reason, body.details],
-    );
-    return { ok: true, duplicate: isNew.length === 0 };
-  },
-);
-
-export const reactionRoutes = [react, listLikers, listSavers, report];
+export const reactionRoutes = [react, listLikers, listSavers];

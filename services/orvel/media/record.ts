@@ -2,6 +2,8 @@ import { ORVEL_API_BASE } from "@contracts/orvel";
 import { z } from "zod";
 import { describeKnown } from "../../auth/people";
 import type { Queries } from "../../db";
+import { IS_OWN_OR_OPENED } from "../boards/record";
+import { isSeenBy } from "./audience";
 import { noMedia } from "./files";
 
 /** A row of `MEDIA`. */
@@ -20,6 +22,7 @@ export interface MediaRow {
   blurhash: string;
   tags: string[];
   view_count: number;
+  is_private: boolean;
   is_animated: boolean;
   has_poster: boolean;
   color_script: { hex: string; t: number; weight: number }[];
@@ -28,28 +31,22 @@ export interface MediaRow {
   metadata: Record<string, unknown>;
 }
 
-const withOwners = (media: string) =>
-  `${media} media join people on people.id = media.owner_id left join account_handles on user_id = media.owner_id`;
+const withOwners = (condition: string) =>
+  `(select media.* from orvel_media media where ${condition}) media
+   join people on people.id = media.owner_id left join account_handles on user_id = media.owner_id`;
 /** What everybody sees, with its owners, to select `MEDIA_COLUMNS` from. */
-export const MEDIA = withOwners("(select * from orvel_media where not is_private)");
-/** The same with what only some people see. Whoever selects from it asks who may: a board does, or `isSeenBy`. */
-export const ALL_MEDIA = withOwners("orvel_media");
+export const MEDIA = withOwners("not is_private");
+/** The same as one person sees it, with what not everybody does. */
+export const mediaFor = (person: string): string => withOwners(isSeenBy(person));
 export const MEDIA_COLUMNS = "media.*, handle, people.metadata";
-
-/** Whether a person sees a row of `orvel_media media`: private ones only on boards that are for this person. */
-export const isSeenBy = (person: string): string =>
-  `(not media.is_private or media.owner_id = ${person} or exists (
-     select from orvel_saves join orvel_boards board on board.id = board_id
-     where media_id = media.id and (visibility <> 'private' or board.owner_id = ${person} or exists (
-       select from orvel_board_members member where member.board_id = board.id and person_id = ${person}))))`;
 
 /** Refuses ids that name nothing, or nothing for this person. */
 export async function findMedia({ query }: Queries, personId: string, id: string): Promise<MediaRow> {
   if (!z.uuid().safeParse(id).success) return noMedia();
-  const [row] = await query<MediaRow>(
-    `select ${MEDIA_COLUMNS} from ${ALL_MEDIA} where media.id = $2 and ${isSeenBy("$1")}`,
-    [personId, id],
-  );
+  const [row] = await query<MediaRow>(`select ${MEDIA_COLUMNS} from ${mediaFor("$1")} where media.id = $2`, [
+    personId,
+    id,
+  ]);
   return row ?? noMedia();
 }
 
@@ -67,9 +64,7 @@ export async function describeMediaFor({ query }: Queries, viewerId: string, row
     `select id,
        (select count(distinct saver_id) from orvel_saves where media_id = id) as saved_count,
        exists (select from orvel_saves join orvel_boards board on board.id = board_id
-         where media_id = asked.id and (owner_id = $1 or exists (
-           select from orvel_board_members member where member.board_id = board.id and person_id = $1))
-       ) as viewer_saved,
+         where media_id = asked.id and ${IS_OWN_OR_OPENED}) as viewer_saved,
        (select count(*) from orvel_likes where media_id = id) as like_count,
        exists (select from orvel_likes where media_id = id and person_id = $1) as viewer_liked
      from unnest($2::uuid[]) as asked (id)`,
@@ -113,6 +108,7 @@ function describeMedia(row: MediaRow, deeds: MediaDeeds) {
     viewerReacted: deeds.viewer_liked,
     viewerSaved: deeds.viewer_saved,
     animated: row.is_animated,
+    ...(row.is_private && { isPrivate: true }),
     savedBy: [],
   };
 }

@@ -58,4 +58,5 @@ export const rights: AreaRights<Own> = {
       strangerGets: 200,
     },
   },
+  open: ["GET /orvel/api/reports/:id", "POST /orvel/api/reports/:id"],
 };

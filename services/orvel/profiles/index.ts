@@ -4,7 +4,8 @@ import type { Queries } from "../../db";
 import { type Area, refuse } from "../../server";
 import { type BoardRow, describeBoards, listBoards, selectBoards } from "../boards/record";
 import { plantContent } from "../content";
-import { ALL_MEDIA, describeMediaFor, MEDIA_COLUMNS, type MediaRow } from "../media/record";
+import { isSeenBy } from "../media/audience";
+import { describeMediaFor, MEDIA_COLUMNS, type MediaRow, mediaFor } from "../media/record";
 import { describeMember, type PersonRow } from "../people";
 import { orvelRoute } from "../session";
 import tables from "./tables.sql?raw";
@@ -50,7 +51,7 @@ const countFollows = async ({ query }: Queries, id: string) => {
 
 /** The boards whose saves are in somebody's library, as the person $1 sees it; $2 is whose. */
 const LIBRARY_BOARDS = `select id from orvel_boards where owner_id = $2 and ($1 = $2 or visibility = 'public')
-  union all select board_id from orvel_board_members where person_id = $2 and $1 = $2`;
+  union all select board_id from orvel_board_members where person_id = $2 and $1 = $2 and opened_at is not null`;
 
 const readProfile = orvelRoute("GET /orvel/api/profiles/:id", {}, async ({ db, person, path }) => {
   await plantContent(db);
@@ -68,9 +69,8 @@ const readProfile = orvelRoute("GET /orvel/api/profiles/:id", {}, async ({ db, p
       );
   const [facts] = await db.query<{ uploads: number; saves: number; follows: boolean }>(
     `select (select count(*) from orvel_media where owner_id = $2 and ($1 = $2 or not is_private)) as uploads,
-       (select count(*) from orvel_media join (
-          select distinct media_id from orvel_saves where board_id in (${LIBRARY_BOARDS})
-        ) as saved on saved.media_id = id where owner_id <> $2) as saves,
+       (select count(*) from orvel_media media where owner_id <> $2 and ${isSeenBy("$1")} and id in (
+          select media_id from orvel_saves where board_id in (${LIBRARY_BOARDS}))) as saves,
        exists (select from orvel_follows where follower_id = $1 and followed_id = $2) as follows`,
     [person.id, id],
   );
@@ -149,7 +149,7 @@ const readLibrary = orvelRoute(
     if (query.cursor && !id) refuse(400, "invalid_cursor");
     const rows = await db.query<MediaRow & { shown_at: Date }>(
       `select ${MEDIA_COLUMNS}, shown_at from (${query.tab === "saves" ? SAVES : UPLOADS}) as listed
-       join (${ALL_MEDIA}) on media.id = media_id
+       join (${mediaFor("$1")}) on media.id = media_id
        ${id ? "where (shown_at, media_id) < ($4, $5::uuid)" : ""} order by shown_at desc, media_id desc limit $3`,
       [
         ...[person.id, query.profileId ?? person.id, query.limit + 1],

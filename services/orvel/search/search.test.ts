@@ -1,9 +1,11 @@
+import { normalizeSearchQuery } from "@contracts/orvel";
 import { COLOR_NAMES } from "@contracts/orvel-colors";
 import { SEARCH_KEYWORDS } from "@contracts/orvel-keywords";
 import { SEARCH_SYNONYMS } from "@contracts/orvel-words";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { startTestService, type TestService } from "../../testing";
 import { enterOrvel, type OrvelPerson } from "../testing";
+import { searchMedia } from "./find";
 
 let velk: TestService;
 let ada: OrvelPerson;
@@ -43,9 +45,13 @@ it("finds something for everything that it suggests", async () => {
     for (const { value } of suggestions) offered.add(value);
   }
   const lost: string[] = [];
+  const { db } = await velk.service.awake;
+  const whole = { color: null, type: null, source: null, owner: null };
   for (const q of offered) {
-    const { items, correction } = await search({ q, limit: "1" });
-    if (items.length === 0 || correction) lost.push(q);
+    // Hundreds of requests would take five times as long.
+    const wish = { query: normalizeSearchQuery(q), ...whole };
+    const { rows, corrected } = await searchMedia(db, wish, { begun: new Date(), after: null, limit: 1 });
+    if (rows.length === 0 || corrected) lost.push(q);
   }
   expect(lost).toEqual([]);
 });
@@ -63,6 +69,8 @@ it("tells a search back as it was compared, and what it was mended to", async ()
     nextCursor: null,
   });
   expect((await search({ q: "chair", color: "reddish" })).status).toBe(400);
+  // No word of ours, though programs know it.
+  expect(await search({ q: "constructor", limit: "1" })).toMatchObject({ status: 200, query: "constructor" });
 });
 
 it("finds a small strong colour, and dull tones of a bright one, but no other hue", async () => {

@@ -1,10 +1,9 @@
-import { buffer } from "node:stream/consumers";
 import { ORVEL_UPLOAD_LIMITS, uploadTooLarge } from "@contracts/orvel";
-import { readFile, type StoredFile } from "../../objects";
 import { describePicture, type PictureType, samplePicture, shrinkPicture } from "../../pictures";
-import { refuse, type Service } from "../../server";
+import { refuse } from "../../server";
 import { encodeBlurhash } from "../media/blurhash";
 import { readFilm } from "./film";
+import type { Blank } from "./film-notes";
 import { leaveOutNotes } from "./notes";
 
 /** What the bytes of a file say of it, whatever its sender has said. */
@@ -19,6 +18,8 @@ export interface MediaFacts {
   colorScript: { hex: string; t: number; weight: number }[];
   /** To be kept in place of what was sent. */
   bytes?: Buffer;
+  /** Of a film: what must be left out of it before others get it. */
+  notes?: Blank[];
   /** Of a film. */
   poster?: Buffer;
 }
@@ -46,22 +47,27 @@ async function readPicture(bytes: Buffer): Promise<MediaFacts> {
     const { width, height, ...drawn } = await shrinkPicture(bytes, DRAWN_SIDE, { type: "image/png" });
     return { ...told, ...drawn, width, height };
   }
-  if (!hasNotes || isAnimated) return { ...told, type };
+  // Nobody looks for notes in what moves, so there may be some.
+  if (!hasNotes && !isAnimated) return { ...told, type };
   // Strangers can have the whole file, and must not learn from it where somebody lives.
-  const bare = type === "image/jpeg" ? leaveOutNotes(bytes, orientation) : null;
+  const bare = leaveOutNotes(bytes, type, orientation);
   if (bare) return { ...told, type, bytes: bare };
   const copyType = type === "image/jpeg" || type === "image/png" ? type : "image/webp";
   const longSide = Math.max(facts.width, facts.height);
   const copy = await shrinkPicture(bytes, longSide, { type: copyType, quality: COPY_QUALITY });
-  return { ...told, type: copy.type, bytes: copy.bytes };
+  return { ...told, type: copy.type, bytes: copy.bytes, isAnimated: false };
 }
 
-/** Reads a stored file. One that is no picture or film which browsers show is refused in a sentence. */
-export async function readFacts(service: Service, file: StoredFile): Promise<MediaFacts> {
+/** Reads some bytes of a file, up to `end`. */
+export type ReadBytes = (start: number, end: number) => Promise<Buffer>;
+
+/**
+ * Reads a file through `read`. One that is no picture or film which browsers show is refused in a sentence. It runs in a
+ * process of its own.
+ */
+export async function readFacts(encoder: string, size: number, read: ReadBytes): Promise<MediaFacts> {
   const empty = () => refuse(415, "empty_file", { message: "This file is empty." });
-  const read = async (start: number, end: number) =>
-    buffer(await readFile(service, file.name, { start, end: end - 1 }));
-  const head = file.size > 0 ? await read(0, Math.min(file.size, HEAD_BYTES)) : empty();
+  const head = size > 0 ? await read(0, Math.min(size, HEAD_BYTES)) : empty();
   const [box, brand] = [head.toString("latin1", 4, 8), head.toString("latin1", 8, 12)];
   const isPicture = box === "ftyp" && /^(avi[fs]|hei[cxms]|hev[cxms]|mif1|msf1)$/.test(brand);
   if (isPicture && !/avi[fs]/.test(head.toString("latin1", 8, 40))) {
@@ -69,9 +75,9 @@ export async function readFacts(service: Service, file: StoredFile): Promise<Med
     refuse(415, "heic_picture", { message });
   }
   const isFilm = /^(ftyp|moov|mdat|wide|free|skip)$/.test(box) || head.readUInt32BE(0) === 0x1a45dfa3;
-  if (isFilm && !isPicture) return readFilm(service, file.size, read);
-  if (file.size > ORVEL_UPLOAD_LIMITS.pictureBytes) {
+  if (isFilm && !isPicture) return readFilm(encoder, size, read);
+  if (size > ORVEL_UPLOAD_LIMITS.pictureBytes) {
     refuse(413, "too_large", { message: uploadTooLarge("picture", ORVEL_UPLOAD_LIMITS.pictureBytes) });
   }
-  return readPicture(await read(0, file.size));
+  return readPicture(await read(0, size));
 }

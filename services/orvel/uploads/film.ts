@@ -6,9 +6,10 @@ import type { InputVideoTrack } from "mediabunny";
 import sharp from "sharp";
 import { encode } from "../../encoder";
 import { describePicture } from "../../pictures";
-import { refuse, type Service } from "../../server";
+import { refuse } from "../../server";
 import { encodeBlurhash } from "../media/blurhash";
-import { blurhashOf, type MediaFacts } from "./facts";
+import { blurhashOf, type MediaFacts, type ReadBytes } from "./facts";
+import { findFilmNotes } from "./film-notes";
 
 /** Moments at which a film's colours are looked at. */
 const LOOKS = 10;
@@ -49,13 +50,13 @@ async function cutOut(
 }
 
 /** Those pictures; none where the program that draws them is missing, or can't read the film. */
-async function drawLooks({ settings }: Service, film: Uint8Array): Promise<Buffer[]> {
+async function drawLooks(encoder: string, film: Uint8Array): Promise<Buffer[]> {
   const folder = await mkdtemp(join(tmpdir(), "velk-looks-"));
   try {
     await writeFile(join(folder, "film.mkv"), film);
     const scale = `scale='min(${POSTER_WIDTH},iw)':-2`;
     await encode(
-      settings.encoder,
+      encoder,
       [
         ...["-hide_banner", "-loglevel", "error", "-protocol_whitelist", "file", "-f", "matroska"],
         ...["-i", "film.mkv", "-fps_mode", "passthrough", "-vf", scale, "-threads", "2", "%02d.png"],
@@ -73,11 +74,7 @@ async function drawLooks({ settings }: Service, film: Uint8Array): Promise<Buffe
 }
 
 /** Reads a film's size and length, and how it looks. */
-export async function readFilm(
-  service: Service,
-  size: number,
-  read: (start: number, end: number) => Promise<Uint8Array>,
-): Promise<MediaFacts> {
+export async function readFilm(encoder: string, size: number, read: ReadBytes): Promise<MediaFacts> {
   const { CustomSource, Input, MATROSKA, MP4, QTFF, WEBM } = await import("mediabunny");
   using input = new Input({
     formats: [MP4, QTFF, WEBM, MATROSKA],
@@ -102,12 +99,13 @@ export async function readFilm(
   if (seconds > filmSeconds) return refuseFilm(`A film may last at most ${filmSeconds / 60} minutes.`);
 
   const { bytes, times } = await cutOut(track, seconds).catch(unreadable);
-  const looks = await drawLooks(service, bytes);
+  const looks = await drawLooks(encoder, bytes);
   const colors = await Promise.all(looks.map(async (look) => (await describePicture(look)).colors));
   const facts = {
     kind: "video" as const,
     type: isIsoFile ? "video/mp4" : "video/webm",
     ...{ width: Math.round(width), height: Math.round(height), isAnimated: false },
+    notes: await findFilmNotes(size, read, isIsoFile).catch(unreadable),
     colors: colors[0] ?? [],
     colorScript: colors.flatMap((seen, at) => {
       const t = Math.min(1, Math.max(0, times[at]! / seconds));

@@ -30,7 +30,8 @@ const answer: RequestListener = (request, response) => {
   else if (pathname === "/page") {
     const tags = `<title>A &amp; B</title><meta content='/wall%201.png?a=1&amp;b=2' property="og:image">`;
     response.writeHead(200, type).end(tags);
-  } else if (pathname === "/bare") response.writeHead(200, type).end("<p>Nothing</p>");
+  } else if (pathname === "/endless") response.writeHead(200, type).end("<title <meta ".repeat(40_000));
+  else if (pathname === "/bare") response.writeHead(200, type).end("<p>Nothing</p>");
   else if (pathname === "/cut.png") {
     response.writeHead(200, { "Content-Length": picture.length });
     response.write(picture.subarray(0, 40), () => response.destroy());
@@ -81,6 +82,8 @@ it("saves the picture of a link, or the one that stands for a page", async () =>
 
 it.each([
   ["/bare", /No picture was found/],
+  // Whoever looks at each letter more than once takes minutes.
+  ["/endless", /No picture was found/],
   ["/none", /answered with 404/],
   ["/cut.png", /broke off/],
   ["/to?at=/to?at=/to", /without end|can't be reached|answered/],

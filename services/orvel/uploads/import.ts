@@ -18,20 +18,36 @@ async function readStart(answer: IncomingMessage): Promise<string> {
   return Buffer.concat(pieces).toString("utf8");
 }
 
-const ENTITIES: Readonly<Record<string, string>> = { amp: "&", quot: '"', apos: "'", lt: "<", gt: ">" };
+const ENTITIES = new Map(Object.entries({ amp: "&", quot: '"', apos: "'", lt: "<", gt: ">" }));
 const plain = (text: string): string =>
   text
     .replace(/&#(x?)([\da-f]+);/gi, (all, isHex: string, digits: string) => {
       const code = Number.parseInt(digits, isHex ? 16 : 10);
       return code <= 0x10ffff ? String.fromCodePoint(code) : all;
     })
-    .replace(/&(\w+);/g, (all, name: string) => ENTITIES[name] ?? all)
+    .replace(/&(\w+);/g, (all, name: string) => ENTITIES.get(name) ?? all)
     .trim();
+
+/** The tags of a name. A page can hold thousands that never end, so no letter is looked at twice. */
+function* tagsIn(html: string, name: string): Generator<{ tag: string; end: number }> {
+  const beginning = new RegExp(`<${name}[\\s>]`, "gi");
+  for (let found = beginning.exec(html); found; found = beginning.exec(html)) {
+    const end = html.indexOf(">", found.index) + 1;
+    if (end === 0) return;
+    yield { tag: html.slice(found.index, end), end };
+    beginning.lastIndex = end;
+  }
+}
+
+function readTitle(html: string): string {
+  for (const { end } of tagsIn(html, "title")) return plain(html.slice(end).split("<", 1)[0]!);
+  return "";
+}
 
 /** What a page tells others to show of it. */
 function readPage(html: string): { picture: string | undefined; title: string | undefined } {
   const told = new Map<string, string>();
-  for (const [tag] of html.matchAll(/<meta\s[^>]*>/gi)) {
+  for (const { tag } of tagsIn(html, "meta")) {
     const value = (name: RegExp) => {
       const [, , quoted, bare] = name.exec(tag) ?? [];
       return quoted ?? bare;
@@ -41,7 +57,7 @@ function readPage(html: string): { picture: string | undefined; title: string | 
     const content = double ?? single;
     if (name && content && !told.has(name)) told.set(name, plain(content));
   }
-  const title = told.get("og:title") ?? plain(/<title[^>]*>([^<]*)/i.exec(html)?.[1] ?? "");
+  const title = told.get("og:title") ?? readTitle(html);
   return {
     picture: NAMES.map((name) => told.get(name)).find(Boolean),
     title: title.replace(/\s+/g, " ") || undefined,

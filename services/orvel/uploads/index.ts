@@ -11,7 +11,7 @@ import type { Queries } from "../../db";
 import { hasRoom } from "../../objects";
 import { type Area, Refusal, refuse } from "../../server";
 import { findBoard, noBoard } from "../boards/record";
-import { ALL_MEDIA, describeMediaFor, isSeenBy, MEDIA_COLUMNS, type MediaRow } from "../media/record";
+import { describeMediaFor, MEDIA_COLUMNS, type MediaRow, mediaFor } from "../media/record";
 import { orvelRoute } from "../session";
 import { fetchMedia } from "./import";
 import tables from "./tables.sql?raw";
@@ -145,10 +145,10 @@ const readMedia = async (db: Queries, personId: string, ids: readonly string[]) 
   describeMediaFor(
     db,
     personId,
-    await db.query<MediaRow>(
-      `select ${MEDIA_COLUMNS} from ${ALL_MEDIA} where media.id = any($2) and ${isSeenBy("$1")}`,
-      [personId, ids],
-    ),
+    await db.query<MediaRow>(`select ${MEDIA_COLUMNS} from ${mediaFor("$1")} where media.id = any($2)`, [
+      personId,
+      ids,
+    ]),
   );
 
 /** What has come is ready: it was answered only then. */

@@ -1,14 +1,18 @@
 import { createHash } from "node:crypto";
 import { Readable } from "node:stream";
+import { buffer } from "node:stream/consumers";
 import { ORVEL_UPLOAD_LIMITS, uploadTooLarge } from "@contracts/orvel";
+import { doAside } from "../../aside";
 import type { Queries } from "../../db";
-import { addObject, removeFile, type StoredFile, storeBytes } from "../../objects";
+import { addObject, readFile, removeFile, type StoredFile, storeBytes } from "../../objects";
 import { Refusal, refuse, type Service } from "../../server";
 import { colorWord } from "../../stock/color-words";
 import { saveToBoard } from "../boards/saves";
+import { hideWithBoards, showToAll } from "../media/audience";
 import { mediaKey } from "../media/files";
-import { ALL_MEDIA, describeMediaFor, MEDIA_COLUMNS, type MediaRow } from "../media/record";
-import { type MediaFacts, readFacts } from "./facts";
+import { describeMediaFor, findMedia, MEDIA_COLUMNS, type MediaRow, mediaFor } from "../media/record";
+import type { MediaFacts } from "./facts";
+import { leaveBlank } from "./film-notes";
 
 /** What somebody has said of a file. */
 export interface Wish {
@@ -30,8 +34,8 @@ export const noRoom = (): never => {
 };
 
 /**
- * The picture or film that these very bytes have become before: the person's own, else one that everybody sees.
- * Strangers learn nothing of others.
+ * The picture or film of the person that these very bytes have become before. Others may have one, too: theirs can go any
+ * day, and isn't for the same people.
  */
 export async function findKnown(
   { query }: Queries,
@@ -39,8 +43,7 @@ export async function findKnown(
   hash: string,
 ): Promise<MediaRow | null> {
   const [known] = await query<MediaRow>(
-    `select ${MEDIA_COLUMNS} from ${ALL_MEDIA} where hash = $2 and (media.owner_id = $1 or not is_private)
-     order by media.owner_id = $1 desc, media.created_at limit 1`,
+    `select ${MEDIA_COLUMNS} from ${mediaFor("$1")} where hash = $2 and media.owner_id = $1`,
     [personId, hash],
   );
   return known ?? null;
@@ -60,17 +63,19 @@ async function saveAsWished(
   );
 }
 
-/** For a file that needs no second place: says what it is already, and where it now is. */
+/** For a file that the person has sent before: brings it where it is wanted now, and says so. */
 export async function tellKnown(service: Service, wish: Wish, known: MediaRow) {
-  const [before] = await describeMediaFor(service.db, wish.person_id, [known]);
-  const isInLibrary = known.owner_id === wish.person_id || before!.viewerSaved;
+  const { db } = service;
   const addedToBoard = await saveAsWished(service, wish, known.id);
+  if (!wish.board_id) await showToAll(db, wish.person_id, [known.id]);
+  else if (addedToBoard && wish.is_private) await hideWithBoards(db, wish.person_id, [known.id], true);
+  const now = await findMedia(db, wish.person_id, known.id);
+  const [media] = await describeMediaFor(db, wish.person_id, [now]);
   return {
-    ...before!,
-    viewerSaved: before!.viewerSaved || addedToBoard,
-    reused: true,
-    duplicateScope: isInLibrary ? "library" : "platform",
-    addedToBoard,
+    ...media!,
+    ...{ reused: true, duplicateScope: "library", addedToBoard },
+    // It is on a board for everybody as well, or was private until now.
+    ...(wish.is_private !== known.is_private && !now.is_private && { everybodySees: true }),
   };
 }
 
@@ -121,14 +126,22 @@ export async function takeFile(service: Service, wish: Wish, bytes: Readable, de
     files.push(file);
     return file;
   };
+  /** A copy without what says more than is to be seen, where there is any. */
+  async function storeBare(sent: StoredFile, { bytes, notes = [] }: MediaFacts): Promise<StoredFile> {
+    if (bytes) return store(Readable.from([bytes]), bytes.length);
+    if (notes.length === 0) return sent;
+    return store(Readable.from(leaveBlank(await readFile(service, sent.name, null), notes)), sent.size);
+  }
   let isKept = false;
   try {
     const sent = await store(Readable.from(summed()), declared);
     const hash = sum.digest("hex");
     let known = await findKnown(service.db, wish.person_id, hash);
     if (!known) {
-      const facts = await readFacts(service, sent);
-      const kept = facts.bytes ? await store(Readable.from([facts.bytes]), facts.bytes.length) : sent;
+      const facts = await doAside("readFacts", service.settings.encoder, sent.size, async (start, end) =>
+        buffer(await readFile(service, sent.name, { start, end: end - 1 })),
+      );
+      const kept = await storeBare(sent, facts);
       const poster = facts.poster && (await store(Readable.from([facts.poster]), facts.poster.length));
       isKept = await add(service, wish, hash, facts, [kept, ...(poster ? [poster] : [])]);
       if (isKept && kept !== sent) await removeFile(service, sent.name);

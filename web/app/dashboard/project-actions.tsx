@@ -61,9 +61,21 @@ export function createProjectActions() {
     },
     duplicate: (id: string) =>
       whileTheirs(id, "Couldn’t duplicate project", async () => {
+        const { fetchNewestCopy } = await import("@cloud/sync/newest");
+        const isNewest = await fetchNewestCopy(id).then(
+          () => true,
+          (error) => {
+            console.warn("[velk] the newest version of a project can't be had", error);
+            return false;
+          },
+        );
         // One that is listed may still lie in the account alone.
-        if (await duplicateProject(id)) trackEvent("project_duplicated");
-        else askToOpenFirst();
+        if (!(await duplicateProject(id))) return askToOpenFirst();
+        trackEvent("project_duplicated");
+        if (isNewest) return;
+        toast.info("The copy has what is on this device", {
+          description: "Your account can’t be reached, so newer changes from elsewhere may be missing.",
+        });
       }),
     moveToAccount: (id: string) => moveToAccount([id]),
     async askDelete(project: DashboardProject) {

@@ -25,6 +25,8 @@ export interface CloudProjectRow {
   team_id?: string | null;
   /** When the account got its picture. */
   thumb_at?: string | null;
+  /** False where the person may only look. */
+  may_edit?: boolean;
   /** 0 until it was saved for the first time. */
   version?: number;
 }
@@ -41,6 +43,8 @@ export interface DashboardProject {
 }
 
 export const isTeamProject = ({ cloud }: DashboardProject): boolean => !!cloud?.team_id;
+/** Whether the person can put something into it. */
+export const isOpenForEdits = ({ cloud }: DashboardProject): boolean => cloud?.may_edit !== false;
 
 export interface ProjectListing {
   projects: DashboardProject[];

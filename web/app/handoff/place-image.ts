@@ -1,3 +1,4 @@
+import { isReadOnlyHere } from "@cloud/live/state";
 import { settleEdits } from "@engine/canvas/gestures";
 import { createScene } from "@engine/canvas/tools";
 import { selectInStep } from "@engine/clips";
@@ -8,6 +9,11 @@ import type { EditorEngine } from "@engine/run";
 import { saveProjectNow } from "@engine/store";
 import { playbackClockFrame } from "@engine/world/animation";
 import { activateScene, type EditorWorld } from "@engine/world/core";
+
+/** Throws where a teammate is at work, or the person has a Viewer seat: nobody else would get what is put there. */
+export function refuseInReadOnly(): void {
+  if (isReadOnlyHere()) throw new Error("You can only look at this project. Choose another one.");
+}
 
 /** The size of a frame for a picture that has none of its own, such as some drawings. */
 const USUAL_SIZE = { width: 1920, height: 1080 };
@@ -46,6 +52,7 @@ export const placeHandedOffImage = (
   isStillValid: () => boolean = () => true,
 ): Promise<void> =>
   whileImporting(async () => {
+    refuseInReadOnly();
     const asset = await importMediaAsset(world, file, { name: title });
     settleEdits(world);
     await world.history.whenFree();

@@ -11,7 +11,7 @@ import { addCameraBubbleLayer } from "@templates/programs/camera";
 import { loadFamily } from "@templates/programs/run";
 import { getTemplateDrawingSurface } from "@templates/programs/surfaces";
 import { FAMILIES } from "@templates/registry/families";
-import { placeInTargetScene } from "./place-image";
+import { placeInTargetScene, refuseInReadOnly } from "./place-image";
 
 const RECORDING_FAMILY = "screenrec01";
 const NOT_ADDED = "Could not add the recording to the project";
@@ -55,6 +55,7 @@ export const placeHandedOffRecording = (
     const checkDestination = () => {
       if (!isStillValid()) throw new Error(DESTINATION_CHANGED);
     };
+    refuseInReadOnly();
     const asset = await importMediaAsset(world, file, { name: title });
     checkDestination();
     if (asset.type !== "VIDEO") throw new Error(NOT_ADDED);

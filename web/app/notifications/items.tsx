@@ -61,7 +61,10 @@ export function NotificationItem(props: {
         <Show when={actorSummary(props.group)}>{(who) => <b class="font-medium">{who()} </b>}</Show>
         {props.group.title}
         <Show when={props.group.body}>
-          <span class="block truncate text-muted-foreground">{props.group.body}</span>
+          {/* What opens nothing has to say everything here. */}
+          <span class={cn("block text-muted-foreground", props.group.link && "truncate")}>
+            {props.group.body}
+          </span>
         </Show>
       </span>
       <span class="flex h-4 shrink-0 items-center gap-1.5 text-muted-foreground">

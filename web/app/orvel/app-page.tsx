@@ -11,7 +11,7 @@ import { tellOrvel } from "@orvel/boards/news";
 import { clearOrvelPrefetch } from "@orvel/client/prefetch";
 import { OrvelNotice } from "@orvel/host/notice";
 import { OrvelEntrySkeleton } from "@orvel/wall/entry-skeleton";
-import { useLocation } from "@solidjs/router";
+import { useIsRouting, useLocation } from "@solidjs/router";
 import { useAuth } from "@ui/controls";
 import {
   createEffect,
@@ -44,6 +44,9 @@ type Phase =
 export function OrvelAppPage(props: { owner: string; routeBase: string }) {
   const auth = useAuth();
   const route = useLocation();
+  const isRouting = useIsRouting();
+  // The router tells a new path before it stands in the address, where Orvel reads it.
+  const path = createMemo<string>((before) => (isRouting() ? before : route.pathname), route.pathname);
   const { owner, routeBase } = untrack(() => ({ ...props }));
   const [phase, setPhase] = createSignal<Phase>({ name: "opening" });
   const page = new AbortController();
@@ -108,7 +111,7 @@ export function OrvelAppPage(props: { owner: string; routeBase: string }) {
               <OrvelHost
                 viewer={viewer()}
                 routeBase={routeBase}
-                path={route.pathname}
+                path={path()}
                 headerMenu={<OrvelLogoMenu />}
                 phoneMenu={isPhoneBrowser() ? () => <OrvelLogoMenu /> : undefined}
                 notifications={isPhoneBrowser() ? () => <Bell /> : undefined}

@@ -18,6 +18,7 @@ import { createMemo, createResource, createSignal, For, type JSX, onCleanup, Sho
 import {
   type DashboardProject,
   dashboardProjectSource,
+  isOpenForEdits,
   type ProjectListing,
 } from "../dashboard/project-list";
 import { ProjectThumbnail } from "../dashboard/project-thumbnail";
@@ -50,7 +51,9 @@ export function AddToStudioDialog(props: {
   );
   const found = createMemo(() => {
     const wanted = query().trim().toLowerCase();
-    return (listing.latest?.projects ?? []).filter(({ name }) => name.toLowerCase().includes(wanted));
+    return (listing.latest?.projects ?? [])
+      .filter(isOpenForEdits)
+      .filter(({ name }) => name.toLowerCase().includes(wanted));
   });
   const isScreenshot = () => props.kind === "screenshot";
   const complaint = () => {

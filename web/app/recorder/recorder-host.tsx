@@ -7,7 +7,7 @@ import { listTakes, type TakeRecord } from "@recorder/takes";
 import { useNavigate } from "@solidjs/router";
 import { Button, ConfirmDialog, toast } from "@ui/kit";
 import { batch, createEffect, createMemo, createSignal, on, onCleanup, Show, untrack } from "solid-js";
-import { dashboardProjectSource } from "../dashboard/project-list";
+import { dashboardProjectSource, isOpenForEdits } from "../dashboard/project-list";
 import { addImageToProject } from "../handoff/add-image";
 import { openRecordingDestination } from "../handoff/recording-destination";
 import { trackEvent } from "../start/analytics";
@@ -72,7 +72,7 @@ export default function DesktopRecorderHost() {
     const made = new RecorderSession(owner, {
       async projects(signal) {
         const { projects } = await dashboardProjectSource.projects(currentUser()?.id ?? null, signal);
-        return projects.map(({ id, name }) => ({ id, name }));
+        return projects.filter(isOpenForEdits).map(({ id, name }) => ({ id, name }));
       },
       openDestination: openRecordingDestination,
       track: (event, properties) => trackEvent("recorder", { event, ...properties }),

@@ -23,7 +23,7 @@ import {
   toast,
 } from "@ui/kit";
 import { createSignal, For, type JSX, Show } from "solid-js";
-import { type DashboardProject, dashboardProjectSource } from "../dashboard/project-list";
+import { type DashboardProject, dashboardProjectSource, isOpenForEdits } from "../dashboard/project-list";
 import { openSignIn } from "../sign-in/open";
 import { addStockImageToProject, downloadStockImage, type StockAddToProjectTarget } from "./add-to-project";
 
@@ -287,10 +287,10 @@ export function StockAddToProjectMenu(props: { image: StockImage }) {
     setAdding(false);
   }
 
-  /** The person's own and their team's, also those that this device hasn't opened yet. */
+  /** All that the person may change, their own and their team's, also those that this device hasn't opened yet. */
   const listProjects = () =>
     dashboardProjectSource.projects(currentUser()?.id ?? null, new AbortController().signal).then(
-      (listing) => setProjects(listing.projects.slice(0, RECENT_PROJECTS)),
+      (listing) => setProjects(listing.projects.filter(isOpenForEdits).slice(0, RECENT_PROJECTS)),
       () => setProjects([]),
     );
 

@@ -1,3 +1,4 @@
+import { otherPeers } from "@cloud/live/presence";
 import { requestRestore, saveNow } from "@cloud/sync";
 import { relativeTimeText } from "@engine/basics";
 import { type CloudVersion, decodeDocumentBody, listCloudVersions } from "@engine/cloud/studio";
@@ -22,6 +23,7 @@ import {
   toast,
 } from "@ui/kit";
 import { createMemo, createResource, createSignal, For, type JSX, onCleanup, Show } from "solid-js";
+import { askPerson } from "../root/question";
 
 const [isOpen, setIsOpen] = createSignal(false);
 export const openVersionHistory = () => void setIsOpen(true);
@@ -38,6 +40,14 @@ function formatBackupSize(bytes: number): string {
   if (bytes < 1024 * 1024) return `${Math.round(bytes / 1024)} KB`;
   return `${(bytes / 1024 / 1024).toFixed(1)} MB`;
 }
+
+/** Whoever is at work in the project loses what they see. */
+const askToReplace = (others: readonly string[]) =>
+  askPerson({
+    title: "Restore this version for everybody?",
+    description: `${new Intl.ListFormat("en").format(others)} ${others.length === 1 ? "is" : "are"} working in this project and will see it change. What is there now stays in Version history.`,
+    confirmLabel: "Restore",
+  });
 
 const clock = (time: string) =>
   new Date(time).toLocaleTimeString(undefined, { hour: "2-digit", minute: "2-digit" });
@@ -57,6 +67,9 @@ interface Version extends CloudVersion {
   isFromHere: boolean;
   picture?: Blob;
 }
+
+const noteOf = ({ isFromHere, saved_by: name }: Version) =>
+  isFromHere ? " from this device" : name ? ` by ${name}` : undefined;
 
 interface VersionList {
   /** Null when the account can't be reached. */
@@ -141,6 +154,8 @@ export function VersionHistoryDialog() {
   }
 
   async function restore(request: RestoreRequest) {
+    const others = [...new Set(otherPeers().map(({ name }) => name))];
+    if (others.length > 0 && !(await askToReplace(others))) return;
     setIsRestoring(true);
     try {
       // What is replaced is to stand in this list, too.
@@ -245,7 +260,7 @@ export function VersionHistoryDialog() {
                         {(one) => (
                           <Row
                             title={`Version ${one.version}`}
-                            note={one.isFromHere ? " from this device" : undefined}
+                            note={noteOf(one)}
                             time={one.created_at}
                             detail={formatBackupSize(one.bytes)}
                             picture={one.picture}

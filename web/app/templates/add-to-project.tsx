@@ -11,7 +11,12 @@ import {
   Skeleton,
 } from "@ui/kit";
 import { For, Match, Switch } from "solid-js";
-import type { DashboardProject, DashboardProjectSource, ProjectListing } from "../dashboard/project-list";
+import {
+  type DashboardProject,
+  type DashboardProjectSource,
+  isOpenForEdits,
+  type ProjectListing,
+} from "../dashboard/project-list";
 import { ProjectThumbnail } from "../dashboard/project-thumbnail";
 
 /** The person's projects, as the page around the gallery has them. */
@@ -29,7 +34,7 @@ export function AddToProjectMenu(props: {
   projects: GalleryProjects;
   onChoose: (project: DashboardProject) => void;
 }) {
-  const listed = () => props.projects.listing?.projects ?? [];
+  const listed = () => (props.projects.listing?.projects ?? []).filter(isOpenForEdits);
   const isFailed = () => props.projects.listing?.offline || props.projects.listing?.unreadable;
   return (
     <DropdownMenu onOpenChange={(open) => open && props.projects.onMenuOpen()}>

@@ -3,12 +3,12 @@ import {
   CANVAS_COLOUR,
   createJournalCheckpoint,
   isSameJson,
-  type JournalCheckpoint,
   type ProjectStore,
   setRecord,
   validateEntityRecordMap,
 } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
+import type { MergeNews } from "../merge";
 import type { CanvasColour } from "./canvas-colour";
 import { type InFlight, isTooLarge, splitIntoFrames } from "./in-flight";
 import { mergeWithRoom } from "./join";
@@ -138,11 +138,13 @@ interface Around {
   readonly hasBase: boolean;
   /** Takes in what the person has done until now. */
   takeIn(): void;
+  onMerged(news: MergeNews): void;
 }
 
 function readRoomCopy(parts: readonly SyncPart[], { bridge, colour }: Around) {
   const room = createJournalCheckpoint();
   const files = new Map<string, LiveAssetValue>();
+  const changedAt = new Map<string, number>();
   for (const op of parts.flatMap(({ ops }) => ops)) {
     if (op.k === "bg") {
       if (!colour.isChanged) colour.show(op.v);
@@ -156,6 +158,7 @@ function readRoomCopy(parts: readonly SyncPart[], { bridge, colour }: Around) {
       // One that is too large to travel stays as it is here.
       const properties = op.n ? (op.s ?? {}) : (bridge.entities.read(op.e)?.properties ?? {});
       setRecord(room, op.e, { parentId: op.p ?? null, properties });
+      if (op.t !== undefined) changedAt.set(op.e, Date.now() - op.t);
     }
   }
   // What lies in something that was left out; parents come first.
@@ -163,7 +166,7 @@ function readRoomCopy(parts: readonly SyncPart[], { bridge, colour }: Around) {
     if (parentId !== null && !room.records.has(parentId)) setRecord(room, id, undefined);
   }
   validateEntityRecordMap(room.records);
-  return { room, files };
+  return { room, files, changedAt };
 }
 
 /**
@@ -179,7 +182,7 @@ export async function adoptRoomCopy(
   const { inFlight, bridge, undo, hasBase } = around;
   const listed = await (world.store as ProjectStore).queue.journal.read().catch(() => null);
   const touched = [...(listed?.keys() ?? [])].filter((key) => key.includes("/") && key !== CANVAS_COLOUR);
-  const { room, files } = readRoomCopy(parts, around);
+  const { room, files, changedAt } = readRoomCopy(parts, around);
   around.takeIn();
   const base = createJournalCheckpoint();
   inFlight.beneath(() => {
@@ -188,8 +191,12 @@ export async function adoptRoomCopy(
   const shown = inFlight.document.records;
   let own: LiveEditOp[] = [];
   if (inFlight.hasEntities || !hasBase) {
-    own = await mergeWithRoom(world.projectId, { base, room, own: createJournalCheckpoint(shown), hasBase });
+    const isNewerInRoom = (id: string) => (changedAt.get(id) ?? 0) > (bridge.editedAt(id) ?? Date.now());
+    const copies = { base, room, own: createJournalCheckpoint(shown), hasBase, isNewerInRoom };
+    const merged = await mergeWithRoom(world.projectId, copies);
     if (!isCurrent()) return false;
+    own = merged.ops;
+    around.onMerged(merged.news);
   }
   // What the person did meanwhile comes last.
   const ownSince = bridge.findChanges();
@@ -202,6 +209,7 @@ export async function adoptRoomCopy(
   inFlight.begin(room);
   inFlight.add([...ofCanvas, ...own]);
   inFlight.add(ownSince);
+  for (const [id, at] of changedAt) inFlight.changedAt.set(id, at);
   const isOther = (id: string) => !isSameJson(shown.get(id), room.records.get(id));
   bridge.await([...new Set([...shown.keys(), ...room.records.keys()])].filter(isOther));
   around.files.enter({ values: files, touched, hasBase });
@@ -210,7 +218,7 @@ export async function adoptRoomCopy(
 
 /** A project as the room has it, in operations that make it anew. */
 export function describeCopy(
-  { records, children, tombstones }: JournalCheckpoint,
+  { document: { records, children, tombstones }, changedAt }: InFlight,
   colour: number,
   files: ReadonlyMap<string, LiveAssetValue> | null,
 ): LiveEditOp[][] {
@@ -226,7 +234,9 @@ export function describeCopy(
   const visit = (parent: string | null) => {
     for (const id of children.get(parent) ?? []) {
       const { parentId, properties } = records.get(id)!;
-      const whole: LiveEditOp = { k: "put", e: id, p: parentId, n: 1, s: properties };
+      const at = changedAt.get(id);
+      const t = at === undefined ? {} : { t: Math.max(0, Date.now() - at) };
+      const whole: LiveEditOp = { k: "put", e: id, p: parentId, n: 1, s: properties, ...t };
       ops.push(isTooLarge(whole) ? { k: "put", e: id, p: parentId } : whole);
       visit(id);
     }

@@ -1,4 +1,5 @@
 import type { LiveAssetValue, LiveEditOp, SyncPart } from "@contracts/live-room";
+import type { MergeNews } from "../merge";
 
 /** The project's media, folders and fonts, as the engine sends and receives them. */
 export interface LiveAssets {
@@ -20,6 +21,8 @@ export interface LiveEditsHost {
   canSend(): boolean;
   /** Entities whose template program teammates have changed. */
   onApplied(changedMounts: ReadonlySet<number>): void;
+  /** What the person did without the others was put together with what these did. */
+  onMerged(news: MergeNews): void;
   /** This copy is in step with the room, or carries on without it when `ok` is false. */
   onSynced(ok: boolean): void;
   readonly assets: LiveAssets;

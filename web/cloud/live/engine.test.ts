@@ -1,5 +1,6 @@
 import type { LiveEditOp, SyncPart } from "@contracts/live-room";
 import { CANVAS_COLOUR, type JournalRow } from "@engine/store";
+import { keyframesOf, toggleChannelKeyframe } from "@engine/world/animation";
 import {
   appendChild,
   attachComponent,
@@ -154,6 +155,7 @@ function createPage(room: Room, rows: readonly EntityRow[], listed: readonly Jou
     canSend: () => true,
     isAlone: () => room.pages.size < 2,
     onApplied() {},
+    onMerged() {},
     onSynced() {
       for (const give of askers.splice(0)) give(engine.answerSync());
     },
@@ -491,6 +493,174 @@ test("what two people do to a layer in the same moment stays, and what one delet
     await settle();
     expect(pages.map((page) => find(page, "Drawn"))).toEqual([undefined, undefined]);
   }
+});
+
+test("letters and settings that two people change in the same moment are all there", async () => {
+  const { pages, act, settle, find } = await twoPeople();
+  const [{ world }, other] = pages;
+  await act(pages[0], (there, find) => {
+    const text = draw(there, "Text", find("Scene"));
+    setComponent(there, text, there.components.Chars, "|");
+    setComponent(there, text, there.components.Shader, { code: "glow", uniforms: { amount: 0, radius: 0 } });
+    setComponent(there, text, there.components.AdjustTargets, { eids: [] });
+  });
+  const [text, twin] = pages.map((page) => find(page, "Text")) as [number, number];
+  const { Chars, Shader } = world.components;
+  const write = (there: EditorWorld, eid: number, change: (words: string) => string) =>
+    setComponent(there, eid, there.components.Chars, change(there.components.Chars[eid]!));
+  const choose = (there: EditorWorld, eid: number, name: string, value: number) => {
+    const uniforms = { ...there.components.Shader.uniforms[eid], [name]: value };
+    setComponent(there, eid, there.components.Shader, { uniforms });
+  };
+  let [left, right] = ["", ""];
+  for (const [at, wait] of WAITS.entries()) {
+    const letter = String.fromCharCode(97 + at);
+    write(other.world, twin, (words) => letter + words);
+    choose(other.world, twin, "radius", at);
+    await vi.advanceTimersByTimeAsync(wait);
+    write(world, text, (words) => words + letter);
+    choose(world, text, "amount", at);
+    await settle();
+    [left, right] = [letter + left, right + letter];
+    const uniforms = { amount: at, radius: at };
+    expect(pages.map((page) => page.world.components.Chars[find(page, "Text")])).toEqual(
+      Array(2).fill(`${left}|${right}`),
+    );
+    expect([Shader.uniforms[text], other.world.components.Shader.uniforms[twin]]).toEqual([
+      uniforms,
+      uniforms,
+    ]);
+  }
+  // Each takes back their own letters, and those alone.
+  world.history.undo();
+  world.history.undo();
+  await settle();
+  expect(other.world.components.Chars[twin]).toBe(`${left}|${right.slice(0, -1)}`);
+  world.history.redo();
+  world.history.redo();
+  await settle();
+  expect([Chars[text], other.world.components.Chars[twin]]).toEqual(Array(2).fill(`${left}|${right}`));
+});
+
+test("keyframes that two people set in the same moment are all on one track", async () => {
+  const { pages, settle, find } = await twoPeople();
+  const key = ({ world }: Page, layer: number, frame: number) => {
+    world.components.Computed.localTime[layer] = frame;
+    toggleChannelKeyframe(world, layer, "opacity");
+  };
+  const tracksOf = ({ world }: Page, layer: number) =>
+    (world.components.Cache.keyframeTracks[layer] ?? []).map((track) =>
+      keyframesOf(world, track).map((eid) => world.components.Keyframe.time[eid]),
+    );
+  for (const wait of WAITS) {
+    const name = `Keyed ${wait}`;
+    const first = draw(pages[0].world, name, find(pages[0], "Scene"));
+    await settle();
+    const second = find(pages[1], name);
+    key(pages[0], first, 0);
+    await vi.advanceTimersByTimeAsync(wait);
+    key(pages[1], second, 30);
+    await settle();
+    expect([tracksOf(pages[0], first), tracksOf(pages[1], second)]).toEqual([[[0, 30]], [[0, 30]]]);
+  }
+});
+
+test("whoever comes back with an older change takes the newer one over", async () => {
+  const { pages, act, settle, place } = await twoPeople();
+  const [first, second] = pages;
+  const move = (x: number) => (world: EditorWorld, find: (name: string) => number) =>
+    setComponent(world, find("Box"), world.components.Position, { x });
+  second.disconnect();
+  await act(second, move(50));
+  await act(first, move(90));
+  second.connect();
+  await settle();
+  expect(place("Box")).toEqual({ x: 90, y: 5 });
+  second.disconnect();
+  await act(first, move(10));
+  await act(second, move(70));
+  second.connect();
+  await settle();
+  expect(place("Box")).toEqual({ x: 70, y: 5 });
+});
+
+test("a redo brings back all steps, also where somebody else has gone on with one of them", async () => {
+  const { pages, act, settle, place } = await twoPeople();
+  const [first, second] = pages;
+  const names = ["One", "Two", "Three", "Four"];
+  for (const name of names) await act(first, (world, find) => draw(world, name, find("Scene")));
+  await act(second, (world, find) => setComponent(world, find("Two"), world.components.Position, { x: 7 }));
+  for (const _ of names) first.world.history.undo();
+  await settle();
+  expect(names.map(place)).toEqual([null, { x: 7, y: 1 }, null, null]);
+  for (const _ of names) first.world.history.redo();
+  await settle();
+  const at = { x: 1, y: 1 };
+  expect(names.map(place)).toEqual([at, { x: 7, y: 1 }, at, at]);
+  for (const _ of names) first.world.history.undo();
+  await settle();
+  expect(names.map(place)).toEqual([null, { x: 7, y: 1 }, null, null]);
+});
+
+test.each([0, 1])(
+  "two drags of one layer at once are undone to where it stood before both (%i first)",
+  async (first) => {
+    const { pages, settle, place, find } = await twoPeople();
+    const eids = pages.map((page) => find(page, "Box"));
+    const start = place("Box");
+    const drag = (at: number, position: object) => {
+      const { world } = pages[at]!;
+      setComponent(world, eids[at]!, world.components.Position, position);
+    };
+    const pause = () => vi.advanceTimersByTimeAsync(120);
+    pages[0].world.history.startTransaction("Move");
+    drag(0, { x: 5, y: 8 });
+    await pause();
+    pages[1].world.history.startTransaction("Move");
+    for (let step = 1; step <= 5; step++) {
+      drag(0, { x: 5, y: 8 + 10 * step });
+      await pause();
+      drag(1, { x: 5 + 30 * step, y: 5 });
+      await pause();
+    }
+    for (const at of [first, 1 - first]) {
+      pages[at]!.world.history.commitTransaction();
+      await settle();
+    }
+    for (const { world } of pages) {
+      world.history.undo();
+      await settle();
+    }
+    expect(place("Box")).toEqual(start);
+  },
+);
+
+test("a text that was kept while its scene was deleted goes back into it with the scene", async () => {
+  const { pages, act, settle, place, find } = await twoPeople();
+  const [first, second] = pages;
+  const { world } = first;
+  await act(second, (there, find) => {
+    setComponent(there, find("Scene"), there.components.Position, { x: 300, y: 200 });
+    const text = draw(there, "Text", find("Scene"));
+    setComponent(there, text, there.components.Chars, "Fjord");
+  });
+  const text = find(first, "Text");
+  attachComponent(world, text, world.components.Selected);
+  world.selection.tool = EditorTool.TEXT_EDIT;
+  world.history.startTransaction("Edit text");
+  setComponent(world, text, world.components.Chars, "Fjords");
+  await settle();
+  await act(second, (there, find) => deleteEntity(there, find("Scene")));
+  expect(place("Text")).toEqual({ x: 301, y: 201 });
+  setComponent(world, text, world.components.Chars, "Fjords!");
+  second.world.history.undo();
+  await settle();
+  expect(place("Text")).toEqual({ x: 1, y: 1 });
+  for (const page of pages) {
+    expect(parentOf(page.world, find(page, "Text"))).toBe(find(page, "Scene"));
+    expect(page.world.components.Chars[find(page, "Text")]).toBe("Fjords!");
+  }
+  world.history.commitTransaction();
 });
 
 test("a layer that somebody else deletes while it is being dragged is gone, and the drag does no harm", async () => {

@@ -2,12 +2,14 @@ import type { LiveEditOp, SyncPart } from "@contracts/live-room";
 import {
   CANVAS_COLOUR,
   createJournalCheckpoint,
+  lastLocalEditTime,
   type ProjectStore,
   setRecord,
   shareEntityRows,
 } from "@engine/store";
 import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
 import { serializeEntityRow } from "@engine/world/rows";
+import type { MergeNews } from "../merge";
 import { type CanvasColour, createCanvasColour } from "./canvas-colour";
 import { adoptRoomCopy, CatchUp, describeCopy } from "./catch-up";
 import type { LiveEdits, LiveEditsHost } from "./engine-host";
@@ -16,6 +18,7 @@ import { createKnownToOthers, type KnownToOthers, type RoomPlace } from "./known
 import { createOwnUndo, type OwnUndo } from "./own-undo";
 import { createSharedFiles } from "./shared-files";
 import { createTimers } from "./timers";
+import { joinTracks } from "./tracks";
 import { WorldBridge } from "./world-bridge";
 
 // How a project stays the same for all who have it open.
@@ -34,6 +37,7 @@ const SHOW_MS = 16;
 const REST = 3;
 const SWEEP_MS = 4000;
 const ASK_AGAIN_MS = 10_000;
+const RETELL_MS = 1000;
 /** Whoever asked for the project has it by then. */
 const HANDED_OVER_MS = 4000;
 /** Entities that are compared without giving the page a turn. */
@@ -55,7 +59,7 @@ export class LiveEditsEngine implements LiveEdits {
   readonly #undo: OwnUndo;
   readonly #known: KnownToOthers;
   readonly #catchUp: CatchUp;
-  readonly #timers = createTimers<"flush" | "show" | "sweep" | "ask">();
+  readonly #timers = createTimers<"flush" | "show" | "sweep" | "ask" | "retell">();
   readonly #starting: Promise<void>;
 
   readonly #place: RoomPlace = { room: 0, seq: 0, shownUpTo: 0, isShared: false, isApart: false };
@@ -63,6 +67,8 @@ export class LiveEditsEngine implements LiveEdits {
   #sid = "";
   /** Edits that came before the copy was ready for them. */
   #early: ReceivedEdit[] = [];
+  /** Own edits that got their place a moment ago and may have been joined with others'. */
+  #confirmed: LiveEditOp[] = [];
   /** Whether it is known what others have of the project. */
   #hasBase = false;
   #isReady = false;
@@ -81,7 +87,8 @@ export class LiveEditsEngine implements LiveEdits {
       get document() {
         return inFlight.document;
       },
-      onEdited: () => {
+      onEdited: (eid) => {
+        this.#undo.noteEdit(eid);
         flushSoon();
         this.#timers.cancel("sweep");
         this.#timers.later("sweep", SWEEP_MS, () => this.sweep());
@@ -110,6 +117,7 @@ export class LiveEditsEngine implements LiveEdits {
     const { queue } = this.world.store as ProjectStore;
     await queue.drain().catch(() => {});
     const listed = await queue.journal.read().catch(() => null);
+    this.#bridge.editedBefore = await lastLocalEditTime(this.world.projectId).catch(() => undefined);
     if (this.#isStopped) return;
     const { Deleted } = this.world.components;
     const rows = queryEntities(this.world, [noneOf(Deleted)])
@@ -204,6 +212,17 @@ export class LiveEditsEngine implements LiveEdits {
     // The journal needn't keep it any longer.
     this.#known.noteEntities(own.touched);
     if (own.ops.some(({ k }) => k === "bg")) this.#known.noteColour();
+    this.#confirmed.push(...own.ops.filter((op) => op.k === "put" && op.b));
+    if (this.#confirmed.length > 0) this.#timers.later("retell", RETELL_MS, () => this.#retell());
+  }
+
+  /** Pages of an older version take each edit as it was sent: they have to hear what became of joined ones. */
+  #retell() {
+    const joined = this.#inFlight.findJoined(this.#confirmed);
+    this.#confirmed = [];
+    if (this.syncing || joined.length === 0) return;
+    this.#inFlight.add(joined);
+    this.#send();
   }
 
   #take(ops: readonly LiveEditOp[]) {
@@ -222,6 +241,7 @@ export class LiveEditsEngine implements LiveEdits {
     this.#inFlight.add(this.#bridge.keepWritten(ofEntities));
     this.#undo.noteSteps();
     this.#inFlight.take(ofEntities, this.#undo.noteOthers);
+    if (this.host.canSend()) this.#inFlight.add(joinTracks(this.#inFlight.document, ofEntities));
     this.#bridge.keepShown();
     this.#timers.later("show", Math.max(SHOW_MS, this.#lastShowMs * REST), () => this.#show());
   }
@@ -234,6 +254,7 @@ export class LiveEditsEngine implements LiveEdits {
     this.#takeIn();
     this.#send();
     this.#bridge.show();
+    this.#undo.noteShown();
     this.#place.shownUpTo = this.#place.seq;
     this.#lastShowMs = performance.now() - begin;
   }
@@ -273,6 +294,7 @@ export class LiveEditsEngine implements LiveEdits {
     const around = {
       ...{ inFlight: this.#inFlight, bridge: this.#bridge, colour: this.#colour },
       ...{ undo: this.#undo, files: this.#files, hasBase: this.#hasBase, takeIn: () => this.#takeIn() },
+      onMerged: (news: MergeNews) => this.host.onMerged(news),
     };
     const isGoingOn = () => isCurrent() && !this.#isStopped;
     if (!(await adoptRoomCopy(this.world, parts, around, isGoingOn))) return;
@@ -310,7 +332,7 @@ export class LiveEditsEngine implements LiveEdits {
     this.flush();
     const { value: colour } = this.#colour;
     const frames = this.#inFlight.beneath(() =>
-      describeCopy(this.#inFlight.document, colour, this.host.assets.values),
+      describeCopy(this.#inFlight, colour, this.host.assets.values),
     );
     setTimeout(() => void this.#known.noteAll(), HANDED_OVER_MS);
     const upTo = this.#place.seq;

@@ -3,6 +3,7 @@ import {
   type AppliedOperations,
   applyEntityOperations,
   createJournalCheckpoint,
+  isSameJson,
   type JournalCheckpoint,
   type SharedEntity,
 } from "@engine/store";
@@ -44,6 +45,12 @@ export function splitIntoFrames(ops: readonly LiveEditOp[]): LiveEditOp[][] {
   return frames;
 }
 
+/** Of an operation that says how something is and changes nothing. */
+const nothingReplaced = (set: Record<string, unknown>) =>
+  Object.fromEntries(
+    Object.entries(set).map(([name, value]) => [name, typeof value === "string" ? value : {}]),
+  );
+
 export type InFlight = ReturnType<typeof createInFlight>;
 
 /** `onTouched` hears of each entity that an edit or its removal may have changed. */
@@ -54,6 +61,11 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
   /** Own edits that the room hasn't confirmed, in their order. */
   let batches: Batch[] = [];
   let hasUntold = false;
+  /** When somebody changed each entity last, in milliseconds. */
+  const changedAt = new Map<string, number>();
+  const noteChanged = (ids: Iterable<string>) => {
+    for (const id of ids) changedAt.set(id, Date.now());
+  };
 
   /** Does something with the document as the room has it, without own edits that are on their way. */
   function beneath<T>(work: () => T): T {
@@ -71,6 +83,7 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
 
   return {
     beneath,
+    changedAt,
     /** All that everybody did, as far as it is known here. */
     get document(): JournalCheckpoint {
       return document;
@@ -98,6 +111,7 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       for (const frame of frames) {
         const applied = applyEntityOperations(document, frame);
         batches.push({ id: `${prefix}-${++count}`, ops: frame, applied, isSent: false });
+        noteChanged(applied.touched);
         // The others may have to see it a little differently.
         onTouched(applied.touched);
       }
@@ -113,6 +127,24 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
     sendAgain(): void {
       for (const batch of batches) batch.isSent = false;
     },
+    /**
+     * What makes the same of own edits, for pages that know nothing of joining, as the room has made of them. `edits` have
+     * their place there.
+     */
+    findJoined(edits: readonly LiveEditOp[]): LiveEditOp[] {
+      const joined = new Map<string, Set<string>>();
+      for (const op of edits) {
+        if (op.k !== "put" || !op.b) continue;
+        const now = this.confirmed(op.e)?.properties ?? {};
+        const names = Object.keys(op.b).filter((name) => name in now && !isSameJson(now[name], op.s?.[name]));
+        if (names.length > 0) joined.set(op.e, new Set([...(joined.get(op.e) ?? []), ...names]));
+      }
+      return Array.from(joined, ([e, names]) => {
+        const { properties } = document.records.get(e) ?? { properties: {} };
+        const s = Object.fromEntries(Object.entries(properties).filter(([name]) => names.has(name)));
+        return { k: "put", e, s, b: nothingReplaced(s) };
+      });
+    },
     /** An own edit has its place among the others. Answers what it touched; null for one that isn't known. */
     confirm(id: string): { touched: ReadonlySet<string>; ops: readonly LiveEditOp[] } | null {
       const at = batches.findIndex((batch) => batch.id === id);
@@ -127,6 +159,7 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
     ): void {
       const { touched } = beneath(() => {
         const applied = applyEntityOperations(document, ops);
+        noteChanged(applied.touched);
         for (const [id, before] of applied.before) note(id, before, document.records.get(id));
         return applied;
       });

@@ -7,7 +7,7 @@ import {
   type SharedEntity,
   shareEntityRow,
 } from "@engine/store";
-import { mergeEntityGraphs } from "../merge";
+import { type MergeNews, mergeEntityGraphs } from "../merge";
 
 interface Copies {
   /** What both began with. */
@@ -16,16 +16,18 @@ interface Copies {
   own: JournalCheckpoint;
   /** Without a base nobody can tell what was deleted: then all that either has stays. */
   hasBase: boolean;
+  /** Whether somebody has changed an entity later than the person here. */
+  isNewerInRoom?(id: string): boolean;
 }
 
 /**
  * What makes of the room's copy one that also holds what was made, changed and deleted here without the others. Where
- * both changed the same, the own change holds.
+ * both changed the same, the later change holds.
  */
 export async function mergeWithRoom(
   projectId: string,
-  { base, room, own, hasBase }: Copies,
-): Promise<LiveEditOp[]> {
+  { base, room, own, hasBase, isNewerInRoom }: Copies,
+): Promise<{ ops: LiveEditOp[]; news: MergeNews }> {
   const eids = new Map<string, number>();
   const ids: string[] = [];
   const eidOf = (id: string) => {
@@ -45,7 +47,10 @@ export async function mergeWithRoom(
   };
   // The room's copy comes last: the layers keep the places that they have there.
   const versions = [documentOf(base), documentOf(own), documentOf(room)] as const;
-  const { entities } = await mergeEntityGraphs(projectId, versions, { prefer: hasBase ? "theirs" : "ours" });
+  const options = hasBase
+    ? ({ prefer: "theirs", isOthersNewer: isNewerInRoom } as const)
+    : ({ prefer: "ours" } as const);
+  const { entities, news } = await mergeEntityGraphs(projectId, versions, options);
   const merged = new Map<string, SharedEntity>();
   const numbers = new Map(entities.map(({ eid, velkEntityId }) => [eid, velkEntityId]));
   for (const row of entities) {
@@ -55,7 +60,7 @@ export async function mergeWithRoom(
     );
   }
   const all = [...room.records.keys(), ...merged.keys()];
-  return orderedChanges(room.records, new Map(all.map((id) => [id, merged.get(id) ?? null])));
+  return { ops: orderedChanges(room.records, new Map(all.map((id) => [id, merged.get(id) ?? null]))), news };
 }
 
 /** What makes of some entities others, in an order in which each step is possible. */

@@ -24,7 +24,14 @@ import {
   remoteMappingMatches,
 } from "@engine/store";
 import { bringFont } from "@engine/text/fonts";
-import type { EditorWorld, FontRecord, MediaFolder } from "@engine/world/core";
+import { refreshContainerTiming } from "@engine/world/animation";
+import {
+  type EditorWorld,
+  type FontRecord,
+  type MediaFolder,
+  noneOf,
+  queryEntities,
+} from "@engine/world/core";
 import { createEffect, createRoot, on } from "solid-js";
 import { fillFiles, type Refusals } from "../sync/files";
 import type { LiveAssets } from "./engine-host";
@@ -244,6 +251,11 @@ export function createLiveMediaShare(world: EditorWorld, { onReady, onChanged, o
     queue.scheduleMedia(world, "assets", id);
     markAssetsChanged(world);
     if (!isHere) refreshAssetMedia(world, id);
+    // Its layers may have come first, and are as long as the sound or film in them.
+    const { AssetId, Deleted } = world.components;
+    for (const eid of queryEntities(world, [AssetId, noneOf(Deleted)])) {
+      if (AssetId[eid] === id) refreshContainerTiming(world, eid);
+    }
     onFile();
     if (asset.velkGap && remote) void download(signal);
   }

@@ -1,4 +1,4 @@
-import type { SharedEntity } from "@engine/store";
+import { isSameJson, type SharedEntity, WITHIN_PARENT } from "@engine/store";
 import { type EditorWorld, HISTORY_LIMIT, type HistoryGroup, parentOf } from "@engine/world/core";
 import type { InFlight } from "./in-flight";
 import { createOthersEdits } from "./others-edits";
@@ -10,6 +10,16 @@ const isLayer = ({ properties: has }: SharedEntity) =>
 /** What a layer is nothing without: its paints and keyframes, or the picture that a template is drawn on. */
 const isPart = (entity: SharedEntity) =>
   !isLayer(entity) || ("MountPath" in entity.properties && !("MountScript" in entity.properties));
+
+/** A layer as it is now, in the place that it had before. */
+function moveWithin(now: SharedEntity, before: SharedEntity): SharedEntity {
+  const properties: Record<string, unknown> = { ...now.properties };
+  for (const name of [...WITHIN_PARENT, "ItemIndex"]) {
+    if (before.properties[name] === undefined) delete properties[name];
+    else properties[name] = before.properties[name];
+  }
+  return { parentId: before.parentId, properties };
+}
 
 interface Around {
   readonly inFlight: InFlight;
@@ -29,8 +39,14 @@ export function createOwnUndo(world: EditorWorld, around: Around) {
   /** How many edits of others had come when each step was made, and when it was last undone. */
   const madeAt = new WeakMap<HistoryGroup, number>();
   const undoneAt = new WeakMap<HistoryGroup, number>();
+  /** What an undone step had made and others needed: it stayed. */
+  const stayed = new WeakMap<HistoryGroup, ReadonlySet<string>>();
   /** The same for the step that is being made. */
   let begunAt: number | null = null;
+  /** How many of them stood in the project, and when each entity was first changed by a step. */
+  let shown = 0;
+  let found = new Map<number, number>();
+  const foundAt = new WeakMap<HistoryGroup, ReadonlyMap<number, number>>();
 
   /** Remembers which steps are older than what others do next. */
   function noteSteps() {
@@ -38,12 +54,16 @@ export function createOwnUndo(world: EditorWorld, around: Around) {
     for (const step of history.velkUndoTop(HISTORY_LIMIT).reverse()) {
       if (madeAt.has(step)) break;
       madeAt.set(step, begunAt ?? moment);
+      foundAt.set(step, found);
     }
     begunAt = history.isTransacting ? (begunAt ?? moment) : null;
+    if (!history.isTransacting) found = new Map();
   }
 
-  /** An undo or redo took back what somebody else has done since: that stays. */
-  function bringBackOthers(since: number) {
+  /**
+   * An undo or redo took back what somebody else has done since: that stays. Answers what was gone and is back.
+   */
+  function bringBackOthers(sinceOf: (id: string) => number, undone?: HistoryGroup): Set<string> {
     const { entities, touchedIds } = around.bridge;
     const { records, children } = around.inFlight.document;
     const wanted = new Map<string, SharedEntity>();
@@ -51,7 +71,9 @@ export function createOwnUndo(world: EditorWorld, around: Around) {
       [...(children.get(id) ?? [])].filter((part) => isPart(records.get(part)!));
     /** Whether others have worked on it or on what belongs to it. */
     const isTheirs = (id: string): boolean =>
-      others.has(id, records.get(id)!, since) || partsOf(id).some(isTheirs);
+      others.has(id, records.get(id)!, sinceOf(id)) || partsOf(id).some(isTheirs);
+    const back = new Set<string>();
+    const changedHere: string[] = [];
     const bringBack = (id: string) => {
       const entity = records.get(id);
       if (!entity || wanted.has(id)) return;
@@ -59,6 +81,7 @@ export function createOwnUndo(world: EditorWorld, around: Around) {
       // A part may have stayed without its layer.
       if (here !== undefined && (!isPart(entity) || parentOf(world, here) !== null)) return;
       wanted.set(id, entity);
+      back.add(id);
       // A layer is nothing without its parts, nor these without their layer.
       for (const part of partsOf(id)) bringBack(part);
       if (isPart(entity) && entity.parentId !== null) bringBack(entity.parentId);
@@ -68,11 +91,37 @@ export function createOwnUndo(world: EditorWorld, around: Around) {
       if (!before) continue;
       const after = entities.read(id);
       if (after) {
-        const kept = others.keep(id, before, after, since);
-        if (kept !== after) wanted.set(id, kept);
+        const kept = others.keep(id, before, after, sinceOf(id));
+        const at = undone && foundAt.get(undone)?.get(entities.eidOf(id)!);
+        const settled = at === undefined ? kept : others.settle(id, before, kept, at);
+        if (settled !== after) wanted.set(id, settled);
+        if (settled !== kept) changedHere.push(id);
       } else if (isTheirs(id)) bringBack(id);
     }
     if (wanted.size > 0) around.bridge.put(wanted);
+    // Nobody else has these values yet.
+    around.bridge.compareIds(changedHere);
+    return back;
+  }
+
+  /** What had outlived a group or scene by others' work goes back into it, unless somebody has moved it since. */
+  function takeBackIn(ids: ReadonlySet<string | undefined>) {
+    const { records, freed } = around.inFlight.document;
+    const { entities } = around.bridge;
+    const inside = new Map<string, SharedEntity>();
+    for (const [id, { inside: before, outside }] of freed) {
+      const now = records.get(id);
+      const isBack = before.parentId !== null && ids.has(before.parentId) && entities.eidOf(before.parentId);
+      if (!now || !isBack || now.parentId !== outside.parentId) continue;
+      const isMoved = WITHIN_PARENT.some(
+        (name) => !isSameJson(now.properties[name], outside.properties[name]),
+      );
+      if (!isMoved) inside.set(id, moveWithin(now, before));
+    }
+    if (inside.size === 0) return;
+    around.bridge.put(inside);
+    // The others have to hear of it.
+    around.bridge.compareIds(inside.keys());
   }
 
   let undoCount = 0;
@@ -84,15 +133,30 @@ export function createOwnUndo(world: EditorWorld, around: Around) {
   const stopAfter = history.velkOnReplayed(() => {
     const isUndo = history.undoCount < undoCount;
     const [step] = isUndo ? history.velkRedoTop(1) : history.velkUndoTop(1);
-    const since = (step && (isUndo ? madeAt : undoneAt).get(step)) ?? 0;
+    const made = (step && madeAt.get(step)) ?? 0;
+    const undone = (step && undoneAt.get(step)) ?? 0;
+    const isStillThere = (id: string) => step !== undefined && stayed.get(step)?.has(id);
     if (step && isUndo) undoneAt.set(step, others.moment);
-    if (around.isInStep()) bringBackOthers(since);
+    if (!around.isInStep()) return;
+    const changed = around.bridge.touchedIds;
+    const back = bringBackOthers(
+      (id) => (isUndo || isStillThere(id) ? made : undone),
+      isUndo ? step : undefined,
+    );
+    if (step && isUndo) stayed.set(step, back);
+    takeBackIn(changed);
   });
 
   return {
     noteSteps,
     /** Somebody else made `after` of `before`. */
     noteOthers: others.note,
+    /** All that others did until now stands in the project. */
+    noteShown: (): void => void (shown = others.moment),
+    /** The person has changed an entity. */
+    noteEdit(eid: number): void {
+      if (!found.has(eid)) found.set(eid, shown);
+    },
     stop(): void {
       stopBefore();
       stopAfter();

@@ -1,8 +1,11 @@
 import type { RoomMessage, SavedVersion } from "@contracts/live-room";
 import { freshSession } from "@engine/cloud";
+import { notices } from "@engine/page";
 import { getSyncState, type ProjectStore, updateSyncState } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
 import { createEffect, on, onCleanup } from "solid-js";
+import { tellRoomMerge } from "../sync/news";
+import { takeRestored } from "../sync/restore";
 import { LiveEditsEngine } from "./engine";
 import { createLiveMediaShare } from "./media";
 import { createLiveMountRefresher } from "./mounts";
@@ -63,6 +66,7 @@ export function createCollaborationSession(world: EditorWorld) {
         if (changed.size > 0) mounts.poke();
       },
       onSynced,
+      onMerged: tellRoomMerge,
       assets: media,
     });
   }
@@ -86,6 +90,7 @@ export function createCollaborationSession(world: EditorWorld) {
     setLiveRoomInStep(ok && isOpen);
     settleWhoSaves();
     noteLiveEdits();
+    if (ok && takeRestored(projectId)) socket.send({ t: "restored" });
     for (const asker of askers.splice(0)) answer(asker);
     if (heardSaved) void noteSaved(heardSaved);
     heardSaved = null;
@@ -166,6 +171,12 @@ export function createCollaborationSession(world: EditorWorld) {
         break;
       case "sync-none":
         engine?.syncNone();
+        break;
+      case "restored":
+        notices.info(
+          `${presence.peers[message.sid]?.name ?? "Somebody"} went back to an older version`,
+          "What was here before is in Version history.",
+        );
         break;
       case "saved":
         if (liveRoomInStep()) void noteSaved(message);

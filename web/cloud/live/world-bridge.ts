@@ -30,7 +30,7 @@ interface Around {
   /** All that everybody did. */
   readonly document: JournalCheckpoint;
   /** The person has changed something. */
-  onEdited(): void;
+  onEdited(eid: number): void;
   /** What others did stands in the project. Names entities whose template program changed. */
   onApplied(changedMounts: ReadonlySet<number>): void;
 }
@@ -43,9 +43,13 @@ export class WorldBridge {
   readonly entities: ReturnType<typeof createWorldEntities>;
   /** The project lacks something that others have. */
   hasGaps = false;
+  /** When the person last changed the project before it was opened. */
+  editedBefore: number | undefined;
 
   /** What has to be compared with the document: entities that the person touched, and ids of which nobody is sure. */
   readonly #touched = new Set<number>();
+  /** When the person touched each entity last, in milliseconds. */
+  readonly #touchedAt = new Map<number, number>();
   readonly #doubtful = new Set<string>();
   /** What became another in the document and doesn't stand in the project yet. */
   readonly #awaited = new Set<string>();
@@ -68,7 +72,8 @@ export class WorldBridge {
         return;
       }
       this.#touched.add(eid);
-      around.onEdited();
+      this.#touchedAt.set(eid, Date.now());
+      around.onEdited(eid);
     });
   }
 
@@ -84,6 +89,12 @@ export class WorldBridge {
   }
   compareIds(ids: Iterable<string>): void {
     for (const id of ids) this.#doubtful.add(id);
+  }
+
+  /** When the person last changed an entity, as far as that is known, in milliseconds. */
+  editedAt(id: string): number | undefined {
+    const eid = this.entities.eidOf(id);
+    return (eid === undefined ? undefined : this.#touchedAt.get(eid)) ?? this.editedBefore;
   }
 
   /** What the person has touched since the last look, by durable ids. */

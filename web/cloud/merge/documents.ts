@@ -6,8 +6,8 @@ import {
   type ProjectDocument,
   projectEntityRows,
 } from "@engine/store";
+import { type Fields, mergeFields } from "@engine/store/shared";
 import { bindDurableEntityIds, type FontRecord } from "@engine/world/core";
-import { type Fields, mergeFields } from "./fields";
 import { isLayer, mergeLayers } from "./layers";
 
 /** Whose change holds where both sides changed the same: that of the side that edited last. */
@@ -15,6 +15,8 @@ export type MergeSide = "ours" | "theirs";
 
 interface MergeOptions {
   prefer: MergeSide;
+  /** Whether the other side changed a layer later all the same. */
+  isOthersNewer?(id: string): boolean;
 }
 
 /** What people want to know of a merge, by the names of layers. */
@@ -188,14 +190,14 @@ function nameOf(id: string, records: EntityRecords): string {
 export async function mergeEntityGraphs(
   projectId: string,
   [base, theirs, ours]: Versions,
-  { prefer }: MergeOptions,
+  { prefer, isOthersNewer }: MergeOptions,
   numbered = ours.entities,
 ) {
   const before = projectEntityRows(base.entities);
   const mine = projectEntityRows(ours.entities, before);
   const others = projectEntityRows(theirs.entities, before);
   const [preferred, other] = prefer === "ours" ? [mine, others] : [others, mine];
-  const { records, returned, overruled, freed } = mergeLayers(before, preferred, other);
+  const { records, returned, overruled, freed } = mergeLayers(before, preferred, other, isOthersNewer);
   const [from, to] = prefer === "ours" ? [ours, theirs] : [theirs, ours];
   const hasTemplates = [...records.values()].some(({ properties }) => "MountScript" in properties);
   const hasSequences = [...records.values()].some(({ properties }) => "Sequential" in properties);

@@ -5,8 +5,8 @@ import {
   orderKeysBetween,
   WITHIN_PARENT,
 } from "@engine/store";
+import { defaultsOf, type Fields, mergeFields, settleComponent } from "@engine/store/shared";
 import { storedNames } from "@engine/world/rows";
-import { defaultsOf, type Fields, mergeFields, settleComponent } from "./fields";
 
 // How two versions of the same layers become one:
 //
@@ -334,6 +334,7 @@ export function mergeLayers(
   base: EntityRecords,
   preferred: EntityRecords,
   other: EntityRecords,
+  isOthersNewer: (id: string) => boolean = () => false,
 ): MergedLayers {
   const [here, there] = [describeSide(base, preferred), describeSide(base, other)];
   const dissolved = { here: findDissolved(base, preferred), there: findDissolved(base, other) };
@@ -370,7 +371,7 @@ export function mergeLayers(
       continue;
     }
     const before = base.get(id);
-    const isSwapped = "Keyframe" in record.properties && isPlacedByOther(id);
+    const isSwapped = isOthersNewer(id) || ("Keyframe" in record.properties && isPlacedByOther(id));
     const pair = isSwapped ? { preferred: theirs, other: record } : { preferred: record, other: theirs };
     const result = mergeRecord({ base: before, ...pair, pinnedTo: findPin(id) });
     merged.set(id, result);

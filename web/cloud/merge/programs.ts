@@ -1,8 +1,10 @@
 import { sha256Hex } from "@engine/basics";
 import type { DocumentAsset, EntityRecord, EntityRecords } from "@engine/store";
+
+import { type Fields, mergeSettings } from "@engine/store/shared";
+
 import { generateTemplateProgram, parseTemplateHeader, type TemplateHeader } from "@templates/programs/text";
 import { FAMILIES } from "@templates/registry/families";
-import { type Fields, mergeSettings } from "./fields";
 
 /** A version of the project: its layers, and the media with their texts. */
 export interface Version {

@@ -17,6 +17,7 @@ import {
   userFacingErrorMessage,
 } from "@ui/kit";
 import { createResource, createSignal, Show } from "solid-js";
+import { isOfTeamNow } from "../sync/status";
 import { readShareLink, type ShareLink, setShareLink } from "./client";
 
 /** Lets others look at the open project, once the account has it. */
@@ -117,7 +118,7 @@ export function ShareDialog(props: { projectId: string }) {
               if (who === "owner" && link()) setStopping(true);
             }}
           >
-            <RadioGroupItem value="owner">Only you</RadioGroupItem>
+            <RadioGroupItem value="owner">{isOfTeamNow() ? "Only your team" : "Only you"}</RadioGroupItem>
             <RadioGroupItem value="link">Anyone with the link</RadioGroupItem>
           </RadioGroup>
         </Show>

@@ -82,6 +82,8 @@ export interface NewProject extends Pick<CloudSave, "name" | "provisional" | "pr
 
 interface CopyOptions {
   signal?: AbortSignal;
+  /** How long the account may send nothing while it is asked for a version. */
+  patienceMs?: number;
   made?: NewProject;
   /** The person has left the project: their last changes go to the account also while a teammate edits it. */
   isLeft?: boolean;
@@ -91,7 +93,7 @@ interface CopyOptions {
 export function copiesOfProject(
   projectId: string,
   userId: string,
-  { signal, made, isLeft }: CopyOptions = {},
+  { signal, patienceMs, made, isLeft }: CopyOptions = {},
 ): ProjectCopies {
   let readAt = 0;
   return {
@@ -111,13 +113,16 @@ export function copiesOfProject(
     readState: () => getSyncState(projectId),
     updateState: (change) => updateSyncState(projectId, { ...change, userId }),
     readEditTime: () => lastLocalEditTime(projectId),
-    fetchHead: () => fetchCloudHead(projectId, signal),
+    fetchHead: () =>
+      fetchCloudHead(projectId, signal ?? (patienceMs ? AbortSignal.timeout(patienceMs) : undefined)),
     async fetchVersion(version, sha256) {
       const kept = await (await openBaseDatabase()).get("bases", projectId);
       // After a restored backup the account may have another version under the same number.
       const isSame = kept?.version === version && (!sha256 || !kept.sha256 || kept.sha256 === sha256);
       const isKept = isSame && typeof kept.body !== "string";
-      const body = isKept ? (kept.body as Uint8Array) : await fetchVersionBody(projectId, version, signal);
+      const body = isKept
+        ? (kept.body as Uint8Array)
+        : await fetchVersionBody(projectId, version, signal, patienceMs);
       const document = await parseProjectDocument(await decodeDocumentBody(body));
       if (document.projectId !== projectId) throw new Error("The saved version belongs to another project.");
       const isNewer = version > (kept?.version ?? 0) || (version === kept?.version && !isSame);

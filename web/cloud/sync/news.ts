@@ -1,4 +1,5 @@
 import { notices } from "@engine/page";
+import type { MergeNews } from "../merge";
 import type { Combination } from "./copies";
 
 const MOST_NAMES = 2;
@@ -28,6 +29,13 @@ function describeMerge({ returned, overruled, hasGoneBack }: Combination["news"]
 export function tellMerge(news: Combination["news"]): void {
   const text = describeMerge(news);
   if (text) notices.info("Changes from two devices were put together", text);
+}
+
+/** For whoever comes back into a room where others went on working. */
+export function tellRoomMerge({ overruled }: MergeNews): void {
+  if (overruled.length === 0) return;
+  const text = `${listNames(overruled)} ${overruled.length === 1 ? "was" : "were"} changed by you and by others meanwhile. The later change holds.`;
+  notices.info("Put together with what others did", text);
 }
 
 /** For whoever deleted layers that another device gave back. */

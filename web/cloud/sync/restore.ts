@@ -1,4 +1,4 @@
-import { decodeDocumentBody, keepCloudVersion } from "@engine/cloud/studio";
+import { decodeDocumentBody, fetchCloudHead, keepCloudVersion } from "@engine/cloud/studio";
 import {
   listLocalBackups,
   parseProjectDocument,
@@ -10,12 +10,21 @@ import type { EditorWorld } from "@engine/world/core";
 import { putBack } from "./copies";
 import { backUpLocalCopy, copiesOfProject } from "./device";
 
-/** Opens the project anew, with an older copy in place of what it holds now. */
+/** Whoever waits for the account sees nothing of their project meanwhile. */
+const PATIENCE_MS = 6000;
+
+/** Opens the project anew, with an older copy in place of what it holds now. Rejects when that can't be had just now. */
 export async function requestRestore(world: EditorWorld, restore: RestoreRequest): Promise<void> {
+  if (restore.kind === "cloud-version")
+    await fetchCloudHead(world.projectId, AbortSignal.timeout(PATIENCE_MS));
   await saveProjectNow(world);
   await updateSyncState(world.projectId, { restore });
   location.reload();
 }
+
+const restored = new Set<string>();
+/** Whether this page has just gone back to an older version, of which the others in the project haven't heard. */
+export const takeRestored = (projectId: string): boolean => restored.delete(projectId);
 
 async function readBackup(projectId: string, backupId: string) {
   const backup = (await listLocalBackups(projectId)).find(({ id }) => id === backupId);
@@ -30,7 +39,7 @@ export async function restoreProjectVersion(
   userId: string,
   request: RestoreRequest,
 ): Promise<void> {
-  const copies = copiesOfProject(projectId, userId);
+  const copies = copiesOfProject(projectId, userId, { patienceMs: PATIENCE_MS });
   await updateSyncState(projectId, { restore: undefined });
   const document =
     request.kind === "cloud-version"
@@ -41,6 +50,7 @@ export async function restoreProjectVersion(
     throw new Error("There is no room to keep the present version.");
   }
   await putBack(copies, document);
+  restored.add(projectId);
   // Only a hint for the account: the person has what they asked for.
   if (request.kind === "cloud-version") await keepCloudVersion(projectId, request.version).catch(() => {});
 }

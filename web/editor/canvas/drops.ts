@@ -1,7 +1,7 @@
 import { screenToCanvasPoint } from "@engine/canvas/camera";
 import { selectEntities } from "@engine/clips";
 import { placeAssetsAsLayers } from "@engine/media/import";
-import { findRootShapeAt } from "@engine/render/hit";
+import { findRootShapeAt, findSceneAt } from "@engine/render/hit";
 import { activateScene, type EditorWorld, sceneOf } from "@engine/world/core";
 import type { Point, Quad } from "@engine/world/geometry";
 import { createSignal } from "solid-js";
@@ -47,6 +47,10 @@ export function placeOf(world: EditorWorld, event: MouseEvent): DropPlace | null
   return { onCanvas, point, scene: findRootShapeAt(world, point.x, point.y) };
 }
 
+/** Media go into the scene that is seen there, which may lie in another one. */
+const innermost = (world: EditorWorld, { point, scene }: DropPlace): number | null =>
+  scene === null ? null : (findSceneAt(world, point.x, point.y) ?? scene);
+
 const [dropTarget, setDropTarget] = createSignal<DropTarget | null>(null, {
   equals: (a, b) => a?.layer === b?.layer && a?.label === b?.label,
 });
@@ -59,7 +63,7 @@ function targetAt(world: EditorWorld, data: DataTransfer, place: DropPlace): Dro
     const target = taker.targetAt?.(world, data, place);
     if (target) return target;
   }
-  const { scene } = place;
+  const scene = innermost(world, place);
   return scene === null ? null : { layer: scene, label: `Add to ${world.components.Name[scene] || "Scene"}` };
 }
 
@@ -103,5 +107,5 @@ export async function handleCanvasDrop(
   if ([...takers].some((taker) => taker.drop(world, data, place))) return;
   const assets = await readDroppedMedia(world, data);
   if (!assets.length) return;
-  selectEntities(world, await placeAssetsAsLayers(world, assets, place.point, place.scene));
+  selectEntities(world, await placeAssetsAsLayers(world, assets, place.point, innermost(world, place)));
 }

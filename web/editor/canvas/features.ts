@@ -19,6 +19,7 @@ import "@engine/render/media/register";
 import "@engine/render/pose/register";
 import "@engine/world/commands/editor";
 import "@templates/programs";
+import "@templates/reels/resize";
 import "../effects/timeline-rows";
 import "../host";
 import "../media/library-files";

@@ -1,5 +1,8 @@
 import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
+import "@engine/render/media/register";
 import type { AssetRecord } from "@engine/media/source";
+import { runFrameSystem } from "@engine/render/loop";
+import { animate } from "@engine/render/offline/testing";
 import { splitTextRuns } from "@engine/text";
 import {
   appendChild,
@@ -9,10 +12,11 @@ import {
   createEntity,
   GeometryKind,
   noneOf,
+  parentOf,
   queryEntities,
   setComponent,
 } from "@engine/world/core";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { CaptionStyle, setCaptionColor, setCaptionType } from ".";
 
 let page: CanvasTest;
@@ -63,6 +67,18 @@ test.each<[keyof typeof CaptionType, number[], string[]]>([
   const steps = page.world.history.undoCount;
   expect(await shownAt(CaptionType[name], times)).toEqual(expected);
   expect(page.world.history.undoCount).toBe(steps);
+});
+
+test("a caption that is animated goes on showing its words", async () => {
+  const { world } = page;
+  world.assets.set(asset.id, asset);
+  world.selection.scene = parentOf(world, caption);
+  animate(world, caption, "position.x", { 0: 0, 30: 100 });
+  await vi.waitFor(() => {
+    runFrameSystem(world, "playback");
+    runFrameSystem(world, "motion");
+    expect(world.components.Computed.chars[caption]).toBe("hello");
+  });
 });
 
 test("another style is one step, leaves masks alone and brings its own colours", () => {

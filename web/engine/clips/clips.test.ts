@@ -19,6 +19,7 @@ import {
   clipEdgeBounds,
   createZoomLayer,
   cutClipEnd,
+  cutClipStart,
   dedupeZoomLayerKeys,
   findNearestFreeSlot,
   resolveClipOverlaps,
@@ -203,6 +204,20 @@ describe("zoom clips", () => {
     expect(findNearestFreeSlot(taken, 45, 10, 55)).toBe(10);
     expect(findNearestFreeSlot(taken, 45, 60, 100)).toBeNull();
   });
+});
+
+test("an entrance goes along with a trimmed start, and stays when that is cut off", () => {
+  const layer = clip(null, 0, 100);
+  const entrance = addTextAnimation(world, layer, findTextPreset("fade")!, "in", 20);
+  const times = () => sortedKeyframesOf(world, entrance).map((key) => world.components.Keyframe.time[key]);
+  updateEndAnchors(world);
+  world.history.transaction("Trim", () => setClipStart(world, layer, 40));
+  expect(times()).toEqual([40, 60]);
+  world.history.undo();
+  expect(times()).toEqual([0, 20]);
+  updateEndAnchors(world);
+  world.history.transaction("Cut", () => cutClipStart(world, layer, 40));
+  expect(times()).toEqual([0, 20]);
 });
 
 describe("keyframes of Out animations", () => {

@@ -1,8 +1,11 @@
+import { refreshShown, settleSubtree } from "@engine/transforms";
 import { type CopiedEntities, isFrameKey, newCopyKey, newFrameKey } from "@engine/world/commands";
 import {
+  ancestorsOf,
   deleteEntity,
   type EditorWorld,
   entitySubtree,
+  hasComponent,
   isLayer,
   isLive,
   isPlaceholder,
@@ -15,6 +18,7 @@ import {
 } from "@engine/world/core";
 import { type EntityRow, instantiateEntityRows, serializeEntityRow } from "@engine/world/rows";
 import { templates } from "@engine/world/templates";
+import { updateLocalTimes } from "@engine/world/time";
 import { nanoid } from "nanoid";
 import { keepStackingOrder } from "./stacking";
 
@@ -58,6 +62,24 @@ function createRekeying() {
   };
 }
 
+/** The layer that stands on the canvas itself, with all that lies in it. */
+export const rootOf = (world: EditorWorld, eid: number): number => ancestorsOf(world, eid).at(-1) ?? eid;
+
+/** The innermost scene at or above an entity; null on the canvas itself. */
+export function sceneAround(world: EditorWorld, eid: number | null): number | null {
+  let at = eid;
+  while (at !== null && !hasComponent(world, at, world.components.Scene)) at = parentOf(world, at);
+  return at;
+}
+
+/** Brings a new layer, at which no frame has looked yet, to what it shows at the playhead. */
+export function showNew(world: EditorWorld, layer: number): void {
+  updateLocalTimes(world, rootOf(world, layer), layer);
+  for (const member of entitySubtree(world, layer))
+    if (isLive(world, member) && isLayer(world, member)) refreshShown(world, member);
+  settleSubtree(world, layer);
+}
+
 /** Makes copies within one undo step, and completes them after it. */
 export function createCopier(world: EditorWorld) {
   const rekeying = createRekeying();
@@ -82,19 +104,28 @@ export function createCopier(world: EditorWorld) {
         return index + 1;
       };
       const parents = new Map<number, number>();
-      const rows = originals.flatMap((original) =>
-        original.records.map((record) => {
+      const copied = new Set(originals.flatMap(({ records }) => records.map(({ eid }) => eid)));
+      const rows = originals.flatMap((original) => {
+        const around = parentFor(original);
+        const scene = sceneAround(world, around);
+        const isReached = (eid: number) =>
+          copied.has(eid) || (isLive(world, eid) && sceneAround(world, parentOf(world, eid)) === scene);
+        return original.records.map((record) => {
           const row = { ...record };
           rekeying.apply(row);
+          // An adjustment layer keeps the targets that stand in the scene in which its copy comes to stand.
+          const { eids: targets } = (row.AdjustTargets ?? {}) as { eids?: number[] };
+          if (targets) {
+            row.AdjustTargets = { eids: targets.filter(isReached) };
+          }
           if (row.eid === original.root) {
-            const parent = parentFor(original);
             delete row.ChildOf;
-            if (parent !== null) parents.set(original.root, parent);
-            row.ItemIndex = nextIndex(parent);
+            if (around !== null) parents.set(original.root, around);
+            row.ItemIndex = nextIndex(around);
           }
           return row;
-        }),
-      );
+        });
+      });
       const isFromHere = originals.every(({ projectId }) => projectId === world.projectId);
       const isTargetHere = (eid: number) => isFromHere && isLive(world, eid);
       const copies = instantiateEntityRows(world, rows, parents, isTargetHere);
@@ -109,6 +140,7 @@ export function createCopier(world: EditorWorld) {
           continue;
         }
         for (const row of records) if (isTemplate(row)) templateCopies.push(copies.get(row.eid)!);
+        showNew(world, copy);
       }
       return copies;
     },
@@ -128,6 +160,19 @@ export function keepAdjusted(world: EditorWorld, halves: ReadonlyMap<number, num
     const added = targets.flatMap((target) => halves.get(target) ?? []);
     const eids = [...new Set([...targets, ...added])];
     if (eids.length > targets.length) setComponent(world, adjustment, AdjustTargets, { eids });
+  }
+}
+
+/** Lets the adjustment layers that change a group change its members, which are to stand without it. */
+export function adjustMembers(world: EditorWorld, group: number, members: readonly number[]): void {
+  const { AdjustTargets, Deleted } = world.components;
+  for (const adjustment of queryEntities(world, [AdjustTargets, noneOf(Deleted)])) {
+    const targets = AdjustTargets.eids[adjustment] ?? [];
+    if (!targets.includes(group)) continue;
+    const eids = targets.flatMap((eid) =>
+      eid === group ? members.filter((one) => one !== adjustment) : eid,
+    );
+    setComponent(world, adjustment, AdjustTargets, { eids: [...new Set(eids)] });
   }
 }
 

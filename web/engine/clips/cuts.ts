@@ -1,35 +1,18 @@
-import { entityScreenTransform } from "@engine/canvas/camera";
 import { updateLocalTransform } from "@engine/transforms";
 import {
   deleteEntity,
   detachComponent,
   type EditorWorld,
   hasComponent,
-  moveToParent,
   parentOf,
   setComponent,
   stackingOrderOf,
   TransitionType,
 } from "@engine/world/core";
-import { invertAffine, multiplyAffine } from "@engine/world/geometry";
-import { createGroup, takeOverTransform } from "./grouping";
+import { createGroup } from "./grouping";
 import { rippleSequentialChildren } from "./overlaps";
+import { reparentInPlace } from "./reparent";
 import { arrangeLayers } from "./stacking";
-
-/** Moves a layer to another parent. On the canvas it looks as before, and it plays at the same time. */
-export function reparentInPlace(world: EditorWorld, layer: number, parent: number): void {
-  const from = parentOf(world, layer);
-  if (from === parent) return;
-  // Layers made or moved in this frame have not been placed yet.
-  updateLocalTransform(world, layer);
-  const change = multiplyAffine(
-    invertAffine(entityScreenTransform(world, parent)),
-    entityScreenTransform(world, from),
-  );
-  moveToParent(world, layer, parent);
-  if (hasComponent(world, layer, world.components.Position)) takeOverTransform(world, layer, change);
-  updateLocalTransform(world, layer);
-}
 
 const isInSequence = (world: EditorWorld, clip: number): boolean => {
   const parent = parentOf(world, clip);

@@ -17,6 +17,8 @@ import {
 } from "@engine/world/core";
 import { copyEntities, createCopier, stackAboveOriginals } from "./copies";
 import { placeCopiesBeside } from "./free-space";
+import { reparentInPlace } from "./reparent";
+import { keepStackingOrder } from "./stacking";
 
 /** Lets undo bring back what was selected, and the frame that was open, before the open step. */
 export function pushSelectionRestore(world: EditorWorld): void {
@@ -69,6 +71,26 @@ function queueCopies(world: EditorWorld, copies: ReadonlyMap<number, number>): v
   }
 }
 
+/** Clips of a sequence play one after another: a copy that plays with its original stands above the sequence. */
+function liftOutOfSequences(world: EditorWorld, copies: Iterable<number>): void {
+  const { Sequential } = world.components;
+  for (const copy of copies) {
+    let inner = copy;
+    let holder = parentOf(world, copy);
+    while (holder !== null && hasComponent(world, holder, Sequential)) {
+      inner = holder;
+      holder = parentOf(world, holder);
+    }
+    if (inner === copy) continue;
+    reparentInPlace(world, copy, holder);
+    const others = stackingOrderOf(world, holder).filter((eid) => eid !== copy);
+    keepStackingOrder(
+      world,
+      others.flatMap((eid) => (eid === inner ? [eid, copy] : eid)),
+    );
+  }
+}
+
 const selectedToCopy = (world: EditorWorld) =>
   outermost(world, selectedForEdit(world)).filter((eid) => !isPlaceholder(world, eid));
 
@@ -90,7 +112,7 @@ export function duplicateSelection(world: EditorWorld, { offset = true } = {}): 
     if (offset) {
       placeCopiesBeside(world, new Map(onCanvas));
       queueCopies(world, copies);
-    }
+    } else liftOutOfSequences(world, copies.values());
     selectCopies(world, [...copies.values()]);
   });
   copier.settle();

@@ -1,5 +1,6 @@
+import { setKeyframe } from "@engine/edit/keyframes";
 import { readMatrix, settleSubtree } from "@engine/transforms";
-import { resetComputedFromAuthored } from "@engine/world/animation";
+import { findKeyframeTrack, keyframesOf, resetComputedFromAuthored } from "@engine/world/animation";
 import { deleteSelection } from "@engine/world/commands";
 import {
   appendChild,
@@ -29,6 +30,7 @@ import {
   groupSelection,
   pasteEntities,
   planUseAsMask,
+  reparentInPlace,
   selectEntities,
   splitAtPlayhead,
   stepSelectionOrder,
@@ -542,4 +544,86 @@ test("what was deleted is selected again once it is back", () => {
   expect(selected()).toEqual([gone]);
   world.history.redo();
   expect(selected()).toEqual([]);
+});
+
+describe("paths", () => {
+  const keys = (eid: number, channel: string) => {
+    const track = findKeyframeTrack(world, eid, channel);
+    const { time, value } = world.components.Keyframe;
+    return track === null ? null : keyframesOf(world, track).map((key) => [time[key], value[key]]);
+  };
+  const fly = (eid: number) => {
+    for (const [time, value] of [
+      [0, 0],
+      [30, 300],
+    ])
+      setKeyframe(world, eid, "position.x", { time, value });
+  };
+
+  test("go along whole into a moved, a turned and a scaled group, and come back out of it", () => {
+    const [flying, still] = [layer({ x: 300, y: 50 }), layer({ x: 100, y: 200 })];
+    fly(flying);
+    world.components.Computed.localTime[scene] = 15;
+    selectEntities(world, [still]);
+    const group = groupSelection(world)!;
+    const { Rotation, UniformScale, Pivot } = world.components;
+    reparentInPlace(world, flying, group);
+    expect(keys(flying, "position.x")).toEqual([
+      [0, -100],
+      [30, 200],
+    ]);
+    expect(keys(flying, "position.y")).toBeNull();
+    reparentInPlace(world, flying, scene);
+    setComponent(world, group, Pivot, { x: 0, y: 0 });
+    setComponent(world, group, Rotation, 90);
+    setComponent(world, group, UniformScale, 2);
+    settleSubtree(world, group);
+    reparentInPlace(world, flying, group);
+    // Upwards in the group is to the right on the canvas.
+    const [[, first], [, last]] = keys(flying, "position.y")! as [number[], number[]];
+    expect(last! - first!).toBeCloseTo(-150);
+    reparentInPlace(world, flying, scene);
+    expect(keys(flying, "position.x")).toEqual([
+      [0, 0],
+      [30, 300],
+    ]);
+  });
+});
+
+describe("pasting", () => {
+  test("puts onto a selected sequence only clips of sequences", () => {
+    const clips = [layer({ span: [0, 100] }), layer({ span: [100, 200] })];
+    const music = layer({ span: [0, 200] });
+    selectEntities(world, clips);
+    const sequence = groupSelection(world, true)!;
+    for (const [copied, lands] of [
+      [music, scene],
+      [clips[0]!, sequence],
+    ] as const) {
+      selectEntities(world, [copied]);
+      copySelection(world);
+      selectEntities(world, [sequence]);
+      pasteEntities(world);
+      expect(selected().map((eid) => parentOf(world, eid))).toEqual([lands]);
+      if (copied === music) expect(stackingOrderOf(world, sequence)).toEqual(clips);
+    }
+  });
+
+  test("goes into the scene that is open, and a mask then masks nothing", () => {
+    const [mask, other] = [layer({ x: 20 }), layer({ x: 40 })];
+    selectEntities(world, [mask, other]);
+    useSelectionAsMask(world);
+    selectEntities(world, [mask]);
+    copySelection(world);
+    const second = frame(3000);
+    world.selection.scene = second;
+    const beside = layer({ parent: second });
+    selectEntities(world, [beside]);
+    pasteEntities(world);
+    const [copy] = selected();
+    expect([parentOf(world, copy!), hasComponent(world, copy!, world.components.IsMask)]).toEqual([
+      second,
+      false,
+    ]);
+  });
 });

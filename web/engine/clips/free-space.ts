@@ -1,3 +1,4 @@
+import { shiftPosition, shownPosition } from "@engine/transforms";
 import {
   ChildOf,
   type EditorWorld,
@@ -5,9 +6,7 @@ import {
   noneOf,
   queryEntities,
   saveWorldState,
-  setComponent,
 } from "@engine/world/core";
-import { positionOf } from "./grouping";
 
 export interface Box {
   x: number;
@@ -38,7 +37,7 @@ export function findFreeSlotRight(world: EditorWorld, box: Box, ignored: Readonl
   const obstacles = queryEntities(world, [Scene, noneOf(Deleted, ChildOf("*"))])
     .filter((scene) => !ignored.has(scene))
     .map((scene) => ({
-      ...positionOf(world, scene),
+      ...shownPosition(world, scene),
       w: Computed.width[scene] ?? 0,
       h: Computed.height[scene] ?? 0,
     }))
@@ -77,9 +76,9 @@ export function panToReveal(world: EditorWorld, boxes: readonly Box[]): void {
 
 /** Makes room for frames from elsewhere: they stay where they lay, or stand together to the right of what is there. */
 export function placePastedScenes(world: EditorWorld, scenes: readonly number[]): void {
-  const { Computed, Deleted, Position, Scene } = world.components;
+  const { Computed, Deleted, Scene } = world.components;
   const boxOf = (scene: number): Box => ({
-    ...positionOf(world, scene),
+    ...shownPosition(world, scene),
     w: Computed.width[scene] ?? 0,
     h: Computed.height[scene] ?? 0,
   });
@@ -96,7 +95,7 @@ export function placePastedScenes(world: EditorWorld, scenes: readonly number[])
   const shift = others.some(isInTheWay) ? findFreeSlotRight(world, union, pasted) - union.x : 0;
   if (shift) {
     for (const scene of scenes) {
-      setComponent(world, scene, Position, { x: positionOf(world, scene).x + shift });
+      shiftPosition(world, scene, { x: shift, y: 0 });
     }
   }
   panToReveal(
@@ -107,19 +106,19 @@ export function placePastedScenes(world: EditorWorld, scenes: readonly number[])
 
 /** Moves copies, which lie on their originals, together to free space on the right, and shows them there. */
 export function placeCopiesBeside(world: EditorWorld, copies: ReadonlyMap<number, number>): void {
-  const { Computed, Position, Size } = world.components;
+  const { Computed, Size } = world.components;
   const boxes = [...copies].map(([source, copy]) => {
     // A new group is measured with the next frame.
     const measured = hasComponent(world, copy, Size) ? copy : source;
     const size = { w: Computed.width[measured] ?? 0, h: Computed.height[measured] ?? 0 };
-    return { ...positionOf(world, copy), ...size };
+    return { ...shownPosition(world, copy), ...size };
   });
   const union = unionOf(boxes);
   if (!union || !(union.w > 0)) return;
   const ignored = new Set([...copies.keys(), ...copies.values()]);
   const shift = findFreeSlotRight(world, union, ignored) - union.x;
   for (const copy of copies.values()) {
-    setComponent(world, copy, Position, { x: positionOf(world, copy).x + shift });
+    shiftPosition(world, copy, { x: shift, y: 0 });
   }
   panToReveal(
     world,

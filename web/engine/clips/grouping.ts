@@ -1,13 +1,5 @@
 import type { Rect } from "@engine/canvas/camera";
-import {
-  matchMatrix,
-  positionForAnchor,
-  readMatrix,
-  settleSubtree,
-  transformOrigin,
-  updateContainerSize,
-  updateLocalTransform,
-} from "@engine/transforms";
+import { readMatrix, settleSubtree, takeOverTransform, updateLocalTransform } from "@engine/transforms";
 import { uniqueLayerName } from "@engine/world/commands";
 import {
   anyOf,
@@ -15,12 +7,10 @@ import {
   type Component,
   createEntity,
   deleteEntity,
-  detachComponent,
   type EditorWorld,
   hasComponent,
   isLayer,
   MaskModeCode,
-  moveToParent,
   noneOf,
   parentOf,
   queryEntities,
@@ -28,31 +18,13 @@ import {
   setComponent,
   stackingOrderOf,
 } from "@engine/world/core";
-import {
-  type Affine,
-  applyAffine,
-  isTranslation,
-  moveAlongAxis,
-  multiplyAffine,
-  type Point,
-  twoDecimals,
-} from "@engine/world/geometry";
+import { applyAffine, type Point, translationAffine } from "@engine/world/geometry";
 import { coverMaskedTime } from "./clip-edges";
+import { adjustMembers } from "./copies";
+import { trimToSpan } from "./end-anchors";
 import { rippleSequentialChildren } from "./overlaps";
+import { endMasking, reparentInPlace } from "./reparent";
 import { arrangeLayers } from "./stacking";
-
-export const positionOf = (world: EditorWorld, eid: number): Point => {
-  const { Position } = world.components;
-  const placed = hasComponent(world, eid, Position);
-  return { x: (placed && Position.x[eid]) || 0, y: (placed && Position.y[eid]) || 0 };
-};
-
-/** Moves a layer by a distance, its whole animated path included. */
-export function shiftPosition(world: EditorWorld, eid: number, by: Point): void {
-  const { x, y } = positionOf(world, eid);
-  if (by.x) moveAlongAxis(world, eid, "x", x + by.x, { by: by.x });
-  if (by.y) moveAlongAxis(world, eid, "y", y + by.y, { by: by.y });
-}
 
 /** The box around layers in whole pixels, as their parent sees it. */
 export function boxAround(world: EditorWorld, layers: readonly number[]): Rect {
@@ -120,13 +92,9 @@ export function groupSelection(world: EditorWorld, asSequence = false): number |
     const parent = parentOf(world, front);
     const order = stackingOrderOf(world, parent);
     const { x, y } = asSequence ? { x: 0, y: 0 } : boxAround(world, members);
-    const position = { x, y };
-    const group = createGroup(world, asSequence, position);
+    const group = createGroup(world, asSequence, { x, y });
     arrangeLayers(world, group, members);
-    for (const eid of members) {
-      if (!asSequence) carryOver(world, eid, { a: 1, b: 0, c: 0, d: 1, e: -position.x, f: -position.y });
-      updateLocalTransform(world, eid);
-    }
+    for (const eid of members) takeOverTransform(world, eid, translationAffine(-x, -y));
     const inside = new Set(members);
     arrangeLayers(
       world,
@@ -134,39 +102,16 @@ export function groupSelection(world: EditorWorld, asSequence = false): number |
       order.flatMap((eid) => (eid === front ? group : inside.has(eid) ? [] : eid)),
     );
     if (asSequence) rippleSequentialChildren(world, group);
+    settleSubtree(world, group);
     selectInStep(world, [group]);
     return group;
   });
 }
 
-/**
- * Gives a layer that goes from one parent to another the look that it had. `change` takes points of the old
- * parent's space into the new one's.
- */
-export function takeOverTransform(world: EditorWorld, eid: number, change: Affine): void {
-  const matrix = multiplyAffine(change, readMatrix(world.components.LocalTransform, eid));
-  // A sequence is as large as its new parent, and turns about its middle.
-  updateContainerSize(world, eid);
-  const pivot = transformOrigin(world, eid);
-  const at = positionForAnchor(world, eid, applyAffine(matrix, pivot.x, pivot.y), pivot);
-  const { x, y } = positionOf(world, eid);
-  matchMatrix(world, eid, matrix);
-  shiftPosition(world, eid, { x: twoDecimals(at.x - x), y: twoDecimals(at.y - y) });
-}
-
-/** The same for a layer that most often is only moved. */
-function carryOver(world: EditorWorld, eid: number, change: Affine): void {
-  const { Sequential, LocalTransform } = world.components;
-  // A turned sequence turns about the middle of its new parent.
-  const isTurned = hasComponent(world, eid, Sequential) && !isTranslation(readMatrix(LocalTransform, eid));
-  if (isTurned || !isTranslation(change)) takeOverTransform(world, eid, change);
-  else shiftPosition(world, eid, { x: change.e, y: change.f });
-}
-
 /** Puts the layers of groups in their groups' places, as one step. Layers that masked a group become ordinary ones. */
 export function ungroupEntities(world: EditorWorld, groups: readonly number[], label: string): void {
   if (!groups.length) return;
-  const { IsMask, ItemIndex, MaskMode, Delay, Deleted } = world.components;
+  const { Computed, IsMask, ItemIndex, Delay, Deleted, Trim } = world.components;
   world.history.transaction(label, () => {
     const freed = new Set<number>();
     for (const group of groups) {
@@ -176,14 +121,12 @@ export function ungroupEntities(world: EditorWorld, groups: readonly number[], l
       const masks = queryEntities(world, [IsMask, noneOf(Deleted)]).filter(
         (eid) => parentOf(world, eid) === group && isLayer(world, eid),
       );
-      const position = positionOf(world, group);
       settleSubtree(world, group);
       const matrix = readMatrix(world.components.LocalTransform, group);
       const delay = hasComponent(world, group, Delay) ? (Delay[group] ?? 0) : 0;
-      for (const eid of masks) {
-        detachComponent(world, eid, IsMask);
-        detachComponent(world, eid, MaskMode);
-      }
+      const [start, end] = [Computed.start[group] ?? 0, Computed.end[group] ?? 0];
+      const isTrimmed = hasComponent(world, group, Trim);
+      for (const eid of masks) endMasking(world, eid);
       const members = [...masks, ...inside];
       // Out of the way of the numbers that its layers get.
       setComponent(world, group, ItemIndex, around.length + members.length);
@@ -193,12 +136,14 @@ export function ungroupEntities(world: EditorWorld, groups: readonly number[], l
         around.flatMap((eid) => (eid === group ? members : eid)),
       );
       for (const eid of members) {
-        carryOver(world, eid, isTranslation(matrix) ? { ...matrix, e: position.x, f: position.y } : matrix);
+        takeOverTransform(world, eid, matrix);
         const own = hasComponent(world, eid, Delay) ? (Delay[eid] ?? 0) : 0;
         if (delay) setComponent(world, eid, Delay, own + delay);
-        updateLocalTransform(world, eid);
-        freed.add(eid);
+        // What a trimmed group didn't show stays out of sight.
+        if (isTrimmed && !trimToSpan(world, eid, start, end)) deleteEntity(world, eid);
+        else freed.add(eid);
       }
+      adjustMembers(world, group, members);
       deleteEntity(world, group);
       freed.delete(group);
     }
@@ -254,10 +199,7 @@ export function useSelectionAsMask(world: EditorWorld): number | null {
     selectInStep(world, plan.masked);
     const group = groupSelection(world);
     if (group === null) return null;
-    const { x, y } = positionOf(world, group);
-    moveToParent(world, plan.mask, group);
-    shiftPosition(world, plan.mask, { x: -x, y: -y });
-    updateLocalTransform(world, plan.mask);
+    reparentInPlace(world, plan.mask, group);
     attachComponent(world, plan.mask, IsMask);
     coverMaskedTime(world, plan.mask);
     setComponent(world, plan.mask, MaskMode, MaskModeCode.ALPHA);

@@ -10,7 +10,7 @@ export {
   trimForEdges,
 } from "./clip-edges";
 export { createCopier } from "./copies";
-export { addTransition, clipAfterCut, removeTransition, reparentInPlace, TRANSITIONS } from "./cuts";
+export { addTransition, clipAfterCut, removeTransition, TRANSITIONS } from "./cuts";
 export { copySelection, duplicateSelection, pushSelectionRestore, selectCopies } from "./duplicate";
 export { cutClipEnd, cutClipStart, shiftEndAnchors, trimToSpan, updateEndAnchors } from "./end-anchors";
 export { type Box, findFreeSlotRight, panToReveal, placeCopiesBeside } from "./free-space";
@@ -21,8 +21,6 @@ export {
   hasSelectedGroup,
   hasSelectedSequence,
   planUseAsMask,
-  shiftPosition,
-  takeOverTransform,
   ungroupEntities,
   ungroupSelection,
   unwrapSequence,
@@ -37,6 +35,7 @@ export {
 } from "./overlaps";
 export { pasteEntities, selectedContainer } from "./paste";
 export { createRecolorFunction } from "./recolor";
+export { reparentInPlace, type ShownMoment, shownMomentOf } from "./reparent";
 export { collectSnapPoints, type SnapPoint, snapMoveOffset, snapTrimFrame } from "./snapping";
 export { splitAtPlayhead } from "./split";
 export { arrangeLayers, keepStackingOrder, stepSelectionOrder } from "./stacking";

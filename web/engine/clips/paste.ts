@@ -1,9 +1,16 @@
-import { holdGroups, settleSubtree } from "@engine/transforms";
-import { beginSceneIn } from "@engine/world/animation";
+import {
+  holdGroups,
+  placeOnCanvas,
+  shiftPosition,
+  shownPosition,
+  takeOverTransform,
+} from "@engine/transforms";
+import { beginSceneIn, findKeyframeTrack, keyframesOf } from "@engine/world/animation";
 import { type CopiedEntities, getCopiedEntities } from "@engine/world/commands";
 import {
   ancestorsOf,
   type EditorWorld,
+  entityExists,
   hasComponent,
   isLayer,
   isLive,
@@ -14,52 +21,86 @@ import {
   setComponent,
   stackingOrderOf,
 } from "@engine/world/core";
-import type { Point } from "@engine/world/geometry";
-import { createCopier } from "./copies";
+import { invertAffine, multiplyAffine } from "@engine/world/geometry";
+import { createCopier, rootOf, sceneAround, showNew } from "./copies";
 import { pushSelectionRestore, selectCopies } from "./duplicate";
 import { placeCopiesBeside, placePastedScenes } from "./free-space";
-import { positionOf } from "./grouping";
+import { boxAround } from "./grouping";
 import { resolveClipOverlaps } from "./overlaps";
+import { endMasking } from "./reparent";
 
 const isScene = ({ root, records }: CopiedEntities): boolean =>
   records.some((record) => record.eid === root && record.Scene !== undefined);
 
-/** The selected frame or group that takes what is pasted; not one that is itself being pasted. */
+/** Whether something was copied from among clips that play one after another. */
+function isFromSequence(world: EditorWorld, { projectId, root, records }: CopiedEntities): boolean {
+  const parent = records.find((record) => record.eid === root)?.ChildOf;
+  const isFromHere = projectId === world.projectId && parent !== undefined && entityExists(world, parent);
+  return isFromHere && hasComponent(world, parent, world.components.Sequential);
+}
+
+/**
+ * The selected frame or group that takes what is pasted; not one that is itself being pasted. A sequence takes only
+ * clips of sequences: anything else would overwrite what it covers there.
+ */
 export function selectedContainer(world: EditorWorld, copied: readonly CopiedEntities[] = []): number | null {
-  const { Selected, Scene, Group, Deleted } = world.components;
+  const { Selected, Scene, Group, Sequential, Deleted } = world.components;
   const pasted = new Set(copied.map(({ projectId, root }) => (projectId === world.projectId ? root : -1)));
+  const areClips = copied.every((entry) => isFromSequence(world, entry));
   for (const eid of queryEntities(world, [Selected, noneOf(Deleted)])) {
     if (pasted.has(eid)) return null;
+    if (hasComponent(world, eid, Sequential) && !areClips) continue;
     if (hasComponent(world, eid, Scene) || hasComponent(world, eid, Group)) return eid;
   }
   return null;
 }
 
-/** Where a copied layer goes that no selected frame or group takes: beside its original, else into the open frame. */
+/**
+ * Where a copied layer goes that no selected frame or group takes: beside its original, where that lies in the open
+ * frame, else into this.
+ */
 function ownPlace(world: EditorWorld, { projectId, root, records }: CopiedEntities): number | null {
   const parent = records.find((record) => record.eid === root)?.ChildOf;
   const isFromHere = projectId === world.projectId;
   if (isFromHere && parent === undefined) return null;
-  if (isFromHere && isLive(world, parent!) && isLayer(world, parent!)) return parent!;
   const { scene } = world.selection;
-  return scene !== null && isLive(world, scene) ? scene : null;
+  const open = scene !== null && isLive(world, scene) ? scene : null;
+  const stands = isFromHere && isLive(world, parent!) && isLayer(world, parent!);
+  return stands && (open === null || rootOf(world, parent!) === rootOf(world, open)) ? parent! : open;
 }
 
-/** Keeps a layer that was copied elsewhere within sight of its new frame. */
-function bringInside(world: EditorWorld, eid: number, frame: number, from: Point | null): void {
-  const { Computed, Position } = world.components;
-  const old = positionOf(world, eid);
-  const place = { x: old.x - (from?.x ?? 0), y: old.y - (from?.y ?? 0) };
-  const size = { x: Computed.width[eid] ?? 0, y: Computed.height[eid] ?? 0 };
+/**
+ * Puts a copy that has another parent than its original where and when that was: in the same frame over it, in another one
+ * as far from its corner. What lay on the canvas itself stays in place there.
+ */
+function placeInParent(world: EditorWorld, copy: number, target: number, from: number | null): void {
+  const oldFrame = sceneAround(world, from);
+  const frame = oldFrame === null ? null : sceneAround(world, target);
+  const between = (inner: number | null, outer: number | null) =>
+    multiplyAffine(invertAffine(placeOnCanvas(world, outer)), placeOnCanvas(world, inner));
+  takeOverTransform(world, copy, multiplyAffine(between(frame, target), between(from, oldFrame)));
+  const { Computed, Delay } = world.components;
+  const late = (from === null ? 0 : (Computed.delay[from] ?? 0)) - (Computed.delay[target] ?? 0);
+  if (late) setComponent(world, copy, Delay, (Delay[copy] ?? 0) + late);
+}
+
+/** Brings a layer that can't be seen in its new frame, wherever it flies, into the middle of that. */
+function bringInside(world: EditorWorld, eid: number, frame: number): void {
+  const { Computed, Keyframe } = world.components;
+  const { x, y, width, height } = boxAround(world, [eid]);
+  const now = shownPosition(world, eid);
   const room = { x: Computed.width[frame] ?? 0, y: Computed.height[frame] ?? 0 };
-  const isOutside = (["x", "y"] as const).some(
-    (axis) => place[axis] + size[axis] <= 0 || place[axis] >= room[axis],
-  );
-  if (isOutside) {
-    place.x = Math.round((room.x - size.x) / 2);
-    place.y = Math.round((room.y - size.y) / 2);
-  }
-  if (place.x !== old.x || place.y !== old.y) setComponent(world, eid, Position, place);
+  const isOutside = (axis: "x" | "y", low: number, length: number) => {
+    const track = findKeyframeTrack(world, eid, `position.${axis}`);
+    const stops = track === null ? [] : keyframesOf(world, track);
+    const ways = [0, ...stops.map((key) => Keyframe.value[key] - now[axis])];
+    return low + Math.max(...ways) + length <= 0 || low + Math.min(...ways) >= room[axis];
+  };
+  if (!isOutside("x", x, width) && !isOutside("y", y, height)) return;
+  shiftPosition(world, eid, {
+    x: Math.round((room.x - width) / 2) - x,
+    y: Math.round((room.y - height) / 2) - y,
+  });
 }
 
 /**
@@ -89,17 +130,18 @@ export function pasteEntities(
   if (!copied.length) return false;
   const container = selectedContainer(world, copied);
   // Only in a frame can another one be played.
-  const frameAround = container !== null && sceneOf(world, container) !== null ? container : null;
+  const frameForScenes = container !== null && sceneOf(world, container) !== null ? container : null;
   const copier = createCopier(world);
   const settleGroups = container === null ? () => {} : holdGroups(world, stackingOrderOf(world, container));
   world.history.transaction("Paste", () => {
     pushSelectionRestore(world);
     const targetOf = (entry: CopiedEntities) =>
-      isScene(entry) ? frameAround : (container ?? ownPlace(world, entry));
+      isScene(entry) ? frameForScenes : (container ?? ownPlace(world, entry));
     const copies = copier.insert(copied, targetOf);
     const pasted: number[] = [];
     const frames = new Map<number, number>();
     const framesFromElsewhere: number[] = [];
+    const moved: number[] = [];
     for (const entry of copied) {
       const copy = copies.get(entry.root);
       if (copy === undefined) continue;
@@ -112,17 +154,24 @@ export function pasteEntities(
         if (from !== undefined) setComponent(world, copy, world.components.Delay, 0);
         if (entry.projectId === world.projectId) frames.set(entry.root, copy);
         else framesFromElsewhere.push(copy);
-      } else if (from !== target && hasComponent(world, target, world.components.Scene)) {
-        // The size of a group is known only then.
-        settleSubtree(world, copy);
-        // Layers that lay on the canvas itself stay in place where the frame lies under them.
-        bringInside(world, copy, target, from === undefined ? positionOf(world, target) : null);
+      } else if (from !== target) {
+        endMasking(world, copy);
+        moved.push(copy);
+        const isFromHere = entry.projectId === world.projectId;
+        if (isFromHere && (from === undefined || entityExists(world, from)))
+          placeInParent(world, copy, target, from ?? null);
         if (isScene(entry) && from === undefined) beginSceneIn(world, copy, target);
       }
     }
-    for (const copy of pasted) settleSubtree(world, copy);
-    settleGroups();
     bringToPlayhead(world, pasted);
+    for (const copy of moved) {
+      const frame = parentOf(world, copy);
+      if (!isLive(world, copy) || frame === null || !hasComponent(world, frame, world.components.Scene))
+        continue;
+      showNew(world, copy);
+      bringInside(world, copy, frame);
+    }
+    settleGroups();
     placeCopiesBeside(world, frames);
     placePastedScenes(world, framesFromElsewhere);
     selectCopies(world, pasted);

@@ -1,14 +1,5 @@
-import { adjustmentOf, readMatrix } from "@engine/transforms";
-import { findKeyframeTrack } from "@engine/world/animation";
-import {
-  anyOf,
-  type EditorWorld,
-  noneOf,
-  parentOf,
-  queryEntities,
-  selectedLayers,
-  setComponent,
-} from "@engine/world/core";
+import { adjustmentOf, moveShown, readMatrix } from "@engine/transforms";
+import { anyOf, type EditorWorld, noneOf, parentOf, queryEntities, selectedLayers } from "@engine/world/core";
 import { invertAffine, multiplyAffine, type Point } from "@engine/world/geometry";
 import { isFramedLayer } from "./kinds";
 
@@ -76,21 +67,10 @@ export function worldDeltaToParentLocal(world: EditorWorld, eid: number, dx: num
 /** Moves an entity by device pixels of the canvas, from where it is at the playhead. */
 export function moveEntityByWorldDelta(world: EditorWorld, eid: number, dx: number, dy: number): void {
   if (!dx && !dy) return;
-  const { Position, Computed } = world.components;
   const by = worldDeltaToParentLocal(world, eid, dx, dy);
-  const animated =
-    findKeyframeTrack(world, eid, "position.x") !== null ||
-    findKeyframeTrack(world, eid, "position.y") !== null;
-  const start = {
-    x: (animated ? Computed.positionX[eid] : undefined) ?? Position.x[eid] ?? 0,
-    y: (animated ? Computed.positionY[eid] : undefined) ?? Position.y[eid] ?? 0,
-  };
-  const change: Partial<Point> = {};
-  for (const axis of ["x", "y"] as const) {
-    // A parent scaled to nothing gives no finite movement; its layers stay.
-    if (Number.isFinite(by[axis]) && Math.abs(by[axis]) > NEGLIGIBLE) change[axis] = start[axis] + by[axis];
-  }
-  if (change.x !== undefined || change.y !== undefined) setComponent(world, eid, Position, change);
+  // A parent scaled to nothing gives no finite movement; its layers stay.
+  const along = (way: number) => (Number.isFinite(way) && Math.abs(way) > NEGLIGIBLE ? way : 0);
+  moveShown(world, eid, { x: along(by.x), y: along(by.y) });
 }
 
 const moveAlong = (world: EditorWorld, eid: number, axis: Axis, by: number) =>

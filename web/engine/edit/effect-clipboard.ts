@@ -1,3 +1,4 @@
+import { remeasureEffect } from "@engine/effects";
 import { notices } from "@engine/page";
 import {
   appendChild,
@@ -6,6 +7,7 @@ import {
   type EditorWorld,
   type EffectType,
   hasComponent,
+  parentOf,
   setComponent,
 } from "@engine/world/core";
 import { createSignal } from "solid-js";
@@ -18,6 +20,8 @@ export interface CopiedEffect {
 }
 
 const [copied, setCopied] = createSignal<readonly CopiedEffect[]>([]);
+/** The layer that they were copied from. */
+let source: { world: EditorWorld; layer: number | null } | null = null;
 
 /** Whether there are effects to paste. Reactive; they stay until others are copied or the page is left. */
 export const hasCopiedEffects = (): boolean => copied().length > 0;
@@ -34,13 +38,17 @@ function recordOf(world: EditorWorld, effect: number): CopiedEffect {
   };
 }
 
-export const copyEffect = (world: EditorWorld, effect: number): void =>
-  void setCopied([recordOf(world, effect)]);
+export function copyEffect(world: EditorWorld, effect: number): void {
+  source = { world, layer: parentOf(world, effect) };
+  setCopied([recordOf(world, effect)]);
+}
 
 /** Copies all effects of a layer. One without any leaves the copied ones as they are. */
 export function copyLayerEffects(world: EditorWorld, layer: number): void {
   const effects = world.components.Cache.effects[layer] ?? [];
-  if (effects.length) setCopied(effects.map((effect) => recordOf(world, effect)));
+  if (!effects.length) return;
+  source = { world, layer };
+  setCopied(effects.map((effect) => recordOf(world, effect)));
 }
 
 /** Adds the copied effects after those that the layer has, and answers them. `takes` tells which do anything there. */
@@ -57,6 +65,7 @@ export function pasteEffects(
       "They have no effect on a layer of this kind.",
     );
   if (!records.length) return [];
+  const isElsewhere = source?.world !== world || source.layer !== layer;
   return world.history.transaction(records.length === 1 ? "Paste effect" : "Paste effects", () =>
     records.map(({ type, value, isHidden, shader }) => {
       const effect = createEntity(world);
@@ -64,6 +73,7 @@ export function pasteEffects(
       if (shader) setComponent(world, effect, Shader, structuredClone(shader));
       if (isHidden) attachComponent(world, effect, Hidden);
       appendChild(world, effect, layer);
+      if (isElsewhere) remeasureEffect(world, effect);
       return effect;
     }),
   );

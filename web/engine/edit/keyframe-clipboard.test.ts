@@ -4,6 +4,7 @@ import {
   keyframesOf,
   replaceTrackKeyframes,
 } from "@engine/world/animation";
+import { deleteSelection } from "@engine/world/commands";
 import {
   appendChild,
   attachComponent,
@@ -15,14 +16,16 @@ import {
   entitySubtree,
   GeometryKind,
   hasComponent,
+  noneOf,
   PaintKind,
+  queryEntities,
   setComponent,
 } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
 import { instantiateEntityRows, serializeEntityRow } from "@engine/world/rows";
 import { beforeEach, expect, test } from "vitest";
 import { copyKeyframes, pasteKeyframes } from "./keyframe-clipboard";
-import { setKeyframe, toggleKeyframeAtPlayhead } from "./keyframes";
+import { setKeyframe, toggleKeyframeAtPlayhead, toggleTextKeyframe } from "./keyframes";
 
 let world: EditorWorld;
 beforeEach(() => {
@@ -180,4 +183,45 @@ test("a motion that was stored, and one that was pasted, is the same motion", ()
   Computed.localTime[pasted] = 0;
   pasteKeyframes(world);
   expect(motionOf(pasted)).toEqual(motionOf(eid));
+});
+
+test("a text and a whole animation that were cut come back with their keyframes", () => {
+  const { Chars, Computed, Keyframe, TextAnimator } = world.components;
+  const text = layer(GeometryKind.TEXT);
+  setComponent(world, text, Chars, "One");
+  toggleTextKeyframe(world, text);
+  Computed.localTime[text] = 10;
+  toggleTextKeyframe(world, text);
+  setComponent(world, keysOf(text, "chars")[1]!, Chars, "Two");
+  const animator = inside(text, (eid) => setComponent(world, eid, TextAnimator, { amount: 7 }));
+  for (const [time, value] of [
+    [0, 0],
+    [20, 1],
+  ] as const)
+    setKeyframe(world, animator, "textAnimator.progress", { time, value });
+
+  select(text, keysOf(text, "chars")[1]!, ...keysOf(animator, "textAnimator.progress"));
+  copyKeyframes(world);
+  deleteSelection(world);
+  expect(hasComponent(world, animator, world.components.Deleted)).toBe(true);
+  Computed.localTime[text] = 30;
+  pasteKeyframes(world);
+  expect(keysOf(text, "chars").map((key) => [Keyframe.time[key], Chars[key]])).toEqual([
+    [0, "One"],
+    [40, "Two"],
+  ]);
+  const [again] = queryEntities(world, [TextAnimator, noneOf(world.components.Deleted)]);
+  expect([TextAnimator.amount[again!], timesOf(again!, "textAnimator.progress")]).toEqual([7, [30, 50]]);
+});
+
+test("what a layer doesn't have gets no keyframes", () => {
+  const [text, box] = [layer(GeometryKind.TEXT), layer()];
+  setComponent(world, text, world.components.TextStyle, { fontSize: 20 });
+  replaceTrackKeyframes(world, text, "textStyle.fontSize", [{ time: 0, value: 30 }]);
+  select(...keysOf(text, "textStyle.fontSize"));
+  copyKeyframes(world);
+  select(box);
+  const steps = world.history.undoCount;
+  pasteKeyframes(world);
+  expect([keysOf(box, "textStyle.fontSize"), world.history.undoCount]).toEqual([[], steps]);
 });

@@ -17,6 +17,7 @@ export {
   isSpecialEffect,
   listLayerEffects,
   moveShaderEffect,
+  remeasureEffect,
   removeShaderEffect,
   shaderEffectDefinition,
   withoutPaintEffects,

@@ -213,6 +213,20 @@ export type WriteTransaction<Names extends (ProjectStoreName | "journal")[]> = I
   "readwrite"
 >;
 
+/**
+ * The browser brings what is written to the disk itself only once nothing has been written for a second. While somebody
+ * edits without a pause, one transaction in this time waits for the disk: more can't be lost when the power goes.
+ */
+const LASTING_EVERY_MS = 2000;
+const lastingAt = new WeakMap<ProjectDatabase, number>();
+
+function chooseDurability(database: ProjectDatabase): IDBTransactionDurability {
+  const now = performance.now();
+  if (now - (lastingAt.get(database) ?? Number.NEGATIVE_INFINITY) < LASTING_EVERY_MS) return "default";
+  lastingAt.set(database, now);
+  return "strict";
+}
+
 /** So long the requests of one transaction may keep the page from anything else. */
 const TURN_MS = 8;
 
@@ -227,7 +241,8 @@ export async function writeTogether<Names extends (ProjectStoreName | "journal")
   request: (transaction: WriteTransaction<Names>) => Iterable<Promise<unknown>>,
   inTurns = false,
 ): Promise<void> {
-  const transaction = database.transaction(stores, "readwrite") as WriteTransaction<Names>;
+  const durability = chooseDurability(database);
+  const transaction = database.transaction(stores, "readwrite", { durability }) as WriteTransaction<Names>;
   const pending: Promise<unknown>[] = [transaction.done];
   const ignore = () => {};
   transaction.done.catch(ignore);

@@ -10,8 +10,8 @@ export {
   glyphOutlines,
   layoutAndDrawText,
 } from "./draw/draw-text";
+export { textInkBox } from "./draw/ink-box";
 export { drawListMarkers, listMarkerColor } from "./draw/markers";
-export { textInkBox } from "./draw/picture";
 export { copyTextDrawState, drawTextViaRasterCache } from "./draw/raster-cache";
 export {
   getTextPathMapper,

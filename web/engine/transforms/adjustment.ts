@@ -28,14 +28,22 @@ const determinant = (m: Affine) => m.a * m.d - m.b * m.c;
 /** The layers that were moved from their own places in this frame. */
 const adjusted = new WeakMap<EditorWorld, Set<number>>();
 
-/** What adjustment layers add to a layer's own place, in the space of its parent; null when nothing does. */
-export function adjustmentOf(world: EditorWorld, eid: number): Affine | null {
-  if (!adjusted.get(world)?.has(eid)) return null;
+/** Where a layer stands by itself in the space of its parent, whatever adjustment layers add to that. */
+export function ownMatrix(world: EditorWorld, eid: number): Affine {
   const { LocalTransform } = world.components;
   const seen = readMatrix(LocalTransform, eid);
+  if (!adjusted.get(world)?.has(eid)) return seen;
   updateLocalTransform(world, eid);
   const own = readMatrix(LocalTransform, eid);
   writeMatrix(LocalTransform, eid, seen);
+  return own;
+}
+
+/** What adjustment layers add to a layer's own place, in the space of its parent; null when nothing does. */
+export function adjustmentOf(world: EditorWorld, eid: number): Affine | null {
+  if (!adjusted.get(world)?.has(eid)) return null;
+  const own = ownMatrix(world, eid);
+  const seen = readMatrix(world.components.LocalTransform, eid);
   return determinant(own) === 0 ? null : multiplyAffine(seen, invertAffine(own));
 }
 

@@ -1,4 +1,5 @@
 import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
+import { ownMatrix } from "./adjustment";
 
 /**
  * A sequence is as large as its frame. In a group, whose size follows from what it holds, it has none to take over
@@ -31,7 +32,7 @@ export function updateContainerSize(world: EditorWorld, eid: number): void {
 }
 
 function sizeToChildren(world: EditorWorld, eid: number): void {
-  const { Cache, Computed, Geometry, Group, Hidden, Deleted, LocalTransform } = world.components;
+  const { Cache, Computed, Geometry, Group, Hidden, Deleted } = world.components;
   let minX = Number.POSITIVE_INFINITY;
   let minY = Number.POSITIVE_INFINITY;
   let maxX = Number.NEGATIVE_INFINITY;
@@ -43,16 +44,13 @@ function sizeToChildren(world: EditorWorld, eid: number): void {
       // An empty group is nowhere.
       if (hasComponent(world, child, Group) && !Cache.children[child]?.length && !Cache.masks[child]?.length)
         continue;
-      const a = LocalTransform.a[child] ?? 1;
-      const b = LocalTransform.b[child] ?? 0;
-      const c = LocalTransform.c[child] ?? 0;
-      const d = LocalTransform.d[child] ?? 1;
+      const { a, b, c, d, e, f } = ownMatrix(world, child);
       const left = Computed.originX[child] ?? 0;
       const top = Computed.originY[child] ?? 0;
       const width = Computed.width[child] ?? 0;
       const height = Computed.height[child] ?? 0;
-      const x = a * left + c * top + (LocalTransform.e[child] ?? 0);
-      const y = b * left + d * top + (LocalTransform.f[child] ?? 0);
+      const x = a * left + c * top + e;
+      const y = b * left + d * top + f;
       minX = Math.min(minX, x + Math.min(0, a * width) + Math.min(0, c * height));
       maxX = Math.max(maxX, x + Math.max(0, a * width) + Math.max(0, c * height));
       minY = Math.min(minY, y + Math.min(0, b * width) + Math.min(0, d * height));

@@ -13,6 +13,7 @@ import {
   setFollowing,
 } from "@engine/world/core";
 import { type Affine, applyAffine, isTranslation, type Point, twoDecimals } from "@engine/world/geometry";
+import { ownMatrix } from "./adjustment";
 import { fillsParent, updateContainerSize } from "./container";
 import { positionForAnchor, readMatrix, transformOrigin, updateLocalTransform } from "./local";
 import { settleSubtree } from "./tree";
@@ -29,13 +30,13 @@ const groupsAround = (world: EditorWorld, eid: number): number[] =>
  * the group's position then makes up for its new middle.
  */
 export function holdGroups(world: EditorWorld, members: Iterable<number>, write?: WritePosition): () => void {
-  const { Deleted, LocalTransform, Position } = world.components;
+  const { Deleted, Position } = world.components;
   const place: WritePosition = write ?? ((eid, component, at) => setComponent(world, eid, component, at));
   const groups = new Set([...members].flatMap((eid) => groupsAround(world, eid)));
   const held = [...groups].map((eid) => ({
     eid,
     depth: groupsAround(world, eid).length,
-    matrix: readMatrix(LocalTransform, eid),
+    matrix: ownMatrix(world, eid),
   }));
   if (held.every(({ matrix }) => isTranslation(matrix))) return () => {};
   held.sort((a, b) => b.depth - a.depth);

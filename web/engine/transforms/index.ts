@@ -18,5 +18,13 @@ export {
   updateWorldTransform,
   writeMatrix,
 } from "./local";
-export { matchMatrix } from "./match-matrix";
+export { notePlaced } from "./pivots";
+export {
+  moveShown,
+  placeOnCanvas,
+  refreshShown,
+  shiftPosition,
+  shownPosition,
+  takeOverTransform,
+} from "./place";
 export { placeSubtree, refreshTransforms, settleSubtree } from "./tree";

@@ -1,6 +1,6 @@
 import { formatDimensions } from "@engine/basics";
 import { recordUnfinishedVideoExport, recordVideoExport } from "@export/history";
-import { type ExportConfig, exportFormatLabel, fitExportSize } from "@export/settings";
+import { configForDevice, type ExportConfig, exportFormatLabel, fitExportSize } from "@export/settings";
 import {
   beginDesktopExportStatus,
   EXPORT_TOAST_MS,
@@ -85,8 +85,10 @@ export function createSceneExporter(engine: ExportEngine): SceneExporter {
   async function exportTo(
     { target, discard }: FilmDestination,
     scene: number,
-    config: ExportConfig,
+    chosen: ExportConfig,
   ): Promise<Outcome> {
+    const sides = world.components.Computed;
+    const config = await configForDevice(chosen, sides.width[scene] ?? 0, sides.height[scene] ?? 0);
     const label = sceneLabel(world, scene, sceneNumberOf(world, scene));
     const isAlone = batch() === null;
     beginDesktopExportStatus(label, batch(), pathOf(target));

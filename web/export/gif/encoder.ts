@@ -7,6 +7,7 @@ import {
   exportSceneVideo,
   type FrameSink,
   type SceneExportOptions,
+  takeSceneFilm,
 } from "@export/offline";
 import { GIF_MAX_FPS } from "@export/settings";
 import { createGifMapper, type GifMapper } from "./mapper";
@@ -38,6 +39,7 @@ export async function createGifEncoder(world: EditorWorld, options: SceneExportO
     target: null,
     video: { ...options.video, enabled: true, fps: clampGifFps(options.video?.fps ?? world.frameRate) },
     audio: { enabled: false },
+    film: takeSceneFilm(world, options.scene),
   };
   let canceled = false;
   let running: ExportJob | null = null;

@@ -1,4 +1,5 @@
 import { addClip, addScene, animate, createStage } from "@engine/render/offline/testing";
+import { deleteEntity, setComponent } from "@engine/world/core";
 import { expect, test } from "vitest";
 import { createGifEncoder } from ".";
 import { createGifMapper } from "./mapper";
@@ -46,6 +47,22 @@ test("a GIF shows its scene for as long as it lasts, over and over", async () =>
     true,
     1,
   ]);
+});
+
+test("a GIF is that of the moment in which it was asked for", async () => {
+  const { world } = await createStage();
+  const scene = addScene(world, { fill: 0xffffff, length: 10 });
+  const square = addClip(world, scene, { width: 100, height: 100, fill: 0xff0000 }, 0, 10);
+  const onProgress = ({ progress, total }: { progress: number; total: number }) => {
+    if (progress > total / 4) deleteEntity(world, scene);
+  };
+  const job = await createGifEncoder(world, { scene, video: { fps: 10, resolution: 360 }, onProgress });
+  setComponent(world, square, world.components.Position, { x: 400 });
+  const result = await job.render();
+  if (result.type !== "success") throw new Error(JSON.stringify(result));
+  const { frames } = await read(result.data as Blob, [[5, 50]]);
+  expect(new Set(frames.map(([, colour]) => colour))).toEqual(new Set(["255,0,0,255"]));
+  await expect(createGifEncoder(world, { scene })).rejects.toThrow("This scene was deleted");
 });
 
 test("a picture that lasts longer than a frame can tell is shown again", async () => {

@@ -11,7 +11,14 @@ import {
   type Stage,
   toneFile,
 } from "@engine/render/offline/testing";
-import { attachComponent, deleteEntity, detachComponent, PaintKind, setComponent } from "@engine/world/core";
+import {
+  appendChild,
+  attachComponent,
+  deleteEntity,
+  detachComponent,
+  PaintKind,
+  setComponent,
+} from "@engine/world/core";
 import { ALL_FORMATS, BlobSource, CanvasSink, Input } from "mediabunny";
 import { expect, test, vi } from "vitest";
 import {
@@ -21,6 +28,7 @@ import {
   type FrameSink,
   type SceneExportOptions,
 } from ".";
+import { sceneGround } from "./range";
 
 type World = Stage["world"];
 
@@ -241,6 +249,41 @@ test("silence between sounds keeps its length", async () => {
   expect(samples.findIndex((sample) => Math.abs(sample) > 0.05)).toBeLessThan(240);
   // The codec rings on for a moment.
   expect(loudness(1.1, 1.9)).toBeLessThan(0.001);
+});
+
+test("a scene that slides into another one late has a film of its own", async () => {
+  const { world } = await createStage();
+  const outer = addScene(world, { fill: 0xffffff, length: 120 });
+  const inner = addScene(world, { width: 320, height: 180, fill: 0x0000ff, length: 30 });
+  setComponent(world, inner, world.components.Delay, 60);
+  appendChild(world, inner, outer);
+  addClip(world, inner, { width: 320, height: 90, fill: 0xff0000 }, 10, 30);
+  animate(world, inner, "position.x", { 0: -400, 20: 100 });
+  animate(world, inner, "rotation", { 0: 45, 20: 0 });
+  const seen = await frames(world, { scene: inner, video: { resolution: 180 } }, [
+    [2, 2],
+    [317, 177],
+  ]);
+  expect(seen).toEqual([...Array(10).fill("0,0,255 0,0,255"), ...Array(20).fill("255,0,0 0,0,255")]);
+});
+
+test("a scene is clear where nothing covers it, at any time", async () => {
+  const { world } = await createStage();
+  const { Cache, CornerRadius } = world.components;
+  const grounds = () => {
+    const scene = addScene(world, { fill: 0xffffff, length: 10 });
+    return { scene, ground: () => sceneGround(world, scene) };
+  };
+  const [plain, round, fading, faint] = [grounds(), grounds(), grounds(), grounds()];
+  setComponent(world, round.scene, CornerRadius, 20);
+  animate(world, Cache.fills[fading.scene]![0]!, "opacity", { 0: 0, 10: 1 });
+  setComponent(world, Cache.fills[faint.scene]![0]!, world.components.Appearance, { opacity: 0.5 });
+  expect([plain, round, fading, faint].map(({ ground }) => ground())).toEqual([
+    "opaque",
+    "clear",
+    "fading",
+    "clear",
+  ]);
 });
 
 test("footage shows each of its frames for as long as it lasts, and none from beyond its cut", async () => {

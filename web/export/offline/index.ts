@@ -1,5 +1,6 @@
 import type { ExportEncoderFactory } from "./job";
 
+export { takeSceneFilm } from "./film";
 export * from "./job";
 export * from "./progress";
 export { convertFrameCount, exportFrameRange, sceneFrameRange, sceneHasTransparency } from "./range";

@@ -1,7 +1,8 @@
-import type { SoundBlock } from "@engine/render/offline";
+import type { FilmCopy, SoundBlock } from "@engine/render/offline";
 import type { EditorWorld } from "@engine/world/core";
 import type { ExportConfig } from "@export/settings";
 import type { FileTarget } from "@export/targets";
+import type { ExportFrameRange, SceneGround } from "./range";
 
 export interface ExportProgressSample {
   /** Frames in all, and frames done. */
@@ -41,6 +42,16 @@ export interface FrameSink {
   cancel(): Promise<void> | void;
 }
 
+/** A scene as it was when its export began, with all that its film depends on. */
+export interface SceneFilm {
+  copy: FilmCopy;
+  /** Sides of the scene, in its own units. */
+  width: number;
+  height: number;
+  range: ExportFrameRange;
+  ground: SceneGround;
+}
+
 export interface SceneExportOptions extends ExportConfig {
   scene: number;
   /** Where the file goes; without it the result holds the file. */
@@ -49,6 +60,8 @@ export interface SceneExportOptions extends ExportConfig {
   /** Ends an export that is still being set up: that then fails. Later `cancel` does. */
   signal?: AbortSignal;
   velkFrameSink?: FrameSink;
+  /** Renders this again, whatever has become of the scene meanwhile. */
+  film?: SceneFilm;
 }
 
 /** Every way of exporting a scene: as a film, as a GIF, by an external encoder. Fails when it can't be set up. */

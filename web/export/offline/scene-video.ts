@@ -15,10 +15,11 @@ import { AudioSampleSource, Output, Quality, VideoSample, VideoSampleSource } fr
 import { version } from "../../../package.json";
 import { cleanUpMemory } from "./clean-up";
 import { assertEncoderSupports } from "./encoder";
-import { asError, type ExportJob, type ExportResult, type SceneExportOptions } from "./job";
+import { takeSceneFilm } from "./film";
+import { asError, type ExportJob, type ExportResult, type SceneExportOptions, type SceneFilm } from "./job";
 import { createPageTurns } from "./page-turn";
 import { createExportProgressTracker, createThrottledCallback } from "./progress";
-import { convertFrameCount, sceneFrameRange, sceneHasTransparency } from "./range";
+import { convertFrameCount, type SceneGround } from "./range";
 
 const PROGRESS_INTERVAL_MS = 1000 / 3;
 /** Frames that wait for the encoder while the next is drawn. */
@@ -43,39 +44,46 @@ interface Film {
   duration: number;
   codec: ExportVideoCodec;
   bitrate: number;
-  hasClearGround: boolean;
+  /** What the scene leaves free stays clear. */
+  isClear: boolean;
+  /** Half-clear pixels would lose their ground, and with it their look. */
+  needsGround: boolean;
 }
 
-function planFilm(world: EditorWorld, options: SceneExportOptions): Film {
-  const { scene, format = "mp4", video = {}, audio = {}, velkFrameSink } = options;
-  const range = sceneFrameRange(world, scene);
+function planFilm(world: EditorWorld, options: SceneExportOptions, scene: SceneFilm): Film {
+  const { format = "mp4", video = {}, audio = {}, velkFrameSink } = options;
+  const { range, ground } = scene;
   if (range.frames <= 0) throw new Error("This scene has no length, so there is nothing to export.");
-  const { Computed } = world.components;
-  const [sceneWidth, sceneHeight] = [Computed.width[scene] ?? 0, Computed.height[scene] ?? 0];
   const lines = video.resolution ?? 1080;
   const isSound = format === "ogg";
-  const size = fitExportSize(sceneWidth, sceneHeight, lines);
+  const size = fitExportSize(scene.width, scene.height, lines);
   if (!size && !isSound) throw new Error("This scene has no size, so there is nothing to export.");
   const { width, height } = size ?? { width: 2, height: 2 };
   const fps = video.fps || world.frameRate;
+  const isClear = keepsClearness(format, ground, Boolean(velkFrameSink));
   return {
     format,
     hasVideo: !isSound && (video.enabled ?? true),
     hasAudio: (!velkFrameSink || Boolean(velkFrameSink.addSound)) && (isSound || (audio.enabled ?? true)),
     width,
     height,
-    scale: size ? exportScale(sceneHeight, lines) : 1,
+    scale: size ? exportScale(scene.height, lines) : 1,
     fps,
     frames: convertFrameCount(range.frames, world.frameRate, fps),
     start: range.start / world.frameRate,
     duration: range.frames / world.frameRate,
     codec: !video.codec || video.codec === "prores" ? "avc" : video.codec,
     bitrate: scaledExportBitrate(video.bitrate ?? 10_000_000, width, height, fps, video.exactBitrate),
-    hasClearGround: sceneHasTransparency(world, scene),
+    isClear,
+    needsGround: ground !== "opaque" && !isClear,
   };
 }
 
-const keepsClearness = ({ format, hasClearGround }: Film): boolean => format === "webm" && hasClearGround;
+function keepsClearness(format: Film["format"], ground: SceneGround, isForSink: boolean): boolean {
+  // A pixel of a GIF is clear or not: a ground that fades would come all at once.
+  if (format === "gif") return ground === "clear";
+  return ground !== "opaque" && (isForSink || format === "webm");
+}
 
 /**
  * A frame with clear parts. Films keep colours and clearness apart, while a canvas hands out colours that are already
@@ -116,7 +124,6 @@ class FilmOutput {
     private readonly film: Film,
     private readonly scene: OfflineScene,
     { latencyMode, hardwareAcceleration, bitrateMode, scalabilityMode }: EncoderSetup,
-    private readonly alpha: boolean,
     audio: NonNullable<SceneExportOptions["audio"]>,
   ) {
     this.output = new Output({ format: createOutputFormat(writer, film.format), target: writer.target });
@@ -139,7 +146,7 @@ class FilmOutput {
         latencyMode,
         hardwareAcceleration,
         scalabilityMode,
-        alpha: alpha ? "keep" : "discard",
+        alpha: film.isClear ? "keep" : "discard",
         onEncodedPacket: () => {
           this.encodedFrames++;
           this.lastVideoPacketAt = performance.now();
@@ -152,7 +159,7 @@ class FilmOutput {
       });
       this.output.addVideoTrack(this.picture, { frameRate: film.fps });
       // A graphics card would first have to hand over its pictures, which costs more than it is worth.
-      if (!alpha && !hasGraphicsCard()) this.tvRange = createTvRangeFrames();
+      if (!film.isClear && !hasGraphicsCard()) this.tvRange = createTvRangeFrames();
     }
   }
 
@@ -162,8 +169,6 @@ class FilmOutput {
 
   /** Takes what the canvas shows. Resolves when the next frame can be drawn. */
   async addPicture(timestamp: number, duration: number): Promise<void> {
-    // Half-clear pixels would lose their ground, and with it their look.
-    if (!this.alpha && this.film.hasClearGround) this.scene.paintGround("#000");
     const before = this.added;
     const taken = this.sample({ timestamp, duration });
     this.added = Promise.all([taken, before]).then(async ([sample]) => {
@@ -180,7 +185,7 @@ class FilmOutput {
 
   private async sample(time: { timestamp: number; duration: number }): Promise<VideoSample> {
     const { canvas, context } = this.scene;
-    if (this.alpha) return clearSample(context, time.timestamp, time.duration);
+    if (this.film.isClear) return clearSample(context, time.timestamp, time.duration);
     if (!this.tvRange) return new VideoSample(canvas, time);
     return new VideoSample(await this.tvRange.take(canvas, Math.round(time.timestamp * 1e6)), time);
   }
@@ -209,7 +214,8 @@ export async function exportSceneVideo(
   world: EditorWorld,
   options: SceneExportOptions,
 ): Promise<ExportJob<unknown>> {
-  const film = planFilm(world, options);
+  const taken = options.film ?? takeSceneFilm(world, options.scene);
+  const film = planFilm(world, options, taken);
   const { velkFrameSink: sink, audio = {} } = options;
   const { width, height, fps, codec, bitrate, hasVideo, hasAudio } = film;
   if (hasVideo && !sink) await assertEncoderSupports(codec, width, height, bitrate);
@@ -220,13 +226,13 @@ export async function exportSceneVideo(
     : null;
   const canvas = createLayerCanvas(width, height);
   const scene = await OfflineScene.open(world, {
-    entity: options.scene,
+    entity: taken.copy,
     mode: hasVideo ? "offline-video" : "offline-audio",
     frameRate: fps,
     audio: sound?.context ?? new OfflineAudioContext(1, 1, 48_000),
     canvas,
     silent: !hasAudio,
-    readable: Boolean(sink) || keepsClearness(film) || !hasGraphicsCard(),
+    readable: Boolean(sink) || film.isClear || !hasGraphicsCard(),
   });
   const progress = createExportProgressTracker(film.frames, () => scene.canvas);
   const letPageTurn = createPageTurns();
@@ -255,7 +261,7 @@ export async function exportSceneVideo(
         );
       }
       writer = await ExportFileWriter.open(options.target);
-      output = new FilmOutput(writer, film, scene, encoder, keepsClearness(film), audio);
+      output = new FilmOutput(writer, film, scene, encoder, audio);
     }
   } catch (error) {
     await writer?.abort();
@@ -303,8 +309,7 @@ async function renderFilm(run: FilmRun): Promise<ExportResult> {
     return { type: "canceled" };
   };
   try {
-    const { hasClearGround: alpha } = film;
-    if (sink) await sink.start({ width, height, frameRate: fps, totalFrames: frames, alpha });
+    if (sink) await sink.start({ width, height, frameRate: fps, totalFrames: frames, alpha: film.isClear });
     else await output!.start();
     const began = performance.now();
     const report = createThrottledCallback(onProgress, PROGRESS_INTERVAL_MS);
@@ -330,6 +335,7 @@ async function renderFilm(run: FilmRun): Promise<ExportResult> {
           if (run.isCanceled()) return await cancel();
         }
         scene.fillEdges();
+        if (film.needsGround) scene.paintGround("#000");
       }
       if (hasVideo && sink) await sink.add(scene.context, frame);
       else if (hasVideo) await output!.addPicture(frame / fps, 1 / fps);

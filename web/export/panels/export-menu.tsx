@@ -48,14 +48,16 @@ export function ExportMenu() {
   const { Deleted, Generating, Selected } = world.components;
   const selected = useLiveQuery([Selected, noneOf(Deleted)]);
   const generating = useLiveQuery([Generating, noneOf(Deleted)]);
+  const [open, setOpen] = createSignal(false);
   const subject = createMemo(() => {
     selected();
     generating();
+    // The selected layer may show another file since.
+    open();
     return velkExportSubjectOf(world);
   });
   const menu = () => exportMenuStateFor(subject());
 
-  const [open, setOpen] = createSignal(false);
   const [working, setWorking] = createSignal(false);
   const [prefs, setPrefs] = createSignal(readExportPrefs(world.projectId));
   const [batchMode, setBatchMode] = createSignal<ExportMode>("video");

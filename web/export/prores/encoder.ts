@@ -8,6 +8,7 @@ import {
   exportSceneVideo,
   type FrameSink,
   type SceneExportOptions,
+  takeSceneFilm,
 } from "@export/offline";
 import { NativeFileTarget } from "@export/targets";
 import { createSoundFile } from "./sound-file";
@@ -30,6 +31,7 @@ export async function createProResEncoder(
     enabled: true,
     ...options.audio,
   };
+  const film = takeSceneFilm(world, options.scene);
   let canceled = false;
   let running: ExportJob | null = null;
   let id: string | null = null;
@@ -54,7 +56,10 @@ export async function createProResEncoder(
 
   async function pass(sink: FrameSink, changes: Partial<SceneExportOptions>): Promise<ExportResult> {
     if (canceled) return { type: "canceled" };
-    running = await exportSceneVideo(world, { ...options, target: null, velkFrameSink: sink, ...changes });
+    running = await exportSceneVideo(world, {
+      ...{ ...options, film, target: null, velkFrameSink: sink },
+      ...changes,
+    });
     if (canceled) running.cancel();
     return running.render();
   }

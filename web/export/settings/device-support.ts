@@ -1,6 +1,7 @@
 import type { VideoCodec } from "mediabunny";
 import { type Accessor, createEffect, createSignal, onCleanup } from "solid-js";
-import type { ExportConfig } from "./presets";
+import { videoCodecChoices } from "./codecs";
+import { EXPORT_VIDEO_CODECS, type ExportConfig, isProResCodec } from "./presets";
 import { exportSizeOptions, fitExportSize, scaledExportBitrate } from "./sizes";
 
 const ENCODER_SETUPS = [
@@ -67,38 +68,70 @@ export function tooLargeSizesNote(labels: readonly string[], codec?: string | nu
   return `${named} ${verb} too large for ${(codec ?? "avc").toUpperCase()} on this device`;
 }
 
-/**
- * The sizes that this device cannot encode with the present settings, followed as they change. `correct` is
- * told when the stored size has to come down. Belongs to the reactive owner that calls it.
- */
-export function useSupportedExportSizes(
-  scene: Accessor<number | null>,
+/** The codec that this device has an encoder for: the chosen one, else the usual one of the format. */
+async function encodableCodec({ format, video }: ExportConfig): Promise<VideoChoice["codec"]> {
+  const codec = video?.codec;
+  if (!codec || format === "gif" || format === "ogg" || isProResCodec(codec)) return codec;
+  const { getEncodableVideoCodecs } = await import("mediabunny");
+  const known: readonly string[] = await getEncodableVideoCodecs([...EXPORT_VIDEO_CODECS]).catch(() => []);
+  if (!known.length || known.includes(codec)) return codec;
+  const choices = videoCodecChoices(format, EXPORT_VIDEO_CODECS).filter((choice) => known.includes(choice));
+  return choices.find((choice) => choice === "avc") ?? choices[0] ?? codec;
+}
+
+type VideoChoice = NonNullable<ExportConfig["video"]>;
+
+/** What this device makes of a scene's settings. The scene keeps them: others may have other encoders. */
+export interface DeviceSupport extends Pick<VideoChoice, "codec" | "resolution"> {
+  /** The sizes that it can't encode. */
+  tooLarge: ReadonlySet<number>;
+}
+
+async function deviceSupportFor(width: number, height: number, config: ExportConfig): Promise<DeviceSupport> {
+  const { format, video = {} } = config;
+  const { bitrate = 10_000_000, fps = 30, resolution } = video;
+  const codec = await encodableCodec(config);
+  const candidates = exportSizeOptions(width, height, resolution).map(({ value }) => {
+    const size = fitExportSize(width, height, value)!;
+    return { value, ...size, bitrate: scaledExportBitrate(bitrate, size.width, size.height, fps) };
+  });
+  const tooLarge = await findTooLargeSizes(codec, format, candidates);
+  const values = candidates.map((candidate) => candidate.value);
+  return { codec, resolution: fallbackExportSize(resolution, values, tooLarge) ?? resolution, tooLarge };
+}
+
+/** The settings with which this device exports a scene of that size. */
+export async function configForDevice(
+  config: ExportConfig,
+  width: number,
+  height: number,
+): Promise<ExportConfig> {
+  if (!config.video || config.video.enabled === false) return config;
+  const { codec, resolution } = await deviceSupportFor(width, height, config);
+  return { ...config, video: { ...config.video, codec, resolution } };
+}
+
+/** The same for the panel, followed as the settings change. Belongs to the reactive owner that calls it. */
+export function useDeviceSupport(
   sceneWidth: Accessor<number>,
   sceneHeight: Accessor<number>,
   config: Accessor<ExportConfig>,
-  correct: (scene: number, lines: number) => void,
-): Accessor<ReadonlySet<number>> {
-  const [tooLarge, setTooLarge] = createSignal<ReadonlySet<number>>(new Set());
+): Accessor<DeviceSupport> {
+  const asChosen = (): DeviceSupport => ({ ...config().video, tooLarge: new Set() });
+  const [support, setSupport] = createSignal<{ of: ExportConfig; found: DeviceSupport } | null>(null);
   let latestRun = 0;
   onCleanup(() => void latestRun++);
-
   createEffect(() => {
     const run = ++latestRun;
-    const eid = scene();
-    const [width, height] = [sceneWidth(), sceneHeight()];
-    const { format, video = {} } = config();
-    const { codec, bitrate = 10_000_000, fps = 30, resolution } = video;
-    const candidates = exportSizeOptions(width, height, resolution).map(({ value }) => {
-      const size = fitExportSize(width, height, value)!;
-      return { value, ...size, bitrate: scaledExportBitrate(bitrate, size.width, size.height, fps) };
-    });
-    void findTooLargeSizes(codec, format, candidates).then((found) => {
-      if (run !== latestRun) return;
-      setTooLarge(found);
-      const values = candidates.map((candidate) => candidate.value);
-      const lower = fallbackExportSize(resolution, values, found);
-      if (eid !== null && lower !== null) correct(eid, lower);
+    const of = config();
+    void deviceSupportFor(sceneWidth(), sceneHeight(), of).then((found) => {
+      if (run === latestRun) setSupport({ of, found });
     });
   });
-  return tooLarge;
+  return () => {
+    const known = support();
+    if (known?.of === config()) return known.found;
+    // What was found out before holds until the next answer comes.
+    return { ...asChosen(), tooLarge: known?.found.tooLarge ?? new Set() };
+  };
 }

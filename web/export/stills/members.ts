@@ -1,5 +1,14 @@
 import type { AssetRecord } from "@engine/media/source";
-import { anyOf, type EditorWorld, hasComponent, noneOf, queryEntities, sceneOf } from "@engine/world/core";
+import { shownRootFrame } from "@engine/world/animation";
+import {
+  ancestorsOf,
+  anyOf,
+  type EditorWorld,
+  hasComponent,
+  noneOf,
+  queryEntities,
+  sceneOf,
+} from "@engine/world/core";
 
 export interface ExportMember {
   eid: number;
@@ -60,12 +69,11 @@ export function velkExportMembersOf(world: EditorWorld): ExportMember[] {
  */
 export function velkStillFrameOf(world: EditorWorld, eid: number): number {
   const { Computed } = world.components;
-  const owner = isScene(world, eid) ? eid : sceneOf(world, eid);
-  const playhead = owner === null ? undefined : (Computed.localTime[owner] ?? 0);
-  if (playhead === undefined) return 0;
-  const isWhole = isScene(world, eid);
-  const start = isWhole ? 0 : (Computed.start[eid] ?? 0);
-  const length = (isWhole ? Computed.end[eid] : Computed.duration[eid]) ?? 1;
-  const frame = Math.min(Math.round(playhead) - Math.round(start), Math.round(length) - 1);
+  // One playhead goes through a scene and all those within it.
+  const root = ancestorsOf(world, eid).at(-1) ?? eid;
+  if (!isScene(world, root)) return 0;
+  const start = (isScene(world, eid) ? Computed.delay[eid] : Computed.start[eid]) ?? 0;
+  const last = Math.round((Computed.end[eid] ?? 1) - start) - 1;
+  const frame = Math.min(Math.round(shownRootFrame(world, eid)) - Math.round(start), last);
   return Number.isFinite(frame) ? Math.max(0, frame) : 0;
 }

@@ -1,11 +1,18 @@
 import { createRoot, createSignal } from "solid-js";
 import { afterEach, expect, it, vi } from "vitest";
 import { createOrvelRoutes } from "../app/routes";
-import { BoardOrderError, BoardRequestError, type MediaItem, type OrvelClient } from "../client";
+import {
+  BoardOrderError,
+  BoardRequestError,
+  type MediaItem,
+  type OrvelClient,
+  OrvelResponseError,
+} from "../client";
 import { createBoardComposer } from "./composer";
 import { createBoardCreator } from "./creator";
 import { createBoardLoader } from "./loader";
 import { createBoardOrderController } from "./order";
+import { safeAddress } from "./pictures";
 import type { BoardRecord } from "./record";
 import { parseBoardRoute } from "./route";
 import { createSaveMutation } from "./save-mutation";
@@ -153,6 +160,9 @@ it("believes what is on the board, not what a request was answered", async () =>
   });
   await saves.toggle(idOf(1), idOf(0), true);
   expect(saves.state().error).toBe("");
+  stored.mockRejectedValue(new OrvelResponseError(403));
+  await saves.toggle(idOf(2), idOf(0), true);
+  expect(saves.state().error).toMatch(/^This picture is private/);
   stored.mockResolvedValue({});
   await saves.toggle(idOf(1), idOf(0), false);
   expect(saves.state()).toMatchObject({ errorKind: "write", error: "Could not remove this. Try again." });
@@ -324,4 +334,13 @@ it("asks about four pictures at a time whether they are saved", async () => {
   expect(tracker.value(ids[0]!, false)).toBe(true);
   setId(idOf(901));
   expect(tracker.value(ids[0]!, false)).toBeUndefined();
+});
+
+it.each([
+  ["https://example.org/a.png", "https://example.org/a.png"],
+  ["https://ada:secret@example.org/a.png", null],
+  ["https://ada@example.org/a.png", null],
+  ["javascript:alert(1)", null],
+])("shows a picture from %s only if nothing secret goes there", (address, shown) => {
+  expect(safeAddress(address)).toBe(shown);
 });

@@ -10,7 +10,8 @@ import { type BoardRecord, boardTitle, isInbox, type OrvelPerson } from "./recor
 export function safeAddress(address: string | null | undefined): string | null {
   const text = address?.trim();
   if (!text || !URL.canParse(text, location.origin)) return null;
-  return isSafeAddress(new URL(text, location.origin).href) ? normalizeMediaUrl(text) : null;
+  const { href, username, password } = new URL(text, location.origin);
+  return isSafeAddress(href) && !username && !password ? normalizeMediaUrl(text) : null;
 }
 
 /** The first of several pictures that can be had. */

@@ -1,8 +1,9 @@
 import { batch, createSignal, onCleanup } from "solid-js";
 import { CHANGE_MS, READ_MS } from "../changes/latest";
-import type { OrvelClient } from "../client";
+import { type OrvelClient, statusOf } from "../client";
 
 const SAVE_FAILED = "Could not save this. Try again.";
+const FOREIGN_PRIVATE = "This picture is private. You can save it to private boards of your own.";
 const REMOVE_FAILED = "Could not remove this. Try again.";
 const UNCONFIRMED = "Could not confirm the change. Open this list again to check.";
 export const CREATED_SAVE_FAILED = "The board is there, but this could not be saved to it. Try again.";
@@ -83,12 +84,17 @@ export function createSaveMutation(
       setState({ ...asked, pending: true, error: "" });
       // A change that has begun isn't cut off. Where no answer comes, the boards tell what has become of it.
       const silence = new Promise((resolve) => setTimeout(resolve, CHANGE_MS));
-      await Promise.race([client.save(itemId, boardId, saved).catch(() => {}), silence]);
+      let refusal: string | undefined;
+      const changed = client.save(itemId, boardId, saved).catch((error) => {
+        if (saved && statusOf(error) === 403) refusal = FOREIGN_PRIVATE;
+      });
+      await Promise.race([changed, silence]);
       let membership: string[] | undefined;
       let failure: Pick<SaveState, "error" | "errorKind"> = { error: "" };
       try {
         membership = await readMembership(client, itemId, life.signal);
-        if (membership.includes(boardId) !== saved) failure = { error: failureText, errorKind: "write" };
+        if (membership.includes(boardId) !== saved)
+          failure = { error: refusal ?? failureText, errorKind: "write" };
       } catch {
         failure = { error: UNCONFIRMED, errorKind: "confirmation" };
       }

@@ -57,6 +57,8 @@ export interface MediaItem {
   savedAt?: string;
   savedBy?: SaverRecord[];
   animated?: boolean;
+  /** Only people on the boards where its owner keeps it see it. */
+  isPrivate?: boolean;
   dimensionsEstimated?: boolean;
   isHumanMade?: boolean;
   viewerReacted?: boolean;
@@ -185,7 +187,7 @@ const TEXT_LIMITS = {
   sourceUrl: 2048,
   createdAt: 64,
 } as const;
-const FLAGS = ["viewerSaved", "viewerReacted", "animated"] as const;
+const FLAGS = ["viewerSaved", "viewerReacted", "animated", "isPrivate"] as const;
 const COUNTS = ["savedCount", "viewCount", "likeCount"] as const;
 const MOST_COLORS = 32;
 

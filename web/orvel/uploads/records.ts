@@ -14,6 +14,8 @@ export interface DuplicateInfo {
   addedToBoard?: boolean;
   /** "platform" for what others have added, and isn't in the person's library. */
   duplicateScope?: "library" | "platform";
+  /** Though that isn't how it was before, or how it was wanted now. */
+  everybodySees?: boolean;
 }
 
 /** Whether an answer tells of a picture or film that was there before. */
@@ -30,6 +32,7 @@ export function duplicateInfoOf(records: readonly RawRecord[]): DuplicateInfo {
     duplicateScope: reused.every(({ duplicateScope }) => duplicateScope === "platform")
       ? "platform"
       : "library",
+    everybodySees: reused.some(({ everybodySees }) => everybodySees === true),
   };
 }
 
@@ -111,12 +114,13 @@ export function mediaFromUrlImport(record: RawRecord, link: string, board: strin
 /** Says how a batch has ended. */
 export function uploadCompletionMessage(
   count: number,
-  { reused, reusedCount = 0, addedToBoard, duplicateScope }: DuplicateInfo,
+  { reused, reusedCount = 0, addedToBoard, duplicateScope, everybodySees }: DuplicateInfo,
 ): string {
   if (reused && reusedCount >= count) {
     const added = addedToBoard ? " Added to your board." : "";
     if (count > 1) return `${count} files already existed.${added}`;
-    if (duplicateScope !== "platform") return `Already in your library.${added}`;
+    const seen = everybodySees ? " Everybody can see it." : "";
+    if (duplicateScope !== "platform") return `Already in your library.${added}${seen}`;
     return `Already on Orvel.${added || " Use + to save it."}`;
   }
   if (reusedCount > 0) return `${count} files processed. ${reusedCount} already existed.`;

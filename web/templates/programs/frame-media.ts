@@ -34,7 +34,7 @@ async function openView(world: EditorWorld, key: string, { entity }: FrameSource
     canvas,
   });
   showing.set(scene.world, [...(showing.get(world) ?? []), key]);
-  const box = coveredBox(scene, [0]) ?? { x: 0, y: 0, width: 1, height: 1 };
+  const box = (await coveredBox(scene, [0])) ?? { x: 0, y: 0, width: 1, height: 1 };
   const { end } = scene.world.components.Computed;
   // One that never changes is drawn once, however long it is shown.
   const length = isSceneStatic(scene.world, scene.root) ? 1 : Math.max(1, Math.round(end[scene.root] ?? 1));

@@ -1,3 +1,4 @@
+import { setKeyframe } from "@engine/edit/keyframes";
 import { runFrameSystem } from "@engine/render/loop";
 import { createImageEncoder } from "@engine/render/offline";
 import { addClip, addScene, createStage } from "@engine/render/offline/testing";
@@ -161,7 +162,7 @@ test("a dock shows a frame as the person's own icon, until that is taken away", 
 
 test("a template moves into a frame and out of it again, with its colours, effects, place and undo steps", async () => {
   const { world, draw } = await createStage();
-  const { Cache, Effect, Key, Position, WorldTransform } = world.components;
+  const { Cache, Computed, CornerRadius, Effect, Key, Position, WorldTransform } = world.components;
   const scene = addScene(world, { x: 1000, y: 100, width: 800, height: 600, fill: 0xffffff, length: 200 });
   const photo = addClip(world, scene, { width: 800, height: 600, fill: 0x808080 }, 0, 200);
   const title = addClip(world, scene, { x: 500, width: 50, height: 50 }, 0, 200);
@@ -174,6 +175,12 @@ test("a template moves into a frame and out of it again, with its colours, effec
   setComponent(world, effect, Effect, { type: EffectType.SATURATE, value: 1 });
   appendChild(world, effect, template);
   setComponent(world, template, Position, { x: 1100, y: 200 });
+  setComponent(world, template, CornerRadius, 20);
+  for (const [time, value] of [
+    [0, 0.5],
+    [1, 1],
+  ] as const)
+    setKeyframe(world, template, "opacity", { time, value });
   draw();
   const key = Key[template];
   const steps = world.history.undoCount;
@@ -189,6 +196,7 @@ test("a template moves into a frame and out of it again, with its colours, effec
   // In front of the templates that were there and of what would hide it, behind what was laid over them.
   expect(stackingOrderOf(world, scene)).toEqual([photo, below, layer, title]);
   expect(Cache.effects[layer]).toEqual([effect]);
+  expect([CornerRadius[layer], Computed.opacity[layer]]).toEqual([20, 0.5]);
   // Its middle is not the scene's, but still shows the other frame.
   expect(await middles(world, layer, [5, 15])).toEqual([RED, GREEN]);
   expect(world.history.undoCount).toBe(steps + 1);
@@ -200,6 +208,7 @@ test("a template moves into a frame and out of it again, with its colours, effec
   draw();
   expect([WorldTransform.e[layer], WorldTransform.f[layer], Key[frame]]).toEqual([50, 60, key]);
   expect(Cache.effects[frame]).toEqual([effect]);
+  expect([CornerRadius[frame], Computed.opacity[frame]]).toEqual([20, 0.5]);
   expect(await middles(world, frame, [5, 15])).toEqual([RED, GREEN]);
   world.history.undo();
   while (world.history.undoCount > steps) world.history.undo();

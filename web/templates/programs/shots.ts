@@ -1,14 +1,16 @@
 import { createScene } from "@engine/canvas/tools";
-import { selectInStep, takeOverTransform } from "@engine/clips";
+import { selectInStep } from "@engine/clips";
 import { layerFills, placeFills } from "@engine/paints";
-import { readMatrix, updateLocalTransform } from "@engine/transforms";
+import { placeOnCanvas, refreshShown, takeOverTransform, updateLocalTransform } from "@engine/transforms";
 import { playbackClockFrame } from "@engine/world/animation";
 import { entityDisplayName, getEntityPixelSize } from "@engine/world/commands";
 import {
   activateScene,
   ancestorsOf,
+  anyOf,
   appendChild,
   attachComponent,
+  ChildOf,
   ConstraintMode,
   childrenInOrder,
   createEntity,
@@ -19,12 +21,16 @@ import {
   GeometryKind,
   hasComponent,
   moveToParent,
+  noneOf,
   parentOf,
+  queryEntities,
   removeChild,
   setComponent,
   stackingOrderOf,
+  suspend,
 } from "@engine/world/core";
-import { type Affine, invertAffine, multiplyAffine, resizeEntity } from "@engine/world/geometry";
+import { invertAffine, multiplyAffine, resizeEntity } from "@engine/world/geometry";
+import { applyComponentRecord, serializeEntityRow } from "@engine/world/rows";
 import { FAMILIES } from "../registry/families";
 import { currentTemplate } from "./run";
 import { scheduleTemplatePersist } from "./save";
@@ -52,32 +58,57 @@ function handOver(world: EditorWorld, from: number, to: number): void {
   scheduleTemplatePersist(world, to);
 }
 
-/** Hands over the colours, lines, shadows and effects that were given to a frame or layer. */
+/** What is set of a frame or layer itself, as a look and as a place. */
+const LOOK = [
+  "Appearance",
+  "CornerRadius",
+  "CornerSmoothing",
+  "MixedCornerRadius",
+  "Blur",
+  "Volume",
+  "Muted",
+];
+const PLACE = [
+  ...["Position", "Offset", "Rotation", "Scale", "UniformScale", "Skew", "Flip"],
+  ...["Pivot", "Anchor", "AnchorPosition"],
+];
+
+/**
+ * Hands over all that was given to a frame or layer: its colours, lines, shadows and effects, its opacity, corners and
+ * blur, its place on the canvas, and the keyframes and animations of all these. Both have the same size.
+ */
 function moveLook(world: EditorWorld, from: number, to: number): void {
-  const { effects, shadows, strokes } = world.components.Cache;
+  const { KeyframeTrack, TextAnimator, Animation, Deleted, Cache } = world.components;
+  const { effects, shadows, strokes } = Cache;
   const fills = layerFills(world, from, true);
-  for (const part of [fills, strokes[from], shadows[from], effects[from]].flatMap((parts) => parts ?? [])) {
+  const moving = queryEntities(world, [
+    anyOf(KeyframeTrack, TextAnimator, Animation),
+    noneOf(Deleted),
+    ChildOf(from),
+  ]);
+  for (const part of [fills, strokes[from], shadows[from], effects[from], moving].flatMap(
+    (parts) => parts ?? [],
+  )) {
     removeChild(world, part, from);
     appendChild(world, part, to);
   }
   placeFills(world, to, fills);
-}
-
-/** Where a frame or layer stands on the canvas, also one that was placed a moment ago. */
-const placeOf = (world: EditorWorld, eid: number): Affine =>
-  ancestorsOf(world, eid).reduce(
-    (place, around) => multiplyAffine(readMatrix(world.components.LocalTransform, around), place),
-    readMatrix(world.components.LocalTransform, eid),
+  const row = serializeEntityRow(world, from);
+  const own = [...LOOK, ...PLACE].filter((name) => row[name] !== undefined);
+  for (const name of PLACE) detachComponent(world, to, world.components[name as "Position"]);
+  suspend(world, ["autoKeyframes"], () =>
+    applyComponentRecord(world, to, Object.fromEntries(own.map((name) => [name, row[name]]))),
   );
+  for (const name of own) detachComponent(world, from, world.components[name as "Position"]);
+  for (const eid of [from, to]) refreshShown(world, eid);
+}
 
 /** Hands layers over to a parent, where they look as they did in the old one. */
 function handLayers(world: EditorWorld, layers: readonly number[], from: number, to: number): void {
-  const change = multiplyAffine(invertAffine(placeOf(world, to)), placeOf(world, from));
+  const change = multiplyAffine(invertAffine(placeOnCanvas(world, to)), placeOnCanvas(world, from));
   for (const layer of layers) {
-    updateLocalTransform(world, layer);
     moveToParent(world, layer, to);
     takeOverTransform(world, layer, change);
-    updateLocalTransform(world, layer);
   }
 }
 
@@ -94,8 +125,8 @@ export function moveTemplateIntoFrame(world: EditorWorld, frame: number, destina
     const now = playbackClockFrame(world, destination);
     const isSeen = now < (Computed.end[surface] ?? 0);
     const riding = others(world, frame, surface);
-    moveLook(world, frame, surface);
     handLayers(world, riding, frame, surface);
+    moveLook(world, frame, surface);
     // As the frame did.
     if (riding.length) attachComponent(world, surface, ClipsContent);
     handLayers(world, [surface], frame, destination);
@@ -133,8 +164,8 @@ export function nestFrame(world: EditorWorld, frame: number, destination: number
     appendChild(world, layer, frame);
     resizeEntity(world, layer, getEntityPixelSize(world, frame));
     updateLocalTransform(world, layer);
-    moveLook(world, frame, layer);
     handLayers(world, held, frame, layer);
+    moveLook(world, frame, layer);
     attachComponent(world, layer, ClipsContent);
     if (hasComponent(world, frame, Trim))
       setComponent(world, layer, Trim, { start: Trim.start[frame], end: Trim.end[frame] });
@@ -148,21 +179,16 @@ export function nestFrame(world: EditorWorld, frame: number, destination: number
 
 /** Gives a template layer that stands on the canvas itself a frame of its own, which it fills. */
 export function moveShotOutOfFrame(world: EditorWorld, layer: number): number {
-  const { ClipsContent, Constraint, Delay, LocalTransform, Name, Trim } = world.components;
+  const { ClipsContent, Constraint, Delay, Name, Trim } = world.components;
   const template = currentTemplate(world, layer);
   const loopSec = template && FAMILIES.get(template.template)?.loopSec(template.params);
   const frame = world.history.transaction("Move shot out of its frame", () => {
     const scene = createScene(world, { x: 0, y: 0, ...getEntityPixelSize(world, layer), name: Name[layer] });
-    const place = readMatrix(LocalTransform, layer);
-    updateLocalTransform(world, scene);
-    takeOverTransform(world, scene, place);
     if (layerFills(world, layer, true).length) {
       for (const fill of layerFills(world, scene)) deleteEntity(world, fill);
     }
     moveLook(world, layer, scene);
     moveToParent(world, layer, scene);
-    takeOverTransform(world, layer, invertAffine(place));
-    updateLocalTransform(world, layer);
     // What rides on it begins when it did, counted from the beginning of the shot.
     setComponent(world, layer, Delay, 0);
     for (const riding of stackingOrderOf(world, layer)) moveToParent(world, riding, scene);

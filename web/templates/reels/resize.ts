@@ -1,4 +1,10 @@
-import { applyScaleToContent, collectScalableContent, createDragWriter } from "@engine/canvas/gestures";
+import { provide } from "@engine/basics";
+import {
+  applyScaleToContent,
+  collectScalableContent,
+  createDragWriter,
+  gestureServices,
+} from "@engine/canvas/gestures";
 import { findKeyframeTrack, keyframesOf } from "@engine/world/animation";
 import {
   ConstraintMode,
@@ -154,3 +160,7 @@ export function beginContentScale(world: EditorWorld, frame: number): (size: Siz
 /** Gives a type reel another size as one step. */
 export const resizeTypeReel = (world: EditorWorld, frame: number, size: Size): void =>
   void world.history.transaction("Resize frame", () => beginContentScale(world, frame)(size));
+
+provide(gestureServices, {
+  beginContentScale: (world, frame) => (isTypeReel(world, frame) ? beginContentScale(world, frame) : null),
+});

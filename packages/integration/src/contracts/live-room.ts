@@ -94,6 +94,13 @@ export type LiveEditOp =
       s?: Record<string, unknown>;
       /** Names of components that go. */
       u?: string[];
+      /**
+       * What the operation replaced of components in `s`: who changes other parts of them in the same moment keeps their
+       * change. Older pages take `s` as it is.
+       */
+      b?: Record<string, unknown>;
+      /** How many milliseconds ago somebody in the room changed it last; told to those who come in. */
+      t?: number;
     }
   | { k: "del"; e: string }
   /** The canvas colour. */
@@ -127,7 +134,9 @@ export type ClientMessage =
   | { t: "sync-ask"; skip?: string[] }
   | ({ t: "sync"; to: string } & SyncPart)
   /** From the one page that saves for everybody. */
-  | ({ t: "saved" } & SavedVersion);
+  | ({ t: "saved" } & SavedVersion)
+  /** The person has put an older version in the place of what all had: nobody should wonder. */
+  | { t: "restored" };
 
 /** What a page gets. `sid` says whose it is. */
 export type RoomMessage =
@@ -156,6 +165,7 @@ export type RoomMessage =
   | { t: "sync-from"; sid: string }
   | ({ t: "sync"; sid: string } & SyncPart)
   | ({ t: "saved"; sid: string } & SavedVersion)
+  | { t: "restored"; sid: string }
   /** Nobody has a copy that is ahead of this one. */
   | { t: "sync-none" }
   | { t: "pong" };
@@ -229,7 +239,7 @@ export function parseLiveAssetValue(id: string, value: unknown): LiveAssetValue 
 
 function parseOp(op: unknown): LiveEditOp | null {
   if (!isFields(op)) return null;
-  const { k, e, p, n, s, u, a, v } = op;
+  const { k, e, p, n, s, u, b, t, a, v } = op;
   if (k === "bg") return isCount(v) && v <= 0xffffffff ? { k, v } : null;
   if (k === "asset") {
     if (!isLiveAssetId(a)) return null;
@@ -256,6 +266,14 @@ function parseOp(op: unknown): LiveEditOp | null {
   if (u !== undefined) {
     if (!Array.isArray(u) || !u.every(isComponentKey)) return null;
     put.u = u;
+  }
+  if (b !== undefined) {
+    if (!isFields(b) || !Object.keys(b).every(isComponentKey)) return null;
+    put.b = b;
+  }
+  if (t !== undefined) {
+    if (!isCount(t)) return null;
+    put.t = t;
   }
   return put;
 }
@@ -366,7 +384,7 @@ export function parseRoomMessage(data: unknown): RoomMessage | null {
     return peer && { t, peer };
   }
   if (!isSessionId(sid)) return null;
-  if (t === "leave" || t === "sync-ask" || t === "sync-from") return { t, sid };
+  if (t === "leave" || t === "sync-ask" || t === "sync-from" || t === "restored") return { t, sid };
   if (t === "edit") {
     const { id, seq } = frame;
     const ops = matches(id, EDIT_ID) && isCount(seq) ? parseLiveEditOps(frame.ops) : null;
@@ -404,7 +422,7 @@ export function parseClientMessage(data: unknown): ClientMessage | null {
   const frame = parseFrame(data);
   if (!frame) return null;
   const { t } = frame;
-  if (t === "ping") return { t };
+  if (t === "ping" || t === "restored") return { t };
   if (t === "edit") {
     const ops = matches(frame.id, EDIT_ID) ? parseLiveEditOps(frame.ops) : null;
     return ops && { t, id: frame.id as string, ops };

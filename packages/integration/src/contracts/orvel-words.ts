@@ -323,12 +323,12 @@ export function damerauLevenshteinDistance(a: string, b: string): number {
   return last[b.length]!;
 }
 
-const MISSPELLINGS: Readonly<Record<string, string>> = {
-  jewelery: "jewelry",
-  jewellry: "jewelry",
-  jewerly: "jewelry",
-  jewlery: "jewelry",
-};
+const MISSPELLINGS = new Map([
+  ["jewelery", "jewelry"],
+  ["jewellry", "jewelry"],
+  ["jewerly", "jewelry"],
+  ["jewlery", "jewelry"],
+]);
 /** Right as they stand, although they look like a word above with a wrong letter. */
 const LOOKALIKES = new Set(
   `bacon bench block branch brook brows brush chain chili clover college concrete creative crown curry earring elephant
@@ -345,7 +345,7 @@ const SHORTEST_OFFERED = 4;
 const LEAST_ALIKE = 0.74;
 
 function correctToken(token: string): string {
-  const known = MISSPELLINGS[token];
+  const known = MISSPELLINGS.get(token);
   if (known) return known;
   if (token.length < SHORTEST_MENDED || isKnownWord(token)) return token;
   const allowed = token.length >= 8 ? 2 : 1;

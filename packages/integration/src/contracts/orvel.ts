@@ -62,7 +62,7 @@ export const ORVEL_INBOX = "inbox";
 export const ORVEL_BOARD_LIMITS = {
   /** Letters of a board's name. */
   name: 72,
-  /** Of one person, those of others that they add to included. */
+  /** Of one person. Lists tell no more, those of others included. */
   boards: 200,
   /** Whoever has more can't put them in another order. */
   ordered: 100,

@@ -1,5 +1,5 @@
 import { createSlots } from "@engine/basics";
-import { readMatrix } from "@engine/transforms";
+import { placeOnCanvas, readMatrix } from "@engine/transforms";
 import type { EditorWorld } from "@engine/world/core";
 import { type Affine, applyAffine, invertAffine, type Point, type Quad } from "@engine/world/geometry";
 
@@ -80,8 +80,9 @@ export function entityScreenQuad(world: EditorWorld, eid: number): Quad {
     : quad;
 }
 
+/** A point in world units in those of a frame. */
 export const parentToLocalPoint = (world: EditorWorld, eid: number, x: number, y: number): Point =>
-  applyAffine(invertAffine(readMatrix(world.components.LocalTransform, eid)), x, y);
+  applyAffine(invertAffine(placeOnCanvas(world, eid)), x, y);
 
 const isFinitePoint = ({ x, y }: Point) => Number.isFinite(x) && Number.isFinite(y);
 

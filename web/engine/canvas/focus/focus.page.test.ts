@@ -1,4 +1,13 @@
-import { activateScene, deleteEntity, setComponent } from "@engine/world/core";
+import "@engine/world/commands/editor";
+import { runCommand } from "@engine/world/commands";
+import {
+  activateScene,
+  deleteEntity,
+  hasComponent,
+  selectEntities,
+  selectedLayers,
+  setComponent,
+} from "@engine/world/core";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { addBox, type CanvasTest, createCanvasTest } from "../testing";
 import "../gestures";
@@ -60,4 +69,28 @@ test("a scene that its template makes anew stays focused; without it, focus ends
   expect(focusedScene(world)).toBe(next);
   frames(60);
   expect(focusedScene(world)).toBeNull();
+});
+
+test("keys and drags are about what lies in the focused scene; what is selected elsewhere is shown instead", () => {
+  const { world } = page;
+  const { Deleted, Position } = world.components;
+  const [box, other] = [
+    addBox(world, [100, 100, 200, 200], { parent: scene }),
+    addBox(world, [4000, 0, 100, 100], { scene: true }),
+  ];
+  page.frame();
+  enterFocus(world, scene);
+  frames(30);
+  runCommand(world, "select-all");
+  expect(selectedLayers(world)).toEqual([box]);
+  runCommand(world, "delete");
+  page.frame();
+  runCommand(world, "delete");
+  runCommand(world, "nudge");
+  page.drag([300, 300], [400, 350]);
+  expect([box, scene, other].map((eid) => hasComponent(world, eid, Deleted))).toEqual([true, false, false]);
+  expect([Position.x[scene], Position.y[scene]]).toEqual([1000, 0]);
+  selectEntities(world, [other]);
+  page.frame();
+  expect(focusedScene(world)).toBe(other);
 });

@@ -23,6 +23,10 @@ export function createDragWriter(world: EditorWorld) {
       setComponent(world, eid, component, data, recorded && !animated ? "onwards" : recorded);
       written.set(eid, recorded ? undefined : data);
     },
+    /** Forgets what was written of an entity: somebody else has recorded where it is now. */
+    release(eid: number): void {
+      for (const written of pending.values()) written.delete(eid);
+    },
     /** Records the values that the drag ended with; inside the drag's transaction. */
     finish(): void {
       for (const [component, written] of pending) {

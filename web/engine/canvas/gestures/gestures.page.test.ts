@@ -2,7 +2,9 @@ import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testin
 import { groupSelection } from "@engine/clips";
 import { deleteSelection, getCommand, performCommand } from "@engine/world/commands";
 import "@engine/world/commands/editor";
+import { setKeyframe } from "@engine/edit/keyframes";
 import { setAdjustmentTargets } from "@engine/effects";
+import { findKeyframeTrack, keyframesOf } from "@engine/world/animation";
 import {
   appendChild,
   attachComponent,
@@ -541,4 +543,128 @@ test("the Scale tool enlarges a scene with everything in it", () => {
   expect([sizeOf(inside), positionOf(inside), CornerRadius[inside]]).toEqual([[60, 60], [20, 40], 8]);
   expect(lengths()).toEqual([3, -4, 5, 7, 2, 80, 50]);
   expect(hasComponent(world, scene, world.components.Selected)).toBe(true);
+});
+
+/** A scene of 400 × 400 at 100, 50 with another of 200 × 200 at 150, 100 in it. */
+function nestedScenes() {
+  const outer = addBox(test_.world, [100, 50, 400, 400], { scene: true, fill: 0xffffff });
+  const inner = addBox(test_.world, [150, 100, 200, 200], { parent: outer, scene: true, fill: 0xcccccc });
+  return { outer, inner };
+}
+
+test("a layer goes into the innermost scene under the pointer, and out of it", () => {
+  const { world, drag, frame } = test_;
+  const { outer, inner } = nestedScenes();
+  const box = addBox(world, [20, 20, 40, 40], { parent: inner });
+  frame();
+  const { parents } = world.entities;
+  select(box);
+  drag([290, 190], [140, 90], { metaKey: true });
+  expect([parents[box], ...positionOf(box)]).toEqual([outer, 20, 20]);
+  drag([140, 90], [300, 200], { metaKey: true });
+  expect([parents[box], ...positionOf(box)]).toEqual([inner, 30, 30]);
+  // A title that lay over the inner scene from the beginning doesn't fall into it.
+  const title = addBox(world, [200, 200, 40, 40], { parent: outer });
+  frame();
+  selectEntities(world, [title]);
+  drag([320, 270], [340, 290], { metaKey: true });
+  expect([parents[title], ...positionOf(title)]).toEqual([outer, 220, 220]);
+});
+
+test("of several dragged layers only those go elsewhere that are seen there", () => {
+  const { world, drag, frame } = test_;
+  const [left, right] = [0, 400].map((x) =>
+    addBox(world, [x, 50, 300, 300], { scene: true, fill: 0xffffff }),
+  );
+  const [a, b] = [left, right].map((parent) => addBox(world, [50, 50, 40, 40], { parent }));
+  frame();
+  select(a, b);
+  drag([70, 120], [90, 120], { metaKey: true });
+  const { parents } = world.entities;
+  expect([parents[a], ...positionOf(a), parents[b], ...positionOf(b)]).toEqual([left, 70, 50, right, 70, 50]);
+  drag([90, 120], [490, 120], { metaKey: true });
+  expect([parents[a], ...positionOf(a)]).toEqual([right, 70, 50]);
+  expect(parents[b]).toBeUndefined();
+});
+
+test("a dragged layer stays under the pointer while the canvas is scrolled", () => {
+  const { world, canvas, pointer, frame } = test_;
+  addBox(world, [0, 0, 300, 200], { scene: true, fill: 0xffffff });
+  const below = addBox(world, [0, 700, 300, 200], { scene: true, fill: 0xffffff });
+  const box = addBox(world, [400, 100, 40, 40]);
+  frame();
+  pointer("pointerdown", 420, 120);
+  frame();
+  pointer("pointermove", 120, 300, { metaKey: true });
+  frame();
+  canvas.dispatchEvent(new WheelEvent("wheel", { deltaY: 500, bubbles: true, cancelable: true }));
+  frame();
+  frame();
+  const { WorldBounds } = world.components;
+  expect([WorldBounds.minX[box], WorldBounds.minY[box]]).toEqual([100, 280]);
+  pointer("pointerup", 120, 300);
+  frame();
+  expect(world.entities.parents[box]).toBe(below);
+  expect([WorldBounds.minX[box], WorldBounds.minY[box]]).toEqual([100, 280]);
+});
+
+test("a copy that is dragged keeps its flight; one of a scene stands beside it, one of a clip above its sequence", () => {
+  const { world, drag, frame } = test_;
+  const { Computed, Keyframe, WorldBounds } = world.components;
+  const scene = addBox(world, [0, 0, 600, 400], { scene: true, fill: 0xffffff });
+  const flying = addBox(world, [0, 50, 60, 60], { parent: scene });
+  for (const [time, value] of [
+    [0, 0],
+    [30, 300],
+  ] as const)
+    setKeyframe(world, flying, "position.x", { time, value });
+  Computed.localTime[scene] = 15;
+  frame();
+  drag([180, 80], [180, 180], { altKey: true, metaKey: true });
+  const [copy] = selection();
+  const track = findKeyframeTrack(world, copy, "position.x")!;
+  expect(keyframesOf(world, track).map((key) => [Keyframe.time[key], Keyframe.value[key]])).toEqual([
+    [0, 0],
+    [15, 150],
+    [30, 300],
+  ]);
+  expect([WorldBounds.minX[copy], WorldBounds.minY[copy]]).toEqual([150, 150]);
+
+  const clips = [300, 400].map((x) => addBox(world, [x, 300, 50, 50], { parent: scene }));
+  selectEntities(world, clips);
+  const sequence = groupSelection(world, true)!;
+  frame();
+  const shown = clips.find((eid) => Computed.visibility[eid] !== 0)!;
+  selectEntities(world, [shown]);
+  const x = WorldBounds.minX[shown] + 20;
+  drag([x, 320], [x, 220], { altKey: true, metaKey: true });
+  const [clip] = selection();
+  expect(world.entities.parents[clip]).toBe(scene);
+  expect([Computed.start[clip], Computed.visibility[clip]]).toEqual([Computed.start[shown], 1]);
+  expect(world.components.Cache.children[sequence]).toEqual(clips);
+
+  selectEntities(world, [scene]);
+  frame();
+  drag([590, 390], [650, 390], { altKey: true, metaKey: true });
+  expect([selection().length, world.entities.parents[selection()[0]]]).toEqual([1, undefined]);
+});
+
+test("a layer that is taken to another scene goes on showing what it showed", () => {
+  const { world, drag, frame } = test_;
+  const { Computed, Delay } = world.components;
+  const [first, second] = [0, 400].map((x) =>
+    addBox(world, [x, 50, 300, 300], { scene: true, fill: 0xffffff }),
+  );
+  const layer = addBox(world, [50, 50, 40, 40], { parent: first });
+  setComponent(world, layer, Delay, 90);
+  Computed.localTime[first] = 99;
+  frame();
+  drag([70, 120], [470, 120], { metaKey: true });
+  frame();
+  expect([world.entities.parents[layer], Computed.visibility[layer], Computed.localTime[layer]]).toEqual([
+    second,
+    1,
+    9,
+  ]);
+  expect(Computed.start[layer]).toBe(0);
 });

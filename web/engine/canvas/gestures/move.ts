@@ -1,3 +1,4 @@
+import { canvasToScreen } from "@engine/canvas/camera";
 import type { GestureEvent } from "@engine/canvas/input";
 import {
   addSnapLine,
@@ -11,42 +12,50 @@ import {
   snapshotSelectionTransforms,
   snapTargets,
 } from "@engine/canvas/snap";
+import { type ShownMoment, shownMomentOf } from "@engine/clips";
 import { notices } from "@engine/page";
 import {
+  adjustmentOf,
   holdGroups,
-  matchMatrix,
+  placeOnCanvas,
   refreshTransforms,
   transformOrigin,
   updateLocalTransform,
 } from "@engine/transforms";
 import {
+  ancestorsOf,
   detachComponent,
   type EditorWorld,
   entityExists,
   hasComponent,
   parentOf,
+  sceneOf,
   selectedLayers,
 } from "@engine/world/core";
 import { type Affine, applyAffine, multiplyAffine, type Point, type Quad } from "@engine/world/geometry";
 import { doubleClickLayer } from "./double-click";
 import { createDragWriter, type DragWriter } from "./drag-writer";
+import { type HeldView, holdView } from "./held-view";
 import { setLift } from "./lift";
 import { draggedLayers, invertible, placeAnchor, snapshotOf } from "./placement";
-import { isKeptByKeyframes, reparentDragged, scenesUnderPointer } from "./reparent";
+import { type DropPlace, dropPlaceAt, isKeptByKeyframes, noteOriginals, reparentDragged } from "./reparent";
 import { dragsInside, gestureServices, isLiftedByMoves, notifyDrop, pressInnerDrags } from "./rules";
 import { pickThroughFrame } from "./selection-zone";
 import { beginGestureStep, isBeyondSlop } from "./transaction";
 
 interface MovedLayer {
   eid: number;
-  /** Where its anchor was in the space of its parent, both as the drag began. */
+  /** The parent that it had as the drag began, and where its anchor was in the space of that. */
+  home: number | null;
   anchorAt: Point;
-  /** Takes a vector of device pixels into that space. */
-  toParent: Affine;
-  /** Its own matrix in that space. */
-  matrix: Affine;
-  /** From that space into the present parent's, once the layer changed hands. */
-  handover: Affine | null;
+  /** From that space to device pixels of the held view. */
+  space: Affine;
+  /** The middle of its box, in device pixels of the held view. */
+  middle: Point;
+  /** The scene around it, and those over which it lay without being in them. */
+  scene: number | null;
+  beneath: readonly number[];
+  moment: ShownMoment;
 }
 
 interface Move {
@@ -56,9 +65,13 @@ interface Move {
   moved: boolean;
   /** Something inside the layer was dragged instead. */
   inside: boolean;
+  view: HeldView;
+  /** Where the pointer was pressed, in the held view. */
+  press: Point;
   box: SelectionBox | null;
   /** The selection's corners that line up with other layers; null where they don't move alike. */
   outline: Quad | null;
+  /** The one under the pointer comes first. */
   layers: MovedLayer[];
   settleGroups: () => void;
 }
@@ -69,19 +82,38 @@ const withoutTranslation = (matrix: Affine): Affine => ({ ...matrix, e: 0, f: 0 
 
 function captureSelection(current: Move): void {
   const { world } = current;
+  current.press = current.view.now(current.press);
+  current.view = holdView(world);
   current.box = measureSelectionBox(world);
   snapshotSelectionTransforms(world);
   collectSnapTargets(world);
   current.outline = selectionSnapQuad(world);
-  current.settleGroups = holdGroups(world, draggedLayers(world), current.writer.set);
-  current.layers = draggedLayers(world).flatMap((eid) => {
-    const snapshot = snapshotOf(eid);
-    if (!snapshot) return [];
-    const toParent = withoutTranslation(invertible(snapshot.parentTransform));
-    const anchor = transformOrigin(world, eid);
-    const anchorAt = applyAffine(snapshot.localTransform, anchor.x, anchor.y);
-    return [{ eid, anchorAt, matrix: snapshot.localTransform, toParent, handover: null }];
-  });
+  const dragged = draggedLayers(world);
+  current.settleGroups = holdGroups(world, dragged, current.writer.set);
+  const { minX, minY, maxX, maxY } = world.components.WorldBounds;
+  const { x, y } = current.press;
+  const isPressed = (eid: number) => x >= minX[eid] && x <= maxX[eid] && y >= minY[eid] && y <= maxY[eid];
+  const { path } = dropPlaceAt(world, current.press);
+  current.layers = dragged
+    .toSorted((a, b) => Number(isPressed(b)) - Number(isPressed(a)))
+    .flatMap((eid) => {
+      const snapshot = snapshotOf(eid);
+      if (!snapshot) return [];
+      const anchor = transformOrigin(world, eid);
+      const around = ancestorsOf(world, eid);
+      return [
+        {
+          eid,
+          home: parentOf(world, eid),
+          anchorAt: applyAffine(snapshot.localTransform, anchor.x, anchor.y),
+          space: snapshot.parentTransform,
+          middle: { x: (minX[eid] + maxX[eid]) / 2, y: (minY[eid] + maxY[eid]) / 2 },
+          scene: sceneOf(world, eid),
+          beneath: path.filter((scene) => !around.includes(scene)),
+          moment: shownMomentOf(world, eid),
+        },
+      ];
+    });
 }
 
 function start(world: EditorWorld, event: GestureEvent): void {
@@ -102,6 +134,8 @@ function start(world: EditorWorld, event: GestureEvent): void {
     duplicates,
     moved: false,
     inside: false,
+    view: holdView(world),
+    press: { x: world.pointer.dragStartX, y: world.pointer.dragStartY },
     box: null,
     outline: null,
     layers: [],
@@ -113,12 +147,12 @@ function start(world: EditorWorld, event: GestureEvent): void {
   captureSelection(move);
 }
 
-/** How far the pointer went, in device pixels on the plane of what is dragged. */
-function pointerTravel(world: EditorWorld, event: GestureEvent): Point {
-  const { dragStartX, dragStartY } = world.pointer;
+/** How far the pointer went, in device pixels of the held view, on the plane of what is dragged. */
+function pointerTravel({ world, view, press }: Move, event: GestureEvent): Point {
   const { mapPointThroughTargetPose: map } = gestureServices;
-  const now = map(world, "above-now", event.clientX, event.clientY);
-  const from = map(world, "above", dragStartX, dragStartY);
+  const at = view.held({ x: event.clientX, y: event.clientY });
+  const now = map(world, "above-now", at.x, at.y);
+  const from = map(world, "above", press.x, press.y);
   return { x: now.x - from.x, y: now.y - from.y };
 }
 
@@ -138,8 +172,43 @@ function snapTravel(world: EditorWorld, outline: Quad, travel: Point): Point {
   return { x: travel.x + offset.x, y: travel.y + offset.y };
 }
 
+/** Puts copies where the dragged layers are, and goes on with those. */
+function duplicate(current: Move): void {
+  const { world } = current;
+  noteOriginals(draggedLayers(world));
+  gestureServices.duplicateInPlace(world);
+  for (const eid of selectedLayers(world)) refreshTransforms(world, eid);
+  captureSelection(current);
+}
+
+/**
+ * Lets the dragged layers change their scenes. The one under the pointer leads: those of its scene go where it goes, and
+ * when it goes nowhere, nobody does. Others go by their own middle.
+ */
+function followScenes({ world, writer, layers, view }: Move, event: GestureEvent, travel: Point): void {
+  const follow = (layer: MovedLayer, to: DropPlace) => {
+    if (reparentDragged(world, layer.eid, to, layer)) writer.release(layer.eid);
+  };
+  const place = dropPlaceAt(world, { x: event.clientX, y: event.clientY });
+  const [first] = layers.filter(({ eid }) => isThere(world, eid));
+  if (!first) return;
+  const isAway = () => parentOf(world, first.eid) !== first.home;
+  const wasAway = isAway();
+  follow(first, place);
+  if (!wasAway && !isAway()) return;
+  for (const layer of layers) {
+    if (layer === first || !isThere(world, layer.eid)) continue;
+    const { scene, middle } = layer;
+    const own = () => dropPlaceAt(world, view.now({ x: middle.x + travel.x, y: middle.y + travel.y }));
+    follow(layer, scene === first.scene ? place : own());
+  }
+}
+
+const isThere = (world: EditorWorld, eid: number): boolean =>
+  entityExists(world, eid) && !hasComponent(world, eid, world.components.Deleted);
+
 function step(current: Move, event: GestureEvent): void {
-  const { world, writer } = current;
+  const { world, writer, view } = current;
   if (dragsInside(world, event)) {
     current.inside = true;
     return;
@@ -147,29 +216,26 @@ function step(current: Move, event: GestureEvent): void {
   if (!current.moved) {
     if (!isBeyondSlop(world, event)) return;
     current.moved = true;
-    if (current.duplicates) {
-      gestureServices.duplicateInPlace(world);
-      for (const eid of selectedLayers(world)) refreshTransforms(world, eid);
-      captureSelection(current);
-    }
+    if (current.duplicates) duplicate(current);
   }
   if (!current.box) return;
   world.snapLines = [];
-  let travel = pointerTravel(world, event);
+  let travel = pointerTravel(current, event);
   if (current.outline && !world.keys.has("mod")) travel = snapTravel(world, current.outline, travel);
+  world.snapLines = world.snapLines.map(({ from, to }) => ({ from: view.now(from), to: view.now(to) }));
 
-  const scenes = scenesUnderPointer(world, { x: event.clientX, y: event.clientY });
-  for (const layer of current.layers) {
-    const { eid, anchorAt, toParent } = layer;
-    if (!entityExists(world, eid) || hasComponent(world, eid, world.components.Deleted)) continue;
-    const handover = reparentDragged(world, eid, scenes);
-    if (handover) {
-      layer.handover = layer.handover ? multiplyAffine(handover, layer.handover) : handover;
-      matchMatrix(world, eid, multiplyAffine(layer.handover, layer.matrix), writer.set);
-    }
-    const shift = applyAffine(toParent, travel.x, travel.y);
+  followScenes(current, event, travel);
+  for (const { eid, home, anchorAt, space } of current.layers) {
+    if (!isThere(world, eid)) continue;
+    const parent = parentOf(world, eid);
+    const shift = applyAffine(withoutTranslation(invertible(space)), travel.x, travel.y);
     let at = { x: anchorAt.x + shift.x, y: anchorAt.y + shift.y };
-    if (layer.handover) at = applyAffine(layer.handover, at.x, at.y);
+    if (parent !== home) {
+      const seen = view.now(applyAffine(space, at.x, at.y));
+      const around = multiplyAffine(canvasToScreen(world), placeOnCanvas(world, parent));
+      const adjustment = adjustmentOf(world, eid);
+      at = applyAffine(invertible(adjustment ? multiplyAffine(around, adjustment) : around), seen.x, seen.y);
+    }
     placeAnchor(world, writer, eid, at);
     updateLocalTransform(world, eid);
   }
@@ -190,10 +256,14 @@ function finish(event?: GestureEvent): void {
   } finally {
     world.history.commitTransaction();
   }
-  if (!event || inside || !isBeyondSlop(world, event)) return;
-  const scenes = scenesUnderPointer(world, { x: event.clientX, y: event.clientY });
-  notifyDrop(world, scenes);
-  const kept = layers.find(({ eid }) => entityExists(world, eid) && isKeptByKeyframes(world, eid, scenes));
+  if (event && !inside && isBeyondSlop(world, event)) drop(world, event, layers);
+  noteOriginals([]);
+}
+
+function drop(world: EditorWorld, event: GestureEvent, layers: readonly MovedLayer[]): void {
+  const place = dropPlaceAt(world, { x: event.clientX, y: event.clientY });
+  notifyDrop(world, place.scenes);
+  const kept = layers.find(({ eid }) => entityExists(world, eid) && isKeptByKeyframes(world, eid, place));
   if (kept)
     notices.info(
       `“${world.components.Name[kept.eid] || "Layer"}” stays in its scene`,

@@ -1,3 +1,4 @@
+import { isFocusedScene } from "@engine/canvas/hud/passes";
 import { type TransformSnapshot, transformSnapshots } from "@engine/canvas/snap";
 import { positionForAnchor, transformOrigin } from "@engine/transforms";
 import { type EditorWorld, hasComponent, outermost, selectedLayers } from "@engine/world/core";
@@ -12,8 +13,15 @@ export function invertible(matrix: Affine): Affine {
   return inverse;
 }
 
-/** The selected layers that a drag acts on: what moves with a selected ancestor moves once. */
-export const draggedLayers = (world: EditorWorld): number[] => outermost(world, selectedLayers(world));
+/**
+ * The selected layers that a drag acts on: what moves with a selected ancestor moves once. A scene that is shown alone
+ * can't be seen to move.
+ */
+export const draggedLayers = (world: EditorWorld): number[] =>
+  outermost(
+    world,
+    selectedLayers(world).filter((eid) => !isFocusedScene(world, eid)),
+  );
 
 /**
  * A layer's matrix after `change`, a map of the canvas (device pixels) onto itself, is applied to the layer

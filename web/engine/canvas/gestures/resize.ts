@@ -43,6 +43,7 @@ import {
 } from "@engine/world/geometry";
 import { createDragWriter, type DragWriter } from "./drag-writer";
 import { type Handle, handleDirection, handleOf, showResizeCursor } from "./handles";
+import { type HeldView, holdView } from "./held-view";
 import { chain, draggedLayers, invertible, placeAnchor, snapshotOf } from "./placement";
 import { gestureServices } from "./rules";
 import { applyScaleToContent, collectScalableContent, type ScalableContent } from "./scale-content";
@@ -58,7 +59,12 @@ interface Resize {
   layers: number[];
   /** With the Scale tool, what the selected scenes hold grows with them. */
   contents: Map<number, ScalableContent>;
+  /** Without it, what sets the content of some frames anew for each size. */
+  fitted: Map<number, (size: { width: number; height: number }) => void>;
   settleGroups: () => void;
+  view: HeldView;
+  /** Where the pointer was pressed, in the held view. */
+  press: Point;
 }
 
 interface BoxChange {
@@ -98,7 +104,10 @@ function start(world: EditorWorld, event: GestureEvent): void {
     box: null,
     layers: [],
     contents: new Map(),
+    fitted: new Map(),
     settleGroups: () => {},
+    view: holdView(world),
+    press: { x: world.pointer.dragStartX, y: world.pointer.dragStartY },
   };
   gestureServices.setDragTargetPose(world, selectedLayers(world)[0] ?? null);
   resize.box = measureSelectionBox(world);
@@ -110,12 +119,20 @@ function beginChange(current: Resize): void {
   const { world, handle, contents } = current;
   current.moved = true;
   gestureServices.textResizing?.begin(world, handle);
+  current.press = current.view.now(current.press);
+  current.view = holdView(world);
   current.box = measureSelectionBox(world);
   current.layers = draggedLayers(world);
   current.settleGroups = holdGroups(world, current.layers, current.writer.set);
   snapshotSelectionTransforms(world);
   collectSnapTargets(world);
-  if (!usesScaleTool(world)) return;
+  if (!usesScaleTool(world)) {
+    for (const eid of current.layers) {
+      const setSize = gestureServices.beginContentScale(world, eid);
+      if (setSize) current.fitted.set(eid, setSize);
+    }
+    return;
+  }
   const capture = (eid: number) => {
     contents.set(eid, collectScalableContent(world, eid));
     // The layers of a group are resized one by one.
@@ -134,10 +151,11 @@ function keepsRatio(world: EditorWorld, layers: readonly number[], event: Gestur
 }
 
 /** Pointer travel along the box's own sides. */
-function travelInBox(world: EditorWorld, box: SelectionBox, event: GestureEvent): Point {
+function travelInBox({ world, view, press }: Resize, box: SelectionBox, event: GestureEvent): Point {
   const { mapPointThroughTargetPose: map } = gestureServices;
-  const now = map(world, "live", event.clientX, event.clientY);
-  const from = map(world, "full", world.pointer.dragStartX, world.pointer.dragStartY);
+  const at = view.held({ x: event.clientX, y: event.clientY });
+  const now = map(world, "live", at.x, at.y);
+  const from = map(world, "full", press.x, press.y);
   return applyAffine(withoutTranslation(invertible(box.mat)), now.x - from.x, now.y - from.y);
 }
 
@@ -156,7 +174,7 @@ function measureGrowth(current: Resize, event: GestureEvent) {
   const { width, height } = box;
   const pull = handleDirection(handle);
   const proportional = keepsRatio(world, current.layers, event) && width > 0 && height > 0;
-  const travel = travelInBox(world, box, event);
+  const travel = travelInBox(current, box, event);
   const grow = { x: travel.x * pull.x, y: travel.y * pull.y };
   if (proportional) {
     if (pull.x !== 0 && pull.y !== 0) {
@@ -307,6 +325,8 @@ function step(current: Resize, event: GestureEvent): void {
     apply(current, snapChange(current, growth));
   else if (others.length === 0) snapTilted(current, growth);
   else apply(current, changeBy(world, growth, growth.grow));
+  const { view } = current;
+  world.snapLines = world.snapLines.map(({ from, to }) => ({ from: view.now(from), to: view.now(to) }));
 }
 
 /** Whether a layer in a tilted one isn't tilted itself. */
@@ -382,6 +402,11 @@ function resizeLayer(current: Resize, eid: number, change: Affine, side: Point, 
 
 function resizeContent(current: Resize, eid: number, width: number, height: number, ratio: number): void {
   const { world } = current;
+  const setSize = current.fitted.get(eid);
+  if (setSize) {
+    setSize({ width, height });
+    return;
+  }
   const { Geometry, Size } = world.components;
   const isText = Geometry[eid] === GeometryKind.TEXT;
   const scaled =

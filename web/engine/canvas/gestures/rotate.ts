@@ -12,6 +12,7 @@ import {
 } from "@engine/world/geometry";
 import { createDragWriter, type DragWriter } from "./drag-writer";
 import { showRotateCursor } from "./handles";
+import { type HeldView, holdView } from "./held-view";
 import { chain, changedMatrix, draggedLayers, placeAnchor, snapshotOf } from "./placement";
 import { gestureServices } from "./rules";
 import { holdsShift } from "./selection";
@@ -28,6 +29,7 @@ interface Rotate {
   /** Device pixels. */
   pivot: Point;
   settleGroups: () => void;
+  view: HeldView;
 }
 
 let rotate: Rotate | null = null;
@@ -38,7 +40,16 @@ function start(world: EditorWorld): void {
   const writer = createDragWriter(world);
   const layers = draggedLayers(world);
   const settleGroups = holdGroups(world, layers, writer.set);
-  rotate = { world, writer, moved: false, box: null, layers: [], pivot: { x: 0, y: 0 }, settleGroups };
+  rotate = {
+    world,
+    writer,
+    moved: false,
+    box: null,
+    layers: [],
+    pivot: { x: 0, y: 0 },
+    settleGroups,
+    view: holdView(world),
+  };
   gestureServices.setDragTargetPose(world, layers[0] ?? null);
   snapshotSelectionTransforms(world);
   const box = measureSelectionBox(world);
@@ -60,9 +71,10 @@ function pivotOf(world: EditorWorld, layers: readonly number[], box: SelectionBo
 const turnAbout = ({ x, y }: Point, degrees: number): Affine =>
   chain(translationAffine(x, y), rotationAffine(degrees), translationAffine(-x, -y));
 
-function turnedDegrees({ world, pivot }: Rotate, event: GestureEvent): number {
+function turnedDegrees({ world, pivot, view }: Rotate, event: GestureEvent): number {
   const { mapPointThroughTargetPose: map } = gestureServices;
-  const now = map(world, "above-now", event.clientX, event.clientY);
+  const at = view.held({ x: event.clientX, y: event.clientY });
+  const now = map(world, "above-now", at.x, at.y);
   const from = map(world, "above", world.pointer.dragStartX, world.pointer.dragStartY);
   const angle = Math.atan2(now.y - pivot.y, now.x - pivot.x) - Math.atan2(from.y - pivot.y, from.x - pivot.x);
   return (angle * 180) / Math.PI;

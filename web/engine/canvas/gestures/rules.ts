@@ -103,6 +103,13 @@ export interface GestureServices {
   duplicateInPlace(world: EditorWorld): void;
   togglePlayback(world: EditorWorld, eid: number): void;
   textResizing: TextResizing | null;
+  /**
+   * Frames whose content is set anew for each size. Answers what takes the sizes of one drag; null for all other layers.
+   */
+  beginContentScale(
+    world: EditorWorld,
+    frame: number,
+  ): ((size: { width: number; height: number }) => void) | null;
   /** Notes the pose in space under which a drag starts; null forgets it. */
   setDragTargetPose(world: EditorWorld, eid: number | null): void;
   /** Brings a device-pixel point into the flat space of what is dragged. */
@@ -118,6 +125,7 @@ export const gestureServices = createSlots<GestureServices>("gestures", {
   duplicateInPlace: () => {},
   togglePlayback: () => {},
   textResizing: null,
+  beginContentScale: () => null,
   setDragTargetPose: () => {},
   mapPointThroughTargetPose: (_world, _mode, x, y) => ({ x, y }),
 });

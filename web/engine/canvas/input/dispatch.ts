@@ -24,7 +24,17 @@ let queue: QueuedInput[] = [];
 let drawnTool: EditorTool | null = null;
 let hovered: HitRegion | null = null;
 /** The region that was pressed, and the last event it heard of: its drag ends whatever happens. */
-let drag: { world: EditorWorld; region: HitRegion; last: CanvasInputEvent } | null = null;
+let drag: HeldDrag | null = null;
+interface HeldDrag {
+  world: EditorWorld;
+  region: HitRegion;
+  last: CanvasInputEvent;
+  /** The view of the last frame. */
+  view: string;
+  /** In how many frames it is still to hear of another view. */
+  due: number;
+}
+const viewOf = ({ camera }: EditorWorld) => Object.values(camera).join(" ");
 
 const pickRules = new Set<(world: EditorWorld) => void>();
 /** Called in every frame before its regions are drawn: time to say which layers can be picked. */
@@ -65,7 +75,7 @@ function mark(world: EditorWorld, region: HitRegion, tag: "Hovering" | "Dragging
 }
 
 function startDrag(world: EditorWorld, region: HitRegion, event: CanvasInputEvent): void {
-  drag = { world, region, last: event };
+  drag = { world, region, last: event, view: viewOf(world), due: 0 };
   mark(world, region, "Dragging", true);
   deliver(world, region, event, "dragstart");
 }
@@ -136,6 +146,18 @@ function dispatch(world: EditorWorld, input: QueuedInput): void {
   if (region) deliver(world, region, input, input.type);
 }
 
+/** When the canvas is scrolled under a resting pointer, what it drags goes along with the pointer. */
+function dragThroughView(world: EditorWorld): void {
+  if (drag?.world !== world) return;
+  const view = viewOf(world);
+  // What lies under the pointer then is known one frame later.
+  if (drag.view !== view) drag.due = 2;
+  drag.view = view;
+  if (!drag.due) return;
+  drag.due--;
+  deliver(world, drag.region, drag.last, "drag");
+}
+
 /** The frame's first system. Regions come from the previous frame's drawing and are used up here. */
 export function dispatchCanvasInput(world: EditorWorld): void {
   bindCanvasInput(world);
@@ -158,6 +180,7 @@ export function dispatchCanvasInput(world: EditorWorld): void {
     }
   };
   for (const input of inputs) attempt(() => dispatch(world, input));
+  attempt(() => dragThroughView(world));
   if (panning) {
     attempt(() => endDrag());
     world.cursor.update(world.pointer.state === "pressed" ? "grabbing" : "grab");

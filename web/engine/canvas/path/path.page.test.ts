@@ -3,14 +3,17 @@ import { addBox, type CanvasTest, createCanvasTest } from "../testing";
 import "../gestures";
 import { entityScreenQuad } from "@engine/canvas/camera";
 import "@engine/render/pose/register";
+import "@engine/world/commands/editor";
 import { readCurrentPath, toggleKeyframeAtPlayhead } from "@engine/edit/keyframes";
 import { addShaderEffect, findLayerEffect, writeEffectParams } from "@engine/effects";
 import { buildShapeOutline } from "@engine/render/shape";
+import { runCommand } from "@engine/world/commands";
 import {
   appendChild,
   createEntity,
   EditorTool,
   GeometryKind,
+  isLive,
   PaintKind,
   parentOf,
   queryEntities,
@@ -135,6 +138,24 @@ test("another tool finishes the drawing; a single vertex leaves nothing", () => 
   press([300, 300]);
   finishPenPath(world, false);
   expect(world.history.undoLabels).toEqual(["Draw path"]);
+});
+
+test("Backspace, undo and redo are about the points that are being set", () => {
+  const { world } = page;
+  const selected = addBox(world, [400, 400, 50, 50]);
+  selectOnly(world, selected);
+  world.history.transaction("Name", () => setComponent(world, selected, world.components.Name, "Box"));
+  usePen();
+  press([100, 100], [150, 130], [200, 100], [250, 100]);
+  runCommand(world, "delete-vertex");
+  runCommand(world, "undo");
+  runCommand(world, "undo");
+  runCommand(world, "redo");
+  finishPenPath(world, false);
+  expect(drawnPath().d).toBe("M0 0 L50 30");
+  usePen();
+  runCommand(world, "delete-vertex");
+  expect([isLive(world, selected), world.components.Name[selected]]).toEqual([true, "Box"]);
 });
 
 test("a path begun over a frame becomes its child", () => {

@@ -2,7 +2,7 @@ import { canvasToScreen, parentToLocalPoint, screenToCanvasPoint } from "@engine
 import type { HudFrame } from "@engine/canvas/hud";
 import type { GestureEvent } from "@engine/canvas/input";
 import { addToFrame, drawnColour } from "@engine/canvas/tools";
-import { findRootShapeAt } from "@engine/render/hit";
+import { findSceneAt } from "@engine/render/hit";
 import { uniqueLayerName } from "@engine/world/commands";
 import {
   appendChild,
@@ -151,7 +151,7 @@ function press(world: EditorWorld, pointer: Point): void {
     : {
         world,
         pressed: true,
-        scene: findRootShapeAt(world, x, y),
+        scene: findSceneAt(world, x, y),
         vertices: [],
         undone: [],
       };

@@ -1,5 +1,5 @@
 import { parentToLocalPoint, screenToCanvasPoint } from "@engine/canvas/camera";
-import { findRootShapeAt } from "@engine/render/hit";
+import { findSceneAt } from "@engine/render/hit";
 import { playbackClockFrame } from "@engine/world/animation";
 import { colorIntToRgb } from "@engine/world/colour";
 import {
@@ -24,7 +24,7 @@ export interface DrawnGesture {
   to: Point;
   /** With Shift, lines keep to multiples of 45 degrees and boxes to squares. */
   straight: boolean;
-  /** The frame at the top level that lay under the press. */
+  /** The innermost frame that lay under the press. */
   scene: number | null;
   sceneId: string | null;
 }
@@ -41,7 +41,7 @@ export interface DrawingTool {
 
 export const startGesture = (world: EditorWorld, at: Point): DrawnGesture => {
   const { x, y } = screenToCanvasPoint(world, at.x, at.y);
-  const scene = findRootShapeAt(world, x, y);
+  const scene = findSceneAt(world, x, y);
   const sceneId = scene === null ? null : durableIdOf(world, scene);
   return { from: at, to: at, straight: false, scene, sceneId };
 };
@@ -174,7 +174,7 @@ export function addToFrame(world: EditorWorld, layer: number, frame: number): vo
   appendChild(world, layer, frame);
   const length = Computed.end[layer] ?? 0;
   if (now < length) return;
-  setComponent(world, layer, Delay, now);
+  setComponent(world, layer, Delay, now - (Computed.delay[frame] ?? 0));
   if (left > 0 && left < length) setComponent(world, layer, Trim, { start: 0, end: left });
 }
 

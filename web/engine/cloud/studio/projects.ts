@@ -153,6 +153,8 @@ export interface CloudVersion {
   version: number;
   created_at: string;
   bytes: number;
+  /** Who saved it, where that was somebody else. */
+  saved_by?: string | null;
 }
 
 /** The newest first; `before` is the version after those that are asked for. */
@@ -211,10 +213,33 @@ export async function fetchVersionBody(
   id: string,
   version: number,
   signal?: AbortSignal,
+  patienceMs?: number,
 ): Promise<Uint8Array> {
   const query = new URLSearchParams({ id, version: String(version) });
-  const response = await studioApiRequest(`/v1/studio/version?${query}`, { signal });
-  return new Uint8Array(await response.arrayBuffer());
+  const silence = new AbortController();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const listen = () => {
+    clearTimeout(timer);
+    if (patienceMs) timer = setTimeout(() => silence.abort(), patienceMs);
+  };
+  listen();
+  try {
+    const response = await studioApiRequest(`/v1/studio/version?${query}`, {
+      signal: signal ? AbortSignal.any([signal, silence.signal]) : silence.signal,
+    });
+    const heard = new TransformStream<Uint8Array, Uint8Array>({
+      transform(part, body) {
+        listen();
+        body.enqueue(part);
+      },
+    });
+    return new Uint8Array(await new Response(response.body?.pipeThrough(heard)).arrayBuffer());
+  } catch (error) {
+    if (silence.signal.aborted) throw new StudioApiError("offline", "Your account doesn’t answer just now.");
+    throw error;
+  } finally {
+    clearTimeout(timer);
+  }
 }
 
 const thumbnailPath = (id: string) => `/v1/studio/thumb?${new URLSearchParams({ id })}`;

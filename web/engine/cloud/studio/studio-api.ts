@@ -17,6 +17,8 @@ export interface CloudProject {
   provisional_since: string | null;
   team_id?: string | null;
   thumb_at?: string | null;
+  /** Whether the person may change it; told in lists. */
+  may_edit?: boolean;
   /** What an import made it of. */
   source_project_id?: string | null;
   source_mode_key?: string | null;

@@ -95,3 +95,22 @@ test("nudging counts the clip's own frames and stops at its start", () => {
   expect(timesOf(eid, "opacity")).toEqual([0, 9]);
   setSegmentSelected(segment, false);
 });
+
+test("a nudged keyframe takes the place of the one that it meets; several stop together at the beginning", () => {
+  const eid = layer();
+  replaceTrackKeyframes(world, eid, "opacity", [
+    { time: 2, value: 1 },
+    { time: 5, value: 0.5 },
+    { time: 6, value: 0 },
+  ]);
+  const [first, second] = keysOf(eid, "opacity");
+  select(second);
+  nudgeKeyframes(world, 1);
+  expect(timesOf(eid, "opacity")).toEqual([2, 6]);
+  select(first, second);
+  nudgeKeyframes(world, -10);
+  expect(timesOf(eid, "opacity")).toEqual([0, 4]);
+  world.history.undo();
+  world.history.undo();
+  expect(timesOf(eid, "opacity")).toEqual([2, 5, 6]);
+});

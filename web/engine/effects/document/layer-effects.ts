@@ -13,7 +13,7 @@ import {
 import { defaultEffectParams, encodeEffectUniforms, presetEffectParams } from "../registry/codec";
 import type { EffectDefinition, EffectPreset, LayerMeasures } from "../registry/definition";
 import { getEffectForPaintId, isLayerEffectDefinition, paintIdFor } from "../registry/registry";
-import { readEffectParams } from "./shader-params";
+import { readEffectParams, readPresetName, writeEffectParams } from "./shader-params";
 
 /** The definition that an effect or shader paint is drawn by; null for anything else and for unknown ones. */
 export function shaderEffectDefinition(world: EditorWorld, eid: number): EffectDefinition | null {
@@ -112,6 +112,19 @@ export function addShaderEffect(
     placeEffects(world, [...others, effect]);
     return effect;
   });
+}
+
+/** Has an effect that was copied from another layer fit the one that it is on now. */
+export function remeasureEffect(world: EditorWorld, effect: number): void {
+  const layer = parentOf(world, effect);
+  const definition = shaderEffectDefinition(world, effect);
+  const measured = layer === null ? undefined : definition?.measure?.(measureLayer(world, layer));
+  if (!definition || !measured) return;
+  const params = readEffectParams(world, effect, definition);
+  // Sizes were fitted already: they only follow the difference.
+  const fit = Number(measured.fit) / Number(params.fit);
+  const fitted = fit > 0 && definition.fit ? definition.fit({ ...params, fit }) : params;
+  writeEffectParams(world, effect, definition, { ...fitted, ...measured }, readPresetName(world, effect));
 }
 
 export const removeShaderEffect = (world: EditorWorld, effect: number): void => deleteEntity(world, effect);

@@ -81,7 +81,7 @@ export function shaderFillsReady(
       await Promise.all(media);
       const [width, height] = [Computed.width[layer] ?? 0, Computed.height[layer] ?? 0];
       const picture = shaderSourceOf(world, fills[index - 1], width, height);
-      if (picture) await prepareEffectImage(kind, picture.source).promise;
+      if (picture) await prepareEffectImage(kind, picture.source, true).promise;
     };
     return [prepare(), ...(ready ? [ready] : [])];
   });

@@ -1,4 +1,4 @@
-import { drawnBounds, layerBox } from "@engine/render/extent";
+import { drawnBounds, EFFECT_ROOM, EFFECT_STEP, layerBox } from "@engine/render/extent";
 import { readMatrix } from "@engine/transforms";
 import type { EditorWorld } from "@engine/world/core";
 import {
@@ -12,11 +12,6 @@ import {
 } from "@engine/world/geometry";
 import type { Inset } from "../registry/cpu-renderer";
 import { mostPixelsOf, quantizeDeviceScale, type RenderSize, renderSizeFor } from "../webgl/sizes";
-
-/** Room around a layer for effects to reach into, in its units. */
-const MARGIN = 24;
-/** More room comes in steps of so many units, so that a layer that moves seldom needs another picture. */
-const STEP = 8;
 
 /** The picture of a layer with all that is drawn with it. It lies as the layer does: upright, however that is turned. */
 export interface PassBox extends RenderSize {
@@ -47,14 +42,14 @@ export function passBoxOf(
   const matrix = multiplyAffine(space, readMatrix(world.components.LocalTransform, layer));
   const upright = scaleAffine(Math.hypot(matrix.a, matrix.b), Math.hypot(matrix.c, matrix.d));
   const scale = upright.a;
-  const drawn = scale > 0 && upright.d > 0 ? drawnBounds(world, layer, upright, () => false) : null;
+  const drawn = scale > 0 && upright.d > 0 ? drawnBounds(world, layer, upright, "before effects") : null;
   if (!drawn) return null;
   const turn = multiplyAffine(matrix, invertAffine(upright));
   const toUpright = invertAffine(turn);
   const box = layerBox(world, layer);
   const [left, top] = [box.x * scale, box.y * upright.d];
   const [right, bottom] = [left + box.width * scale, top + box.height * upright.d];
-  const room = MARGIN * scale;
+  const room = EFFECT_ROOM * scale;
   const view = transformedRectBounds(toUpright, canvas.width, canvas.height);
   const around = { minX: left - room, minY: top - room, maxX: right + room, maxY: bottom + room };
   if (!boundsOverlap(drawn, view) && !boundsOverlap(around, view)) return "out of view";
@@ -62,7 +57,7 @@ export function passBoxOf(
   // What lies beyond the canvas is drawn only as far as effects look.
   const roomFor = (wanted: number, seen: number) => {
     const units = Math.min(wanted, seen + room) / scale;
-    return Math.max(MARGIN, Math.ceil(units / STEP - 1e-6) * STEP) * scale;
+    return Math.max(EFFECT_ROOM, Math.ceil(units / EFFECT_STEP - 1e-6) * EFFECT_STEP) * scale;
   };
   let minX = left - roomFor(left - drawn.minX, left - view.minX);
   let minY = top - roomFor(top - drawn.minY, top - view.minY);

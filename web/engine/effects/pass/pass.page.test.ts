@@ -86,6 +86,38 @@ test.each([
   expect(pixel(100, 20)[0] % 255).toBe(0);
 });
 
+test("texts and groups frost what lies behind them, and nothing beside them", async () => {
+  const stage = await createStage(200, 200);
+  const { world, pixel } = stage;
+  await loadFontWithTimeout(world, "Inter", "400", false);
+  for (let x = 0; x < 200; x += 8) addShape(world, { x, y: 0, width: 4, height: 200, fill: 0 });
+  const { Appearance, Cache, Group } = world.components;
+  const text = addText(world, "\u2588\u2588", { x: 20, y: 20, fontSize: 60, color: 0xffffff });
+  const group = createEntity(world);
+  attachComponent(world, group, Group);
+  const pane = addShape(world, { x: 20, y: 120, width: 60, height: 60, fill: 0xffffff, parent: group });
+  for (const layer of [text, pane])
+    setComponent(world, Cache.fills[layer]![0]!, Appearance, { opacity: 0.1 });
+  const contrast = (x: number, y: number) => {
+    const greys = Array.from({ length: 8 }, (_, at) => pixel(x + at, y)[0]!);
+    return Math.max(...greys) - Math.min(...greys);
+  };
+  const places = [
+    [40, 50],
+    [40, 150],
+    [160, 150],
+  ] as const;
+  const contrasts = () => {
+    runFrameSystem(world, "motion");
+    runFrameSystem(world, "velkTextMeasure");
+    stage.draw();
+    return places.map(([x, y]) => contrast(x, y) > 150);
+  };
+  expect(contrasts()).toEqual([true, true, true]);
+  for (const layer of [text, group]) addFilter(stage, layer, EffectType.BACKGROUND_BLUR, 40);
+  expect(contrasts()).toEqual([false, false, true]);
+});
+
 test("a layer behind a mask of pixels still frosts what lies behind it", async () => {
   const stage = await createStage(200, 200);
   const { world, pixel } = stage;

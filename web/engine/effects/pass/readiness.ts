@@ -1,5 +1,6 @@
 import { provide } from "@engine/basics";
 import { shaderReadiness } from "@engine/render/media";
+import { pathEffects } from "@engine/render/shape";
 import { shaderFillsReady } from "../painters/hosts";
 import { getEffectRenderer } from "../webgl/renderer";
 import { runningEffects } from "./running-effects";
@@ -11,6 +12,9 @@ provide(shaderReadiness, {
       const renderer = engine === "gpu" ? getEffectRenderer() : null;
       return renderer && !renderer.isReady(definition) ? renderer.prepare(definition) : [];
     });
-    return fills.length || effects.length ? Promise.all([...fills, ...effects]) : null;
+    const writes = pathEffects.overlaysOf(world, layer).some(({ params }) => params.lEnable);
+    const font = writes ? (pathEffects.labelFontReady() ?? []) : [];
+    const all = [...fills, ...effects, ...[font].flat()];
+    return all.length ? Promise.all(all) : null;
   },
 });

@@ -49,6 +49,7 @@ export function runningEffects(world: EditorWorld, layer: number): RunningEffect
 }
 
 provide(adjustments, {
+  needPicture: hasRunningEffects,
   filtersOf(world, layer) {
     const effects = effectsOf(world, layer);
     if (!isInEffectPass(layer)) return effects;

@@ -2,11 +2,11 @@ import { type PathOverlayOptions, traceSegmentSubpaths } from "@engine/render/sh
 import { type Point, type SegmentSubpath, trimAndDashPath } from "@engine/world/geometry";
 import { PATH_VISUALIZER_DEFAULTS, type PathVisualizerParams } from "../kinds/path-visualizer";
 import type { EffectParams } from "../registry/definition";
+import { LABEL_FONT } from "./label-font";
 import { collectPathVertices, revealOrder } from "./vertices";
 
 type Context = CanvasRenderingContext2D;
 
-const LABEL_FONT = `"Roboto Mono", ui-monospace, monospace`;
 const clamp01 = (value: number) => Math.min(1, Math.max(0, value));
 
 /** The parameters with the defaults wherever a value is of no use. */

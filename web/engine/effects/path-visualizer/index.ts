@@ -1,13 +1,14 @@
 import { provide } from "@engine/basics";
 import { drawHooks } from "@engine/render/draw";
 import { pathEffects } from "@engine/render/shape";
-import { glyphOutlines, loadCatalogFont } from "@engine/text";
+import { glyphOutlines } from "@engine/text";
 import { type EditorWorld, hasComponent, services } from "@engine/world/core";
 import type { SegmentSubpath } from "@engine/world/geometry";
 import { shaderEffectDefinition } from "../document/layer-effects";
 import { evaluateShaderUniforms, findShaderParamTrack, shaderTrackValue } from "../document/shader-channels";
 import { readStoredParams } from "../painters/params-memo";
 import { drawPathVisualizer } from "./draw";
+import { labelFontReady } from "./label-font";
 import { velkMigratePathPoints } from "./legacy";
 
 /** The visible effects that draw over a layer. Asked for every shape in every frame. */
@@ -40,7 +41,7 @@ provide(pathEffects, {
     }),
   drawOverlay: drawPathVisualizer,
   textOutline: (world, text) => letters.get(world)?.get(text) ?? null,
-  loadLabelFont: (world) => loadCatalogFont(world, "Roboto Mono"),
+  labelFontReady,
 });
 
 provide(glyphOutlines, {

@@ -12,14 +12,16 @@ export function legacyPathPointsParams(legacy: unknown, x: number, y: number): E
     const value = points[name];
     return typeof value === "number" && Number.isFinite(value) ? value : fallback;
   };
+  // Numbers once, and switches later.
+  const isOn = (name: string) => Boolean(points[name] ?? 1);
   const size = Math.min(64, Math.max(4, read("size", 16)));
   return {
     ...PATH_VISUALIZER_DEFAULTS,
     vSize: size,
-    hEnable: read("handles", 1) !== 0,
+    hEnable: isOn("handles"),
     hWidth: Math.max(1, size / 8),
     cSize: size,
-    lEnable: read("labels", 1) !== 0,
+    lEnable: isOn("labels"),
     lSize: Math.round(size * 1.75),
     pWidth: Math.max(1, size / 8),
     sourceOpacity: 100,

@@ -1,5 +1,7 @@
 import type { DrawEntity } from "@engine/render/draw";
+import { drawnBounds } from "@engine/render/extent";
 import { blendModeOf } from "@engine/render/paint";
+import { readMatrix } from "@engine/transforms";
 import {
   type EditorWorld,
   EffectType,
@@ -29,8 +31,6 @@ const LONGEST_SIDE = 2048;
 const MOST_PIXELS = 4096 * 4096;
 /** Copies stand on whole pixels, or between two of them at one of so many places. */
 const PLACES = 4;
-/** Room for shadows and blur. */
-const PADDING = 16;
 
 const scratchAt = createScratches();
 let level = 0;
@@ -138,31 +138,23 @@ export function drawCopiesFromAtlas(
   return regions;
 }
 
-/** What the layer covers of the canvas in all the frames, with room around it; null when that is nothing. */
+/** What the layer covers of the canvas in all the frames; null when that is nothing. */
 function inkOf(
   world: EditorWorld,
   layer: number,
   sampler: RepeatTimeSampler | null,
   frames: ReadonlySet<number>,
 ) {
-  const { WorldBounds } = world.components;
-  const layers = entitySubtree(world, layer).filter((eid) => isLayer(world, eid));
-  let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
+  const ink = { left: Infinity, top: Infinity, right: -Infinity, bottom: -Infinity };
   for (const frame of frames) {
     sampler?.set(frame);
-    for (const eid of layers) {
-      left = Math.min(left, WorldBounds.minX[eid] ?? Infinity);
-      top = Math.min(top, WorldBounds.minY[eid] ?? Infinity);
-      right = Math.max(right, WorldBounds.maxX[eid] ?? -Infinity);
-      bottom = Math.max(bottom, WorldBounds.maxY[eid] ?? -Infinity);
-    }
+    const drawn = drawnBounds(world, layer, readMatrix(world.components.WorldTransform, layer));
+    if (!drawn) return null;
+    // Edges are soft, and copies may stand between two pixels.
+    ink.left = Math.min(ink.left, Math.floor(drawn.minX) - 1);
+    ink.top = Math.min(ink.top, Math.floor(drawn.minY) - 1);
+    ink.right = Math.max(ink.right, Math.ceil(drawn.maxX) + 1);
+    ink.bottom = Math.max(ink.bottom, Math.ceil(drawn.maxY) + 1);
   }
-  if (!(left <= right && top <= bottom)) return null;
-  const room = PADDING + 0.5 * Math.max(right - left, bottom - top);
-  return {
-    left: Math.floor(left - room),
-    top: Math.floor(top - room),
-    right: Math.ceil(right + room) + 1,
-    bottom: Math.ceil(bottom + room) + 1,
-  };
+  return ink;
 }

@@ -1,5 +1,6 @@
 import { provide } from "@engine/basics";
 import { type DrawEntity, drawPasses } from "@engine/render/draw";
+import { displacements, frameAround } from "@engine/render/extent";
 import { scaleChannelsToRepeats, textSurroundings } from "@engine/text";
 import { readTextAnimator } from "@engine/text-animator";
 import { copiedLayers, readMatrix } from "@engine/transforms";
@@ -17,14 +18,17 @@ import { effectsOf } from "../document/adjustments";
 import { moveSubtree } from "../pass/moved-subtree";
 import { dropOwnRegion } from "../pass/own-region";
 import { drawCopiesFromAtlas } from "./atlas";
-import { repeatSpaceOf, repetitionOf } from "./repeat-space";
+import { boundsOfCopies, repeatSpaceOf, repetitionOf } from "./repeat-space";
 import { computeRepeatTiling, listRepeatTiles, shiftTileTime, tileDelayFrames } from "./tiles";
 import { canShowOtherTimes, RepeatTimeSampler } from "./time-sampler";
 
 const inPass = new Set<number>();
 
 const isRepeated = (world: EditorWorld, layer: number): boolean =>
-  effectsOf(world, layer).length > 0 && repetitionOf(world, layer) !== null;
+  effectsOf(world, layer).length > 0 &&
+  repetitionOf(world, layer) !== null &&
+  // Copies beside all frames have no end: a picture of the layer shows one.
+  (world.velkFrame !== null || frameAround(world, layer) !== null);
 
 const appliesTo = (world: EditorWorld, layer: number): boolean =>
   !inPass.has(layer) && !hasComponent(world, layer, world.components.IsMask) && isRepeated(world, layer);
@@ -137,3 +141,6 @@ function animatorReach(world: EditorWorld, layer: number): Point {
 provide(drawPasses, { repeat: { appliesTo, draw: drawRepeated } });
 provide(textSurroundings, { repeatPeriod: getRepeatPeriod });
 provide(copiedLayers, { isCopied: isRepeated });
+provide(displacements, {
+  copies: (world, layer, place) => (appliesTo(world, layer) ? boundsOfCopies(world, layer, place) : null),
+});

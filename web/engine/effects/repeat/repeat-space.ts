@@ -1,12 +1,14 @@
-import { layerBoxBounds } from "@engine/render/extent";
+import { frameAround, layerBoxBounds, toParentSpace } from "@engine/render/extent";
 import { readMatrix } from "@engine/transforms";
-import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
+import type { EditorWorld } from "@engine/world/core";
 import {
   type Affine,
   type Bounds,
+  identityAffine,
   invertAffine,
   multiplyAffine,
   transformedRectBounds,
+  translationAffine,
 } from "@engine/world/geometry";
 import { adjustmentParent, adjustmentsFor } from "../document/adjustments";
 import { findVisibleEffect, shaderEffectDefinition } from "../document/layer-effects";
@@ -61,44 +63,50 @@ const common = (a: Rect, b: Rect): Rect => ({
 
 const isFlat = ({ a, b, c, d }: Affine) => Math.abs(a * d - b * c) < 1e-12;
 
-/** The nearest thing around a layer that hides what reaches beyond it. */
-function clippingAncestor(world: EditorWorld, layer: number): number | null {
-  const { ClipsContent, Scene } = world.components;
-  for (let at = parentOf(world, layer); at !== null; at = parentOf(world, at)) {
-    const isFrame = hasComponent(world, at, Scene) && parentOf(world, at) === null;
-    if (isFrame || hasComponent(world, at, ClipsContent)) return at;
-  }
-  return null;
+const EVERYWHERE: Bounds = { minX: -Infinity, minY: -Infinity, maxX: Infinity, maxY: Infinity };
+
+/** What lends a layer its repetition stands in a container, whose box the copies fill; null for a layer's own. */
+const containerOf = (world: EditorWorld, layer: number, { owner }: Repetition): number | null =>
+  owner === layer ? null : adjustmentParent(world, owner);
+
+/** Within what the copies of a layer are seen that `place` puts on the flat canvas; null for one that isn't repeated. */
+export function boundsOfCopies(world: EditorWorld, layer: number, place: Affine): Bounds | null {
+  const repetition = repetitionOf(world, layer);
+  const own = readMatrix(world.components.LocalTransform, layer);
+  if (!repetition || isFlat(own)) return null;
+  const parent = multiplyAffine(place, invertAffine(own));
+  const container = containerOf(world, layer, repetition);
+  const toParent = container === null ? null : toParentSpace(world, layer, container);
+  if (container !== null && toParent)
+    return layerBoxBounds(world, container, multiplyAffine(parent, toParent));
+  const frame = frameAround(world, layer);
+  if (!frame) return EVERYWHERE;
+  const corner = multiplyAffine(parent, translationAffine(frame.minX, frame.minY));
+  return transformedRectBounds(corner, frame.maxX - frame.minX, frame.maxY - frame.minY);
 }
 
-/** Null for a layer without extent, or one that is pressed flat. */
+/** Null for a layer without extent, or one that is pressed flat. `context` is the space of its parent. */
 export function repeatSpaceOf(
   world: EditorWorld,
   layer: number,
-  { owner }: Repetition,
+  repetition: Repetition,
   context: Affine,
   width: number,
   height: number,
 ): RepeatSpace | null {
-  const { Computed, LocalTransform, WorldTransform } = world.components;
+  const { Computed, LocalTransform } = world.components;
+  const { owner } = repetition;
   if (!(Computed.width[owner] > 0 && Computed.height[owner] > 0) || isFlat(context)) return null;
-  const parent = parentOf(world, layer);
-  const parentWorld = parent === null ? null : readMatrix(WorldTransform, parent);
-  if (parentWorld && isFlat(parentWorld)) return null;
-  // A pass draws the layer elsewhere than on the canvas, and all around it with it.
-  const fromCanvas = parentWorld && multiplyAffine(context, invertAffine(parentWorld));
-  const container = owner === layer ? null : adjustmentParent(world, owner);
-  const space =
-    container !== null && fromCanvas
-      ? multiplyAffine(fromCanvas, readMatrix(WorldTransform, container))
-      : context;
-  if (isFlat(space)) return null;
-  const toSpace = invertAffine(space);
-  let view = toRect(transformedRectBounds(toSpace, width, height));
-  const clip = container ?? clippingAncestor(world, layer);
-  if (clip !== null && fromCanvas) {
-    const placed = multiplyAffine(multiplyAffine(toSpace, fromCanvas), readMatrix(WorldTransform, clip));
-    view = common(view, toRect(layerBoxBounds(world, clip, placed)));
-  }
-  return { space, cell: toRect(layerBoxBounds(world, owner, readMatrix(LocalTransform, owner))), view };
+  const container = containerOf(world, layer, repetition);
+  const toParent = container === null ? identityAffine() : toParentSpace(world, layer, container);
+  const space = toParent && multiplyAffine(context, toParent);
+  if (!space || isFlat(space)) return null;
+  const view = toRect(transformedRectBounds(invertAffine(space), width, height));
+  const frame =
+    container === null ? frameAround(world, layer) : layerBoxBounds(world, container, identityAffine());
+  return {
+    space,
+    cell: toRect(layerBoxBounds(world, owner, readMatrix(LocalTransform, owner))),
+    view: frame ? common(view, toRect(frame)) : view,
+  };
 }

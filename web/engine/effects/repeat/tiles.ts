@@ -28,6 +28,7 @@ export interface Tile {
 const LEAST_STEP = 0.5;
 const FARTHEST = 80;
 const MOST_TILES = 900;
+const CANVAS_FRAME_RATE = 30;
 const HOME: Tile = { i: 0, j: 0, dx: 0, dy: 0 };
 
 const numberOf = (value: unknown) => (typeof value === "number" && Number.isFinite(value) ? value : 0);
@@ -129,7 +130,8 @@ export function tileDelayFrames(params: EffectParams, tile: Tile, frameRate: num
   const delay = numberOf(params.delay);
   if (delay === 0 || !(frameRate > 0)) return 0;
   const place = (PLACE_IN_ORDER[String(params.order)] ?? PLACE_IN_ORDER.Down)(tile);
-  return Math.round(place * delay * frameRate) || 0;
+  // Rounded as on the canvas, whatever a film counts in.
+  return (Math.round(place * delay * CANVAS_FRAME_RATE) * frameRate) / CANVAS_FRAME_RATE || 0;
 }
 
 /** The time that a copy shows, within the layer's own from `start` to `end`. All in frames. */

@@ -1,3 +1,4 @@
+import { shownPictureOf } from "@engine/media/decode";
 import { notePictureChange } from "@engine/world/core";
 import type { EffectDefinition } from "../registry/definition";
 import { mediaSourceSize, type PictureSource } from "./sizes";
@@ -6,12 +7,18 @@ export type ShaderImageKind = Exclude<EffectDefinition["image"], null | "raw">;
 
 export interface PreparedImage {
   promise: Promise<void>;
-  /** Null until it is there, and for good when the preparation failed. */
+  /** Null until it is there, and for good when the preparation failed. A film has that of an earlier frame so far. */
   bitmap: ImageBitmap | null;
   settled: boolean;
+  /** Which of the source's pictures it was made of. */
+  picture: number;
+  /** Before this time the editor makes no other of the same source. */
+  restsUntil: number;
 }
 
 const SHADER_IMAGE_SOURCE_MAX = 1024;
+/** Of the time that passes, what the editor spends on the frames of a film. */
+const SHARE = 0.3;
 
 const prepared: Record<ShaderImageKind, WeakMap<object, PreparedImage>> = {
   heatmap: new WeakMap(),
@@ -19,20 +26,44 @@ const prepared: Record<ShaderImageKind, WeakMap<object, PreparedImage>> = {
   gemSmoke: new WeakMap(),
 };
 
-/** What a paint reads in place of a picture, such as a map of the distance to its edges. Worked out once for each. */
-export function prepareEffectImage(kind: ShaderImageKind, source: PictureSource): PreparedImage {
+/**
+ * What a paint reads in place of a picture, such as a map of the distance to its edges. Worked out once for each
+ * picture. While a film plays in the editor, its frames get theirs as often as there is time; `isExact` is for those who
+ * wait.
+ */
+export function prepareEffectImage(
+  kind: ShaderImageKind,
+  source: PictureSource,
+  isExact = false,
+): PreparedImage {
+  const picture = shownPictureOf(source);
   const known = prepared[kind].get(source);
-  if (known) return known;
-  const entry: PreparedImage = { promise: Promise.resolve(), bitmap: null, settled: false };
+  if (known?.picture === picture) return known;
+  if (known && !isExact && (!known.settled || performance.now() < known.restsUntil)) return known;
+  const before = known?.bitmap ?? null;
+  const entry: PreparedImage = {
+    promise: Promise.resolve(),
+    bitmap: before,
+    settled: false,
+    picture,
+    restsUntil: 0,
+  };
   prepared[kind].set(source, entry);
+  const began = performance.now();
   entry.promise = runShaderImagePass(kind, source)
     .then((bitmap) => {
       entry.bitmap = bitmap;
-      notePictureChange();
+      before?.close();
     })
     .catch((error) => console.error("[velk-shaders]", kind, "image pass failed", error))
     .finally(() => {
       entry.settled = true;
+      const now = performance.now();
+      const restMs = (now - began) * (1 / SHARE - 1);
+      entry.restsUntil = now + restMs;
+      notePictureChange();
+      // By then the film may have gone on, or come to rest.
+      if (picture > 0) setTimeout(notePictureChange, restMs);
     });
   return entry;
 }

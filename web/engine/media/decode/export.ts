@@ -1,6 +1,7 @@
 import { type AssetRecord, openMediaInput, readAssetFile } from "@engine/media/source";
 import type { Input, InputVideoTrack, VideoSample } from "mediabunny";
 import { paintSample } from "./paint-sample";
+import { noteShownPicture } from "./shown-picture";
 import { markMayHaveAlpha } from "./transparency";
 
 /** Gives every frame of a video exactly, at its full size: for films and stills. */
@@ -112,6 +113,7 @@ export class VideoExportSource {
       }
       if (!found) return;
       await paintSample(this.context, found);
+      noteShownPicture(this.canvas);
       this.currentFrame = this.secondsToFrames(found.timestamp);
     } finally {
       found?.close();

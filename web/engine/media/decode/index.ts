@@ -11,4 +11,5 @@ export { KeyframeIndex } from "./keyframes";
 export { paintSample } from "./paint-sample";
 export { forgetKeyframes, VideoPreviewSource } from "./preview";
 export { VideoDecodeQueue } from "./queue";
+export { shownPictureOf } from "./shown-picture";
 export { markMayHaveAlpha, mayHaveAlpha } from "./transparency";

@@ -10,6 +10,7 @@ import { firstPictureOf, isPlayheadWaiting, notePlayheadPicture, playheadServed 
 import { registerFullFrameSource, releaseFullFrames } from "./full-frames";
 import { KeyframeIndex } from "./keyframes";
 import { VideoDecodeQueue } from "./queue";
+import { noteShownPicture } from "./shown-picture";
 import { prepareShrinking, shrinkFrame } from "./shrink";
 import { decodeFullFrame, fullFrameSize } from "./still";
 import { markMayHaveAlpha } from "./transparency";
@@ -264,6 +265,7 @@ export class VideoPreviewSource {
     ctx.drawImage(picture, 0, 0);
     this.shown = picture;
     this.pictureCount++;
+    noteShownPicture(canvas);
   }
 
   /** How far from the wanted frame the shown one may be. */

@@ -174,7 +174,7 @@ export async function placeAssetsAsLayers(
         y: Math.round(centers[i]!.y - sizes[i]!.height / 2),
       });
       if (parent === null) return;
-      setComponent(world, layer, Delay, playbackClockFrame(world, parent));
+      setComponent(world, layer, Delay, playbackClockFrame(world, parent) - (Computed.delay[parent] ?? 0));
       addAssetLayer(world, layer, parent);
     });
     return layers;

@@ -16,6 +16,7 @@ import { type EditorWorld, GeometryKind, hasComponent, PaintKind } from "@engine
 import { multiplyAffine, transformedRectQuad, translationAffine } from "@engine/world/geometry";
 import { templates } from "@engine/world/templates";
 import { isCulled } from "./culled";
+import { frostBehind } from "./frost";
 import { drawByPass, drawHooks, type LayerWindow } from "./hooks";
 import { pushLayerRegion } from "./regions";
 import { drawShapeEntity } from "./shape";
@@ -85,11 +86,17 @@ export function drawEntity(world: EditorWorld, eid: number): void {
     const filter = buildLayerFilter(world, eid, viewScale(world));
     if (filter) ctx.filter = filter;
 
-    drawOwnContent(world, eid);
-    drawChildren(world, eid);
+    frostBehind(world, eid, drawContent);
+    drawContent(world, eid);
   } finally {
     ctx.restore();
   }
+}
+
+/** All that a layer shows, in its own space. */
+function drawContent(world: EditorWorld, eid: number): void {
+  drawOwnContent(world, eid);
+  drawChildren(world, eid);
 }
 
 /** Clips to the place that a layer comes to, before it is there. */

@@ -1,5 +1,5 @@
 import { adjustments } from "@engine/render/paint";
-import { hasTextPath, textInkBox, textLinesOf } from "@engine/text";
+import { textInkBox, textLinesOf } from "@engine/text";
 import { previewedEntity } from "@engine/text-animator";
 import { type EditorWorld, GeometryKind, hasComponent } from "@engine/world/core";
 import { anyPassApplies } from "./hooks";
@@ -48,7 +48,7 @@ export function createOutOfViewTest(
   };
   const textMisses = (eid: number) => {
     // Its box first: most texts are ruled in by it, and measuring the ink takes longer.
-    if (!shapeMisses(eid) || hasTextPath(world, eid) || previewedEntity(world) === eid) return false;
+    if (!shapeMisses(eid) || previewedEntity(world) === eid) return false;
     const lines = textLinesOf(world, eid);
     if (!lines || hasAnimators(world, eid)) return false;
     if (!lines.some((line) => line.length > 0)) return true;

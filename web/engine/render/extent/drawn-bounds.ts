@@ -1,89 +1,142 @@
 import { createSlots } from "@engine/basics";
+import { adjustments } from "@engine/render/paint";
+import { overlayBounds } from "@engine/render/shape";
 import { textInkBox, textLinesOf } from "@engine/text";
 import { readMatrix } from "@engine/transforms";
 import { type EditorWorld, GeometryKind, hasComponent } from "@engine/world/core";
 import {
   type Affine,
   type Bounds,
-  invertAffine,
   multiplyAffine,
   transformedRectBounds,
   translationAffine,
 } from "@engine/world/geometry";
 import { layerBox, layerBoxBounds } from "./layer-box";
-import { paintedReach } from "./reach";
+import { blurReach, letterReach, paintReach } from "./reach";
 
-/** Where a layer that `place` puts on the canvas is seen when it is tilted; null for one that lies flat. */
-export const tilts = createSlots<{
-  seenBounds: (world: EditorWorld, eid: number, place: Affine) => Bounds | null;
-}>("tilts", { seenBounds: () => null });
+/**
+ * How far layers draw. Whoever needs a picture that holds all of a layer asks here: effects, tilts, copies, and pictures
+ * and films of one layer. It answers rather too much than too little; what is drawn there decides.
+ */
 
-/** Room around a layer for its soft edge, in its own units. */
-const PADDING = 2;
-
-function extendBounds(bounds: Bounds, { minX, minY, maxX, maxY }: Bounds, by = 0): void {
-  bounds.minX = Math.min(bounds.minX, minX - by);
-  bounds.minY = Math.min(bounds.minY, minY - by);
-  bounds.maxX = Math.max(bounds.maxX, maxX + by);
-  bounds.maxY = Math.max(bounds.maxY, maxY + by);
+/** Passes that show a layer elsewhere than it lies. Each is registered by whoever draws them. */
+export interface Displacements {
+  /** Where a part of the flat canvas is seen when it belongs to a tilted layer; null for one that lies flat. */
+  tilted(world: EditorWorld, eid: number, place: Affine, part: Bounds): Bounds | null;
+  /** Within what the copies of a repeated layer are seen that `place` puts on the flat canvas; null for any other. */
+  copies(world: EditorWorld, eid: number, place: Affine): Bounds | null;
 }
+
+export const displacements = createSlots<Displacements>("displacements", {
+  tilted: () => null,
+  copies: () => null,
+});
+
+/**
+ * How far a layer has come through the passes that draw it: before its effects, with them, or as it is seen, tilted and
+ * repeated.
+ */
+export type DrawnStage = "before effects" | "flat" | "seen";
+
+/** Room around a layer for effects to reach into, in its units. */
+export const EFFECT_ROOM = 24;
+/** More room comes in steps of so many units, so that a layer that moves seldom needs another picture. */
+export const EFFECT_STEP = 8;
+/** Room for the soft edges of a layer's picture, in its units. */
+const SOFT_EDGE = 2;
+
+const scaleOf = ({ a, b, c, d }: Affine) => Math.max(Math.hypot(a, b), Math.hypot(c, d));
+
+const grown = ({ minX, minY, maxX, maxY }: Bounds, by: number): Bounds => ({
+  minX: minX - by,
+  minY: minY - by,
+  maxX: maxX + by,
+  maxY: maxY + by,
+});
+
+function cover(bounds: Bounds, { minX, minY, maxX, maxY }: Bounds): void {
+  bounds.minX = Math.min(bounds.minX, minX);
+  bounds.minY = Math.min(bounds.minY, minY);
+  bounds.maxX = Math.max(bounds.maxX, maxX);
+  bounds.maxY = Math.max(bounds.maxY, maxY);
+}
+
+const common = (a: Bounds, b: Bounds): Bounds => ({
+  minX: Math.max(a.minX, b.minX),
+  minY: Math.max(a.minY, b.minY),
+  maxX: Math.min(a.maxX, b.maxX),
+  maxY: Math.min(a.maxY, b.maxY),
+});
 
 /**
  * All that is drawn with a layer that `place` puts on the flat canvas, in the canvas's pixels; null for a layer without
- * extent. `spreads` tells which effects may carry colour over a layer's edge.
+ * extent.
  */
 export function drawnBounds(
   world: EditorWorld,
   layer: number,
   place: Affine,
-  spreads: (effect: number) => boolean,
+  stage: DrawnStage = "seen",
 ): Bounds | null {
-  const { Cache, Caption, ClipsContent, Computed, Geometry, Hidden, WorldTransform } = world.components;
   const { width, height } = layerBox(world, layer);
   if (!(width > 0 && height > 0)) return null;
-  const bounds = layerBoxBounds(world, layer, place);
-  const side = 2 * Math.max(bounds.maxX - bounds.minX, bounds.maxY - bounds.minY);
-  const limit = { ...bounds };
-  extendBounds(limit, bounds, side);
-  const room = PADDING * (Math.hypot(place.a, place.b) || 1);
-  const reach = paintedReach(world, layer, spreads);
-  extendBounds(bounds, bounds, reach + room);
-  const lines =
-    Geometry[layer] === GeometryKind.TEXT && !hasComponent(world, layer, Caption)
-      ? textLinesOf(world, layer)
-      : null;
+  const box = layerBoxBounds(world, layer, place);
+  const view = world.ctx?.canvas;
+  const side = Math.max(box.maxX - box.minX, box.maxY - box.minY, view?.width ?? 0, view?.height ?? 0);
+  const bounds = boundsAt(world, layer, place, stage, grown(box, 2 * side));
+  return stage === "seen" ? bounds : grown(bounds, SOFT_EDGE * scaleOf(place));
+}
+
+/** Nothing counts beyond the world's end: a corner close to the eye is seen infinitely far away. */
+function boundsAt(
+  world: EditorWorld,
+  layer: number,
+  place: Affine,
+  stage: DrawnStage,
+  worldsEnd: Bounds,
+): Bounds {
+  const { Cache, ClipsContent, Computed, Hidden, LocalTransform } = world.components;
+  const scale = scaleOf(place);
+  let bounds = contentBounds(world, layer, place, scale);
+  if (!hasComponent(world, layer, ClipsContent)) {
+    for (const child of Cache.children[layer] ?? []) {
+      if (Computed.visibility[child] === 0 || hasComponent(world, child, Hidden)) continue;
+      const childPlace = multiplyAffine(place, readMatrix(LocalTransform, child));
+      cover(bounds, boundsAt(world, child, childPlace, "seen", worldsEnd));
+    }
+  }
+  bounds = grown(bounds, blurReach(world, layer));
+  if (stage === "before effects") return bounds;
+  if (adjustments.needPicture(world, layer)) {
+    bounds = grown(bounds, EFFECT_STEP * scale);
+    cover(bounds, grown(layerBoxBounds(world, layer, place), EFFECT_ROOM * scale));
+  }
+  if (stage === "flat") return bounds;
+  const tilted = displacements.tilted(world, layer, place, bounds);
+  if (tilted) bounds = common(tilted, worldsEnd);
+  const copies = displacements.copies(world, layer, place);
+  if (copies) cover(bounds, Number.isFinite(copies.minX) ? copies : worldsEnd);
+  return bounds;
+}
+
+/** What a layer draws itself. */
+function contentBounds(world: EditorWorld, layer: number, place: Affine, scale: number): Bounds {
+  const { Geometry } = world.components;
+  const box = layerBoxBounds(world, layer, place);
+  if (!hasComponent(world, layer, Geometry)) return box;
+  const reach = paintReach(world, layer, scale);
+  const bounds = grown(box, reach);
+  const lines = Geometry[layer] === GeometryKind.TEXT ? textLinesOf(world, layer) : null;
   if (lines?.some((line) => line.length > 0)) {
     const { x, y, w, h } = textInkBox(world, layer, lines);
-    extendBounds(bounds, transformedRectBounds(multiplyAffine(place, translationAffine(x, y)), w, h), reach);
+    const ink = transformedRectBounds(multiplyAffine(place, translationAffine(x, y)), w, h);
+    cover(bounds, grown(ink, reach + scale * letterReach(world, layer)));
   }
-
-  if (!Cache.children[layer]?.length || hasComponent(world, layer, ClipsContent)) return bounds;
-  const own = readMatrix(WorldTransform, layer);
-  if (!(Math.abs(own.a * own.d - own.b * own.c) > 0)) return bounds;
-  const fromCanvas = multiplyAffine(place, invertAffine(own));
-  const addChildren = (eid: number) => {
-    if (hasComponent(world, eid, ClipsContent)) return;
-    for (const child of Cache.children[eid] ?? []) {
-      if (Computed.visibility[child] === 0 || hasComponent(world, child, Hidden)) continue;
-      const matrix = readMatrix(WorldTransform, child);
-      const seen = tilts.seenBounds(world, child, matrix);
-      if (seen) {
-        const moved = multiplyAffine(fromCanvas, translationAffine(seen.minX, seen.minY));
-        const found = transformedRectBounds(moved, seen.maxX - seen.minX, seen.maxY - seen.minY);
-        // A corner close to the eye is seen at the end of the world.
-        extendBounds(bounds, {
-          minX: Math.max(limit.minX, found.minX),
-          minY: Math.max(limit.minY, found.minY),
-          maxX: Math.min(limit.maxX, found.maxX),
-          maxY: Math.min(limit.maxY, found.maxY),
-        });
-      } else {
-        const flat = layerBoxBounds(world, child, multiplyAffine(fromCanvas, matrix));
-        extendBounds(bounds, flat, paintedReach(world, child, spreads));
-      }
-      addChildren(child);
-    }
-  };
-  addChildren(layer);
+  const marks = overlayBounds(world, layer);
+  if (marks) {
+    const { minX, minY, maxX, maxY } = marks;
+    const corner = multiplyAffine(place, translationAffine(minX, minY));
+    cover(bounds, transformedRectBounds(corner, maxX - minX, maxY - minY));
+  }
   return bounds;
 }

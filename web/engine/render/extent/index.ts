@@ -1,3 +1,3 @@
-export { drawnBounds, tilts } from "./drawn-bounds";
+export { displacements, drawnBounds, EFFECT_ROOM, EFFECT_STEP } from "./drawn-bounds";
+export { frameAround, toParentSpace } from "./frame-around";
 export { layerBox, layerBoxBounds } from "./layer-box";
-export { paintedReach } from "./reach";

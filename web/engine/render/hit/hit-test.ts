@@ -151,3 +151,43 @@ export function findRootShapeAt(world: EditorWorld, x: number, y: number): numbe
   }
   return null;
 }
+
+/**
+ * A scene on the canvas itself and those in it that lie under a point of the canvas, in device pixels, from the outermost
+ * in. `isOpen` leaves some out.
+ */
+export function findScenesAt(
+  world: EditorWorld,
+  root: number,
+  point: Point,
+  isOpen: (scene: number) => boolean = () => true,
+): number[] {
+  const { Cache, Computed, Group, Hidden, Scene } = world.components;
+  const sceneIn = (holder: number): number | null => {
+    for (const child of (Cache.children[holder] ?? []).toReversed()) {
+      if (hasComponent(world, child, Hidden) || Computed.visibility[child] === 0) continue;
+      if (hasComponent(world, child, Scene)) {
+        if (isOpen(child) && hitTestEntity(world, child, point)) return child;
+      } else if (hasComponent(world, child, Group)) {
+        const found = sceneIn(child);
+        if (found !== null) return found;
+      }
+    }
+    return null;
+  };
+  const path: number[] = [];
+  for (let at: number | null = root; at !== null; at = sceneIn(at)) path.push(at);
+  return path;
+}
+
+/** The innermost scene under a point in world units: what is drawn there goes into it. */
+export function findSceneAt(world: EditorWorld, x: number, y: number): number | null {
+  const root = findRootShapeAt(world, x, y);
+  if (root === null) return null;
+  const { camera, resolution } = world;
+  const point = {
+    x: (camera.a * x + camera.c * y + camera.e) * resolution,
+    y: (camera.b * x + camera.d * y + camera.f) * resolution,
+  };
+  return findScenesAt(world, root, point).at(-1) ?? root;
+}

@@ -1,5 +1,7 @@
 export {
   findRootShapeAt,
+  findSceneAt,
+  findScenesAt,
   flatPlane,
   hitTestEntity,
   isPointInEntityBox,

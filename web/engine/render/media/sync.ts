@@ -27,6 +27,12 @@ const LOAD_AHEAD_SECONDS = 20;
 /** Frames of sound that are scheduled ahead. */
 const AUDIO_AHEAD_FRAMES = 15;
 
+/** A film has to have the sound until its next picture at least. */
+const audioAheadFrames = ({ frameRate, mode, timestamp }: EditorWorld): number =>
+  mode === "realtime"
+    ? AUDIO_AHEAD_FRAMES
+    : Math.max(AUDIO_AHEAD_FRAMES, Math.ceil((2 * timestamp.delta * frameRate) / 1000));
+
 const MAX_DRIFT_SECONDS = 0.03;
 
 interface Host {
@@ -183,7 +189,7 @@ function syncSurfaceSound(
   else if (!allowAudio || !isHeard(world, root, clip)) decoder.reset();
   else {
     const speed = speedOf(world, root);
-    const ahead = AUDIO_AHEAD_FRAMES / world.frameRate;
+    const ahead = audioAheadFrames(world) / world.frameRate;
     pendSound(world, decoder, decoder.playAhead(world, { root, clip, speed }, sound.parts, ahead));
   }
 }
@@ -216,7 +222,7 @@ export function syncEntityAudio(
   const delay = (Computed.delay[clip] ?? 0) / fps;
   const played = decoder.playTo(getEntityAudioBus(world, clip), {
     relativeFrom: clipFrame / fps,
-    relativeTo: (clipFrame + AUDIO_AHEAD_FRAMES) / fps,
+    relativeTo: (clipFrame + audioAheadFrames(world)) / fps,
     trimStart: trimStart / fps,
     trimEnd: trimEnd / fps,
     playbackRate: playbackRateOf(world, clip) * speed,

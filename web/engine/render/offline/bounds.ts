@@ -1,5 +1,7 @@
-import { paintedReach } from "@engine/render/extent";
+import { drawnBounds } from "@engine/render/extent";
+import { readMatrix } from "@engine/transforms";
 import { anyOf, ChildOf, type EditorWorld, hasComponent, noneOf, queryEntities } from "@engine/world/core";
+import type { Bounds } from "@engine/world/geometry";
 import type { OfflineScene } from "./scene";
 
 export interface Box {
@@ -13,23 +15,25 @@ export interface Box {
  * What a copied entity covers over some times, in its own units; null when it never shows. Strokes, shadows and all
  * else that reaches beyond a layer belong to it; a scene ends at its edge.
  */
-export function coveredBox(scene: OfflineScene, times: readonly number[]): Box | null {
+export async function coveredBox(scene: OfflineScene, times: readonly number[]): Promise<Box | null> {
   const { root, world } = scene;
   const box = noEdges();
-  const reach = noEdges();
+  const drawn = noEdges();
   // The canvas has no size yet by which to tell what is out of view.
   const { canvas } = world;
   world.canvas = null;
   for (const seconds of times) {
     scene.lay(seconds);
-    extend(world, root, box, reach);
+    if (!extend(world, root, box)) continue;
+    const bounds = drawnBounds(world, root, readMatrix(world.components.WorldTransform, root));
+    if (bounds) cover(drawn, bounds);
   }
   world.canvas = canvas;
   if (!(box.left < box.right && box.top < box.bottom)) return null;
   const reachesOut =
-    reach.left < box.left || reach.top < box.top || reach.right > box.right || reach.bottom > box.bottom;
+    drawn.left < box.left || drawn.top < box.top || drawn.right > box.right || drawn.bottom > box.bottom;
   if (reachesOut && !hasComponent(world, root, world.components.Scene)) {
-    extendToInk(scene, times, box, reach);
+    await extendToInk(scene, times, box, drawn);
   }
   return { x: box.left, y: box.top, width: box.right - box.left, height: box.bottom - box.top };
 }
@@ -37,23 +41,24 @@ export function coveredBox(scene: OfflineScene, times: readonly number[]): Box |
 type Edges = Record<"left" | "top" | "right" | "bottom", number>;
 const noEdges = (): Edges => ({ left: Infinity, top: Infinity, right: -Infinity, bottom: -Infinity });
 
-function extend(world: EditorWorld, eid: number, box: Edges, reach: Edges): void {
+function cover(edges: Edges, { minX, minY, maxX, maxY }: Bounds): void {
+  edges.left = Math.min(edges.left, minX);
+  edges.top = Math.min(edges.top, minY);
+  edges.right = Math.max(edges.right, maxX);
+  edges.bottom = Math.max(edges.bottom, maxY);
+}
+
+/** Widens a box to those of an entity and all in it; false for one that doesn't show. */
+function extend(world: EditorWorld, eid: number, box: Edges): boolean {
   const { ClipsContent, Computed, Deleted, Geometry, Group, Hidden, IsMask, WorldBounds } = world.components;
-  if (hasComponent(world, eid, Hidden) || hasComponent(world, eid, IsMask)) return;
-  if (Computed.visibility[eid] === 0) return;
-  const beyond = paintedReach(world, eid);
-  for (const [edges, by] of [
-    [box, 0],
-    [reach, beyond],
-  ] as const) {
-    edges.left = Math.min(edges.left, WorldBounds.minX[eid] - by);
-    edges.top = Math.min(edges.top, WorldBounds.minY[eid] - by);
-    edges.right = Math.max(edges.right, WorldBounds.maxX[eid] + by);
-    edges.bottom = Math.max(edges.bottom, WorldBounds.maxY[eid] + by);
-  }
-  if (hasComponent(world, eid, ClipsContent)) return;
+  if (hasComponent(world, eid, Hidden) || hasComponent(world, eid, IsMask)) return false;
+  if (Computed.visibility[eid] === 0) return false;
+  const { minX, minY, maxX, maxY } = WorldBounds;
+  cover(box, { minX: minX[eid], minY: minY[eid], maxX: maxX[eid], maxY: maxY[eid] });
+  if (hasComponent(world, eid, ClipsContent)) return true;
   const children = queryEntities(world, [anyOf(Geometry, Group), noneOf(Deleted), ChildOf(eid)]);
-  for (const child of children) extend(world, child, box, reach);
+  for (const child of children) extend(world, child, box);
+  return true;
 }
 
 const MAX_SIDE = 4096;
@@ -61,11 +66,17 @@ const MAX_SIDE = 4096;
 const FAINTEST = 2;
 
 /** Draws all that is within reach, and widens the box to what that left on the canvas. */
-function extendToInk(scene: OfflineScene, times: readonly number[], box: Edges, reach: Edges): void {
-  const left = Math.floor(reach.left);
-  const top = Math.floor(reach.top);
-  const width = Math.ceil(reach.right) - left;
-  const height = Math.ceil(reach.bottom) - top;
+async function extendToInk(
+  scene: OfflineScene,
+  times: readonly number[],
+  box: Edges,
+  drawn: Edges,
+): Promise<void> {
+  // One pixel more for soft edges.
+  const left = Math.floor(drawn.left) - 1;
+  const top = Math.floor(drawn.top) - 1;
+  const width = Math.ceil(drawn.right) + 1 - left;
+  const height = Math.ceil(drawn.bottom) + 1 - top;
   const scale = Math.min(1, MAX_SIDE / Math.max(width, height));
   const { canvas, context } = scene;
   canvas.width = Math.ceil(width * scale);
@@ -73,17 +84,19 @@ function extendToInk(scene: OfflineScene, times: readonly number[], box: Edges, 
   scene.frame(left, top, scale);
   const ink = noEdges();
   for (const seconds of times) {
-    scene.lay(seconds);
+    // Pictures throw shadows, and effects need their programs.
+    await scene.step(seconds);
     scene.draw(false);
     extendToPixels(context.getImageData(0, 0, canvas.width, canvas.height), ink);
   }
   // The last pixel before the box may be the box's own edge, softened.
   const pixel = 1 / scale;
+  // A copy may reach beyond the frame.
   const found = {
-    left: left + ink.left * pixel,
-    top: top + ink.top * pixel,
-    right: left + ink.right * pixel,
-    bottom: top + ink.bottom * pixel,
+    left: Math.max(drawn.left, left + ink.left * pixel),
+    top: Math.max(drawn.top, top + ink.top * pixel),
+    right: Math.min(drawn.right, left + ink.right * pixel),
+    bottom: Math.min(drawn.bottom, top + ink.bottom * pixel),
   };
   if (found.left <= box.left - pixel) box.left = found.left;
   if (found.top <= box.top - pixel) box.top = found.top;

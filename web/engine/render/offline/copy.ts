@@ -1,3 +1,5 @@
+import { frameAround, toParentSpace } from "@engine/render/extent";
+import { adjustmentLayers } from "@engine/transforms";
 import { getClipMediaDurationFrames, TRIM_TO_END } from "@engine/world/animation";
 import {
   anyOf,
@@ -5,13 +7,17 @@ import {
   createEditorWorld,
   createInertStore,
   DEFAULT_CLIP_LENGTH,
+  durableIdOf,
   type EditorWorld,
   hasComponent,
   noneOf,
+  parentOf,
   queryEntities,
   setComponent,
 } from "@engine/world/core";
+import { type Affine, type Bounds, identityAffine } from "@engine/world/geometry";
 import { type EntityRow, serializeEntityRow } from "@engine/world/rows";
+import { templates } from "@engine/world/templates";
 
 /** An entity and all below it that is not deleted, parents first. What is omitted takes its content along. */
 export function liveSubtree(world: EditorWorld, root: number, omit?: ReadonlySet<number>): number[] {
@@ -34,6 +40,14 @@ function copyableRows(world: EditorWorld, entities: readonly number[]): EntityRo
   });
 }
 
+/** An adjustment layer from outside a subtree that changes something in it. */
+export interface LentAdjustment {
+  /** The layer comes first. Its times are those of the subtree's root. */
+  rows: readonly EntityRow[];
+  /** From the space that it stands in to that of the subtree's root. */
+  place: Affine;
+}
+
 /** A subtree as it was at one moment. */
 export interface SubtreeCopy {
   /** The root comes first. */
@@ -42,11 +56,71 @@ export interface SubtreeCopy {
   frameRate: number;
 }
 
+/** A subtree with all that its picture takes from around it, as it was at one moment. */
+export interface FilmCopy extends SubtreeCopy {
+  adjustments: readonly LentAdjustment[];
+  /** By which the entities are known everywhere. */
+  ids: ReadonlyMap<number, string>;
+  /** What the root's frame shows around it. */
+  frame: Bounds | null;
+  /** Remembers what templates show. */
+  memory: EditorWorld;
+}
+
 export const copySubtree = (world: EditorWorld, root: number, omit?: ReadonlySet<number>): SubtreeCopy => ({
   rows: copyableRows(world, liveSubtree(world, root, omit)),
   frameRate: world.frameRate,
 });
 
+/**
+ * Edits that come later don't change what is rendered of the copy, however often that is done. Another offline world may
+ * serve as its `memory`.
+ */
+export function copyForFilm(
+  world: EditorWorld,
+  root: number,
+  omit?: ReadonlySet<number>,
+  memory: EditorWorld = createEditorWorld(world.projectId, world.audio, createInertStore()),
+): FilmCopy {
+  const members = liveSubtree(world, root, omit);
+  templates.shareFrames(world, memory, members);
+  return {
+    rows: copyableRows(world, members),
+    frameRate: world.frameRate,
+    adjustments: lentAdjustments(world, root, new Set(members)),
+    ids: new Map(members.map((eid) => [eid, durableIdOf(world, eid) ?? ""])),
+    frame: hasComponent(world, root, world.components.Scene) ? null : frameAround(world, root),
+    memory,
+  };
+}
+
+function lentAdjustments(
+  world: EditorWorld,
+  root: number,
+  members: ReadonlySet<number>,
+): readonly LentAdjustment[] {
+  const { layers } = adjustmentLayers;
+  if (!layers) return [];
+  const { Computed, Hidden, PlaybackRate } = world.components;
+  const begin = Computed.delay[root] ?? 0;
+  return layers.list(world).flatMap((layer) => {
+    if (members.has(layer) || hasComponent(world, layer, Hidden)) return [];
+    if (!layers.targets(world, layer).some((target) => members.has(target))) return [];
+    const delay = Computed.delay[layer];
+    // Longer than the root, it would make that longer, too.
+    const start = Math.max(Computed.start[layer], Computed.start[root]);
+    const end = Math.min(Computed.end[layer], Computed.end[root]);
+    if (!(start < end)) return [];
+    const [first, ...rest] = copyableRows(world, liveSubtree(world, layer));
+    const rate = (hasComponent(world, layer, PlaybackRate) && PlaybackRate[layer]) || 1;
+    const times = {
+      Delay: delay - begin,
+      Trim: { start: (start - delay) * rate, end: (end - delay) * rate },
+    };
+    const place = toParentSpace(world, root, parentOf(world, layer)) ?? identityAffine();
+    return [{ rows: [{ ...first, ...times } as EntityRow, ...rest], place }];
+  });
+}
 /** A world beside the open project: it shares its media and fonts, and stores nothing. */
 export function createOfflineWorld(
   source: EditorWorld,
@@ -57,6 +131,18 @@ export function createOfflineWorld(
   Object.assign(world, settings, { resolution: 1, assets: source.assets, fonts: [...source.fonts] });
   world.promises = [];
   return world;
+}
+
+const FINEST_RATE = 600;
+
+/**
+ * The rate at which a copy counts its frames when a film has so many: a multiple of that at which each frame of the
+ * project counts whole, too. What begins between two frames of the film then is where the canvas has it.
+ */
+export function commonFrameRate(project: number, film: number): number {
+  const isWhole = (value: number) => Math.abs(value - Math.round(value)) < 1e-6;
+  for (let rate = film; rate <= FINEST_RATE; rate += film) if (isWhole(rate / project)) return rate;
+  return film * Math.ceil((4 * project) / film);
 }
 
 /**

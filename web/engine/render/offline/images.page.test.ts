@@ -1,3 +1,11 @@
+import {
+  addShaderEffect,
+  findLayerEffect,
+  removeShaderEffect,
+  setAdjustmentTargets,
+  writeEffectParams,
+} from "@engine/effects";
+import "@engine/effects/drawing";
 import { appendChild, attachComponent, createEntity, deleteEntity, setComponent } from "@engine/world/core";
 import { expect, test, vi } from "vitest";
 import { createImageEncoder, describeMissingFiles, type ImageEncoderOptions } from ".";
@@ -84,6 +92,30 @@ test("a layer's picture keeps its turn and holds its stroke and shadow", async (
       [110, 45],
     ]),
   ).toEqual([`120×50 ${RED} ${BLUE}`]);
+});
+
+test("a layer's picture has the copies that its frame shows, and what an adjustment layer lends it", async () => {
+  const { world } = await createStage();
+  const { AdjustmentLayer, Appearance, Delay, Rotation } = world.components;
+  const scene = addScene(world, { width: 200, height: 120, fill: 0xffffff, length: 40 });
+  const layer = addClip(world, scene, { x: 10, y: 10, width: 50, height: 20, fill: 0xff0000 }, 10, 30);
+  const repeat = findLayerEffect("repeat")!;
+  const effect = addShaderEffect(world, layer, repeat);
+  writeEffectParams(world, effect, repeat, { ...repeat.presets[0]!.params, direction: "Across", stepX: 60 });
+  const last: [number, number] = [195, 10];
+  expect(await images(world, { eid: layer, frames: [0] }, [last])).toEqual([`200×20 ${RED}`]);
+  removeShaderEffect(world, effect);
+
+  const adjustment = addClip(world, scene, { width: 200, height: 120 }, 20, 40);
+  attachComponent(world, adjustment, AdjustmentLayer);
+  setAdjustmentTargets(world, adjustment, [layer]);
+  setComponent(world, adjustment, Appearance, { opacity: 0 });
+  setComponent(world, adjustment, Rotation, 90);
+  const lent = await images(world, { eid: layer, frames: [0, 15] }, [[25, 25]]);
+  // It begins with the eleventh frame of the layer.
+  expect(lent.map((image) => image.split(" ")[1])).toEqual([CLEAR, CLEAR]);
+  setComponent(world, adjustment, Delay, 0);
+  expect(await images(world, { eid: layer, frames: [0] }, [[25, 25]])).toEqual([`20×50 ${CLEAR}`]);
 });
 
 test("what can't be shown is refused, and a canceled render says so", async () => {

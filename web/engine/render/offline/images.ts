@@ -88,7 +88,7 @@ export async function createImageEncoder(
     // A scene is always there; a layer only within its own time, on the clock of what it lies in.
     const base = hasComponent(world, eid, Scene) ? 0 : scene.startInGroup();
     const secondsOf = (frame: number) => (base + frame) / rate;
-    const box = coveredBox(scene, frames.map(secondsOf));
+    const box = await coveredBox(scene, frames.map(secondsOf));
     if (!box) throw new Error("Entity is not visible at any of the requested frames");
     const bounds = { width: Math.max(1, box.width), height: Math.max(1, box.height) };
     const ownScale = options.scale && options.scale > 0 ? options.scale : null;

@@ -1,8 +1,10 @@
 export { hasGraphicsCard } from "@engine/page";
 export { type Box, coveredBox } from "./bounds";
 export {
+  copyForFilm,
   copySubtree,
   createOfflineWorld,
+  type FilmCopy,
   liveSubtree,
   rescaleFrameTimestamps,
   type SubtreeCopy,

@@ -13,6 +13,8 @@ export interface Adjustments {
   filtersOf(world: EditorWorld, eid: number): readonly number[];
   /** The factor that adjustment layers put on the layer's opacity. */
   opacityOf(world: EditorWorld, eid: number): number;
+  /** Whether any of them works on a picture of the layer. */
+  needPicture(world: EditorWorld, eid: number): boolean;
 }
 
 const ownEffects = (world: EditorWorld, eid: number) => world.components.Cache.effects[eid] ?? NO_EFFECTS;
@@ -21,6 +23,7 @@ export const adjustments = createSlots<Adjustments>("adjustments", {
   effectsOf: ownEffects,
   filtersOf: ownEffects,
   opacityOf: () => 1,
+  needPicture: () => false,
 });
 
 const clamped = (value: number) => Math.min(1, Math.max(0, value));

@@ -1,9 +1,8 @@
-import { isSpecialEffect, shaderEffectDefinition } from "@engine/effects";
 import { drawElsewhere } from "@engine/effects/pass/draw-elsewhere";
 import { createScratches } from "@engine/effects/pass/scratch";
 import { mostPixelsOf } from "@engine/effects/webgl/sizes";
 import type { DrawEntity } from "@engine/render/draw";
-import { drawnBounds, layerBox } from "@engine/render/extent";
+import { drawnBounds } from "@engine/render/extent";
 import {
   adjustments,
   BLEND_OPERATIONS,
@@ -15,13 +14,7 @@ import {
 import { drawWarpedLayer, maxWarpTextureSize } from "@engine/render/warp";
 import { readMatrix } from "@engine/transforms";
 import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
-import {
-  type Affine,
-  type Bounds,
-  multiplyAffine,
-  transformedRectQuad,
-  translationAffine,
-} from "@engine/world/geometry";
+import { type Affine, type Bounds, multiplyAffine } from "@engine/world/geometry";
 import {
   addToBatch,
   flushCompositeBatch,
@@ -33,15 +26,9 @@ import {
 } from "./batch";
 import { addToDepthGroup, nextGroupItem, openDepthGroup } from "./depth-group";
 import { computeEntityPose, hasLayerPose } from "./entity-pose";
-import {
-  IDENTITY_PROJECTION,
-  invert3x3,
-  type Projection,
-  projectPoint,
-  projectPointHomogeneous,
-} from "./homography";
+import { IDENTITY_PROJECTION, invert3x3, type Projection, projectPointHomogeneous } from "./homography";
 import { registerPosedEntity } from "./posed-points";
-import { boundsOf, type SeenPart, seenPartOf } from "./seen-part";
+import { type SeenPart, seenPartOf, shownBounds } from "./seen-part";
 
 const MAX_ENLARGED = 2;
 /** A picture may be seen this much larger than it is drawn before it looks soft. */
@@ -72,19 +59,10 @@ export const isDrawnInSpace = (world: EditorWorld, eid: number): boolean =>
 const isTopLevelFrame = (world: EditorWorld, eid: number) =>
   parentOf(world, eid) === null && hasComponent(world, eid, world.components.Scene);
 
-/** Effects keep to the shape that they change, but for those of another kind. */
-const spreads = (world: EditorWorld) => (effect: number) =>
-  !isSpecialEffect(shaderEffectDefinition(world, effect));
-
-/** Where the box of a tilted layer is seen on the canvas. */
-export function seenBounds(world: EditorWorld, eid: number, place: Affine): Bounds | null {
+/** Where a part of the flat canvas is seen when it belongs to a tilted layer. */
+export function seenBounds(world: EditorWorld, eid: number, place: Affine, part: Bounds): Bounds | null {
   const pose = hasLayerPose(world, eid) ? computeEntityPose(world, eid, place) : null;
-  if (!pose) return null;
-  const { x, y, width, height } = layerBox(world, eid);
-  const seen = transformedRectQuad(multiplyAffine(place, translationAffine(x, y)), width, height)
-    .filter((point) => projectPointHomogeneous(pose.m, point).w > 1e-3)
-    .map((point) => projectPoint(pose.m, point));
-  return seen.length > 0 ? boundsOf(seen) : null;
+  return pose && shownBounds(pose.m, part);
 }
 
 /** The flat picture's size, and how the canvas is laid onto it. */
@@ -162,7 +140,7 @@ export function renderLayer3dPass(world: EditorWorld, eid: number, draw: DrawEnt
   if (maxWarpTextureSize() === 0) return false;
   if (pose) registerPosedEntity(world, eid);
   const { m, space: toSpace, eye3d } = pose ?? IDENTITY_PROJECTION;
-  const bounds = drawnBounds(world, eid, place, spreads(world));
+  const bounds = drawnBounds(world, eid, place, "flat");
   if (!bounds) return false;
   const part = seenPartOf(m, bounds, width, height);
   if (!part) return true;

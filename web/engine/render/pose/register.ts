@@ -4,7 +4,7 @@ import { spaceProjection } from "@engine/canvas/camera";
 import { gestureServices } from "@engine/canvas/gestures";
 import { registerPassThrough } from "@engine/canvas/input";
 import { drawHooks, drawPasses } from "@engine/render/draw";
-import { tilts } from "@engine/render/extent";
+import { displacements } from "@engine/render/extent";
 import { flatPlane, hitTestEntity } from "@engine/render/hit";
 import { drawWarpedLayer, maxWarpTextureSize } from "@engine/render/warp";
 import { textSurroundings, textWarp } from "@engine/text";
@@ -52,7 +52,7 @@ provide(textWarp, {
 provide(textSurroundings, { eyeOf: perspectiveEyeInLocalSpace });
 provide(projectedVisibility, { isSeen: isProjectedOnScreen });
 
-provide(tilts, { seenBounds });
+provide(displacements, { tilted: seenBounds });
 provide(flatPlane, { unproject: unprojectPointToEntity, isNeeded: hasPosedEntities });
 provide(spaceProjection, {
   projection: {

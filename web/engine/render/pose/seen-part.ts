@@ -41,31 +41,43 @@ function cutPolygon(polygon: readonly Point[], [a, b, c]: readonly number[]): Po
   });
 }
 
+const cornersOf = ({ minX, minY, maxX, maxY }: Bounds): Point[] => [
+  { x: minX, y: minY },
+  { x: maxX, y: minY },
+  { x: maxX, y: maxY },
+  { x: minX, y: maxY },
+];
+
+/** What lies in front of the eye. */
+const inFront = ([, , , , , , a, b, c]: Projection) => [a, b, c - NEAREST];
+
+const shownAt = (m: Projection, points: readonly Point[]): Point[] =>
+  points.map((corner) => {
+    const { x, y, w } = projectPointHomogeneous(m, corner);
+    return { x: x / w, y: y / w };
+  });
+
+/** Where a rectangle in space is seen, on the canvas or beside it; null for one behind the eye. */
+export function shownBounds(m: Projection, rect: Bounds): Bounds | null {
+  const polygon = cutPolygon(cornersOf(rect), inFront(m));
+  return polygon.length < 3 ? null : boundsOf(shownAt(m, polygon));
+}
+
 /** Null for a rectangle of which nothing is on the canvas. */
 export function seenPartOf(m: Projection, rect: Bounds, width: number, height: number): SeenPart | null {
-  const { minX, minY, maxX, maxY } = rect;
   const [x, y, w] = [m.slice(0, 3), m.slice(3, 6), m.slice(6, 9)];
   const within = (row: readonly number[], sign: number, limit: number) =>
     row.map((value, at) => sign * value + limit * w[at]);
   const edges = [
-    [w[0], w[1], w[2] - NEAREST],
+    inFront(m),
     within(x, 1, ROOM),
     within(x, -1, width + ROOM),
     within(y, 1, ROOM),
     within(y, -1, height + ROOM),
   ];
-  const corners = [
-    { x: minX, y: minY },
-    { x: maxX, y: minY },
-    { x: maxX, y: maxY },
-    { x: minX, y: maxY },
-  ];
-  const flat = edges.reduce(cutPolygon, corners);
+  const flat = edges.reduce(cutPolygon, cornersOf(rect));
   if (flat.length < 3) return null;
-  const seen = flat.map((corner) => {
-    const point = projectPointHomogeneous(m, corner);
-    return { x: point.x / point.w, y: point.y / point.w };
-  });
+  const seen = shownAt(m, flat);
   let enlarged = 1;
   for (const [at, from] of flat.entries()) {
     const next = (at + 1) % flat.length;

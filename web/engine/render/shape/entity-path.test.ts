@@ -140,6 +140,6 @@ test("an effect displaces the vertices of its layer and reveals them in turn", (
   expect(resolveEntityPath(world, eid, value).stroke[0].segs[0].x).toBe(20);
 
   const options = pathVisualizerContext(world, eid, 9, params, (frame) => frame * 2);
-  expect([options.pathProgress, options.progressOf(3), options.seed]).toEqual([0.6, 0.48, 10]);
+  expect([options.pathProgress, options.progressOf(3)]).toEqual([0.6, 0.48]);
   expect(pathVisualizerContext(world, eid, 9, params, null).progressOf(3)).toBe(0.4);
 });

@@ -1,5 +1,13 @@
-import { type EditorWorld, GeometryKind, hasComponent, type VectorPathValue } from "@engine/world/core";
+import { hashText } from "@engine/edit/keyframes/scramble";
 import {
+  durableIdOf,
+  type EditorWorld,
+  GeometryKind,
+  hasComponent,
+  type VectorPathValue,
+} from "@engine/world/core";
+import {
+  type Bounds,
   isPathFreeOfSelfIntersections,
   type PathGeometry,
   parseSvgPathData,
@@ -155,8 +163,8 @@ export function readVertexEditSettings(
   };
 }
 
-const LABEL_FONT = "Roboto Mono";
-let labelFontRequested = false;
+/** The rate at which the frames of a stagger are counted, whatever rate they are shown at. */
+const STAGGER_FRAME_RATE = 30;
 
 export function pathVisualizerContext(
   world: EditorWorld,
@@ -165,20 +173,64 @@ export function pathVisualizerContext(
   params: PathEffectParams,
   completionAt: PathOverlayEffect["completionAt"],
 ): PathOverlayOptions {
-  if (params.lEnable && !labelFontRequested && !world.fonts.some(({ family }) => family === LABEL_FONT)) {
-    labelFontRequested = true;
-    pathEffects.loadLabelFont(world).catch(() => {
-      labelFontRequested = false;
-    });
-  }
+  if (params.lEnable) void pathEffects.labelFontReady();
   const frame = world.components.Computed.localTime[eid] ?? 0;
-  const stagger = numberOf(params, "aStagger", 0);
+  const stagger = (numberOf(params, "aStagger", 0) * (world.frameRate || 30)) / STAGGER_FRAME_RATE;
   const completion = (at: number) => (completionAt?.(at) ?? numberOf(params, "aCompletion", 100)) / 100;
   return {
     unit: 1 / layerScale(world, eid),
     progressOf: (rank) => completion(frame - rank * stagger),
     pathProgress: completion(frame),
-    seed: effect + 1,
+    // The same after a reload, on other devices and in films.
+    seed: hashText(durableIdOf(world, effect) ?? ""),
+  };
+}
+
+/** What overlays are drawn around: the outline of a shape, or a text's letters. */
+const overlayOutline = (world: EditorWorld, eid: number): SegmentSubpath[] | null =>
+  buildShapeOutline(world, eid) ?? pathEffects.textOutline(world, eid);
+
+/** A coordinate beside its vertex is this many times as wide as it is high at most. */
+const LABEL_WIDTH = 7;
+/** Pixels between a vertex and its coordinate. */
+const LABEL_GAP = 9;
+
+/** Within what a layer's path overlays are drawn, in its own units; null without any. */
+export function overlayBounds(world: EditorWorld, eid: number): Bounds | null {
+  const effects = pathEffects.overlaysOf(world, eid);
+  const outline = effects.length ? overlayOutline(world, eid) : null;
+  if (!outline?.length) return null;
+  const bounds = { minX: Infinity, minY: Infinity, maxX: -Infinity, maxY: -Infinity };
+  const cover = (x: number, y: number) => {
+    bounds.minX = Math.min(bounds.minX, x);
+    bounds.minY = Math.min(bounds.minY, y);
+    bounds.maxX = Math.max(bounds.maxX, x);
+    bounds.maxY = Math.max(bounds.maxY, y);
+  };
+  for (const { x, y, segs } of outline) {
+    cover(x, y);
+    for (const seg of segs) {
+      cover(seg.x, seg.y);
+      if (seg.k !== "L") cover(seg.x1, seg.y1);
+      if (seg.k === "C") cover(seg.x2, seg.y2);
+    }
+  }
+  const side = Math.max(bounds.maxX - bounds.minX, bounds.maxY - bounds.minY);
+  const unit = 1 / layerScale(world, eid);
+  let room = 0;
+  for (const { params } of effects) {
+    const size = (name: string) => numberOf(params, name, 0);
+    const marks = Math.max(size("vSize") + size("vStrokeWidth"), size("cSize") + size("cStrokeWidth"));
+    const label = params.lEnable ? LABEL_GAP + LABEL_WIDTH * size("lSize") : 0;
+    const longer = params.hEnable ? Math.max(0, size("hLength") / 100 - 1) : 0;
+    const pixels = marks + label + size("pWidth") + size("hWidth");
+    room = Math.max(room, side * longer + pixels * unit);
+  }
+  return {
+    minX: bounds.minX - room,
+    minY: bounds.minY - room,
+    maxX: bounds.maxX + room,
+    maxY: bounds.maxY + room,
   };
 }
 
@@ -190,7 +242,7 @@ export function drawPathVisualizerOverlays(
 ): void {
   const effects = pathEffects.overlaysOf(world, eid);
   if (!effects.length) return;
-  const outline = buildShapeOutline(world, eid) ?? pathEffects.textOutline(world, eid);
+  const outline = overlayOutline(world, eid);
   if (!outline?.length) return;
   const { Geometry, VectorPath, Computed } = world.components;
   for (const effect of effects) {

@@ -34,13 +34,13 @@ export interface PathEffects {
   ): void;
   /** The letters of a text that has such an effect, once they were drawn. */
   textOutline(world: EditorWorld, text: number): SegmentSubpath[] | null;
-  /** Asks for the font of the labels; rejects when it cannot be had now. */
-  loadLabelFont(world: EditorWorld): Promise<unknown>;
+  /** Asks for the font of the labels; null once it is there. */
+  labelFontReady(): Promise<unknown> | null;
 }
 
 export const pathEffects = createSlots<PathEffects>("path effects", {
   overlaysOf: () => [],
   drawOverlay: () => {},
   textOutline: () => null,
-  loadLabelFont: async () => {},
+  labelFontReady: () => null,
 });

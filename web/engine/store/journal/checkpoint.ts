@@ -1,5 +1,6 @@
 import type { LiveEditOp } from "@contracts/live-room";
 import { type EntityRow, storedNames } from "@engine/world/rows";
+import { findReplaced, joinChange } from "../shared/components";
 import {
   applyPropertyPatch,
   canonicalProperties,
@@ -69,13 +70,26 @@ export function diffEntityRecord(
   const patch = diffProperties(before.properties, after.properties);
   const isMoved = before.parentId !== after.parentId;
   if (!patch && !isMoved) return null;
+  const replaced = Object.entries(patch?.set ?? {}).flatMap(([name, value]) => {
+    const parts = findReplaced(name, before.properties[name], value);
+    return parts === undefined ? [] : [[name, parts] as const];
+  });
   return {
     k: "put",
     e: id,
     ...(isMoved && { p: after.parentId }),
     ...(patch?.set && { s: patch.set }),
     ...(patch?.unset && { u: [...patch.unset] }),
+    ...(replaced.length > 0 && { b: Object.fromEntries(replaced) }),
   };
+}
+
+/** The components that an operation sets, joined with what others have made of them since the person saw them. */
+function joinWithOthers(set: Properties, replaced: Properties | undefined, now: Properties): Properties {
+  if (!replaced) return set;
+  const join = ([name, value]: [string, unknown]) =>
+    [name, name in replaced ? joinChange(name, replaced[name], value, now[name]) : value] as const;
+  return Object.fromEntries(Object.entries(set).map(join));
 }
 
 /** All entities of a project at one moment, as everybody who took in the same edits in the same order has them. */
@@ -84,12 +98,14 @@ export interface JournalCheckpoint {
   /** What was deleted, as it was last: what others put into it meanwhile goes where it stood. */
   readonly tombstones: Map<string, SharedEntity>;
   readonly children: Map<string | null, Set<string>>;
+  /** Layers that outlived what they lay in: how they stood in it, and where they were put. */
+  readonly freed: Map<string, { inside: SharedEntity; outside: SharedEntity }>;
 }
 
 export function createJournalCheckpoint(
   entities: Iterable<readonly [id: string, entity: SharedEntity]> = [],
 ): JournalCheckpoint {
-  const checkpoint = { records: new Map(), tombstones: new Map(), children: new Map() };
+  const checkpoint = { records: new Map(), tombstones: new Map(), children: new Map(), freed: new Map() };
   for (const [id, entity] of entities) setRecord(checkpoint, id, entity);
   return checkpoint;
 }
@@ -153,7 +169,7 @@ export function applyEntityOperations(
   checkpoint: JournalCheckpoint,
   operations: readonly LiveEditOp[],
 ): AppliedOperations {
-  const { records, tombstones, children } = checkpoint;
+  const { records, tombstones, children, freed } = checkpoint;
   const before = new Map<string, SharedEntity | undefined>();
   const tombstonesBefore = new Map<string, SharedEntity | undefined>();
   const set = (id: string, entity: SharedEntity | undefined) => {
@@ -172,15 +188,17 @@ export function applyEntityOperations(
     return at === of;
   };
   /** Lets a layer stand where what it lay in stood. Null for parts of a layer, which go with it. */
-  const free = (entity: SharedEntity): SharedEntity | null => {
-    let { parentId, properties } = entity;
+  const free = (id: string, inside: SharedEntity): SharedEntity | null => {
+    let { parentId, properties } = inside;
     if (!isLayer(properties)) return null;
     while (parentId !== null && !records.has(parentId)) {
       const group = tombstones.get(parentId);
       if (group) properties = freeFrom(properties, group.properties);
       parentId = group?.parentId ?? null;
     }
-    return { parentId, properties };
+    const outside = { parentId, properties };
+    freed.set(id, { inside, outside });
+    return outside;
   };
 
   const placed: string[] = [];
@@ -191,15 +209,20 @@ export function applyEntityOperations(
       set(operation.e, undefined);
       gone.push(operation.e);
     } else if (operation.k === "put") {
-      const { e: id, n: isWhole, p: parentId, s = {}, u = [] } = operation;
+      const { e: id, n: isWhole, p: parentId, s = {}, u = [], b: replaced } = operation;
       const known = records.get(id);
       // Somebody deleted it meanwhile.
       if (!known && !isWhole) continue;
-      const properties = isWhole ? s : applyPropertyPatch(known!.properties, { set: s, unset: u });
+      const properties = isWhole
+        ? s
+        : applyPropertyPatch(known!.properties, {
+            set: joinWithOthers(s, replaced, known!.properties),
+            unset: u,
+          });
       const to = parentId === undefined ? (known?.parentId ?? null) : parentId;
       let next: SharedEntity | null = { parentId: to, properties };
       if (to !== null && to !== known?.parentId && (!records.has(to) || isInside(to, id))) {
-        next = known ? stay(known, properties) : free(next);
+        next = known ? stay(known, properties) : free(id, next);
       }
       if (!next) continue;
       set(id, next);
@@ -213,9 +236,9 @@ export function applyEntityOperations(
   for (const id of gone) {
     if (records.has(id)) continue;
     for (const child of [...(children.get(id) ?? [])]) {
-      const freed = free(records.get(child)!);
-      set(child, freed ?? undefined);
-      if (freed) placed.push(child);
+      const outside = free(child, records.get(child)!);
+      set(child, outside ?? undefined);
+      if (outside) placed.push(child);
       else gone.push(child);
     }
   }

@@ -5,8 +5,10 @@ import {
   attachComponent,
   createEntity,
   type EditorWorld,
+  ListStyle,
   setComponent,
   TextAnimatorBasis,
+  TextDecoration,
   TextMotion,
 } from "@engine/world/core";
 import { beforeEach, expect, test, vi } from "vitest";
@@ -158,4 +160,53 @@ test("tilted words go through one picture, or are drawn flat when that fails", (
   const flat = ink();
   expect(flat.right).toBeGreaterThan(flat.left + 20);
   expect([flat.top, flat.bottom]).toEqual([warped.top, warped.bottom]);
+});
+
+test("the line under a word and the marker of a list come in with their word", () => {
+  const fields = { motion: TextMotion.MOVE, basis: TextAnimatorBasis.WORD, overlap: 1 };
+  const add = (style: object, channels: object, progress: number) => {
+    const text = addAnimated("HH HH", progress, { ...fields, channels });
+    setComponent(world, text, world.components.TextStyle, style as never);
+  };
+  for (const style of [{ textDecoration: TextDecoration.UNDERLINE }, { listStyle: ListStyle.BULLET }]) {
+    hideAll();
+    const faint = shown(() => add(style, { opacity: 0 }, 0.25));
+    expect(faint.darkest).toBeGreaterThan(150);
+    hideAll();
+    const still = shown(() => add(style, {}, 1));
+    hideAll();
+    const below = shown(() => add(style, { y: 60 }, 0.5));
+    expect([below.top - still.top, below.bottom - still.bottom]).toEqual([30, 30]);
+  }
+});
+
+test("letters on a path come out of windows on the path", () => {
+  const path = { paths: [{ d: "M0 40 L300 40" }], w: 300, h: 80 };
+  const drawn = (progress: number) => {
+    hideAll();
+    return shown(() => {
+      const channels = { y: 40, mask: 1 };
+      const fields = { motion: TextMotion.MOVE, basis: TextAnimatorBasis.WORD, overlap: 1, channels };
+      const text = addAnimated("HHHH", progress, fields);
+      setComponent(world, text, world.components.Size, { width: 300, height: 80 });
+      setComponent(world, text, world.components.TextPath, { path, start: 0, offset: 0 });
+    });
+  };
+  const [half, whole] = [drawn(0.5), drawn(1)];
+  expect([half.left, half.right]).toEqual([whole.left, whole.right]);
+  expect(half.bottom - whole.bottom).toBeLessThan(4);
+  expect(half.top - whole.top).toBeGreaterThan(8);
+});
+
+test("letters are as blurred at each zoom", () => {
+  const widthAt = (zoom: number) => {
+    hideAll();
+    world.camera = { a: zoom, b: 0, c: 0, d: zoom, e: 0, f: 0 };
+    const { left, right } = shown(() => {
+      const fields = { motion: TextMotion.MOVE, basis: TextAnimatorBasis.LAYER, channels: { blur: 16 } };
+      addAnimated("H", 0.5, fields);
+    });
+    return (right - left) / zoom;
+  };
+  expect(Math.abs(widthAt(1) - widthAt(2))).toBeLessThan(2.5);
 });

@@ -1,3 +1,4 @@
+import { canvasScaleOf } from "@engine/render/paint";
 import type { AnimatedRun, AnimatedTextState, ClipBox, GlyphTransform } from "../glyph-animation/glyph-state";
 import type { TextSlice } from "../glyphs/outline-text";
 import type { TextContext } from "../glyphs/run-font";
@@ -45,10 +46,22 @@ function clipTo(context: TextContext, { x, y, w, h }: ClipBox): void {
   context.clip();
 }
 
-function addBlur(context: TextContext, blur: number): void {
-  if (blur <= LEAST_BLUR) return;
+/** Canvas filters follow no transformation: `scale` gives the device pixels of one unit. */
+function addBlur(context: TextContext, blur: number, scale: number): void {
   const before = context.filter && context.filter !== "none" ? `${context.filter} ` : "";
-  context.filter = `${before}blur(${blur.toFixed(2)}px)`;
+  context.filter = `${before}blur(${(blur * scale).toFixed(2)}px)`;
+}
+
+/** Draws in the place that a text's path gives a run. */
+function onSeat(context: TextContext, seat: GlyphTransform | undefined, draw: () => void): void {
+  if (!seat) {
+    draw();
+    return;
+  }
+  const space = context.getTransform();
+  applyGlyphTransform(context, seat);
+  draw();
+  context.setTransform(space);
 }
 
 /** Draws one laid-out word as its animation has it at the moment, with its baseline at `y`. */
@@ -83,39 +96,58 @@ function drawRun(
   mode: TextDrawMode,
   noRasterCache: boolean,
 ): void {
-  const { chars, from, alpha, blur, transforms, clips, feather = 0 } = run;
+  const { chars, from, transforms } = run;
   const x = token.x + run.x0;
-  const room = token.height;
-  const box = { x: x - room, y: y - 1.25 * room, w: run.width + 2 * room, h: 3.5 * room };
+  const box = runBox(run, token, y);
   const slice = { text: token.chars, from, to: from + chars.length };
-  const plain = alpha >= 1 && blur <= 0 && transforms.length === 0 && clips.length === 0;
-  const warped = isWarpedRun(run);
+  onSeat(context, run.seat, () => {
+    let image: RasterImage | null = null;
+    if (!noRasterCache && !isWarpedRun(run)) {
+      const boost = transforms.reduce((most, { scale, sx, sy }) => Math.max(most, scale * sx, scale * sy), 1);
+      image = drawTextViaRasterCache(context, chars, x, y, box, boost, mode, (_, dx, dy, raster) =>
+        draw(chars, dx, dy, raster, slice),
+      );
+    }
+    drawMoved(context, run, box, (target) => {
+      if (image) target.drawImage(image.canvas, image.x, image.y, image.w, image.h);
+      else draw(chars, x, y, target === context ? null : target, slice);
+    });
+  });
+}
 
-  let image: RasterImage | null = null;
-  if (!noRasterCache && !warped) {
-    const boost = transforms.reduce((most, { scale, sx, sy }) => Math.max(most, scale * sx, scale * sy), 1);
-    image = drawTextViaRasterCache(context, chars, x, y, box, boost, mode, (_, dx, dy, raster) =>
-      draw(chars, dx, dy, raster, slice),
-    );
-  }
-  const drawPlain = (target: TextContext) => {
-    if (image) target.drawImage(image.canvas, image.x, image.y, image.w, image.h);
-    else draw(chars, x, y, target === context ? null : target, slice);
-  };
-  if (plain) {
+/** All that a run may ink in its own place. */
+function runBox(run: AnimatedRun, token: TextToken, y: number): Box {
+  const room = token.height;
+  return { x: token.x + run.x0 - room, y: y - 1.25 * room, w: run.width + 2 * room, h: 3.5 * room };
+}
+
+const isSettled = ({ alpha, blur, transforms, clips }: AnimatedRun): boolean =>
+  alpha >= 1 && blur <= 0 && transforms.length === 0 && clips.length === 0;
+
+/** Draws something as a run's animation has it at the moment. `drawPlain` draws it within `box`. */
+function drawMoved(
+  context: TextContext,
+  run: AnimatedRun,
+  box: Box,
+  drawPlain: (target: TextContext) => void,
+): void {
+  const { alpha, blur, transforms, clips, feather = 0 } = run;
+  if (isSettled(run)) {
     drawPlain(context);
     return;
   }
+  const isBlurred = blur > LEAST_BLUR;
   const drawTransformed = (target: TextContext) => {
+    const scale = isBlurred ? canvasScaleOf(target) : 1;
     for (const clip of clips) clipTo(target, clip);
     for (const transform of transforms) applyGlyphTransform(target, transform);
-    addBlur(target, blur);
+    if (isBlurred) addBlur(target, blur, scale);
     drawPlain(target);
   };
   const drawFlat = () => {
     const { globalAlpha } = context;
     // Saving everything costs more than drawing a letter.
-    const needsAll = clips.length > 0 || blur > LEAST_BLUR || typeof context.getTransform !== "function";
+    const needsAll = clips.length > 0 || isBlurred;
     const space = needsAll || transforms.length === 0 ? null : context.getTransform();
     if (needsAll) context.save();
     if (alpha < 1) context.globalAlpha = globalAlpha * alpha;
@@ -124,12 +156,89 @@ function drawRun(
     if (space) context.setTransform(space);
     context.globalAlpha = globalAlpha;
   };
-  if (warped && drawWarped(context, run, box, drawPlain, drawFlat)) return;
+  if (isWarpedRun(run) && drawWarped(context, run, box, drawPlain, drawFlat)) return;
   const window = clips[0];
   if (feather > 0 && window && drawFeatheredRun(context, window, feather, alpha, drawTransformed)) {
     return;
   }
   drawFlat();
+}
+
+/** What stands beside a rolling digit keeps still. */
+function withoutRolling(run: AnimatedRun): AnimatedRun {
+  return {
+    ...run,
+    transforms: run.transforms.filter(({ rolls }) => !rolls),
+    clips: run.clips.filter(({ kind }) => kind !== "roll"),
+    feather: undefined,
+  };
+}
+
+/** Stretches a window that letters come out of down to the line under them, which comes out of it, too. */
+const downTo = (clip: ClipBox, bottom: number): ClipBox =>
+  clip.kind === "window" ? { ...clip, h: Math.max(clip.h, bottom - clip.y) } : clip;
+
+/** Draws a line under or through a word in the current fill style. It goes along with the letters. */
+export function drawAnimatedTextLine(
+  context: TextContext,
+  state: AnimatedTextState | null,
+  token: TextToken,
+  top: number,
+  thickness: number,
+): void {
+  const animated = state?.tokens.get(token);
+  if (!animated) {
+    context.fillRect(token.x, top, token.width, thickness);
+    return;
+  }
+  const pieces: AnimatedRun[] = [];
+  let from = -1;
+  for (const run of animated.runs) {
+    // A digit that rolls in stands in the place of the one before.
+    if (run.from === from || run.alpha <= LEAST_ALPHA) continue;
+    from = run.from;
+    const piece = withoutRolling(run);
+    const last = pieces.at(-1);
+    // Pieces that stand still are one line: there must be no seams in it.
+    if (last && isSettled(last) && isSettled(piece)) {
+      const end = Math.max(last.x0 + last.width, piece.x0 + piece.width);
+      last.x0 = Math.min(last.x0, piece.x0);
+      last.width = end - last.x0;
+    } else pieces.push(piece);
+  }
+  for (const piece of pieces) {
+    const clips = piece.clips.map((clip) => downTo(clip, top + thickness));
+    drawMoved(context, { ...piece, clips }, runBox(piece, token, top), (target) =>
+      target.fillRect(token.x + piece.x0, top, piece.width, thickness),
+    );
+  }
+  if (!isTextWarpBatchOpen()) flushTextWarpBatch(context);
+}
+
+/** Draws what stands in front of a word, from `left` on, as the word's first letter comes in. */
+export function drawBeforeAnimatedToken(
+  context: TextContext,
+  state: AnimatedTextState | null,
+  token: TextToken,
+  left: number,
+  draw: (target: TextContext) => void,
+): void {
+  const animated = state?.tokens.get(token);
+  if (!animated) {
+    draw(context);
+    return;
+  }
+  const first = animated.runs[0];
+  if (first?.from !== 0 || first.alpha <= LEAST_ALPHA) return;
+  const run = withoutRolling(first);
+  // What wipes over the word from its other end hasn't come so far.
+  if (run.clips.some(({ x, kind }) => kind !== "window" && x > token.x + 1)) return;
+  const edge = left - 1;
+  const clips = run.clips.map((clip) => ({ ...clip, x: edge, w: clip.x + clip.w - edge }));
+  const room = token.height;
+  const box = { x: left - room, y: token.y - 1.25 * room, w: token.x - left + 2 * room, h: 3.5 * room };
+  drawMoved(context, { ...run, clips }, box, draw);
+  if (!isTextWarpBatchOpen()) flushTextWarpBatch(context);
 }
 
 function drawWarped(
@@ -139,14 +248,15 @@ function drawWarped(
   drawPlain: (target: TextContext) => void,
   drawFlat: () => void,
 ): boolean {
-  if (run.clips.length === 0 && run.blur <= LEAST_BLUR && !run.feather) {
+  const isBlurred = run.blur > LEAST_BLUR;
+  if (run.clips.length === 0 && !isBlurred && !run.feather) {
     return queueWarpedTextRun(context, run, box, drawPlain, drawFlat);
   }
   // Clips and blur hold for this run alone, so it goes through the batch by itself.
   flushTextWarpBatch(context);
   context.save();
   for (const clip of run.clips) clipTo(context, clip);
-  addBlur(context, run.blur);
+  if (isBlurred) addBlur(context, run.blur, canvasScaleOf(context));
   let drawn = true;
   const queued = queueWarpedTextRun(context, run, box, drawPlain, () => {
     drawn = false;

@@ -34,7 +34,12 @@ import {
 import { hasTextPath, layoutText } from "../layout/layout";
 import { measurePlainText, tokenPrefixWidth } from "../layout/measure";
 import { type TextLines, type TextToken, textLinesOf } from "../layout/token";
-import { type DrawPiece, drawAnimatedTextToken, type TextDrawMode } from "./animated-token";
+import {
+  type DrawPiece,
+  drawAnimatedTextLine,
+  drawAnimatedTextToken,
+  type TextDrawMode,
+} from "./animated-token";
 import { drawListMarkers } from "./markers";
 import { applyPaintBlend, createPaintStyles, isPaintVisible, paintColor, resolveRunPaints } from "./paints";
 import { drawTextPicture } from "./picture";
@@ -234,7 +239,7 @@ export function* textDrawing(
       applyPaintBlend(world, fill, context, alpha);
       context.fillStyle = styleOf(fill);
       drawToken(token, "fill", false);
-      if (!onPath) drawTextDecoration(context, world, text, token);
+      if (!onPath) drawTextDecoration(context, world, text, token, state);
       context.globalCompositeOperation = operation;
     }
     yield;
@@ -256,7 +261,7 @@ export function* textDrawing(
     }
   }
   if (onPath) return;
-  drawListMarkers(context, world, text);
+  drawListMarkers(context, world, text, state);
   if (glyphOutlines.sink?.wants(world, text)) {
     const outlines = tokens.flatMap((token) => {
       applyRunFont(context, world, text, token.ranges);
@@ -298,8 +303,14 @@ function isPlainRun(world: EditorWorld, text: number, ranges: StyleRanges): bool
 const MANY_TOKENS = 24;
 
 /** Draws the line under or through a word in the current fill style. */
-function drawTextDecoration(context: TextContext, world: EditorWorld, text: number, token: TextToken): void {
-  const { ranges, x, y, width } = token;
+function drawTextDecoration(
+  context: TextContext,
+  world: EditorWorld,
+  text: number,
+  token: TextToken,
+  state: AnimatedTextState | null,
+): void {
+  const { ranges, y, width } = token;
   const decoration = runStyleValue(world, text, ranges, "textDecoration") ?? TextDecoration.NONE;
   if (decoration === TextDecoration.NONE || width <= 0) return;
   const size = runFontSize(world, text, ranges);
@@ -308,7 +319,7 @@ function drawTextDecoration(context: TextContext, world: EditorWorld, text: numb
     y + baselineShift(world, text, ranges) + measurePlainText(context, "H").actualBoundingBoxDescent;
   const top =
     decoration === TextDecoration.UNDERLINE ? baseline + 0.08 * size : baseline - 0.28 * size - thickness / 2;
-  context.fillRect(x, top, width, thickness);
+  drawAnimatedTextLine(context, state, token, top, thickness);
 }
 
 /** Draws the caret behind the last character that a typed text shows. */

@@ -1,11 +1,13 @@
 import { colorStyle } from "@engine/render/paint";
 import { type EditorWorld, ListStyle, PaintKind } from "@engine/world/core";
 import { findWidestDigit } from "../glyph-animation/digits";
+import type { AnimatedTextState } from "../glyph-animation/glyph-state";
 import { drawGlyphOutlines } from "../glyphs/outline-text";
 import { applyRunFont, type StyleRanges, type TextContext } from "../glyphs/run-font";
 import { tabularMarkerWidth } from "../layout/lists";
 import { measurePlainText, TABULAR_FIGURES } from "../layout/measure";
 import { listLayoutOf, textLinesOf } from "../layout/token";
+import { drawBeforeAnimatedToken } from "./animated-token";
 import { isPaintVisible, paintColor } from "./paints";
 
 /** The colour of a paragraph's marker: its first visible solid fill, else the text's. */
@@ -20,8 +22,13 @@ export function listMarkerColor(world: EditorWorld, text: number, ranges: StyleR
   return "#ffffff";
 }
 
-/** Draws the bullets and numbers in front of a laid-out text's list paragraphs. */
-export function drawListMarkers(context: TextContext, world: EditorWorld, text: number): void {
+/** Draws the bullets and numbers in front of a laid-out text's list paragraphs. They come in with their paragraphs. */
+export function drawListMarkers(
+  context: TextContext,
+  world: EditorWorld,
+  text: number,
+  state: AnimatedTextState | null = null,
+): void {
   const lists = listLayoutOf(world, text);
   if (!lists?.paragraphs.some(({ list }) => list)) return;
   const lineParagraph = world.components.TextCache.lineParagraph[text] ?? [];
@@ -36,17 +43,19 @@ export function drawListMarkers(context: TextContext, world: EditorWorld, text: 
     applyRunFont(context, world, text, ranges);
     context.fillStyle = listMarkerColor(world, text, ranges);
     const width = measurePlainText(context, marker).width;
-    if (!lists.nested) {
-      context.fillText(marker, end - width, token.y);
-      return;
-    }
-    const x = numbered ? end - tabularMarkerWidth(world, text, ranges, marker) : end - width / 2;
+    const isPlain = !lists.nested;
+    const x = isPlain
+      ? end - width
+      : numbered
+        ? end - tabularMarkerWidth(world, text, ranges, marker)
+        : end - width / 2;
     const features = numbered ? TABULAR_FIGURES : null;
-    if (drawGlyphOutlines(context, world, text, ranges, marker, x, token.y, "fill", null, features)) {
-      return;
-    }
-    if (numbered) drawInCells(context, marker, x, token.y);
-    else context.fillText(marker, x, token.y);
+    drawBeforeAnimatedToken(context, state, token, x, (target) => {
+      if (isPlain) return target.fillText(marker, x, token.y);
+      if (drawGlyphOutlines(target, world, text, ranges, marker, x, token.y, "fill", null, features)) return;
+      if (numbered) drawInCells(target, marker, x, token.y);
+      else target.fillText(marker, x, token.y);
+    });
   });
 }
 

@@ -1,4 +1,3 @@
-import { strokeWidthOf } from "@engine/render/paint";
 import {
   ChildOf,
   type EditorWorld,
@@ -11,6 +10,7 @@ import {
 import type { StyleRanges, TextContext } from "../glyphs/run-font";
 import type { TextLines } from "../layout/token";
 import { textDrawing } from "./draw-text";
+import { textInkBox } from "./ink-box";
 import { type Box, createTextCanvas, type TextCanvas } from "./raster-cache";
 
 /**
@@ -123,39 +123,6 @@ function lookOf(world: EditorWorld, text: number, lines: TextLines): unknown[] |
 
 const same = (a: readonly unknown[], b: readonly unknown[]): boolean =>
   a.length === b.length && a.every((value, index) => Object.is(value, b[index]));
-
-/** The area that a text may ink, with its shadows, strokes and list markers. */
-export function textInkBox(world: EditorWorld, text: number, lines: TextLines): Box {
-  const { Cache, Computed } = world.components;
-  let left = Number.POSITIVE_INFINITY;
-  let right = Number.NEGATIVE_INFINITY;
-  let bottom = Number.NEGATIVE_INFINITY;
-  let tallest = 0;
-  for (const line of lines) {
-    for (const token of line) {
-      left = Math.min(left, token.x);
-      right = Math.max(right, token.x + token.width);
-      bottom = Math.max(bottom, token.line.offsetY + token.line.height);
-      tallest = Math.max(tallest, token.height);
-    }
-  }
-  const top = lines[0]?.[0]?.line.offsetY ?? 0;
-  const owners = [text, ...(Cache.textRanges[text] ?? [])];
-  const shadows = owners.flatMap((owner) => Cache.shadows[owner] ?? []);
-  const reach = shadows.reduce(
-    (most, shadow) =>
-      Math.max(
-        most,
-        2 * (Computed.blur[shadow] ?? 0) +
-          Math.max(Math.abs(Computed.offsetX[shadow] ?? 0), Math.abs(Computed.offsetY[shadow] ?? 0)),
-      ),
-    0,
-  );
-  const room = tallest + reach + strokeWidthOf(world, text);
-  // Markers stand in front of the line.
-  const front = Math.min(left, 0) - room - 2 * tallest;
-  return { x: front, y: top - room, w: right + room - front, h: bottom + room - (top - room) };
-}
 
 function startPicture(
   gallery: Gallery,

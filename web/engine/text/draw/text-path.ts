@@ -196,7 +196,8 @@ export function mapTextOntoPath(
         from: glyph.from,
         x0: glyph.x0 - start,
         width: glyph.width,
-        transforms: [place(glyph), ...(animated?.transforms ?? [])],
+        transforms: animated?.transforms ?? [],
+        seat: place(glyph),
       });
     };
     const animated = state?.tokens.get(token);

@@ -140,7 +140,8 @@ export function queueWarpedTextRun(
   drawFlat: () => void,
 ): boolean {
   if (!textWarp.renderer || !(box.w > 0 && box.h > 0)) return false;
-  const { a, b, c, d, e, f } = context.getTransform();
+  const space = context.getTransform();
+  const { a, b, c, d, e, f } = space;
   const deviceScale = Math.max(Math.hypot(a, b), Math.hypot(c, d));
   if (!(Number.isFinite(deviceScale) && deviceScale > 0)) return false;
   const scale = Math.min(1.5 * deviceScale, MAX_CELL / box.w, MAX_CELL / box.h);
@@ -184,7 +185,13 @@ export function queueWarpedTextRun(
   coverCorners(m, cell.x, cell.y, width, height, context.canvas);
   const alpha = Math.min(1, Math.max(0, run.alpha));
   batch.quads.push({ sx: cell.x, sy: cell.y, sw: width, sh: height, m, alpha });
-  batch.fallbacks.push(drawFlat);
+  batch.fallbacks.push(() => {
+    // Letters on a path have a space of their own each.
+    const later = context.getTransform();
+    context.setTransform(space);
+    drawFlat();
+    context.setTransform(later);
+  });
   batch.state ??= state;
   return true;
 }

@@ -40,6 +40,11 @@ interface CounterOptions {
 const DEFAULTS: CounterOptions = { direction: 0, turns: 1, zeros: 0, padding: 12, feather: 15, align: 0 };
 const LEAST_SHIFT = 0.01;
 
+const rollBy = (px: number, py: number, dx: number, dy: number) => ({
+  ...plainTransform(px, py, dx, dy),
+  rolls: true,
+});
+
 export function readCounterOptions(channels: Record<string, number> | null | undefined): CounterOptions {
   const options = { ...DEFAULTS };
   for (const key of Object.keys(DEFAULTS) as (keyof CounterOptions)[]) {
@@ -95,7 +100,7 @@ export function applyCounterAnimator<T extends UnitToken>(
   const centring = (glyph: GlyphState, digit: string) =>
     cells && glyph.cell ? (glyph.cell.width - measure(digit)) / 2 : 0;
   const shift = (glyph: GlyphState, by: number) => {
-    if (Math.abs(by) > LEAST_SHIFT) glyph.transforms.push(plainTransform(0, 0, by, 0));
+    if (Math.abs(by) > LEAST_SHIFT) glyph.transforms.push(rollBy(0, 0, by, 0));
   };
 
   if (progress >= 1 - 1e-9) {
@@ -164,9 +169,9 @@ export function applyCounterAnimator<T extends UnitToken>(
     const baseline = Number.isFinite(token.metrics?.alphabeticBaseline) ? baselineOf(token) : ink.y + ink.h;
     const room = (Math.max(0, options.padding) / 100) * box.h;
     const height = Math.max(1, baseline - ink.y) + 2 * room;
-    const leaving = plainTransform(box.x, box.y, centring(glyph, roll.ch), -roll.frac * height);
-    const arriving = plainTransform(box.x, box.y, centring(glyph, roll.next), (1 - roll.frac) * height);
-    glyph.clips.push({ x: box.x - 2, y: ink.y - room, w: box.w + 4, h: height });
+    const leaving = rollBy(box.x, box.y, centring(glyph, roll.ch), -roll.frac * height);
+    const arriving = rollBy(box.x, box.y, centring(glyph, roll.next), (1 - roll.frac) * height);
+    glyph.clips.push({ x: box.x - 2, y: ink.y - room, w: box.w + 4, h: height, kind: "roll" });
     if (options.feather > 0 && room > 0) {
       glyph.feather = Math.min(room, (Math.min(50, options.feather) / 100) * height);
     }

@@ -6,6 +6,8 @@ export interface ClipBox {
   y: number;
   w: number;
   h: number;
+  /** A window that letters come out of, or one in which a digit rolls; otherwise the part that is shown so far. */
+  kind?: "window" | "roll";
 }
 
 /** A turn out of the picture plane. Angles in degrees. */
@@ -33,6 +35,8 @@ export interface GlyphTransform {
   skewX: number;
   skewY: number;
   tilt?: GlyphTilt;
+  /** Belongs to a rolling digit, and not to what stands beside it. */
+  rolls?: boolean;
 }
 
 /** Neighbouring characters of a token that are drawn alike. */
@@ -49,6 +53,8 @@ export interface AnimatedRun {
   clips: readonly ClipBox[];
   /** How far the first clip fades at its top and bottom. */
   feather?: number;
+  /** Brings the run to its place on the text's path. Its clips and transforms hold there. */
+  seat?: GlyphTransform;
 }
 
 export interface AnimatedToken {

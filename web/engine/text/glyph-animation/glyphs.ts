@@ -243,7 +243,7 @@ function unitEffect<T extends UnitToken>(
     const tilt = tiltOf(pose, box, channels?.pivotZ, eye);
     if (tilt) effect.transform.tilt = tilt;
   }
-  if (masked) effect.clip = ink;
+  if (masked) effect.clip = { ...ink, kind: "window" };
   else if (pose.wipe < 1) effect.clip = wipeRect(box, pose.wipe, pose.wipeDirection);
   return effect;
 }

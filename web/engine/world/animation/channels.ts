@@ -19,11 +19,13 @@ function restingChannels(world: EditorWorld): readonly Channel[] {
 /** Shows an entity as it was authored, before animation. */
 export function resetComputedFromAuthored(world: EditorWorld, eid: number | null): void {
   if (eid === null) return;
+  const { Caption, Computed, Scale, UniformScale } = world.components;
+  // A caption's words are those of the moment; it has none of its own.
+  const keepsChars = hasComponent(world, eid, Caption);
   // A component that was removed left nothing in its columns.
   for (const { authored, computed, rest } of restingChannels(world)) {
-    computed[eid] = authored[eid] ?? rest;
+    if (!keepsChars || computed !== Computed.chars) computed[eid] = authored[eid] ?? rest;
   }
-  const { Computed, Scale, UniformScale } = world.components;
   if (hasComponent(world, eid, UniformScale)) {
     Computed.scaleX[eid] = Computed.scaleY[eid] = UniformScale[eid] ?? 1;
   } else {

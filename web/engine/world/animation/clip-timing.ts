@@ -101,12 +101,14 @@ function followEnd(world: EditorWorld, parent: number): void {
 /** Works out the timing of an entity's layer again, and of the containers around it as far as they change. */
 export function refreshContainerTiming(world: EditorWorld, eid: number): void {
   if (world.suspended.rows) return;
-  const { Deleted } = world.components;
+  const { Cache, Deleted, Group } = world.components;
   let at = owningLayerOf(world, eid);
   if (at !== null && retimeClip(world, at)) followEnd(world, at);
   // A deleted container is worked out when it comes back.
   while (at !== null && (at = parentOf(world, at)) !== null && !hasComponent(world, at, Deleted)) {
-    if (!retimeClip(world, at)) return;
+    const isChanged = retimeClip(world, at);
+    // Emptied or filled just now, a group begins or ceases to count, however long it is.
+    if (!isChanged && !(hasComponent(world, at, Group) && (Cache.children[at]?.length ?? 0) < 2)) return;
     followEnd(world, at);
   }
 }

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { setComponent } from "../core";
 import { createTestWorld } from "../core/testing";
 import { instantiateEntityRows } from "../rows";
 import {
@@ -13,6 +14,7 @@ import {
   stepToSceneFps,
   TRIM_TO_END,
   toggleChannelKeyframe,
+  workAreaOf,
 } from ".";
 
 test("clips stand where their delay, speed and used part put them, and containers span them", () => {
@@ -126,4 +128,21 @@ test("a keyframe added between others leaves the layer where it is", () => {
   Computed.localTime[ids.get(1)!] = 5;
   toggleChannelKeyframe(world, ids.get(1)!, "position.x");
   expect(keyframesOf(world, ids.get(2)!).map((key) => Keyframe.value[key])).toEqual([0, 25, 100]);
+});
+
+test.each([
+  [
+    { start: 20, end: 60 },
+    { start: 20, end: 60 },
+  ],
+  [
+    { start: 80, end: 300 },
+    { start: 80, end: 150 },
+  ],
+  [{ start: 180, end: 270 }, null],
+])("a work area of %o ends with the film", (area, expected) => {
+  const world = createTestWorld();
+  const scene = instantiateEntityRows(world, [{ id: "1", eid: 1, Geometry: 0, Scene: {} }]).get(1)!;
+  setComponent(world, scene, world.components.Workarea, area);
+  expect(workAreaOf(world, scene)).toEqual(expected);
 });

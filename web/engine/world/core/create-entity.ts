@@ -63,13 +63,13 @@ const CACHE_LISTS = [
 
 const UNRECORDED = storedNames(({ unrecorded }) => unrecorded);
 
-const takenBack = new WeakMap<EditorWorld, Set<string>>();
-/** Durable ids of entities whose creation was undone: a redo would bring them back. */
-export const takenBackIds = (world: EditorWorld): Set<string> => {
-  const ids = takenBack.get(world) ?? new Set();
+const takenBack = new WeakMap<EditorWorld, Map<string, number>>();
+/** Entities whose creation was undone, by their durable ids: a redo would bring them back under the same numbers. */
+function takenBackIds(world: EditorWorld): Map<string, number> {
+  const ids = takenBack.get(world) ?? new Map<string, number>();
   takenBack.set(world, ids);
   return ids;
-};
+}
 
 const ID_LENGTH = 21;
 /** In Node, random numbers are fetched for 128 times as many letters, and no more than 65,536 at once. */
@@ -91,6 +91,8 @@ export function createEntity(world: EditorWorld): number {
   let kept: { component: Component; data: unknown }[] = [];
 
   const execute = () => {
+    // Somebody else needed it, so that it came back before this step did.
+    if (eid !== undefined && durableId && durableIds.get(eid) === durableId) return eid;
     if (eid !== undefined) {
       addStoreEntity(entities, eid);
       attachDerived(world, eid);
@@ -121,14 +123,38 @@ export function createEntity(world: EditorWorld): number {
     reverse() {
       durableId = durableIds.get(eid!);
       durableIds.delete(eid!);
-      if (durableId) takenBackIds(world).add(durableId);
+      if (durableId) takenBackIds(world).set(durableId, eid!);
       kept = UNRECORDED.map((name) => world.components[name])
         .filter((component) => hasComponent(world, eid!, component))
         .map((component) => ({ component, data: readSnapshot(component, eid!) }));
       removeStoreEntity(entities, eid!);
       world.store.queue.scheduleDelete(world, eid!);
     },
+    dispose() {
+      // Its number may be another one's from now on.
+      if (durableId && takenBackIds(world).get(durableId) === eid) takenBackIds(world).delete(durableId);
+    },
   });
+}
+
+/**
+ * An entity that somebody else has made, as others know it. One whose making was undone here gets its number back: steps
+ * that can be redone still know it by that.
+ */
+export function createKnownEntity(world: EditorWorld, durableId: string): number {
+  const { entities, durableIds } = world;
+  const known = takenBackIds(world).get(durableId);
+  if (known === undefined) {
+    const made = createEntity(world);
+    durableIds.set(made, durableId);
+    return made;
+  }
+  takenBackIds(world).delete(durableId);
+  addStoreEntity(entities, known);
+  resetEntityColumns(world, known);
+  startColumns(world, known);
+  durableIds.set(known, durableId);
+  return known;
 }
 
 /** Brings back entities of a stored project under their ids. Not an edit: nothing is recorded or written. */

@@ -3,9 +3,12 @@ import { componentName, fireComponentHooks, hasComponent, restoreData } from "./
 import {
   clearSnapshot,
   copyPlain,
+  type DivisibleChange,
   fieldsChangedSince,
+  readDivisibleChange,
   readSnapshot,
   readWithFields,
+  withoutDivisibleChange,
   writeSnapshot,
 } from "./snapshot";
 import { addStoreComponent, removeStoreComponent } from "./store";
@@ -69,11 +72,16 @@ export function setComponent<C extends Component>(
 
   /** Only these are taken back: somebody else may have set the others meanwhile. */
   let changed: string[] | null = null;
+  /** Of these, somebody else may have set other parts. */
+  let divisible: DivisibleChange | null = null;
   const writesSeen = unrecordedWrites;
   const reverse = () => {
     if (had) {
-      const data =
-        changed && unrecordedWrites !== writesSeen ? readWithFields(component, eid, before, changed) : before;
+      let data = before;
+      if (unrecordedWrites !== writesSeen) {
+        if (changed) data = readWithFields(component, eid, before, changed);
+        if (divisible) data = withoutDivisibleChange(component, eid, data, divisible);
+      }
       restoreData(world, eid, component, data);
       return;
     }
@@ -86,8 +94,14 @@ export function setComponent<C extends Component>(
     try {
       addStoreComponent(world.entities, eid, component);
       if (!had) fireComponentHooks(world, "add", component, eid);
-      fireComponentHooks(world, "set", component, eid, given);
+      let now = given;
+      if (divisible && unrecordedWrites !== writesSeen) {
+        const back = { before: divisible.after, after: divisible.before };
+        now = withoutDivisibleChange(component, eid, given, back);
+      }
+      fireComponentHooks(world, "set", component, eid, now);
       if (had && recorded) changed = fieldsChangedSince(component, eid, before);
+      if (had && recorded) divisible ??= readDivisibleChange(world, component, eid, before, changed);
       // Some fields that were left out begin with what the layer showed: a redo may find another value there.
       if (!had && recorded) given = readSnapshot(component, eid);
       if (changed && recorded === "onwards") changed.push(...Object.keys(given as object));

@@ -1,5 +1,5 @@
 import type { AssetRecord } from "@engine/media/source/asset";
-import { type Affine, identityAffine, type Point, type Quad } from "../geometry/matrix";
+import { type Affine, type Bounds, identityAffine, type Point, type Quad } from "../geometry/matrix";
 import { createTimelineIndex, type TimelineIndex } from "../time/timeline-index";
 import type { EditorTool } from "./codes";
 import { type ComponentStores, createComponentStores } from "./components";
@@ -29,7 +29,6 @@ export interface FontRecord {
 export interface ProjectStore {
   /** The project's database, once it is open; null in worlds that store nothing. */
   readonly db: unknown;
-  /** Call its members through the object each time: live editing wraps them. */
   readonly queue: {
     scheduleWrite(world: EditorWorld, eid: number): void;
     scheduleDelete(world: EditorWorld, eid: number): void;
@@ -85,6 +84,11 @@ export interface EditorWorld {
   velkLoops?: boolean;
   /** Of an offline world: single pictures are wanted, not a film. */
   velkStill?: boolean;
+  /**
+   * Of an offline world that shows a layer alone: what its frame shows around it, in the space of its parent. Null for
+   * one beside all frames.
+   */
+  velkFrame?: Bounds | null;
   /** World units to CSS pixels of the canvas. */
   camera: Affine;
   /** 0xRRGGBB */

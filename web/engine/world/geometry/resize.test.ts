@@ -42,6 +42,16 @@ test.each([
   expect([Computed.width[frame], Computed.width[child]]).toEqual([200, width]);
 });
 
+test("a child that is stretched stays a pixel wide in a frame too small for it, and is back in a larger one", () => {
+  const { world, frame, child } = frameWith(ConstraintMode.STRETCH, 20, 100);
+  const { width } = world.components.Size;
+  const widths = [80, 60, 150, 200].map((side) => {
+    resizeEntity(world, frame, { width: side });
+    return width[child];
+  });
+  expect(widths).toEqual([1, 1, 50, 100]);
+});
+
 test("keeps proportions in whole pixels, and gives a group no size", () => {
   const { world, frame, child } = frameWith(ConstraintMode.MIN, 0, 40, {
     KeepAspectRatio: { width: 2, height: 1 },

@@ -56,6 +56,33 @@ function layOut(world: EditorWorld, eid: number): void {
 const liveChildren = (world: EditorWorld, eid: number): readonly number[] =>
   queryEntities(world, [noneOf(world.components.Deleted), ChildOf(eid)]);
 
+/**
+ * What stretched children lack for keeping to both edges of a frame that became too small for them: they stay one pixel
+ * long, or they could neither be seen nor taken hold of, and grow again where they would have had a length.
+ */
+const lacking = new WeakMap<EditorWorld, Map<string, { frame: number; by: number }>>();
+
+function lackOf(world: EditorWorld, child: number, side: "width" | "height", frame: number): number {
+  const known = lacking.get(world)?.get(`${child} ${side}`);
+  return known?.frame === frame && world.components.Computed[side][child] === 1 ? known.by : 0;
+}
+
+function atLeastOnePixel(
+  world: EditorWorld,
+  child: number,
+  side: "width" | "height",
+  frame: number,
+  length: number | undefined,
+): number | undefined {
+  // A line has no height to keep.
+  const least = Math.min(1, world.components.Computed[side][child]);
+  if (length === undefined || length >= least) return length;
+  const known = lacking.get(world) ?? new Map<string, { frame: number; by: number }>();
+  lacking.set(world, known);
+  known.set(`${child} ${side}`, { frame, by: least - length });
+  return least;
+}
+
 /** Remembers the sizes that the next layout of an entity's constrained children is measured against. */
 export function snapshotConstraintSizes(world: EditorWorld, eid: number): void {
   if (world.suspended.layout) return;
@@ -72,8 +99,9 @@ export function snapshotConstraintSizes(world: EditorWorld, eid: number): void {
         continue;
       }
       if (hasComponent(world, child, Constraint)) {
-        cache.parentWidth[child] = Computed.width[measured];
-        cache.parentHeight[child] = Computed.height[measured];
+        const { width, height } = Computed;
+        cache.parentWidth[child] = width[measured] + lackOf(world, child, "width", width[measured]);
+        cache.parentHeight[child] = height[measured] + lackOf(world, child, "height", height[measured]);
         cache.childWidth[child] = Computed.width[child];
         cache.childHeight[child] = Computed.height[child];
       }
@@ -164,8 +192,8 @@ export function applyChildConstraints(world: EditorWorld, eid: number, reference
     if (across.move) moveAlongAxis(world, child, "x", across.move.value, across.move.change);
     if (down.move) moveAlongAxis(world, child, "y", down.move.value, down.move.change);
 
-    let { length: width } = across;
-    let { length: height } = down;
+    let width = atLeastOnePixel(world, child, "width", now.width, across.length);
+    let height = atLeastOnePixel(world, child, "height", now.height, down.length);
     const ratio = keptRatio(world, child);
     if (ratio !== null) {
       if (width !== undefined && vertical !== ConstraintMode.STRETCH) height = Math.round(width / ratio);

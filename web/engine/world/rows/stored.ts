@@ -94,6 +94,12 @@ interface Meaning {
   whole?: true;
   /** Fields that mean nothing without each other. */
   joined?: readonly string[];
+  /** Words, in which several people may write at once. */
+  letters?: true;
+  /** Numbers that move along with what is written before them: what each of several people adds counts. */
+  shifts?: true;
+  /** One drag sets all of it. */
+  gesture?: true;
   /** What the other fields are settings of: they mean nothing to another one. */
   settingsOf?: string;
   /** A record of settings that people change one by one: each of them is merged and sent by itself. */
@@ -195,11 +201,11 @@ const STORED: { [N in StoredName]: Form & Holds<ComponentStores[N]> } = {
   Rotation: { within: "parent" },
   Scale: { within: "parent" },
   UniformScale: { within: "parent" },
-  Pivot: {},
+  Pivot: { gesture: true },
   AnchorPosition: {},
   Anchor: {},
   Skew: { within: "parent" },
-  Size: {},
+  Size: { gesture: true },
   Flip: { within: "parent" },
   Appearance: {},
   CornerRadius: {},
@@ -297,7 +303,7 @@ const STORED: { [N in StoredName]: Form & Holds<ComponentStores[N]> } = {
   },
   Animation: { part: true },
   Caption: { holds: { colors: "list" } },
-  Chars: { holds: "text" },
+  Chars: { holds: "text", letters: true },
   TextStyle: {
     holds: { fontFamily: "text", fontWeight: "text", openType: "text" },
     joined: ["leading", "lineHeightUnit"],
@@ -312,6 +318,7 @@ const STORED: { [N in StoredName]: Form & Holds<ComponentStores[N]> } = {
   },
   TextRange: {
     part: true,
+    shifts: true,
     write: ({ components: { TextRange } }, eid) => ({
       start: orElse(TextRange.start, eid, 0),
       end: orElse(TextRange.end, eid, null),

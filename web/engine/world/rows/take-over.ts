@@ -1,5 +1,5 @@
 import type { Component } from "../core/components";
-import { createEntity, takenBackIds } from "../core/create-entity";
+import { createKnownEntity } from "../core/create-entity";
 import {
   ancestorsOf,
   deleteEntity,
@@ -79,10 +79,7 @@ export function takeOverRows(
         eids.set(eid, known);
         if (!isLive(world, known)) returned.push(known);
       } else {
-        // A redo would make it a second time.
-        if (takenBackIds(world).has(id!)) world.history.dropRedoBranch();
-        const made = createEntity(world);
-        world.durableIds.set(made, id!);
+        const made = createKnownEntity(world, id!);
         eids.set(eid, made);
         changed.add(made);
       }

@@ -21,6 +21,7 @@ import { SaverStack } from "./savers";
 import { createShareLink } from "./share";
 
 const SHOWN_MS = 2800;
+const ITS_PEOPLE = "Only people on its boards see it.";
 const PALETTE = 6;
 const MOMENTS = 32;
 
@@ -94,6 +95,8 @@ export function MediaInfoPanel(props: {
   const [hasShared, setShared] = createSignal(false);
   const [isToastShown, setToastShown] = createSignal(false);
   const link = createShareLink(client, id);
+  const shareMessage = () =>
+    hasShared() && props.item.isPrivate ? `${link.message()} ${ITS_PEOPLE}` : link.message();
   let likeButton: HTMLButtonElement | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
   onCleanup(() => clearTimeout(timer));
@@ -159,6 +162,12 @@ export function MediaInfoPanel(props: {
           onShare={() => void share()}
         />
       </fieldset>
+      <Show when={props.item.isPrivate}>
+        <p class="flex items-center gap-1 text-muted-foreground">
+          <Icon name="lock-closed-small" class="-mx-1 shrink-0" />
+          Private. {ITS_PEOPLE}
+        </p>
+      </Show>
       <Show when={title() || description()}>
         <div>
           <Show when={title()}>
@@ -279,7 +288,7 @@ export function MediaInfoPanel(props: {
       <Show when={isToastShown()}>
         <NoticeToast
           kind="success"
-          message={link.message()}
+          message={shareMessage()}
           thumbnail={<img src={geometry.layerSource(props.item)} alt="" />}
           onDismiss={() => setToastShown(false)}
         />

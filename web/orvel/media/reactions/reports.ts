@@ -87,6 +87,7 @@ const errorText = (reason: unknown) =>
   ({
     401: "Your session has expired. Sign in again before retrying.",
     429: "Too many reports. Wait a little before trying again.",
+    503: "Nobody reads reports here yet.",
   })[statusOf(reason) ?? 0] ?? "Could not confirm this report. It may have been received. Try again.";
 
 function describeReport({ label, reason }: ReportCategory, detail: string, note: string) {

@@ -3,10 +3,11 @@ import type { OrvelClient } from "../../client";
 import { statusOf } from "../../client/errors";
 import type { BoardItems } from "../record";
 import { readBoardItemIds } from "./boards";
-import { isRefusal } from "./errors";
+import { isRefusal, OrganiseError } from "./errors";
 import type { RateGate } from "./rate-gate";
 
 export const MOST_AT_ONCE = 100;
+const FOREIGN_PRIVATE = "Private pictures of others can be saved to private boards of your own only.";
 
 /**
  * What has come of a batch: `settled` are as wanted now, or gone from Orvel; `changed` weren't so before, as far as can
@@ -37,6 +38,7 @@ async function writeBatch(
       report({ board, settled: completed, changed });
       // For another try.
       batch.items = items.filter((id) => !completed.includes(id));
+      if (statusOf(error) === 403) throw new OrganiseError(FOREIGN_PRIVATE);
       throw error;
     }
     // An answer that leaves some out means pictures that are no longer in Orvel.

@@ -1,5 +1,6 @@
 import { isRecord } from "@contracts/values";
 import { parseForeignFields, parseForeignRows } from "@engine/clipboard/parse";
+import { reparentInPlace } from "@engine/clips/reparent";
 import { keepStackingOrder } from "@engine/clips/stacking";
 import { takesKeyframes } from "@engine/edit/animated-value";
 import { setKeyframe } from "@engine/edit/keyframes";
@@ -14,7 +15,6 @@ import {
   type EditorWorld,
   isLayer,
   isLive,
-  moveToParent,
   noneOf,
   parentOf,
   queryEntities,
@@ -128,9 +128,9 @@ export function removePropertyKeys(world: EditorWorld, eid: number, property: un
   return track !== null;
 }
 
-/** Puts an entity in front of what another one holds. */
+/** Puts an entity in front of what another one holds. A layer is seen where it was. */
 export function reparent(world: EditorWorld, eid: number, parent: number): void {
-  if (isLayer(world, eid)) moveToParent(world, eid, parent);
+  if (isLayer(world, eid)) reparentInPlace(world, eid, parent);
   else {
     const from = parentOf(world, eid);
     if (from === parent) return;
@@ -150,9 +150,10 @@ const OPERATIONS = new Map<unknown, (world: EditorWorld, op: RecordOp) => unknow
       const row = parseForeignFields(record, world.components);
       checkRow(world, row);
       const { ChildOf: parent, ...fields } = row;
-      applyComponentRecord(world, entity, fields);
+      // First, so that a place that is given counts in the new parent.
       if (parent !== undefined && parent !== parentOf(world, entity))
         reparent(world, entity, requireLiveEntity(world, parent, "ChildOf"));
+      applyComponentRecord(world, entity, fields);
       return { eid };
     },
   ],

@@ -53,11 +53,13 @@ test("texts that differ say so and change together, in one step", async () => {
   expect([field("Font size").value, t.world.history.undoLabels]).toEqual(["24", ["Style text"]]);
   await t.press("button", "Type settings");
   await t.press("button", "Justified");
-  const pressed = t.panel.querySelectorAll('[aria-label="Horizontal alignment"] [aria-pressed="true"]');
-  expect([texts.map((text) => TextStyle.textAlign[text]), pressed.length]).toEqual([
-    [TextAlign.JUSTIFY, TextAlign.JUSTIFY],
-    0,
-  ]);
+  await vi.waitFor(() => {
+    const pressed = t.panel.querySelectorAll('[aria-label="Horizontal alignment"] [aria-pressed="true"]');
+    expect([texts.map((text) => TextStyle.textAlign[text]), pressed.length]).toEqual([
+      [TextAlign.JUSTIFY, TextAlign.JUSTIFY],
+      0,
+    ]);
+  });
 });
 
 test("fonts that arrive late give way to what was chosen after them", async () => {

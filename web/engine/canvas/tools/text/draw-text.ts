@@ -1,6 +1,6 @@
 import { provide } from "@engine/basics";
 import { screenToCanvasPoint } from "@engine/canvas/camera";
-import { findRootShapeAt, hitTestEntity } from "@engine/render/hit";
+import { findSceneAt, hitTestEntity } from "@engine/render/hit";
 import { layoutText, prepareBuiltInFont } from "@engine/text";
 import { rememberedTextStyle } from "@engine/text/style";
 import { getEntityPixelSize, uniqueLayerName } from "@engine/world/commands";
@@ -163,7 +163,7 @@ export function placeWords(world: EditorWorld, words: string): void {
   const { canvas, components } = world;
   const { clientWidth = 0, clientHeight = 0 } = canvas ?? {};
   const middle = screenToCanvasPoint(world, clientWidth / 2, clientHeight / 2);
-  const scene = findRootShapeAt(world, middle.x, middle.y);
+  const scene = findSceneAt(world, middle.x, middle.y);
   const lineHeight = newLineHeight(world, scene);
   const longest = Math.max(...words.split("\n").map(({ length }) => length));
   const room =

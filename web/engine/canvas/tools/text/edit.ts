@@ -1,3 +1,4 @@
+import { followPlace, joinTexts } from "@engine/basics";
 import { SECONDARY_BUTTON } from "@engine/canvas/gestures";
 import { beginTextKeyframeEdit, endTextKeyframeEdit, listTextKeyframes } from "@engine/edit/keyframes";
 import { caretLineAt, charIndexAtX, layoutText, lineEndPosition, listTextLines } from "@engine/text";
@@ -74,6 +75,7 @@ export function beginTextEdit(
     fresh,
     initialText: ta.value,
     knownText: world.components.Chars[eid] ?? "",
+    writtenUpTo: null,
     prepared: world.history.openCount,
     composing: false,
     composed: null,
@@ -169,17 +171,20 @@ export function createTextEditArea(world: EditorWorld, eid: number): HTMLTextAre
   ta.addEventListener("input", (event) => {
     const edit = editOf(ta);
     if (!edit) return;
-    const text = ta.value;
+    const here = Chars[eid] ?? "";
+    // While an input method is composing, others' words are in the layer and not in the text area.
+    const text = here === edit.knownText ? ta.value : joinTexts(edit.knownText, here, ta.value).text;
     const typing = !["insertFromPaste", "deleteByCut", "insertFromDrop"].includes(
       (event as InputEvent).inputType,
     );
     const write = () =>
       keepStartInPlace(world, eid, () => {
-        shiftTextRanges(world, eid, Chars[eid] ?? "", text);
+        shiftTextRanges(world, eid, here, text);
         setComponent(world, eid, Chars, text);
       });
     changeText(edit, write, typing);
-    edit.knownText = Chars[eid] ?? "";
+    edit.knownText = ta.value;
+    edit.writtenUpTo = ta.selectionEnd;
     edit.lastActivity = performance.now();
   });
   ta.addEventListener("compositionstart", () => {
@@ -364,10 +369,11 @@ function takeInWords(edit: ActiveTextEdit): void {
   if (text === before || edit.composing) return;
   edit.knownText = text;
   if (ta.value === text) return;
-  let start = 0;
-  while (start < before.length && before[start] === text[start]) start++;
   const { anchor, focus } = selectionOf(ta);
-  const follow = (at: number) => (at <= start ? at : Math.max(start, at + text.length - before.length));
+  // What the person is writing stays together; elsewhere the caret goes along with the words before it.
+  const written = edit.writtenUpTo;
+  const follow = (at: number) => followPlace(before, text, at, at === written);
+  if (written !== null) edit.writtenUpTo = follow(written);
   ta.value = text;
   select(edit, follow(anchor), follow(focus));
 }

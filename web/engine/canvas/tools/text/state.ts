@@ -10,8 +10,10 @@ export interface ActiveTextEdit {
   /** The text was created for this edit; left empty, it leaves no trace. */
   fresh: boolean;
   initialText: string;
-  /** The layer's words when the text area last had the same. */
+  /** The words of the text area when they last became the layer's, or the layer's the text area's. */
   knownText: string;
+  /** Where the person's last letter ends. */
+  writtenUpTo: number | null;
   /** How many changes its step held before the person could make any. */
   prepared: number;
   /** An input method is composing. */

@@ -15,17 +15,16 @@ import {
   useSelectionAsMask,
 } from "@engine/clips";
 import { notices } from "@engine/page";
-import { holdGroups, updateLocalTransform } from "@engine/transforms";
+import { holdGroups, moveShown } from "@engine/transforms";
 import {
   attachComponent,
   detachComponent,
   type EditorWorld,
   hasComponent,
   noneOf,
-  parentOf,
+  outermost,
   queryEntities,
   reorderSelection,
-  setComponent,
 } from "@engine/world/core";
 import { markSystemClipboard } from "../clipboard";
 import { deleteSelection, selectedForEdit } from "../delete";
@@ -55,18 +54,13 @@ const DIRECTIONS: Record<string, [x: number, y: number]> = {
 function nudge(world: EditorWorld, keys: string): void {
   const [x, y] = DIRECTIONS[keys.split("+").at(-1)!];
   const step = keys.startsWith("shift") ? 10 : 1;
-  const { Position } = world.components;
-  const layers = new Set(selectedForEdit(world));
+  // The open scene of the focus view can't be seen to move.
+  const seen = selectedForEdit(world).filter((eid) => !isFocusedScene(world, eid));
+  // What lies in a selected layer goes along with it.
+  const layers = outermost(world, seen);
   const settleGroups = holdGroups(world, layers);
   world.history.transaction("Nudge", () => {
-    for (const eid of layers) {
-      // What lies in a selected layer goes along with it.
-      const parent = parentOf(world, eid);
-      if (parent !== null && layers.has(parent)) continue;
-      if (x) setComponent(world, eid, Position, { x: (Position.x[eid] ?? 0) + x * step });
-      if (y) setComponent(world, eid, Position, { y: (Position.y[eid] ?? 0) + y * step });
-      updateLocalTransform(world, eid);
-    }
+    for (const eid of layers) moveShown(world, eid, { x: x * step, y: y * step });
     settleGroups();
   });
 }

@@ -1,6 +1,7 @@
 import { createScene } from "@engine/canvas/tools";
-import { arrangeLayers, boxAround, selectInStep, shiftPosition } from "@engine/clips";
+import { arrangeLayers, boxAround, selectInStep } from "@engine/clips";
 import { notices } from "@engine/page";
+import { shiftPosition } from "@engine/transforms";
 import { findKeyframeTrack } from "@engine/world/animation";
 import {
   activateScene,

@@ -2,7 +2,7 @@ import { twoDigits } from "@engine/basics";
 import { pasteEntities, selectEntities } from "@engine/clips";
 import { importMediaFiles, placeAssetsAsLayers } from "@engine/media/import";
 import { notices } from "@engine/page";
-import { findRootShapeAt } from "@engine/render/hit";
+import { findSceneAt } from "@engine/render/hit";
 import type { EditorWorld } from "@engine/world/core";
 import { type ClipboardKind, getClipboardKind } from "../clipboard";
 import { canvasPointToWorld } from "../placement";
@@ -54,7 +54,7 @@ export async function pasteClipboardMedia(world: EditorWorld): Promise<boolean> 
   if (!assets.length) return true;
   const { canvas } = world;
   const middle = canvasPointToWorld(world, { x: (canvas?.width ?? 0) / 2, y: (canvas?.height ?? 0) / 2 });
-  const frame = findRootShapeAt(world, middle.x, middle.y);
+  const frame = findSceneAt(world, middle.x, middle.y);
   selectEntities(world, await placeAssetsAsLayers(world, assets, middle, frame));
   return true;
 }

@@ -1,5 +1,5 @@
 import { isRecord } from "@contracts/values";
-import { type EntityRecord, isSameJson } from "@engine/store";
+import { joinTexts } from "@engine/basics";
 import {
   type Component,
   createEditorWorld,
@@ -13,8 +13,9 @@ import {
   serializeEntityRow,
   whileApplyingRows,
 } from "@engine/world/rows";
+import { isSameJson } from "../journal/records";
 
-export type Fields = EntityRecord["properties"];
+export type Fields = Readonly<Record<string, unknown>>;
 
 const fieldOf = (fields: unknown, name: string) =>
   isRecord(fields) && Object.hasOwn(fields, name) ? fields[name] : undefined;
@@ -74,17 +75,21 @@ export function defaultsOf(name: string): unknown {
   return defaults.get(name);
 }
 
-function mergeTargets(before: unknown, here: unknown, there: unknown) {
+function mergeTargets(before: unknown, here: Fields, there: unknown) {
+  const field = "ids" in here ? "ids" : "eids";
   const [known, ours, theirs] = [before, here, there].map(
-    (targets) => (fieldOf(targets, "eids") ?? []) as readonly string[],
+    (targets) => (fieldOf(targets, field) ?? []) as readonly string[],
   ) as [readonly string[], readonly string[], readonly string[]];
   const kept = ours.filter((id) => theirs.includes(id) || !known.includes(id));
-  return { eids: [...kept, ...theirs.filter((id) => !ours.includes(id) && !known.includes(id))] };
+  return { [field]: [...kept, ...theirs.filter((id) => !ours.includes(id) && !known.includes(id))] };
 }
 
 /** Settles a component that both sides changed. */
 export const settleComponent: Settle = (name, before, here, there) => {
-  const { holds, whole, joined, settingsOf, apart } = stored.get(name) ?? {};
+  const { holds, whole, joined, settingsOf, apart, letters } = stored.get(name) ?? {};
+  if (letters && typeof here === "string" && typeof there === "string") {
+    return joinTexts(typeof before === "string" ? before : "", there, here).text;
+  }
   if (!isRecord(here) || !isRecord(there) || whole || typeof holds === "string") return here ?? there;
   if (name === "AdjustTargets") return mergeTargets(before, here, there);
   if (settingsOf && here[settingsOf] !== there[settingsOf]) {
@@ -99,3 +104,57 @@ export const settleComponent: Settle = (name, before, here, there) => {
   const isTrimmedAway = name === "Trim" && !((merged.start as number) < (merged.end as number));
   return isTrimmedAway ? here : merged;
 };
+
+// While people work at once, each change comes with the parts that it replaced.
+
+/** Whether a component has parts that two people may change in the same moment. */
+function isDivisible(name: string): boolean {
+  const { holds, whole, within, gesture, letters } = stored.get(name) ?? {};
+  // What one drags has one place, and not half of one person's and half of another's.
+  return letters === true || !(whole || within || gesture || typeof holds === "string");
+}
+
+function partsBefore(before: Fields, after: Fields): Fields {
+  const parts: [string, unknown][] = [];
+  for (const name of new Set([...Object.keys(before), ...Object.keys(after)])) {
+    const [was, now] = [before[name], after[name]];
+    if (isSameJson(was, now)) continue;
+    parts.push([name, isRecord(was) && isRecord(now) ? partsBefore(was, now) : (was ?? null)]);
+  }
+  return Object.fromEntries(parts);
+}
+
+function withParts(after: Fields, parts: Fields): Fields {
+  const before: Record<string, unknown> = { ...after };
+  for (const [name, was] of Object.entries(parts)) {
+    const now = after[name];
+    if (was === null) delete before[name];
+    else before[name] = isRecord(was) && isRecord(now) ? withParts(now, was) : was;
+  }
+  return before;
+}
+
+/** The parts of a component that a change replaced, null for added ones; undefined for a component that has no parts. */
+export function findReplaced(name: string, before: unknown, after: unknown): unknown {
+  if (!isDivisible(name)) return undefined;
+  if (typeof before === "string" && typeof after === "string") return before;
+  return isRecord(before) && isRecord(after) ? partsBefore(before, after) : undefined;
+}
+
+/** What a change makes of a component that is `now` another one than when the change was made. */
+export function joinChange(name: string, replaced: unknown, after: unknown, now: unknown): unknown {
+  const before = isRecord(replaced) && isRecord(after) ? withParts(after, replaced) : replaced;
+  if (now === undefined || isSameJson(now, before) || isSameJson(now, after)) return after;
+  if (isSameJson(before, after)) return now;
+  if (stored.get(name)?.shifts && [before, after, now].every(isRecord)) {
+    const [was, meant, here] = [before, after, now] as [Fields, Fields, Fields];
+    const shift = (field: string, value: unknown) => {
+      const [from, to] = [was[field], meant[field]];
+      return typeof value === "number" && typeof from === "number" && typeof to === "number"
+        ? value + to - from
+        : settleField(field, from, to, value);
+    };
+    return Object.fromEntries(Object.entries(here).map(([field, value]) => [field, shift(field, value)]));
+  }
+  return settleComponent(name, before, after, now);
+}

@@ -1,0 +1,86 @@
+import { notePlaced, placeOnCanvas, takeOverTransform } from "@engine/transforms";
+import { beginSceneIn, shownRootFrame } from "@engine/world/animation";
+import {
+  detachComponent,
+  type EditorWorld,
+  hasComponent,
+  moveToParent,
+  parentOf,
+  setComponent,
+} from "@engine/world/core";
+import { invertAffine, multiplyAffine } from "@engine/world/geometry";
+import { updateLocalTimes } from "@engine/world/time";
+import { rootOf } from "./copies";
+import { cutClipStart } from "./end-anchors";
+
+/** The moment that a layer shows, with what it takes to show that in another scene. */
+export interface ShownMoment {
+  root: number;
+  /** The frame of the scene around it; null on the canvas itself, where no time passes. */
+  frame: number | null;
+  /** When it begins there, untrimmed. */
+  delay: number;
+  trim: { start: number; end: number } | null;
+}
+
+export function shownMomentOf(world: EditorWorld, layer: number): ShownMoment {
+  const { Computed, Scene, Trim } = world.components;
+  const root = rootOf(world, layer);
+  const isTimed = hasComponent(world, root, Scene);
+  return {
+    root,
+    frame: isTimed ? shownRootFrame(world, layer) : null,
+    delay: Computed.delay[layer] ?? 0,
+    trim: hasComponent(world, layer, Trim) ? { start: Trim.start[layer], end: Trim.end[layer] } : null,
+  };
+}
+
+/** Lets a layer show a moment at the playhead of the scene in which it lies now. */
+function showMoment(world: EditorWorld, layer: number, { root, frame, delay, trim }: ShownMoment): void {
+  const { Computed, Delay, Scene, Trim } = world.components;
+  const home = rootOf(world, layer);
+  const now = hasComponent(world, home, Scene) ? shownRootFrame(world, layer) : null;
+  const begin = (at: number) => {
+    const late = at - (Computed.delay[layer] ?? 0);
+    if (late) setComponent(world, layer, Delay, (Delay[layer] ?? 0) + late);
+  };
+  if (trim) setComponent(world, layer, Trim, trim);
+  else detachComponent(world, layer, Trim);
+  begin(home === root || now === null || frame === null ? delay : delay + now - frame);
+  if (home === root || now === null) return;
+  const [start, end] = [Computed.start[layer] ?? 0, Computed.end[layer] ?? 0];
+  if (frame === null && (now < start || now >= end)) begin(delay + now - start);
+  // Nothing plays before the scene does.
+  else if (start < 0 && end > 0) cutClipStart(world, layer, 0);
+}
+
+/** What masked a group is an ordinary layer elsewhere: there it would mask all that is around it. */
+export function endMasking(world: EditorWorld, layer: number): void {
+  detachComponent(world, layer, world.components.IsMask);
+  detachComponent(world, layer, world.components.MaskMode);
+}
+
+/**
+ * Moves a layer to another parent, or to the canvas. It looks as before, on its whole path, and plays at the same time. In
+ * another scene, with a playhead of its own, it shows there what it showed, or `moment`.
+ */
+export function reparentInPlace(
+  world: EditorWorld,
+  layer: number,
+  parent: number | null,
+  moment: ShownMoment = shownMomentOf(world, layer),
+): void {
+  const from = parentOf(world, layer);
+  if (from === parent) return;
+  const change = multiplyAffine(invertAffine(placeOnCanvas(world, parent)), placeOnCanvas(world, from));
+  const root = rootOf(world, layer);
+  moveToParent(world, layer, parent);
+  endMasking(world, layer);
+  if (rootOf(world, layer) !== root) {
+    if (hasComponent(world, layer, world.components.Scene)) beginSceneIn(world, layer, parent);
+    else showMoment(world, layer, moment);
+    updateLocalTimes(world, rootOf(world, layer), layer);
+  }
+  takeOverTransform(world, layer, change);
+  notePlaced(world, layer);
+}

@@ -1,0 +1,572 @@
+import "@engine/effects/document/adjustments";
+import "@engine/render/motion";
+import "@engine/world/commands/editor/layers";
+import {
+  addAdjustmentLayer,
+  addTransition,
+  clipAfterCut,
+  copySelection,
+  duplicateSelection,
+  groupSelection,
+  pasteEntities,
+  planUseAsMask,
+  reparentInPlace,
+  setClipEnd,
+  setClipStart,
+  splitAtPlayhead,
+  ungroupSelection,
+  unwrapSequence,
+  useSelectionAsMask,
+} from "@engine/clips";
+import { runMotionSystem } from "@engine/render/loop/motion-pass";
+import { runTransformSystem } from "@engine/run/transform-pass";
+import { holdGroups, placeOnCanvas } from "@engine/transforms";
+import { keyframesOf, owningLayerOf } from "@engine/world/animation";
+import { getCommand, performCommand } from "@engine/world/commands";
+import {
+  ancestorsOf,
+  appendChild,
+  attachComponent,
+  createEntity,
+  type EditorWorld,
+  entitySubtree,
+  GeometryKind,
+  hasComponent,
+  isLayer,
+  isLive,
+  noneOf,
+  parentOf,
+  queryEntities,
+  selectEntities,
+  setComponent,
+  stackingOrderOf,
+  TransitionType,
+} from "@engine/world/core";
+import { createTestWorld } from "@engine/world/core/testing";
+import { applyAffine, type Point, resizeEntity } from "@engine/world/geometry";
+import { serializeEntityRow } from "@engine/world/rows";
+import { refreshLocalTimes } from "@engine/world/time";
+import { expect, test } from "vitest";
+import { alignSelection } from "./align";
+import { keyStateOf, toggleKeys } from "./animated-value";
+import { nudgeKeyframes, setKeyframe } from "./keyframes";
+
+/**
+ * Commands in no sensible order, on layers that fly, lie in turned groups, sequences and late scenes. After each, whatever
+ * it wasn't meant to change is seen where it was, and one undo brings back all that was there.
+ */
+
+/** How many pairs of commands each seed tries. */
+const PAIRS = Number(process.env.PAIRS) || 25;
+
+type Random = () => number;
+
+/** Numbers from 0 to 1 that a seed repeats. */
+function seededRandom(seed: number): Random {
+  let state = seed;
+  return () => {
+    state = (state + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
+  };
+}
+
+const whole = (random: Random, low: number, high: number) => low + Math.floor(random() * (high - low + 1));
+const pick = <T>(random: Random, list: readonly T[]): T => list[Math.floor(random() * list.length)]!;
+
+// The document
+
+interface Stage {
+  world: EditorWorld;
+  scenes: number[];
+  /** Groups are scaled alike along both axes: what turns in them can go on turning outside. */
+  isEven: boolean;
+}
+
+function addLayer(world: EditorWorld, parent: number | null, random: Random): number {
+  const { Geometry, Position, Delay, Trim, Rotation, Name } = world.components;
+  const layer = createEntity(world);
+  setComponent(world, layer, Geometry, GeometryKind.RECT);
+  setComponent(world, layer, Name, `Layer ${layer}`);
+  setComponent(world, layer, Position, { x: whole(random, 0, 500), y: whole(random, 0, 400) });
+  if (parent !== null) appendChild(world, layer, parent);
+  resizeEntity(world, layer, { width: whole(random, 20, 200), height: whole(random, 20, 200) });
+  if (random() < 0.3) setComponent(world, layer, Rotation, whole(random, -180, 180));
+  if (random() < 0.4) setComponent(world, layer, Delay, whole(random, 0, 40));
+  if (random() < 0.3) {
+    const start = whole(random, 0, 20);
+    setComponent(world, layer, Trim, { start, end: start + whole(random, 20, 120) });
+  }
+  const { Anchor, AnchorPosition, Appearance, Flip, Offset, Pivot, Skew } = world.components;
+  if (random() < 0.1) setComponent(world, layer, Flip, { x: -1, y: 1 });
+  if (random() < 0.1) setComponent(world, layer, Anchor, { x: 0, y: 1 });
+  if (random() < 0.1) attachComponent(world, layer, AnchorPosition);
+  if (random() < 0.1) setComponent(world, layer, Pivot, { x: 10, y: 30 });
+  if (random() < 0.1) setComponent(world, layer, Skew, { x: 20, y: 0 });
+  if (random() < 0.1) setComponent(world, layer, Offset, { x: 30, y: -20 });
+  if (random() < 0.1) setComponent(world, layer, Appearance, { opacity: 0.5 });
+  if (random() < 0.4) animate(world, layer, random);
+  return layer;
+}
+
+function animate(world: EditorWorld, layer: number, random: Random): void {
+  const channels = pick(random, [
+    ["position.x", "position.y"],
+    ["position.x"],
+    ["rotation"],
+    ["scale"],
+    ["position.x", "rotation"],
+  ]);
+  const times = [whole(random, 0, 20), whole(random, 30, 90)];
+  for (const channel of channels) {
+    for (const time of times) {
+      const value = channel === "scale" ? 0.5 + random() : whole(random, 0, 300);
+      setKeyframe(world, layer, channel, { time, value });
+    }
+  }
+}
+
+function buildStage(random: Random): Stage {
+  const world = createTestWorld();
+  const { Scene, Position, Rotation, Scale, UniformScale, Delay } = world.components;
+  const scenes: number[] = [];
+  const isEven = random() < 0.6;
+  const addScene = (parent: number | null, x: number) => {
+    const scene = createEntity(world);
+    setComponent(world, scene, world.components.Geometry, GeometryKind.RECT);
+    attachComponent(world, scene, Scene);
+    setComponent(world, scene, Position, { x, y: whole(random, 0, 60) });
+    if (parent !== null) appendChild(world, scene, parent);
+    resizeEntity(world, scene, { width: 900, height: 700 });
+    return scene;
+  };
+  for (const x of [0, 1200]) {
+    const scene = addScene(null, x);
+    scenes.push(scene);
+    world.selection.scene = scene;
+    for (let count = whole(random, 2, 4); count > 0; count--) addLayer(world, scene, random);
+    const members = [
+      addLayer(world, scene, random),
+      addLayer(world, scene, random),
+      addLayer(world, scene, random),
+    ];
+    selectEntities(world, members);
+    refreshLocalTimes(world);
+    const group = groupSelection(world, random() < 0.4)!;
+    if (!hasComponent(world, group, world.components.Sequential)) {
+      if (random() < 0.7) setComponent(world, group, Rotation, whole(random, -90, 90));
+      if (!isEven) setComponent(world, group, Scale, { x: 0.5 + random(), y: 0.5 + random() });
+      else if (random() < 0.5) setComponent(world, group, UniformScale, 0.5 + random());
+    }
+    if (random() < 0.5) {
+      const inner = addScene(scene, whole(random, 0, 300));
+      setComponent(world, inner, Delay, whole(random, 0, 30));
+      addLayer(world, inner, random);
+      addLayer(world, inner, random);
+    }
+  }
+  for (const scene of scenes) world.components.Computed.localTime[scene] = whole(random, 0, 100);
+  world.selection.scene = scenes[0]!;
+  selectEntities(world, []);
+  return { world, scenes, isEven };
+}
+
+function frame(world: EditorWorld): void {
+  refreshLocalTimes(world);
+  runMotionSystem(world);
+  runTransformSystem(world);
+}
+
+// What is seen
+
+const CORNERS = [
+  [0, 0],
+  [1, 0],
+  [1, 1],
+  [0, 1],
+] as const;
+
+interface Seen {
+  quad: Point[];
+  opacity: number;
+}
+
+function isSeen(world: EditorWorld, eid: number): boolean {
+  const { Computed, Hidden } = world.components;
+  return [eid, ...ancestorsOf(world, eid)].every(
+    (above) => Computed.visibility[above] !== 0 && !hasComponent(world, above, Hidden),
+  );
+}
+
+/** Where the visible layers lie on the canvas. */
+function seenLayers(world: EditorWorld): Map<number, Seen> {
+  const { Computed, Deleted, Geometry, IsMask, Scene } = world.components;
+  const seen = new Map<number, Seen>();
+  for (const eid of queryEntities(world, [Geometry, noneOf(Deleted, IsMask, Scene)])) {
+    if (!isSeen(world, eid)) continue;
+    const place = placeOnCanvas(world, eid);
+    const [width, height] = [Computed.width[eid] ?? 0, Computed.height[eid] ?? 0];
+    const quad = CORNERS.map(([x, y]) => applyAffine(place, x * width, y * height));
+    seen.set(eid, { quad, opacity: Computed.opacity[eid] ?? 1 });
+  }
+  return seen;
+}
+
+/** How far a layer may be off: what a command writes is rounded. */
+const TOLERANCE_PX = 0.1;
+
+const distance = (a: Seen, b: Seen): number =>
+  Math.max(...a.quad.map(({ x, y }, at) => Math.hypot(x - b.quad[at]!.x, y - b.quad[at]!.y)));
+
+const isAt = (a: Seen, b: Seen): boolean => distance(a, b) <= TOLERANCE_PX;
+
+const rowsOf = (world: EditorWorld) =>
+  queryEntities(world, [world.components.Computed, noneOf(world.components.Deleted)])
+    // Which rows of the layer list are open is no step.
+    .map((eid) => ({ ...serializeEntityRow(world, eid), Expanded: undefined }))
+    .sort((a, b) => a.eid - b.eid);
+
+// The commands
+
+interface Command {
+  name: string;
+  /** At other moments than that of the playhead the layers may look otherwise. */
+  looksAlikeNowOnly?: boolean;
+  /**
+   * Does its work on what it picks. Answers the layers that it was meant to change, with all in them; null where it found
+   * nothing to do.
+   */
+  run(stage: Stage, random: Random): Iterable<number> | null;
+}
+
+/** Layers in the open scene that one could press, but no scenes. */
+const layersOf = ({ world }: Stage): number[] =>
+  entitySubtree(world, world.selection.scene!).filter(
+    (eid) =>
+      eid !== world.selection.scene &&
+      isLayer(world, eid) &&
+      isLive(world, eid) &&
+      !hasComponent(world, eid, world.components.Scene),
+  );
+
+const isSequence = ({ world }: Stage, eid: number | null): boolean =>
+  eid !== null && hasComponent(world, eid, world.components.Sequential);
+
+/** Selects one to three layers with one parent. */
+function selectSome(stage: Stage, random: Random, fits: (eid: number) => boolean = () => true): number[] {
+  const { world } = stage;
+  const layers = layersOf(stage).filter(fits);
+  selectEntities(world, []);
+  if (!layers.length) return [];
+  const first = pick(random, layers);
+  const siblings = layers.filter((eid) => parentOf(world, eid) === parentOf(world, first) && random() < 0.4);
+  const chosen = [...new Set([first, ...siblings])];
+  selectEntities(world, chosen);
+  return chosen;
+}
+
+/** What adjustment layers among these change, with all in it. */
+const adjustedBy = (world: EditorWorld, eids: readonly number[]): number[] =>
+  eids
+    .flatMap((eid) => entitySubtree(world, eid))
+    .flatMap((eid) => world.components.AdjustTargets.eids[eid] ?? [])
+    .flatMap((eid) => entitySubtree(world, eid));
+
+const within = (world: EditorWorld, eids: readonly number[]): number[] => [
+  ...eids.flatMap((eid) => entitySubtree(world, eid)),
+  ...adjustedBy(world, eids),
+];
+
+/** Clips of sequences make room for one another: what happens to one of them may move the others on. */
+const isPlain = (stage: Stage) => (eid: number) =>
+  [eid, ...ancestorsOf(stage.world, eid)].every((above) => !isSequence(stage, above));
+
+const isCutByPlayhead =
+  ({ world }: Stage) =>
+  (eid: number) => {
+    const { Computed } = world.components;
+    const now = Computed.localTime[world.selection.scene!]!;
+    return Computed.start[eid]! < now && now < Computed.end[eid]!;
+  };
+
+const COMMANDS: Command[] = [
+  {
+    name: "nudge",
+    run(stage, random) {
+      const chosen = selectSome(stage, random, (eid) => !isSequence(stage, eid));
+      performCommand(stage.world, getCommand("nudge"), pick(random, ["arrowleft", "shift+arrowdown"]));
+      return within(stage.world, chosen);
+    },
+  },
+  {
+    name: "align",
+    run(stage, random) {
+      const chosen = selectSome(stage, random, isPlain(stage));
+      alignSelection(stage.world, pick(random, ["align-left", "align-center-vertical"] as const));
+      return within(stage.world, chosen);
+    },
+  },
+  {
+    name: "group",
+    run(stage, random) {
+      selectSome(stage, random);
+      groupSelection(stage.world);
+      return [];
+    },
+  },
+  {
+    name: "ungroup",
+    run({ world }) {
+      const { Group, Sequential, Deleted } = world.components;
+      const [group] = queryEntities(world, [Group, noneOf(Sequential, Deleted)]);
+      if (group === undefined) return null;
+      selectEntities(world, [group]);
+      ungroupSelection(world);
+      return [];
+    },
+  },
+  {
+    name: "unwrap sequence",
+    run({ world }) {
+      const { Sequential, Deleted } = world.components;
+      const [sequence] = queryEntities(world, [Sequential, noneOf(Deleted)]);
+      if (sequence === undefined) return null;
+      selectEntities(world, [sequence]);
+      unwrapSequence(world);
+      return [];
+    },
+  },
+  {
+    name: "put into another parent",
+    run(stage, random) {
+      const { world } = stage;
+      const [layer] = selectSome(stage, random);
+      const holders = [world.selection.scene!, ...layersOf(stage)].filter(
+        (eid) =>
+          (eid === world.selection.scene || hasComponent(world, eid, world.components.Group)) &&
+          !isSequence(stage, eid) &&
+          isSeen(world, eid) &&
+          // A trimmed group shows nothing beside its span.
+          !hasComponent(world, eid, world.components.Trim) &&
+          eid !== layer &&
+          !ancestorsOf(world, eid).includes(layer!),
+      );
+      if (layer === undefined || !holders.length) return null;
+      const parent = pick(random, holders);
+      const settleGroups = holdGroups(world, [layer, ...stackingOrderOf(world, parent)]);
+      world.history.transaction("Reparent", () => {
+        reparentInPlace(world, layer, parent);
+        settleGroups();
+      });
+      return [];
+    },
+  },
+  {
+    name: "duplicate in place",
+    run(stage, random) {
+      const chosen = selectSome(stage, random);
+      duplicateSelection(stage.world, { offset: false });
+      return adjustedBy(stage.world, chosen);
+    },
+  },
+  {
+    name: "copy and paste",
+    run(stage, random) {
+      const chosen = selectSome(stage, random, isPlain(stage));
+      copySelection(stage.world);
+      selectEntities(stage.world, random() < 0.5 ? [] : [stage.world.selection.scene!]);
+      pasteEntities(stage.world);
+      return adjustedBy(stage.world, chosen);
+    },
+  },
+  {
+    name: "split",
+    run(stage, random) {
+      const tests = [isPlain(stage), isCutByPlayhead(stage)];
+      const chosen = selectSome(stage, random, (eid) => tests.every((holds) => holds(eid)));
+      if (!chosen.length) return null;
+      splitAtPlayhead(stage.world);
+      return [];
+    },
+  },
+  {
+    name: "transition",
+    run(stage, random) {
+      const [clip] = selectSome(stage, random, isPlain(stage));
+      if (clip === undefined || clipAfterCut(stage.world, clip) === null) return null;
+      addTransition(stage.world, clip, TransitionType.DISSOLVE);
+      // What follows moves up to the end of the first clip.
+      return null;
+    },
+  },
+  {
+    name: "delete",
+    run(stage, random) {
+      const chosen = selectSome(stage, random);
+      const gone = within(stage.world, chosen);
+      performCommand(stage.world, getCommand("delete"));
+      return gone;
+    },
+  },
+  {
+    name: "hide",
+    run(stage, random) {
+      const chosen = selectSome(stage, random);
+      const gone = within(stage.world, chosen);
+      performCommand(stage.world, getCommand("hide"));
+      return gone;
+    },
+  },
+  {
+    name: "cut a whole group out",
+    run(stage, random) {
+      const { world } = stage;
+      const groups = layersOf(stage).filter((eid) => hasComponent(world, eid, world.components.Group));
+      if (!groups.length) return null;
+      const members = stackingOrderOf(world, pick(random, groups));
+      selectEntities(world, members);
+      performCommand(world, getCommand("cut"));
+      return within(world, members);
+    },
+  },
+  {
+    name: "trim",
+    run(stage, random) {
+      const { world } = stage;
+      const { Computed } = world.components;
+      const [clip] = selectSome(stage, random, isPlain(stage));
+      if (clip === undefined) return null;
+      const at = whole(random, Computed.start[clip]! - 10, Computed.end[clip]! + 10);
+      const setEdge = pick(random, [setClipStart, setClipEnd]);
+      world.history.transaction("Trim", () => setEdge(world, clip, Math.max(0, at)));
+      return within(world, [clip]);
+    },
+  },
+  {
+    name: "use as mask",
+    run(stage, random) {
+      const { world } = stage;
+      selectSome(stage, random, (eid) => !hasComponent(world, eid, world.components.IsMask));
+      const plan = planUseAsMask(world);
+      if (!plan) return null;
+      useSelectionAsMask(world);
+      return within(world, [plan.mask]);
+    },
+  },
+  {
+    name: "adjust",
+    run(stage, random) {
+      const { world } = stage;
+      const chosen = selectSome(stage, random, isPlain(stage));
+      world.history.transaction("Adjust", () => {
+        const adjustment = addAdjustmentLayer(world);
+        if (adjustment !== null) setComponent(world, adjustment, world.components.Position, { x: 30, y: 20 });
+      });
+      return within(world, chosen);
+    },
+  },
+  {
+    name: "add keyframes",
+    run(stage, random) {
+      const [layer] = selectSome(stage, random);
+      if (layer === undefined) return null;
+      const names = pick(random, [["position.x", "position.y"], ["rotation"], ["opacity"]]);
+      // Where one stands already, it goes.
+      const isThere = names.some((name) => keyStateOf(stage.world, layer, name) === "active");
+      toggleKeys(stage.world, layer, names);
+      return isThere ? within(stage.world, [layer]) : [];
+    },
+  },
+  {
+    name: "remove an animation",
+    looksAlikeNowOnly: true,
+    run(stage, random) {
+      const { world } = stage;
+      const tracks = queryEntities(world, [world.components.KeyframeTrack, noneOf(world.components.Deleted)]);
+      if (!tracks.length) return null;
+      selectEntities(world, keyframesOf(world, pick(random, tracks)));
+      performCommand(world, getCommand("delete"));
+      return [];
+    },
+  },
+  {
+    name: "move keyframes",
+    run(stage, random) {
+      const { world } = stage;
+      const { Deleted, Keyframe } = world.components;
+      const keyframes = queryEntities(world, [Keyframe, noneOf(Deleted)]);
+      if (!keyframes.length) return null;
+      const keyframe = pick(random, keyframes);
+      selectEntities(world, [keyframe]);
+      nudgeKeyframes(world, pick(random, [-10, -1, 1, 10]));
+      return within(world, [owningLayerOf(world, keyframe)!]);
+    },
+  },
+];
+
+function seenAt({ world }: Stage, time: number): Map<number, Seen> {
+  world.components.Computed.localTime[world.selection.scene!] = time;
+  frame(world);
+  return seenLayers(world);
+}
+
+function differences(before: Map<number, Seen>, after: Map<number, Seen>, changed: Set<number>): string[] {
+  return [...before].flatMap(([eid, was]) => {
+    if (changed.has(eid)) return [];
+    // Of a clip that was cut, the other half plays from there on.
+    const isOther = ([other, seen]: [number, Seen]) => !before.has(other) && isAt(was, seen);
+    const now = after.get(eid) ?? [...after].find(isOther)?.[1];
+    if (!now) return `${eid} is gone`;
+    if (!isAt(was, now)) return `${eid} is ${distance(was, now).toFixed(2)} px away`;
+    return Math.abs(was.opacity - now.opacity) > 0.001 ? `${eid} has another opacity` : [];
+  });
+}
+
+/** Runs one command and answers what is wrong after it, in sentences. */
+function tryCommand(stage: Stage, command: Command, random: Random): string[] {
+  const { world } = stage;
+  const now = world.components.Computed.localTime[world.selection.scene!]!;
+  const other = whole(random, 0, 100);
+  const laterBefore = seenAt(stage, other);
+  const before = seenAt(stage, now);
+  const rows = rowsOf(world);
+  const steps = world.history.undoCount;
+  const meant = command.run(stage, random);
+  frame(world);
+  const faults: string[] = [];
+  if (meant) {
+    const changed = new Set(meant);
+    faults.push(...differences(before, seenLayers(world), changed));
+    const later =
+      stage.isEven && !command.looksAlikeNowOnly
+        ? differences(laterBefore, seenAt(stage, other), changed)
+        : [];
+    faults.push(...later.map((fault) => `${fault} at ${other} instead of ${now}`));
+    seenAt(stage, now);
+  }
+  const made = world.history.undoCount - steps;
+  if (made > 1) faults.push(`${made} steps`);
+  if (made === 1) {
+    world.history.undo();
+    const undone = rowsOf(world);
+    if (JSON.stringify(undone) !== JSON.stringify(rows)) faults.push("undo left something");
+    world.history.redo();
+    frame(world);
+  }
+  return faults;
+}
+
+test.each([1, 2, 3, 4])("commands change what they are meant to (seed %i)", (seed) => {
+  for (let pair = 0; pair < PAIRS; pair++) {
+    const random = seededRandom(seed * 100_003 + pair);
+    const stage = buildStage(random);
+    frame(stage.world);
+    const log: string[] = [];
+    for (let at = 0; at < 2; at++) {
+      const command = pick(random, COMMANDS);
+      log.push(command.name);
+      expect({ pair, log, faults: tryCommand(stage, command, random) }).toEqual({ pair, log, faults: [] });
+    }
+  }
+});

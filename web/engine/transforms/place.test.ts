@@ -1,0 +1,135 @@
+import "@engine/render/motion";
+import "@engine/world/commands/editor/layers";
+import { copySelection, groupSelection, pasteEntities } from "@engine/clips";
+import { setAdjustmentTargets } from "@engine/effects";
+import { runMotionSystem } from "@engine/render/loop/motion-pass";
+import { runTransformSystem } from "@engine/run/transform-pass";
+import { findKeyframeTrack, keyframesOf } from "@engine/world/animation";
+import { getCommand, performCommand } from "@engine/world/commands";
+import {
+  appendChild,
+  attachComponent,
+  createEntity,
+  type EditorWorld,
+  GeometryKind,
+  queryEntities,
+  selectEntities,
+  setComponent,
+} from "@engine/world/core";
+import { createTestWorld } from "@engine/world/core/testing";
+import { resizeEntity } from "@engine/world/geometry";
+import { refreshLocalTimes } from "@engine/world/time";
+import { beforeEach, expect, test } from "vitest";
+
+let world: EditorWorld;
+let scene: number;
+
+function addLayer(parent: number | null, x: number, y = 0, size = 100): number {
+  const layer = createEntity(world);
+  setComponent(world, layer, world.components.Geometry, GeometryKind.RECT);
+  setComponent(world, layer, world.components.Position, { x, y });
+  if (parent !== null) appendChild(world, layer, parent);
+  resizeEntity(world, layer, { width: size, height: size });
+  return layer;
+}
+
+function addScene(x: number, size: number): number {
+  const added = addLayer(null, x, 0, size);
+  attachComponent(world, added, world.components.Scene);
+  return added;
+}
+
+/** Lets a layer fly from x 0 to 300 within 30 frames. */
+function fly(layer: number): void {
+  const { KeyframeTrack, Keyframe } = world.components;
+  const track = createEntity(world);
+  setComponent(world, track, KeyframeTrack, { property: "position.x" });
+  appendChild(world, track, layer);
+  for (const time of [0, 30]) {
+    const key = createEntity(world);
+    setComponent(world, key, Keyframe, { time, value: time * 10, easing: "linear" });
+    appendChild(world, key, track);
+  }
+}
+
+function pathOf(layer: number): [time: number, value: number][] {
+  const { time, value } = world.components.Keyframe;
+  return keyframesOf(world, findKeyframeTrack(world, layer, "position.x")!).map((key) => [
+    time[key],
+    value[key],
+  ]);
+}
+
+function showFrame(frame: number): void {
+  world.components.Computed.localTime[scene] = frame;
+  refreshLocalTimes(world);
+  runMotionSystem(world);
+  runTransformSystem(world);
+}
+
+beforeEach(() => {
+  world = createTestWorld();
+  scene = addScene(0, 1000);
+  world.selection.scene = scene;
+});
+
+test("an arrow key moves a flying layer from where it is seen", () => {
+  const layer = addLayer(scene, 0);
+  fly(layer);
+  showFrame(15);
+  selectEntities(world, [layer]);
+  performCommand(world, getCommand("nudge"), "arrowright");
+  expect(pathOf(layer)).toEqual([
+    [0, 0],
+    [15, 151],
+    [30, 300],
+  ]);
+});
+
+test("a flying layer that is pasted into a smaller scene flies as it did, within sight", () => {
+  const layer = addLayer(scene, 0, 500);
+  fly(layer);
+  showFrame(15);
+  selectEntities(world, [layer]);
+  copySelection(world);
+  const small = addScene(2000, 200);
+  selectEntities(world, [small]);
+  pasteEntities(world);
+  const [copy] = queryEntities(world, [world.components.Selected]);
+  const [from, to] = pathOf(copy).map(([, x]) => x);
+  expect(to - from).toBe(300);
+  expect(world.components.Position.y[copy]).toBe(50);
+});
+
+test("a turned group whose one layer flies leaves the others where they are", () => {
+  const [still, flying] = [addLayer(scene, 200, 200), addLayer(scene, 0, 400)];
+  fly(flying);
+  showFrame(0);
+  selectEntities(world, [still, flying]);
+  const group = groupSelection(world)!;
+  setComponent(world, group, world.components.Rotation, 90);
+  const { e, f } = world.components.WorldTransform;
+  const places = [0, 10, 30].map((frame) => {
+    showFrame(frame);
+    return [Math.round(e[still]), Math.round(f[still])];
+  });
+  expect(places[1]).toEqual(places[0]);
+  expect(places[2]).toEqual(places[0]);
+});
+
+test("a copied adjustment layer changes nothing in the scene that it came from", () => {
+  const { AdjustmentLayer, AdjustTargets } = world.components;
+  const box = addLayer(scene, 100);
+  const adjustment = createEntity(world);
+  attachComponent(world, adjustment, AdjustmentLayer);
+  appendChild(world, adjustment, scene);
+  setAdjustmentTargets(world, adjustment, [box]);
+  const pasted = (target: number) => {
+    selectEntities(world, [adjustment]);
+    copySelection(world);
+    selectEntities(world, [target]);
+    pasteEntities(world);
+    return AdjustTargets.eids[queryEntities(world, [world.components.Selected])[0]];
+  };
+  expect([pasted(scene), pasted(addScene(2000, 500))]).toEqual([[box], []]);
+});
