@@ -7,14 +7,15 @@ import { readSlotTrims, SLOT_TRIMS_KEY } from "../slots/edits";
 import { velkVideoSourceTime } from "../slots/timing";
 import { isLeftToTemplate } from "./among-cards";
 import { showClips } from "./clips";
-import { showCopies, writeDescribed } from "./copies";
-import { liveTemplate, recallLeft } from "./live";
-import { countFailedTemplatesUnder, readProgramTemplate, shownTemplate, showTemplates } from "./run";
-import { finishSaving, resumeSaving, saveTemplateParams, setTemplateDuration } from "./save";
-import { isWholeFrame } from "./shots";
+import { describeCopied, showCopies, writeDescribed } from "./copies";
+import { saveTemplateParams, setTemplateDuration } from "./edit";
+import { takeOverLeftSettings } from "./left";
+import { countFailedTemplatesUnder, shownTemplate, showTemplates } from "./run";
+import { finishSaving } from "./save";
+import { isWholeFrame } from "./settings";
 import { noteFrameChange, shareFrames } from "./shown-frames";
 import { canSplitFilm, splitScreenVideo } from "./split";
-import { getTemplateDrawingSurface, hostKind, listTemplateMounts } from "./surfaces";
+import { getTemplateDrawingSurface, hostKind } from "./surfaces";
 
 export { ownGradient, withBackdrop } from "./backdrop";
 export {
@@ -34,6 +35,7 @@ export {
   readyLayer,
   showPlaced,
 } from "./create";
+export { editTemplate } from "./edit";
 export { isFilmSound } from "./film-sound";
 export { paramChannel, withKeyframes } from "./keyed-params";
 export { addMediaToTemplate, isSlotMedia, isTemplateFull, replaceTemplateMedia } from "./media";
@@ -42,8 +44,9 @@ export { paramsAtPlayhead, shownParams } from "./param-keyframes";
 export { type LayerPlacement, placeLayer, placementOf, placementsFor } from "./placement";
 export { isPreviewed, previewTemplate } from "./previews";
 export { replaceTemplate } from "./replace";
-export { isTemplateMissing, loadedFamily, shownTemplate } from "./run";
-export { editTemplate, finishSaving } from "./save";
+export { isTemplateMissing, shownTemplate } from "./run";
+export { finishSaving } from "./save";
+export { loadedFamily } from "./settings";
 export {
   moveGroupOfShotsToOwnFrame,
   moveShotOutOfFrame,
@@ -61,6 +64,7 @@ export { checkTemplateUpdate, updateTemplate } from "./updates";
 provide(services, { passesPointerThrough: (world, eid) => hostKind(world, eid) === "layer" });
 
 const due = new WeakSet<EditorWorld>();
+const opened = new WeakSet<EditorWorld>();
 
 provide(templates, {
   getTemplateDrawingSurface: getTemplateDrawingSurface,
@@ -81,22 +85,17 @@ provide(templates, {
   },
   velkVideoSourceTime,
   async realizeMounts(world) {
-    const { Key, MountScript } = world.components;
-    const programs = listTemplateMounts(world).map(
-      (mount) => [Key[mount] ?? "", MountScript.scriptAssetId[mount] ?? ""] as const,
-    );
-    await recallLeft(world, new Map(programs));
     await showTemplates(world);
+    if (world.mode === "realtime" && !opened.has(world)) await takeOverLeftSettings(world);
+    opened.add(world);
     showClips(world);
-    resumeSaving(world);
   },
   copied: (world, copies, keys) => void showCopies(world, copies, keys),
   shareFrames,
   isDrawnByTemplate: isLeftToTemplate,
   keyChanged: noteFrameChange,
   writeProgram: writeDescribed,
-  describe: async (world, key, program) =>
-    liveTemplate(world, key, program) ?? (await readProgramTemplate(world, program)),
+  describe: describeCopied,
   scriptInUse(world) {
     // An undo or another device brings it together with the layers that it needs.
     if (world.suspended.rows || world.mode !== "realtime" || due.has(world)) return;
