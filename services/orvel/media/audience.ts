@@ -28,15 +28,21 @@ export const showToAll = ({ query }: Queries, ownerId: string, mediaIds: readonl
  * Takes those of a person's own pictures off the wall that are only on boards which not everybody sees. The first board
  * is where saves go without a choice, so it says nothing, unless it was chosen for an upload.
  */
-export const hideWithBoards = (
+export async function hideWithBoards(
   { query }: Queries,
   ownerId: string,
   mediaIds: readonly string[],
   isInboxChosen = false,
-) =>
-  query(
+): Promise<void> {
+  // Else two boards that become private at once would each count on the other one.
+  await query("select from orvel_media where owner_id = $1 and id = any($2) order by id for no key update", [
+    ownerId,
+    mediaIds,
+  ]);
+  await query(
     `update orvel_media media set is_private = true where owner_id = $1 and id = any($2) and not is_private
        and not exists (select from ${KEPT_ON} and visibility = 'public')
        and exists (select from ${KEPT_ON} and (slug <> '${ORVEL_INBOX}' or $3))`,
     [ownerId, mediaIds, isInboxChosen],
   );
+}
