@@ -169,6 +169,8 @@ function buildStage(random: Random): Stage {
   for (const scene of scenes) world.components.Computed.localTime[scene] = whole(random, 0, 100);
   world.selection.scene = scenes[0]!;
   selectEntities(world, []);
+  // It keeps the last hundred steps only, and more of them couldn't be counted.
+  world.history.clear();
   return { world, scenes, isEven };
 }
 
