@@ -88,6 +88,29 @@ test.each([0, 90])(
   },
 );
 
+test("a layer that an adjustment layer moves is taken out of its reach under the pointer", () => {
+  const { world, drag, frame } = test_;
+  const { AdjustmentLayer, Position, Rotation, WorldBounds } = world.components;
+  const scene = addBox(world, [0, 0, 400, 400], { scene: true, fill: 0xffffff });
+  const box = addBox(world, [100, 100, 40, 40], { parent: scene });
+  const adjustment = createEntity(world);
+  attachComponent(world, adjustment, AdjustmentLayer);
+  appendChild(world, adjustment, scene);
+  resizeEntity(world, adjustment, { width: 400, height: 400 });
+  setComponent(world, adjustment, Position, { x: 60, y: 0 });
+  setComponent(world, adjustment, Rotation, 90);
+  setAdjustmentTargets(world, adjustment, [box]);
+  frame();
+  const middle = (): [number, number] => [
+    (WorldBounds.minX[box] + WorldBounds.maxX[box]) / 2,
+    (WorldBounds.minY[box] + WorldBounds.maxY[box]) / 2,
+  ];
+  select(box);
+  drag(middle(), [550, 300], { metaKey: true });
+  frame();
+  expect([world.entities.parents[box], ...middle()]).toEqual([undefined, 550, 300]);
+});
+
 test("a drag that sets out along one axis is taken back along both", () => {
   const { world, pointer, frame } = test_;
   const eid = addBox(world, [100, 100, 200, 100]);
