@@ -235,6 +235,30 @@ test("dragging outside a corner turns the layer; Shift lands on steps of 15 degr
   expect(steps().at(-1)).toBe("Rotate");
 });
 
+test("a flying layer goes where it is dragged to, and turns without a new stop on its way", () => {
+  const { world, drag, frame } = test_;
+  const { Computed, Position } = world.components;
+  const scene = addBox(world, [0, 0, 700, 500], { scene: true, fill: 0xffffff });
+  const box = addBox(world, [300, 100, 100, 100], { parent: scene });
+  for (const [time, value] of [
+    [0, 0],
+    [9, 300],
+  ] as const)
+    setKeyframe(world, box, "position.x", { time, value });
+  Computed.localTime[scene] = 4;
+  frame();
+  select(box);
+  const corner = Computed.positionX[box] + 100;
+  drag([corner + 11, 211], [corner - 60, 240]);
+  const stops = () => keyframesOf(world, findKeyframeTrack(world, box, "position.x")!).length;
+  expect([stops(), world.components.Rotation[box] !== undefined]).toEqual([2, true]);
+  // To the very number that was set last.
+  expect(Position.x[box]).toBe(300);
+  drag([corner - 50, 150], [350, 150], { metaKey: true });
+  frame();
+  expect([stops(), Math.round(Computed.positionX[box])]).toEqual([3, 300]);
+});
+
 test("a marquee from the empty canvas takes scenes whole, one inside a scene its layers", () => {
   const { world, drag, click, frame } = test_;
   const scene = addBox(world, [100, 100, 300, 300], { scene: true, fill: 0xffffff });
