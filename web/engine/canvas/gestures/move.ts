@@ -50,6 +50,8 @@ interface MovedLayer {
   anchorAt: Point;
   /** From that space to device pixels of the held view. */
   space: Affine;
+  /** Takes a way in those pixels into that space. */
+  toParent: Affine;
   /** The middle of its box, in device pixels of the held view. */
   middle: Point;
   /** The scene around it, and those over which it lay without being in them. */
@@ -107,6 +109,7 @@ function captureSelection(current: Move): void {
           home: parentOf(world, eid),
           anchorAt: applyAffine(snapshot.localTransform, anchor.x, anchor.y),
           space: snapshot.parentTransform,
+          toParent: withoutTranslation(invertible(snapshot.parentTransform)),
           middle: { x: (minX[eid] + maxX[eid]) / 2, y: (minY[eid] + maxY[eid]) / 2 },
           scene: sceneOf(world, eid),
           beneath: path.filter((scene) => !around.includes(scene)),
@@ -225,10 +228,10 @@ function step(current: Move, event: GestureEvent): void {
   world.snapLines = world.snapLines.map(({ from, to }) => ({ from: view.now(from), to: view.now(to) }));
 
   followScenes(current, event, travel);
-  for (const { eid, home, anchorAt, space } of current.layers) {
+  for (const { eid, home, anchorAt, space, toParent } of current.layers) {
     if (!isThere(world, eid)) continue;
     const parent = parentOf(world, eid);
-    const shift = applyAffine(withoutTranslation(invertible(space)), travel.x, travel.y);
+    const shift = applyAffine(toParent, travel.x, travel.y);
     let at = { x: anchorAt.x + shift.x, y: anchorAt.y + shift.y };
     if (parent !== home) {
       const seen = view.now(applyAffine(space, at.x, at.y));
