@@ -212,6 +212,8 @@ const START: EntityRow[] = [
   { ...shape, Name: "Inside", Position: { x: 1, y: 1 }, ItemIndex: 0, ChildOf: 3 },
 ].map((row, at) => ({ ...row, id: `${at + 1}`, eid: at + 1, velkEntityId: `${at + 1}`.padStart(21, "0") }));
 
+const TEXT = { id: "5", eid: 5, velkEntityId: "5".padStart(21, "0"), ...shape, ItemIndex: 5, ChildOf: 1 };
+
 async function editTogether(seed: number, operations: number) {
   const random = createRandom(seed);
   const letters = createRandom(seed);
@@ -541,6 +543,48 @@ test("letters and settings that two people change in the same moment are all the
   await settle();
   expect([Chars[text], other.world.components.Chars[twin]]).toEqual(Array(2).fill(`${left}|${right}`));
 });
+
+/** All but the first once failed. `WORD_SEEDS=100-200` tries others. */
+const [firstWords, lastWords] = (process.env.WORD_SEEDS ?? "").split("-").map(Number);
+const WORD_SEEDS = lastWords
+  ? Array.from({ length: lastWords - firstWords! + 1 }, (_, i) => firstWords! + i)
+  : [1, 19, 34, 45, 68, 104];
+test.each(WORD_SEEDS)(
+  "every letter that several people write in one text is there (seed %i)",
+  async (seed) => {
+    const random = createRandom(seed);
+    const letters = createRandom(seed);
+    ids.next = () => Array.from({ length: 21 }, () => letters.below(10)).join("");
+    const room = createRoom(random);
+    const pages = ["A", "B", "C"].map(() => createPage(room, [...START, { ...TEXT, Chars: "." }]));
+    for (const page of pages) {
+      page.connect();
+      await vi.advanceTimersByTimeAsync(500);
+    }
+    const written: string[] = ["."];
+    for (let at = 0; at < 60; at++) {
+      const page = random.oneOf(pages)!;
+      const { world } = page;
+      if (random.next() < 0.05 && page.isConnected) page.disconnect();
+      else if (!page.isConnected && random.next() < 0.3) page.connect();
+      const text = liveEntities(world).find((eid) => world.durableIds.get(eid) === TEXT.velkEntityId)!;
+      const words = world.components.Chars[text]!;
+      const place = random.below(words.length + 1);
+      const letter = String.fromCharCode(0x4e00 + at);
+      written.push(letter);
+      setComponent(world, text, world.components.Chars, words.slice(0, place) + letter + words.slice(place));
+      await vi.advanceTimersByTimeAsync(random.below(80));
+    }
+    for (const page of pages) if (!page.isConnected) page.connect();
+    await vi.advanceTimersByTimeAsync(20_000);
+    const found = pages.map(
+      ({ world }) => liveEntities(world).flatMap((eid) => world.components.Chars[eid] ?? [])[0]!,
+    );
+    expect(new Set(found).size).toBe(1);
+    expect([...found[0]!].sort()).toEqual(written.sort());
+    for (const { engine } of pages) engine.stop();
+  },
+);
 
 test("keyframes that two people set in the same moment are all on one track", async () => {
   const { pages, settle, find } = await twoPeople();
