@@ -5,6 +5,9 @@ import type { Queries } from "../../db";
 const KEPT_ON = `orvel_saves join orvel_boards board on board.id = board_id
   where media_id = media.id and saver_id = media.owner_id`;
 
+/** Rows that everybody sees: on the wall, in searches and in the profiles of others. */
+export const ON_WALL = "(select * from orvel_media where not is_private) media";
+
 /**
  * Whether a person sees a row of `orvel_media media`. Everybody sees what isn't private; a private picture is for the
  * people on the boards where its owner keeps it, and for whoever has the link of one that isn't listed. All that Orvel
