@@ -11,11 +11,19 @@ import { describeCopied, showCopies, writeDescribed } from "./copies";
 import { saveTemplateParams, setTemplateDuration } from "./edit";
 import { takeOverLeftSettings } from "./left";
 import { countFailedTemplatesUnder, shownTemplate, showTemplates } from "./run";
-import { finishSaving } from "./save";
+import { finishSaving, resumeSaving } from "./save";
 import { isWholeFrame } from "./settings";
 import { noteFrameChange, shareFrames } from "./shown-frames";
 import { canSplitFilm, splitScreenVideo } from "./split";
 import { getTemplateDrawingSurface, hostKind } from "./surfaces";
+
+// What a placed template is called here:
+// - its host, or mount, is the entity that shows it: a frame of its own, or a layer of another frame (`surfaces.ts`)
+// - its surface is the layer with the fill that it draws into
+// - its settings are the component `Template` of the host (`settings.ts`), which people change in steps (`edit.ts`)
+// - its program is a text that says the same to those who know no settings but by it: earlier versions, in stored
+//   projects and in other people's open pages (`text.ts`, read in `read.ts`, written in `save.ts`)
+// - its run is the painter at work (`run.ts`)
 
 export { ownGradient, withBackdrop } from "./backdrop";
 export {
@@ -86,8 +94,11 @@ provide(templates, {
   velkVideoSourceTime,
   async realizeMounts(world) {
     await showTemplates(world);
-    if (world.mode === "realtime" && !opened.has(world)) await takeOverLeftSettings(world);
-    opened.add(world);
+    if (world.mode === "realtime" && !opened.has(world)) {
+      opened.add(world);
+      await takeOverLeftSettings(world);
+      void resumeSaving(world);
+    }
     showClips(world);
   },
   copied: (world, copies, keys) => void showCopies(world, copies, keys),

@@ -1,5 +1,5 @@
 import { saveScriptAsset } from "@engine/media/import";
-import { isSameJson } from "@engine/store";
+import { isSameJson, type ProjectStore } from "@engine/store";
 import { type EditorWorld, onComponent, onWorldCreated, setComponent } from "@engine/world/core";
 import { FAMILIES } from "../registry/families";
 import { hasNewProgram, noteProgram, noteWritten, programOf, readProgramTemplate } from "./read";
@@ -56,6 +56,14 @@ export function scheduleTemplatePersist(world: EditorWorld): void {
   );
 }
 
+/** A page that died may have left programs behind the settings that it had changed. */
+export async function resumeSaving(world: EditorWorld): Promise<void> {
+  const { journal } = (world.store as Partial<ProjectStore>).queue ?? {};
+  const changed = await journal?.read().catch(() => null);
+  const isOurs = (mount: number) => changed?.has(world.durableIds.get(mount) ?? "");
+  if (listTemplateMounts(world).some(isOurs)) scheduleTemplatePersist(world);
+}
+
 async function persistAll(world: EditorWorld): Promise<void> {
   // Nothing is written while a slider is held.
   await world.history.whenFree();
@@ -70,7 +78,8 @@ async function persistAll(world: EditorWorld): Promise<void> {
 }
 
 /** Settles when the program of each template says what it shows. */
-export function finishSaving(world: EditorWorld): Promise<void> {
+export async function finishSaving(world: EditorWorld): Promise<void> {
+  if (!edited.has(world)) return;
   clearTimeout(waiting.get(world));
   waiting.delete(world);
   const done = (atWork.get(world) ?? Promise.resolve()).then(() => persistAll(world));
