@@ -353,6 +353,34 @@ test("an adjustment aims at what the others have it aim at, also when that comes
   expect(targets()).toEqual([late]);
 });
 
+test("two people choose what an adjustment changes in the same moment", async () => {
+  const { pages, act, settle, find } = await twoPeople();
+  await act(pages[0], (world, find) => {
+    const adjustment = draw(world, "Adjustment", find("Scene"));
+    attachComponent(world, adjustment, world.components.AdjustmentLayer);
+    setComponent(world, adjustment, world.components.AdjustTargets, { eids: [find("Box")] });
+  });
+  const tick = (page: Page, name: string) => {
+    const { AdjustTargets } = page.world.components;
+    const adjustment = find(page, "Adjustment");
+    const eids = [...(AdjustTargets.eids[adjustment] ?? []), find(page, name)];
+    setComponent(page.world, adjustment, AdjustTargets, { eids });
+  };
+  const ticked = () =>
+    pages.map(({ world }) => {
+      const { AdjustTargets, Name } = world.components;
+      const adjustment = liveEntities(world).find((eid) => Name[eid] === "Adjustment")!;
+      return AdjustTargets.eids[adjustment]!.map((eid) => Name[eid]).sort();
+    });
+  tick(pages[0], "Group");
+  tick(pages[1], "Inside");
+  await settle();
+  expect(ticked()).toEqual(Array(2).fill(["Box", "Group", "Inside"]));
+  pages[0].world.history.undo();
+  await settle();
+  expect(ticked()).toEqual(Array(2).fill(["Box", "Inside"]));
+});
+
 test("knows that a layer which is too large to travel isn't with the others", async () => {
   const { pages, act, find } = await twoPeople();
   const [first, second] = pages;
@@ -504,24 +532,30 @@ test("letters and settings that two people change in the same moment are all the
     const text = draw(there, "Text", find("Scene"));
     setComponent(there, text, there.components.Chars, "|");
     setComponent(there, text, there.components.Shader, { code: "glow", uniforms: { amount: 0, radius: 0 } });
-    setComponent(there, text, there.components.AdjustTargets, { eids: [] });
+    setComponent(there, text, there.components.Template, { family: "glow", params: { count: 0, plane: {} } });
   });
   const [text, twin] = pages.map((page) => find(page, "Text")) as [number, number];
-  const { Chars, Shader } = world.components;
+  const { Chars, Shader, Template } = world.components;
   const write = (there: EditorWorld, eid: number, change: (words: string) => string) =>
     setComponent(there, eid, there.components.Chars, change(there.components.Chars[eid]!));
   const choose = (there: EditorWorld, eid: number, name: string, value: number) => {
     const uniforms = { ...there.components.Shader.uniforms[eid], [name]: value };
     setComponent(there, eid, there.components.Shader, { uniforms });
   };
+  const set = (there: EditorWorld, eid: number, change: object) => {
+    const { Template } = there.components;
+    setComponent(there, eid, Template, { params: { ...Template.params[eid], ...change } });
+  };
   let [left, right] = ["", ""];
   for (const [at, wait] of WAITS.entries()) {
     const letter = String.fromCharCode(97 + at);
     write(other.world, twin, (words) => letter + words);
     choose(other.world, twin, "radius", at);
+    set(other.world, twin, { plane: { size: at } });
     await vi.advanceTimersByTimeAsync(wait);
     write(world, text, (words) => words + letter);
     choose(world, text, "amount", at);
+    set(world, text, { count: at });
     await settle();
     [left, right] = [letter + left, right + letter];
     const uniforms = { amount: at, radius: at };
@@ -532,14 +566,14 @@ test("letters and settings that two people change in the same moment are all the
       uniforms,
       uniforms,
     ]);
+    const params = { count: at, plane: { size: at } };
+    expect([Template.params[text], other.world.components.Template.params[twin]]).toEqual([params, params]);
   }
   // Each takes back their own letters, and those alone.
-  world.history.undo();
-  world.history.undo();
+  for (let step = 0; step < 3; step++) world.history.undo();
   await settle();
   expect(other.world.components.Chars[twin]).toBe(`${left}|${right.slice(0, -1)}`);
-  world.history.redo();
-  world.history.redo();
+  for (let step = 0; step < 3; step++) world.history.redo();
   await settle();
   expect([Chars[text], other.world.components.Chars[twin]]).toEqual(Array(2).fill(`${left}|${right}`));
 });
