@@ -8,7 +8,7 @@ import type { Ground } from "../src/ground";
 import { removeFolder } from "../src/ground/testing";
 import { type PageServer, servePages } from "../src/main/serve";
 import { answerBeyondFiles, type KeptService, keepService } from "../src/main/service";
-import { Person } from "./driver";
+import { newProfile, Person } from "./driver";
 
 /** A service with accounts for the tests of one file. */
 export function withAccounts() {
@@ -44,10 +44,7 @@ export function withAccounts() {
         ?.match(/^http\S+$/m)?.[0],
     /** Someone with an empty profile, as at a new device. */
     async openBrowser() {
-      const context = await browser.newContext({
-        viewport: { width: 1280, height: 800 },
-        colorScheme: "dark",
-      });
+      const context = await newProfile(browser);
       return new Person(await context.newPage(), pages.origin);
     },
     /** For the desktop application, which then has the same accounts. */

@@ -1,6 +1,6 @@
 import { mkdirSync, readFileSync } from "node:fs";
 import { basename } from "node:path";
-import { type Browser, type BrowserContext, chromium, type Locator, type Page } from "playwright-core";
+import { type Browser, type BrowserContextOptions, chromium, type Locator, type Page } from "playwright-core";
 import { afterAll, expect, test } from "vitest";
 import { browserArguments, findChromium } from "../scripts/chromium.mjs";
 import { type PageServer, servePages } from "../src/main/serve";
@@ -8,6 +8,8 @@ import { type PageServer, servePages } from "../src/main/serve";
 const PICTURES = "out/e2e";
 /** Only what never comes ends a road. */
 export const PATIENCE_MS = 90_000;
+
+const LATER_FILES = "/later.json";
 
 /** A place on the page: a point in CSS pixels, or the middle of what a locator finds. */
 export type Place = { x: number; y: number } | Locator;
@@ -98,13 +100,14 @@ export class Person {
 
   /** Loses the connection, after the browser has fetched all programs of the page, as it does in its first minute. */
   async goOffline() {
-    await this.page.evaluate(async () => {
-      const files: string[] = await (await fetch("/later.json")).json();
+    await this.page.evaluate(async (list) => {
+      // Whatever the profile, this asks for the list itself.
+      const files: string[] = await (await fetch(new Request(list))).json();
       const programs = files.filter((file) => file.endsWith(".js"));
       await Promise.all(
         programs.map(async (file) => (await fetch(file, { cache: "force-cache" })).arrayBuffer()),
       );
-    });
+    }, LATER_FILES);
     await this.page.context().setOffline(true);
   }
 
@@ -205,18 +208,38 @@ export class Person {
   }
 }
 
-let server: Promise<PageServer> | undefined;
-let browser: Promise<Browser> | undefined;
+export interface Profile extends BrowserContextOptions {
+  /**
+   * Once they have nothing else to do, pages of the editor fetch the 900 files that they may still need. Where a road
+   * isn't about that, nobody has to wait for it.
+   */
+  fetchesAhead?: boolean;
+}
 
-/** A fresh person with an empty profile. Close the context when done. */
-export async function meetPerson(options: Parameters<Browser["newContext"]>[0] = {}) {
-  server ??= servePages("dist/web", 0);
-  browser ??= chromium.launch({ executablePath: findChromium(), args: browserArguments });
-  const context: BrowserContext = await (await browser).newContext({
+/** An empty profile, as at a new device. */
+export async function newProfile(browser: Browser, { fetchesAhead, ...options }: Profile = {}) {
+  const context = await browser.newContext({
     viewport: { width: 1280, height: 800 },
     colorScheme: "dark",
     ...options,
   });
+  if (fetchesAhead) return context;
+  await context.addInitScript((list) => {
+    const ask = window.fetch;
+    window.fetch = (address, options) =>
+      address === list ? Promise.resolve(Response.json([])) : ask(address, options);
+  }, LATER_FILES);
+  return context;
+}
+
+let server: Promise<PageServer> | undefined;
+let browser: Promise<Browser> | undefined;
+
+/** A fresh person with an empty profile. Close the context when done. */
+export async function meetPerson(profile?: Profile) {
+  server ??= servePages("dist/web", 0);
+  browser ??= chromium.launch({ executablePath: findChromium(), args: browserArguments });
+  const context = await newProfile(await browser, profile);
   const person = new Person(await context.newPage(), (await server).origin);
   return { person, context };
 }
@@ -239,9 +262,9 @@ export async function lookAround(people: readonly Person[], walk: () => Promise<
 }
 
 /** A test that walks one road through the application in a browser. */
-export function road(name: string, walk: (person: Person) => Promise<void>) {
+export function road(name: string, walk: (person: Person) => Promise<void>, profile?: Profile) {
   test(name, async () => {
-    const { person, context } = await meetPerson();
+    const { person, context } = await meetPerson(profile);
     try {
       await lookAround([person], () => walk(person));
     } finally {

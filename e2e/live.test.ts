@@ -77,12 +77,12 @@ test("what was done without a connection reaches the other device, also after a 
     await ground.fill("203040");
     await ground.press("Enter");
     await expect.poll(() => countChanged(laptop, address), { interval: 300 }).toBe(6);
-    forgetRefusals(laptop);
     const context = laptop.page.context();
     const crashed = laptop.page.waitForEvent("crash");
     laptop.page.goto("chrome://crash").catch(() => {});
     await crashed;
     await laptop.page.close();
+    forgetRefusals(laptop);
 
     await desk.keys("Escape", "v");
     await desk.drag([

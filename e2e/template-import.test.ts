@@ -5,7 +5,7 @@ import { expect, onTestFinished, test } from "vitest";
 import { browserArguments, findChromium } from "../scripts/chromium.mjs";
 import { startTestService } from "../services/testing";
 import { signUp } from "./accounts";
-import { PATIENCE_MS, Person } from "./driver";
+import { newProfile, PATIENCE_MS, Person } from "./driver";
 
 /** Grey, of 8 × 8 pixels. */
 const PICTURE = Buffer.from(
@@ -20,7 +20,7 @@ test("what somebody saved in the first generation becomes projects, though the p
     await browser.close();
     await velk.close();
   });
-  const context = await browser.newContext({ viewport: { width: 1280, height: 800 } });
+  const context = await newProfile(browser);
   const first = new Person(await context.newPage(), velk.origin);
   await first.open();
   await signUp(first, "ines@example.com", "long enough");

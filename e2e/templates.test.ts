@@ -236,6 +236,7 @@ road(
     await shows(person, { x: 640, y: 120 }, "216,216,216");
     forgetRefusals(person);
   },
+  { fetchesAhead: true },
 );
 
 road(
@@ -243,7 +244,6 @@ road(
   async (person) => {
     const { page } = person;
     const context = page.context();
-    await context.route("**/later.json", (route) => route.abort());
     await person.open("/");
     await person.press(page.getByRole("button", { name: "Create a project" }));
     await page.getByRole("tab", { name: "Templates" }).click();
@@ -260,6 +260,5 @@ road(
     await context.setOffline(false);
     await expect.poll(async () => (await person.pixel(MIDDLE.x, MIDDLE.y))[0]).toBeGreaterThan(100);
     forgetRefusals(person);
-    person.errors.splice(0, Infinity, ...person.errors.filter((text) => !text.includes("ERR_FAILED")));
   },
 );

@@ -14,6 +14,18 @@ const cores = availableParallelism();
 /** How many files run at once. Pages draw without a graphics card here: more of them would only wait for each other. */
 const atOnce = { node: Math.max(1, cores - 2), page: Math.ceil(cores / 2), e2e: Math.ceil(cores / 2) };
 
+/** @type {Promise<unknown>} */
+let last = Promise.resolve();
+/**
+ * Few cores do one thing after the other: side by side all would take longer, and tests miss moments.
+ * @template T @param {() => Promise<T>} work @returns {Promise<T>}
+ */
+function inTurn(work) {
+  const done = cores < 6 ? last.then(work) : work();
+  last = done;
+  return done;
+}
+
 /** @typedef {{ name: string, projects: string[], atOnce: number, hasBrowser?: boolean }} Kind */
 
 /** @param {string} name @param {() => Promise<{ code: number, output: string }>} check */
@@ -71,30 +83,30 @@ async function vitest({ name, projects, atOnce }, options) {
 
 /** More files than these don't fail by chance. */
 const MAX_REPEATED = 3;
+/** @type {(() => Promise<void>)[]} */
+const again = [];
 
 /** @param {Kind} kind */
 async function runTests(kind) {
   const from = Date.now();
-  const first = await vitest(kind, []);
-  let { passed, failed } = first;
-  if (failed > 0) console.log(first.output);
-  // What drives a browser can miss a moment on a machine that does too much at once: alone it must hold. The
-  // failure stands above all the same, for somebody to find its cause.
-  const files = first.failedFiles;
-  if (kind.hasBrowser && files.length > 0 && files.length <= MAX_REPEATED) {
-    const second = await vitest({ ...kind, atOnce: 1 }, files);
-    console.log(
-      second.failed > 0 ? second.output : `! held when run again alone, find out why: ${files.join(", ")}`,
-    );
-    passed += Math.max(0, failed - second.failed);
-    failed = second.failed;
-  }
+  const { output, passed, failed, failedFiles } = await vitest(kind, []);
+  if (failed > 0) console.log(output);
   total.passed += passed;
   total.failed += failed;
   const seconds = ((Date.now() - from) / 1000).toFixed(1);
   console.log(
     `${failed === 0 ? "✓" : "✗"} ${kind.name} tests: ${passed} passed, ${failed} failed (${seconds} s)`,
   );
+  if (!kind.hasBrowser || failedFiles.length === 0 || failedFiles.length > MAX_REPEATED) return;
+  // What drives a browser can miss a moment on a machine that does too much at once: alone, after all others, it must
+  // hold. The failure stands above all the same, for somebody to find its cause.
+  again.push(async () => {
+    const second = await vitest({ ...kind, atOnce: 1 }, failedFiles);
+    const names = failedFiles.join(", ");
+    console.log(second.failed > 0 ? second.output : `! held when run again alone, find out why: ${names}`);
+    total.passed += Math.max(0, failed - second.failed);
+    total.failed += second.failed - failed;
+  });
 }
 
 try {
@@ -104,37 +116,36 @@ try {
   await prepareDatabase();
   rmSync(results, { recursive: true, force: true });
   mkdirSync(results, { recursive: true });
-  const isBuilt = check("the application builds", () =>
-    build().then(
-      () => ({ code: 0, output: "" }),
-      (/** @type {Error} */ error) => ({ code: 1, output: error.message }),
+  const isBuilt = inTurn(() =>
+    check("the application builds", () =>
+      build().then(
+        () => ({ code: 0, output: "" }),
+        (/** @type {Error} */ error) => ({ code: 1, output: error.message }),
+      ),
     ),
   );
-  const isBundled = check("the page tests are bundled", () =>
-    run(process.execPath, ["scripts/page-tests.mjs"], { quiet: true }),
-  );
+  /** @param {string} name @param {string} program @param {string[]} args */
+  const checkWith = (name, program, ...args) =>
+    inTurn(() => check(name, () => run(program, args, { quiet: true })));
+  const isBundled = checkWith("the page tests are bundled", process.execPath, "scripts/page-tests.mjs");
   const checks = [
-    check("types", () => run(packageProgram("tsc"), ["--noEmit"], { quiet: true })),
-    check("style", () => run(packageProgram("biome"), ["check", "--reporter=summary"], { quiet: true })),
-    check("rooms", () => run(process.execPath, ["scripts/rooms.mjs"], { quiet: true })),
+    checkWith("types", packageProgram("tsc"), "--noEmit"),
+    checkWith("style", packageProgram("biome"), "check", "--reporter=summary"),
+    checkWith("rooms", process.execPath, "scripts/rooms.mjs"),
   ];
-  const inNode = runTests({ name: "unit", projects: ["unit", "service"], atOnce: atOnce.node });
-  // Roads often wait, for a save or for somebody else: others use the time. Few cores have none to spare.
-  const inPages = async () => {
+  const inNode = inTurn(() => runTests({ name: "unit", projects: ["unit", "service"], atOnce: atOnce.node }));
+  const inPages = inTurn(async () => {
     await Promise.all([inNode, isBuilt]);
     if (await isBundled)
       await runTests({ name: "page", projects: ["page"], atOnce: atOnce.page, hasBrowser: true });
-  };
-  const onRoads = async () => {
+  });
+  // Roads often wait, for a save or for somebody else: other tests use that time.
+  const onRoads = inTurn(async () => {
     if (await isBuilt)
       await runTests({ name: "e2e", projects: ["e2e"], atOnce: atOnce.e2e, hasBrowser: true });
-  };
-  if (cores >= 6) await Promise.all([inPages(), onRoads()]);
-  else {
-    await inPages();
-    await onRoads();
-  }
-  await Promise.all(checks);
+  });
+  await Promise.all([...checks, inPages, onRoads]);
+  for (const runAgain of again) await runAgain();
 } catch (error) {
   total.failed++;
   console.log(error instanceof Error ? error.message : error);

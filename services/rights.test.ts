@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { nanoid } from "nanoid";
-import { afterAll, beforeAll, expect, it } from "vitest";
+import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { areas } from "./areas";
 import { WISH } from "./objects/rights";
 import { orvelHeaders } from "./orvel/testing";
@@ -174,3 +174,73 @@ it.each(RULES.filter(([, { isEdit, isView }]) => isEdit || isView))(
     expect(await answerTo(route, ask(things), team.editor)).toMatch(/^200/);
   },
 );
+
+/** What no page sends. */
+const ODD: readonly unknown[] = [
+  ...[
+    "",
+    "\0",
+    "%",
+    "'",
+    "../../etc/passwd",
+    "__proto__",
+    "constructor",
+    "NaN",
+    "-1",
+    "1e999",
+    "😀".repeat(700),
+  ],
+  ...["9".repeat(40), "2027-13-45", "https://[::1", null, true, -1, 1.5, 1e300, [], {}, [null], { a: 1 }],
+];
+
+/** All rows that name a person, whatever their tables are. */
+async function rowsOf({ id }: Tester): Promise<string[]> {
+  const { db } = await velk.service.awake;
+  const tables = await db.query<{ name: string }>(
+    `select table_name as name from information_schema.tables
+     where table_schema = 'public' and table_type = 'BASE TABLE'`,
+  );
+  const rows = [];
+  for (const { name } of tables) {
+    const found = await db.query(`select row::text from ${name} as row where row::text like $1`, [`%${id}%`]);
+    rows.push(...found.map(({ row }) => `${name} ${row}`));
+  }
+  return rows;
+}
+
+it("answers odd requests with a reason, and lets strangers change nothing by them", async () => {
+  let seed = 5;
+  const pick = <T>(list: readonly T[]): T => {
+    seed = (seed * 48271) % 0x7fffffff;
+    return list[seed % list.length]!;
+  };
+  // Signing out would end the test.
+  const rules = RULES.filter(([route]) => !/sign-out|delete-account/.test(route));
+  const things = new Map<string, Things>();
+  for (const [route, { ask }, area] of rules) things.set(route, await makeFor(area, ask, ada));
+  const faults: string[] = [];
+  const askOddly = async (person: Tester) => {
+    for (const [route, { ask }] of [...rules, ...rules]) {
+      const asked = ask(things.get(route)!);
+      const parts = [asked.query, asked.places, asked.json].filter(
+        (part) => part && typeof part === "object",
+      );
+      const part = pick(parts) as Record<string, unknown> | undefined;
+      const odd = pick(ODD);
+      const name = part && pick(Object.keys(part));
+      if (name) part[name] = part === asked.json ? odd : String(odd);
+      else if (asked.json !== undefined) asked.json = odd;
+      const told = await answerTo(route, asked, person);
+      if (told.startsWith("500")) faults.push(`${route} ${name} ${JSON.stringify(odd)}: ${told}`);
+    }
+  };
+  const { db } = await velk.service.awake;
+  const isMaking = "select from generations where status = 'pending'";
+  await vi.waitFor(async () => expect(await db.query(isMaking)).toEqual([]), { timeout: 60_000 });
+  const before = await rowsOf(ada);
+  await askOddly(stranger);
+  const after = await rowsOf(ada);
+  expect(before.filter((row) => !after.includes(row))).toEqual([]);
+  await askOddly(ada);
+  expect(faults).toEqual([]);
+});

@@ -1,10 +1,13 @@
 import { createHash, randomBytes } from "node:crypto";
 import { cpSync, mkdtempSync, readdirSync, rmSync, statSync } from "node:fs";
+import type { IncomingMessage } from "node:http";
 import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
 import { fillOnce, prepareDatabase } from "../scripts/database.mjs";
 import { projectFolder } from "../scripts/run.mjs";
 import { areas } from "./areas";
+import { hashPassword } from "./auth/password";
+import { startSession } from "./auth/sign-in";
 import { openEmbedded } from "./db/embedded";
 import { migrate } from "./db/migrate";
 import { openServer } from "./db/server";
@@ -63,6 +66,10 @@ async function makeServerDatabase(): Promise<Record<string, string>> {
   return { VELK_DATABASE: new URL(`/${name}`, server).href };
 }
 
+/** From this machine, as all that tests ask. */
+const OWN_REQUEST = { headers: {}, socket: { remoteAddress: "127.0.0.1" } } as IncomingMessage;
+let passwordHash: Promise<string> | undefined;
+
 /**
  * The service in a folder of its own, with everything it needs. Settings are given as environment variables. The same
  * tests run on a bucket, too: `VELK_TEST_BUCKET` names it as `VELK_BUCKET` would.
@@ -101,9 +108,17 @@ export async function startTestService(env: Record<string, string> = {}) {
     ask,
     /** The answer's fields, and its status. */
     askJson,
-    async signUp(email: string, password = "long enough") {
-      const { session } = await askJson("POST /backend/auth/sign-up", { json: { email, password } });
-      return { id: session.user.id as string, token: session.access_token as string, session };
+    /** As somebody does with the password "long enough". */
+    async signUp(email: string) {
+      const call = { ...(await service.wake()), request: OWN_REQUEST };
+      // Each takes a quarter of a second.
+      passwordHash ??= hashPassword(call, "long enough");
+      const [made] = await call.db.query<{ id: string }>(
+        "insert into people (id, email, password_hash) values (gen_random_uuid(), $1, $2) returning id",
+        [email, await passwordHash],
+      );
+      const session = await startSession(call, made!.id);
+      return { id: session.user.id, token: session.access_token, session };
     },
     /** The links of all mails to an address, the first one first. */
     async mailedLinks(to: string) {

@@ -1,7 +1,9 @@
+import { execFile, spawnSync } from "node:child_process";
 import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { pathToFileURL } from "node:url";
+import { promisify } from "node:util";
 import { build } from "vite";
-import { afterAll, beforeAll, expect, it } from "vitest";
+import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { projectFolder } from "../../scripts/run.mjs";
 import { roomAliases } from "../../vite.shared.mjs";
 
@@ -61,4 +63,17 @@ it("tells why a file is refused, in the words of the other process", async () =>
   await expect(asked).rejects.toMatchObject({ status: 415, code: "unreadable_picture" });
   const failing = doAside("describePicture", () => Promise.reject(new Error("The disk is gone")));
   await expect(failing).rejects.toThrow("The disk is gone");
+});
+
+it("ends with the program that started it, whatever it draws", async () => {
+  const draw = `import("${folder}/index.js").then(({ doAside }) => {
+    void doAside("shrinkPicture", Buffer.from(process.argv[1]), 2400);
+    setTimeout(() => process.kill(process.pid, "SIGKILL"), 1500);
+  })`;
+  // This one has some without work.
+  const running = () => String(spawnSync("pgrep", ["-f", `${folder}/aside.js`]).stdout).split("\n");
+  const before = running();
+  await promisify(execFile)(process.execPath, ["-e", draw, String(heavy)]).catch(() => {});
+  const isOver = () => expect(running().filter((id) => !before.includes(id))).toEqual([]);
+  await vi.waitFor(isOver, { timeout: 3000 });
 });

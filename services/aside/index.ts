@@ -72,10 +72,11 @@ function start(program: string): ChildProcess {
   return child;
 }
 
-/** With all that it has started. */
+/** Ends such a process with all that it has started. */
+export const endWithAll = (pid: number) => process.kill(process.platform === "win32" ? pid : -pid, "SIGKILL");
+
 function end({ pid, exitCode, signalCode }: ChildProcess): void {
-  if (!pid || exitCode !== null || signalCode !== null) return;
-  process.kill(process.platform === "win32" ? pid : -pid, "SIGKILL");
+  if (pid && exitCode === null && signalCode === null) endWithAll(pid);
 }
 
 /** Nobody has to wait for a process without work before this program can end. */

@@ -1,10 +1,11 @@
-import { beAside, doAside, type Order, type Told } from ".";
+import { beAside, doAside, endWithAll, type Order, type Told } from ".";
 import { type Answer, answerOf, readAnswer } from "./answers";
 
 // A program of its own, which works for the one that started it, one piece after the other.
 
 beAside();
-process.on("disconnect", () => process.exit());
+// Whoever started it has ended. Leaving as usual would wait for what is being drawn.
+process.on("disconnect", () => endWithAll(process.pid));
 
 const tell = (told: Told) => process.send!(told);
 const asked: ((answer: Answer) => void)[] = [];

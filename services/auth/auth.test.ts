@@ -14,7 +14,8 @@ const auth = (path: string, json?: unknown, token?: string) =>
   velk.askJson(`POST /backend/auth/${path}`, { json, token });
 
 it("signs people up, out and in again, and keeps their own words", async () => {
-  const ada = await velk.signUp("Ada@Example.com");
+  const made = await auth("sign-up", { email: "Ada@Example.com", password: "long enough" });
+  const ada = { id: made.session.user.id, token: made.session.access_token };
   const data = { first_name: "Ada", velk_onboarding: { version: 2 } };
   await auth("user", { data }, ada.token);
   expect(await auth("user", { data: { first_name: "\0" } }, ada.token)).toMatchObject({ status: 400 });

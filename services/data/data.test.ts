@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { readdirSync, readFileSync, statSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { nanoid } from "nanoid";
 import { afterAll, beforeAll, expect, it } from "vitest";
@@ -41,10 +41,15 @@ async function rowsNaming(...texts: string[]): Promise<string[]> {
   return found;
 }
 
-const filesIn = (folder: string) =>
-  readdirSync(join(velk.folder, folder), { recursive: true })
-    .map((name) => join(velk.folder, folder, String(name)))
-    .filter((path) => statSync(path).isFile());
+/** What the files of a folder say. */
+function textsIn(folder: string): string[] {
+  const whole = join(velk.folder, folder);
+  if (!existsSync(whole)) return [];
+  const paths = readdirSync(whole, { recursive: true }).map((name) => join(whole, String(name)));
+  const texts = paths.filter((path) => statSync(path).isFile()).map((path) => readFileSync(path, "utf8"));
+  // By this one, copies of the program that share a database know that they share the files, too.
+  return texts.filter((text) => text !== "velk");
+}
 
 it("leaves nothing of somebody who deletes their account, and everything of others", async () => {
   const others = await velk.signUp("bea@example.com");
@@ -68,10 +73,8 @@ it("leaves nothing of somebody who deletes their account, and everything of othe
   expect(await leave("long enough")).toEqual({ status: 200 });
 
   expect(await rowsNaming(...texts)).toEqual([]);
-  await expect
-    .poll(() => filesIn("files").map((path) => readFileSync(path, "utf8")), { timeout: 60_000 })
-    .toEqual(["what Bea has"]);
-  expect(filesIn("outbox").filter((path) => readFileSync(path, "utf8").includes("ada@"))).toEqual([]);
+  await expect.poll(() => textsIn("files"), { timeout: 60_000 }).toEqual(["what Bea has"]);
+  expect(textsIn("outbox").filter((text) => text.includes("ada@"))).toEqual([]);
   expect(await leave("long enough")).toMatchObject({ status: 401 });
   const again = await velk.signUp("ada@example.com");
   expect(again.id).not.toBe(id);

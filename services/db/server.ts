@@ -20,8 +20,11 @@ const codeOf = (error: unknown) => (error as { code?: unknown } | null)?.code;
 const isSilence = (error: unknown) =>
   [codeOf(error), codeOf((error as Error | null)?.cause)].includes("CANCEL_UNANSWERED");
 
-/** Whether a transaction met tables that a newer copy of this program had just changed. */
-const isOutdatedPlan = (error: unknown) => codeOf(error) === "0A000";
+/**
+ * Whether a transaction can go through the next time: it met tables that a newer copy of this program had just changed,
+ * or another one that wanted the same rows in another order.
+ */
+const isWorthAnotherTry = (error: unknown) => ["0A000", "40P01"].includes(String(codeOf(error)));
 
 const queriesOf = (on: postgres.Sql | postgres.TransactionSql): Queries => ({
   query: async <T>(text: string, values: readonly unknown[] = []) =>
@@ -64,7 +67,7 @@ export async function openServer(address: string): Promise<Database> {
         try {
           return await watch((on) => begin(on, work));
         } catch (error) {
-          if (tries === TRIES || !isOutdatedPlan(error)) throw error;
+          if (tries === TRIES || !isWorthAnotherTry(error)) throw error;
         }
       }
     },

@@ -108,6 +108,24 @@ it.each([
   expect(await finish(id)).toMatchObject({ status });
 });
 
+it("lets people take turns, however much one of them has asked for", async () => {
+  const ben = await velk.signUp("ben@example.com");
+  const json = { model: "flux-2-turbo", prompt: "Many" };
+  const many = await Promise.all(Array.from({ length: 12 }, () => start({ ...json, count: 4 })));
+  const one = await velk.askJson("POST /v1/generate", { token: ben.token, json });
+  await vi.waitFor(
+    async () => {
+      const told = await velk.askJson(`GET /v1/generations/${one.generation_id}`, { token: ben.token });
+      expect(told.status).toBe("completed");
+    },
+    { timeout: 60_000, interval: 50 },
+  );
+  const { db } = await velk.service.awake;
+  const waiting = await db.query("select from generations where status = 'pending'");
+  expect(waiting.length).toBeGreaterThan(6);
+  for (const { generation_id } of many) await velk.ask(`DELETE /v1/generations/${generation_id}`, { token });
+});
+
 it.each([
   ["a text that is called a picture", () => upload("no picture"), /can't be read/],
   ["a picture larger than any camera's", () => upload(hugePicture()), /120 million pixels/],

@@ -5,6 +5,9 @@ import type { Queries } from "../../db";
 const KEPT_ON = `orvel_saves join orvel_boards board on board.id = board_id
   where media_id = media.id and saver_id = media.owner_id`;
 
+/** Rows that everybody sees: on the wall, in searches and in the profiles of others. */
+export const ON_WALL = "(select * from orvel_media where not is_private) media";
+
 /**
  * Whether a person sees a row of `orvel_media media`. Everybody sees what isn't private; a private picture is for the
  * people on the boards where its owner keeps it, and for whoever has the link of one that isn't listed. All that Orvel
@@ -28,15 +31,21 @@ export const showToAll = ({ query }: Queries, ownerId: string, mediaIds: readonl
  * Takes those of a person's own pictures off the wall that are only on boards which not everybody sees. The first board
  * is where saves go without a choice, so it says nothing, unless it was chosen for an upload.
  */
-export const hideWithBoards = (
+export async function hideWithBoards(
   { query }: Queries,
   ownerId: string,
   mediaIds: readonly string[],
   isInboxChosen = false,
-) =>
-  query(
+): Promise<void> {
+  // Else two boards that become private at once would each count on the other one.
+  await query("select from orvel_media where owner_id = $1 and id = any($2) order by id for no key update", [
+    ownerId,
+    mediaIds,
+  ]);
+  await query(
     `update orvel_media media set is_private = true where owner_id = $1 and id = any($2) and not is_private
        and not exists (select from ${KEPT_ON} and visibility = 'public')
        and exists (select from ${KEPT_ON} and (slug <> '${ORVEL_INBOX}' or $3))`,
     [ownerId, mediaIds, isInboxChosen],
   );
+}

@@ -3,7 +3,7 @@ import { z } from "zod";
 import { describeKnown } from "../../auth/people";
 import type { Queries } from "../../db";
 import { IS_OWN_OR_OPENED } from "../boards/record";
-import { isSeenBy } from "./audience";
+import { isSeenBy, ON_WALL } from "./audience";
 import { noMedia } from "./files";
 
 /** A row of `MEDIA`. */
@@ -31,13 +31,14 @@ export interface MediaRow {
   metadata: Record<string, unknown>;
 }
 
-const withOwners = (condition: string) =>
-  `(select media.* from orvel_media media where ${condition}) media
+const withOwners = (media: string) =>
+  `${media}
    join people on people.id = media.owner_id left join account_handles on user_id = media.owner_id`;
 /** What everybody sees, with its owners, to select `MEDIA_COLUMNS` from. */
-export const MEDIA = withOwners("not is_private");
+export const MEDIA = withOwners(ON_WALL);
 /** The same as one person sees it, with what not everybody does. */
-export const mediaFor = (person: string): string => withOwners(isSeenBy(person));
+export const mediaFor = (person: string): string =>
+  withOwners(`(select media.* from orvel_media media where ${isSeenBy(person)}) media`);
 export const MEDIA_COLUMNS = "media.*, handle, people.metadata";
 
 /** Refuses ids that name nothing, or nothing for this person. */

@@ -1,4 +1,5 @@
 import type { Database } from "../../db";
+import { ON_WALL } from "../media/audience";
 import { MEDIA, MEDIA_COLUMNS, type MediaRow } from "../media/record";
 import { isStrongColor, shadesLike } from "./colors";
 import { beginningOf, readTerms, type Term } from "./terms";
@@ -92,7 +93,7 @@ async function mendTerms(
 ): Promise<{ terms: Term[]; query: string | null }> {
   const lost = await db.query<{ place: number }>(
     `select place::integer from jsonb_array_elements_text($1::text::jsonb) with ordinality as term (alike, place)
-     where not exists (select from orvel_media where not is_private and words @@ to_tsquery('orvel', alike))`,
+     where not exists (select from ${ON_WALL} where words @@ to_tsquery('orvel', alike))`,
     [JSON.stringify(terms.map(({ alike }) => alike))],
   );
   const places = new Set(lost.map(({ place }) => place - 1));
@@ -150,7 +151,7 @@ export async function searchMedia(
       : `select id, score from ${query ? "by_words" : "by_color"}`;
   const rows = await db.query<MediaRow & { score: number }>(
     `with listed as not materialized (
-       select * from orvel_media where not is_private and created_at <= $2 ${filters.join(" ")}
+       select * from ${ON_WALL} where created_at <= $2 ${filters.join(" ")}
      ), ${[query && byWords(asked), color && byColor(!!query)].filter(Boolean).join()},
      page as (
        select id, score::integer from (${scores}) as fitting where (score, id) < ($3, $4::uuid)

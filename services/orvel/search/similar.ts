@@ -1,5 +1,6 @@
 import type { Database } from "../../db";
 import { colorWord } from "../../stock/color-words";
+import { ON_WALL } from "../media/audience";
 import { readBlurhash } from "../media/blurhash";
 import { MEDIA, MEDIA_COLUMNS, type MediaRow } from "../media/record";
 import { type Seen, seenOfLight, shadesLike } from "./colors";
@@ -54,7 +55,7 @@ export async function findSimilar(
 ): Promise<MediaRow[]> {
   const others = await db.query<{ id: string; blurhash: string; common: number }>(
     `select id, blurhash, cardinality(array(select unnest(tags) intersect select unnest($2::text[]))) as common
-     from orvel_media where not is_private and kind = 'image' and id is distinct from $3
+     from ${ON_WALL} where kind = 'image' and id is distinct from $3
        and (shades && $1::text[] or tags && $2::text[]) order by id limit ${MOST_COMPARED}`,
     [Object.keys(shadesLike(colors.slice(0, COMPARED_COLORS))), mode === "image" ? [] : tags, except],
   );

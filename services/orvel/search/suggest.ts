@@ -1,6 +1,7 @@
 import { normalizeSearchQuery } from "@contracts/orvel";
 import type { SearchSuggestion } from "@contracts/orvel-words";
 import type { Database } from "../../db";
+import { ON_WALL } from "../media/audience";
 import { mendQuery, readVocabulary } from "./vocabulary";
 
 const MOST_PEOPLE = 3;
@@ -12,7 +13,7 @@ const titleOf = (text: string) => text.replace(/(^| )[a-z]/g, (start) => start.t
 /** What is seen besides on the pictures of a search. */
 async function pairs(db: Database, query: string): Promise<string[]> {
   const tags = await db.query<{ tag: string }>(
-    `select tag from orvel_media, unnest(tags) as tag where not is_private and words @@ to_tsquery('orvel', $1)
+    `select tag from ${ON_WALL}, unnest(tags) as tag where words @@ to_tsquery('orvel', $1)
      group by tag having count(*) > 1 order by count(*) desc, tag limit 12`,
     [query.replaceAll(" ", " & ")],
   );

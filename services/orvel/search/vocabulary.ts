@@ -7,6 +7,7 @@ import {
   variantsOf,
 } from "@contracts/orvel-words";
 import type { Database } from "../../db";
+import { ON_WALL } from "../media/audience";
 import { describeMember, PEOPLE, PERSON_COLUMNS, type PersonRow } from "../people";
 
 const KEPT_MS = 60_000;
@@ -32,7 +33,7 @@ async function read({ query }: Database): Promise<Vocabulary> {
   const count = (counts: Map<string, number>, key: string, more: number) =>
     counts.set(key, (counts.get(key) ?? 0) + more);
   for (const { tag, pictures } of await query<{ tag: string; pictures: number }>(
-    "select tag, count(*) as pictures from orvel_media, unnest(tags) as tag where not is_private group by tag",
+    `select tag, count(*) as pictures from ${ON_WALL}, unnest(tags) as tag group by tag`,
   )) {
     const plain = normalizeSearchQuery(tag);
     if (!plain) continue;
@@ -41,13 +42,13 @@ async function read({ query }: Database): Promise<Vocabulary> {
   }
   const owners = await query<PersonRow & { pictures: number }>(
     `select ${PERSON_COLUMNS}, pictures from (${PEOPLE})
-     join (select owner_id, count(*) as pictures from orvel_media where not is_private group by owner_id) as own on owner_id = people.id`,
+     join (select owner_id, count(*) as pictures from ${ON_WALL} group by owner_id) as own on owner_id = people.id`,
   );
   const hosts = await query<{ host: string; pictures: number }>(
-    `select ${HOST} as host, count(*) as pictures from orvel_media where not is_private and source_url is not null group by host`,
+    `select ${HOST} as host, count(*) as pictures from ${ON_WALL} where source_url is not null group by host`,
   );
   const shades = await query<{ shade: string; pictures: number }>(
-    `select shade, count(*) as pictures from orvel_media, unnest(shades) as shade where not is_private group by shade`,
+    `select shade, count(*) as pictures from ${ON_WALL}, unnest(shades) as shade group by shade`,
   );
   return {
     tags,

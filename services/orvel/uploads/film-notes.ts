@@ -139,8 +139,8 @@ async function* notesInBoxes(size: number, read: Read): AsyncGenerator<Blank> {
 }
 
 const SEGMENT = 0x18538067;
-/** Tags and attached files. */
-const SAID_BESIDE: readonly number[] = [0x1254c367, 0x1941a469];
+/** Tags, attached files and chapters. */
+const SAID_BESIDE: readonly number[] = [0x1254c367, 0x1941a469, 0x1043a770];
 /** The shortest that can be left out: its own head takes so many bytes. */
 const VOID_BYTES = 9;
 

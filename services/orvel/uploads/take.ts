@@ -68,7 +68,9 @@ export async function tellKnown(service: Service, wish: Wish, known: MediaRow) {
   const { db } = service;
   const addedToBoard = await saveAsWished(service, wish, known.id);
   if (!wish.board_id) await showToAll(db, wish.person_id, [known.id]);
-  else if (addedToBoard && wish.is_private) await hideWithBoards(db, wish.person_id, [known.id], true);
+  else if (addedToBoard && wish.is_private) {
+    await db.transaction((queries) => hideWithBoards(queries, wish.person_id, [known.id], true));
+  }
   const now = await findMedia(db, wish.person_id, known.id);
   const [media] = await describeMediaFor(db, wish.person_id, [now]);
   return {

@@ -8,7 +8,7 @@ import { saveProjectNow } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
 import { mountTemplatePreset } from "@templates/programs";
 import { addCameraBubbleLayer } from "@templates/programs/camera";
-import { loadFamily } from "@templates/programs/run";
+import { loadFamily } from "@templates/programs/settings";
 import { getTemplateDrawingSurface } from "@templates/programs/surfaces";
 import { FAMILIES } from "@templates/registry/families";
 import { placeInTargetScene, refuseInReadOnly } from "./place-image";

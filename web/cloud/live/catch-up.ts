@@ -183,14 +183,21 @@ export async function adoptRoomCopy(
   const listed = await (world.store as ProjectStore).queue.journal.read().catch(() => null);
   const touched = [...(listed?.keys() ?? [])].filter((key) => key.includes("/") && key !== CANVAS_COLOUR);
   const { room, files, changedAt } = readRoomCopy(parts, around);
+  const { got } = parts.at(-1) ?? {};
+  inFlight.confirmArrived(got ?? {});
   around.takeIn();
   const base = createJournalCheckpoint();
   inFlight.beneath(() => {
-    if (hasBase) for (const [id, entity] of inFlight.document.records) setRecord(base, id, entity);
+    if (!hasBase) return;
+    for (const [id, entity] of inFlight.document.records) {
+      // What never reached whoever answers wasn't deleted by them.
+      if (!inFlight.isMissingIn(got, id)) setRecord(base, id, entity);
+    }
   });
   const shown = inFlight.document.records;
   let own: LiveEditOp[] = [];
-  if (inFlight.hasEntities || !hasBase) {
+  const isWhole = [...shown.keys()].every((id) => !inFlight.isMissingIn(got, id));
+  if (inFlight.hasEntities || !hasBase || !isWhole) {
     const isNewerInRoom = (id: string) => (changedAt.get(id) ?? 0) > (bridge.editedAt(id) ?? Date.now());
     const copies = { base, room, own: createJournalCheckpoint(shown), hasBase, isNewerInRoom };
     const merged = await mergeWithRoom(world.projectId, copies);
@@ -206,7 +213,7 @@ export async function adoptRoomCopy(
     const [before, after] = [base.records.get(id), room.records.get(id)];
     if (hasBase && !isSameJson(before, after)) undo.noteOthers(id, before, after);
   }
-  inFlight.begin(room);
+  inFlight.begin(room, got);
   inFlight.add([...ofCanvas, ...own]);
   inFlight.add(ownSince);
   for (const [id, at] of changedAt) inFlight.changedAt.set(id, at);

@@ -212,6 +212,8 @@ const START: EntityRow[] = [
   { ...shape, Name: "Inside", Position: { x: 1, y: 1 }, ItemIndex: 0, ChildOf: 3 },
 ].map((row, at) => ({ ...row, id: `${at + 1}`, eid: at + 1, velkEntityId: `${at + 1}`.padStart(21, "0") }));
 
+const TEXT = { id: "5", eid: 5, velkEntityId: "5".padStart(21, "0"), ...shape, ItemIndex: 5, ChildOf: 1 };
+
 async function editTogether(seed: number, operations: number) {
   const random = createRandom(seed);
   const letters = createRandom(seed);
@@ -349,6 +351,34 @@ test("an adjustment aims at what the others have it aim at, also when that comes
   await receive(aimAt(late));
   await receive(put(late, shape));
   expect(targets()).toEqual([late]);
+});
+
+test("two people choose what an adjustment changes in the same moment", async () => {
+  const { pages, act, settle, find } = await twoPeople();
+  await act(pages[0], (world, find) => {
+    const adjustment = draw(world, "Adjustment", find("Scene"));
+    attachComponent(world, adjustment, world.components.AdjustmentLayer);
+    setComponent(world, adjustment, world.components.AdjustTargets, { eids: [find("Box")] });
+  });
+  const tick = (page: Page, name: string) => {
+    const { AdjustTargets } = page.world.components;
+    const adjustment = find(page, "Adjustment");
+    const eids = [...(AdjustTargets.eids[adjustment] ?? []), find(page, name)];
+    setComponent(page.world, adjustment, AdjustTargets, { eids });
+  };
+  const ticked = () =>
+    pages.map(({ world }) => {
+      const { AdjustTargets, Name } = world.components;
+      const adjustment = liveEntities(world).find((eid) => Name[eid] === "Adjustment")!;
+      return AdjustTargets.eids[adjustment]!.map((eid) => Name[eid]).sort();
+    });
+  tick(pages[0], "Group");
+  tick(pages[1], "Inside");
+  await settle();
+  expect(ticked()).toEqual(Array(2).fill(["Box", "Group", "Inside"]));
+  pages[0].world.history.undo();
+  await settle();
+  expect(ticked()).toEqual(Array(2).fill(["Box", "Inside"]));
 });
 
 test("knows that a layer which is too large to travel isn't with the others", async () => {
@@ -502,24 +532,30 @@ test("letters and settings that two people change in the same moment are all the
     const text = draw(there, "Text", find("Scene"));
     setComponent(there, text, there.components.Chars, "|");
     setComponent(there, text, there.components.Shader, { code: "glow", uniforms: { amount: 0, radius: 0 } });
-    setComponent(there, text, there.components.AdjustTargets, { eids: [] });
+    setComponent(there, text, there.components.Template, { family: "glow", params: { count: 0, plane: {} } });
   });
   const [text, twin] = pages.map((page) => find(page, "Text")) as [number, number];
-  const { Chars, Shader } = world.components;
+  const { Chars, Shader, Template } = world.components;
   const write = (there: EditorWorld, eid: number, change: (words: string) => string) =>
     setComponent(there, eid, there.components.Chars, change(there.components.Chars[eid]!));
   const choose = (there: EditorWorld, eid: number, name: string, value: number) => {
     const uniforms = { ...there.components.Shader.uniforms[eid], [name]: value };
     setComponent(there, eid, there.components.Shader, { uniforms });
   };
+  const set = (there: EditorWorld, eid: number, change: object) => {
+    const { Template } = there.components;
+    setComponent(there, eid, Template, { params: { ...Template.params[eid], ...change } });
+  };
   let [left, right] = ["", ""];
   for (const [at, wait] of WAITS.entries()) {
     const letter = String.fromCharCode(97 + at);
     write(other.world, twin, (words) => letter + words);
     choose(other.world, twin, "radius", at);
+    set(other.world, twin, { plane: { size: at } });
     await vi.advanceTimersByTimeAsync(wait);
     write(world, text, (words) => words + letter);
     choose(world, text, "amount", at);
+    set(world, text, { count: at });
     await settle();
     [left, right] = [letter + left, right + letter];
     const uniforms = { amount: at, radius: at };
@@ -530,17 +566,59 @@ test("letters and settings that two people change in the same moment are all the
       uniforms,
       uniforms,
     ]);
+    const params = { count: at, plane: { size: at } };
+    expect([Template.params[text], other.world.components.Template.params[twin]]).toEqual([params, params]);
   }
   // Each takes back their own letters, and those alone.
-  world.history.undo();
-  world.history.undo();
+  for (let step = 0; step < 3; step++) world.history.undo();
   await settle();
   expect(other.world.components.Chars[twin]).toBe(`${left}|${right.slice(0, -1)}`);
-  world.history.redo();
-  world.history.redo();
+  for (let step = 0; step < 3; step++) world.history.redo();
   await settle();
   expect([Chars[text], other.world.components.Chars[twin]]).toEqual(Array(2).fill(`${left}|${right}`));
 });
+
+/** All but the first once failed. `WORD_SEEDS=100-200` tries others. */
+const [firstWords, lastWords] = (process.env.WORD_SEEDS ?? "").split("-").map(Number);
+const WORD_SEEDS = lastWords
+  ? Array.from({ length: lastWords - firstWords! + 1 }, (_, i) => firstWords! + i)
+  : [1, 19, 34, 45, 68, 104];
+test.each(WORD_SEEDS)(
+  "every letter that several people write in one text is there (seed %i)",
+  async (seed) => {
+    const random = createRandom(seed);
+    const letters = createRandom(seed);
+    ids.next = () => Array.from({ length: 21 }, () => letters.below(10)).join("");
+    const room = createRoom(random);
+    const pages = ["A", "B", "C"].map(() => createPage(room, [...START, { ...TEXT, Chars: "." }]));
+    for (const page of pages) {
+      page.connect();
+      await vi.advanceTimersByTimeAsync(500);
+    }
+    const written: string[] = ["."];
+    for (let at = 0; at < 60; at++) {
+      const page = random.oneOf(pages)!;
+      const { world } = page;
+      if (random.next() < 0.05 && page.isConnected) page.disconnect();
+      else if (!page.isConnected && random.next() < 0.3) page.connect();
+      const text = liveEntities(world).find((eid) => world.durableIds.get(eid) === TEXT.velkEntityId)!;
+      const words = world.components.Chars[text]!;
+      const place = random.below(words.length + 1);
+      const letter = String.fromCharCode(0x4e00 + at);
+      written.push(letter);
+      setComponent(world, text, world.components.Chars, words.slice(0, place) + letter + words.slice(place));
+      await vi.advanceTimersByTimeAsync(random.below(80));
+    }
+    for (const page of pages) if (!page.isConnected) page.connect();
+    await vi.advanceTimersByTimeAsync(20_000);
+    const found = pages.map(
+      ({ world }) => liveEntities(world).flatMap((eid) => world.components.Chars[eid] ?? [])[0]!,
+    );
+    expect(new Set(found).size).toBe(1);
+    expect([...found[0]!].sort()).toEqual(written.sort());
+    for (const { engine } of pages) engine.stop();
+  },
+);
 
 test("keyframes that two people set in the same moment are all on one track", async () => {
   const { pages, settle, find } = await twoPeople();

@@ -202,7 +202,7 @@ export class LiveEditsEngine implements LiveEdits {
     if (sid === this.#sid) this.#confirm(id);
     else {
       this.#place.isShared = true;
-      this.#take(ops);
+      this.#take(id, ops);
     }
   }
 
@@ -225,7 +225,7 @@ export class LiveEditsEngine implements LiveEdits {
     this.#send();
   }
 
-  #take(ops: readonly LiveEditOp[]) {
+  #take(id: string, ops: readonly LiveEditOp[]) {
     this.#takeIn();
     const mine = this.#inFlight.ops;
     const isOurs = (op: LiveEditOp) =>
@@ -240,7 +240,7 @@ export class LiveEditsEngine implements LiveEdits {
     }
     this.#inFlight.add(this.#bridge.keepWritten(ofEntities));
     this.#undo.noteSteps();
-    this.#inFlight.take(ofEntities, this.#undo.noteOthers);
+    this.#inFlight.take(id, ofEntities, this.#undo.noteOthers);
     if (this.host.canSend()) this.#inFlight.add(joinTracks(this.#inFlight.document, ofEntities));
     this.#bridge.keepShown();
     this.#timers.later("show", Math.max(SHOW_MS, this.#lastShowMs * REST), () => this.#show());
@@ -336,7 +336,10 @@ export class LiveEditsEngine implements LiveEdits {
     );
     setTimeout(() => void this.#known.noteAll(), HANDED_OVER_MS);
     const upTo = this.#place.seq;
-    return frames.map((ops, part) => ({ upTo, part, last: part === frames.length - 1, ops }));
+    return frames.map((ops, part) => {
+      const last = part === frames.length - 1;
+      return { upTo, part, last, ops, ...(last && { got: this.#inFlight.got }) };
+    });
   }
 
   // Connection

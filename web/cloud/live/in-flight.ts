@@ -51,6 +51,9 @@ const nothingReplaced = (set: Record<string, unknown>) =>
     Object.entries(set).map(([name, value]) => [name, typeof value === "string" ? value : {}]),
   );
 
+/** The newest edit of each page, by the prefix of its ids. */
+export type ArrivedEdits = Readonly<Record<string, number>>;
+
 export type InFlight = ReturnType<typeof createInFlight>;
 
 /** `onTouched` hears of each entity that an edit or its removal may have changed. */
@@ -63,6 +66,20 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
   let hasUntold = false;
   /** When somebody changed each entity last, in milliseconds. */
   const changedAt = new Map<string, number>();
+  /** The newest edit of each page that has its place in the room, by the prefix of its ids. */
+  let got: ArrivedEdits = {};
+  /** Those that came with somebody else's copy, and since then those of each entity. */
+  let gotBefore: ArrivedEdits = {};
+  const gotSince = new Map<string, Record<string, number>>();
+  const noteArrived = (id: string, touched: Iterable<string>) => {
+    const [prefix, count] = id.split("-") as [string, string];
+    got = { ...got, [prefix]: Number(count) };
+    for (const entity of touched) {
+      const known = gotSince.get(entity) ?? {};
+      gotSince.set(entity, known);
+      known[prefix] = Number(count);
+    }
+  };
   const noteChanged = (ids: Iterable<string>) => {
     for (const id of ids) changedAt.set(id, Date.now());
   };
@@ -84,6 +101,15 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
   return {
     beneath,
     changedAt,
+    get got(): ArrivedEdits {
+      return got;
+    },
+    /** Whether a copy that has all edits up to `theirs` lacks one of an entity. */
+    isMissingIn(theirs: ArrivedEdits | undefined, entity: string): boolean {
+      if (!theirs) return false;
+      const edits = [...Object.entries(gotBefore), ...Object.entries(gotSince.get(entity) ?? {})];
+      return edits.some(([prefix, count]) => (theirs[prefix] ?? 0) < count);
+    },
     /** All that everybody did, as far as it is known here. */
     get document(): JournalCheckpoint {
       return document;
@@ -100,9 +126,14 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       return hasUntold;
     },
     /** Goes on with another document, in which nothing is on its way. */
-    begin(next: JournalCheckpoint): void {
+    begin(next: JournalCheckpoint, theirs: ArrivedEdits = {}): void {
       document = next;
       batches = [];
+      const newest = ([prefix, count]: [string, number]) =>
+        [prefix, Math.max(count, got[prefix] ?? 0)] as const;
+      got = { ...got, ...Object.fromEntries(Object.entries(theirs).map(newest)) };
+      gotBefore = theirs;
+      gotSince.clear();
     },
     /** Puts own operations on top. They go out with the next `send`. */
     add(ops: readonly LiveEditOp[]): void {
@@ -150,17 +181,28 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       const at = batches.findIndex((batch) => batch.id === id);
       if (at < 0) return null;
       const [{ applied, ops }] = batches.splice(at, 1) as [Batch];
+      noteArrived(id, applied.touched);
       return { touched: applied.touched, ops };
+    },
+    /**
+     * The same for all up to the newest one that had arrived before the connection broke. `theirs` has it by the prefix of
+     * its id.
+     */
+    confirmArrived(theirs: ArrivedEdits): void {
+      const last = theirs[prefix] ?? 0;
+      batches = batches.filter(({ id }) => Number(id.slice(prefix.length + 1)) > last);
     },
     /** Takes in somebody else's edit. `note` hears what it made of each entity. */
     take(
+      id: string,
       ops: readonly LiveEditOp[],
-      note: (id: string, before: SharedEntity | undefined, after: SharedEntity | undefined) => void,
+      note: (entity: string, before: SharedEntity | undefined, after: SharedEntity | undefined) => void,
     ): void {
       const { touched } = beneath(() => {
         const applied = applyEntityOperations(document, ops);
         noteChanged(applied.touched);
-        for (const [id, before] of applied.before) note(id, before, document.records.get(id));
+        noteArrived(id, applied.touched);
+        for (const [entity, before] of applied.before) note(entity, before, document.records.get(entity));
         return applied;
       });
       onTouched(touched);

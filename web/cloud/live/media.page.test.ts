@@ -3,7 +3,14 @@ import { fakeService, signInHere } from "@engine/cloud/testing";
 import { storeAssetFile } from "@engine/media/import/files";
 import { type AssetRecord, readAssetFile } from "@engine/media/source";
 import { createProject, deleteProject, putRemoteMappings, updateSyncState } from "@engine/store";
-import { createEditorWorld, type EditorWorld } from "@engine/world/core";
+import {
+  attachComponent,
+  createEditorWorld,
+  createEntity,
+  DEFAULT_CLIP_LENGTH,
+  type EditorWorld,
+  setComponent,
+} from "@engine/world/core";
 import fontAddress from "@fontsource-variable/inter/files/inter-latin-wght-normal.woff2?url";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import "../media/fonts";
@@ -115,6 +122,20 @@ it("puts in place what others add, and nothing that could open files of this dev
   await share.apply("note", null);
   await share.apply("inner", null);
   expect([world.assets.size, [...world.folders.keys()]]).toEqual([0, ["outer"]]);
+});
+
+it("gives a layer that came before its sound the length of the sound", async () => {
+  fakeService({});
+  share.start();
+  const { Audio, AssetId, Computed, Geometry } = world.components;
+  const layer = createEntity(world);
+  setComponent(world, layer, Geometry, 0);
+  attachComponent(world, layer, Audio);
+  setComponent(world, layer, AssetId, "sound");
+  const before = Computed.duration[layer];
+  const record = { ...picture, id: "sound", type: "AUDIO", mimeType: "audio/wav", duration: 8 };
+  await share.apply("sound", { record });
+  expect([before, Computed.duration[layer]]).toEqual([DEFAULT_CLIP_LENGTH, 8 * world.frameRate]);
 });
 
 it("loads a teammate's font from the media library, by one's own right to it", async () => {

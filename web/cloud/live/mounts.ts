@@ -2,7 +2,7 @@ import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 
 const MOUNT_REFRESH_DELAY_MS = 300;
-/** A layer may come before the program that it shows, but not so long. */
+/** From people with an earlier version a layer may come before the program that tells its settings, but not so long. */
 const PROGRAM_COMES_MS = 10_000;
 
 /** Shows templates anew whose settings or files came from others. */
@@ -12,10 +12,10 @@ export function createLiveMountRefresher(world: EditorWorld, isSyncing: () => bo
   let waitsSince: number | null = null;
 
   function lacksProgram(): boolean {
-    const { MountScript, Deleted } = world.components;
+    const { Deleted, MountScript, Template } = world.components;
     return queryEntities(world, [MountScript, noneOf(Deleted)]).some((eid) => {
       const program = MountScript.scriptAssetId[eid];
-      return program && !world.assets.has(program);
+      return program && program !== Template.program[eid] && !world.assets.has(program);
     });
   }
 

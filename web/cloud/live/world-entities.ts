@@ -1,9 +1,9 @@
-import { isSameJson, type SharedEntity, shareEntityRow } from "@engine/store";
+import { componentNamed, isSameJson, type SharedEntity, shareEntityRow } from "@engine/store";
 import { type EditorWorld, isLive } from "@engine/world/core";
-import { serializeEntityRow } from "@engine/world/rows";
+import { serializeEntityRow, storedNames } from "@engine/world/rows";
 
 /** These follow from no device's own fonts or files: a difference is a change. */
-const ANYWHERE_THE_SAME = new Set(["AdjustTargets", "ItemIndex"]);
+const ANYWHERE_THE_SAME = new Set<string>(storedNames(({ everywhere }) => everywhere === "same"));
 
 interface OwnReading {
   here: unknown;
@@ -72,7 +72,7 @@ export function createWorldEntities(world: EditorWorld) {
       if (!here) return;
       const own = new Map<string, OwnReading>();
       for (const name of new Set([...Object.keys(here), ...Object.keys(meant)])) {
-        if (ANYWHERE_THE_SAME.has(name) || isSameJson(here[name], meant[name])) continue;
+        if (ANYWHERE_THE_SAME.has(componentNamed(name)) || isSameJson(here[name], meant[name])) continue;
         own.set(name, { here: here[name], meant: meant[name] });
       }
       if (own.size > 0) ownReadings.set(id, own);

@@ -84,7 +84,11 @@ it("leaves a layer its look and time when the group that it was put into is gone
   expect([at(2), news.returned]).toEqual([undefined, []]);
 });
 
-it("merges the settings of a template", async () => {
+it.each([
+  ["programs", undefined, 16],
+  // Its program follows a moment later.
+  ["layers", { family: "carousel01", name: "Carousel", images: [], params: { gap: 20, count: 18 } }, 18],
+])("merges the settings of a template, also where they stand in their %s", async (_where, own, count) => {
   const program = (id: string, params: object): DocumentAsset => {
     const header = {
       template: "carousel01",
@@ -106,11 +110,15 @@ it("merges the settings of a template", async () => {
   const { at, document } = await merge(
     await documentOf(layer("a"), [program("a", { gap: 20, count: 6 })]),
     await documentOf(layer("b"), [program("b", { gap: 26, count: 6 })]),
-    await documentOf(layer("c"), [program("c", { gap: 20, count: 16 })]),
+    await documentOf(
+      layer("c").map((row) => ({ ...row, ...(own && { Template: { ...own, program: "c" } }) })),
+      [program("c", { gap: 20, count: 16 })],
+    ),
   );
   const { scriptAssetId } = at(1).MountScript as { scriptAssetId: string };
   const saved = document.assets.find(({ record }) => record.id === scriptAssetId);
-  expect(parseTemplateHeader(saved?.inline?.text ?? "")?.params).toMatchObject({ gap: 26, count: 16 });
+  expect(parseTemplateHeader(saved?.inline?.text ?? "")?.params).toMatchObject({ gap: 26, count });
+  if (own) expect(at(1).Template).toMatchObject({ params: { gap: 26, count }, program: scriptAssetId });
 });
 
 it("keeps media that one device renamed and the other put into a folder, which a third had removed", async () => {

@@ -196,27 +196,32 @@ export async function mergeEntityGraphs(
   const before = projectEntityRows(base.entities);
   const mine = projectEntityRows(ours.entities, before);
   const others = projectEntityRows(theirs.entities, before);
-  const [preferred, other] = prefer === "ours" ? [mine, others] : [others, mine];
-  const { records, returned, overruled, freed } = mergeLayers(before, preferred, other, isOthersNewer);
+  const hasTemplates = [...mine.values(), ...others.values()].some(
+    (record) => "MountScript" in record.properties,
+  );
+  // The editor's own code, which a page that shows no project hasn't loaded.
+  const templates = hasTemplates ? await import("./programs") : null;
+  const read = (records: EntityRecords, { assets }: ProjectDocument) =>
+    templates?.readSettings(records, assets) ?? records;
+  const sides = [read(mine, ours), read(others, theirs)] as const;
+  const [preferred, other] = prefer === "ours" ? sides : sides.toReversed();
+  const { records, returned, overruled, freed } = mergeLayers(
+    read(before, base),
+    preferred!,
+    other!,
+    isOthersNewer,
+  );
   const [from, to] = prefer === "ours" ? [ours, theirs] : [theirs, ours];
-  const hasTemplates = [...records.values()].some(({ properties }) => "MountScript" in properties);
   const hasSequences = [...records.values()].some(({ properties }) => "Sequential" in properties);
   let programs: DocumentAsset[] = [];
-  // The editor's own code, which a page that shows no project hasn't loaded.
   if (freed.length > 0 || hasSequences) {
     const { keepLooks, playInTurn } = await import("./settle");
     const media = [...to.assets, ...from.assets];
     keepLooks(records, freed, media);
-    playInTurn(records, [preferred, other], media);
+    playInTurn(records, [preferred!, other!], media);
   }
-  if (hasTemplates) {
-    const { mergePrograms } = await import("./programs");
-    programs = await mergePrograms(records, [
-      { records: before, assets: base.assets },
-      { records: preferred, assets: from.assets },
-      { records: other, assets: to.assets },
-    ]);
-  }
+  if (templates)
+    programs = await templates.writePrograms(records, [mine, others], [...from.assets, ...to.assets]);
   const { entities, index } = await bindDurableEntityIds(
     projectId,
     materializeEntityRecords(records, ours.entities, numbered),

@@ -1,91 +1,93 @@
 import { sha256Hex } from "@engine/basics";
-import type { DocumentAsset, EntityRecord, EntityRecords } from "@engine/store";
-
-import { type Fields, mergeSettings } from "@engine/store/shared";
-
-import { generateTemplateProgram, parseTemplateHeader, type TemplateHeader } from "@templates/programs/text";
+import { programIdOf } from "@engine/media/import/script";
+import { type DocumentAsset, type EntityRecord, type EntityRecords, isSameJson } from "@engine/store";
+import {
+  componentOf,
+  generateTemplateProgram,
+  parseTemplateHeader,
+  type TemplateHeader,
+} from "@templates/programs/text";
 import { FAMILIES } from "@templates/registry/families";
 
-/** A version of the project: its layers, and the media with their texts. */
-export interface Version {
-  records: EntityRecords;
-  assets: readonly DocumentAsset[];
+// The settings of templates are merged like those of any layer. Versions that an earlier application saved have them in
+// the programs of the templates alone, and whoever still has one open reads nothing else.
+
+const programOf = ({ properties }: EntityRecord) =>
+  (properties.MountScript as { scriptAssetId?: string } | undefined)?.scriptAssetId ?? "";
+
+const settingsOf = ({ properties }: EntityRecord) =>
+  properties.Template as (ReturnType<typeof componentOf> & { program: string }) | undefined;
+
+function readPrograms(assets: readonly DocumentAsset[]) {
+  const texts = new Map(assets.map(({ record, inline }) => [record.id, inline?.text]));
+  return (id: string): TemplateHeader | null => parseTemplateHeader(texts.get(id) ?? "");
 }
 
-function mergeTemplates(
-  base: TemplateHeader,
-  preferred: TemplateHeader,
-  other: TemplateHeader,
-): TemplateHeader {
-  const { params, images, ...rest } = mergeSettings(
-    base as unknown as Fields,
-    preferred as unknown as Fields,
-    other as unknown as Fields,
-  ) as unknown as TemplateHeader;
-  return { ...rest, params, images };
-}
-
-const programOf = (record: EntityRecord | undefined) =>
-  (record?.properties.MountScript as { scriptAssetId?: string } | undefined)?.scriptAssetId ?? "";
-
-/** Ids of media are as long as those that the application makes up; this one is the same on every device. */
-const idFrom = (hash: string) =>
-  btoa(
-    String.fromCharCode(
-      ...hash
-        .slice(0, 32)
-        .match(/../g)!
-        .map((byte) => Number.parseInt(byte, 16)),
-    ),
-  )
-    .replaceAll("+", "-")
-    .replaceAll("/", "_")
-    .slice(0, 21);
-
-/**
- * Merges the settings of templates that both sides changed. Each of them is a program of its own; the merged one is a
- * new one, which the answer holds.
- */
-export async function mergePrograms(
-  merged: Map<string, EntityRecord>,
-  [base, preferred, other]: readonly [Version, Version, Version],
-): Promise<DocumentAsset[]> {
-  const added: DocumentAsset[] = [];
-  for (const record of [...merged.values()]) {
-    if (!programOf(record)) continue;
-    const found = [base, preferred, other].map(({ records, assets }) => {
-      const id = programOf(records.get(record.id));
-      const asset = assets.find((one) => one.record.id === id);
-      return { id, asset, template: asset?.inline ? parseTemplateHeader(asset.inline.text) : null };
+/** Gives templates the settings that only their programs tell. */
+export function readSettings(records: EntityRecords, assets: readonly DocumentAsset[]): EntityRecords {
+  const read = readPrograms(assets);
+  const all = new Map(records);
+  for (const [id, record] of records) {
+    const program = programOf(record);
+    if (!program || settingsOf(record)?.program === program) continue;
+    const template = read(program);
+    if (!template) continue;
+    all.set(id, {
+      ...record,
+      properties: { ...record.properties, Template: { ...componentOf(template), program } },
     });
-    const [before, here, there] = found as [(typeof found)[0], (typeof found)[0], (typeof found)[0]];
-    if (new Set(found.map(({ id }) => id)).size < 3) continue;
-    if (!before.template || !here.template || !there.template || !here.asset) continue;
-    const family = FAMILIES.get(here.template.template);
-    if (!family || found.some(({ template }) => template?.template !== family.id)) continue;
-    const template = mergeTemplates(before.template, here.template, there.template);
-    const { Key, Delay, MountScript } = record.properties;
-    const text = generateTemplateProgram(template, {
-      key: (Key as string | undefined) ?? "",
-      loopSec: family.loopSec(template.params),
-      startFrames: Delay as number | undefined,
-    });
-    const digest = await sha256Hex(text);
-    const hash = `script:${digest}`;
-    const known = [...preferred.assets, ...other.assets, ...added].find(
-      (asset) => asset.record.hash === hash,
-    );
-    const id = known?.record.id ?? idFrom(digest);
-    if (!known || !added.includes(known)) {
-      const { size, ...file } = here.asset.record;
-      const own = { ...file, id, hash, name: `${id}.js`, size: new TextEncoder().encode(text).length };
-      added.push(known ?? { record: own, inline: { text } });
-    }
-    const properties = {
-      ...record.properties,
-      MountScript: { ...(MountScript as object), scriptAssetId: id },
-    };
-    merged.set(record.id, { ...record, properties });
   }
-  return added;
+  return all;
+}
+
+/** Has the program of each template say what the merge made of its settings. Answers the new ones. */
+export async function writePrograms(
+  merged: Map<string, EntityRecord>,
+  sides: readonly EntityRecords[],
+  assets: readonly DocumentAsset[],
+): Promise<DocumentAsset[]> {
+  const read = readPrograms(assets);
+  const added = new Map<string, DocumentAsset>();
+  for (const [id, record] of [...merged]) {
+    const { Template, ...properties } = record.properties;
+    const settings = settingsOf(record);
+    const before = programOf(record);
+    const said = read(before);
+    const former = assets.find((asset) => asset.record.id === before);
+    const family = FAMILIES.get(settings?.family ?? "");
+    if (!settings || !said || !former || !family) continue;
+    const { family: template, name, params, images } = settings;
+    const text = generateTemplateProgram(
+      { ...said, template, name, params, images },
+      {
+        key: (properties.Key as string | undefined) ?? "",
+        loopSec: family.loopSec(params),
+        startFrames: properties.Delay as number | undefined,
+      },
+    );
+    const { version: _then, ...content } = said;
+    const { version: _now, ...next } = parseTemplateHeader(text)!;
+    let program = before;
+    if (!isSameJson(content, next)) {
+      const digest = await sha256Hex(text);
+      const hash = `script:${digest}`;
+      const known = assets.find((asset) => asset.record.hash === hash);
+      program = known?.record.id ?? programIdOf(digest);
+      const { size: _size, ...file } = former.record;
+      const size = new TextEncoder().encode(text).length;
+      const own = { ...file, id: program, hash, name: `${program}.js`, size };
+      added.set(program, known ?? { record: own, inline: { text } });
+    }
+    // Nobody but the merge may have needed the settings.
+    const isKept = sides.some((side) => side.get(id)?.properties.Template !== undefined);
+    merged.set(id, {
+      ...record,
+      properties: {
+        ...properties,
+        MountScript: { ...(properties.MountScript as object), scriptAssetId: program },
+        ...(isKept && { Template: { ...settings, program } }),
+      },
+    });
+  }
+  return [...added.values()];
 }

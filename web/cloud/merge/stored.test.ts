@@ -93,7 +93,7 @@ test("a new component needs its columns and its line in the table to be undone, 
       canSend: () => true,
       isAlone: () => false,
       onApplied() {},
-    onMerged() {},
+      onMerged() {},
       onSynced() {},
       assets: { values: new Map(), apply: async () => {} },
     });

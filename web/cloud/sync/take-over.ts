@@ -136,7 +136,6 @@ export async function takeOverFromAccount(
   { signal, isOccupied, revision }: Moment,
 ): Promise<boolean> {
   const { queue, worldState } = world.store;
-  await templates.finishSaving(world);
   await queue.drain();
   await worldState.flush();
   const before = revision();

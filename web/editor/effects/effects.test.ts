@@ -2,7 +2,7 @@ import type { EffectParam } from "@engine/effects";
 import { appendChild, createEntity, EffectType, GeometryKind, setComponent } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
 import { afterEach, expect, test, vi } from "vitest";
-import { buildEffectCatalogue } from "./catalogue";
+import { buildEffectCatalogue, takesEffect } from "./catalogue";
 import { formatEffectParam, humanizeOption } from "./params/format";
 import { nativeFilterCss } from "./previews/filter-css";
 
@@ -42,6 +42,15 @@ test("a layer is offered what it can take, and repeats right after what draws it
   const lent = buildEffectCatalogue({ world, eid: frame, isLent: true });
   expect(lent.map(({ group }) => group)).toEqual(names.filter((name) => !["3D", "Path"].includes(name)));
   expect(lent[0].items).toHaveLength(2);
+  const pasted = [
+    { type: EffectType.BACKGROUND_BLUR, shader: null },
+    { type: EffectType.LAYER_BLUR, shader: null },
+    { type: EffectType.SHADER, shader: { code: "paper:transform-3d", uniforms: null } },
+    { type: EffectType.SHADER, shader: { code: "paper:glow", uniforms: null } },
+  ].map((effect) => ({ ...effect, value: 1, isHidden: false }));
+  const takes = (isLent: boolean) =>
+    pasted.map((effect) => takesEffect({ world, eid: frame, isLent }, effect));
+  expect([takes(true), takes(false)]).toEqual([[false, true, false, true], Array(4).fill(true)]);
 
   vi.stubGlobal("localStorage", { getItem: (key: string) => (key === "velk.layer3d" ? "0" : null) });
   expect(offered(frame).has("3D")).toBe(false);

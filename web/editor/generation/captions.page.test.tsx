@@ -5,6 +5,7 @@ import type { EditorEngine } from "@engine/run";
 import { childrenInOrder, hasComponent, selectEntities } from "@engine/world/core";
 import { EngineContext } from "@ui/controls";
 import { show } from "@ui/kit/testing";
+import { Suspense } from "solid-js";
 import { afterEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { AiEditToolsPanel } from "./tools-panel";
@@ -18,9 +19,13 @@ test("a selected scene gets captions of what is said in it, and undo takes them 
   const { world, scene, group } = await sceneWithTalk();
   listeningService();
   const engine = { world, initialized: true } as unknown as EditorEngine;
+  // The editor stands in a page that would vanish with it.
+  const hide = vi.fn();
   show(() => (
     <EngineContext.Provider value={engine}>
-      <AiEditToolsPanel />
+      <Suspense fallback={hide()}>
+        <AiEditToolsPanel />
+      </Suspense>
     </EngineContext.Provider>
   ));
   const button = page.getByRole("button", { name: "Auto-Captions" });
@@ -29,6 +34,7 @@ test("a selected scene gets captions of what is said in it, and undo takes them 
   selectEntities(world, [scene]);
   flushLiveReaders(world);
   await button.click({ timeout: 10_000 });
+  expect(hide).not.toHaveBeenCalled();
   await expect.element(page.getByRole("dialog", { name: "Auto-Captions" })).toBeVisible();
 
   const layers = () => childrenInOrder(world, scene, [world.components.Geometry]);

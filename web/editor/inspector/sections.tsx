@@ -81,7 +81,8 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
   },
   { modes: ["scene-tool"], show: () => <SceneSection /> },
   {
-    modes: { allBut: ["asset"] },
+    // A sequence alone fills its frame.
+    modes: { allBut: ["asset", "sequence"] },
     when: ({ nodes }, world) => nodes.size > 1 || (nodes.size === 1 && isFramedLayer(world, firstOf(nodes))),
     show: ({ nodes }) => (
       <UnlessCovered layer={firstOf(nodes)}>

@@ -30,6 +30,7 @@ import { createTestWorld } from "@engine/world/core/testing";
 import { DocumentContext, EngineContext } from "@ui/controls";
 import "@ui/theme/theme.css";
 import { ASSET_DRAG_TYPE } from "@library/tiles";
+import { mouse } from "@ui/kit/testing";
 import { render } from "solid-js/web";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { TimelinePanel, TimelineRoot, TimeSection } from ".";
@@ -569,6 +570,9 @@ describe("the layer list", () => {
     await frame();
     await frame();
     expect(rowOf(lowest)).toBeNull();
+    // Rows stay where they are while the pointer is on them, and other tests in this browser may have left it there.
+    await mouse.send("mouseMoved", 1000, 600);
+    await vi.waitFor(() => expect(document.querySelector("body > div:hover")).toBeNull());
     selectEntities(world, [lowest]);
     await vi.waitFor(async () => {
       await frame();

@@ -10,6 +10,9 @@ interface Piece {
 /** Longer texts that differ nearly everywhere count as one changed piece. */
 const LETTERS_COMPARED = 1_000_000;
 
+/** Nobody writes so many of somebody else's letters at the same place in the same moment. */
+const SURELY_COMMON = 4;
+
 /** A pair that makes one letter must not be torn. */
 const isTorn = (text: string, at: number) =>
   /^[\ud800-\udbff][\udc00-\udfff]/.test(text.slice(at - 1, at + 1));
@@ -30,7 +33,7 @@ function findSpan(before: string, after: string): Piece | null {
 }
 
 /** All pieces that differ, with what both have in common between them. */
-function findPieces(before: string, after: string): Piece[] {
+function findPieces(before: string, after: string, isExact = false): Piece[] {
   const span = findSpan(before, after);
   if (!span) return [];
   const [old, now] = [before.slice(span.start, span.end), span.text];
@@ -55,19 +58,22 @@ function findPieces(before: string, after: string): Piece[] {
     const last = pieces.at(-1);
     const piece = last?.end === i && last.to === j ? last : { start: i, end: i, from: j, to: j };
     if (piece !== last) pieces.push(piece);
-    const isGone =
+    const isRemoval =
       j === now.length || (i < old.length && common[(i + 1) * width + j]! >= common[i * width + j + 1]!);
-    if (isGone) piece.end = ++i;
+    if (isRemoval) piece.end = ++i;
     else piece.to = ++j;
   }
   // Words that were replaced have letters in common by chance.
+  const isWritten = (piece: (typeof pieces)[number]) => piece.start === piece.end;
+  const isGone = (piece: (typeof pieces)[number]) => piece.from === piece.to;
   const sizeOf = (piece: (typeof pieces)[number]) => Math.max(piece.end - piece.start, piece.to - piece.from);
-  for (let at = 1; at < pieces.length; ) {
+  for (let at = 1; at < pieces.length && !isExact; ) {
     const [left, right] = [pieces[at - 1]!, pieces[at]!];
     const between = right.start - left.end;
     const tears =
       isTorn(old, right.start) || isTorn(old, left.end) || isTorn(now, right.from) || isTorn(now, left.to);
-    if (!tears && between > Math.min(sizeOf(left), sizeOf(right))) at++;
+    const isOneKind = [left, right].every(isWritten) || [left, right].every(isGone);
+    if (!tears && (isOneKind || between > Math.min(sizeOf(left), sizeOf(right)))) at++;
     else {
       pieces.splice(at - 1, 2, { start: left.start, end: right.end, from: left.from, to: right.to });
       at = Math.max(1, at - 1);
@@ -93,11 +99,18 @@ export interface JoinedTexts {
 export function joinTexts(before: string, earlier: string, later: string): JoinedTexts {
   if (before === earlier || earlier === later) return { text: later, isOverruled: false };
   if (before === later) return { text: earlier, isOverruled: false };
-  const [first, second] = [findSpan(before, earlier)!, findSpan(before, later)!];
-  const isApart = first.end <= second.start || second.end <= first.start;
-  return isApart
-    ? join(before, [first], [second])
-    : join(before, findPieces(before, earlier), findPieces(before, later));
+  return join(before, findPieces(before, earlier), findPieces(before, later));
+}
+
+/** All that stands in either of two texts, where nobody knows what they were before. */
+export function uniteTexts(first: string, second: string): string {
+  let text = "";
+  let at = 0;
+  for (const piece of findPieces(first, second, true)) {
+    text += first.slice(at, piece.end) + piece.text;
+    at = piece.end;
+  }
+  return text + first.slice(at);
 }
 
 function join(before: string, earlier: readonly Piece[], later: readonly Piece[]): JoinedTexts {
@@ -114,8 +127,9 @@ function join(before: string, earlier: readonly Piece[], later: readonly Piece[]
     const { start } = all[0]!.piece;
     let end = all[0]!.piece.end;
     let count = 1;
-    for (; count < all.length && all[count]!.piece.start < end; count++)
-      end = Math.max(end, all[count]!.piece.end);
+    const isMet = ({ piece }: (typeof all)[number]) =>
+      piece.start < end || (piece.end === start && all[0]!.piece.end === start);
+    for (; count < all.length && isMet(all[count]!); count++) end = Math.max(end, all[count]!.piece.end);
     const met = all.splice(0, count);
     const of = (isLater: boolean) => met.filter((one) => one.isLater === isLater).map(({ piece }) => piece);
     const [theirs, own] = [of(false), of(true)];
@@ -125,6 +139,7 @@ function join(before: string, earlier: readonly Piece[], later: readonly Piece[]
     const renderings = [theirs, own].map((side) => apply(before, start, end, side));
     if (theirs.length === 0 || own.length === 0) text += apply(before, start, end, pieces);
     else if (renderings[0] === renderings[1]) text += renderings[0];
+    else if (start === end) text += writeBoth(renderings[0]!, renderings[1]!);
     else if (pieces.every((piece) => isInserted(piece) || isRemoved(piece))) {
       // One took letters away, the other wrote between them.
       for (let place = start; place <= end; place++) {
@@ -138,6 +153,15 @@ function join(before: string, earlier: readonly Piece[], later: readonly Piece[]
     }
   }
   return { text: text + before.slice(at), isOverruled };
+}
+
+/** Letters that both have in common came from one of them, who has told it twice. */
+function writeBoth(first: string, second: string): string {
+  const united = uniteTexts(first, second);
+  const common = first.length + second.length - united.length;
+  return common >= SURELY_COMMON && common * 2 > Math.min(first.length, second.length)
+    ? united
+    : first + second;
 }
 
 function apply(text: string, start: number, end: number, pieces: readonly Piece[]): string {

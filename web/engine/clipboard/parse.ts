@@ -70,7 +70,7 @@ function knownTemplates(headers: PortablePayload["headers"]): PortablePayload["h
 function cleanRow(row: Record<string, unknown>, headers: PortablePayload["headers"]): EntityRow {
   const clean = Object.fromEntries(Object.entries(row).filter(([name]) => KNOWN_FIELDS.has(name)));
   const { AssetId, MountScript, Shader } = clean;
-  for (const name of ["MountScript", "MountPath"]) delete clean[name];
+  for (const name of ["MountScript", "MountPath", "Template"]) delete clean[name];
   // The key names the template that stood here.
   if (MountScript !== undefined && !headers[String(row.eid)]) delete clean.Key;
   if (!isEntityId(clean.ChildOf)) delete clean.ChildOf;

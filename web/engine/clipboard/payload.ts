@@ -83,11 +83,10 @@ async function describeTemplates(
   entries: PortablePayload["entries"],
 ): Promise<Record<string, unknown>> {
   const headers: Record<string, unknown> = {};
-  for (const { eid, Key, MountScript } of entries.flatMap(({ records }) => records)) {
-    if (!MountScript) continue;
-    const { scriptAssetId } = MountScript as { scriptAssetId: string };
-    const description = await templates.describe(world, String(Key), scriptAssetId).catch(() => null);
-    if (description) headers[eid] = description;
+  for (const row of entries.flatMap(({ records }) => records)) {
+    if (!row.MountScript) continue;
+    const description = await templates.describe(world, row).catch(() => null);
+    if (description) headers[row.eid] = description;
   }
   return headers;
 }
@@ -107,6 +106,7 @@ export async function buildPortablePayload(
     records: mapTexts([...records], note),
   }));
   const headers = mapTexts(await describeTemplates(world, entries), note);
+  for (const row of entries.flatMap(({ records }) => records)) delete row.Template;
   const copiedAt = Date.now();
   const assets = [...world.assets.values()].filter(({ id }) => used.has(id));
   return {

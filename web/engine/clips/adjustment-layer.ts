@@ -1,6 +1,7 @@
 import { TRIM_TO_END } from "@engine/world/animation";
 import { selectedForEdit, uniqueLayerName } from "@engine/world/commands";
 import {
+  ancestorsOf,
   appendChild,
   attachComponent,
   createEntity,
@@ -12,28 +13,33 @@ import {
 } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
 
-/** The selected layers of the open scene that an adjustment layer can change. */
+const sceneAround = (world: EditorWorld, eid: number): number | undefined =>
+  ancestorsOf(world, eid).find((above) => hasComponent(world, above, world.components.Scene));
+
+/** The selected layers of the open scene that one adjustment layer can change: those in the scene of the first. */
 function adjustmentCandidatesFromSelection(world: EditorWorld): number[] {
   const { AdjustmentLayer, IsMask } = world.components;
   const { scene } = world.selection;
-  return selectedForEdit(world).filter(
+  const candidates = selectedForEdit(world).filter(
     (eid) =>
       eid !== scene &&
       sceneOf(world, eid) === scene &&
       !hasComponent(world, eid, AdjustmentLayer) &&
       !hasComponent(world, eid, IsMask),
   );
+  // A scene in the open one is one piece, which can be adjusted from outside as a whole only.
+  return candidates.filter((eid) => sceneAround(world, eid) === sceneAround(world, candidates[0]));
 }
 
 export const canAddAdjustmentLayer = (world: EditorWorld): boolean =>
   world.selection.scene !== null && adjustmentCandidatesFromSelection(world).length > 0;
 
-/** Adds a layer over the open scene whose effects change the layers selected now. */
+/** Adds a layer over the scene of the selected layers, whose effects change these. */
 export function addAdjustmentLayer(world: EditorWorld): number | null {
   const { AdjustmentLayer, AdjustTargets, Computed, Name, Position, Trim } = world.components;
-  const { scene } = world.selection;
-  if (scene === null) return null;
   const targets = adjustmentCandidatesFromSelection(world);
+  const scene = targets.length ? sceneAround(world, targets[0]) : world.selection.scene;
+  if (scene === undefined || scene === null) return null;
   const side = (length: number | undefined) => Math.max(1, Math.round(length ?? 1));
   const layer = world.history.transaction("Add adjustment layer", () => {
     const added = createEntity(world);

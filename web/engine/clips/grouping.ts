@@ -111,7 +111,7 @@ export function groupSelection(world: EditorWorld, asSequence = false): number |
 /** Puts the layers of groups in their groups' places, as one step. Layers that masked a group become ordinary ones. */
 export function ungroupEntities(world: EditorWorld, groups: readonly number[], label: string): void {
   if (!groups.length) return;
-  const { Computed, IsMask, ItemIndex, Delay, Deleted, Trim } = world.components;
+  const { Computed, Delay, Deleted, Hidden, IsMask, ItemIndex, Muted, Trim } = world.components;
   world.history.transaction(label, () => {
     const freed = new Set<number>();
     for (const group of groups) {
@@ -126,6 +126,8 @@ export function ungroupEntities(world: EditorWorld, groups: readonly number[], l
       const delay = hasComponent(world, group, Delay) ? (Delay[group] ?? 0) : 0;
       const [start, end] = [Computed.start[group] ?? 0, Computed.end[group] ?? 0];
       const isTrimmed = hasComponent(world, group, Trim);
+      // What nobody sees or hears stays so.
+      const silences = [Hidden, Muted].filter((tag) => hasComponent(world, group, tag));
       for (const eid of masks) endMasking(world, eid);
       const members = [...masks, ...inside];
       // Out of the way of the numbers that its layers get.
@@ -137,6 +139,7 @@ export function ungroupEntities(world: EditorWorld, groups: readonly number[], l
       );
       for (const eid of members) {
         takeOverTransform(world, eid, matrix);
+        for (const tag of silences) attachComponent(world, eid, tag);
         const own = hasComponent(world, eid, Delay) ? (Delay[eid] ?? 0) : 0;
         if (delay) setComponent(world, eid, Delay, own + delay);
         // What a trimmed group didn't show stays out of sight.

@@ -18,6 +18,7 @@ import {
   unwrapSequence,
   useSelectionAsMask,
 } from "@engine/clips";
+import { sceneAround } from "@engine/clips/copies";
 import { runMotionSystem } from "@engine/render/loop/motion-pass";
 import { runTransformSystem } from "@engine/run/transform-pass";
 import { holdGroups, placeOnCanvas } from "@engine/transforms";
@@ -169,6 +170,8 @@ function buildStage(random: Random): Stage {
   for (const scene of scenes) world.components.Computed.localTime[scene] = whole(random, 0, 100);
   world.selection.scene = scenes[0]!;
   selectEntities(world, []);
+  // It keeps the last hundred steps only, and more of them couldn't be counted.
+  world.history.clear();
   return { world, scenes, isEven };
 }
 
@@ -354,6 +357,9 @@ const COMMANDS: Command[] = [
       );
       if (layer === undefined || !holders.length) return null;
       const parent = pick(random, holders);
+      // It doesn't reach into another scene.
+      const adjusts = hasComponent(world, layer, world.components.AdjustmentLayer);
+      if (adjusts && sceneAround(world, layer) !== sceneAround(world, parent)) return null;
       const settleGroups = holdGroups(world, [layer, ...stackingOrderOf(world, parent)]);
       world.history.transaction("Reparent", () => {
         reparentInPlace(world, layer, parent);

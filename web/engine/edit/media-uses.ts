@@ -43,7 +43,7 @@ const kindOfPaint = (paint: PaintKind | undefined): UseKind => {
  * takes half an answer for the whole.
  */
 export async function scanMediaInUse(world: EditorWorld): Promise<Map<string, MediaUse[]>> {
-  const { AssetId, Audio, Caption, Deleted, Key, MountScript, Name, Paint } = world.components;
+  const { AssetId, Audio, Caption, Deleted, Key, MountScript, Name, Paint, Template } = world.components;
   const found = new Map<string, MediaUse[]>();
   const add = (assetId: string, layer: number, kind: UseKind, carrier: number) => {
     const uses = found.get(assetId) ?? [];
@@ -68,16 +68,17 @@ export async function scanMediaInUse(world: EditorWorld): Promise<Map<string, Me
     else add(AssetId[eid]!, eid, hasComponent(world, eid, Caption) ? "transcript" : "layer", eid);
   }
 
-  // A template names its pictures in its program.
+  // A template names its pictures in its settings, or in a program that nobody has read yet.
   for (const eid of queryEntities(world, [MountScript])) {
     if (!Key[eid]?.startsWith("velk:")) continue;
     const program = world.assets.get(MountScript.scriptAssetId[eid] ?? "");
-    const text =
-      program &&
-      (await readAssetFile(program).then(
-        (file) => file.text(),
-        () => null,
-      ));
+    const text = Template.family[eid]
+      ? JSON.stringify([Template.params[eid], Template.images[eid]])
+      : program &&
+        (await readAssetFile(program).then(
+          (file) => file.text(),
+          () => null,
+        ));
     if (!text) {
       const name = Name[eid] || Key[eid] || `entity ${eid}`;
       throw new Error(

@@ -1,4 +1,8 @@
+import { entityScreenQuad } from "@engine/canvas/camera";
+import { listTextKeyframes, toggleTextKeyframe } from "@engine/edit/keyframes";
 import { createStage, type Stage } from "@engine/render/draw/stage";
+import { hitTestEntity } from "@engine/render/hit";
+import { runFrameSystem } from "@engine/render/loop";
 import { createEntity, type EditorWorld, setComponent, TextAlign, TextBaseline } from "@engine/world/core";
 import { beforeAll, beforeEach, describe, expect, test } from "vitest";
 import {
@@ -113,6 +117,23 @@ describe("lines", () => {
     layoutText(world, text);
     expect([Chars[text], Position.x[text]]).toEqual(["Short", 100]);
     expect(centre()).toBe(before);
+  });
+
+  test("the frame of a text that changes over time is that of the words seen, though its box stays as wide", () => {
+    const { Chars, Computed } = world.components;
+    const text = addText(world, "Goodbye", { x: 100, y: 50 });
+    layoutText(world, text);
+    const box = Computed.width[text];
+    toggleTextKeyframe(world, text);
+    setComponent(world, listTextKeyframes(world, text)[0]!, Chars, "Hello world, again");
+    for (const name of ["motion", "velkTextMeasure"] as const) runFrameSystem(world, name);
+    stage.draw();
+    const { right } = inkOf();
+    const [, corner] = entityScreenQuad(world, text);
+    expect(Computed.width[text]).toBe(box);
+    expect(right).toBeGreaterThan(100 + box);
+    expect(Math.abs(corner.x - right)).toBeLessThan(8);
+    expect(hitTestEntity(world, text, { x: right - 2, y: 50 + heightOf(text) / 2 })).toBe(true);
   });
 
   test("words that run right to left stand in their reading order", () => {

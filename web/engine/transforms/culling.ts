@@ -1,18 +1,10 @@
 import { createSlots } from "@engine/basics";
 import { attachComponent, detachComponent, type EditorWorld, hasComponent } from "@engine/world/core";
 
-/** Tells whether a layer whose flat bounds miss the canvas is still seen on it, tilted in space. */
-type ProjectedVisibility = (world: EditorWorld, eid: number, width: number, height: number) => boolean;
-
-export const projectedVisibility = createSlots<{ isSeen: ProjectedVisibility }>("projected visibility", {
-  isSeen: () => false,
-});
-
-/** Tells of layers that leave copies of themselves outside their bounds. */
-export const copiedLayers = createSlots<{ isCopied: (world: EditorWorld, eid: number) => boolean }>(
-  "copied layers",
-  { isCopied: () => false },
-);
+/** For whoever knows how far layers draw: whether one whose flat bounds miss the canvas is still seen on it. */
+export const seenBeyondBox = createSlots<{
+  isSeen: (world: EditorWorld, eid: number, width: number, height: number) => boolean;
+}>("seen beyond box", { isSeen: () => false });
 
 /** Whether the flat bounds of a layer that was placed reach onto the canvas. */
 export function touchesCanvas({ canvas, components }: EditorWorld, eid: number): boolean {
@@ -24,11 +16,7 @@ export function touchesCanvas({ canvas, components }: EditorWorld, eid: number):
 function isTopLevelVisible(world: EditorWorld, eid: number): boolean {
   const { canvas } = world;
   if (!canvas) return true;
-  return (
-    touchesCanvas(world, eid) ||
-    projectedVisibility.isSeen(world, eid, canvas.width, canvas.height) ||
-    copiedLayers.isCopied(world, eid)
-  );
+  return touchesCanvas(world, eid) || seenBeyondBox.isSeen(world, eid, canvas.width, canvas.height);
 }
 
 export function updateCulling(world: EditorWorld, eid: number, parent: number | null): void {

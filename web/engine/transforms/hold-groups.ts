@@ -16,9 +16,24 @@ import { type Affine, applyAffine, isTranslation, type Point, twoDecimals } from
 import { ownMatrix } from "./adjustment";
 import { fillsParent, updateContainerSize } from "./container";
 import { positionForAnchor, readMatrix, transformOrigin, updateLocalTransform } from "./local";
+import { shiftPosition } from "./place";
 import { settleSubtree } from "./tree";
 
 type WritePosition = (eid: number, component: EditorWorld["components"]["Position"], at: Point) => void;
+
+/** Puts the pivot of a group at a point of its parent's space. One that flies is moved with its whole path. */
+function holdAt(world: EditorWorld, eid: number, { x, y }: Point, place: WritePosition): void {
+  const { Computed, Position } = world.components;
+  const exact = positionForAnchor(world, eid, { x, y }, transformOrigin(world, eid));
+  if (["position.x", "position.y"].some((name) => findKeyframeTrack(world, eid, name) !== null)) {
+    const by = { x: exact.x - (Computed.positionX[eid] ?? 0), y: exact.y - (Computed.positionY[eid] ?? 0) };
+    shiftPosition(world, eid, { x: twoDecimals(by.x), y: twoDecimals(by.y) });
+  } else {
+    const at = { x: twoDecimals(exact.x), y: twoDecimals(exact.y) };
+    if (at.x !== Position.x[eid] || at.y !== Position.y[eid]) place(eid, Position, at);
+  }
+  updateLocalTransform(world, eid);
+}
 
 /** The groups around an entity, the nearest first. */
 const groupsAround = (world: EditorWorld, eid: number): number[] =>
@@ -30,7 +45,7 @@ const groupsAround = (world: EditorWorld, eid: number): number[] =>
  * the group's position then makes up for its new middle.
  */
 export function holdGroups(world: EditorWorld, members: Iterable<number>, write?: WritePosition): () => void {
-  const { Deleted, Position } = world.components;
+  const { Deleted } = world.components;
   const place: WritePosition = write ?? ((eid, component, at) => setComponent(world, eid, component, at));
   const groups = new Set([...members].flatMap((eid) => groupsAround(world, eid)));
   const held = [...groups].map((eid) => ({
@@ -45,14 +60,9 @@ export function holdGroups(world: EditorWorld, members: Iterable<number>, write?
     for (const { eid, matrix } of held) {
       if (!entityExists(world, eid) || hasComponent(world, eid, Deleted)) continue;
       updateContainerSize(world, eid);
-      const isAnimated = ["position.x", "position.y"].some((name) => findKeyframeTrack(world, eid, name));
-      if (!isTranslation(matrix) && !isAnimated) {
-        const pivot = transformOrigin(world, eid);
-        const exact = positionForAnchor(world, eid, applyAffine(matrix, pivot.x, pivot.y), pivot);
-        const at = { x: twoDecimals(exact.x), y: twoDecimals(exact.y) };
-        if (at.x !== Position.x[eid] || at.y !== Position.y[eid]) place(eid, Position, at);
-      }
-      updateLocalTransform(world, eid);
+      const pivot = transformOrigin(world, eid);
+      if (isTranslation(matrix)) updateLocalTransform(world, eid);
+      else holdAt(world, eid, applyAffine(matrix, pivot.x, pivot.y), place);
     }
   };
 }
@@ -109,7 +119,8 @@ const turnedGroups = (world: EditorWorld): number[] =>
  * is hidden, or a text with another size. Between steps it notes where they are.
  */
 export function keepTurnedGroups(world: EditorWorld, turned = turnedGroups(world)): void {
-  const { LocalTransform, Position } = world.components;
+  const { LocalTransform } = world.components;
+  const follow: WritePosition = (eid, component, at) => setFollowing(world, eid, component, at);
   const known = heldGroups.get(world) ?? new Map<number, HeldGroup>();
   heldGroups.set(world, known);
   for (const eid of known.keys()) if (!turned.includes(eid)) known.delete(eid);
@@ -120,15 +131,10 @@ export function keepTurnedGroups(world: EditorWorld, turned = turnedGroups(world
     let matrix = readMatrix(LocalTransform, eid);
     const isSame = before?.own.every((value, at) => Object.is(value, own[at]));
     if (before && isSame && world.history.isTransacting && !isSamePlace(matrix, before.matrix)) {
-      const isAnimated = ["position.x", "position.y"].some((name) => findKeyframeTrack(world, eid, name));
-      if (!isAnimated) {
-        const pivot = transformOrigin(world, eid);
-        const at = positionForAnchor(world, eid, applyAffine(before.matrix, pivot.x, pivot.y), pivot);
-        setFollowing(world, eid, Position, { x: twoDecimals(at.x), y: twoDecimals(at.y) });
-        updateLocalTransform(world, eid);
-        own = placedBy(world, eid);
-        matrix = before.matrix;
-      }
+      const pivot = transformOrigin(world, eid);
+      holdAt(world, eid, applyAffine(before.matrix, pivot.x, pivot.y), follow);
+      own = placedBy(world, eid);
+      matrix = before.matrix;
     }
     known.set(eid, { own, matrix });
   }

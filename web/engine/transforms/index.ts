@@ -6,7 +6,7 @@ export {
   type TransformPass,
 } from "./adjustment";
 export { fillsParent, updateContainerSize } from "./container";
-export { copiedLayers, projectedVisibility, touchesCanvas, updateCulling } from "./culling";
+export { seenBeyondBox, touchesCanvas, updateCulling } from "./culling";
 export { holdGroups, keepTurnedGroups } from "./hold-groups";
 export {
   layerParts,

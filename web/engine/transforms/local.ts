@@ -146,14 +146,15 @@ export function updateWorldTransform(world: EditorWorld, eid: number, parent: nu
 
 /** The device-pixel bounds of the entity's box. */
 export function updateWorldBounds(world: EditorWorld, eid: number): void {
-  const { Computed, WorldTransform: placed, WorldBounds } = world.components;
+  const { Computed, TextCache, WorldTransform: placed, WorldBounds } = world.components;
   const a = placed.a[eid];
   const b = placed.b[eid];
   const c = placed.c[eid];
   const d = placed.d[eid];
-  const left = Computed.originX[eid] ?? 0;
+  const reach = TextCache.reach[eid];
+  const left = (Computed.originX[eid] ?? 0) + (reach ? reach.left : 0);
   const top = Computed.originY[eid] ?? 0;
-  const width = Computed.width[eid] ?? 0;
+  const width = reach ? reach.right - reach.left : (Computed.width[eid] ?? 0);
   const height = Computed.height[eid] ?? 0;
   const x = a * left + c * top + placed.e[eid];
   const y = b * left + d * top + placed.f[eid];

@@ -59,10 +59,12 @@ function authoredValue(world: EditorWorld, eid: number, channel: PropertyName): 
 }
 
 /** Where the position of a layer stands at the playhead. */
-export const shownPosition = (world: EditorWorld, eid: number): Point => ({
-  x: valueNow(world, eid, "position.x"),
-  y: valueNow(world, eid, "position.y"),
-});
+export function shownPosition(world: EditorWorld, eid: number): Point {
+  // Asked of every dragged layer in every frame.
+  const isAnimated = (world.components.Cache.keyframeTracks[eid]?.length ?? 0) > 0;
+  const read = isAnimated ? valueNow : authoredValue;
+  return { x: read(world, eid, "position.x"), y: read(world, eid, "position.y") };
+}
 
 /**
  * Works out what is shown of a layer at the playhead, and its matrix, for an edit that goes on before the next frame.

@@ -14,9 +14,9 @@ import {
   adjustmentLayers,
   applyAdjustmentTransforms,
   placeSubtree,
-  projectedVisibility,
   readMatrix,
   refreshTransforms,
+  seenBeyondBox,
   updateLocalTransform,
 } from ".";
 
@@ -96,9 +96,9 @@ test("a layer out of view sleeps with its children, unless it is seen there tilt
   const child = layer(0, 0, 10, 10, frame);
   refreshTransforms(world, frame);
   expect([frame, child].map((eid) => hasComponent(world, eid, Culled))).toEqual([true, true]);
-  lendSlots(projectedVisibility, { isSeen: (_world, eid) => eid === frame });
+  lendSlots(seenBeyondBox, { isSeen: (_world, eid) => eid === frame });
   placeSubtree(world, frame, null);
-  lendSlots(projectedVisibility, { isSeen: () => false });
+  lendSlots(seenBeyondBox, { isSeen: () => false });
   expect([frame, child].map((eid) => hasComponent(world, eid, Culled))).toEqual([false, false]);
   expect(world.history.undoLabels.at(-1)).not.toContain("Culled");
 });

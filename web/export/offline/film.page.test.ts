@@ -1,4 +1,12 @@
-import { addShaderEffect, findLayerEffect, setShaderParamKeyAtPlayhead } from "@engine/effects";
+import {
+  addShaderEffect,
+  addShaderPaint,
+  defaultEffectParams,
+  findLayerEffect,
+  getEffectByKey,
+  setShaderParamKeyAtPlayhead,
+  writeEffectParams,
+} from "@engine/effects";
 import "@engine/effects/drawing";
 import { fixtureAsset, paintedNumber } from "@engine/media/testing/fixtures";
 import { createImageEncoder } from "@engine/render/offline";
@@ -307,6 +315,30 @@ test("footage shows each of its frames for as long as it lasts, and none from be
   };
   await film(world, { scene, video: { fps: 60, resolution: 180 }, velkFrameSink });
   expect(numbers).toEqual(Array.from({ length: 20 }, (_, frame) => 100 + Math.floor(frame / 2)));
+});
+
+test("a paint that is worked out from a film's picture follows the film", async () => {
+  const { world } = await createStage();
+  const { AssetId, Cache, Paint } = world.components;
+  const scene = addScene(world, { width: 320, height: 180, length: 8 });
+  const clip = addClip(world, scene, { width: 320, height: 180, fill: 0 }, 0, 8);
+  const asset = await fixtureAsset("frames.mp4", { width: 320, height: 180, frameRate: 30, duration: 10 });
+  world.assets.set(asset.id, asset);
+  const fill = Cache.fills[clip]![0]!;
+  setComponent(world, fill, Paint, PaintKind.VIDEO);
+  setComponent(world, fill, AssetId, asset.id);
+  const heatmap = getEffectByKey("heatmap")!;
+  const paint = addShaderPaint(world, clip, heatmap);
+  writeEffectParams(world, paint, heatmap, { ...defaultEffectParams(heatmap), speed: 0 });
+  const pictures = new Set<string>();
+  const velkFrameSink: FrameSink = {
+    start() {},
+    add: (context) => void pictures.add(context.getImageData(0, 0, 320, 180).data.join()),
+    finish() {},
+    cancel() {},
+  };
+  await film(world, { scene, video: { resolution: 180 }, velkFrameSink });
+  expect(pictures.size).toBe(8);
 });
 
 test("a volume counts from its own frame", async () => {

@@ -1,12 +1,11 @@
-import { createZoomLayer, dedupeZoomLayerKeys, retimeZoomLayers, zoomClipsOf, zoomIdOf } from "@engine/clips";
-import { deleteEntity, type EditorWorld, onWorldCreated } from "@engine/world/core";
+import { dedupeZoomLayerKeys, zoomClipsOf } from "@engine/clips";
+import { type EditorWorld, onWorldCreated } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
-import { FAMILIES } from "../registry/families";
-import type { TemplateClip } from "../registry/family";
-import { currentTemplate } from "./run";
-import { editTemplate } from "./save";
-import { getTemplateDrawingSurface, hostKind, listTemplateMounts } from "./surfaces";
-import type { TemplateHeader } from "./text";
+import { editTemplate } from "./edit";
+import { clipsOf, layOutClips, placedClips, textOf } from "./placed-clips";
+import { currentTemplate } from "./settings";
+import { hostKind, listTemplateMounts } from "./surfaces";
+import type { TemplateSettings } from "./text";
 
 /**
  * Some parts of a template, such as the zooms of a recording, are clips in its frame: the timeline, copies and the
@@ -23,49 +22,8 @@ function agreedIn(world: EditorWorld): Map<number, string> {
   return frames;
 }
 
-/** In whole frames: that is how clips lie. */
-const textOf = (world: EditorWorld, clips: readonly TemplateClip[]) =>
-  clips
-    .map(({ id, label, start, end }) =>
-      [id, label, ...[start, end].map((time) => Math.round(time * world.frameRate))].join(),
-    )
-    .sort()
-    .join(";");
-
-type Described = Pick<TemplateHeader, "template" | "params">;
-const clipsOf = ({ template }: Described) => FAMILIES.get(template)?.clips;
-
-function placedClips(world: EditorWorld, host: number): (TemplateClip & { clip: number })[] {
-  const { Delay, Name, Trim } = world.components;
-  const surface = getTemplateDrawingSurface(world, host);
-  const first = surface === null || surface === host ? 0 : (Delay[surface] ?? 0);
-  return zoomClipsOf(world, host).map((clip) => {
-    const begin = (Delay[clip] ?? 0) - first;
-    const [start, end] = [Trim.start[clip] ?? 0, Trim.end[clip] ?? 0].map(
-      (frame) => (begin + frame) / world.frameRate,
-    );
-    return { clip, id: zoomIdOf(world, clip)!, label: Name[clip] ?? "", start, end };
-  });
-}
-
-/** Makes the clips lie as the template says. */
-export function layOutClips(world: EditorWorld, host: number, template: Described): void {
-  const wanted = clipsOf(template)?.list(template.params) ?? [];
-  const present = new Set<string>();
-  for (const { clip, id } of placedClips(world, host)) {
-    if (!present.has(id) && wanted.some((entry) => entry.id === id)) present.add(id);
-    else deleteEntity(world, clip);
-  }
-  const inFrames = wanted.map(({ id, label, start, end }) => {
-    const startFrame = Math.round(start * world.frameRate);
-    return { id, label, startFrame, endFrame: Math.max(startFrame + 1, Math.round(end * world.frameRate)) };
-  });
-  for (const entry of inFrames) if (!present.has(entry.id)) createZoomLayer(world, host, entry);
-  retimeZoomLayers(world, host, inFrames);
-}
-
 /** Takes over what was done to the clips. */
-function readClips(world: EditorWorld, host: number, template: TemplateHeader): void {
+function readClips(world: EditorWorld, host: number, template: TemplateSettings): void {
   const family = clipsOf(template)!;
   const originals = dedupeZoomLayerKeys(world, host);
   const clips = placedClips(world, host).map(({ clip: _clip, ...placed }) => ({
@@ -118,7 +76,7 @@ onWorldCreated((world) => {
 export function withClips(
   world: EditorWorld,
   host: number,
-  template: TemplateHeader,
+  template: TemplateSettings,
   params: TemplateParams,
 ): TemplateParams {
   const family = clipsOf(template);

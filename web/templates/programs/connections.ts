@@ -17,9 +17,9 @@ import {
 import type { TemplateParams } from "@engine/world/templates";
 import { AVATAR_KEYS } from "../chrome/brush";
 import { drawnScreenOf } from "../chrome/screens";
+import { editTemplate } from "./edit";
 import { addToSlots } from "./media";
-import { currentTemplate } from "./run";
-import { editTemplate } from "./save";
+import { currentTemplate } from "./settings";
 import { hostKind, listTemplateMounts, topOf } from "./surfaces";
 
 /** Frames that templates show in their slots are connected to them. */

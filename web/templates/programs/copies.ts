@@ -1,12 +1,13 @@
 import { remapTemplateImages, templateImageKeys, trackTemplateClone } from "@engine/world/commands";
-import { type EditorWorld, parentOf } from "@engine/world/core";
+import { type ComponentData, type EditorWorld, parentOf } from "@engine/world/core";
+import type { EntityRow } from "@engine/world/rows";
 import { FAMILIES } from "../registry/families";
-import { liveTemplate } from "./live";
-import { showTemplates, showUnsaved } from "./run";
-import { editTemplate, scheduleTemplatePersist } from "./save";
+import { editTemplate } from "./edit";
+import { readProgramTemplate } from "./read";
+import { showTemplates } from "./run";
 import { moveShotOutOfFrame } from "./shots";
 import { hostKind } from "./surfaces";
-import { generateTemplateProgram, readStored } from "./text";
+import { generateTemplateProgram, readStored, type TemplateHeader } from "./text";
 
 /**
  * Shows copied templates. Where frames that they show were copied with them, they show those copies, as part of the
@@ -18,18 +19,6 @@ export function showCopies(
   keys: ReadonlyMap<string, string>,
 ): Promise<void> {
   const { history } = world;
-  const { Key, MountScript } = world.components;
-  const originals = new Map([...keys].map(([original, copy]) => [copy, original]));
-  for (const copy of copies) {
-    const template = liveTemplate(
-      world,
-      originals.get(Key[copy] ?? "") ?? "",
-      MountScript.scriptAssetId[copy] ?? "",
-    );
-    if (!template) continue;
-    showUnsaved(world, copy, template);
-    scheduleTemplatePersist(world, copy);
-  }
   const follow = async () => {
     await history.whenFree();
     const step = history.newestSerial;
@@ -48,6 +37,19 @@ export function showCopies(
     }
   };
   return trackTemplateClone(follow());
+}
+
+/** What describes a copied template to other projects. */
+export async function describeCopied(world: EditorWorld, row: EntityRow): Promise<TemplateHeader> {
+  const { scriptAssetId } = row.MountScript as { scriptAssetId: string };
+  const settings = row.Template as ComponentData<EditorWorld["components"]["Template"]> | undefined;
+  const size = row.Size as { width: number; height: number } | undefined;
+  if (!settings?.family || !size || settings.program !== scriptAssetId)
+    return readProgramTemplate(world, scriptAssetId);
+  const { family: template, name = "", params = {}, images = [], version } = settings;
+  const { width, height } = size;
+  const host = row.Scene ? "scene" : "layer";
+  return { template, name, params, images, width, height, host, ...(version && { version }) };
 }
 
 /** The program for a template that another project describes; null for one that this version can't show. */

@@ -23,10 +23,12 @@ import type { TemplateFamily, TemplatePreset } from "../registry/family";
 import { showClips } from "./clips";
 import { withWholeFrames } from "./keyed-params";
 import { withMedia, withoutBackground } from "./media-params";
-import { loadFamily, showTemplates } from "./run";
+import { showTemplates } from "./run";
+import { loadFamily, setTemplate } from "./settings";
 import { placeAboveHostLayer } from "./stacking";
 import { DEFAULT_TEMPLATE_SIZE, followTemplate, lengthOf, neededHeight, showChosen } from "./surroundings";
 import { generateTemplateProgram } from "./text";
+import { TEMPLATE_CODEGEN_VERSION } from "./version";
 
 const FRAME_GAP = 100;
 /** A template fills its frame, also once that is resized. */
@@ -66,22 +68,19 @@ async function writeNew(
   const key = `velk:${slug}-${nanoid(6)}`;
   const loopSec = family.loopSec(params);
   const { width, height } = size;
-  const stored = {
+  const settings = {
     template: family.id,
     name,
     params: withoutBackground(family, params),
     images,
-    width,
-    height,
-    host,
+    version: TEMPLATE_CODEGEN_VERSION,
   };
-  const { id: scriptAssetId } = await saveScriptAsset(
-    world,
-    generateTemplateProgram(stored, { key, loopSec, startFrames }),
-  );
+  const text = generateTemplateProgram({ ...settings, width, height, host }, { key, loopSec, startFrames });
+  const { id: scriptAssetId } = await saveScriptAsset(world, text);
   const { Key, MountPath, MountScript } = world.components;
   const mount = (entity: number) => {
     const mountId = nanoid();
+    setTemplate(world, entity, settings, scriptAssetId);
     setComponent(world, entity, Key, key);
     setComponent(world, entity, MountPath, { mountId, path: "0" });
     setComponent(world, entity, MountScript, { mountId, scriptAssetId });

@@ -11,7 +11,7 @@ import {
   stackingOrderOf,
 } from "@engine/world/core";
 import type { TemplateFamily } from "../registry/family";
-import type { TemplateHeader } from "./text";
+import type { TemplateSettings } from "./text";
 
 /** The sequence that plays the sound of the film in a template. */
 const KEY = "velk-film-sound";
@@ -20,7 +20,7 @@ const KEY = "velk-film-sound";
 export const isFilmSound = (world: EditorWorld, layer: number): boolean =>
   world.components.Key[layer] === KEY;
 
-type Shown = Pick<TemplateHeader, "params" | "images">;
+type Shown = Pick<TemplateSettings, "params" | "images">;
 
 /**
  * Brings the sound of a template's film to where its picture is, inside the caller's step. It is layers like any other,

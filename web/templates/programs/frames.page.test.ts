@@ -30,7 +30,7 @@ import {
   moveTemplateIntoFrame,
   nestFrame,
 } from ".";
-import { currentTemplate } from "./run";
+import { currentTemplate } from "./settings";
 
 const flicker = FAMILIES.get("flicker01")!;
 const [RED, GREEN, BLUE] = ["255,0,0", "0,255,0", "0,0,255"];

@@ -7,14 +7,23 @@ import { readSlotTrims, SLOT_TRIMS_KEY } from "../slots/edits";
 import { velkVideoSourceTime } from "../slots/timing";
 import { isLeftToTemplate } from "./among-cards";
 import { showClips } from "./clips";
-import { showCopies, writeDescribed } from "./copies";
-import { liveTemplate, recallLeft } from "./live";
-import { countFailedTemplatesUnder, readProgramTemplate, shownTemplate, showTemplates } from "./run";
-import { finishSaving, resumeSaving, saveTemplateParams, setTemplateDuration } from "./save";
-import { isWholeFrame } from "./shots";
+import { describeCopied, showCopies, writeDescribed } from "./copies";
+import { saveTemplateParams, setTemplateDuration } from "./edit";
+import { takeOverLeftSettings } from "./left";
+import { countFailedTemplatesUnder, shownTemplate, showTemplates } from "./run";
+import { finishSaving, resumeSaving } from "./save";
+import { isWholeFrame } from "./settings";
 import { noteFrameChange, shareFrames } from "./shown-frames";
 import { canSplitFilm, splitScreenVideo } from "./split";
-import { getTemplateDrawingSurface, hostKind, listTemplateMounts } from "./surfaces";
+import { getTemplateDrawingSurface, hostKind } from "./surfaces";
+
+// What a placed template is called here:
+// - its host, or mount, is the entity that shows it: a frame of its own, or a layer of another frame (`surfaces.ts`)
+// - its surface is the layer with the fill that it draws into
+// - its settings are the component `Template` of the host (`settings.ts`), which people change in steps (`edit.ts`)
+// - its program is a text that says the same to those who know no settings but by it: earlier versions, in stored
+//   projects and in other people's open pages (`text.ts`, read in `read.ts`, written in `save.ts`)
+// - its run is the painter at work (`run.ts`)
 
 export { ownGradient, withBackdrop } from "./backdrop";
 export {
@@ -34,6 +43,7 @@ export {
   readyLayer,
   showPlaced,
 } from "./create";
+export { editTemplate } from "./edit";
 export { isFilmSound } from "./film-sound";
 export { paramChannel, withKeyframes } from "./keyed-params";
 export { addMediaToTemplate, isSlotMedia, isTemplateFull, replaceTemplateMedia } from "./media";
@@ -42,8 +52,9 @@ export { paramsAtPlayhead, shownParams } from "./param-keyframes";
 export { type LayerPlacement, placeLayer, placementOf, placementsFor } from "./placement";
 export { isPreviewed, previewTemplate } from "./previews";
 export { replaceTemplate } from "./replace";
-export { isTemplateMissing, loadedFamily, shownTemplate } from "./run";
-export { editTemplate, finishSaving } from "./save";
+export { isTemplateMissing, shownTemplate } from "./run";
+export { finishSaving } from "./save";
+export { loadedFamily } from "./settings";
 export {
   moveGroupOfShotsToOwnFrame,
   moveShotOutOfFrame,
@@ -61,6 +72,7 @@ export { checkTemplateUpdate, updateTemplate } from "./updates";
 provide(services, { passesPointerThrough: (world, eid) => hostKind(world, eid) === "layer" });
 
 const due = new WeakSet<EditorWorld>();
+const opened = new WeakSet<EditorWorld>();
 
 provide(templates, {
   getTemplateDrawingSurface: getTemplateDrawingSurface,
@@ -81,22 +93,20 @@ provide(templates, {
   },
   velkVideoSourceTime,
   async realizeMounts(world) {
-    const { Key, MountScript } = world.components;
-    const programs = listTemplateMounts(world).map(
-      (mount) => [Key[mount] ?? "", MountScript.scriptAssetId[mount] ?? ""] as const,
-    );
-    await recallLeft(world, new Map(programs));
     await showTemplates(world);
+    if (world.mode === "realtime" && !opened.has(world)) {
+      opened.add(world);
+      await takeOverLeftSettings(world);
+      void resumeSaving(world);
+    }
     showClips(world);
-    resumeSaving(world);
   },
   copied: (world, copies, keys) => void showCopies(world, copies, keys),
   shareFrames,
   isDrawnByTemplate: isLeftToTemplate,
   keyChanged: noteFrameChange,
   writeProgram: writeDescribed,
-  describe: async (world, key, program) =>
-    liveTemplate(world, key, program) ?? (await readProgramTemplate(world, program)),
+  describe: describeCopied,
   scriptInUse(world) {
     // An undo or another device brings it together with the layers that it needs.
     if (world.suspended.rows || world.mode !== "realtime" || due.has(world)) return;

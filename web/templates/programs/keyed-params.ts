@@ -2,7 +2,7 @@ import { keyframesOf, replaceTrackKeyframes } from "@engine/world/animation";
 import { deleteEntity, type EditorWorld } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import { type ParamTracks, readParamTracks } from "../draw/tracks";
-import type { TemplateHeader } from "./text";
+import type { TemplateSettings } from "./text";
 
 /**
  * Keyframes of a template's settings are tracks of the layer that it draws into, like those of any layer: the
@@ -35,7 +35,7 @@ export function tracksOf(world: EditorWorld, layer: number, family: string): Par
 export function withKeyframes(
   world: EditorWorld,
   layer: number,
-  { template, params }: TemplateHeader,
+  { template, params }: TemplateSettings,
 ): TemplateParams {
   const tracks = tracksOf(world, layer, template);
   const isKeyed = Object.keys(tracks).length > 0;
@@ -62,7 +62,7 @@ export function withWholeFrames(world: EditorWorld, params: TemplateParams): Tem
 export function placeKeyframes(
   world: EditorWorld,
   layer: number,
-  { template, params }: Pick<TemplateHeader, "template" | "params">,
+  { template, params }: Pick<TemplateSettings, "template" | "params">,
 ): void {
   const stored = Object.entries(readParamTracks(params));
   if (!stored.length || Object.keys(tracksOf(world, layer, template)).length) return;
@@ -76,7 +76,7 @@ export function placeKeyframes(
 export function writeParamTracksToEntities(
   world: EditorWorld,
   layer: number,
-  { template, params }: Pick<TemplateHeader, "template" | "params">,
+  { template, params }: Pick<TemplateSettings, "template" | "params">,
 ): void {
   const next = readParamTracks(params);
   for (const key of new Set([...Object.keys(tracksOf(world, layer, template)), ...Object.keys(next)])) {

@@ -7,7 +7,7 @@ import type { TemplateFamily } from "../registry/family";
 import { readSlotTrims, visibleSlotImages } from "../slots/edits";
 import { isSampleCardPath } from "../slots/sample-cards";
 import { trimmedVideoDuration } from "../slots/timing";
-import type { TemplateHeader } from "./text";
+import type { TemplateSettings } from "./text";
 
 /** What a template sets by the photos and films in its slots. */
 
@@ -48,7 +48,7 @@ export const withoutBackground = (
 /** The size of the picture that a template shows first; null where there is none. */
 export function firstPictureSize(
   world: EditorWorld,
-  { template, images, params }: Pick<TemplateHeader, "template" | "images" | "params">,
+  { template, images, params }: Pick<TemplateSettings, "template" | "images" | "params">,
 ): PictureSize | null {
   const [image] = visibleSlotImages(images, params, FAMILIES.get(template)?.slots?.(params));
   if (!image) return null;

@@ -2,9 +2,9 @@ import type { EditorWorld } from "@engine/world/core";
 import { FAMILIES } from "../registry/families";
 import { isSampleCardPath } from "../slots/sample-cards";
 import { addImages, newSlot, slotsOf, withImage, withSlots } from "../slots/slots";
+import { editTemplate } from "./edit";
 import { shownTemplate } from "./run";
-import { editTemplate } from "./save";
-import type { TemplateHeader } from "./text";
+import type { TemplateSettings } from "./text";
 
 const SHOWN_TYPES = new Set<string | undefined>(["IMAGE", "VIDEO"]);
 
@@ -12,10 +12,11 @@ const SHOWN_TYPES = new Set<string | undefined>(["IMAGE", "VIDEO"]);
 export const isSlotMedia = (world: EditorWorld, assetId: string): boolean =>
   SHOWN_TYPES.has(world.assets.get(assetId)?.type);
 
-const slotCount = ({ template, params }: TemplateHeader) =>
+const slotCount = ({ template, params }: TemplateSettings) =>
   FAMILIES.get(template)?.slots?.(params) ?? Number.POSITIVE_INFINITY;
 
-const ownImages = ({ images }: TemplateHeader) => images.filter((image) => image && !isSampleCardPath(image));
+const ownImages = ({ images }: TemplateSettings) =>
+  images.filter((image) => image && !isSampleCardPath(image));
 
 /** Whether all slots of a template hold pictures of the person's, so that the next one takes the place of another. */
 export function isTemplateFull(world: EditorWorld, host: number): boolean {

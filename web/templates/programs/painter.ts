@@ -31,7 +31,7 @@ import { withPreview } from "./previews";
 import { forgetShownCards, heldPartOf, registerTemplateCardHits } from "./shown-cards";
 import { slotMediaOf } from "./slot-media";
 import { templateHostOf } from "./surfaces";
-import type { TemplateHeader } from "./text";
+import type { TemplateSettings } from "./text";
 
 /** Times that fall a hair short of a frame belong to it. */
 const TOLERANCE = 1e-4;
@@ -81,12 +81,12 @@ export function drawTemplateFrame(
 export function createTemplatePainter(
   world: EditorWorld,
   layer: number,
-  current: () => TemplateHeader | null,
+  current: () => TemplateSettings | null,
   family: FamilyContents,
 ): PaintHost {
   type SlotMediaHolder = ReturnType<typeof slotMediaOf>;
   let slots: { image: string; media: SlotMediaHolder }[] = [];
-  let read: TemplateHeader | null = null;
+  let read: TemplateSettings | null = null;
   /** What is shown now, with its slots: those that keep their picture keep it open. */
   const shown = () => {
     const template = current();
@@ -126,7 +126,7 @@ export function createTemplatePainter(
   };
   const hostOf = () => templateHostOf(world, layer) ?? layer;
   const secondsNow = () => layerLocalFrame(world, layer) / world.frameRate;
-  let heard: { template: TemplateHeader; sound: SurfaceSound } | null = null;
+  let heard: { template: TemplateSettings; sound: SurfaceSound } | null = null;
   let isLoadedAhead = false;
   let repaints = 0;
   const painter = openFamily(family, {

@@ -8,7 +8,7 @@ import { templates } from "@engine/world/templates";
 import { expect, test } from "vitest";
 import { FAMILIES } from "../registry/families";
 import { finishSaving, mountTemplatePreset, paramChannel, replaceTemplate, shownParams } from ".";
-import { readTemplateHeader } from "./run";
+import { readTemplateHeader } from "./read";
 
 const carousel = FAMILIES.get("carousel01")!;
 

@@ -17,10 +17,11 @@ import {
 } from "../draw/tracks";
 import { sliderValue } from "../registry/controls";
 import { FAMILIES } from "../registry/families";
+import { editTemplate } from "./edit";
 import { CHANNEL_PREFIX, paramChannel, tracksOf, withKeyframes } from "./keyed-params";
-import { currentTemplate, loadedFamily, showUnsaved } from "./run";
-import { editTemplate, scheduleTemplatePersist } from "./save";
-import { getTemplateDrawingSurface, hostKind, listTemplateMounts, templateHostOf } from "./surfaces";
+import { scheduleTemplatePersist } from "./save";
+import { currentTemplate, loadedFamily } from "./settings";
+import { getTemplateDrawingSurface, listTemplateMounts, templateHostOf } from "./surfaces";
 
 const UNIT = /^[\d.]+/;
 
@@ -83,38 +84,26 @@ registerPropertyFamily(CHANNEL_PREFIX, (world, layer, channel) => {
 const inOrder = (tracks: Record<string, unknown>) => JSON.stringify(Object.entries(tracks).sort());
 
 /**
- * Stores with a template its size, whether it is a frame, and the keyframes of its settings, whenever they changed,
- * wherever that was done. A setting whose last keyframe went keeps what is shown, in the same undo step.
+ * Stores with a template the keyframes of its settings whenever they changed, wherever that was done. A setting whose
+ * last keyframe went keeps what is shown, in the same undo step.
  */
 function rebakeTemplateTracks(world: EditorWorld, isStep: boolean): void {
-  const { Size } = world.components;
   for (const host of listTemplateMounts(world)) {
     const template = currentTemplate(world, host);
     const layer = getTemplateDrawingSurface(world, host);
     if (!template || layer === null) continue;
-    // As it was set: an animated one changes with every frame.
-    const size = {
-      width: Math.round(Size.width[host]) || template.width,
-      height: Math.round(Size.height[host]) || template.height,
-    };
-    const kind = hostKind(world, host) ?? template.host;
-    const isResized = size.width !== template.width || size.height !== template.height;
     const before = readParamTracks(template.params);
     const now = tracksOf(world, layer, template.template);
-    if (!isResized && kind === template.host && inOrder(before) === inOrder(now)) continue;
+    if (inOrder(before) === inOrder(now)) continue;
     const lost = Object.entries(before).filter(([key]) => !now[key]);
     const seconds = Math.round(layerLocalFrame(world, layer)) / world.frameRate;
     const kept = Object.fromEntries(lost.map(([key, track]) => [key, sampleParamTrack(track, seconds)]));
     if (isStep)
       editTemplate(world, host, "Remove keyframe", ({ params }) => ({ params: { ...params, ...kept } }));
     const current = currentTemplate(world, host) ?? template;
-    showUnsaved(world, host, {
-      ...current,
-      ...size,
-      host: kind,
-      params: withKeyframes(world, layer, current),
-    });
-    scheduleTemplatePersist(world, host);
+    const params = withKeyframes(world, layer, current);
+    setComponent(world, host, world.components.Template, { params }, false);
+    scheduleTemplatePersist(world);
   }
 }
 

@@ -7,7 +7,7 @@ import {
   stackingOrderOf,
 } from "@engine/world/core";
 import { FAMILIES } from "../registry/families";
-import { shownTemplate } from "./run";
+import { currentTemplate } from "./settings";
 import { getTemplateDrawingSurface, hostKind } from "./surfaces";
 
 /** Where a layer stands in a frame whose template is a scene in space: before it, among its cards or behind it. */
@@ -22,7 +22,7 @@ const isMarked = (world: EditorWorld, layer: number): boolean =>
 /** Only a frame lays layers beside its template; one that is a layer itself holds none. */
 const spaceOf = (world: EditorWorld, host: number) =>
   hostKind(world, host) === "scene"
-    ? FAMILIES.get(shownTemplate(world, host)?.template ?? "")?.space
+    ? FAMILIES.get(currentTemplate(world, host)?.template ?? "")?.space
     : undefined;
 
 /** Whether the template of its frame draws a layer among its cards. */

@@ -9,7 +9,9 @@ import { fixtureAsset, paintedNumber } from "@engine/media/testing/fixtures";
 import { notices } from "@engine/page";
 import { createImageEncoder } from "@engine/render/offline";
 import { addAsset, addScene, createStage } from "@engine/render/offline/testing";
+import { createProject, deleteProject, type ProjectStore, restoreWorld } from "@engine/store";
 import {
+  createEditorWorld,
   detachComponent,
   type EditorWorld,
   queryEntities,
@@ -29,8 +31,8 @@ import {
   replaceTemplate,
   shownTemplate,
 } from ".";
-import { liveTemplate } from "./live";
-import { parseTemplateHeader } from "./text";
+import { readTemplateHeader } from "./read";
+import { generateTemplateProgram, parseTemplateHeader } from "./text";
 
 const flicker = FAMILIES.get("flicker01")!;
 
@@ -205,20 +207,47 @@ test("a setting that is still being saved goes along with what is done next, and
   expect(await savedCount(surface)).toBe(16);
 });
 
-test("a setting that a redo took away doesn't come back when the project is opened again", async () => {
+test("what somebody changes who has an earlier version comes to what was changed here", async () => {
   const { world, frame, params } = await placed();
+  const { MountScript } = world.components;
+  const first = await readTemplateHeader(world, frame);
+  editTemplate(world, frame, "Edit", () => ({ params: { ...params, count: 12 } }));
+  const theirs = { ...first, params: { ...first.params, duration: 6 } };
+  const { id } = await saveScriptAsset(world, generateTemplateProgram(theirs, { key: "", loopSec: 6 }));
+  world.history.untrack(() => setComponent(world, frame, MountScript, { scriptAssetId: id }));
+  await vi.waitFor(() =>
+    expect(shownTemplate(world, frame)?.params).toMatchObject({ count: 12, duration: 6 }),
+  );
+  await finishSaving(world);
+  expect((await readTemplateHeader(world, frame)).params).toMatchObject({ count: 12, duration: 6 });
+  world.history.undo();
+  expect(shownTemplate(world, frame)?.params).toMatchObject({ count: 3, duration: 6 });
+});
+
+test("a setting is on disk with its layer, and what a redo took away doesn't come back", async () => {
+  const { id } = await createProject();
+  const open = () => createEditorWorld(id, new AudioContext());
+  const world = open();
   const wheel = FAMILIES.get("wheel01")!;
   const [preset] = (await wheel.load()).presets;
-  await replaceTemplate(world, frame, wheel, preset);
-  await finishSaving(world);
-  editTemplate(world, frame, "Edit", () => ({ params: { ...params, count: 7 } }));
-  await replaceTemplate(world, frame, wheel, preset);
+  const frame = await mountTemplatePreset(world, wheel, preset, { size: { width: 300, height: 300 } });
+  /** What another page would find if this one died now, before the template's program was written. */
+  const found = async () => {
+    await (world.store as ProjectStore).queue.flush();
+    const reopened = open();
+    await restoreWorld(reopened);
+    await templates.realizeMounts(reopened);
+    return shownTemplate(reopened, frame);
+  };
+  editTemplate(world, frame, "Edit", ({ params }) => ({ params: { ...params, count: 7 } }));
+  expect((await found())?.params.count).toBe(7);
+  await replaceTemplate(world, frame, flicker, { name: "Flicker 01", params: flicker.defaults });
   world.history.undo();
+  expect(await found()).toMatchObject({ template: "wheel01", params: { count: 7 } });
   world.history.redo();
-  await finishSaving(world);
-  const { Key, MountScript } = world.components;
-  const { world: reopened } = await createStage();
-  expect(liveTemplate(reopened, Key[frame], MountScript.scriptAssetId[frame]!)).toBeNull();
+  expect((await found())?.template).toBe("flicker01");
+  (world.store as ProjectStore).queue.close();
+  await deleteProject(id);
 });
 
 test("undo brings back the duration that a template took from its dragged clip", async () => {

@@ -2,13 +2,14 @@ import { copyEntities } from "@engine/clips/copies";
 import { fixtureAsset } from "@engine/media/testing/fixtures";
 import { createImageEncoder } from "@engine/render/offline";
 import { addAsset, addScene, createStage } from "@engine/render/offline/testing";
+import { isSameJson } from "@engine/store";
 import { type EditorWorld, stackingOrderOf } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import { CATALOGUE, type FamilyEntry, loadPreset } from "@templates/catalogue";
 import { expect, test } from "vitest";
 import { createMulberry32 } from "../draw/random";
 import { addTemplateLayer, editTemplate, mountTemplatePreset, replaceTemplate, shownTemplate } from ".";
-import { currentTemplate } from "./run";
+import { currentTemplate } from "./settings";
 import { getTemplateDrawingSurface, listTemplateMounts } from "./surfaces";
 
 /** Those in space take long to draw where there is no graphics card. */
@@ -67,7 +68,7 @@ const differences = (a: ImageData[], b: ImageData[]) =>
 
 /** All that is stored of a frame, with what its templates show in place of their programs. */
 function documentOf(world: EditorWorld, frame: number): unknown {
-  const records = copyEntities(world, frame).records.map(({ MountScript, ...row }) => row);
+  const records = copyEntities(world, frame).records.map(({ MountScript, Template, ...row }) => row);
   const shown = listTemplateMounts(world)
     .filter((mount) => records.some(({ eid }) => eid === mount))
     .map((mount) => [mount, currentTemplate(world, mount)]);
@@ -155,7 +156,7 @@ test("another template looks as if it had been placed with the pictures, and an 
     ].filter(Boolean);
     while (world.history.undoCount > steps) world.history.undo();
     const after = documentOf(world, frame);
-    if (JSON.stringify(after) !== JSON.stringify(before)) facts.push("another document after the undo");
+    if (!isSameJson(after, before)) facts.push("another document after the undo");
     if (facts.length) faults.push([name, ...facts]);
   }
   expect(faults).toEqual([]);

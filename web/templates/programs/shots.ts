@@ -12,7 +12,6 @@ import {
   attachComponent,
   ChildOf,
   ConstraintMode,
-  childrenInOrder,
   createEntity,
   deleteEntity,
   detachComponent,
@@ -22,7 +21,6 @@ import {
   hasComponent,
   moveToParent,
   noneOf,
-  parentOf,
   queryEntities,
   removeChild,
   setComponent,
@@ -32,8 +30,9 @@ import {
 import { invertAffine, multiplyAffine, resizeEntity } from "@engine/world/geometry";
 import { applyComponentRecord, serializeEntityRow } from "@engine/world/rows";
 import { FAMILIES } from "../registry/families";
-import { currentTemplate } from "./run";
+import { programOf } from "./read";
 import { scheduleTemplatePersist } from "./save";
+import { currentTemplate, setTemplate } from "./settings";
 import { placeAboveHostLayer } from "./stacking";
 import { getTemplateDrawingSurface, hostKind } from "./surfaces";
 import { lengthOf } from "./surroundings";
@@ -45,17 +44,17 @@ import { lengthOf } from "./surroundings";
 
 /** Lets another entity show a template, also to those who know it by its key. */
 function handOver(world: EditorWorld, from: number, to: number): void {
-  const { Key, MountPath, MountScript } = world.components;
+  const { Key, MountPath, MountScript, Template } = world.components;
   const key = Key[from] ?? "";
-  const mount = {
-    mountId: MountScript.mountId[from] ?? "",
-    scriptAssetId: MountScript.scriptAssetId[from] ?? "",
-  };
-  for (const component of [Key, MountPath, MountScript]) detachComponent(world, from, component);
+  const mount = { mountId: MountScript.mountId[from] ?? "", scriptAssetId: programOf(world, from) };
+  const template = currentTemplate(world, from);
+  const program = Template.program[from] ?? "";
+  for (const component of [Key, MountPath, MountScript, Template]) detachComponent(world, from, component);
+  if (template) setTemplate(world, to, template, program);
   setComponent(world, to, Key, key);
   setComponent(world, to, MountPath, { mountId: mount.mountId, path: "0" });
   setComponent(world, to, MountScript, mount);
-  scheduleTemplatePersist(world, to);
+  scheduleTemplatePersist(world);
 }
 
 /** What is set of a frame or layer itself, as a look and as a place. */
@@ -204,15 +203,6 @@ export function moveShotOutOfFrame(world: EditorWorld, layer: number): number {
   });
   activateScene(world, frame);
   return frame;
-}
-
-/** Whether a layer came with its frame and is still all that stands in it, such as a dock before its wallpaper. */
-export function isWholeFrame(world: EditorWorld, layer: number): boolean {
-  const frame = parentOf(world, layer);
-  const template = hostKind(world, layer) === "layer" ? currentTemplate(world, layer) : null;
-  const bringsFrame = template && FAMILIES.get(template.template)?.bringsFrame?.(template.params);
-  if (frame === null || !bringsFrame) return false;
-  return childrenInOrder(world, frame, [world.components.Geometry]).length === 1;
 }
 
 /** Makes the template of a frame a layer in its middle. Call it, like the next, inside a step. */

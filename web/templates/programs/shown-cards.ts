@@ -3,7 +3,7 @@ import type { SlotPlacement } from "../draw/cards";
 import type { HeldPart, Placed } from "../draw/painter";
 import { visibleImageSlotIndices } from "../slots/edits";
 import { getTemplateDrawingSurface, listTemplateMounts } from "./surfaces";
-import type { TemplateHeader } from "./text";
+import type { TemplateSettings } from "./text";
 
 /** A picture of a template where it lies now. */
 export interface ShownCard extends SlotPlacement {
@@ -27,7 +27,7 @@ const shown = new WeakMap<EditorWorld, Map<number, ShownCards>>();
 export function registerTemplateCardHits(
   world: EditorWorld,
   layer: number,
-  { params, images }: TemplateHeader,
+  { params, images }: TemplateSettings,
   placements: readonly Placed[],
   size: { width: number; height: number },
 ): void {

@@ -1,8 +1,7 @@
 import { copySubtree, liveSubtree, type SubtreeCopy } from "@engine/render/offline";
 import { findEntityByKey, templateImageKeys } from "@engine/world/commands";
 import { type EditorWorld, hasComponent, watchKey } from "@engine/world/core";
-import { keepLiveTemplates } from "./live";
-import { currentTemplate } from "./run";
+import { currentTemplate } from "./settings";
 
 /** Slots of templates can show other frames of the project, and these templates that show others again. */
 
@@ -31,7 +30,6 @@ function framesUsedByMounts(world: EditorWorld, entities: readonly number[]): Fr
 
 /** Takes the frames that templates show along into a copy of a world, which goes on showing them as they are now. */
 export function shareFrames(source: EditorWorld, copy: EditorWorld, entities: readonly number[]): void {
-  keepLiveTemplates(source, copy);
   taken.set(copy, taken.get(source) ?? framesUsedByMounts(source, entities));
 }
 

@@ -1,8 +1,8 @@
 import { layerLocalFrame } from "@engine/world/animation";
 import type { EditorWorld } from "@engine/world/core";
 import { FAMILIES } from "../registry/families";
-import { currentTemplate } from "./run";
-import { editTemplate } from "./save";
+import { editTemplate } from "./edit";
+import { currentTemplate } from "./settings";
 import { getTemplateDrawingSurface } from "./surfaces";
 
 /** Whether a template shows one film that can be cut on its timeline. */

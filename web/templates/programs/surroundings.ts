@@ -12,14 +12,13 @@ import type { TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
 import type { TemplateFamily, TemplatePreset } from "../registry/family";
 import { layGradient, ownGradient, showsGradient } from "./backdrop";
-import { layOutClips } from "./clips";
 import { followSound } from "./film-sound";
 import { placeKeyframes, removeKeyframes, writeParamTracksToEntities } from "./keyed-params";
 import { firstPictureSize } from "./media-params";
-import { loadedFamily } from "./run";
-import { isWholeFrame } from "./shots";
+import { layOutClips } from "./placed-clips";
+import { isWholeFrame, loadedFamily } from "./settings";
 import { getTemplateDrawingSurface, hostKind } from "./surfaces";
-import type { TemplateHeader } from "./text";
+import type { TemplateSettings } from "./text";
 
 /**
  * A template brings more than its picture: a size, a background, keyframes, clips and the sound of its film. All of it
@@ -29,7 +28,7 @@ import type { TemplateHeader } from "./text";
 /** The size of templates that bring none of their own. */
 export const DEFAULT_TEMPLATE_SIZE = { width: 1080, height: 1350 };
 
-type Described = Pick<TemplateHeader, "template" | "name" | "params" | "images">;
+type Described = Pick<TemplateSettings, "template" | "name" | "params" | "images">;
 
 /** Templates count 30 frames a second. */
 export const lengthOf = (seconds: number) => Math.max(1, Math.round(seconds * 30));

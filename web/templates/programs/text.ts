@@ -1,26 +1,41 @@
 import { isRecord } from "@contracts/values";
+import { readTemplateImages } from "@engine/world/rows";
 import type { TemplateHostKind, TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
 import { visibleSlotImages } from "../slots/edits";
 import { TEMPLATE_CODEGEN_VERSION } from "./version";
 
 /**
- * A placed template is stored as a program's text. It is data: its first line says all that there is to know, and
- * the application's own drawing shows it. Nothing ever runs the text, wherever it came from.
+ * Whoever doesn't know the settings of a placed template by its component knows them by a program's text. It is data: its
+ * first line says all that there is to know, and the application's own drawing shows it. Nothing ever runs the text,
+ * wherever it came from.
  */
-export interface TemplateHeader {
+export interface TemplateHeader extends TemplateSettings {
+  width: number;
+  height: number;
+  host: TemplateHostKind;
+}
+
+/** What a template shows, wherever it stands. */
+export interface TemplateSettings {
   /** Id of the family. */
   template: string;
   name: string;
   params: TemplateParams;
   /** Assets of the project, one for each slot, hidden ones included. */
   images: readonly string[];
-  width: number;
-  height: number;
-  host: TemplateHostKind;
   /** Of the program that it was read from, where that says so. */
   version?: number;
 }
+
+/** The settings as the component that holds them. */
+export const componentOf = ({ template: family, name, params, images, version = 0 }: TemplateSettings) => ({
+  family,
+  name,
+  params,
+  images,
+  version,
+});
 
 const TEMPLATE_HEADER_PREFIX = "// @velk-params ";
 
@@ -98,9 +113,6 @@ export function parseTemplateHeader(program: string): TemplateHeader | null {
   }
 }
 
-/** Far more than anybody gives one template; a damaged file could hold any number. */
-const MOST_IMAGES = 1000;
-
 /** A template as a program or another project describes it; null for anything else. */
 export function readStored(header: unknown): TemplateHeader | null {
   if (!isRecord(header)) return null;
@@ -110,10 +122,7 @@ export function readStored(header: unknown): TemplateHeader | null {
     template,
     name: typeof name === "string" ? name : "",
     params: FAMILIES.get(template)?.stored?.read(params) ?? params,
-    // An entry of another kind is an empty slot; those after it keep their places.
-    images: Array.isArray(images)
-      ? images.slice(0, MOST_IMAGES).map((image) => (typeof image === "string" ? image : ""))
-      : [],
+    images: readTemplateImages(images),
     width,
     height,
     host: host === "layer" ? "layer" : "scene",

@@ -13,7 +13,7 @@ import {
   moveTemplateIntoFrame,
   replaceTemplate,
 } from ".";
-import { currentTemplate } from "./run";
+import { currentTemplate } from "./settings";
 import { hostKind } from "./surfaces";
 
 const LISTED = ["carousel01", "flicker01", "wheel01", "screenrec01"].map((id) => FAMILIES.get(id)!);

@@ -1,9 +1,9 @@
 import type { EditorWorld } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
-import { currentTemplate } from "./run";
-import { editTemplate } from "./save";
-import type { TemplateHeader } from "./text";
+import { editTemplate } from "./edit";
+import { currentTemplate } from "./settings";
+import type { TemplateSettings } from "./text";
 import { TEMPLATE_CODEGEN_VERSION } from "./version";
 
 /** The version of stored programs since which a family has a parameter. Those not named are as old as any program. */
@@ -42,7 +42,7 @@ export interface TemplateUpdate {
  * What a template that an older version stored would gain by an update: settings that its family has had since, and
  * with them perhaps another length. Null when there is nothing to gain, or no telling.
  */
-export function findTemplateUpdate({ template, params, version }: TemplateHeader): TemplateUpdate | null {
+export function findTemplateUpdate({ template, params, version }: TemplateSettings): TemplateUpdate | null {
   const family = FAMILIES.get(template);
   if (!family || version === undefined || version >= TEMPLATE_CODEGEN_VERSION) return null;
   const since = PARAM_INTRODUCED_AT[template] ?? {};

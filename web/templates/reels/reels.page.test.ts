@@ -1,5 +1,6 @@
 import "@engine/effects/drawing";
-import { setTimelinePlayhead } from "@engine/clips";
+import { createCanvasTest } from "@engine/canvas/testing";
+import { selectEntities, setTimelinePlayhead } from "@engine/clips";
 import { createStage } from "@engine/render/offline/testing";
 import { updateTextAnimatorDelays } from "@engine/text-animator";
 import { keyframesOf } from "@engine/world/animation";
@@ -96,6 +97,27 @@ test("a smaller reel keeps all of its type inside, and gets it back when it grow
   world.history.undo();
   expect(Size.width[frame]).toBe(1080);
   expect(boxes()).toEqual(before);
+});
+
+test("a reel that is made smaller by its edge keeps its type inside, as one step", async () => {
+  const { world, drag, frame, dispose } = await createCanvasTest();
+  const { Size, TextStyle, WorldBounds: bounds } = world.components;
+  const reel = (await pinTypeReel(world, slugOf("crumb")))!;
+  world.camera = { a: 0.3, b: 0, c: 0, d: 0.3, e: 100, f: 50 };
+  selectEntities(world, [reel]);
+  frame();
+  const steps = world.history.undoCount;
+  const [edge, middle] = [bounds.maxX[reel], (bounds.minY[reel] + bounds.maxY[reel]) / 2];
+  drag([edge, middle], [edge - 140, middle]);
+  const width = Size.width[reel];
+  expect(width).toBeLessThan(700);
+  const texts = layersOf(world, reel).filter((layer) => TextStyle.fontSize[layer]);
+  for (const { x } of texts.map((layer) => seenBox(world, layer)!)) {
+    expect(x.from).toBeGreaterThan(0);
+    expect(x.to).toBeLessThan(width);
+  }
+  expect(world.history.undoCount).toBe(steps + 1);
+  dispose();
 });
 
 test.each([

@@ -115,6 +115,11 @@ export interface SyncPart {
   part: number;
   last: boolean;
   ops: LiveEditOp[];
+  /**
+   * The newest edit of each page that is in it, by the prefix of its ids: whoever lost the connection learns what had
+   * arrived. Stands in the last part.
+   */
+  got?: Record<string, number>;
 }
 
 /** The account's version on which the room's copy builds: whoever is in step has all that is in it. */
@@ -335,11 +340,13 @@ export function parsePresencePeer(value: unknown): PresencePeer | null {
   };
 }
 
-function parseSyncPart({ upTo, part, last, ops }: Fields): SyncPart | null {
+function parseSyncPart({ upTo, part, last, ops, got }: Fields): SyncPart | null {
   if (!isCount(upTo) || !isCount(part) || typeof last !== "boolean") return null;
   const parsed = parseLiveEditOps(ops, { mayBeEmpty: true });
-  return parsed && { upTo, part, last, ops: parsed };
+  if (got !== undefined && !(isFields(got) && Object.entries(got).every(isEditNumber))) return null;
+  return parsed && { upTo, part, last, ops: parsed, ...(got && { got: got as Record<string, number> }) };
 }
+const isEditNumber = ([prefix, count]: [string, unknown]) => matches(`${prefix}-${count}`, EDIT_ID);
 
 function parseSaved({ version, sha256 }: Fields): SavedVersion | null {
   return isCount(version) && matches(sha256, SHA256) ? { version, sha256 } : null;

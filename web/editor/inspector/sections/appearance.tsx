@@ -1,6 +1,6 @@
 import { regularPolygonPoints } from "@engine/canvas/tools";
 import { MAX_POLYGON_POINTS, MIN_POLYGON_POINTS, toggleHidden } from "@engine/edit/appearance";
-import { isAudioLayer, isRectangleLayer } from "@engine/edit/kinds";
+import { isAudioLayer, isMaskLayer, isRectangleLayer } from "@engine/edit/kinds";
 import { useLiveField } from "@engine/live";
 import { fadesByAnimation } from "@engine/text-animator";
 import { type BlendMode, hasComponent, setComponent } from "@engine/world/core";
@@ -25,6 +25,7 @@ export function AppearanceSection(props: { selection: ReadonlySet<number> }) {
   const { Appearance, Computed, Hidden } = world.components;
   const eid = firstOf(props.selection);
   const isHidden = useDocumentValue(() => hasComponent(world, eid, Hidden));
+  const isMask = useDocumentValue(() => isMaskLayer(world, eid));
   const opacity = useLiveField(Computed.opacity, eid, 1);
   const sharedOpacity = useShared(
     () => props.selection,
@@ -59,15 +60,18 @@ export function AppearanceSection(props: { selection: ReadonlySet<number> }) {
           keyframe={<LayerKey layer={eid} channel="opacity" isMoved={() => fadesByAnimation(world, eid)} />}
         />
       </LabelledRow>
-      <LabelledRow label="Blending">
-        <BlendModeSelect
-          label="Blend mode"
-          layers={props.selection}
-          value={blendMode()}
-          preview={preview}
-          onChange={(mode) => writeAll("Blend mode", { blendMode: mode })}
-        />
-      </LabelledRow>
+      {/* Of a mask only the shape and the strength are seen. */}
+      <Show when={!isMask()}>
+        <LabelledRow label="Blending">
+          <BlendModeSelect
+            label="Blend mode"
+            layers={props.selection}
+            value={blendMode()}
+            preview={preview}
+            onChange={(mode) => writeAll("Blend mode", { blendMode: mode })}
+          />
+        </LabelledRow>
+      </Show>
       <PolygonRow eid={eid} />
       <Show when={isRectangleLayer(world, eid) && !isAudioLayer(world, eid)}>
         <CornerRows eid={eid} />

@@ -63,11 +63,12 @@ export const projectPoint = (world: EditorWorld, eid: number, point: Point): Poi
 
 /** The device-pixel corners of the entity's box: top-left, top-right, bottom-right, bottom-left. */
 export function entityScreenQuad(world: EditorWorld, eid: number): Quad {
-  const { Computed } = world.components;
+  const { Computed, TextCache } = world.components;
   const matrix = entityScreenTransform(world, eid);
-  const left = Computed.originX[eid] ?? 0;
+  const reach = TextCache.reach[eid] ?? { left: 0, right: Computed.width[eid] ?? 0 };
+  const origin = Computed.originX[eid] ?? 0;
+  const [left, right] = [origin + reach.left, origin + reach.right];
   const top = Computed.originY[eid] ?? 0;
-  const right = left + (Computed.width[eid] ?? 0);
   const bottom = top + (Computed.height[eid] ?? 0);
   const quad: Quad = [
     applyAffine(matrix, left, top),

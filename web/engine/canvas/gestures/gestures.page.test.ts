@@ -88,6 +88,29 @@ test.each([0, 90])(
   },
 );
 
+test("a layer that an adjustment layer moves is taken out of its reach under the pointer", () => {
+  const { world, drag, frame } = test_;
+  const { AdjustmentLayer, Position, Rotation, WorldBounds } = world.components;
+  const scene = addBox(world, [0, 0, 400, 400], { scene: true, fill: 0xffffff });
+  const box = addBox(world, [100, 100, 40, 40], { parent: scene });
+  const adjustment = createEntity(world);
+  attachComponent(world, adjustment, AdjustmentLayer);
+  appendChild(world, adjustment, scene);
+  resizeEntity(world, adjustment, { width: 400, height: 400 });
+  setComponent(world, adjustment, Position, { x: 60, y: 0 });
+  setComponent(world, adjustment, Rotation, 90);
+  setAdjustmentTargets(world, adjustment, [box]);
+  frame();
+  const middle = (): [number, number] => [
+    (WorldBounds.minX[box] + WorldBounds.maxX[box]) / 2,
+    (WorldBounds.minY[box] + WorldBounds.maxY[box]) / 2,
+  ];
+  select(box);
+  drag(middle(), [550, 300], { metaKey: true });
+  frame();
+  expect([world.entities.parents[box], ...middle()]).toEqual([undefined, 550, 300]);
+});
+
 test("a drag that sets out along one axis is taken back along both", () => {
   const { world, pointer, frame } = test_;
   const eid = addBox(world, [100, 100, 200, 100]);
@@ -210,6 +233,30 @@ test("dragging outside a corner turns the layer; Shift lands on steps of 15 degr
   drag(corner(start), corner(start + 40), { shiftKey: true });
   expect(world.components.Rotation[box]).toBe(45);
   expect(steps().at(-1)).toBe("Rotate");
+});
+
+test("a flying layer goes where it is dragged to, and turns without a new stop on its way", () => {
+  const { world, drag, frame } = test_;
+  const { Computed, Position } = world.components;
+  const scene = addBox(world, [0, 0, 700, 500], { scene: true, fill: 0xffffff });
+  const box = addBox(world, [300, 100, 100, 100], { parent: scene });
+  for (const [time, value] of [
+    [0, 0],
+    [9, 300],
+  ] as const)
+    setKeyframe(world, box, "position.x", { time, value });
+  Computed.localTime[scene] = 4;
+  frame();
+  select(box);
+  const corner = Computed.positionX[box] + 100;
+  drag([corner + 11, 211], [corner - 60, 240]);
+  const stops = () => keyframesOf(world, findKeyframeTrack(world, box, "position.x")!).length;
+  expect([stops(), world.components.Rotation[box] !== undefined]).toEqual([2, true]);
+  // To the very number that was set last.
+  expect(Position.x[box]).toBe(300);
+  drag([corner - 50, 150], [350, 150], { metaKey: true });
+  frame();
+  expect([stops(), Math.round(Computed.positionX[box])]).toEqual([3, 300]);
 });
 
 test("a marquee from the empty canvas takes scenes whole, one inside a scene its layers", () => {

@@ -29,7 +29,6 @@ import {
   entityExists,
   hasComponent,
   parentOf,
-  sceneOf,
   selectedLayers,
 } from "@engine/world/core";
 import { type Affine, applyAffine, multiplyAffine, type Point, type Quad } from "@engine/world/geometry";
@@ -38,7 +37,14 @@ import { createDragWriter, type DragWriter } from "./drag-writer";
 import { type HeldView, holdView } from "./held-view";
 import { setLift } from "./lift";
 import { draggedLayers, invertible, placeAnchor, snapshotOf } from "./placement";
-import { type DropPlace, dropPlaceAt, isKeptByKeyframes, noteOriginals, reparentDragged } from "./reparent";
+import {
+  type DropPlace,
+  dropPlaceAt,
+  homeScene,
+  isKeptByKeyframes,
+  noteOriginals,
+  reparentDragged,
+} from "./reparent";
 import { dragsInside, gestureServices, isLiftedByMoves, notifyDrop, pressInnerDrags } from "./rules";
 import { pickThroughFrame } from "./selection-zone";
 import { beginGestureStep, isBeyondSlop } from "./transaction";
@@ -50,9 +56,11 @@ interface MovedLayer {
   anchorAt: Point;
   /** From that space to device pixels of the held view. */
   space: Affine;
-  /** The middle of its box, in device pixels of the held view. */
-  middle: Point;
-  /** The scene around it, and those over which it lay without being in them. */
+  /** Takes a way in those pixels into that space. */
+  toParent: Affine;
+  /** The corners of its box, in device pixels of the held view. */
+  box: readonly [Point, Point];
+  /** The innermost scene around it, and those over which it lay without being in them. */
   scene: number | null;
   beneath: readonly number[];
   moment: ShownMoment;
@@ -107,8 +115,12 @@ function captureSelection(current: Move): void {
           home: parentOf(world, eid),
           anchorAt: applyAffine(snapshot.localTransform, anchor.x, anchor.y),
           space: snapshot.parentTransform,
-          middle: { x: (minX[eid] + maxX[eid]) / 2, y: (minY[eid] + maxY[eid]) / 2 },
-          scene: sceneOf(world, eid),
+          toParent: withoutTranslation(invertible(snapshot.parentTransform)),
+          box: [
+            { x: minX[eid], y: minY[eid] },
+            { x: maxX[eid], y: maxY[eid] },
+          ],
+          scene: homeScene(world, eid),
           beneath: path.filter((scene) => !around.includes(scene)),
           moment: shownMomentOf(world, eid),
         },
@@ -182,8 +194,8 @@ function duplicate(current: Move): void {
 }
 
 /**
- * Lets the dragged layers change their scenes. The one under the pointer leads: those of its scene go where it goes, and
- * when it goes nowhere, nobody does. Others go by their own middle.
+ * Lets the dragged layers change their scenes. The one under the pointer leads: those of its scene go where it goes, as
+ * far as they can be seen there, and when it goes nowhere, nobody does. Others go by their own middle.
  */
 function followScenes({ world, writer, layers, view }: Move, event: GestureEvent, travel: Point): void {
   const follow = (layer: MovedLayer, to: DropPlace) => {
@@ -196,19 +208,26 @@ function followScenes({ world, writer, layers, view }: Move, event: GestureEvent
   const wasAway = isAway();
   follow(first, place);
   if (!wasAway && !isAway()) return;
+  const to = parentOf(world, first.eid);
   for (const layer of layers) {
     if (layer === first || !isThere(world, layer.eid)) continue;
-    const { scene, middle } = layer;
-    const own = () => dropPlaceAt(world, view.now({ x: middle.x + travel.x, y: middle.y + travel.y }));
-    follow(layer, scene === first.scene ? place : own());
+    const [low, high] = layer.box.map(({ x, y }) => view.now({ x: x + travel.x, y: y + travel.y }));
+    const goesAlong = layer.scene === first.scene && (to === null || isSeenIn(world, to, low, high));
+    const middle = { x: (low.x + high.x) / 2, y: (low.y + high.y) / 2 };
+    follow(layer, goesAlong ? place : dropPlaceAt(world, middle));
   }
+}
+
+function isSeenIn({ components }: EditorWorld, scene: number, low: Point, high: Point): boolean {
+  const { minX, maxX, minY, maxY } = components.WorldBounds;
+  return low.x < maxX[scene] && high.x > minX[scene] && low.y < maxY[scene] && high.y > minY[scene];
 }
 
 const isThere = (world: EditorWorld, eid: number): boolean =>
   entityExists(world, eid) && !hasComponent(world, eid, world.components.Deleted);
 
 function step(current: Move, event: GestureEvent): void {
-  const { world, writer, view } = current;
+  const { world, writer } = current;
   if (dragsInside(world, event)) {
     current.inside = true;
     return;
@@ -219,16 +238,17 @@ function step(current: Move, event: GestureEvent): void {
     if (current.duplicates) duplicate(current);
   }
   if (!current.box) return;
+  const { view } = current;
   world.snapLines = [];
   let travel = pointerTravel(current, event);
   if (current.outline && !world.keys.has("mod")) travel = snapTravel(world, current.outline, travel);
   world.snapLines = world.snapLines.map(({ from, to }) => ({ from: view.now(from), to: view.now(to) }));
 
   followScenes(current, event, travel);
-  for (const { eid, home, anchorAt, space } of current.layers) {
+  for (const { eid, home, anchorAt, space, toParent } of current.layers) {
     if (!isThere(world, eid)) continue;
     const parent = parentOf(world, eid);
-    const shift = applyAffine(withoutTranslation(invertible(space)), travel.x, travel.y);
+    const shift = applyAffine(toParent, travel.x, travel.y);
     let at = { x: anchorAt.x + shift.x, y: anchorAt.y + shift.y };
     if (parent !== home) {
       const seen = view.now(applyAffine(space, at.x, at.y));

@@ -1,6 +1,6 @@
 import { isFocusedScene } from "@engine/canvas/hud/passes";
 import { type TransformSnapshot, transformSnapshots } from "@engine/canvas/snap";
-import { positionForAnchor, transformOrigin } from "@engine/transforms";
+import { positionForAnchor, shownPosition, transformOrigin } from "@engine/transforms";
 import { type EditorWorld, hasComponent, outermost, selectedLayers } from "@engine/world/core";
 import { type Affine, invertAffine, multiplyAffine, type Point } from "@engine/world/geometry";
 import type { DragWriter } from "./drag-writer";
@@ -45,7 +45,11 @@ export function placeAnchor(
   const { Position } = world.components;
   const exact = positionForAnchor(world, eid, at, anchor);
   const [x, y] = [Math.round(exact.x), Math.round(exact.y)];
-  if (hasComponent(world, eid, Position) && Position.x[eid] === x && Position.y[eid] === y) return;
+  const now = shownPosition(world, eid);
+  // What lies between two pixels and isn't moved stays there: a flying layer would get a keyframe for the rounding.
+  const isThere = (axis: "x" | "y", wanted: number) =>
+    now[axis] === wanted || Math.abs(now[axis] - exact[axis]) < 0.001;
+  if (hasComponent(world, eid, Position) && isThere("x", x) && isThere("y", y)) return;
   writer.set(eid, Position, { x, y });
 }
 

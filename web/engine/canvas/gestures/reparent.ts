@@ -47,7 +47,7 @@ export function dropPlaceAt(world: EditorWorld, point: Point): DropPlace {
 }
 
 /** The scene that a layer lies in, the innermost one; null on the canvas itself and in groups there. */
-const homeScene = (world: EditorWorld, eid: number): number | null =>
+export const homeScene = (world: EditorWorld, eid: number): number | null =>
   ancestorsOf(world, eid).find((above) => hasComponent(world, above, world.components.Scene)) ?? null;
 
 function hasPositionKeyframes(world: EditorWorld, eid: number): boolean {

@@ -1,5 +1,5 @@
 import { entityScreenTransform, isPanMode } from "@engine/canvas/camera";
-import { coverMaskedTime } from "@engine/clips";
+import { coverMaskedTime, reparentInPlace } from "@engine/clips";
 import { layerParts, positionForAnchor, transformOrigin } from "@engine/transforms";
 import {
   ancestorsOf,
@@ -77,8 +77,10 @@ export function addClipPath(world: EditorWorld): void {
   const { Expanded, IsMask, MaskMode } = world.components;
   world.history.transaction("Add clip path", () => {
     for (const shape of shapes) {
-      const place = placeWithin(world, target, shape);
-      moveToParent(world, shape, target);
+      const flies = (world.components.Cache.keyframeTracks[shape]?.length ?? 0) > 0;
+      const place = flies ? () => {} : placeWithin(world, target, shape);
+      if (flies) reparentInPlace(world, shape, target);
+      else moveToParent(world, shape, target);
       attachComponent(world, shape, IsMask);
       setComponent(world, shape, MaskMode, MASK_MODE_CLIP);
       coverMaskedTime(world, shape);

@@ -2,7 +2,13 @@ import { entityScreenTransform, isTilted, projectPoint } from "@engine/canvas/ca
 import { setPathKeyframe } from "@engine/edit/keyframes";
 import { toFlatPlane } from "@engine/render/hit";
 import { vectorPathGeometry, vectorPathScale } from "@engine/render/shape";
-import { holdGroups, readMatrix, transformOrigin, updateLocalTransform } from "@engine/transforms";
+import {
+  holdGroups,
+  readMatrix,
+  shiftPosition,
+  transformOrigin,
+  updateLocalTransform,
+} from "@engine/transforms";
 import { findKeyframeTrack, keyframesOf } from "@engine/world/animation";
 import {
   type EditorWorld,
@@ -108,7 +114,7 @@ const BOX_CHANNELS = [
 
 /** Brings the layer's box around its edited path; nothing moves on screen. */
 export function fitPathBox(world: EditorWorld, eid: number): void {
-  const { AnchorPosition, Computed, KeepAspectRatio, Keyframe, LocalTransform, Position, VectorPath } =
+  const { AnchorPosition, Computed, KeepAspectRatio, Keyframe, LocalTransform, VectorPath } =
     world.components;
   if (!hasVectorPath(world, eid)) return;
   // An animated box belongs to its keyframes.
@@ -152,8 +158,10 @@ export function fitPathBox(world: EditorWorld, eid: number): void {
   const shiftY = top + originY;
   // Where the position is that of the anchor, the anchor's own move is already in it.
   const places = hasComponent(world, eid, AnchorPosition) ? 0 : 1;
-  const x = twoDecimals((Position.x[eid] ?? 0) - places * originX + a * shiftX + c * shiftY);
-  const y = twoDecimals((Position.y[eid] ?? 0) - places * originY + b * shiftX + d * shiftY);
+  const shift = {
+    x: twoDecimals(a * shiftX + c * shiftY - places * originX),
+    y: twoDecimals(b * shiftX + d * shiftY - places * originY),
+  };
 
   const settleGroups = holdGroups(world, [eid]);
   world.history.transaction("Fit path box", () => {
@@ -168,7 +176,7 @@ export function fitPathBox(world: EditorWorld, eid: number): void {
     if (hasComponent(world, eid, KeepAspectRatio))
       setComponent(world, eid, KeepAspectRatio, { width, height });
     resizeEntity(world, eid, { width, height });
-    setComponent(world, eid, Position, { x, y });
+    shiftPosition(world, eid, shift);
     updateLocalTransform(world, eid);
     settleGroups();
   });

@@ -1,3 +1,4 @@
+import { shownPosition } from "@engine/transforms";
 import {
   type EditorWorld,
   GeometryKind,
@@ -26,7 +27,7 @@ function fittedBox(world: EditorWorld, layer: number, scene: number) {
 
 /** The selected layer, when it is one that lies in a scene and doesn't fill it yet. */
 function fitTarget(world: EditorWorld) {
-  const { Computed, Deleted, Geometry, Position, Scene, Selected } = world.components;
+  const { Computed, Deleted, Geometry, Scene, Selected } = world.components;
   const selected = queryEntities(world, [Selected, Geometry, noneOf(Deleted, Scene)]);
   const [layer] = selected;
   const scene = selected.length === 1 ? parentOf(world, layer) : null;
@@ -34,10 +35,8 @@ function fitTarget(world: EditorWorld) {
     return null;
   const box = fittedBox(world, layer, scene);
   if (!box) return null;
-  const isFitted =
-    box.width === Math.round(Computed.width[layer] ?? 0) &&
-    box.x === (Position.x[layer] ?? 0) &&
-    box.y === (Position.y[layer] ?? 0);
+  const { x, y } = shownPosition(world, layer);
+  const isFitted = box.width === Math.round(Computed.width[layer] ?? 0) && box.x === x && box.y === y;
   return isFitted ? null : { layer, box };
 }
 

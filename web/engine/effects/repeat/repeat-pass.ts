@@ -3,7 +3,7 @@ import { type DrawEntity, drawPasses } from "@engine/render/draw";
 import { displacements, frameAround } from "@engine/render/extent";
 import { scaleChannelsToRepeats, textSurroundings } from "@engine/text";
 import { readTextAnimator } from "@engine/text-animator";
-import { copiedLayers, readMatrix } from "@engine/transforms";
+import { readMatrix } from "@engine/transforms";
 import { getClipFrameRange } from "@engine/world/animation";
 import {
   ancestorsOf,
@@ -140,7 +140,6 @@ function animatorReach(world: EditorWorld, layer: number): Point {
 
 provide(drawPasses, { repeat: { appliesTo, draw: drawRepeated } });
 provide(textSurroundings, { repeatPeriod: getRepeatPeriod });
-provide(copiedLayers, { isCopied: isRepeated });
 provide(displacements, {
   copies: (world, layer, place) => (appliesTo(world, layer) ? boundsOfCopies(world, layer, place) : null),
 });

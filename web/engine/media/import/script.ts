@@ -2,7 +2,7 @@ import { sha256Hex } from "@engine/basics";
 import type { AssetRecord } from "@engine/media/source";
 import type { EditorWorld } from "@engine/world/core";
 import { storeAssetFile } from "./files";
-import { newAssetId, saveAssetRecord } from "./records";
+import { saveAssetRecord } from "./records";
 
 const MIME_TYPE = "text/javascript";
 
@@ -21,12 +21,27 @@ export async function saveScriptAsset(world: EditorWorld, text: string): Promise
   return asset;
 }
 
+/** As long as other ids of media. Whoever writes the same text, on whatever device, gives it the same one. */
+export const programIdOf = (digest: string): string =>
+  btoa(
+    String.fromCharCode(
+      ...digest
+        .slice(0, 32)
+        .match(/../g)!
+        .map((byte) => Number.parseInt(byte, 16)),
+    ),
+  )
+    .replaceAll("+", "-")
+    .replaceAll("/", "_")
+    .slice(0, 21);
+
 async function storeScript(world: EditorWorld, text: string): Promise<AssetRecord> {
   const bytes = new TextEncoder().encode(text);
-  const hash = `script:${await sha256Hex(bytes)}`;
+  const digest = await sha256Hex(bytes);
+  const hash = `script:${digest}`;
   const known = [...world.assets.values()].find((asset) => asset.hash === hash);
   if (known) return known;
-  const id = newAssetId(world);
+  const id = programIdOf(digest);
   const stored = await storeAssetFile(world.projectId, id, MIME_TYPE, new Blob([bytes], { type: MIME_TYPE }));
   try {
     const file = await stored.handle.getFile();

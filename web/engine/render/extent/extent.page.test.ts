@@ -86,3 +86,20 @@ test.each(Object.keys(contents))("a group with effects and tilts shows all of %s
     removeShaderEffect(world, effect);
   }
 });
+
+test("what a layer beside the canvas throws onto it is seen there", async () => {
+  const { world, draw, pixel } = await createStage(200, 200);
+  const { Color, Offset, Shadow } = world.components;
+  const beside = { x: -110, width: 100, height: 50, fill: 0x0000ff };
+  const shadow = createEntity(world);
+  attachComponent(world, shadow, Shadow);
+  setComponent(world, shadow, Color, 0x00ff00);
+  setComponent(world, shadow, Offset, { x: 60, y: 0 });
+  appendChild(world, shadow, addShape(world, { ...beside, y: 20 }));
+  addShape(world, { ...beside, y: 100, stroke: { color: 0xff0000, width: 60, align: 2 } });
+  draw();
+  expect([pixel(20, 25), pixel(20, 120)]).toEqual([
+    [0, 255, 0, 255],
+    [255, 0, 0, 255],
+  ]);
+});

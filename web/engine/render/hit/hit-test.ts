@@ -44,7 +44,7 @@ export function hitTestEntity(world: EditorWorld, eid: number, point: Point): bo
   if (y < bounds.minY[eid] - reach || y > bounds.maxY[eid] + reach) return false;
 
   const local = toBox(world, eid, x, y);
-  const width = Computed.width[eid] ?? 0;
+  const width = seenWidth(world, eid);
   const height = Computed.height[eid] ?? 0;
   if (!local || !isWithin(local, width, height, slack)) return false;
   if (kind === GeometryKind.ELLIPSE && width > 0 && height > 0) {
@@ -55,9 +55,15 @@ export function hitTestEntity(world: EditorWorld, eid: number, point: Point): bo
   return isInsideClippingAncestors(world, eid, point);
 }
 
+/** A text that changes over time keeps the width of its box, whatever it shows. */
+const seenWidth = ({ components: { Computed, TextCache } }: EditorWorld, eid: number): number => {
+  const reach = TextCache.reach[eid];
+  return reach ? reach.right - reach.left : (Computed.width[eid] ?? 0);
+};
+
 /** The point relative to the corner of the layer's box, in its own units; null for a layer without an area. */
 function toBox(world: EditorWorld, eid: number, x: number, y: number): Point | null {
-  const { Computed, WorldTransform: m } = world.components;
+  const { Computed, TextCache, WorldTransform: m } = world.components;
   const a = m.a[eid] ?? 1;
   const b = m.b[eid] ?? 0;
   const c = m.c[eid] ?? 0;
@@ -67,7 +73,7 @@ function toBox(world: EditorWorld, eid: number, x: number, y: number): Point | n
   const dx = x - (m.e[eid] ?? 0);
   const dy = y - (m.f[eid] ?? 0);
   return {
-    x: (d * dx - c * dy) / determinant - (Computed.originX[eid] ?? 0),
+    x: (d * dx - c * dy) / determinant - (Computed.originX[eid] ?? 0) - (TextCache.reach[eid]?.left ?? 0),
     y: (a * dy - b * dx) / determinant - (Computed.originY[eid] ?? 0),
   };
 }
@@ -78,7 +84,7 @@ const isWithin = ({ x, y }: Point, width: number, height: number, slack: number)
 export function isPointInEntityBox(world: EditorWorld, eid: number, { x, y }: Point): boolean {
   const { Computed } = world.components;
   const local = toBox(world, eid, x, y);
-  return local !== null && isWithin(local, Computed.width[eid] ?? 0, Computed.height[eid] ?? 0, 0);
+  return local !== null && isWithin(local, seenWidth(world, eid), Computed.height[eid] ?? 0, 0);
 }
 
 function hasVisiblePaint(world: EditorWorld, paints: readonly number[] | undefined): boolean {

@@ -1,7 +1,7 @@
 import { addShape, createStage, type Stage } from "@engine/render/draw/stage";
 import { attachComponent, type EditorWorld, GeometryKind, setComponent } from "@engine/world/core";
 import { beforeEach, expect, it } from "vitest";
-import { findRootShapeAt, hitTestEntity } from "./index";
+import { findRootShapeAt, findSceneAt, hitTestEntity } from "./index";
 
 let stage: Stage;
 let world: EditorWorld;
@@ -37,6 +37,22 @@ it.each([1, 0.25])("finds an open line within a few pixels at zoom %d", (zoom) =
   expect(hitTestEntity(world, line, { x: 47, y: 60 })).toBe(true);
   expect(hitTestEntity(world, line, { x: 42, y: 60 })).toBe(false);
   expect(hitTestEntity(world, line, { x: 50 + 50 * zoom, y: 50 + 50 * zoom })).toBe(false);
+});
+
+it("finds the innermost frame under a point of the world, at any zoom", () => {
+  const { Rotation, Scene } = world.components;
+  const outer = addShape(world, { x: 100, y: 0, width: 400, height: 400 });
+  const inner = addShape(world, { x: 100, y: 100, width: 200, height: 100, parent: outer });
+  for (const scene of [outer, inner]) attachComponent(world, scene, Scene);
+  // About its middle, at 300, 150.
+  setComponent(world, inner, Rotation, 90);
+  world.camera = { a: 0.5, b: 0, c: 0, d: 0.5, e: 10, f: 0 };
+  stage.draw();
+  expect([findSceneAt(world, 300, 240), findSceneAt(world, 220, 150), findSceneAt(world, 50, 150)]).toEqual([
+    inner,
+    outer,
+    null,
+  ]);
 });
 
 it("finds the top-level frame under a point of the world", () => {

@@ -1,21 +1,8 @@
 import { maxWarpTextureSize } from "@engine/render/warp";
 import { readMatrix } from "@engine/transforms";
 import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
-import {
-  type Affine,
-  type Bounds,
-  multiplyAffine,
-  type Point,
-  transformedRectQuad,
-  translationAffine,
-} from "@engine/world/geometry";
-import {
-  computeEntityPose,
-  type EntityPose,
-  findPerspectiveEye,
-  hasLayerPose,
-  isPreserve3dContainer,
-} from "./entity-pose";
+import type { Point } from "@engine/world/geometry";
+import { computeEntityPose, type EntityPose, findPerspectiveEye, isPreserve3dContainer } from "./entity-pose";
 import {
   IDENTITY_PROJECTION,
   invert3x3,
@@ -23,7 +10,6 @@ import {
   type Projection,
   projectPointHomogeneous,
 } from "./homography";
-import { boundsOf } from "./seen-part";
 
 /**
  * Where a point of the canvas lies on a layer that stands in space, and the other way round. Drawing notes which
@@ -34,8 +20,6 @@ const MAX_ANCESTORS = 256;
 /** Behind the horizon of a tilted plane, where nothing is. */
 const NOWHERE: Point = { x: Number.MAX_SAFE_INTEGER, y: Number.MAX_SAFE_INTEGER };
 const BEHIND = 1e-9;
-const TOO_NEAR = 1e-3;
-const ROOM = 64;
 
 const posedEntities = new WeakMap<EditorWorld, Set<number>>();
 const preserve3dContainers = new WeakMap<EditorWorld, Set<number>>();
@@ -150,63 +134,4 @@ export function hasNearerSiblingAtPoint(
     child = container;
   }
   return false;
-}
-
-/** The corners of a layer's box as its own pose shows them, if `place` puts it there; null for one that lies flat. */
-function posedCorners(
-  world: EditorWorld,
-  eid: number,
-  place: Affine,
-): ReturnType<typeof projectPointHomogeneous>[] | null {
-  const { height, originX, originY, width } = world.components.Computed;
-  const [across, down] = [width[eid] ?? 0, height[eid] ?? 0];
-  if (!(across > 0 && down > 0) || !hasLayerPose(world, eid)) return null;
-  const pose = computeEntityPose(world, eid, place);
-  if (!pose) return null;
-  const corner = multiplyAffine(place, translationAffine(originX[eid] ?? 0, originY[eid] ?? 0));
-  return transformedRectQuad(corner, across, down).map((point) => projectPointHomogeneous(pose.m, point));
-}
-
-/** Where a layer's box is seen in its own pose; null without one, and when it reaches behind the viewer. */
-export function projectedEntityBounds(world: EditorWorld, eid: number): Bounds | null {
-  const corners = posedCorners(world, eid, readMatrix(world.components.WorldTransform, eid));
-  if (!corners?.every(({ w }) => w > TOO_NEAR)) return null;
-  return boundsOf(corners.map(({ x, y, w }) => ({ x: x / w, y: y / w })));
-}
-
-/**
- * Where the tilted layers in a container are seen, as far as they lie before the viewer. Their places are reckoned from
- * the container's: they may not have been brought up to date yet.
- */
-function projectedDescendantBounds(world: EditorWorld, container: number): Bounds | null {
-  const { Cache, ClipsContent, LocalTransform, WorldTransform } = world.components;
-  const seen: Point[] = [];
-  const collect = (parent: number, place: Affine, around: readonly Projection[]) => {
-    if (hasComponent(world, parent, ClipsContent)) return;
-    const own = hasLayerPose(world, parent) ? computeEntityPose(world, parent, place) : null;
-    const poses = own ? [own.m, ...around] : around;
-    for (const child of Cache.children[parent] ?? []) {
-      const childPlace = multiplyAffine(place, readMatrix(LocalTransform, child));
-      for (const corner of posedCorners(world, child, childPlace) ?? []) {
-        let { x, y, w } = corner;
-        for (const m of poses)
-          if (w > TOO_NEAR) ({ x, y, w } = projectPointHomogeneous(m, { x: x / w, y: y / w }));
-        if (w > TOO_NEAR) seen.push({ x: x / w, y: y / w });
-      }
-      collect(child, childPlace, poses);
-    }
-  };
-  collect(container, readMatrix(WorldTransform, container), []);
-  return seen.length > 0 ? boundsOf(seen) : null;
-}
-
-/** Whether a tilted layer, or one in it, reaches into a canvas, or nearly so. */
-export function isProjectedOnScreen(world: EditorWorld, eid: number, width: number, height: number): boolean {
-  const reaches = (bounds: Bounds | null) =>
-    bounds !== null &&
-    bounds.maxX >= -ROOM &&
-    bounds.minX <= width + ROOM &&
-    bounds.maxY >= -ROOM &&
-    bounds.minY <= height + ROOM;
-  return reaches(projectedEntityBounds(world, eid)) || reaches(projectedDescendantBounds(world, eid));
 }

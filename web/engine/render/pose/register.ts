@@ -8,7 +8,6 @@ import { displacements } from "@engine/render/extent";
 import { flatPlane, hitTestEntity } from "@engine/render/hit";
 import { drawWarpedLayer, maxWarpTextureSize } from "@engine/render/warp";
 import { textSurroundings, textWarp } from "@engine/text";
-import { projectedVisibility } from "@engine/transforms";
 import { identityAffine } from "@engine/world/geometry";
 import { flushCompositeBatch } from "./batch";
 import { beginDepthSortedGroup, endDepthSortedGroup } from "./depth-group";
@@ -20,7 +19,6 @@ import {
   collectPoseChain,
   hasNearerSiblingAtPoint,
   hasPosedEntities,
-  isProjectedOnScreen,
   mapPointThroughPoseChain,
   unprojectPointToEntity,
 } from "./posed-points";
@@ -50,7 +48,6 @@ provide(textWarp, {
   },
 });
 provide(textSurroundings, { eyeOf: perspectiveEyeInLocalSpace });
-provide(projectedVisibility, { isSeen: isProjectedOnScreen });
 
 provide(displacements, { tilted: seenBounds });
 provide(flatPlane, { unproject: unprojectPointToEntity, isNeeded: hasPosedEntities });

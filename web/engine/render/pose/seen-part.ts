@@ -16,7 +16,7 @@ export interface SeenPart {
   enlarged: number;
 }
 
-export function boundsOf(points: readonly Point[]): Bounds {
+function boundsOf(points: readonly Point[]): Bounds {
   const bounds = { minX: Infinity, minY: Infinity, maxX: -Infinity, maxY: -Infinity };
   for (const { x, y } of points) {
     bounds.minX = Math.min(bounds.minX, x);

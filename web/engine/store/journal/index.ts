@@ -16,4 +16,5 @@ export {
 } from "./checkpoint";
 export { orderKeysBetween } from "./order-keys";
 export * from "./own-changes";
+export { componentNamed } from "./parts";
 export * from "./records";

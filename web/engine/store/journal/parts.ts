@@ -18,6 +18,9 @@ const fieldsApart = new Map<string, string>(
   STORED_COMPONENTS.flatMap(({ name, apart }) => (apart ? [[name, apart] as const] : [])),
 );
 
+/** The component to which what travels under a name belongs. */
+export const componentNamed = (property: string): string => property.split(MARK, 1)[0]!;
+
 /** Stored components as they travel. */
 export function takeApart<Row extends Properties>(row: Row): Row {
   const apart: Record<string, unknown> = { ...row };
@@ -40,15 +43,15 @@ export function takeApart<Row extends Properties>(row: Row): Row {
 export function putTogether(properties: Properties): Properties {
   const whole: Record<string, unknown> = { ...properties };
   for (const property of Object.keys(properties)) {
-    const end = property.indexOf(MARK);
-    const name = property.slice(0, end);
-    const field = end < 0 ? undefined : fieldsApart.get(name);
+    const name = componentNamed(property);
+    const field = name === property ? undefined : fieldsApart.get(name);
     if (field === undefined) continue;
-    const component = whole[name] as Record<string, unknown> | undefined;
-    const settings = component?.[field] as object | undefined;
-    const key = decode(property.slice(end + MARK.length));
-    whole[name] = { ...component, [field]: { ...settings, [key]: properties[property] } };
     delete whole[property];
+    const component = whole[name];
+    // Somebody took the component away while another person changed this.
+    if (!isRecord(component)) continue;
+    const key = decode(property.slice(name.length + MARK.length));
+    whole[name] = { ...component, [field]: { ...(component[field] as object), [key]: properties[property] } };
   }
   return whole;
 }

@@ -1,5 +1,5 @@
 import { isRecord } from "@contracts/values";
-import { joinTexts } from "@engine/basics";
+import { joinTexts, uniteTexts } from "@engine/basics";
 import {
   type Component,
   createEditorWorld,
@@ -88,7 +88,7 @@ function mergeTargets(before: unknown, here: Fields, there: unknown) {
 export const settleComponent: Settle = (name, before, here, there) => {
   const { holds, whole, joined, settingsOf, apart, letters } = stored.get(name) ?? {};
   if (letters && typeof here === "string" && typeof there === "string") {
-    return joinTexts(typeof before === "string" ? before : "", there, here).text;
+    return typeof before === "string" ? joinTexts(before, there, here).text : uniteTexts(there, here);
   }
   if (!isRecord(here) || !isRecord(there) || whole || typeof holds === "string") return here ?? there;
   if (name === "AdjustTargets") return mergeTargets(before, here, there);

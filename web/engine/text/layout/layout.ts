@@ -267,6 +267,14 @@ export function placeTextLines(world: EditorWorld, text: number): void {
     }
     offsetY += advance;
   });
+  const isSteady = !sized && shownTextKey(world, text) !== null;
+  const starts = lines.map(([token]) => token?.line?.offsetX ?? 0);
+  TextCache.reach[text] = isSteady
+    ? {
+        left: Math.min(...starts),
+        right: Math.max(...lines.map((line, index) => starts[index] + lineWidth(line))),
+      }
+    : undefined;
 }
 
 function gapAfter(

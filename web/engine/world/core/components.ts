@@ -88,6 +88,18 @@ export function createComponentStores() {
     Key: column<string>(),
     MountScript: { mountId: column<string>(), scriptAssetId: column<string>() },
     MountPath: { mountId: column<string>(), path: column<string>() },
+    /** What a placed template is and shows. Its program says the same, for those who know no settings but by it. */
+    Template: {
+      family: column<string>(),
+      name: column<string>(),
+      params: column<Readonly<Record<string, unknown>>>(),
+      /** Assets of the project, one for each slot, hidden ones included. */
+      images: column<readonly string[]>(),
+      /** Of the program from which its settings came first; 0 where nothing tells. */
+      version: column<number>(),
+      /** The program that was read last, or written. Another one in `MountScript` is news from elsewhere. */
+      program: column<string>(),
+    },
     SceneFps: column<number>(),
     LayoutGuides: { entries: column<LayoutGuideEntry[]>() },
     ExportSettings: {
@@ -313,6 +325,8 @@ export function createComponentStores() {
       tokens: column<unknown>(),
       lineParagraph: column<number[]>(),
       listLayout: column<unknown>(),
+      /** From where to where the shown text reaches in a box that keeps the width of another one; else undefined. */
+      reach: column<{ left: number; right: number } | undefined>(),
     },
     LocalTransform: matrixColumns(),
     WorldTransform: matrixColumns(),

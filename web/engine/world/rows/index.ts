@@ -2,6 +2,7 @@ export * from "./apply";
 export * from "./serialize";
 export {
   type EntityRow,
+  readTemplateImages,
   STORED_COMPONENTS,
   type StoredComponent,
   type StoredKind,

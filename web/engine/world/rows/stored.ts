@@ -68,6 +68,15 @@ function readKeyframe(_world: EditorWorld, keyframe: FieldValue): FieldValue {
   return { ...keyframe, path: parseSvgPathData(keyframe.path).geometry };
 }
 
+/** Far more than anybody gives one template; a damaged file could hold any number. */
+const MOST_IMAGES = 1000;
+
+/** The images of a template. An entry of another kind is an empty slot; those after it keep their places. */
+export const readTemplateImages = (images: unknown): string[] =>
+  Array.isArray(images)
+    ? images.slice(0, MOST_IMAGES).map((image) => (typeof image === "string" ? image : ""))
+    : [];
+
 /** What a stored value may be, where it is no number. */
 export type StoredKind = "number" | "text" | "boolean" | "list" | "record";
 
@@ -189,6 +198,14 @@ const STORED: { [N in StoredName]: Form & Holds<ComponentStores[N]> } = {
   Key: { holds: "text" },
   MountScript: { holds: { mountId: "text", scriptAssetId: "text" } },
   MountPath: { holds: { mountId: "text", path: "text" } },
+  Template: {
+    holds: { family: "text", name: "text", params: "record", images: "list", program: "text" },
+    settingsOf: "family",
+    apart: "params",
+    everywhere: "same",
+    read: (_world, { images, ...template }) =>
+      images === undefined ? template : { ...template, images: readTemplateImages(images) },
+  },
   ItemIndex: { everywhere: "same", write: ({ components: c }, eid) => c.ItemIndex[eid] ?? 0 },
   ClipHeight: { own: "view" },
   Expanded: { own: "view", unrecorded: true },

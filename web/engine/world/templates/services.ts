@@ -1,6 +1,7 @@
 import { createSlots } from "@engine/basics";
 import type { BackgroundSpec } from "@engine/paints";
 import type { EditorWorld } from "../core";
+import type { EntityRow } from "../rows";
 
 export type TemplateParams = Readonly<Record<string, unknown>>;
 
@@ -65,8 +66,8 @@ export interface TemplateServices {
   copied(world: EditorWorld, copies: readonly number[], keys: ReadonlyMap<string, string>): void;
   /** The program of a template that another project describes; null for one that this version can't show. */
   writeProgram(description: unknown, key: string): string | null;
-  /** What describes the template with a key and a program to other projects; rejects when it can't be read. */
-  describe(world: EditorWorld, key: string, scriptAssetId: string): Promise<object>;
+  /** What describes the template of a copied row to other projects; rejects when it can't be read. */
+  describe(world: EditorWorld, row: EntityRow): Promise<object>;
   /** Cuts a frame that a template fills, in the template's own way. */
   split(world: EditorWorld, scene: number): void;
   /** Whether the template of a frame shows a recorded screen that can be cut. */

@@ -70,7 +70,7 @@ export function MediaInfoPanel(props: {
   isFullSize: boolean;
   children?: JSX.Element;
 }) {
-  const { client, viewer, place, geometry } = useOrvel();
+  const { client, viewer, place, geometry, collection } = useOrvel();
   // The panel belongs to one picture; another one gets a panel of its own.
   const { id } = props.item;
   const viewerId = viewer().id;
@@ -94,6 +94,22 @@ export function MediaInfoPanel(props: {
   const [isSaversOpen, setSaversOpen] = createSignal(false);
   const [hasShared, setShared] = createSignal(false);
   const [isToastShown, setToastShown] = createSignal(false);
+  // A picture of one's own goes with its boards, onto everybody's wall and off it.
+  const life = new AbortController();
+  onCleanup(() => life.abort());
+  createEffect(
+    on(
+      boards.saves.revision,
+      () => {
+        if (props.item.ownerId !== viewerId) return;
+        client.image(id, life.signal).then(
+          ({ isPrivate = false }) => collection.update(id, { isPrivate }),
+          () => {},
+        );
+      },
+      { defer: true },
+    ),
+  );
   const link = createShareLink(client, id);
   const shareMessage = () =>
     hasShared() && props.item.isPrivate ? `${link.message()} ${ITS_PEOPLE}` : link.message();

@@ -17,7 +17,8 @@ import {
   readyFrame,
   readyLayer,
 } from "@templates/programs";
-import { currentTemplate, loadFamily, readTemplateHeader } from "@templates/programs/run";
+import { readTemplateHeader } from "@templates/programs/read";
+import { currentTemplate, loadFamily } from "@templates/programs/settings";
 import { FAMILIES } from "@templates/registry/families";
 import type { TemplateFamily, TemplatePreset } from "@templates/registry/family";
 import { newSlot, slotsOf, withImage, withSlots } from "@templates/slots/slots";

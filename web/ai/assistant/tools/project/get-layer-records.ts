@@ -16,6 +16,7 @@ export const getLayerRecordsTool: Tool = {
     const members = entitySubtree(world, layer).filter((eid) => isLive(world, eid));
     if (members.length > MOST_RECORDS)
       throw new Error(`${layer} holds ${members.length} records — ask for one of the layers inside it`);
-    return toolTextResult(members.map((eid) => serializeEntityRow(world, eid)));
+    // The settings of a template have tools of their own, and those of a recording name each move of its pointer.
+    return toolTextResult(members.map((eid) => ({ ...serializeEntityRow(world, eid), Template: undefined })));
   },
 };

@@ -1,4 +1,4 @@
-import { loadFamily } from "@templates/programs/run";
+import { loadFamily } from "@templates/programs/settings";
 import { FAMILIES } from "@templates/registry/families";
 import type { TemplateFamily } from "@templates/registry/family";
 import { PRESENTATION_LAYOUT_LIST } from "../presentation/layouts";

@@ -8,9 +8,8 @@ import {
   listTextLines,
   xOfCharIndex,
 } from "@engine/text";
-import { readMatrix, updateLocalTransform } from "@engine/transforms";
-import { findKeyframeTrack } from "@engine/world/animation";
-import { type EditorWorld, setComponent, TextAlign } from "@engine/world/core";
+import { readMatrix, shiftPosition, updateLocalTransform } from "@engine/transforms";
+import { type EditorWorld, TextAlign } from "@engine/world/core";
 import { applyAffine, invertAffine, isTranslation, type Point, twoDecimals } from "@engine/world/geometry";
 
 /** Takes points of a text's straight lines to device pixels: along its path, and turned in space with it. */
@@ -86,17 +85,15 @@ function startPoint(world: EditorWorld, text: number): Point {
 
 /** A turned or scaled text does so about its middle, and would wander off while more words move that middle. */
 export function keepStartInPlace(world: EditorWorld, text: number, write: () => void): void {
-  const { LocalTransform, Position } = world.components;
-  const isKeyed = ["position.x", "position.y"].some((key) => findKeyframeTrack(world, text, key) !== null);
-  if (isTranslation(readMatrix(LocalTransform, text)) || isKeyed) {
+  if (isTranslation(readMatrix(world.components.LocalTransform, text))) {
     write();
     return;
   }
   const before = startPoint(world, text);
   write();
   const after = startPoint(world, text);
-  setComponent(world, text, Position, {
-    x: twoDecimals((Position.x[text] ?? 0) + before.x - after.x),
-    y: twoDecimals((Position.y[text] ?? 0) + before.y - after.y),
+  shiftPosition(world, text, {
+    x: twoDecimals(before.x - after.x),
+    y: twoDecimals(before.y - after.y),
   });
 }
