@@ -21,6 +21,7 @@ export const works = {
   readFacts: work("file", async () => (await import("../orvel/uploads/facts")).readFacts),
   drawAnew: work("file", async () => (await import("../generation/makers/draw-anew")).drawAnew),
   drawAmidst: work("file", async () => (await import("../generation/makers/draw-anew")).drawAmidst),
+  speak: work("file", async () => (await import("../generation/makers/speech")).speak),
   makeHere: work("making", async () => (await import("../generation/makers/here")).makeHere),
 };
 export type Works = typeof works;

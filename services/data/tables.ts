@@ -22,7 +22,7 @@ export const openTables: Readonly<Record<string, OpenTable>> = {
     ],
     owner: "user_id",
   },
-  usage_records: { columns: ["id", "config"], owner: "user_id" },
+  usage_records: { columns: ["id", "config", "made_by"], owner: "user_id" },
   first_generation_easings: {
     columns: ["user_id", "id", "name", "h1x", "h1y", "h2x", "h2y"],
     owner: "user_id",

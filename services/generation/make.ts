@@ -11,6 +11,8 @@ export interface Means {
   encoder: string;
   makers: Makers;
   diary: Diary;
+  /** Ends when the person deletes it: nobody waits for it any more. */
+  signal: AbortSignal;
   readReference(reference: string): Promise<Buffer>;
 }
 

@@ -3,6 +3,7 @@ import {
   type GenerationModel,
   type GenerationTool,
   generatedSize,
+  nearestRatio,
   type PixelSize,
   SPEECH_MODEL,
 } from "@contracts/generation";
@@ -13,7 +14,7 @@ import type { Means } from "../make";
 import type { GenerationRequest, Maker } from "../request";
 import type { Output } from "../work";
 import { makeFilm, makePictures, speakText } from "./make";
-import type { Makers } from "./maker";
+import { type Makers, nameOf, offeredModels } from "./maker";
 
 export { MakerRefusal } from "./ask";
 export { listen } from "./listen";
@@ -33,21 +34,35 @@ function makerOf(makers: Makers, maker: Maker) {
 /** Whether a server elsewhere makes it, while this machine only waits. */
 export const isMadeElsewhere = (makers: Makers, maker: Maker): boolean => makerOf(makers, maker) !== null;
 
+/** Whether whoever makes such things has this model. */
+export function isOffered(makers: Makers, maker: Maker): boolean {
+  const remote = makerOf(makers, maker);
+  if (!remote || maker === "speech" || maker.tool) return true;
+  return offeredModels(remote, maker.mode)?.includes(maker.id) ?? true;
+}
+
+/** What the model is called that makes it; null for Velk itself. */
+export function modelElsewhere(makers: Makers, maker: Maker): string | null {
+  const remote = makerOf(makers, maker);
+  return remote && nameOf(remote, maker === "speech" ? SPEECH_MODEL : maker.id);
+}
+
 /** What a maker is told; null where none is set for such things. */
 export async function makeElsewhere(
   maker: Maker,
   request: GenerationRequest,
-  { makers, seed: id, diary, readReference }: Means,
+  { makers, seed: id, diary, signal, readReference }: Means,
 ): Promise<Output[] | null> {
   const remote = makerOf(makers, maker);
   if (!remote) return null;
   const { prompt, images = [], styleImage, startFrame, endFrame, aspectRatio, resolution, count } = request;
   if (maker === "speech") {
     const { voice = "" } = request;
-    return [await speakText(remote, { id, diary, model: SPEECH_MODEL, text: prompt, voice })];
+    return [await speakText(remote, { id, diary, signal, model: SPEECH_MODEL, text: prompt, voice })];
   }
-  const order = { id, diary, model: maker.id, prompt };
-  const size = generatedSize(aspectRatio ?? maker.aspectRatios[0]!, resolution ?? maker.defaultResolution);
+  const order = { id, diary, model: maker.id, prompt, signal };
+  const sizeIn = (ratio = maker.aspectRatios[0]!) =>
+    generatedSize(ratio, resolution ?? maker.defaultResolution);
   if (maker.mode === "video") {
     // The form knows one frame: no others may be dropped without a word.
     if (endFrame || images.length + (startFrame ? 1 : 0) > 1) {
@@ -56,15 +71,21 @@ export async function makeElsewhere(
     }
     const first = startFrame ?? images[0];
     const seconds = request.duration ?? maker.defaultDuration ?? 5;
-    const frame = first && { startFrame: await readReference(first) };
-    return [await makeFilm(remote, { ...order, size, seconds, ...frame })];
+    if (!first) return [await makeFilm(remote, { ...order, size: sizeIn(aspectRatio), seconds })];
+    // Without a shape of its own, the film has that of its first frame.
+    const frame = await readReference(first);
+    const size = sizeIn(aspectRatio ?? nearestRatio(await describePicture(frame)));
+    return [await makeFilm(remote, { ...order, size, seconds, startFrame: frame })];
   }
   const given = await Promise.all([...images, ...(styleImage ? [styleImage] : [])].map(readReference));
   if (maker.tool) {
     return makePictures(remote, { ...order, ...(await sayInWords(maker, request, given[0]!)) });
   }
   const style = styleImage ? "\n\nTake the look, not the content, of the last picture." : "";
-  return makePictures(remote, { ...order, prompt: prompt + style, size, count, images: given });
+  return makePictures(remote, {
+    ...order,
+    ...{ prompt: prompt + style, size: sizeIn(aspectRatio), count, images: given },
+  });
 }
 
 /** What a tool does, said to a maker that changes pictures by words. */

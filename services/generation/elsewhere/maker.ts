@@ -1,4 +1,4 @@
-import { GENERATION_MODELS, type PixelSize } from "@contracts/generation";
+import { GENERATION_MODELS, type GenerationModel, type PixelSize } from "@contracts/generation";
 
 /** A server that makes pictures, films or speech, or writes speech down, in the form that most of them speak. */
 export interface RemoteMaker {
@@ -31,8 +31,13 @@ export function readMaker(setting: string, text: string | undefined): RemoteMake
   };
 }
 
-/** What the maker calls a model or voice of the catalogue. */
-export const nameOf = ({ names }: RemoteMaker, id: string) => names.get(id) ?? names.get("model") ?? id;
+/** What the maker calls a model of the catalogue. Tools that it has no name for are done by its first model that can. */
+export function nameOf({ names }: RemoteMaker, id: string): string {
+  const isTool = GENERATION_MODELS.some((model) => model.id === id && model.tool);
+  const changer =
+    isTool && GENERATION_MODELS.find((model) => model.references === "images" && names.has(model.id));
+  return names.get(id) ?? names.get("model") ?? ((changer && names.get(changer.id)) || id);
+}
 
 /** The size whose shape comes nearest, and of those the one with the most similar number of pixels. */
 export function sizeFor({ sizes }: RemoteMaker, wanted: PixelSize): PixelSize {
@@ -54,12 +59,17 @@ export const readMakers = (env: NodeJS.ProcessEnv): Makers => ({
 
 /** What pages offer: the models that a maker has, null for all. What isn't named is made by Velk itself. */
 export const describeMakers = ({ pictures, films, speech }: Makers) => {
-  const modelsOf = (maker: RemoteMaker | null) => maker && { models: offeredModels(maker) };
-  return { pictures: modelsOf(pictures), films: modelsOf(films), speech: modelsOf(speech) };
+  return {
+    pictures: pictures && { models: offeredModels(pictures, "image") },
+    films: films && { models: offeredModels(films, "video") },
+    speech: speech && { models: null },
+  };
 };
 
 /** A maker that goes by one name, or by those of the catalogue, takes them all. */
-function offeredModels({ names }: RemoteMaker): string[] | null {
-  const known = GENERATION_MODELS.flatMap(({ id }) => (names.has(id) ? id : []));
+export function offeredModels({ names }: RemoteMaker, mode: GenerationModel["mode"]): string[] | null {
+  const known = GENERATION_MODELS.flatMap((model) =>
+    model.mode === mode && !model.tool && names.has(model.id) ? model.id : [],
+  );
   return names.has("model") || known.length === 0 ? null : known;
 }

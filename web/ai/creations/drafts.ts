@@ -1,5 +1,4 @@
 import {
-  GENERATION_MODELS,
   type GenerationModel,
   type GenerationRatio,
   type LightDirection,
@@ -9,10 +8,12 @@ import {
 } from "@contracts/generation";
 import {
   findGenerationModel,
+  imageModels,
   MAX_VARIANTS,
   takesEndFrame,
   takesReferenceImages,
   takesStartFrame,
+  videoModels,
 } from "@engine/cloud/studio";
 import { readImageHeaderSize } from "@engine/media/import/image-header";
 import { pictureTypeOf } from "@engine/media/import/picture-type";
@@ -39,9 +40,8 @@ export interface GenerationDraft {
 const FIRST_MODELS = { image: "nano-banana-pro", video: "kling-3-pro" } as const;
 
 export function defaultGenerationDraft(mode: GenerationMode): GenerationDraft {
-  const model =
-    findGenerationModel(FIRST_MODELS[mode]) ??
-    GENERATION_MODELS.find((one) => one.mode === mode && !one.tool && !one.retired)!;
+  const offered = mode === "image" ? imageModels() : videoModels();
+  const model = offered.find(({ id }) => id === FIRST_MODELS[mode]) ?? offered[0]!;
   const aspectRatio = mode === "image" ? "1:1" : "16:9";
   return applyModelToDraft({ mode, model: model.id, prompt: "", aspectRatio, count: 1 }, model.id);
 }

@@ -160,12 +160,11 @@ export const productionLibrary = {
     job: GenerationJob,
     output: GenerationOutput,
     folderId: string | null,
-    signal: AbortSignal,
   ): Promise<{ key: string; url: string }> {
     const offline = (error: unknown) => {
       throw isCancelled(error) ? error : new ProductionLibraryError(OFFLINE, "offline");
     };
-    const answer = await fetch(output.url, { credentials: "omit", signal }).catch(offline);
+    const answer = await fetch(output.url, { credentials: "omit" }).catch(offline);
     const file = answer.ok ? await answer.blob().catch(offline) : null;
     if (!file?.size) {
       throw new ProductionLibraryError("This output could not be read. Reload and try again.", "unavailable");
@@ -173,7 +172,7 @@ export const productionLibrary = {
     if (file.size > MAX_FILE_BYTES) throw new ProductionLibraryError(TOO_LARGE, "too_large");
     const name = outputFileName(job, output, file.type);
     try {
-      return await uploadToLibrary(file, { name, folderId, signal });
+      return await uploadToLibrary(file, { name, folderId });
     } catch (error) {
       throw librarySaveError(error);
     }

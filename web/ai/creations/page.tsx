@@ -1,5 +1,5 @@
-import { serviceTrouble } from "@engine/cloud";
-import { findGenerationModel } from "@engine/cloud/studio";
+import { mayReachService, serviceTrouble } from "@engine/cloud";
+import { findGenerationModel, imageModels, readMakers, videoModels } from "@engine/cloud/studio";
 import { LibraryFilePicker } from "@library/view";
 import { ConfirmDialog, toast } from "@ui/kit";
 import { createEffect, createMemo, createSignal, type JSX, on, onCleanup, Show } from "solid-js";
@@ -33,6 +33,7 @@ import { createHistory } from "./jobs/history";
 import type { GenerationJob, JobReferences } from "./jobs/record";
 import { createSubmission } from "./jobs/submission";
 import { trackGenerations } from "./jobs/tracking";
+import { type Drafts, keepDrafts, readAttachments, readDrafts } from "./kept-drafts";
 import { favouriteKey, favouriteSet, forgetFavourites, hideRun, toggleFavourite } from "./records";
 import { SaveToLibraryDialog } from "./save-dialog";
 import { createLibrarySaving } from "./saving";
@@ -75,10 +76,9 @@ export function CreationsPage(props: {
   const { ownerId } = props;
   const service = createGenerationService(ownerId);
   const history = createHistory(ownerId, service);
-  const [drafts, setDrafts] = createSignal({
-    image: defaultGenerationDraft("image"),
-    video: defaultGenerationDraft("video"),
-  });
+  const [drafts, setDrafts] = createSignal<Drafts>(
+    readDrafts(ownerId) ?? { image: defaultGenerationDraft("image"), video: defaultGenerationDraft("video") },
+  );
   const draft = () => drafts()[props.mode];
   const setDraft = (next: GenerationDraft) => setDrafts((before) => ({ ...before, [next.mode]: next }));
   const model = createMemo(
@@ -86,6 +86,20 @@ export function CreationsPage(props: {
       findGenerationModel(draft().model) ?? findGenerationModel(defaultGenerationDraft(props.mode).model)!,
   );
   const form = createAttachments(model);
+  const [isRestored, setRestored] = createSignal(false);
+  void readAttachments(ownerId)
+    .then((kept) => kept && form.restore(kept))
+    .finally(() => setRestored(true));
+  createEffect(() => isRestored() && keepDrafts(ownerId, drafts(), form.attachments()));
+  void readMakers();
+  // Whoever makes things here may not have the model of an earlier time.
+  createEffect(() => {
+    for (const [mode, [first]] of [["image", imageModels()] as const, ["video", videoModels()] as const]) {
+      const draft = drafts()[mode];
+      const isOffered = findGenerationModel(draft.model)?.retired !== true;
+      if (!isOffered && first) setDraft(applyModelToDraft(draft, first.id));
+    }
+  });
   /** The picture in the edit tools, which are open as long as this isn't undefined. */
   const [subject, setSubject] = createSignal<GenerationReference | null>();
   const submission = createSubmission(service, history, props.track, (uploaded) => {
@@ -100,6 +114,8 @@ export function CreationsPage(props: {
   const [deleted, setDeleted] = createSignal<GenerationJob | null>(null);
   const [isDeleting, setDeleting] = createSignal(false);
 
+  /** Whether the service couldn't be asked, so that nothing can be made. */
+  const isOutOfReach = () => !history.serverReady() && history.historyMessage() !== null;
   const isRecoverable = () => history.recoveryAvailable() || history.serverReady();
   function showSubject(next: GenerationReference | null | undefined): void {
     const before = subject();
@@ -233,9 +249,14 @@ export function CreationsPage(props: {
       const isStored = await history.dropJob(job);
       if (selection()?.job.id === job.id) setSelection(null);
       setDeleted(null);
-      if (isStored) toast.success("Removed from your creations");
+      const isUsed = form.dropUrls(job.outputs.map(({ url }) => url));
+      if (isStored) {
+        toast.success("Removed from your creations", {
+          ...(isUsed && { description: "It no longer stands among the references of the form." }),
+        });
+      }
     } catch (error) {
-      const isOffline = !navigator.onLine;
+      const isOffline = !mayReachService();
       toast.error(
         error instanceof ProductionApiError
           ? error.message
@@ -263,7 +284,7 @@ export function CreationsPage(props: {
       const problem = toggleFavourite(favouriteKey(job, output));
       if (problem) toast.error(problem);
     },
-    isInLibrary: ({ url }) => !!saving.saves()[url],
+    isInLibrary: ({ url }) => saving.isSaved(url),
     savingOutput: saving.savingOutput,
     saveToLibrary: (job, output) => saving.ask({ job, output }),
     downloading,
@@ -306,6 +327,9 @@ export function CreationsPage(props: {
           configured={serviceTrouble() !== "not_configured"}
           serverReady={history.serverReady()}
           recoveryAvailable={isRecoverable()}
+          unavailable={isOutOfReach()}
+          loading={history.loadingMore()}
+          onRetry={() => void history.loadHistoryPage()}
           navigation={props.navigation}
           onMode={props.onMode}
           onDraft={setDraft}
@@ -355,6 +379,9 @@ export function CreationsPage(props: {
         configured={serviceTrouble() !== "not_configured"}
         serverReady={history.serverReady()}
         recoveryAvailable={isRecoverable()}
+        unavailable={isOutOfReach()}
+        loading={history.loadingMore()}
+        onRetry={() => void history.loadHistoryPage()}
         submitting={submission.submitting()}
         onClose={() => showSubject(undefined)}
         onSubject={({ job, output }) => openEditTools(createReferenceFromOutput(job, output))}

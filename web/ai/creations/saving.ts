@@ -1,5 +1,7 @@
+import { askBeforeClosing } from "@engine/page";
+import { libraryListingStore } from "@library/account";
 import { toast } from "@ui/kit";
-import { createSignal, onCleanup } from "solid-js";
+import { createMemo, createRoot, createSignal, onCleanup } from "solid-js";
 import type { CreationSelection } from "./details";
 import {
   folderLabel,
@@ -13,6 +15,14 @@ import { readLibraryFolder, readLibrarySaves, recordLibrarySave, writeLibraryFol
 const sentence = (error: unknown, fallback: string) =>
   error instanceof ProductionLibraryError ? error.message : fallback;
 
+/** Saving goes on when the page is left, so it belongs to no page. */
+const [savingOutput, setSavingOutput] = createSignal<string | null>(null);
+const [lastSave, setLastSave] = createSignal(0);
+createRoot(() => askBeforeClosing(() => savingOutput() !== null));
+
+/** The library may not have told yet of what came a moment ago. */
+const NEWS_MS = 60_000;
+
 /** Saves outputs to the person's media library, one at a time. */
 export function createLibrarySaving(ownerId: string) {
   const [request, setRequest] = createSignal<CreationSelection | null>(null);
@@ -20,8 +30,22 @@ export function createLibrarySaving(ownerId: string) {
   const [foldersError, setFoldersError] = createSignal<string | null>(null);
   const [folderId, setFolderId] = createSignal(readLibraryFolder(ownerId));
   const [creating, setCreating] = createSignal(false);
-  const [savingOutput, setSavingOutput] = createSignal<string | null>(null);
-  const [saves, setSaves] = createSignal(readLibrarySaves(ownerId));
+  const recorded = createMemo(() => {
+    lastSave();
+    return readLibrarySaves(ownerId);
+  });
+  // Whoever has nothing in there needs no list of it.
+  if (Object.keys(recorded()).length > 0) onCleanup(libraryListingStore.mount());
+  const keys = createMemo(() => {
+    const listing = libraryListingStore.listing();
+    return listing && !listing.truncated ? new Set(listing.rows.map(({ path }) => path)) : null;
+  });
+  /** Whether the library has it now: it may have been deleted there. */
+  const isSaved = (url: string): boolean => {
+    const save = recorded()[url];
+    if (!save) return false;
+    return keys()?.has(save.key) !== false || Date.now() - Date.parse(save.savedAt) < NEWS_MS;
+  };
   const leaving = new AbortController();
   onCleanup(() => leaving.abort());
 
@@ -43,10 +67,10 @@ export function createLibrarySaving(ownerId: string) {
   }
 
   return {
-    ...{ request, folders, foldersError, folderId, creating, savingOutput, saves, setFolderId },
+    ...{ request, folders, foldersError, folderId, creating, savingOutput, isSaved, setFolderId },
     close: () => setRequest(null),
     ask(selection: CreationSelection): void {
-      if (saves()[selection.output.url]) {
+      if (isSaved(selection.output.url)) {
         toast.info("Already in your Media Library");
       } else if (savingOutput()) {
         toast.info("Wait for the current save to finish");
@@ -79,13 +103,13 @@ export function createLibrarySaving(ownerId: string) {
       setRequest(null);
       setSavingOutput(output.url);
       try {
-        const { url, key } = await productionLibrary.save(job, output, folder, leaving.signal);
-        setSaves(recordLibrarySave(ownerId, output.url, { url, key, savedAt: new Date().toISOString() }));
+        const { url, key } = await productionLibrary.save(job, output, folder);
+        recordLibrarySave(ownerId, output.url, { url, key, savedAt: new Date().toISOString() });
+        setLastSave(Date.now());
         writeLibraryFolder(ownerId, folder);
         toast.success(folder ? `Saved to ${label}` : "Saved to your Media Library");
       } catch (error) {
-        if (!leaving.signal.aborted)
-          toast.error(sentence(error, "Couldn’t save to your library. Try again."));
+        toast.error(sentence(error, "Couldn’t save to your library. Try again."));
       } finally {
         setSavingOutput(null);
       }

@@ -2,14 +2,18 @@ import { generationNameFromPrompt } from "@engine/cloud/studio";
 import { importMediaAsset } from "@engine/media/import";
 import type { AssetRecord } from "@engine/media/source";
 import { notices } from "@engine/page";
-import type { EditorWorld } from "@engine/world/core";
+import { type EditorWorld, noneOf, queryEntities, saveWorldState } from "@engine/world/core";
 import { generationEvents } from "./events";
+import { aloneWith, forgetPending, keepPending, listPending, type PendingMedia } from "./pending";
 import {
   fillPlaceholders,
+  findPlace,
+  type Place,
   type Placeholders,
   placePlaceholders,
   removePlaceholders,
   type Size,
+  showPlace,
 } from "./placeholders";
 import {
   type GenerationRequest,
@@ -19,6 +23,7 @@ import {
   isOpen,
   ProjectClosed,
   refused,
+  serviceOfPerson,
   uploadForGeneration,
 } from "./service";
 import { type GenerationSettings, generationConfigOf, type SettingsOf } from "./settings";
@@ -78,11 +83,12 @@ function describe(world: EditorWorld, settings: GenerationSettings): Promise<Gen
   return Promise.resolve({ mode: "voice", model, prompt, voice });
 }
 
-function reserve(world: EditorWorld, settings: GenerationSettings, covered: number): Placeholders {
-  if (settings.mode === "VOICE" || settings.mode === "AUDIO")
-    return placePlaceholders(world, 1, "sound", 0, covered);
+function findRoom(world: EditorWorld, settings: GenerationSettings): Place {
+  if (settings.mode === "VOICE" || settings.mode === "AUDIO") {
+    return findPlace(world, { count: 1, size: "sound", gap: 0 });
+  }
   const size = SIZES[settings.aspectRatio] ?? SIZES["16:9"]!;
-  return placePlaceholders(world, settings.mode === "IMAGE" ? settings.count : 1, size, GAP, covered);
+  return findPlace(world, { count: settings.mode === "IMAGE" ? settings.count : 1, size, gap: GAP });
 }
 
 /** Has something made as the settings say, and answers where it lies. Nothing of it is in the project yet. */
@@ -142,9 +148,47 @@ export const importGenerated = (
     }),
   );
 
+/** Whether a layer shows what was made: the page may have ended right after it was put there. */
+function isInPlace(world: EditorWorld, generationId: string | undefined): boolean {
+  const { AssetId, Deleted } = world.components;
+  return queryEntities(world, [AssetId, noneOf(Deleted)]).some(
+    (one) => !!generationId && world.assets.get(AssetId[one] ?? "")?.generationId === generationId,
+  );
+}
+
+/** Waits for what is being made, and puts it where room was kept. It is forgotten once that is on the disk. */
+async function bringToPlace(
+  world: EditorWorld,
+  pending: PendingMedia,
+  places: Placeholders,
+): Promise<readonly AssetRecord[]> {
+  const { name, mode, request } = pending;
+  try {
+    const result = await generate(world, request, name, (generationId) =>
+      keepPending(world, { ...pending, generationId }),
+    );
+    if (!isOpen(world)) throw new ProjectClosed();
+    const assets = await importGenerated(world, generationNameFromPrompt(request.prompt), result);
+    if (!isOpen(world)) throw new ProjectClosed();
+    await fillPlaceholders(world, LABELS[mode], places, assets);
+    void world.store.queue.drain().then(
+      () => forgetPending(world, name),
+      () => {},
+    );
+    return assets;
+  } catch (error) {
+    if (!(error instanceof ProjectClosed)) {
+      forgetPending(world, name);
+      removePlaceholders(world, places.layers);
+      console.error("Generation failed:", error);
+    }
+    throw error;
+  }
+}
+
 /**
- * Makes something new for the canvas: places are kept at once, and filled when it is there. Rejects when it fails; what
- * comes after the project was closed is among the person's creations. `covered` pixels at the canvas's bottom are hidden.
+ * Makes something new for the canvas: places are kept at once, and filled when it is there. Rejects when it fails. What
+ * comes after the project was closed is put there when it opens again. `covered` pixels at the canvas's bottom are hidden.
  */
 export async function generateMedia(
   world: EditorWorld,
@@ -152,32 +196,58 @@ export async function generateMedia(
   covered = 0,
 ): Promise<void> {
   if (settings.mode === "AUDIO") throw refused("AUDIO");
+  // Whoever has to sign in first finds the canvas as it was.
+  serviceOfPerson();
   const { about, asked } = describeUse(settings);
   const startedAt = performance.now();
   const tell = (event: string, more: object) =>
     generationEvents.track(`generation_${event}`, { ...about, ...more });
   const soFar = () => ({ duration_ms: Math.round(performance.now() - startedAt) });
   tell("started", asked);
-  const places = reserve(world, settings, covered);
+  const place = findRoom(world, settings);
+  const places = placePlaceholders(world, place);
+  const before = world.camera;
+  showPlace(world, place, covered);
+  const shown = world.camera;
   try {
-    const result = await requestMedia(world, settings);
-    if (!isOpen(world)) throw new ProjectClosed();
-    const name = generationNameFromPrompt(settings.prompt);
-    const assets = await importGenerated(world, name, result);
-    if (!isOpen(world)) throw new ProjectClosed();
-    await fillPlaceholders(world, LABELS[settings.mode], places, assets);
-    tell("completed", { ...(settings.mode === "IMAGE" && { count: assets.length }), ...soFar() });
+    const request = await describe(world, settings).catch((error) => {
+      removePlaceholders(world, places.layers);
+      throw error;
+    });
+    const pending: PendingMedia = {
+      name: crypto.randomUUID(),
+      mode: settings.mode,
+      request: { ...request, config: generationConfigOf(settings) },
+      place,
+      askedAt: Date.now(),
+    };
+    keepPending(world, pending);
+    const assets = await aloneWith(pending, () => bringToPlace(world, pending, places));
+    tell("completed", { ...(settings.mode === "IMAGE" && { count: assets?.length }), ...soFar() });
   } catch (error) {
     if (error instanceof ProjectClosed) {
-      // Those hold no speech.
-      const title = settings.mode === "VOICE" ? "No speech was added" : "It will be among your creations";
-      notices.info(title, "The project was closed before it was finished.");
+      notices.info("It will be in its place", "Open the project again to see what was made.");
       return;
     }
-    removePlaceholders(world, places.layers);
-    console.error("Generation failed:", error);
+    // Unless the person has moved on, they see what they saw before.
+    if (world.camera === shown) {
+      world.camera = before;
+      saveWorldState(world);
+    }
     const reason = error instanceof Error ? error.message.slice(0, 200) : "unknown";
     tell("failed", { error: reason, ...soFar() });
     throw error;
+  }
+}
+
+/** Goes on with what was being made for a project when it was closed. */
+export function resumeGenerations(world: EditorWorld): void {
+  for (const pending of listPending(world)) {
+    aloneWith(pending, async () => {
+      if (isInPlace(world, pending.generationId)) return forgetPending(world, pending.name);
+      await bringToPlace(world, pending, placePlaceholders(world, pending.place));
+    }).catch((error) => {
+      if (!(error instanceof ProjectClosed)) notices.error("Couldn’t generate", notices.explain(error));
+    });
   }
 }

@@ -1,9 +1,9 @@
 export { editSelectedImages, IMAGE_EDITS, imageFillOf } from "./edits";
-export { generateMedia, requestMedia } from "./flows";
+export { generateMedia, requestMedia, resumeGenerations } from "./flows";
 export {
   generatedMediaOf,
   readFirstConfig,
-  readGenerationConfig,
+  readGenerationFacts,
   restoreGeneratedOriginal,
 } from "./info";
 export { REFUSED } from "./service";

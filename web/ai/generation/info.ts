@@ -16,21 +16,47 @@ export const generatedMediaOf = (world: EditorWorld): AssetRecord[] => {
   );
 };
 
-/** The settings that something was made with; null where the account doesn't know them. */
-export async function readGenerationConfig(generationId: string): Promise<GenerationSettings | null> {
-  const { data, error } = await readRow<{ id: string; config: unknown }>(
-    "usage_records",
-    ["id", "config"],
-    [{ column: "id", is: "equal", value: generationId }],
-  );
-  if (error) console.warn("The settings of a generation can’t be read:", error);
-  return parseGenerationConfig(data?.config);
+interface UsageRow {
+  id: string;
+  config: unknown;
+  made_by: string | null;
 }
 
-/** The same of the first generated file among the selected layers. */
-export async function readFirstConfig(world: EditorWorld): Promise<GenerationSettings | null> {
+async function readUsage(generationId: string): Promise<UsageRow | null> {
+  const { data, error } = await readRow<UsageRow>(
+    "usage_records",
+    ["id", "config", "made_by"],
+    [{ column: "id", is: "equal", value: generationId }],
+  );
+  if (error) throw error;
+  return data;
+}
+
+/** The settings that something was made with, and by which model; null where the account doesn't know them. */
+export async function readGenerationFacts(
+  generationId: string,
+): Promise<{ settings: GenerationSettings; madeBy: string | null } | null> {
+  const row = await readUsage(generationId).catch((error) => {
+    console.warn("The settings of a generation can’t be read:", error);
+    return null;
+  });
+  const settings = parseGenerationConfig(row?.config);
+  return settings && { settings, madeBy: row!.made_by };
+}
+
+/** Of the first generated file among the selected layers: its settings, or why there are none. */
+export async function readFirstConfig(
+  world: EditorWorld,
+): Promise<GenerationSettings | "out of reach" | "forgotten" | "no prompt"> {
   const [made] = generatedMediaOf(world);
-  return made?.generationId ? readGenerationConfig(made.generationId) : null;
+  if (!made?.generationId) return "no prompt";
+  try {
+    const row = await readUsage(made.generationId);
+    if (!row) return "forgotten";
+    return parseGenerationConfig(row.config) ?? "no prompt";
+  } catch {
+    return "out of reach";
+  }
 }
 
 /**

@@ -21,6 +21,14 @@ export interface Size {
   height: number;
 }
 
+/** How much room is kept for what is being made, and where. */
+export interface Place {
+  count: number;
+  size: Size | "sound";
+  gap: number;
+  centre: Point;
+}
+
 /** Layers that stand where something is being made. They are in no step of the history, and are stored once filled. */
 export interface Placeholders {
   layers: readonly number[];
@@ -45,16 +53,27 @@ function rowAround(centre: Point, sizes: readonly Size[], gap: number): Point[] 
   });
 }
 
-export function placePlaceholders(
+/** Finds room beside all that is there. */
+export function findPlace(
   world: EditorWorld,
-  count: number,
-  size: Size | "sound",
-  gap: number,
-  covered: number,
-): Placeholders {
+  { count, size, gap }: Pick<Place, "count" | "size" | "gap">,
+): Place {
+  const { width, height } = size === "sound" ? SOUND_SIZE : size;
+  const centre = findFreeSpot(world, count * (width + gap) - gap, height, gap || 40);
+  return { count, size, gap, centre };
+}
+
+/** Brings a place into view. */
+export function showPlace(world: EditorWorld, { count, size, gap, centre }: Place, covered: number): void {
+  const box = size === "sound" ? SOUND_SIZE : size;
+  const width = count * (box.width + gap) - gap;
+  const corner = { x: centre.x - width / 2, y: centre.y - box.height / 2 };
+  zoomToFitRect(world, { ...corner, width, height: box.height }, covered);
+}
+
+export function placePlaceholders(world: EditorWorld, { count, size, gap, centre }: Place): Placeholders {
   const { Audio, Generating, Geometry, KeepAspectRatio, Playback, Position } = world.components;
   const box = size === "sound" ? SOUND_SIZE : size;
-  const centre = findFreeSpot(world, count * (box.width + gap) - gap, box.height, gap || 40);
   const layers: number[] = [];
   world.history.untrack(() => {
     for (const place of rowAround(centre, Array<Size>(count).fill(box), gap)) {
@@ -70,9 +89,6 @@ export function placePlaceholders(
       layers.push(layer);
     }
   });
-  const width = count * (box.width + gap) - gap;
-  const corner = { x: centre.x - width / 2, y: centre.y - box.height / 2 };
-  zoomToFitRect(world, { ...corner, width, height: box.height }, covered);
   return { layers, centre, gap };
 }
 

@@ -1,5 +1,5 @@
 import type { GenerationRatio, Upscaler } from "@contracts/generation";
-import { currentUser } from "@engine/cloud";
+import { currentUser, mayReachService } from "@engine/cloud";
 import { createStudioApiError, VOICES } from "@engine/cloud/studio";
 import { type AssetRecord, readAssetFile } from "@engine/media/source";
 import { untilOnline } from "@engine/page";
@@ -51,7 +51,8 @@ export class ProjectClosed extends Error {
 }
 export const isOpen = (world: EditorWorld): boolean => !world.store.queue.isClosed;
 
-function serviceOfPerson() {
+/** Throws where nobody is signed in. */
+export function serviceOfPerson() {
   const id = currentUser()?.id;
   if (!id) throw createStudioApiError("Sign in to Velk to generate.", "UNAUTHORIZED", 401);
   return createGenerationService(id);
@@ -70,7 +71,7 @@ export async function insist<T>(
     } catch (error) {
       if (!isBroken(error) || Date.now() > giveUpAt) throw error;
       if (!isOpen(world)) throw new ProjectClosed();
-      if (navigator.onLine) await pause(ASK_EVERY_MS);
+      if (mayReachService()) await pause(ASK_EVERY_MS);
       else await untilOnline();
     }
   }
@@ -80,15 +81,20 @@ export async function insist<T>(
  * Has something made and waits until it is there. However often the line breaks, it is made once: each try bears the
  * same name.
  */
-export async function generate(world: EditorWorld, request: GenerationRequest): Promise<GenerationResult> {
+export async function generate(
+  world: EditorWorld,
+  request: GenerationRequest,
+  name: string = crypto.randomUUID(),
+  onStarted?: (generationId: string) => void,
+): Promise<GenerationResult> {
   const service = serviceOfPerson();
-  const name = crypto.randomUUID();
   const giveUpAt = Date.now() + LONGEST_MS;
   const voice = VOICES.find(({ value }) => value === request.voice)?.label;
   const sent = { ...request, ...(request.voice !== undefined && { voice }) };
   const { generationId } = await insist(world, () =>
     service.start(sent as Parameters<typeof service.start>[0], name),
   );
+  onStarted?.(generationId);
   while (Date.now() < giveUpAt) {
     await pause(ASK_EVERY_MS);
     if (!isOpen(world)) throw new ProjectClosed();

@@ -1,6 +1,6 @@
 import { GENERATION_RATIOS, SPEECH_MODEL } from "@contracts/generation";
 import { isRecord } from "@contracts/values";
-import { AUDIO_MODELS, IMAGE_MODELS, MAX_VARIANTS, VIDEO_MODELS, VOICES } from "@engine/cloud/studio";
+import { AUDIO_MODELS, imageModels, MAX_VARIANTS, VOICES, videoModels } from "@engine/cloud/studio";
 import * as z from "zod/mini";
 
 const ratio = z.enum(GENERATION_RATIOS);
@@ -39,9 +39,9 @@ export type SettingsOf<Mode extends GenerationMode> = Extract<GenerationSettings
 export const MAX_IMAGE_REFERENCES = 5;
 
 export function defaultGenerationSettings(mode: GenerationMode, prompt = ""): GenerationSettings {
-  if (mode === "IMAGE") return { mode, prompt, model: IMAGE_MODELS[0]!.id, aspectRatio: "16:9", count: 1 };
+  if (mode === "IMAGE") return { mode, prompt, model: imageModels()[0]!.id, aspectRatio: "16:9", count: 1 };
   if (mode === "VIDEO") {
-    const model = VIDEO_MODELS[0]!.id;
+    const model = videoModels()[0]!.id;
     return { mode, prompt, model, aspectRatio: "16:9", duration: 6, generateAudio: true };
   }
   if (mode === "VOICE") return { mode, prompt, model: SPEECH_MODEL, voice: VOICES[0].value };

@@ -1,7 +1,7 @@
 import { type GenerationSettings, requestMedia } from "@ai/generation";
 import { GENERATION_RATIOS, type GenerationModel, SPEECH_MODEL } from "@contracts/generation";
 import { provide } from "@engine/basics";
-import { AUDIO_MODELS, IMAGE_MODELS, VIDEO_MODELS, VOICES } from "@engine/cloud/studio";
+import { AUDIO_MODELS, imageModels, VOICES, videoModels } from "@engine/cloud/studio";
 import { type ProgramMediaRequest, programMedia } from "@templates/elements";
 import * as z from "zod";
 import { type Procedure, procedure } from "./procedure";
@@ -40,8 +40,8 @@ export const generationProcedures: Record<string, Procedure> = {
   models: procedure({ type: z.enum(["image", "video", "audio"]).optional() }, ({ type }) => {
     const sounds = AUDIO_MODELS.map(({ id, name }) => ({ type: "audio", id, name }));
     const lists = {
-      image: IMAGE_MODELS.map(describeModel),
-      video: VIDEO_MODELS.map(describeModel),
+      image: imageModels().map(describeModel),
+      video: videoModels().map(describeModel),
       audio: sounds,
     };
     return type ? lists[type] : Object.values(lists).flat();

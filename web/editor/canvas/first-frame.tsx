@@ -2,7 +2,16 @@ import { SCENE_SIZE_PRESETS, type SceneSize } from "@editor/inspector/scene-size
 import { createScene } from "@engine/canvas/tools";
 import { useLiveValue } from "@engine/live";
 import { runFrameSystem } from "@engine/render/loop";
-import { activateScene, EditorTool, hasEntities, saveWorldState, selectOnly } from "@engine/world/core";
+import {
+  activateScene,
+  EditorTool,
+  type EditorWorld,
+  hasEntities,
+  noneOf,
+  queryEntities,
+  saveWorldState,
+  selectOnly,
+} from "@engine/world/core";
 import { useEditorSelection, useEngine } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
@@ -26,10 +35,14 @@ const DEFAULT_NAME = "Scene";
 const SHARE = 70;
 const LARGEST_SIDE_PX = 560;
 
+/** Also where something was to be made and nothing came. */
+const isEmptyCanvas = (world: EditorWorld) =>
+  !hasEntities(world) || queryEntities(world, [noneOf(world.components.Deleted)]).length === 0;
+
 /** Stands in an empty project where its first frame will be. */
 export function FirstFramePlaceholder() {
   const engine = useEngine();
-  const isEmpty = useLiveValue((world) => engine.initialized && !hasEntities(world), false);
+  const isEmpty = useLiveValue((world) => engine.initialized && isEmptyCanvas(world), false);
   return (
     <Show when={isEmpty()}>
       <Placeholder />

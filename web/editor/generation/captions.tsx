@@ -1,5 +1,5 @@
 import type { CaptionStatus } from "@engine/captions/speech";
-import { requireTranscription } from "@engine/cloud/studio";
+import { canTranscribe, readMakers } from "@engine/cloud/studio";
 import { useLiveValue } from "@engine/live";
 import { addAssetLayer, createAssetLayer } from "@engine/media/import/insert";
 import { notices } from "@engine/page";
@@ -7,21 +7,13 @@ import { sceneHasAudio } from "@engine/render/media";
 import { type EditorWorld, isLive, noneOf, queryEntities } from "@engine/world/core";
 import { useEngine } from "@ui/controls";
 import { Dialog, DialogContent, DialogTitle, Spinner } from "@ui/kit";
-import { createMemo, createResource, createSignal } from "solid-js";
+import { createEffect, createMemo, createSignal } from "solid-js";
 
 const STATUS_TEXTS: Record<CaptionStatus, string> = {
   encoding: "Encoding audio…",
   uploading: "Uploading audio…",
   transcribing: "Transcribing audio…",
 };
-
-let asked: Promise<boolean> | undefined;
-/** Whether anybody can listen to speech: found out once, when it first matters. */
-const canListen = (): Promise<boolean> =>
-  (asked ??= requireTranscription().then(
-    () => true,
-    () => false,
-  ));
 
 const selectedScenes = (world: EditorWorld): readonly number[] => {
   const { Deleted, Scene, Selected } = world.components;
@@ -36,10 +28,7 @@ export function useAutoCaptions() {
   const hasTalk = createMemo(
     () => selected() !== "" && selectedScenes(world).some((one) => sceneHasAudio(world, one)),
   );
-  const [isListening] = createResource(hasTalk, canListen, {
-    // Without one, the whole editor would wait for it.
-    initialValue: false,
-  });
+  createEffect(() => hasTalk() && void readMakers());
 
   async function generate(scene: number): Promise<void> {
     try {
@@ -58,10 +47,16 @@ export function useAutoCaptions() {
     }
   }
   return {
-    /** Whether there is something to write down, and somebody who can. */
-    isOffered: () => hasTalk() && isListening.latest,
+    /** Whether there is something to write down, and the service has said whether somebody can. */
+    isOffered: () => hasTalk() && canTranscribe() !== null,
+    /** Without anybody who listens, captions come from files. */
+    isAutomatic: () => canTranscribe() === true,
     status,
     async generateAll(): Promise<void> {
+      if (!canTranscribe()) {
+        notices.info("Captions come from a file", "Drop an SRT or VTT file onto the scene.");
+        return;
+      }
       for (const scene of selectedScenes(world)) await generate(scene);
     },
   };

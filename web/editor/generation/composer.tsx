@@ -9,9 +9,13 @@ import {
 import {
   findGenerationModel,
   GENERATION_KINDS,
+  imageModels,
+  isDrawnByVelk,
+  readMakers,
   takesEndFrame,
   takesReferenceImages,
   takesStartFrame,
+  videoModels,
 } from "@engine/cloud/studio";
 import { useLiveValue } from "@engine/live";
 import { notices } from "@engine/page";
@@ -19,13 +23,15 @@ import { MediaTile } from "@library/tiles";
 import { RemoveBadge, useEngine } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import { Button, ChoiceSelect, TooltipIconButton } from "@ui/kit";
-import { createSignal, For, Match, onMount, Show, Switch } from "solid-js";
+import { createEffect, createSignal, For, Match, on, onMount, Show, Switch } from "solid-js";
 import {
   clearPromptHistory,
+  keepUnsentPrompt,
   recentPrompts,
   rememberPrompt,
   setShowsSettings,
   showsSettings,
+  unsentPrompt,
 } from "./history";
 import { ModeSettings, type Patch, withModel } from "./mode-settings";
 import { promptInputConfig, setPromptInputOpen } from "./prompt-input";
@@ -37,12 +43,28 @@ import {
   referencesOf,
   withPictures,
 } from "./references";
+import { SelectionMenu, useSelectionTools } from "./selection-tools";
+
+const DRAWN = "No AI model can be reached yet, so Velk makes something simple in its place.";
 
 /** Where a person writes what is to be made for the canvas. */
 export function PromptComposer() {
   const { world } = useEngine();
   const [settings, setSettings] = createSignal<GenerationSettings>(
-    promptInputConfig() ?? defaultGenerationSettings("IMAGE"),
+    promptInputConfig() ?? defaultGenerationSettings("IMAGE", unsentPrompt()),
+  );
+  const selection = useSelectionTools();
+  // "Reuse" and "Make video" also stand here.
+  createEffect(
+    on(
+      promptInputConfig,
+      (config) => {
+        if (!config) return;
+        setSettings(config);
+        queueMicrotask(resize);
+      },
+      { defer: true },
+    ),
   );
   const [isDraggedOver, setDraggedOver] = createSignal(false);
   const [isHistoryClosed, setHistoryClosed] = createSignal(false);
@@ -54,6 +76,17 @@ export function PromptComposer() {
   const set = (patch: Patch) => setSettings((now) => ({ ...now, ...patch }) as GenerationSettings);
   const model = () => findGenerationModel(settings().model);
   const refusal = () => REFUSED[settings().mode];
+  const isDrawn = () => {
+    const { mode } = settings();
+    return (mode === "IMAGE" || mode === "VIDEO") && isDrawnByVelk(mode === "IMAGE" ? "image" : "video");
+  };
+  void readMakers();
+  // Whoever makes things here may not have the model of an earlier time.
+  createEffect(() => {
+    const { mode } = settings();
+    const [first] = mode === "IMAGE" ? imageModels() : mode === "VIDEO" ? videoModels() : [];
+    if (first && model()?.retired) setSettings((now) => withModel(now, first.id));
+  });
   const takesReferences = () => settings().mode === "IMAGE" && !!model() && takesReferenceImages(model()!);
   const takesFrames = () => settings().mode === "VIDEO" && !!model() && takesStartFrame(model()!);
   const pictures = useLiveValue(() => {
@@ -92,6 +125,7 @@ export function PromptComposer() {
     const prompt = given.prompt.trim();
     if (!prompt || refusal()) return;
     rememberPrompt(prompt);
+    keepUnsentPrompt("");
     write("");
     const usable = model();
     const request: GenerationSettings = { ...given, prompt };
@@ -279,12 +313,13 @@ export function PromptComposer() {
           setHistoryClosed(false);
           setMarked(-1);
           write(currentTarget.value);
+          keepUnsentPrompt(currentTarget.value);
         }}
         on:keydown={answerKeys}
       />
-      <p class="px-2 text-muted-foreground">
-        {refusal() ?? "No AI model can be reached yet, so Velk makes something simple in its place."}
-      </p>
+      <Show when={refusal() ?? (isDrawn() && DRAWN)}>
+        {(text) => <p class="px-2 text-muted-foreground">{text()}</p>}
+      </Show>
       <div class="flex items-center gap-1">
         <div class="flex min-w-0 flex-1 flex-wrap items-center gap-1">
           <ChoiceSelect
@@ -311,6 +346,7 @@ export function PromptComposer() {
             />
           </Show>
         </div>
+        <SelectionMenu tools={selection} hasTools />
         <TooltipIconButton icon="close-remove" label="Close" shortcut="Esc" onClick={close} />
         <TooltipIconButton
           icon="arrow-top"

@@ -23,6 +23,16 @@ export const rememberPrompt = (prompt: string): void =>
   setRecentPrompts([prompt, ...recentPrompts().filter((one) => one !== prompt)].slice(0, MOST_KEPT));
 export const clearPromptHistory = (): void => setRecentPrompts([]);
 
+const ownDraft = createRoot(() =>
+  createMemo(() => {
+    const key = `prompt-input.unsent-prompt.${currentUser()?.id ?? "nobody"}`;
+    return createSettingSignal(settings.define(key, ""));
+  }),
+);
+/** What a person was writing when they closed the composer or left. */
+export const unsentPrompt = (): string => ownDraft()[0]();
+export const keepUnsentPrompt = (prompt: string): void => void ownDraft()[1](prompt);
+
 export const [showsSettings, setShowsSettings] = createSettingSignal(
   settings.define("prompt-input.settings-visible", false),
 );

@@ -1,7 +1,8 @@
+import { resumeGenerations } from "@ai/generation";
 import { clipPathTarget } from "@engine/canvas/mask";
 import { useLiveValue } from "@engine/live";
 import { useEngine } from "@ui/controls";
-import { lazy, onCleanup, Show, Suspense } from "solid-js";
+import { createEffect, lazy, on, onCleanup, Show, Suspense } from "solid-js";
 import { promptInputOpen, setPromptInputOpen } from "./prompt-input";
 import { AiEditToolsPanel } from "./tools-panel";
 
@@ -9,7 +10,14 @@ const PromptComposer = lazy(async () => ({ default: (await import("./composer"))
 
 /** Generating over the canvas: the composer while it is open, else what fits the selection. */
 export function GenerationOverlay() {
-  const { world } = useEngine();
+  const engine = useEngine();
+  const { world } = engine;
+  createEffect(
+    on(
+      () => engine.initialized,
+      (isOpen) => isOpen && resumeGenerations(world),
+    ),
+  );
   const isClipping = useLiveValue(() => clipPathTarget(world) !== null, false);
   onCleanup(() => setPromptInputOpen(false));
   return (

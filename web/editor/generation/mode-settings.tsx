@@ -1,19 +1,20 @@
 import type { GenerationSettings } from "@ai/generation";
-import type { GenerationRatio } from "@contracts/generation";
+import type { GenerationModel, GenerationRatio } from "@contracts/generation";
 import {
   ASPECT_RATIO_OPTIONS,
   findGenerationModel,
-  IMAGE_MODELS,
+  imageModels,
   MAX_VARIANTS,
   takesEndFrame,
   takesSound,
   takesStartFrame,
-  VIDEO_MODELS,
   VOICES,
+  videoModels,
 } from "@engine/cloud/studio";
 import { Icon, type IconName } from "@ui/icons";
 import { Button, ChoiceSelect } from "@ui/kit";
-import { Match, Show, Switch } from "solid-js";
+import { Match, onCleanup, Show, Switch } from "solid-js";
+import { hearVoice } from "./voice-samples";
 
 export type Patch = Record<string, unknown>;
 
@@ -49,7 +50,8 @@ export function ModeSettings(props: {
   onModel: (id: string) => void;
 }) {
   const model = () => findGenerationModel(props.settings.model);
-  const Models = (own: { models: typeof IMAGE_MODELS }) => (
+  onCleanup(() => hearVoice(null));
+  const Models = (own: { models: readonly GenerationModel[] }) => (
     <ChoiceSelect
       class="w-36 flex-none"
       label="Model"
@@ -69,7 +71,7 @@ export function ModeSettings(props: {
       label="Select aspect ratio"
       value={"aspectRatio" in props.settings ? props.settings.aspectRatio : null}
       choices={ASPECT_RATIO_OPTIONS.filter(({ value }) => own.ratios.includes(value)).map(
-        ({ value, icon }) => ({ value, label: value, icon }),
+        ({ value, label, icon }) => ({ value, label, icon }),
       )}
       onChange={(aspectRatio) => props.onSet({ aspectRatio })}
     />
@@ -79,12 +81,12 @@ export function ModeSettings(props: {
       <Match when={props.settings.mode === "IMAGE" && props.settings}>
         {(image) => (
           <>
-            <Models models={IMAGE_MODELS} />
+            <Models models={imageModels()} />
             <Ratios ratios={ASPECT_RATIO_OPTIONS.map(({ value }) => value)} />
             <Show when={model()?.resolutions.length}>
               <ChoiceSelect
                 class="w-16 flex-none"
-                label="Output size"
+                label="Select output size"
                 value={image().resolution ?? model()!.defaultResolution}
                 choices={model()!.resolutions.map((value) => ({ value, label: value }))}
                 onChange={(resolution) => props.onSet({ resolution })}
@@ -107,7 +109,7 @@ export function ModeSettings(props: {
       <Match when={props.settings.mode === "VIDEO" && props.settings}>
         {(video) => (
           <>
-            <Models models={VIDEO_MODELS} />
+            <Models models={videoModels()} />
             <Ratios ratios={model()?.aspectRatios ?? []} />
             <ChoiceSelect
               class="w-16 flex-none"
@@ -138,6 +140,7 @@ export function ModeSettings(props: {
             icon="user"
             value={speech().voice}
             choices={VOICES.map(({ value, label, description }) => ({ value, label, detail: description }))}
+            onPreview={hearVoice}
             onChange={(voice) => props.onSet({ voice })}
           />
         )}

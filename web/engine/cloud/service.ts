@@ -11,6 +11,10 @@ export function isSafeAddress(address: string): boolean {
   return protocol === "https:" || origin === new URL(serviceOrigin()).origin;
 }
 
+/** Whether asking makes sense: a service on this same machine answers without any network. */
+export const mayReachService = (): boolean =>
+  navigator.onLine || /^(localhost|127\.[\d.]+|\[::1\])$/.test(new URL(serviceOrigin()).hostname);
+
 export type ServiceTrouble = "not_configured" | "offline";
 
 const [trouble, setTrouble] = createSignal<ServiceTrouble | null>(null);

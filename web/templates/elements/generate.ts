@@ -2,11 +2,11 @@ import { createSlots, sha256Hex } from "@engine/basics";
 import {
   AUDIO_MODELS,
   generationNameFromPrompt,
-  IMAGE_MODELS,
+  imageModels,
   takesEndFrame,
   takesSound,
-  VIDEO_MODELS,
   VOICES,
+  videoModels,
 } from "@engine/cloud/studio";
 import { importMediaAsset, resolveSource } from "@engine/media/import";
 import type { AssetRecord } from "@engine/media/source";
@@ -120,9 +120,9 @@ export async function buildGenerationRequest(
     return { type, prompt, model: spec.model ?? AUDIO_MODELS[0].id, duration: spec.duration };
   if (type === "image") {
     const refIds = await Promise.all((spec.refs ?? []).map(idOf));
-    return { type, prompt, model: spec.model ?? IMAGE_MODELS[0]!.id, aspectRatio, seed, refIds };
+    return { type, prompt, model: spec.model ?? imageModels()[0]!.id, aspectRatio, seed, refIds };
   }
-  const { model = VIDEO_MODELS[0]!.id, duration = 5, audio = false, startFrame, endFrame } = spec;
+  const { model = videoModels()[0]!.id, duration = 5, audio = false, startFrame, endFrame } = spec;
   checkVideoModelSupport({ model, aspectRatio, duration, audio, hasEndFrame: endFrame !== undefined });
   const [startFrameId, endFrameId] = await Promise.all(
     [startFrame, endFrame].map((frame) => (frame === undefined ? undefined : idOf(frame))),
@@ -139,7 +139,7 @@ export function checkVideoModelSupport(wanted: {
   hasEndFrame: boolean;
 }): void {
   const { model: id, aspectRatio, duration, audio, hasEndFrame } = wanted;
-  const model = VIDEO_MODELS.find((one) => one.id === id);
+  const model = videoModels().find((one) => one.id === id);
   if (!model) return;
   if (!model.aspectRatios.some((ratio) => ratio === aspectRatio))
     throw new Error(`${id} does not support aspect ratio ${aspectRatio}`);

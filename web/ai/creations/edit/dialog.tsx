@@ -1,4 +1,5 @@
 import { formatDimensions } from "@engine/basics";
+import { isDrawnByVelk } from "@engine/cloud/studio";
 import { keysLabel } from "@engine/world/commands";
 import { LabelledRow } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
@@ -22,13 +23,13 @@ import {
 import { createMemo, createSignal, For, Match, Show, Switch } from "solid-js";
 import type { CreationSelection } from "../details";
 import { type Attachments, type GenerationDraft, type GenerationReference, sizeOf } from "../drafts";
-import { generationNotice } from "../form/form";
+import { GenerationNotice, generationNotice } from "../form/form";
 import { LIGHT_NAMES, UPSCALER_NAMES } from "../gallery/groups";
 import {
   activeModel,
-  EDIT_MODELS,
   type EditSettings,
   type EditTool,
+  editModels,
   editRequest,
   editResult,
   FIRST_SETTINGS,
@@ -67,6 +68,9 @@ interface EditToolsProps {
   configured: boolean;
   serverReady: boolean;
   recoveryAvailable: boolean;
+  unavailable: boolean;
+  loading: boolean;
+  onRetry: () => void;
   submitting: boolean;
   onClose: () => void;
   onSubject: (selection: CreationSelection) => void;
@@ -111,6 +115,8 @@ function EditTools(props: EditToolsProps) {
     !!props.subject &&
     (model().prompt !== "required" || !!prompt().trim()) &&
     (!needsSize() || (!!result() && !result()!.isRefused));
+  /** Tools are Velk's own work, or a maker's. */
+  const isDrawn = () => tool() === "edit" && isDrawnByVelk("image");
   const name = () => (tool() === "edit" ? "Edit with a prompt" : model().name);
 
   async function apply(): Promise<void> {
@@ -152,9 +158,9 @@ function EditTools(props: EditToolsProps) {
               <LabelledRow label="Edit model" labelClass="w-20">
                 <ChoiceSelect
                   label="Edit model"
-                  value={settings().editModel}
+                  value={model().id}
                   icon={model().icon as IconName}
-                  choices={EDIT_MODELS.map(({ id, name, icon }) => ({
+                  choices={editModels().map(({ id, name, icon }) => ({
                     value: id,
                     label: name,
                     icon: icon as IconName,
@@ -255,12 +261,14 @@ function EditTools(props: EditToolsProps) {
             </TooltipTrigger>
             <TooltipContent shortcut={keysLabel("mod+enter")}>Apply</TooltipContent>
           </Tooltip>
-          <p role={generationNotice(props) ? "alert" : undefined} class="text-muted-foreground">
-            {generationNotice(props) ??
-              (props.subject
-                ? "No AI model can be reached yet, so Velk does this itself."
-                : "Pick an image to continue")}
-          </p>
+          <GenerationNotice {...props} busy={props.loading} />
+          <Show when={!generationNotice(props) && (!props.subject || isDrawn())}>
+            <p class="text-muted-foreground">
+              {props.subject
+                ? "No AI model can be reached yet, so Velk draws a picture in its place."
+                : "Pick an image to continue"}
+            </p>
+          </Show>
         </footer>
       </div>
 

@@ -12,14 +12,15 @@ import {
   type Upscaler,
 } from "@contracts/generation";
 import { formatDimensions } from "@engine/basics";
-import { IMAGE_MODELS, takesReferenceImages } from "@engine/cloud/studio";
+import { findGenerationModel, imageModels, takesReferenceImages } from "@engine/cloud/studio";
 import { applyModelToDraft, defaultGenerationDraft, type GenerationDraft } from "../drafts";
 
 /** "edit" changes a picture by words alone. */
 export type EditTool = "edit" | GenerationTool;
 
 export const TOOL_MODELS = GENERATION_MODELS.filter((model) => model.tool && !model.retired);
-export const EDIT_MODELS = IMAGE_MODELS.filter(takesReferenceImages);
+/** Reactive. */
+export const editModels = (): readonly GenerationModel[] => imageModels().filter(takesReferenceImages);
 
 /** What a person has chosen in the dialog. */
 export interface EditSettings {
@@ -35,7 +36,7 @@ export interface EditSettings {
 
 export const FIRST_SETTINGS: EditSettings = {
   tool: "edit",
-  editModel: EDIT_MODELS.find(({ id }) => id === "nano-banana-pro")?.id ?? EDIT_MODELS[0]!.id,
+  editModel: "nano-banana-pro",
   prompts: {},
   upscaleFactor: 2,
   upscaler: "precision",
@@ -46,9 +47,10 @@ export const FIRST_SETTINGS: EditSettings = {
 export function activeModel({ tool, editModel }: EditSettings): GenerationModel {
   const wanted =
     tool === "edit"
-      ? EDIT_MODELS.find(({ id }) => id === editModel)
+      ? editModels().find(({ id }) => id === editModel)
       : TOOL_MODELS.find((model) => model.tool === tool);
-  return wanted ?? EDIT_MODELS[0]!;
+  // Where no model can, the request is refused with a reason.
+  return wanted ?? editModels()[0] ?? findGenerationModel(editModel)!;
 }
 
 /** Whether the tool listens to words now, and how many. */

@@ -37,12 +37,15 @@ export function createAttachments(model: () => GenerationModel) {
   function replace(next: GenerationReference): void {
     const swap = <T extends GenerationReference | undefined>(one: T) =>
       one?.id === next.id ? (next as T) : one;
+    const { start, end, style } = attachments();
+    const before = [...images(), start, end, style].find((one) => one?.id === next.id);
     setAttachments((before) => ({
       images: before.images?.map(swap) ?? [],
       start: swap(before.start),
       end: swap(before.end),
       style: swap(before.style),
     }));
+    if (before?.previewUrl !== next.previewUrl) releaseReferencePreview(before);
   }
   const measure = async (reference: GenerationReference) => {
     const { width, height } = await measureReference(reference);
@@ -81,6 +84,24 @@ export function createAttachments(model: () => GenerationModel) {
   return {
     attachments,
     replace,
+    /** Brings back what stood here before, unless there is something new. */
+    restore(before: Attachments): void {
+      const { start, end, style } = attachments();
+      const known = [...(before.images ?? []), before.start, before.end, before.style];
+      if (images().length > 0 || start || end || style) known.forEach(releaseReferencePreview);
+      else set(before);
+    },
+    /** Takes away what has been deleted where it came from. Answers whether there was any. */
+    dropUrls(urls: readonly string[]): boolean {
+      const isGone = (one?: GenerationReference) => !!one?.url && urls.includes(one.url);
+      const { start, end, style } = attachments();
+      if (![...images(), start, end, style].some(isGone)) return false;
+      set({ images: images().filter((one) => !isGone(one)) });
+      if (isGone(style)) set({ style: undefined });
+      if (isGone(end) || isGone(start)) set({ end: undefined });
+      if (isGone(start)) set({ start: undefined });
+      return true;
+    },
     async add(slot: ReferenceSlot, files: readonly File[]): Promise<void> {
       const accepted: File[] = [];
       for (const file of files) if (await acceptsReference(file)) accepted.push(file);

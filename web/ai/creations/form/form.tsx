@@ -1,10 +1,11 @@
 import type { GenerationModel, GenerationRatio } from "@contracts/generation";
 import {
-  IMAGE_MODELS,
+  imageModels,
+  isDrawnByVelk,
   MAX_VARIANTS,
   takesReferenceImages,
   takesStartFrame,
-  VIDEO_MODELS,
+  videoModels,
 } from "@engine/cloud/studio";
 import { keysLabel } from "@engine/world/commands";
 import {
@@ -47,12 +48,33 @@ export function generationNotice(state: {
   configured: boolean;
   serverReady: boolean;
   recoveryAvailable: boolean;
+  /** Whether the service couldn't be asked. */
+  unavailable: boolean;
 }): string | null {
   if (!state.configured) return "Generation is unavailable in this build.";
+  if (state.unavailable) return "Generation unavailable";
   return state.serverReady && !state.recoveryAvailable
     ? "History recovery is unavailable | generation paused"
     : null;
 }
+
+/** The same as a line, with the way out where there is one. */
+export const GenerationNotice = (
+  props: Parameters<typeof generationNotice>[0] & { busy: boolean; onRetry: () => void },
+) => (
+  <Show when={generationNotice(props)}>
+    {(notice) => (
+      <div role="alert" class="flex min-h-7 items-center justify-between gap-2 text-muted-foreground">
+        {notice()}
+        <Show when={props.configured && props.unavailable}>
+          <Button variant="secondary" disabled={props.busy} onClick={() => props.onRetry()}>
+            Retry
+          </Button>
+        </Show>
+      </div>
+    )}
+  </Show>
+);
 
 /** Where a person says what to make. It holds nothing itself: each change goes to the page. */
 export function GenerationForm(props: {
@@ -63,6 +85,9 @@ export function GenerationForm(props: {
   configured: boolean;
   serverReady: boolean;
   recoveryAvailable: boolean;
+  unavailable: boolean;
+  loading: boolean;
+  onRetry: () => void;
   navigation?: JSX.Element;
   onMode: (mode: GenerationMode) => void;
   onDraft: (draft: GenerationDraft) => void;
@@ -73,7 +98,7 @@ export function GenerationForm(props: {
   onRemove: (slot: "start" | "end" | "style") => void;
   onGenerate: () => void;
 }) {
-  const models = () => (props.draft.mode === "image" ? IMAGE_MODELS : VIDEO_MODELS);
+  const models = () => (props.draft.mode === "image" ? imageModels() : videoModels());
   const set = (change: Partial<GenerationDraft>) => props.onDraft({ ...props.draft, ...change });
   const images = () => (takesReferenceImages(props.model) ? (props.attachments.images ?? []) : []);
   const isVideo = () => props.draft.mode === "video";
@@ -235,16 +260,12 @@ export function GenerationForm(props: {
           </TooltipTrigger>
           <TooltipContent shortcut={keysLabel("mod+enter")}>Generate</TooltipContent>
         </Tooltip>
-        <span class="text-muted-foreground">
-          No AI model can be reached yet, so Velk draws {isVideo() ? "a film" : "a picture"} in its place.
-        </span>
-        <Show when={generationNotice(props)}>
-          {(notice) => (
-            <p role="alert" class="text-muted-foreground">
-              {notice()}
-            </p>
-          )}
+        <Show when={isDrawnByVelk(props.draft.mode)}>
+          <span class="text-muted-foreground">
+            No AI model can be reached yet, so Velk draws {isVideo() ? "a film" : "a picture"} in its place.
+          </span>
         </Show>
+        <GenerationNotice {...props} busy={props.loading} />
       </footer>
     </aside>
   );

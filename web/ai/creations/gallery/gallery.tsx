@@ -1,8 +1,7 @@
 import type { PixelSize } from "@contracts/generation";
 import { relativeTimeText } from "@engine/basics";
-import { findGenerationModel } from "@engine/cloud/studio";
 import { useNearViewport } from "@ui/controls";
-import { Icon, type IconName } from "@ui/icons";
+import { Icon } from "@ui/icons";
 import {
   Button,
   DropdownMenu,
@@ -13,7 +12,7 @@ import {
   Notice,
   Spinner,
 } from "@ui/kit";
-import { createEffect, createMemo, createSignal, For, Index, Match, Show, Switch } from "solid-js";
+import { createEffect, createMemo, createSignal, For, Index, Match, onCleanup, Show, Switch } from "solid-js";
 import type { GenerationJob } from "../jobs/record";
 import { favouriteSet } from "../records";
 import { useCreationActions } from "./actions";
@@ -24,6 +23,7 @@ import {
   type GalleryItem,
   type GenerationGroup,
   groupJobs,
+  jobIcon,
   jobSettingsSummary,
   jobTitle,
   jobTool,
@@ -38,7 +38,7 @@ import { createView, WindowedStack } from "./windowed";
 /** Who made a job, with its icon. */
 export const JobModelIcon = (props: { job: GenerationJob }) => (
   <span class="flex min-w-0 items-center text-muted-foreground" title={jobTitle(props.job)}>
-    <Icon name={(findGenerationModel(props.job.model)?.icon ?? "ai-generate") as IconName} />
+    <Icon name={jobIcon(props.job)} />
     <span class="truncate">{jobTitle(props.job)}</span>
   </span>
 );
@@ -120,7 +120,12 @@ function GenerationGroupCard(props: {
 function HistoryLoadSentinel(props: { loading: boolean; onLoadMore: () => void }) {
   const { ref, isNear } = useNearViewport("800px");
   createEffect(() => {
-    if (isNear() && !props.loading) props.onLoadMore();
+    if (!isNear() || props.loading) return;
+    // Once the last page is laid out, the end may no longer be near.
+    let frame = requestAnimationFrame(() => {
+      frame = requestAnimationFrame(() => isNear() && props.onLoadMore());
+    });
+    onCleanup(() => cancelAnimationFrame(frame));
   });
   return (
     <div ref={ref} aria-live="polite" class="flex h-12 items-center justify-center text-muted-foreground">
@@ -248,6 +253,8 @@ export function CreationsGallery(props: {
           >
             <Spinner class="m-auto" label="Loading your creations" />
           </Match>
+          {/* Nobody knows yet whether there is anything. */}
+          <Match when={!props.isKnown && props.jobs.length === 0}>{null}</Match>
           <Match when={shown().length === 0}>
             <NothingShown
               onlyFavourites={onlyFavourites()}

@@ -1,4 +1,5 @@
 import { findGenerationModel } from "@engine/cloud/studio";
+import type { IconName } from "@ui/icons";
 import { modelDisplayName } from "../drafts";
 import { type GenerationJob, type GenerationOutput, isFinishedJob, newestFirst } from "../jobs/record";
 import { favouriteKey } from "../records";
@@ -76,7 +77,16 @@ export function groupJobs(
 export const promptLine = ({ prompt, model }: GenerationJob): string =>
   prompt.replace(/\s+/g, " ").trim() || modelDisplayName(model);
 
-export const jobTitle = ({ model }: GenerationJob): string => modelDisplayName(model);
+const isDrawn = (job: GenerationJob) => job.madeBy === "velk" && !jobTool(job);
+
+/** Who has made a job, or is asked to; of a tool what it does. */
+export function jobTitle(job: GenerationJob): string {
+  if (isDrawn(job)) return "Drawn by Velk";
+  return modelDisplayName((!jobTool(job) && job.madeBy) || job.model);
+}
+
+export const jobIcon = (job: GenerationJob): IconName =>
+  ((!isDrawn(job) && findGenerationModel(job.model)?.icon) || "ai-generate") as IconName;
 
 export type Timeframe = "all" | "7" | "30" | "90" | "custom";
 

@@ -1,5 +1,5 @@
 import { SearchField, SegmentedToggle } from "@ui/controls";
-import { Icon } from "@ui/icons";
+import { Icon, type IconName } from "@ui/icons";
 import {
   Button,
   Input,
@@ -19,10 +19,23 @@ import type { GalleryFilter, Timeframe } from "./groups";
 import { type createGalleryLayout, LAYOUTS } from "./layout";
 
 const TYPES = [
-  { value: "all", label: "All" },
-  { value: "image", label: "Images" },
-  { value: "video", label: "Videos" },
+  { value: "all", label: "All", icon: "view.grid" },
+  { value: "image", label: "Images", icon: "image-small" },
+  { value: "video", label: "Videos", icon: "video" },
 ] as const;
+
+/** Each with its icon before its name. */
+const withNames = <V,>(items: readonly { value: V; label: string; icon: IconName }[]) =>
+  items.map(({ value, label, icon }) => ({
+    value,
+    label,
+    icon: (
+      <span class="flex items-center pr-1">
+        <Icon name={icon} />
+        {label}
+      </span>
+    ),
+  }));
 
 const TIMEFRAMES: readonly { value: Timeframe; label: string }[] = [
   { value: "all", label: "All time" },
@@ -54,7 +67,7 @@ function LayoutMenu(props: { layout: ReturnType<typeof createGalleryLayout> }) {
         <Caption>View</Caption>
         <SegmentedToggle
           label="Tile arrangement"
-          items={LAYOUTS}
+          items={withNames(LAYOUTS)}
           value={props.layout.layout}
           onChange={props.layout.setLayout}
         />
@@ -115,7 +128,7 @@ function FilterMenu(props: { filter: GalleryFilter; onFilter: (change: Partial<G
         <Caption>Type</Caption>
         <SegmentedToggle
           label="Creation type"
-          items={TYPES}
+          items={withNames(TYPES)}
           value={() => props.filter.type}
           onChange={(type) => props.onFilter({ type })}
         />

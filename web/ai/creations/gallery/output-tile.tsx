@@ -1,5 +1,4 @@
-import { findGenerationModel } from "@engine/cloud/studio";
-import { Icon, type IconName } from "@ui/icons";
+import { Icon } from "@ui/icons";
 import {
   cn,
   DropdownMenu,
@@ -12,7 +11,7 @@ import {
 import { createEffect, createSignal, onCleanup, Show } from "solid-js";
 import { type GenerationJob, type GenerationOutput, isFinishedJob } from "../jobs/record";
 import { downloadId, useCreationActions } from "./actions";
-import { jobTitle } from "./groups";
+import { jobIcon, jobTitle } from "./groups";
 import { cachedThumbnail, outputThumbnail } from "./thumbnails";
 
 const PLAY_AFTER_MS = 120;
@@ -137,7 +136,7 @@ export function OutputTile(props: { job: GenerationJob; output: GenerationOutput
             onDemandLook,
           )}
         >
-          <Icon name={(findGenerationModel(job.model)?.icon ?? "ai-generate") as IconName} />
+          <Icon name={jobIcon(job)} />
           <span class="truncate">
             {jobTitle(job)}
             {job.requestAvailable !== false && job.resolution && ` | ${job.resolution}`}

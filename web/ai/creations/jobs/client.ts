@@ -84,6 +84,10 @@ function readOutputs({ outputs, output }: Fields): GenerationOutput[] {
   return urls.slice(0, MAX_OUTPUTS).map((url, index) => ({ url, index }));
 }
 
+/** Who has made something, where the service says so. */
+const readMaker = (told: unknown, status: unknown): { madeBy?: string } =>
+  status !== "completed" || told === undefined ? {} : { madeBy: typeof told === "string" ? told : "velk" };
+
 /** A generation of the account's history as a job; null for what is none. */
 function normalizeServerJob(value: unknown): GenerationJob | null {
   const item = recordOf(value);
@@ -113,6 +117,7 @@ function normalizeServerJob(value: unknown): GenerationJob | null {
     ...(request.styleReferenceCount === 1 && { styleReference: true }),
     ...(request.hasStartFrame === true && { frameDriven: true }),
     ...(references && { references }),
+    ...readMaker(item.madeBy, status),
     status,
     outputs,
     requestAvailable: hasRequest,
@@ -127,7 +132,7 @@ function normalizeServerJob(value: unknown): GenerationJob | null {
 export type PollAnswer =
   | { status: "pending" }
   | { status: "failed"; error: string }
-  | { status: "completed"; outputs: GenerationOutput[]; completedAt?: string };
+  | { status: "completed"; outputs: GenerationOutput[]; madeBy?: string; completedAt?: string };
 
 /** The generation service, as the person whose page this is. */
 export function createGenerationService(ownerId: string) {
@@ -178,7 +183,13 @@ export function createGenerationService(ownerId: string) {
       if (outputs.length === 0) {
         return { status: "failed", error: "Generation finished without a supported media output." };
       }
-      return { status, outputs, ...(typeof completedAt === "string" && completedAt && { completedAt }) };
+      const madeBy = readMaker(answer.body.made_by, status);
+      return {
+        status,
+        outputs,
+        ...madeBy,
+        ...(typeof completedAt === "string" && completedAt && { completedAt }),
+      };
     },
 
     async remove(generationId: string): Promise<void> {

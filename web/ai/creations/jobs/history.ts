@@ -1,3 +1,4 @@
+import { mayReachService } from "@engine/cloud";
 import { watchForRefresh } from "@engine/page";
 import { toast } from "@ui/kit";
 import { createEffect, createSignal, onCleanup } from "solid-js";
@@ -108,7 +109,7 @@ export function createHistory(ownerId: string, service: GenerationService) {
   }
 
   async function loadHistoryPage(cursor: string | null = null): Promise<void> {
-    if (loadingMore() || !navigator.onLine) return;
+    if (loadingMore()) return;
     setLoadingMore(true);
     const requestedAt = new Date().toISOString();
     try {
@@ -200,6 +201,7 @@ export function createHistory(ownerId: string, service: GenerationService) {
     watchForRefresh(
       () => void loadHistoryPage(),
       () => true,
+      { isOnline: mayReachService },
     ),
   );
   void loadHistoryPage();

@@ -28,6 +28,9 @@ const settings = {
   lightDirection: z.optional(z.enum(LIGHT_DIRECTIONS)),
 };
 
+/** What a person has set, before anything is made of it. */
+export const draftFields = z.object(settings);
+
 const OPTIONAL = [
   "resolution",
   "duration",
@@ -91,6 +94,8 @@ const jobFields = z.object({
   shape: z.optional(z.number().check(z.gte(0.01), z.lte(100))),
   references: z.optional(z.unknown()),
   status: z.enum(STATUSES),
+  /** The model that has made it, by its maker's name; "velk" for what Velk itself drew. */
+  madeBy: z.optional(text(200)),
   outputs: z.array(outputFields).check(z.maxLength(MAX_OUTPUTS)),
   /** False where the service doesn't know any more what was asked for. */
   requestAvailable: flag,

@@ -1,3 +1,4 @@
+import { mayReachService } from "@engine/cloud";
 import { toast } from "@ui/kit";
 import { createEffect, createMemo, onCleanup } from "solid-js";
 import { type GenerationService, isRetryableGenerationError, ProductionApiError } from "./client";
@@ -27,7 +28,7 @@ function repeat(baseMs: () => number, turn: () => Promise<boolean | null>): void
   let isOver = false;
   let timer: ReturnType<typeof setTimeout>;
   const go = async () => {
-    if (!navigator.onLine) {
+    if (!mayReachService()) {
       timer = setTimeout(go, OFFLINE_MS);
       return;
     }

@@ -1,4 +1,4 @@
-import { readGenerationConfig, restoreGeneratedOriginal } from "@ai/generation";
+import { readGenerationFacts, restoreGeneratedOriginal } from "@ai/generation";
 import { createFilePlayer } from "@editor/media/file-player";
 import { placeActionLabel, placeAssetInView } from "@editor/media/place";
 import { formatDimensions, formatFrameRate } from "@engine/basics";
@@ -82,18 +82,21 @@ const FactRow = (props: { label: string; value: string }) => (
   </div>
 );
 
+const nameOfMaker = ({ madeBy }: { madeBy: string | null }) =>
+  madeBy === null ? "Velk" : (findGenerationModel(madeBy)?.name ?? madeBy);
+
 /** What a generated file was asked for, once the account has said so. */
 function GenerationFacts(props: { id: string }) {
-  const [made] = createResource(() => readGenerationConfig(props.id), { initialValue: null });
+  const [made] = createResource(() => readGenerationFacts(props.id), { initialValue: null });
   return (
     <Show when={made.latest}>
-      {(settings) => (
+      {(facts) => (
         <>
           <div class="flex flex-col gap-1">
             <dt class="text-muted-foreground">Prompt</dt>
-            <dd class="select-text whitespace-pre-wrap break-words">{settings().prompt}</dd>
+            <dd class="select-text whitespace-pre-wrap break-words">{facts().settings.prompt}</dd>
           </div>
-          <FactRow label="Model" value={findGenerationModel(settings().model)?.name ?? settings().model} />
+          <FactRow label="Model" value={nameOfMaker(facts())} />
         </>
       )}
     </Show>

@@ -1,16 +1,32 @@
 import { GENERATION_MODELS, type GenerationModel } from "@contracts/generation";
+import { createMemo, createRoot } from "solid-js";
+import { knownMakers } from "./makers";
 
 // What the editor, the creations page and programs offer people to generate with.
 
-const offered = GENERATION_MODELS.filter((model) => !model.tool && !model.retired);
+/** A model as the makers that are set can serve it: what they lack is no longer offered. */
+function asMade(model: GenerationModel): GenerationModel {
+  const maker = knownMakers()?.[model.mode === "image" ? "pictures" : "films"];
+  if (!maker || model.tool) return model;
+  const made = { ...model, ...(maker.models?.includes(model.id) === false && { retired: true }) };
+  if (model.mode === "image") return made;
+  // Their form knows a first frame, and nothing of the sound.
+  const { references, maxReferences, referenceDurations, endFrame, ...film } = made;
+  return { ...film, audio: "none" };
+}
 
-/** Models for pictures and for films; a new request starts with the first. */
-export const IMAGE_MODELS = offered.filter((model) => model.mode === "image");
-export const VIDEO_MODELS = offered.filter((model) => model.mode === "video");
+const models = createRoot(() => createMemo(() => GENERATION_MODELS.map(asMade)));
+const offered = createRoot(() => createMemo(() => models().filter((model) => !model.tool && !model.retired)));
 
-/** Also of retired models, since older creations name them. */
+/** Models for pictures and for films; a new request starts with the first. Reactive. */
+export const imageModels = (): readonly GenerationModel[] =>
+  offered().filter((model) => model.mode === "image");
+export const videoModels = (): readonly GenerationModel[] =>
+  offered().filter((model) => model.mode === "video");
+
+/** Also of retired models, since older creations name them. Reactive. */
 export const findGenerationModel = (id: string): GenerationModel | undefined =>
-  GENERATION_MODELS.find((model) => model.id === id);
+  models().find((model) => model.id === id);
 
 export const takesReferenceImages = (model: GenerationModel): boolean => model.references === "images";
 export const takesStartFrame = (model: GenerationModel): boolean => model.startFrame === true;

@@ -37,6 +37,17 @@ export async function fetchStudioApi(
   return { status: response.status, body: recordOf(await response.json().catch(() => null)) };
 }
 
+/** A sentence as one of the voices says it; null where that can't be had. */
+export async function readVoiceSample(voice: string): Promise<Blob | null> {
+  const token = await studioAccessToken();
+  if (!token) return null;
+  const response = await fetch(`${serviceOrigin()}/v1/voices/${encodeURIComponent(voice)}/sample`, {
+    headers: { Authorization: `Bearer ${token}` },
+    credentials: "omit",
+  });
+  return response.ok ? response.blob() : null;
+}
+
 const LONGEST_NAME = 42;
 /** What media are called that were made from a prompt. */
 export function generationNameFromPrompt(prompt: string): string {

@@ -4,6 +4,7 @@ export * from "./download";
 export * from "./generation";
 export * from "./generation-models";
 export * from "./library-changes";
+export * from "./makers";
 export * from "./media-pull";
 export * from "./media-upload";
 export * from "./project-deletion";

@@ -46,7 +46,14 @@ export function ToolStepView(props: { item: ToolItem; defaultOpen?: boolean }) {
           onKeyDown={(event) => event.stopPropagation()}
         >
           <StatusMark status={props.item.status} />
-          <span class="shrink-0 text-foreground">{props.item.title}</span>
+          <span
+            class={cn(
+              "shrink-0 text-foreground",
+              props.item.status === "running" && "animate-shimmer font-semibold motion-reduce:animate-none",
+            )}
+          >
+            {props.item.title}
+          </span>
           <Show when={layerName() === null && props.item.detail}>
             {(detail) => <span class="min-w-0 truncate">| {detail()}</span>}
           </Show>

@@ -1,0 +1,122 @@
+import * as z from "zod/mini";
+import {
+  type Attachments,
+  createReferenceFromFile,
+  type GenerationDraft,
+  type GenerationMode,
+  type GenerationReference,
+} from "./drafts";
+import { draftFields } from "./jobs/record";
+
+// What a person was about to make when they left the page. Words and settings lie beside the list of their creations,
+// pictures that aren't uploaded yet with the browser's files.
+
+const text = z.string().check(z.maxLength(4096));
+const reference = z.object({
+  id: text,
+  name: text,
+  url: z.optional(text),
+  width: z.optional(z.number()),
+  height: z.optional(z.number()),
+});
+const keptFields = z.object({
+  drafts: z.object({ image: draftFields, video: draftFields }),
+  attachments: z.object({
+    images: z.array(reference),
+    start: z.optional(reference),
+    end: z.optional(reference),
+    style: z.optional(reference),
+  }),
+});
+type Kept = z.infer<typeof keptFields>;
+
+const keyOf = (ownerId: string) => `velk:production:draft:v1:${ownerId}`;
+const FILES = "velk-production-references";
+const pathOf = (ownerId: string, id = "") =>
+  `/kept-references/${encodeURIComponent(ownerId)}/${encodeURIComponent(id)}`;
+
+export type Drafts = Readonly<Record<GenerationMode, GenerationDraft>>;
+
+function readKept(ownerId: string): Kept | null {
+  try {
+    return keptFields.safeParse(JSON.parse(localStorage.getItem(keyOf(ownerId)) ?? "null")).data ?? null;
+  } catch {
+    return null;
+  }
+}
+
+export const readDrafts = (ownerId: string): Drafts | null => readKept(ownerId)?.drafts ?? null;
+
+/** The references that stood in the form. What has been deleted since is left out. */
+export async function readAttachments(ownerId: string): Promise<Attachments | null> {
+  const kept = readKept(ownerId)?.attachments;
+  if (!kept) return null;
+  const files = await openFiles();
+  const read = async (one?: z.infer<typeof reference>): Promise<GenerationReference | undefined> => {
+    if (!one) return undefined;
+    if (one.url) {
+      const answer = await fetch(one.url, { credentials: "omit" }).catch(() => null);
+      return answer?.status === 404 ? undefined : { ...one, url: one.url, previewUrl: one.url };
+    }
+    const stored = await files?.match(pathOf(ownerId, one.id));
+    if (!stored) return undefined;
+    const bytes = await stored.blob();
+    return { ...createReferenceFromFile(new File([bytes], one.name, { type: bytes.type })), ...one };
+  };
+  const [images, start, end, style] = await Promise.all([
+    Promise.all(kept.images.map(read)),
+    ...([read(kept.start), read(kept.end), read(kept.style)] as const),
+  ]);
+  return { images: images.filter((one) => one !== undefined), start, end: start && end, style };
+}
+
+/** Pages that don't come from a safe address have no such place; then files are gone with the page. */
+const openFiles = (): Promise<Cache | null> =>
+  "caches" in window ? caches.open(FILES).catch(() => null) : Promise.resolve(null);
+
+const describe = ({ id, name, url, width, height }: GenerationReference) => ({
+  id,
+  name,
+  url,
+  width,
+  height,
+});
+
+let keeping: Promise<unknown> = Promise.resolve();
+
+async function keepFiles(ownerId: string, given: readonly GenerationReference[]): Promise<void> {
+  const files = await openFiles();
+  if (!files) return;
+  const wanted = new Map(
+    given.flatMap(({ id, file }) => (file ? [[pathOf(ownerId, id), file] as const] : [])),
+  );
+  for (const { url } of await files.keys()) {
+    const { pathname } = new URL(url);
+    if (wanted.delete(pathname) || !pathname.startsWith(pathOf(ownerId))) continue;
+    await files.delete(url);
+  }
+  for (const [path, file] of wanted) {
+    await files.put(path, new Response(file, { headers: { "content-type": file.type } }));
+  }
+}
+
+/** Keeps what stands in the form until the next time. Without room on this device it goes with the page. */
+export function keepDrafts(ownerId: string, drafts: Drafts, given: Attachments): void {
+  const { images = [], start, end, style } = given;
+  const kept = {
+    drafts,
+    attachments: {
+      images: images.map(describe),
+      start: start && describe(start),
+      end: end && describe(end),
+      style: style && describe(style),
+    },
+  };
+  try {
+    localStorage.setItem(keyOf(ownerId), JSON.stringify(kept));
+  } catch {
+    return;
+  }
+  const all = [...images, start, end, style].filter((one) => one !== undefined);
+  keeping = keeping.then(() => keepFiles(ownerId, all)).catch(() => {});
+}
