@@ -197,6 +197,19 @@ it("makes a film that begins with its start frame, as long as asked and with sou
   expect(Number(format.duration)).toBeCloseTo(3, 1);
 });
 
+it("lets each voice be heard, which is spoken once", async () => {
+  const hear = async (voice: string) => {
+    const answer = await velk.ask(`GET /v1/voices/${voice}/sample`, { token });
+    return { status: answer.status, sound: Buffer.from(await answer.arrayBuffer()) };
+  };
+  const [first, same, other] = await Promise.all(["Otto", "Otto", "Pilar"].map(hear));
+  expect(first!.sound.toString("latin1", 0, 4)).toBe("RIFF");
+  expect(first!.sound.length).toBeGreaterThan(40_000);
+  expect(same!.sound.equals(first!.sound)).toBe(true);
+  expect(other!.sound.equals(first!.sound)).toBe(false);
+  expect((await hear("constructor")).status).toBe(404);
+});
+
 it("says why there are no films without an encoder", async () => {
   const poor = await startTestService({ VELK_ENCODER: "/no/such/program" });
   try {

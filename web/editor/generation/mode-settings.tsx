@@ -71,7 +71,7 @@ export function ModeSettings(props: {
       label="Select aspect ratio"
       value={"aspectRatio" in props.settings ? props.settings.aspectRatio : null}
       choices={ASPECT_RATIO_OPTIONS.filter(({ value }) => own.ratios.includes(value)).map(
-        ({ value, label, icon }) => ({ value, label, icon }),
+        ({ value, label, icon }) => ({ value, label: value, hint: label.split(" | ")[1], icon }),
       )}
       onChange={(aspectRatio) => props.onSet({ aspectRatio })}
     />
