@@ -1,6 +1,7 @@
 import type { ChatItem } from "@contracts/agent";
+import { currentUser } from "@engine/cloud";
 import { userFacingErrorMessage } from "@ui/kit";
-import { createSignal } from "solid-js";
+import { createSignal, type Setter } from "solid-js";
 import { assistantHarnesses, isAssistantReady } from "../host/chat-host";
 import { chatPlaces } from "../places";
 
@@ -36,7 +37,30 @@ export interface ChatFrameContext extends Omit<FrameRequest, "fresh" | "sendNow"
   sent: boolean;
 }
 
-export const [composerText, setComposerText] = createSignal("");
+const UNSENT = "velk-unsent-message";
+
+/** What the same person was writing in this tab before it was loaded anew. */
+function readUnsent(): string {
+  try {
+    const { owner, text } = JSON.parse(sessionStorage.getItem(UNSENT) ?? "{}");
+    return typeof text === "string" && owner === (currentUser()?.id ?? null) ? text : "";
+  } catch {
+    return "";
+  }
+}
+
+const [composerText, setText] = createSignal(readUnsent());
+
+export { composerText };
+export const setComposerText: Setter<string> = ((next: string | ((now: string) => string)) => {
+  const text = setText(next as string);
+  try {
+    sessionStorage.setItem(UNSENT, JSON.stringify({ owner: currentUser()?.id ?? null, text }));
+  } catch {
+    // Then it lives as long as the page.
+  }
+  return text;
+}) as Setter<string>;
 export const [frameRequest, setFrameRequest] = createSignal<FrameRequest | null>(null);
 export const [frameContext, setFrameContext] = createSignal<ChatFrameContext | null>(null);
 /** In the order in which they were ticked. */
