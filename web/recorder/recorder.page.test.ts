@@ -11,10 +11,13 @@ import {
   openTakeDirectory,
   openTakeWriter,
   probeRecording,
+  readCursorTrack,
   readRawTake,
   readTakeCamera,
   recoverTake,
   type TakeRecord,
+  takesLeftBehind,
+  writeCursorPiece,
   writeTakeRecord,
 } from "./takes";
 
@@ -124,13 +127,65 @@ test("what a crash leaves of a take is recovered, without a torn end", async () 
   const half = Math.floor(film.size / 2);
   await writer.write(film.slice(0, half));
   await writer.write(film.slice(half, film.size - 7));
+  await writeCursorPiece(id, 0, [{ timeMs: 10, cx: 0.1, cy: 0.2 }]);
+  await writeCursorPiece(id, 1, [{ timeMs: 1000, cx: 0.3, cy: 0.4, cursorType: "text" }]);
   await writer.release();
 
   const recovered = await recoverTake(id, OWNER);
   expect(recovered).toMatchObject({ complete: true, awaitingStudio: true, width: 320 });
   expect(recovered.durationMs).toBeGreaterThan(1000);
   expect((await readRawTake(id))!.size).toBeLessThan(film.size - 7);
+  expect(await readCursorTrack(id)).toMatchObject({
+    provider: "native",
+    samples: [{ cx: 0.1 }, { cx: 0.3 }],
+  });
   await expect(openTakeWriter(id, "webm", "video/webm")).rejects.toThrow("This take already exists.");
+});
+
+test("only recordings that can still reach a project are offered", async () => {
+  const session = await record(1200);
+  await session.stop();
+  const [take] = await listTakes(OWNER);
+  // It was killed before its first piece was written.
+  const withoutFilm = { ...take!, id: "without-film", complete: false };
+  await writeTakeRecord(withoutFilm);
+  expect(await takesLeftBehind([OWNER])).toMatchObject([{ id: session.id }]);
+  expect(await takesLeftBehind(["another"])).toEqual([]);
+  // It was killed between its arrival and the removal of its files.
+  const { awaitingStudio: _, ...rest } = take!;
+  await writeTakeRecord({ ...rest, delivered: true });
+  expect(await takesLeftBehind([OWNER])).toEqual([]);
+  expect(await readRawTake(session.id)).toBeNull();
+});
+
+test("a take begins when the countdown goes, also when its microphone is slow", async () => {
+  const picture = clockPicture();
+  const audio = new AudioContext();
+  const output = audio.createMediaStreamDestination();
+  closers.push(() => void audio.close());
+  vi.spyOn(navigator.mediaDevices, "getDisplayMedia").mockResolvedValue(picture);
+  vi.spyOn(navigator.mediaDevices, "getUserMedia").mockResolvedValue(output.stream);
+  const capture = await openScreenCapture(
+    { systemAudio: false, microphone: true },
+    new AbortController().signal,
+  );
+  let clearedAt = 0;
+  const session = await capture.begin(null, {
+    ownerId: OWNER,
+    async clear() {
+      clearedAt = performance.now();
+    },
+  });
+  expect(performance.now() - clearedAt).toBeLessThan(1500);
+  const tone = new OscillatorNode(audio);
+  tone.connect(output);
+  tone.start();
+  await vi.waitUntil(() => session.recordedMs() >= 1200, { timeout: 30_000 });
+  expect(await session.stop()).toMatchObject({ hasAudio: true });
+  const { leadMs = 0 } = (await listTakes(OWNER))[0]!;
+  const [shown] = await clockIn((await readRawTake(session.id))!, [leadMs]);
+  const lateMs = (shown! - (clearedAt % 4000) + 4000) % 4000;
+  expect(lateMs).toBeLessThan(250);
 });
 
 /** A picture whose bright part grows from left to right within four seconds. */

@@ -8,7 +8,7 @@ import { createHidingPlace, createTopLayer, FloatingWindow } from "./floating-wi
 import { createGlobalKeys } from "./keys";
 import { pictureOf } from "./picture";
 import { followPointer } from "./pointer";
-import { type BrowserWindows, watchWindows } from "./windows";
+import { type BrowserWindows, createHideable, watchWindows } from "./windows";
 
 const LEFT_BUTTON = 0x100;
 const FOLLOW_EVERY_MS = 12;
@@ -52,7 +52,10 @@ function createDesktop(server: DisplayServer, windows: BrowserWindows, pagesHost
   const hidingPlace = createHidingPlace(server);
   const owned = new WeakMap<PageView, FloatingWindow>();
   let opening: Promise<void> = Promise.resolve();
-  hideSharingNotice(server, windows, pagesHost);
+  const lookForNotice = hideSharingNotice(server, windows, pagesHost);
+  const mainWindow = createHideable(server, windows.main);
+  // Lists and menus of the application's own windows.
+  windows.onWindow((window, isPopup) => isPopup && layer.letOver(window));
 
   const catchWindow = async (view: PageView, open: () => Promise<void>) => {
     const found = new Promise<void>((done) => {
@@ -75,7 +78,7 @@ function createDesktop(server: DisplayServer, windows: BrowserWindows, pagesHost
     thumbnail: async ({ bounds, scale }, side) => pictureOf(server, scaled(bounds, scale), side),
     followPointer: (intervalMs, told) => followPointer(server, intervalMs, told),
     readScale: () => readScale(server),
-    showMain: (on) => (on ? X.MapWindow(windows.main) : X.UnmapWindow(windows.main)),
+    showMain: mainWindow.show,
     catchWindow(view, open) {
       // One at a time: the next window that the browser makes is taken for the one asked for.
       const caught = opening.then(() => catchWindow(view, open));
@@ -96,7 +99,13 @@ function createDesktop(server: DisplayServer, windows: BrowserWindows, pagesHost
         await new Promise((later) => setTimeout(later, FOLLOW_EVERY_MS));
       }
     },
-    consent: () => pressReturn(server, windows.main),
+    async consent() {
+      const stop = await pressReturn(server, windows.main);
+      return () => {
+        stop();
+        lookForNotice();
+      };
+    },
     onEnd: server.onEnd,
     end: () => server.close(),
   };

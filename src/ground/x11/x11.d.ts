@@ -11,6 +11,7 @@ declare module "x11" {
     y: number;
     width: number;
     height: number;
+    overrideRedirect?: boolean | number;
     keycode: number;
     buttons: number;
     detail: number;
@@ -64,7 +65,7 @@ declare module "x11" {
       name: number,
       type: number,
       bits: number,
-      data: string | number[],
+      data: string | number[] | Buffer,
     ): void;
     QueryTree(window: number, answer: Answer<Tree>): void;
     GetWindowAttributes(window: number, answer: Answer<Attributes>): void;
@@ -83,6 +84,8 @@ declare module "x11" {
     ): void;
     UngrabKey(window: number, keycode: number, modifiers: number): void;
     SendEvent(window: number, propagate: number, mask: number, event: object): void;
+    /** What a program asks of the window manager about one of its windows. */
+    SendClientMessage(to: number, window: number, kind: number, bits: number, data: number[]): void;
     SetInputFocus(window: number, revertTo: number): void;
     AllocID(): number;
     CreateWindow(
@@ -139,7 +142,7 @@ declare module "x11" {
   }
   const x11: {
     createClient(options: { display?: string }, answer: Answer<Connection>): void;
-    eventMask: { SubstructureNotify: number; StructureNotify: number };
+    eventMask: { SubstructureNotify: number; StructureNotify: number; PropertyChange: number };
     keySyms: Record<string, { code: number } | undefined>;
   };
   export default x11;

@@ -10,9 +10,12 @@ import {
   RECORDER_AREA_WIRE,
   RECORDER_BUBBLE_SIZE,
   RECORDER_BUBBLE_WIRE,
+  RECORDER_SETUP_HEIGHT,
+  RECORDER_SETUP_WIDTH,
   type RecorderActionEvent,
   type RecorderOverlay,
   recorderActionValue,
+  recorderBarBounds,
   recorderBubbleBounds,
   recorderBubbleCorner,
 } from "@contracts/recorder-overlay";
@@ -27,6 +30,7 @@ const VIDEO_LIMIT = { width: 3840, height: 2160 };
 const STILL_LIMIT = { width: 7680, height: 4320 };
 /** Beside the recorded pixels, never on them. */
 const OUTLINE_WIDTH = 2;
+const BUBBLE_GAP = 12;
 
 function areaPixelScale({ scale, bounds }: ScreenFacts, mode: "video" | "image"): number {
   const limit = mode === "image" ? STILL_LIMIT : VIDEO_LIMIT;
@@ -173,7 +177,12 @@ export class RecorderSurroundings {
   /** Null where the bubble would be in the film. */
   private placeFor({ state, display, screens }: Shown, isOpen: boolean): Rect | null {
     const size = { width: RECORDER_BUBBLE_SIZE, height: RECORDER_BUBBLE_SIZE };
-    const on = ({ bounds }: ScreenFacts): Rect => ({ ...recorderBubbleBounds(bounds), ...size });
+    const on = ({ bounds }: ScreenFacts): Rect => {
+      const corner = { ...recorderBubbleBounds(bounds), ...size };
+      const bar = recorderBarBounds(bounds, { width: RECORDER_SETUP_WIDTH, height: RECORDER_SETUP_HEIGHT });
+      // On a small display the bar reaches into the corner.
+      return overlaps(corner, bar) ? { ...corner, y: bar.y - BUBBLE_GAP - size.height } : corner;
+    };
     const { placed } = this;
     const own = placed && screenAround(screens, placed).id === display.id ? placed : on(display);
     if (isOpen || !this.host.ground.filmsItself) return own;

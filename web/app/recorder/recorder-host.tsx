@@ -3,7 +3,7 @@ import { currentUser } from "@engine/cloud";
 import { mainBridgeClient } from "@engine/desktop";
 import { addLeaveHandler, desktopTabsState, setTabRecordingActive } from "@engine/page";
 import { type ProjectChoice, RecorderSession } from "@recorder/session";
-import { listTakes, type TakeRecord } from "@recorder/takes";
+import { type TakeRecord, takesLeftBehind } from "@recorder/takes";
 import { useNavigate } from "@solidjs/router";
 import { Button, ConfirmDialog, toast } from "@ui/kit";
 import { batch, createEffect, createMemo, createSignal, on, onCleanup, Show, untrack } from "solid-js";
@@ -21,8 +21,11 @@ const NO_ACCOUNT = "device";
 
 const momentFormat = new Intl.DateTimeFormat(undefined, { dateStyle: "medium", timeStyle: "short" });
 
+/** Once for each reason: whoever calls it doesn't follow the tabs, which change by it. */
 const comeForward = () =>
-  void mainBridgeClient.call(C.TABS_ACTIVATE, { id: desktopTabsState()?.ownId }).catch(() => {});
+  void mainBridgeClient
+    .call(C.TABS_ACTIVATE, { id: untrack(() => desktopTabsState()?.ownId) })
+    .catch(() => {});
 
 /** Which sound or picture is missing, and how to go on without it. */
 function missingInputs({ audio }: RecorderSession["state"]) {
@@ -181,12 +184,8 @@ export default function DesktopRecorderHost() {
     on([ownerId, hasSession], async ([owner, isRecording]) => {
       if (isRecording) return;
       // What somebody recorded without an account belongs to this device, and to whoever uses it.
-      const takes = (await listTakes().catch(() => [])).filter(({ ownerId: by }) =>
-        [owner, NO_ACCOUNT].includes(by),
-      );
-      const isLeft = ({ id, active, complete, awaitingStudio, lacksCamera }: TakeRecord) =>
-        !active && !putOff.has(id) && (!complete || awaitingStudio || lacksCamera);
-      if (owner === ownerId()) setOffers(takes.filter(isLeft));
+      const takes = await takesLeftBehind([owner, NO_ACCOUNT]).catch(() => []);
+      if (owner === ownerId()) setOffers(takes.filter(({ id }) => !putOff.has(id)));
     }),
   );
   function notNow() {

@@ -421,11 +421,13 @@ export class RecorderSession {
       await later(COUNT_MS);
       if (!isCurrent()) return;
     }
-    this.set({ countdown: 0 });
-    // The number has to be gone before the first picture is taken.
-    await this.overlay.push(this.state);
+    // Whoever sees the number go begins to speak: all that takes time comes before.
+    const clear = () => {
+      this.set({ countdown: 0 });
+      return this.overlay.push(this.state);
+    };
     try {
-      const take = await capture.begin(this.cursor, { ownerId: this.ownerId, allowMissingAudio });
+      const take = await capture.begin(this.cursor, { ownerId: this.ownerId, allowMissingAudio, clear });
       if (!isCurrent()) return void take.discard();
       this.active = take;
       this.clock = setInterval(() => this.set({ elapsedMs: take.recordedMs() }), CLOCK_MS);
@@ -670,13 +672,15 @@ export class RecorderSession {
 
   /** What reached the project whole needs no second place here. */
   private async settleDelivered(takeId: string, lacksCamera: boolean) {
-    if (lacksCamera) {
-      const take = this.state.takes.find(({ id }) => id === takeId);
-      const { awaitingStudio: _, ...record } = take ? unwrap(take) : ({} as never);
-      if (take)
-        await withTakeLock(takeId, () => writeTakeRecord({ ...record, lacksCamera: true })).catch(() => {});
-      await this.take.close();
-    } else await this.take.remove(takeId);
+    const take = this.state.takes.find(({ id }) => id === takeId);
+    if (take) {
+      const { awaitingStudio: _, ...record } = unwrap(take);
+      const left = lacksCamera ? { lacksCamera: true as const } : { delivered: true as const };
+      // Before anything goes: whatever ends the application now, nobody is offered what has arrived.
+      await withTakeLock(takeId, () => writeTakeRecord({ ...record, ...left })).catch(() => {});
+    }
+    if (lacksCamera) await this.take.close();
+    else await this.take.remove(takeId);
     await this.dropFilm();
     this.set({ phase: "idle", barTake: null });
     await this.refreshTakes();
