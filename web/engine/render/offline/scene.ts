@@ -112,6 +112,7 @@ export class OfflineScene {
     });
     for (const [eid, id] of film?.ids ?? []) world.durableIds.set(copies.get(eid)!, id);
     world.velkFrame = film?.frame;
+    world.velkEye = film?.eye;
     shareOnlyHosts(source, world, copies);
     this.startPrograms = () =>
       Promise.all([...source.running].map((program) => program.runIn(world, copies)));

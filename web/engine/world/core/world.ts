@@ -89,6 +89,8 @@ export interface EditorWorld {
    * one beside all frames.
    */
   velkFrame?: Bounds | null;
+  /** The eye that tilted layers around it share with it, in the same space. */
+  velkEye?: (Point & { distance: number }) | null;
   /** World units to CSS pixels of the canvas. */
   camera: Affine;
   /** 0xRRGGBB */
