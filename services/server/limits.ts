@@ -50,9 +50,9 @@ export const LIMITS = {
    * What the pages of one person may send to rooms, in bytes. What goes beyond is read later, so a large project gets
    * through all the same. The shortest frame takes as long as some thousand bytes.
    */
-  room: { atOnce: 32 * 2 ** 20, aSecond: 4 * 2 ** 20, frame: 8 * 1024 },
+  room: { atOnce: 32 * 2 ** 20, aSecond: 4 * 2 ** 20, frame: 4 * 1024 },
   /** Open rooms of one person: each gets all that is said in the others of the same project. */
-  rooms: 40,
+  rooms: 100,
   /** Times that one person is given a whole project by others, whose pages have to build each copy. */
   copies: { atOnce: 12, aSecond: 0.25 },
 } as const;
