@@ -33,19 +33,7 @@ export function editTemplate(
     followTemplate(world, host, { ...shown, params, images }, shown);
   });
   scheduleTemplatePersist(world);
-  writeSoon(world);
   return true;
-}
-
-const due = new WeakSet<EditorWorld>();
-/** Drawing what was changed may keep the page from resting for seconds, and it may die: the layer's row comes first. */
-function writeSoon(world: EditorWorld): void {
-  if (world.mode !== "realtime" || due.has(world)) return;
-  due.add(world);
-  void world.history.whenFree().then(() => {
-    due.delete(world);
-    return world.store.queue.flush();
-  });
 }
 
 export function setTemplateDuration(world: EditorWorld, host: number, duration: number): void {
