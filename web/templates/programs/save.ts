@@ -50,9 +50,10 @@ const due = new WeakSet<EditorWorld>();
 function writeSoon(world: EditorWorld): void {
   if (due.has(world)) return;
   due.add(world);
-  void world.history.whenFree().then(() => {
+  void world.history.whenFree().then(async () => {
     due.delete(world);
-    return world.store.queue.flush();
+    // A write that was going on already may not have taken it along.
+    for (let turn = 0; turn < 2; turn++) await world.store.queue.flush();
   });
 }
 
