@@ -5,6 +5,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { openScreenCapture } from "./capture";
 import { renderForStudio } from "./delivery/studio";
 import { renderTake } from "./render";
+import { RecorderSession } from "./session";
 import {
   deleteTakeFiles,
   listTakes,
@@ -24,6 +25,7 @@ import {
 const OWNER = "ada";
 const closers: (() => void)[] = [];
 afterEach(async () => {
+  vi.unstubAllGlobals();
   for (const close of closers.splice(0)) close();
   for (const { id } of await listTakes()) await deleteTakeFiles(id);
 });
@@ -186,6 +188,40 @@ test("a take begins when the countdown goes, also when its microphone is slow", 
   const [shown] = await clockIn((await readRawTake(session.id))!, [leadMs]);
   const lateMs = (shown! - (clearedAt % 4000) + 4000) % 4000;
   expect(lateMs).toBeLessThan(250);
+});
+
+test("a recording is saved as a file, as it was cut and named", async () => {
+  const { id } = await (await record(2400)).stop();
+  const session = new RecorderSession(OWNER, {
+    projects: async () => [],
+    openDestination: () => Promise.reject(new Error("Nobody asks for a project.")),
+    track() {},
+  });
+  closers.push(() => session.dispose());
+  await session.refreshTakes();
+  expect(await session.openTake(id)).toBe(true);
+  const { startMs } = session.state.document!.trim;
+  session.edits.setTrim(startMs, startMs + 1000);
+  void session.renameTake(id, " Short:  one ");
+  const root = await navigator.storage.getDirectory();
+  const asked: object[] = [];
+  vi.stubGlobal("showSaveFilePicker", async (options: object) => {
+    asked.push(options);
+    return root.getFileHandle("short.mp4", { create: true });
+  });
+  expect(await session.exportToDevice()).toBe(true);
+  expect(asked).toMatchObject([{ suggestedName: "Short one.mp4" }]);
+  const saved = await probeRecording(await (await root.getFileHandle("short.mp4")).getFile());
+  expect(saved).toMatchObject({ width: 320, height: 180, hasAudio: true });
+  expect(Math.abs(saved.durationMs - 1000)).toBeLessThan(60);
+  // It can still go into a project.
+  expect([session.state.phase, session.state.busy]).toEqual(["editing", false]);
+
+  vi.stubGlobal("showSaveFilePicker", () => Promise.reject(new DOMException("", "AbortError")));
+  expect(await session.exportToDevice()).toBe(false);
+  const full = session.saveToLibrary(() => Promise.reject(new Error("The library is full.")));
+  await expect(full).rejects.toThrow("The library is full.");
+  expect(session.state.busy).toBe(false);
 });
 
 /** A picture whose bright part grows from left to right within four seconds. */

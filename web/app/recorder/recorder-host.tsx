@@ -13,7 +13,9 @@ import { openRecordingDestination } from "../handoff/recording-destination";
 import { trackEvent } from "../start/analytics";
 import { AddToStudioDialog } from "./add-to-studio-dialog";
 import { ChoiceDialog } from "./choice-dialog";
-import { ShotPreview, TakePreview } from "./previews";
+import { OtherPlaces, TakeName } from "./other-places";
+import { ShotPreview } from "./previews";
+import { TakeEditor } from "./take-editor";
 
 const C = MAIN_CHANNELS;
 /** Whoever records without an account has one place for their takes. */
@@ -272,20 +274,15 @@ export default function DesktopRecorderHost() {
         <AddToStudioDialog
           kind={isShot() ? "screenshot" : "recording"}
           needsRender={!isShot() && !state()?.isRendered}
-          preview={
-            <Show
-              when={state()?.barShot}
-              fallback={
-                <Show when={recorded()}>
-                  {(take) => <TakePreview takeId={take().source.id} durationMs={take().source.durationMs} />}
-                </Show>
-              }
-            >
-              {(shot) => <ShotPreview file={shot().file} />}
-            </Show>
-          }
+          isBusy={state()?.busy ?? false}
+          preview={<Show when={state()?.barShot}>{(shot) => <ShotPreview file={shot().file} />}</Show>}
+          editor={<Show when={!isShot() && session()}>{(own) => <TakeEditor session={own()} />}</Show>}
+          name={<Show when={!isShot() && session()}>{(own) => <TakeName session={own()} />}</Show>}
+          others={<Show when={!isShot() && session()}>{(own) => <OtherPlaces session={own()} />}</Show>}
           onChoose={(project) => void (isShot() ? deliverShot(project) : deliver(project))}
           onClose={() => {
+            // A file is being made, which ends first.
+            if (state()?.busy) return session()?.cancelRender();
             setChoosing(false);
             if (isShot()) session()?.dropBarShot();
             else setDiscarding(true);

@@ -36,8 +36,9 @@ import {
   selectCaptureSource,
   takeScreenshot,
 } from "../capture";
-import { renderForStudio, type StudioFilm } from "../delivery/studio";
-import { isRenderSupported } from "../render";
+import { askForRecordingFile } from "../delivery/save-file";
+import { renderForStudio, renderScreen, type StudioFilm } from "../delivery/studio";
+import { isRenderSupported, type RenderedFile } from "../render";
 import {
   listTakes,
   pruneTakeOutputs,
@@ -118,7 +119,7 @@ export class RecorderSession {
     this.take = createOpenTake(
       {
         document: () => unwrap(state).document,
-        setDocument: (document) => setState({ document }),
+        setDocument: (document) => setState({ document, isRendered: false }),
         isBusy: () => state.busy,
         pointerIsInPicture: () => state.desktop?.platform !== "darwin",
       },
@@ -610,10 +611,11 @@ export class RecorderSession {
     const { document, takes } = this.state;
     const take = takes.find((known) => known.id === id);
     if (!take || !document || document.source.id !== id || !name || name === take.name) return;
+    // Whoever sends it on at once sends it under the new name.
+    this.set({ document: { ...unwrap(document), source: { ...unwrap(document).source, name } } });
+    this.take.writer.schedule();
     try {
       await withTakeLock(id, () => writeTakeRecord({ ...unwrap(take), name }));
-      this.set({ document: { ...unwrap(document), source: { ...unwrap(document).source, name } } });
-      this.take.writer.schedule();
       await this.refreshTakes();
     } catch {
       this.fail("The name could not be saved on this device.");
@@ -661,6 +663,50 @@ export class RecorderSession {
       this.set({ busy: false, renderFraction: null });
       if (this.disposed) await this.dropFilm();
     }
+  }
+
+  /** Saves the open take, as it is shown, where the person says; answers whether it is there. Throws what went wrong. */
+  async exportToDevice(): Promise<boolean> {
+    const name = this.state.document?.source.name;
+    if (!name) return false;
+    // The browser shows its dialog only right after a press.
+    const save = await askForRecordingFile(name);
+    return save !== null && this.handOver(save);
+  }
+
+  /** As `exportToDevice`, to wherever the caller puts it. */
+  saveToLibrary(upload: (film: File, signal: AbortSignal) => Promise<unknown>): Promise<boolean> {
+    return this.handOver(upload);
+  }
+
+  private async handOver(take: (film: File, signal: AbortSignal) => Promise<unknown>): Promise<boolean> {
+    const edit = unwrap(this.state).document;
+    const raw = this.take.raw();
+    const { phase, busy } = this.state;
+    if (!edit || !raw || phase !== "editing" || busy) return false;
+    const rendering = new AbortController();
+    const { signal } = rendering;
+    this.rendering = rendering;
+    this.set({ busy: true, renderFraction: 0 });
+    let film: RenderedFile | null = null;
+    try {
+      const onProgress = (renderFraction: number) => this.set({ renderFraction });
+      film = await renderScreen(edit, raw, { signal, onProgress });
+      await take(film.file, signal);
+      return true;
+    } catch (error) {
+      if (signal.aborted) return false;
+      throw error;
+    } finally {
+      this.rendering = null;
+      this.set({ busy: false, renderFraction: null });
+      await film?.dispose();
+    }
+  }
+
+  /** Ends the making of a file. */
+  cancelRender(): void {
+    this.rendering?.abort();
   }
 
   private async dropFilm() {
