@@ -1,6 +1,7 @@
 import { type EditorWorld, setComponent } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
+import { followLabels } from "../slots/slots";
 import { withMedia } from "./media-params";
 import { finishSaving, scheduleTemplatePersist } from "./save";
 import { changedParams, currentTemplate, loopSeconds } from "./settings";
@@ -23,8 +24,12 @@ export function editTemplate(
   const family = FAMILIES.get(shown?.template ?? "");
   const change = shown && family && edit(shown);
   if (!change) return false;
-  const { images = shown.images } = change;
-  const all = withMedia(world, family, change.params ?? shown.params, images, shown.images);
+  const labels = (params: TemplateParams) => family.slotLabels?.(params) ?? [];
+  const changed = { ...shown, ...change };
+  const { images, params: wanted } = change.images
+    ? changed
+    : followLabels(changed, labels(shown.params), labels(changed.params));
+  const all = withMedia(world, family, wanted, images, shown.images);
   const isChanged = Object.keys(changedParams(shown.params, all)).length > 0;
   if (!isChanged && JSON.stringify(images) === JSON.stringify(shown.images)) return false;
   const params = Object.fromEntries(Object.entries(all).filter(([, value]) => value !== undefined));

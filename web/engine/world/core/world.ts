@@ -84,6 +84,8 @@ export interface EditorWorld {
   velkLoops?: boolean;
   /** Of an offline world: single pictures are wanted, not a film. */
   velkStill?: boolean;
+  /** Of an offline world: what it shows is looked at while somebody works, so that quick is better than fine. */
+  isDraft?: boolean;
   /**
    * Of an offline world that shows a layer alone: what its frame shows around it, in the space of its parent. Null for
    * one beside all frames.
