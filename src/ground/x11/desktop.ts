@@ -6,6 +6,7 @@ import { asked, connectDisplayServer, type DisplayServer } from "./display-serve
 import { listDisplays, readScale, scaled } from "./displays";
 import { createHidingPlace, createTopLayer, FloatingWindow } from "./floating-window";
 import { createGlobalKeys } from "./keys";
+import { createOtherWindows } from "./other-windows";
 import { pictureOf } from "./picture";
 import { followPointer } from "./pointer";
 import { type BrowserWindows, createHideable, watchWindows } from "./windows";
@@ -53,6 +54,7 @@ function createDesktop(server: DisplayServer, windows: BrowserWindows, pagesHost
   const owned = new WeakMap<PageView, FloatingWindow>();
   let opening: Promise<void> = Promise.resolve();
   const lookForNotice = hideSharingNotice(server, windows, pagesHost);
+  const others = createOtherWindows(server, windows.main);
   const mainWindow = createHideable(server, windows.main);
   // Lists and menus of the application's own windows.
   windows.onWindow((window, isPopup) => isPopup && layer.letOver(window));
@@ -75,6 +77,7 @@ function createDesktop(server: DisplayServer, windows: BrowserWindows, pagesHost
   return {
     keys: createGlobalKeys(server),
     all: () => listDisplays(server),
+    ...others,
     thumbnail: async ({ bounds, scale }, side) => pictureOf(server, scaled(bounds, scale), side),
     followPointer: (intervalMs, told) => followPointer(server, intervalMs, told),
     readScale: () => readScale(server),

@@ -23,6 +23,10 @@ declare module "x11" {
   export interface Attributes {
     mapState: number;
   }
+  export interface Geometry {
+    width: number;
+    height: number;
+  }
   export interface Pointer {
     rootX: number;
     rootY: number;
@@ -69,6 +73,14 @@ declare module "x11" {
     ): void;
     QueryTree(window: number, answer: Answer<Tree>): void;
     GetWindowAttributes(window: number, answer: Answer<Attributes>): void;
+    GetGeometry(window: number, answer: Answer<Geometry>): void;
+    TranslateCoordinates(
+      from: number,
+      to: number,
+      x: number,
+      y: number,
+      answer: Answer<{ destX: number; destY: number }>,
+    ): void;
     ChangeWindowAttributes(window: number, attributes: Record<string, number>): void;
     ConfigureWindow(window: number, to: Record<string, number>): void;
     QueryPointer(window: number, answer: Answer<Pointer>): void;
