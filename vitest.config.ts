@@ -51,7 +51,7 @@ const nodeTests = {
   plugins: [solid({ ssr: false })],
 };
 // Some start a browser, and the whole suite builds beside them.
-const nodePatience = { testTimeout: 90_000, hookTimeout: 120_000 };
+const nodePatience = { testTimeout: 180_000, hookTimeout: 120_000 };
 /** It replaces modules that others have loaded. */
 const APART = "services/orvel/uploads/import.test.ts";
 const rooms = ["web", "packages", "src", "cli", "scripts"];
@@ -69,6 +69,7 @@ const LONG = [
   "e2e/command-line",
   "e2e/first-film",
   "e2e/templates",
+  "web/export/offline/random-scenes",
   "web/editor/inspector/inspector",
   "web/templates/scenes/devices/devices",
   "web/recorder/recorder",

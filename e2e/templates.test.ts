@@ -219,8 +219,8 @@ road(
   "someone without a connection sees the templates and places a device that was never shown before",
   async (person) => {
     const { page } = person;
-    // The last of what is fetched once the editor stands.
-    const all = page.waitForResponse(/velk\/templates\/wipe-04/);
+    // The last of 900 files that are fetched one by one once the editor stands.
+    const all = page.waitForResponse(/velk\/templates\/wipe-04/, { timeout: 600_000 });
     await person.open("/");
     await person.press(page.getByRole("button", { name: "Create a project" }));
     await (await all).finished();

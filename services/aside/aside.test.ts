@@ -31,7 +31,7 @@ beforeAll(async () => {
   ({ doAside } = await import(pathToFileURL(`${folder}/index.js`).href));
   const server = await import(pathToFileURL(`${folder}/server.js`).href);
   inNameOf = server.inNameOf;
-  server.LIMITS.aside.file.seconds = 4;
+  server.LIMITS.aside.file.busySeconds = 2;
 });
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 

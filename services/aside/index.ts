@@ -10,7 +10,8 @@ type Work<Name extends keyof Works> = Awaited<ReturnType<Works[Name]["load"]>>;
 
 /** What a process of its own is told, and what it tells. Functions stay here, and are asked from there. */
 export type Order =
-  { work: keyof Works; given: unknown[]; functions: number[] } | { ask: number; answer: Answer };
+  | { work: keyof Works; given: unknown[]; functions: number[]; busySeconds: number }
+  | { ask: number; answer: Answer };
 export type Told = { ask: number; function: number; given: unknown[] } | { answer: Answer };
 
 /** Somebody may still have more to do, and starting a process takes a while. */
@@ -102,7 +103,8 @@ function doIn(program: string, lane: Lane, work: keyof Works, given: readonly un
   const child = takeKept() ?? start(program);
   const tell = (order: Order) => child.send(order as Serializable, () => {});
   return new Promise((done, failed) => {
-    const timer = setTimeout(() => end(child), LIMITS.aside[lane].seconds * 1000);
+    const { seconds, busySeconds } = LIMITS.aside[lane];
+    const timer = setTimeout(() => end(child), seconds * 1000);
     const stopListening = () => {
       clearTimeout(timer);
       child.off("message", hear).off("error", fail).off("exit", tellEnd);
@@ -128,6 +130,11 @@ function doIn(program: string, lane: Lane, work: keyof Works, given: readonly un
     };
     child.on("message", hear).once("error", fail).once("exit", tellEnd);
     const functions = given.flatMap((one, at) => (typeof one === "function" ? [at] : []));
-    tell({ work, given: given.map((one, at) => (functions.includes(at) ? null : one)), functions });
+    tell({
+      work,
+      given: given.map((one, at) => (functions.includes(at) ? null : one)),
+      functions,
+      busySeconds,
+    });
   });
 }

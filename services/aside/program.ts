@@ -17,7 +17,14 @@ process.on("message", async (order: Order) => {
     return async (...given: unknown[]) =>
       readAnswer(await new Promise((answer) => tell({ ask: asked.push(answer) - 1, function: at, given })));
   });
+  // Seconds on a busy machine are no measure. What blocks this thread has to end with its time.
+  const from = process.cpuUsage();
+  const watch = setInterval(() => {
+    const { user, system } = process.cpuUsage(from);
+    if ((user + system) / 1e6 > order.busySeconds) endWithAll(process.pid);
+  }, 250);
   const answer = await answerOf(() => (doAside as (...all: unknown[]) => unknown)(order.work, ...given));
+  clearInterval(watch);
   asked.length = 0;
   tell({ answer });
 });

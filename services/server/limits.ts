@@ -10,14 +10,14 @@ export const LIMITS = {
   statements: { embedded: { atOnce: 1 }, server: { atOnce: 10, forOne: 5 } },
 
   /**
-   * Work that goes on in processes of its own, by how long it may take. Whoever has more to do than others waits for
-   * them: one account never has all places.
+   * Work that goes on in processes of its own, by how long it may keep a processor busy, and how long it may take on a
+   * machine that has much to do. One account never has all places.
    */
   aside: {
     /** A photo of the largest cameras takes seconds on a busy machine; drawings can be made to take for ever. */
-    file: { seconds: 20, atOnce: 4 },
+    file: { busySeconds: 30, seconds: 3 * 60, atOnce: 4 },
     /** Films keep several processors busy, and others want to work on this machine, too. */
-    making: { seconds: 15 * 60, atOnce: 2 },
+    making: { busySeconds: 10 * 60, seconds: 15 * 60, atOnce: 2 },
   },
   /** What opens the largest picture that is let in, upright and in another size. */
   asideMegabytes: 2048,
@@ -57,9 +57,9 @@ export const LIMITS = {
    * What the pages of one person may send to rooms, in bytes. What goes beyond is read later, so a large project gets
    * through all the same. The shortest frame takes as long as some thousand bytes.
    */
-  room: { atOnce: 32 * 2 ** 20, aSecond: 4 * 2 ** 20, frame: 8 * 1024 },
+  room: { atOnce: 32 * 2 ** 20, aSecond: 4 * 2 ** 20, frame: 4 * 1024 },
   /** Open rooms of one person: each gets all that is said in the others of the same project. */
-  rooms: 40,
+  rooms: 100,
   /** Times that one person is given a whole project by others, whose pages have to build each copy. */
   copies: { atOnce: 12, aSecond: 0.25 },
 } as const;

@@ -113,9 +113,10 @@ export class Floating {
   async close(): Promise<void> {
     if (!this.closed) {
       this.closed = true;
+      const left = this.view.leave("force");
       // The engine takes its time, in which the window would be in a picture of the screen.
-      this.window?.cutTo([]);
-      await this.view.leave("force");
+      if (this.window) return this.window.vanish().catch(() => {});
+      await left;
     }
     if (!this.view.gone) await new Promise<void>((done) => this.view.onGone(() => done()));
   }

@@ -115,6 +115,10 @@ export async function startGround(options: GroundOptions): Promise<Ground> {
   const screens: Screens = {
     all: async () => ((await desktop()) ?? unseen).all(),
     thumbnail: async (screen, side) => ((await desktop()) ?? unseen).thumbnail(screen, side),
+    windows: async () => ((await desktop()) ?? unseen).windows(),
+    window: async (id) => ((await desktop()) ?? unseen).window(id),
+    windowThumbnail: async (id, side) => ((await desktop()) ?? unseen).windowThumbnail(id, side),
+    raiseWindow: async (id) => ((await desktop()) ?? unseen).raiseWindow(id),
     followPointer: async (intervalMs, told) => ((await desktop()) ?? unseen).followPointer(intervalMs, told),
   };
   if (hasX11) {

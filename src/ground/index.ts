@@ -17,6 +17,7 @@ export {
   type ScreenFacts,
   type Screens,
   screenAround,
+  type WindowFacts,
 } from "./screens";
 export { type Signal, signalSource } from "./signal";
 export type { PermissionAsk, Store } from "./store";

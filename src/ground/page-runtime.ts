@@ -41,6 +41,8 @@ export type ToPage =
   | { mayPick: true }
   | { capture: Capture }
   | { screenGone: true }
+  /** Where the filmed part begins from now on; null while there is nothing to film. */
+  | { filmAt: { x: number; y: number } | null }
   | { result: unknown }
   | { error: string };
 
@@ -192,6 +194,10 @@ export function pageRuntime({ toBridge, toPage, windowed }: Crossing) {
   const devices = navigator.mediaDevices as MediaDevices | undefined;
   const waitingCaptures: ((how: Capture) => void)[] = [];
   const endsOfFilms = new Set<() => void>();
+  const stills = new Set<() => void>();
+  /** Until the process knows of a window that has vanished, and has said so. */
+  const VANISHED_MS = 150;
+  let filmAt: { x: number; y: number } | null | undefined;
   if (devices?.getDisplayMedia) {
     const askSystem = devices.getDisplayMedia.bind(devices);
     const askDevice = devices.getUserMedia.bind(devices);
@@ -241,12 +247,39 @@ export function pageRuntime({ toBridge, toPage, windowed }: Crossing) {
       };
       const size = { displayWidth: visibleRect.width, displayHeight: visibleRect.height };
       const output = new Generator({ kind: "video" });
+      // Of a window that vanishes, the newest picture may show what lay behind it. The one before stays instead.
+      const last: VideoFrame[] = [];
+      let keptAt = 0;
+      let latest = 0;
+      const keep = (picture: VideoFrame) => {
+        latest = picture.timestamp;
+        if (!filmAt || performance.now() - keptAt < VANISHED_MS) return;
+        keptAt = performance.now();
+        last.push(picture.clone());
+        if (last.length > 2) last.shift()!.close();
+      };
+      let controller: TransformStreamDefaultController<VideoFrame> | undefined;
+      const standStill = () => {
+        if (last[0]) controller?.enqueue(new VideoFrame(last[0], { timestamp: latest + 1 }));
+      };
+      stills.add(standStill);
       const part = new TransformStream<VideoFrame, VideoFrame>({
+        start(next) {
+          controller = next;
+        },
         transform(frame, next) {
           try {
+            if (filmAt === null) return;
             const isWhole =
               frame.codedWidth === visibleRect.width && frame.codedHeight === visibleRect.height;
-            next.enqueue(isWhole ? frame.clone() : new VideoFrame(frame, { visibleRect, ...size }));
+            if (filmAt) {
+              const inside = (at: number, most: number) => even(Math.max(0, Math.min(at, most)));
+              visibleRect.x = inside(filmAt.x, frame.codedWidth - visibleRect.width);
+              visibleRect.y = inside(filmAt.y, frame.codedHeight - visibleRect.height);
+            }
+            const picture = isWhole ? frame.clone() : new VideoFrame(frame, { visibleRect, ...size });
+            keep(picture);
+            next.enqueue(picture);
           } finally {
             frame.close();
           }
@@ -267,6 +300,8 @@ export function pageRuntime({ toBridge, toPage, windowed }: Crossing) {
         .catch(() => {})
         .finally(() => {
           endsOfFilms.delete(end);
+          stills.delete(standStill);
+          for (const picture of last.splice(0)) picture.close();
           track.stop();
           if (output.readyState === "live") {
             stop();
@@ -300,6 +335,7 @@ export function pageRuntime({ toBridge, toPage, windowed }: Crossing) {
           say({ capturing: true });
         });
         if (!how) throw new DOMException("Permission denied", "NotAllowedError");
+        filmAt = undefined;
         if (how === "system") return askSystem(options);
         if ("drawn" in how) return new MediaStream([draw(how.drawn)]);
         try {
@@ -331,7 +367,10 @@ export function pageRuntime({ toBridge, toPage, windowed }: Crossing) {
       else if ("mayPick" in told) for (const pick of waitingPicks.splice(0)) pick();
       else if ("capture" in told) waitingCaptures.shift()?.(told.capture);
       else if ("screenGone" in told) for (const end of [...endsOfFilms]) end();
-      else answer = told;
+      else if ("filmAt" in told) {
+        filmAt = told.filmAt;
+        if (!filmAt) for (const standStill of stills) standStill();
+      } else answer = told;
     },
     true,
   );
@@ -408,6 +447,8 @@ export type ToDocument =
   | { mayPick: true }
   | { capture: Capture }
   | { screenGone: true }
+  /** Where the filmed part begins from now on; null while there is nothing to film. */
+  | { filmAt: { x: number; y: number } | null }
   | { mayClose: boolean }
   | { files: { key: string; path: string }[] }
   | { keys: KeyPress[] };
@@ -484,7 +525,8 @@ export function bridgeRuntime(
   world.__fromProcess = (text) => {
     const told: ToDocument = JSON.parse(text);
     if ("wire" in told) for (const hear of [...(heard.get(told.wire) ?? [])]) hear(told.data);
-    else if ("road" in told || "mayPick" in told || "capture" in told || "screenGone" in told) say(told);
+    else if ("road" in told || "mayPick" in told || "capture" in told) say(told);
+    else if ("screenGone" in told || "filmAt" in told) say(told);
     else if ("keys" in told) claim(told.keys);
     else if ("mayClose" in told) mayClose = told.mayClose;
     else {

@@ -638,6 +638,11 @@ export class PageView {
     for (const document of this.documents.values()) this.say(document, { screenGone: true });
   }
 
+  /** What the page films begins there from now on, in pixels of the desktop; null while there is nothing to film. */
+  moveFilms(filmAt: { x: number; y: number } | null): void {
+    for (const document of this.documents.values()) this.say(document, { filmAt });
+  }
+
   private captured = () => {};
 
   private async capture(document: FrameDocument, capturing: boolean) {

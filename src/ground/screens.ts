@@ -15,6 +15,15 @@ export interface ScreenFacts {
   scale: number;
 }
 
+/** A window of another program. */
+export interface WindowFacts {
+  id: string;
+  name: string;
+  bounds: Rect;
+  /** False while it is minimised or on another desktop. */
+  onScreen: boolean;
+}
+
 export interface PointerSample {
   /** Since the epoch. */
   timeMs: number;
@@ -30,6 +39,12 @@ export interface Screens {
   all(): Promise<ScreenFacts[]>;
   /** What a display shows now, fitted into a square, as a PNG; null when nobody can tell. */
   thumbnail(screen: ScreenFacts, side: number): Promise<Uint8Array | null>;
+  /** In the order in which they were opened; none where nobody can tell. */
+  windows(): Promise<WindowFacts[]>;
+  /** Null once it is closed. */
+  window(id: string): Promise<WindowFacts | null>;
+  windowThumbnail(id: string, side: number): Promise<Uint8Array | null>;
+  raiseWindow(id: string): Promise<void>;
   /** Answers the function that ends it. Null where the pointer can't be followed. */
   followPointer(intervalMs: number, told: (sample: PointerSample) => void): Promise<(() => void) | null>;
 }
@@ -62,5 +77,9 @@ const UNSEEN: ScreenFacts = {
 export const unseenScreens = (screens: readonly ScreenFacts[] = [UNSEEN]): Screens => ({
   all: async () => [...screens],
   thumbnail: async () => null,
+  windows: async () => [],
+  window: async () => null,
+  windowThumbnail: async () => null,
+  raiseWindow: async () => {},
   followPointer: async () => null,
 });

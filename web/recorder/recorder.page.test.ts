@@ -5,22 +5,27 @@ import { afterEach, expect, test, vi } from "vitest";
 import { openScreenCapture } from "./capture";
 import { renderForStudio } from "./delivery/studio";
 import { renderTake } from "./render";
+import { RecorderSession } from "./session";
 import {
   deleteTakeFiles,
   listTakes,
   openTakeDirectory,
   openTakeWriter,
   probeRecording,
+  readCursorTrack,
   readRawTake,
   readTakeCamera,
   recoverTake,
   type TakeRecord,
+  takesLeftBehind,
+  writeCursorPiece,
   writeTakeRecord,
 } from "./takes";
 
 const OWNER = "ada";
 const closers: (() => void)[] = [];
 afterEach(async () => {
+  vi.unstubAllGlobals();
   for (const close of closers.splice(0)) close();
   for (const { id } of await listTakes()) await deleteTakeFiles(id);
 });
@@ -124,13 +129,99 @@ test("what a crash leaves of a take is recovered, without a torn end", async () 
   const half = Math.floor(film.size / 2);
   await writer.write(film.slice(0, half));
   await writer.write(film.slice(half, film.size - 7));
+  await writeCursorPiece(id, 0, [{ timeMs: 10, cx: 0.1, cy: 0.2 }]);
+  await writeCursorPiece(id, 1, [{ timeMs: 1000, cx: 0.3, cy: 0.4, cursorType: "text" }]);
   await writer.release();
 
   const recovered = await recoverTake(id, OWNER);
   expect(recovered).toMatchObject({ complete: true, awaitingStudio: true, width: 320 });
   expect(recovered.durationMs).toBeGreaterThan(1000);
   expect((await readRawTake(id))!.size).toBeLessThan(film.size - 7);
+  expect(await readCursorTrack(id)).toMatchObject({
+    provider: "native",
+    samples: [{ cx: 0.1 }, { cx: 0.3 }],
+  });
   await expect(openTakeWriter(id, "webm", "video/webm")).rejects.toThrow("This take already exists.");
+});
+
+test("only recordings that can still reach a project are offered", async () => {
+  const session = await record(1200);
+  await session.stop();
+  const [take] = await listTakes(OWNER);
+  // It was killed before its first piece was written.
+  const withoutFilm = { ...take!, id: "without-film", complete: false };
+  await writeTakeRecord(withoutFilm);
+  expect(await takesLeftBehind([OWNER])).toMatchObject([{ id: session.id }]);
+  expect(await takesLeftBehind(["another"])).toEqual([]);
+  // It was killed between its arrival and the removal of its files.
+  const { awaitingStudio: _, ...rest } = take!;
+  await writeTakeRecord({ ...rest, delivered: true });
+  expect(await takesLeftBehind([OWNER])).toEqual([]);
+  expect(await readRawTake(session.id)).toBeNull();
+});
+
+test("a take begins when the countdown goes, also when its microphone is slow", async () => {
+  const picture = clockPicture();
+  const audio = new AudioContext();
+  const output = audio.createMediaStreamDestination();
+  closers.push(() => void audio.close());
+  vi.spyOn(navigator.mediaDevices, "getDisplayMedia").mockResolvedValue(picture);
+  vi.spyOn(navigator.mediaDevices, "getUserMedia").mockResolvedValue(output.stream);
+  const capture = await openScreenCapture(
+    { systemAudio: false, microphone: true },
+    new AbortController().signal,
+  );
+  let clearedAt = 0;
+  const session = await capture.begin(null, {
+    ownerId: OWNER,
+    async clear() {
+      clearedAt = performance.now();
+    },
+  });
+  expect(performance.now() - clearedAt).toBeLessThan(1500);
+  const tone = new OscillatorNode(audio);
+  tone.connect(output);
+  tone.start();
+  await vi.waitUntil(() => session.recordedMs() >= 1200, { timeout: 30_000 });
+  expect(await session.stop()).toMatchObject({ hasAudio: true });
+  const { leadMs = 0 } = (await listTakes(OWNER))[0]!;
+  const [shown] = await clockIn((await readRawTake(session.id))!, [leadMs]);
+  const lateMs = (shown! - (clearedAt % 4000) + 4000) % 4000;
+  expect(lateMs).toBeLessThan(250);
+});
+
+test("a recording is saved as a file, as it was cut and named", async () => {
+  const { id } = await (await record(2400)).stop();
+  const session = new RecorderSession(OWNER, {
+    projects: async () => [],
+    openDestination: () => Promise.reject(new Error("Nobody asks for a project.")),
+    track() {},
+  });
+  closers.push(() => session.dispose());
+  await session.refreshTakes();
+  expect(await session.openTake(id)).toBe(true);
+  const { startMs } = session.state.document!.trim;
+  session.edits.setTrim(startMs, startMs + 1000);
+  void session.renameTake(id, " Short:  one ");
+  const root = await navigator.storage.getDirectory();
+  const asked: object[] = [];
+  vi.stubGlobal("showSaveFilePicker", async (options: object) => {
+    asked.push(options);
+    return root.getFileHandle("short.mp4", { create: true });
+  });
+  expect(await session.exportToDevice()).toBe(true);
+  expect(asked).toMatchObject([{ suggestedName: "Short one.mp4" }]);
+  const saved = await probeRecording(await (await root.getFileHandle("short.mp4")).getFile());
+  expect(saved).toMatchObject({ width: 320, height: 180, hasAudio: true });
+  expect(Math.abs(saved.durationMs - 1000)).toBeLessThan(60);
+  // It can still go into a project.
+  expect([session.state.phase, session.state.busy]).toEqual(["editing", false]);
+
+  vi.stubGlobal("showSaveFilePicker", () => Promise.reject(new DOMException("", "AbortError")));
+  expect(await session.exportToDevice()).toBe(false);
+  const full = session.saveToLibrary(() => Promise.reject(new Error("The library is full.")));
+  await expect(full).rejects.toThrow("The library is full.");
+  expect(session.state.busy).toBe(false);
 });
 
 /** A picture whose bright part grows from left to right within four seconds. */

@@ -25,19 +25,26 @@ export async function pressReturn(server: DisplayServer, window: number): Promis
 
 /**
  * While a page films the desktop the engine floats a notice above everything, also in the film. The page's host
- * stands in its name in every language.
+ * stands in its name in every language. Answers how to look for it once more.
  */
-export function hideSharingNotice(server: DisplayServer, windows: BrowserWindows, host: string): void {
+export function hideSharingNotice(server: DisplayServer, windows: BrowserWindows, host: string): () => void {
   const { X } = server;
   const suspects = new Set<number>();
   windows.onWindow((window) => {
     suspects.add(window);
-    X.ChangeWindowAttributes(window, { eventMask: x11.eventMask.StructureNotify });
+    const { StructureNotify, PropertyChange } = x11.eventMask;
+    X.ChangeWindowAttributes(window, { eventMask: StructureNotify | PropertyChange });
   });
-  X.on("event", async ({ name, wid }: XEvent) => {
+  const look = async (window: number) => {
+    const title = await server.property(window, "WM_NAME").catch(() => "");
+    if (title.toString().includes(host)) X.UnmapWindow(window);
+  };
+  X.on("event", ({ name, wid }: XEvent) => {
     if (name === "DestroyNotify") suspects.delete(wid);
-    if (name !== "MapNotify" || !suspects.has(wid)) return;
-    const title = await server.property(wid, "WM_NAME").catch(() => "");
-    if (title.toString().includes(host)) X.UnmapWindow(wid);
+    // It may get its name only after it has appeared.
+    else if (/^(Map|Property)Notify$/.test(name) && suspects.has(wid)) void look(wid);
   });
+  return () => {
+    for (const window of suspects) void look(window);
+  };
 }

@@ -6,9 +6,10 @@ import { asked, connectDisplayServer, type DisplayServer } from "./display-serve
 import { listDisplays, readScale, scaled } from "./displays";
 import { createHidingPlace, createTopLayer, FloatingWindow } from "./floating-window";
 import { createGlobalKeys } from "./keys";
+import { createOtherWindows } from "./other-windows";
 import { pictureOf } from "./picture";
 import { followPointer } from "./pointer";
-import { type BrowserWindows, watchWindows } from "./windows";
+import { type BrowserWindows, createHideable, watchWindows } from "./windows";
 
 const LEFT_BUTTON = 0x100;
 const FOLLOW_EVERY_MS = 12;
@@ -52,7 +53,11 @@ function createDesktop(server: DisplayServer, windows: BrowserWindows, pagesHost
   const hidingPlace = createHidingPlace(server);
   const owned = new WeakMap<PageView, FloatingWindow>();
   let opening: Promise<void> = Promise.resolve();
-  hideSharingNotice(server, windows, pagesHost);
+  const lookForNotice = hideSharingNotice(server, windows, pagesHost);
+  const others = createOtherWindows(server, windows.main);
+  const mainWindow = createHideable(server, windows.main);
+  // Lists and menus of the application's own windows.
+  windows.onWindow((window, isPopup) => isPopup && layer.letOver(window));
 
   const catchWindow = async (view: PageView, open: () => Promise<void>) => {
     const found = new Promise<void>((done) => {
@@ -72,10 +77,11 @@ function createDesktop(server: DisplayServer, windows: BrowserWindows, pagesHost
   return {
     keys: createGlobalKeys(server),
     all: () => listDisplays(server),
+    ...others,
     thumbnail: async ({ bounds, scale }, side) => pictureOf(server, scaled(bounds, scale), side),
     followPointer: (intervalMs, told) => followPointer(server, intervalMs, told),
     readScale: () => readScale(server),
-    showMain: (on) => (on ? X.MapWindow(windows.main) : X.UnmapWindow(windows.main)),
+    showMain: mainWindow.show,
     catchWindow(view, open) {
       // One at a time: the next window that the browser makes is taken for the one asked for.
       const caught = opening.then(() => catchWindow(view, open));
@@ -96,7 +102,13 @@ function createDesktop(server: DisplayServer, windows: BrowserWindows, pagesHost
         await new Promise((later) => setTimeout(later, FOLLOW_EVERY_MS));
       }
     },
-    consent: () => pressReturn(server, windows.main),
+    async consent() {
+      const stop = await pressReturn(server, windows.main);
+      return () => {
+        stop();
+        lookForNotice();
+      };
+    },
     onEnd: server.onEnd,
     end: () => server.close(),
   };

@@ -41,6 +41,14 @@ export class FloatingWindow {
     shape.Rectangles(shape.Op.Set, shape.Kind.Bounding, this.window, 0, 0, parts);
   }
 
+  /** Resolves once nothing of it is on the screen. */
+  async vanish(): Promise<void> {
+    const { X, root } = this.server;
+    this.cutTo([]);
+    // The server answers one after another.
+    await asked((answer) => X.QueryPointer(root, answer));
+  }
+
   /** Presses go to what lies below. */
   letThrough(on: boolean): void {
     const { shape } = this.server;
@@ -62,16 +70,20 @@ export class FloatingWindow {
 export function createTopLayer({ X, root }: DisplayServer) {
   /** From the lowest to the highest. */
   const windows: number[] = [];
+  /** The application's own lists, which open above them. */
+  const lists = new Set<number>();
   const restack = () => {
-    for (const window of windows) X.ConfigureWindow(window, { stackMode: ABOVE });
+    for (const window of [...windows, ...lists]) X.ConfigureWindow(window, { stackMode: ABOVE });
   };
   const keepAbove = async () => {
     const { children } = await asked<Tree>((answer) => X.QueryTree(root, answer));
-    const top = children.slice(-windows.length);
+    const top = children.filter((window) => !lists.has(window)).slice(-windows.length);
     if (windows.some((window) => !top.includes(window))) restack();
   };
   X.on("event", (event: XEvent) => {
-    const at = windows.indexOf(event.wid1 ?? event.wid);
+    const changed = event.wid1 ?? event.wid;
+    const at = windows.indexOf(changed);
+    if (event.name === "DestroyNotify") lists.delete(changed);
     if (at >= 0 && event.name === "DestroyNotify") windows.splice(at, 1);
     if (at < 0 && windows.length && /^(Map|Configure)Notify$/.test(event.name)) keepAbove().catch(() => {});
   });
@@ -80,6 +92,7 @@ export function createTopLayer({ X, root }: DisplayServer) {
       if (below) windows.unshift(window);
       else windows.push(window);
     },
+    letOver: (list: number) => lists.add(list),
     restack,
   };
 }

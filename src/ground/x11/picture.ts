@@ -8,13 +8,18 @@ const ALL_PLANES = 0xffffffff;
 const BYTES = 4;
 
 /** A part of the desktop as a PNG, made small enough for a square. Null where the server gives no such picture. */
-export async function pictureOf(
-  { X, root }: DisplayServer,
+export const pictureOf = (server: DisplayServer, part: Rect, side: number) =>
+  imageOf(server, server.root, part, side);
+
+/** The same of one window. */
+export async function imageOf(
+  { X }: DisplayServer,
+  window: number,
   { x, y, width, height }: Rect,
   side: number,
 ): Promise<Uint8Array | null> {
   const { depth, data } = await asked<Picture>((answer) =>
-    X.GetImage(PIXMAP, root, x, y, width, height, ALL_PLANES, answer),
+    X.GetImage(PIXMAP, window, x, y, width, height, ALL_PLANES, answer),
   );
   if (depth < 24 || data.length < width * height * BYTES) return null;
   const step = Math.max(1, Math.max(width, height) / side);

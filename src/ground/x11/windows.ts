@@ -5,8 +5,9 @@ import { asked, type DisplayServer } from "./display-server";
 const CONNECTION = ~0x1fffff;
 /** Where the engine makes small windows that nobody sees. */
 const isOutside = ({ x }: XEvent) => x <= -10_000;
-/** It gets its size once it knows what it shows. */
-const isPopup = ({ width, height }: XEvent) => width <= 1 && height <= 1;
+/** Lists are no matter of the window manager; a notice gets its size once it knows what it shows. */
+const isPopup = ({ overrideRedirect, width, height }: XEvent) =>
+  !!overrideRedirect || (width <= 1 && height <= 1);
 const LOOK_AGAIN_MS = 50;
 
 /** Windows come and go between two requests. */
@@ -30,6 +31,33 @@ async function findWindow(server: DisplayServer, processId: number, parent: numb
     if (inside) return inside;
   }
   return null;
+}
+
+const ATOM = 4;
+const ADD = 1;
+
+/** Window managers forget a hidden window's state, as that it fills the screen. It gets it back when it is shown. */
+export function createHideable({ X, root, atom, property }: DisplayServer, window: number) {
+  let state: number[] = [];
+  const change = async (on: boolean) => {
+    const name = await atom("_NET_WM_STATE");
+    if (!on) {
+      const stored = await property(window, "_NET_WM_STATE");
+      state = Array.from({ length: stored.length / 4 }, (_, at) => stored.readUInt32LE(4 * at));
+      X.UnmapWindow(window);
+      return;
+    }
+    if (state.length) X.ChangeProperty(0, window, name, ATOM, 32, state);
+    X.MapWindow(window);
+    // Managers that are late to forget have just done so.
+    for (const part of state.splice(0)) X.SendClientMessage(root, window, name, 32, [ADD, part, 0, 1, 0]);
+  };
+  let last = Promise.resolve();
+  return {
+    show(on: boolean): void {
+      last = last.then(() => change(on)).catch(() => {});
+    },
+  };
 }
 
 export interface BrowserWindows {

@@ -11,6 +11,7 @@ declare module "x11" {
     y: number;
     width: number;
     height: number;
+    overrideRedirect?: boolean | number;
     keycode: number;
     buttons: number;
     detail: number;
@@ -21,6 +22,10 @@ declare module "x11" {
   }
   export interface Attributes {
     mapState: number;
+  }
+  export interface Geometry {
+    width: number;
+    height: number;
   }
   export interface Pointer {
     rootX: number;
@@ -64,10 +69,18 @@ declare module "x11" {
       name: number,
       type: number,
       bits: number,
-      data: string | number[],
+      data: string | number[] | Buffer,
     ): void;
     QueryTree(window: number, answer: Answer<Tree>): void;
     GetWindowAttributes(window: number, answer: Answer<Attributes>): void;
+    GetGeometry(window: number, answer: Answer<Geometry>): void;
+    TranslateCoordinates(
+      from: number,
+      to: number,
+      x: number,
+      y: number,
+      answer: Answer<{ destX: number; destY: number }>,
+    ): void;
     ChangeWindowAttributes(window: number, attributes: Record<string, number>): void;
     ConfigureWindow(window: number, to: Record<string, number>): void;
     QueryPointer(window: number, answer: Answer<Pointer>): void;
@@ -83,6 +96,8 @@ declare module "x11" {
     ): void;
     UngrabKey(window: number, keycode: number, modifiers: number): void;
     SendEvent(window: number, propagate: number, mask: number, event: object): void;
+    /** What a program asks of the window manager about one of its windows. */
+    SendClientMessage(to: number, window: number, kind: number, bits: number, data: number[]): void;
     SetInputFocus(window: number, revertTo: number): void;
     AllocID(): number;
     CreateWindow(
@@ -139,7 +154,7 @@ declare module "x11" {
   }
   const x11: {
     createClient(options: { display?: string }, answer: Answer<Connection>): void;
-    eventMask: { SubstructureNotify: number; StructureNotify: number };
+    eventMask: { SubstructureNotify: number; StructureNotify: number; PropertyChange: number };
     keySyms: Record<string, { code: number } | undefined>;
   };
   export default x11;

@@ -171,7 +171,10 @@ function bar(
           section(Math.max(4, taken + saved), ...headings, ...[...screens, ...areas].map(tile), ...lists),
         );
       }
-      if (windows.length) sections.push(section(4, heading("Windows", 4), ...windows.map(tile)));
+      if (windows.length)
+        sections.push(
+          section(4, heading(["Windows", last?.hint].filter(Boolean).join(" · "), 4), ...windows.map(tile)),
+        );
       grid.replaceChildren(...sections);
     }
     const options = new Map(sources.map((option) => [option.value, option]));

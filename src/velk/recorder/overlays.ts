@@ -19,6 +19,7 @@ import { primaryScreen, screenAround } from "../../ground";
 import { BAR_SCRIPT, type OverlayMessage } from "../../preload/recorder/bar";
 import { overlayHtml } from "./documents";
 import { overlaps, RecorderSurroundings } from "./surroundings";
+import { windowBounds } from "./windows";
 
 type WindowKind = Exclude<RecorderOverlayKind, "none">;
 
@@ -172,11 +173,14 @@ export class RecorderOverlays {
     if (kind === "setup" || kind === "countdown") this.hideApp(owner);
 
     const screens = await this.host.ground.screens.all();
-    const recorded = screens.find(({ id }) => id === displayOf(state.sourceId)) ?? primaryScreen(screens);
+    const window = await windowBounds(this.host.ground.screens, state.sourceId);
+    const recorded = window
+      ? screenAround(screens, window)
+      : (screens.find(({ id }) => id === displayOf(state.sourceId)) ?? primaryScreen(screens));
     // The bar comes first; but what would be in the film has to go before it begins.
-    const showAround = () => this.surroundings.show({ state, owner, display: recorded, screens });
+    const showAround = () => this.surroundings.show({ state, owner, display: recorded, screens, window });
     if (kind !== "setup") await showAround();
-    const display = this.displayFor(state, recorded, screens);
+    const display = this.displayFor(state, recorded, screens, window);
     if (!display) {
       await this.close();
       if (kind === "setup") await showAround();
@@ -209,13 +213,14 @@ export class RecorderOverlays {
     { kind, count, paused, setup, area }: RecorderOverlay,
     recorded: ScreenFacts,
     screens: readonly ScreenFacts[],
+    window: Rect | null,
   ): ScreenFacts | null {
     if (!this.host.ground.filmsItself) return recorded;
     if (kind === "countdown") return count > 0 ? recorded : null;
     if (setup?.mode === "image" && setup.busy) return null;
     if (kind !== "bar" || paused) return recorded;
     const { x, y } = recorded.bounds;
-    const filmed = area ? { ...area, x: x + area.x, y: y + area.y } : recorded.bounds;
+    const filmed = window ?? (area ? { ...area, x: x + area.x, y: y + area.y } : recorded.bounds);
     if (!overlaps(recorderBarBounds(recorded.bounds), filmed)) return recorded;
     const other = screens.find(({ id }) => id !== recorded.id);
     return other ?? (this.key ? null : recorded);
@@ -261,14 +266,20 @@ export class RecorderOverlays {
     if (!overlay) return;
     overlay.state = state;
     const { count, elapsedMs, paused, setup } = state;
-    const endsByKey = this.host.ground.filmsItself && overlay.kind === "countdown" && this.key;
+    const { filmsItself } = this.host.ground;
+    const endsByKey = filmsItself && overlay.kind === "countdown" && this.key;
+    const coversWindows = filmsItself && overlay.kind === "setup";
     const message: OverlayMessage = {
       kind: overlay.kind,
       count,
       elapsedMs,
       paused: paused === true,
       setup: setup ?? null,
-      hint: endsByKey ? `${keysText(this.key!.accelerator)} stops the recording` : "",
+      hint: endsByKey
+        ? `${keysText(this.key!.accelerator)} stops the recording`
+        : coversWindows
+          ? "What lies over a window is in the picture, too."
+          : "",
     };
     overlay.window.view.tell(RECORDER_OVERLAY_WIRE.state, message);
   }

@@ -128,6 +128,44 @@ it("has an area chosen on the display itself, and leaves it free once it is reco
   expect(ground.floating).toHaveLength(0);
 });
 
+it("films one window, which comes to the front with a frame around it", async () => {
+  const bounds = { x: 101, y: 200, width: 800, height: 601 };
+  const notes = { id: "77", name: "Notes", bounds, onScreen: false };
+  const raised: string[] = [];
+  Object.assign(ground.screens, {
+    windows: async () => [notes],
+    window: async (id: string) => (id === notes.id ? { ...notes } : null),
+    async raiseWindow(id: string) {
+      raised.push(id);
+      notes.onScreen = true;
+    },
+  });
+  const id = "window:77:0";
+  const { sources } = await call<{ sources: unknown[] }>(home(), "velk:recorder-sources", {
+    kinds: ["window"],
+  });
+  expect(sources).toEqual([
+    { id, kind: "window", name: "Notes", thumbnail: null, appIcon: null, bounds: null, scaleFactor: 1 },
+  ]);
+  await show(home(), { kind: "setup", setup: setup(), sourceId: id });
+  expect(raised).toEqual(["77"]);
+  const outline = () => ground.floating.find(({ bounds: { width } }) => width === 804)?.bounds;
+  expect(outline()).toEqual({ x: 99, y: 198, width: 804, height: 605 });
+  notes.bounds = { ...bounds, x: 301 };
+  await until(() => outline()?.x === 299);
+
+  // On whole pairs of pixels, and nothing of what lies around.
+  const part = { x: 302, y: 200, width: 798, height: 600 };
+  expect(await call(home(), "velk:recorder-select", { id })).toEqual({ selected: true, bounds: part });
+  expect(await evaluate(home(), "film()")).toEqual([798, 600]);
+  await show(home(), { kind: "none" });
+  expect(ground.floating).toHaveLength(0);
+  const closed = { windows: async () => [notes], window: async () => null };
+  Object.assign(ground.screens, closed);
+  await call(home(), "velk:recorder-sources");
+  await expect(call(home(), "velk:recorder-select", { id })).rejects.toThrow("no longer available");
+});
+
 it("lets one tab record, until it ends or reloads", async () => {
   const id = await call<number>(home(), "tabs:create", { route: "/stock" });
   const other = ground.views.find((view) => view.id === id)!;

@@ -18,10 +18,20 @@ import {
   type RecorderPhase,
   setupText,
 } from "@contracts/recorder-overlay";
-import type { Ground, PageView, Pane, PointerSample, ScreenFacts, Sender } from "../../ground";
+import {
+  type Ground,
+  type PageView,
+  type Pane,
+  type PointerSample,
+  type ScreenFacts,
+  type Sender,
+  screenAround,
+  type WindowFacts,
+} from "../../ground";
 import type { MainBridge } from "../../main/main-bridge";
 import { velkFontCss } from "./documents";
 import { RecorderOverlays } from "./overlays";
+import { filmedPart, followWindow, raiseWindow, windowNumber } from "./windows";
 
 const SOURCES_DEADLINE_MS = 30_000;
 const LOOK_FOR_SCREEN_MS = 1000;
@@ -74,8 +84,12 @@ function overlayState(payload: unknown): RecorderOverlay {
 }
 
 interface Selection {
+  /** As it was listed. */
+  source: ScreenFacts | WindowFacts;
+  /** The part of the desktop that is filmed; that of a window goes with it. */
   screen: ScreenFacts;
   owner: PageView;
+  window: string | null;
 }
 
 /** Answers the recorder's page: what can be recorded, what has been chosen, where the pointer is. */
@@ -89,9 +103,12 @@ export function registerRecorderHandlers(bridge: MainBridge, host: RecorderHost)
     fontCss: () => velkFontCss(host.assetsFolder),
   });
   /** Of the newest listing; a choice from an older one holds no longer. */
-  let listed = new Map<string, ScreenFacts>();
+  let listed = new Map<string, ScreenFacts | WindowFacts>();
   let selection: Selection | null = null;
   let filmed: Selection | null = null;
+  /** How far the filmed window has gone since its film was asked for. */
+  let moved = { x: 0, y: 0 };
+  let stopFollowing = () => {};
   let pointer: { owner: PageView; stop(): void } | null = null;
   const watched = new WeakSet<PageView>();
 
@@ -103,10 +120,31 @@ export function registerRecorderHandlers(bridge: MainBridge, host: RecorderHost)
     // Whoever asks uses up the choice.
     const chosen = selection;
     selection = null;
-    const isCurrent = chosen && [...listed.values()].includes(chosen.screen);
+    const isCurrent = chosen && [...listed.values()].includes(chosen.source);
     if (!isCurrent || !mainFrame || chosen.owner !== view) return null;
     filmed = chosen;
+    if (chosen.window) followFilmed(chosen, chosen.window);
     return chosen.screen;
+  };
+  const followFilmed = ({ screen, owner }: Selection, sourceId: string) => {
+    stopFollowing();
+    moved = { x: 0, y: 0 };
+    const stop = followWindow(ground.screens, sourceId, async (now) => {
+      if (owner.gone) return stopFollowing();
+      if (now === "closed") {
+        owner.moveFilms(null);
+        return owner.endFilms();
+      }
+      const part = now && filmedPart(now, await ground.screens.all());
+      if (part) moved = { x: part.x - screen.bounds.x, y: part.y - screen.bounds.y };
+      // What lies behind a minimised window is nobody's film.
+      owner.moveFilms(part && { x: Math.round(part.x * screen.scale), y: Math.round(part.y * screen.scale) });
+    });
+    stopFollowing = () => {
+      stop();
+      moved = { x: 0, y: 0 };
+      stopFollowing = () => {};
+    };
   };
   /** The engine films the whole desktop, so nobody else notices that one of its screens has gone or moved. */
   const watchScreen = ({ screen, owner }: Selection) => {
@@ -128,6 +166,7 @@ export function registerRecorderHandlers(bridge: MainBridge, host: RecorderHost)
     stop();
   };
   const release = (page: PageView) => {
+    if (filmed?.owner === page) stopFollowing();
     if (selection?.owner === page) selection = null;
     stopPointer(page);
     overlays.releaseOverlays(page);
@@ -164,6 +203,8 @@ export function registerRecorderHandlers(bridge: MainBridge, host: RecorderHost)
     watch(page);
     const state = overlayState(data);
     host.updateRecording(page, state);
+    const isFilming = ["preparing", "audio-check", "countdown", "recording"].includes(state.phase ?? "idle");
+    if (!isFilming && !state.setup?.busy && filmed?.owner === page) stopFollowing();
     return { shown: await overlays.applyOverlay(state, page) };
   });
   handle(C.RECORDER_STOP_ACTIVE, () => host.stopRecording());
@@ -179,28 +220,54 @@ export function registerRecorderHandlers(bridge: MainBridge, host: RecorderHost)
   handle(C.RECORDER_SOURCES, async (data) => {
     const kinds = (data as { kinds?: unknown } | null)?.kinds;
     const wanted = Array.isArray(kinds) ? kinds.filter((kind) => kind === "screen" || kind === "window") : [];
-    // The engine films no windows of other programs here.
-    if (wanted.length && !wanted.includes("screen")) return { sources: [] };
-    return { sources: await inTime(listScreens()) };
+    const asked = (kind: string) => !wanted.length || wanted.includes(kind);
+    return { sources: await inTime(listSources(asked("screen"), asked("window"))) };
   });
-  const listScreens = async (): Promise<RecorderSource[]> => {
-    const screens = await ground.screens.all();
-    const pictures = await Promise.all(
-      screens.map((screen) => ground.screens.thumbnail(screen, RECORDER_THUMBNAIL_WIDTH).catch(() => null)),
-    );
-    listed = new Map(screens.map((screen) => [`screen:${screen.id}:0`, screen]));
-    return screens.map((screen, index) => {
-      const picture = pictures[index];
-      return {
-        id: `screen:${screen.id}:0`,
-        kind: "screen",
-        name: screens.length > 1 ? `Screen ${index + 1}` : "Entire screen",
-        thumbnail: picture ? `data:image/png;base64,${Buffer.from(picture).toString("base64")}` : null,
-        appIcon: null,
-        bounds: { ...screen.bounds },
-        scaleFactor: screen.scale,
-      };
-    });
+  const listSources = async (withScreens: boolean, withWindows: boolean): Promise<RecorderSource[]> => {
+    const screens = withScreens ? await ground.screens.all() : [];
+    const windows = withWindows ? await ground.screens.windows().catch(() => []) : [];
+    const pictureOf = async (taken: Promise<Uint8Array | null>) => {
+      const picture = await taken.catch(() => null);
+      return picture && `data:image/png;base64,${Buffer.from(picture).toString("base64")}`;
+    };
+    const side = RECORDER_THUMBNAIL_WIDTH;
+    const entries = await Promise.all([
+      ...screens.map(async (screen, index) => {
+        const source: RecorderSource = {
+          id: `screen:${screen.id}:0`,
+          kind: "screen",
+          name: screens.length > 1 ? `Screen ${index + 1}` : "Entire screen",
+          thumbnail: await pictureOf(ground.screens.thumbnail(screen, side)),
+          appIcon: null,
+          bounds: { ...screen.bounds },
+          scaleFactor: screen.scale,
+        };
+        return { source, facts: screen };
+      }),
+      ...windows.map(async (window) => {
+        const source: RecorderSource = {
+          id: `window:${window.id}:0`,
+          kind: "window",
+          name: window.name,
+          thumbnail: window.onScreen
+            ? await pictureOf(ground.screens.windowThumbnail(window.id, side))
+            : null,
+          appIcon: null,
+          bounds: null,
+          scaleFactor: 1,
+        };
+        return { source, facts: window };
+      }),
+    ]);
+    listed = new Map(entries.map(({ source, facts }) => [source.id, facts]));
+    return entries.map(({ source }) => source);
+  };
+  /** The part of the desktop that shows a source, which is in front then. */
+  const partOf = async (id: string, source: ScreenFacts | WindowFacts): Promise<ScreenFacts> => {
+    if ("scale" in source) return source;
+    const [bounds, screens] = [await raiseWindow(ground.screens, id), await ground.screens.all()];
+    if (!bounds) throw new Error("That screen or window is no longer available. Choose again.");
+    return { ...screenAround(screens, bounds), bounds: filmedPart(bounds, screens) };
   };
 
   handle(C.RECORDER_SELECT, async (data, page) => {
@@ -210,10 +277,11 @@ export function registerRecorderHandlers(bridge: MainBridge, host: RecorderHost)
       return { selected: false, bounds: null };
     }
     if (!isRecorderSourceId(id)) throw new Error("Choose a screen or window to record.");
-    const screen = listed.get(id);
-    if (!screen) throw new Error("That screen or window is no longer available. Choose again.");
+    const source = listed.get(id);
+    if (!source) throw new Error("That screen or window is no longer available. Choose again.");
     host.claimRecording(page);
-    selection = { screen, owner: page };
+    const screen = await partOf(id, source);
+    selection = { source, screen, owner: page, window: windowNumber(id) && id };
     watch(page);
     overlays.disarmShortcut();
     await overlays.armShortcut(page);
@@ -225,7 +293,7 @@ export function registerRecorderHandlers(bridge: MainBridge, host: RecorderHost)
     stopPointer();
     watch(page);
     const letSleep = ground.desk.stayAwake();
-    const stopWatching = filmed?.owner === page ? watchScreen(filmed) : null;
+    const stopWatching = filmed?.owner === page && !filmed.window ? watchScreen(filmed) : null;
     let samples: PointerSample[] = [];
     const send = () => {
       if (samples.length && !page.gone) bridge.emit(page, C.RECORDER_CURSOR, { samples });
@@ -244,7 +312,7 @@ export function registerRecorderHandlers(bridge: MainBridge, host: RecorderHost)
     pointer = session;
     end = await ground.screens
       .followPointer(RECORDER_CURSOR_INTERVAL_MS, (sample) => {
-        samples.push(sample);
+        samples.push({ ...sample, x: sample.x - moved.x, y: sample.y - moved.y });
         if (samples.length >= RECORDER_CURSOR_BATCH) send();
       })
       .catch(() => null);

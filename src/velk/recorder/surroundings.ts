@@ -10,9 +10,12 @@ import {
   RECORDER_AREA_WIRE,
   RECORDER_BUBBLE_SIZE,
   RECORDER_BUBBLE_WIRE,
+  RECORDER_SETUP_HEIGHT,
+  RECORDER_SETUP_WIDTH,
   type RecorderActionEvent,
   type RecorderOverlay,
   recorderActionValue,
+  recorderBarBounds,
   recorderBubbleBounds,
   recorderBubbleCorner,
 } from "@contracts/recorder-overlay";
@@ -21,12 +24,16 @@ import { screenAround } from "../../ground";
 import { AREA_SCRIPT, type AreaView } from "../../preload/recorder/area";
 import { BUBBLE_SCRIPT } from "../../preload/recorder/bubble";
 import { areaHtml, bubbleHtml, outlineHtml } from "./documents";
+import { followWindow, raiseWindow, windowNumber } from "./windows";
 
 /** The largest picture of a film, and of a screenshot. */
 const VIDEO_LIMIT = { width: 3840, height: 2160 };
 const STILL_LIMIT = { width: 7680, height: 4320 };
 /** Beside the recorded pixels, never on them. */
 const OUTLINE_WIDTH = 2;
+const BUBBLE_GAP = 12;
+/** Beside all displays. */
+const OUTSIDE = -20_000;
 
 function areaPixelScale({ scale, bounds }: ScreenFacts, mode: "video" | "image"): number {
   const limit = mode === "image" ? STILL_LIMIT : VIDEO_LIMIT;
@@ -39,6 +46,8 @@ export interface Shown {
   /** The display that is recorded. */
   display: ScreenFacts;
   screens: readonly ScreenFacts[];
+  /** Where the recorded window is, if it is one and can be seen. */
+  window: Rect | null;
 }
 
 export interface SurroundingsHost {
@@ -55,7 +64,9 @@ export const overlaps = (a: Rect, b: Rect) =>
 /** What stands around a recording besides its bar: the chosen area, an outline, and the person's own picture. */
 export class RecorderSurroundings {
   private area: { window: Floating; owner: PageView; sourceId: string; view: AreaView } | null = null;
-  private outline: { window: Floating; owner: PageView; look: string } | null = null;
+  private outline: { window: Floating; owner: PageView; look: string; unfollow?: () => void } | null = null;
+  /** The window that was brought to the front last. */
+  private raised: string | null = null;
   private bubble: { window: Floating; owner: PageView; camera: string; label: string } | null = null;
   /** Where the bubble was left; it comes back there. */
   private placed: Rect | null = null;
@@ -133,7 +144,10 @@ export class RecorderSurroundings {
     await area.window.close();
   }
 
-  private async setOutline({ state, owner, display }: Shown, isOpen: boolean) {
+  private async setOutline({ state, owner, display, window: recorded }: Shown, isOpen: boolean) {
+    const { sourceId } = state;
+    if (windowNumber(sourceId)) return this.setWindowOutline(sourceId!, owner, recorded, isOpen);
+    this.raised = null;
     const around = state.area && clampRecorderArea(state.area, areaScreen(display.bounds, display.scale));
     // Around a whole display there is no room that isn't in the film.
     if (!state.sourceId || (!around && !isOpen && this.host.ground.filmsItself)) {
@@ -163,24 +177,65 @@ export class RecorderSurroundings {
     this.outline = { window, owner, look };
   }
 
+  /** The chosen window comes to the front, so that one sees what will be recorded, with a frame that goes with it. */
+  private async setWindowOutline(sourceId: string, owner: PageView, seen: Rect | null, isOpen: boolean) {
+    const { screens, filmsItself } = this.host.ground;
+    // A window that moves would take the frame into its film.
+    if (!isOpen && filmsItself) {
+      this.raised = null;
+      return this.clearOutline(owner);
+    }
+    const look = `${isOpen} ${sourceId}`;
+    if (this.outline?.look === look && this.outline.owner === owner && !this.outline.window.gone) return;
+    await this.clearOutline();
+    const isNew = this.raised !== sourceId;
+    this.raised = sourceId;
+    const bounds = isNew ? await raiseWindow(screens, sourceId) : seen;
+    if (!bounds) return;
+    const around = ({ x, y, width, height }: Rect): Rect => ({
+      x: x - OUTLINE_WIDTH,
+      y: y - OUTLINE_WIDTH,
+      width: width + 2 * OUTLINE_WIDTH,
+      height: height + 2 * OUTLINE_WIDTH,
+    });
+    const window = this.host.ground.openFloating({
+      document: outlineHtml(isOpen ? "setup" : "live"),
+      bridgeScript: "() => {}",
+      bounds: around(bounds),
+      hollow: OUTLINE_WIDTH,
+      below: true,
+      passClicks: true,
+    });
+    const unfollow = followWindow(screens, sourceId, (now) => {
+      if (now === "closed") void this.clearOutline(owner);
+      else window.setBounds(around(now ?? { ...bounds, x: OUTSIDE }));
+    });
+    this.outline = { window, owner, look, unfollow };
+  }
+
   private async clearOutline(owner?: PageView) {
     const { outline } = this;
     if (!outline || (owner && outline.owner !== owner)) return;
     this.outline = null;
+    outline.unfollow?.();
     await outline.window.close();
   }
 
   /** Null where the bubble would be in the film. */
-  private placeFor({ state, display, screens }: Shown, isOpen: boolean): Rect | null {
+  private placeFor({ state, display, screens, window }: Shown, isOpen: boolean): Rect | null {
     const size = { width: RECORDER_BUBBLE_SIZE, height: RECORDER_BUBBLE_SIZE };
-    const on = ({ bounds }: ScreenFacts): Rect => ({ ...recorderBubbleBounds(bounds), ...size });
+    const on = ({ bounds }: ScreenFacts): Rect => {
+      const corner = { ...recorderBubbleBounds(bounds), ...size };
+      const bar = recorderBarBounds(bounds, { width: RECORDER_SETUP_WIDTH, height: RECORDER_SETUP_HEIGHT });
+      // On a small display the bar reaches into the corner.
+      return overlaps(corner, bar) ? { ...corner, y: bar.y - BUBBLE_GAP - size.height } : corner;
+    };
     const { placed } = this;
     const own = placed && screenAround(screens, placed).id === display.id ? placed : on(display);
     if (isOpen || !this.host.ground.filmsItself) return own;
     const { x, y } = display.bounds;
-    const recorded = state.area
-      ? { ...state.area, x: x + state.area.x, y: y + state.area.y }
-      : display.bounds;
+    const recorded =
+      window ?? (state.area ? { ...state.area, x: x + state.area.x, y: y + state.area.y } : display.bounds);
     if (!overlaps(own, recorded)) return own;
     const other = screens.find(({ id }) => id !== display.id);
     return other ? on(other) : null;

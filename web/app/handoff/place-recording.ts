@@ -4,7 +4,6 @@ import { importMediaAsset, whileImporting } from "@engine/media/import";
 import type { AssetRecord } from "@engine/media/source";
 import { DESTINATION_CHANGED, type HandedOffCamera, type HandedOffRecording } from "@engine/page";
 import type { EditorEngine } from "@engine/run";
-import { saveProjectNow } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
 import { mountTemplatePreset } from "@templates/programs";
 import { addCameraBubbleLayer } from "@templates/programs/camera";
@@ -44,7 +43,8 @@ async function dressRecording(world: EditorWorld, frame: number): Promise<void> 
 
 /**
  * Puts a recording into the project, in one undo step: with a look as a screen recording in a frame of its own, whose
- * frame, pointer and zooms can still be changed; else as a plain film. Answers whether its camera is missing.
+ * frame, pointer and zooms can still be changed; else as a plain film. Answers whether its camera is missing. Whoever
+ * calls saves the project afterwards, and again when that fails: the recording must not be placed twice.
  */
 export const placeHandedOffRecording = (
   { camera: view, world }: EditorEngine,
@@ -86,6 +86,5 @@ export const placeHandedOffRecording = (
       view.fitToActiveScene();
     }
     world.history.velkFoldSince(before);
-    await saveProjectNow(world);
     return { cameraLeftOut: camera !== null && person === null };
   });

@@ -36,7 +36,15 @@ export function AddToStudioDialog(props: {
   kind: "recording" | "screenshot";
   /** Shown on top, so that one sees what one has. */
   preview?: JSX.Element;
+  /** Stands beside the projects: what can still be done to a recording. */
+  editor?: JSX.Element;
+  /** Above the projects. */
+  name?: JSX.Element;
+  /** Other places to go to. */
+  others?: JSX.Element;
   needsRender?: boolean;
+  /** Something is under way that has to end first. */
+  isBusy?: boolean;
   onClose(): void;
   onChoose(project: ProjectChoice | null): void;
 }) {
@@ -73,7 +81,7 @@ export function AddToStudioDialog(props: {
           isChosen() && "bg-accent",
         )}
         onClick={() => setChosen(row.project && { id: row.project.id, name: row.project.name })}
-        onDblClick={() => props.onChoose(row.project)}
+        onDblClick={() => !props.isBusy && props.onChoose(row.project)}
       >
         <span class="grid h-6 w-10 shrink-0 place-items-center overflow-hidden rounded-sm bg-muted">
           <Show when={row.project} fallback={<Icon name="plus-add" />}>
@@ -95,63 +103,86 @@ export function AddToStudioDialog(props: {
 
   return (
     <Dialog open onOpenChange={(open) => !open && props.onClose()}>
-      <DialogContent class="w-100 gap-0 overflow-hidden p-0" showCloseButton={false}>
-        <Show when={props.preview}>
+      <DialogContent
+        class={cn("gap-0 overflow-hidden p-0", isScreenshot() ? "w-100" : "max-w-240")}
+        showCloseButton={false}
+      >
+        <Show when={isScreenshot()}>
           <div class="relative aspect-video bg-black">{props.preview}</div>
         </Show>
-        <DialogHeader class="px-4 pt-4">
-          <DialogTitle>{isScreenshot() ? "Add screenshot to Studio" : "Add recording to Studio"}</DialogTitle>
-          <DialogDescription>
-            {isScreenshot()
-              ? "Choose a project. The screenshot arrives as an image layer."
-              : "Choose a project. The recording arrives as a screen recording layer, so you can still change its frame, cursor and zooms in Studio."}
-            {props.needsRender && " It is prepared first, which takes a moment."}
-          </DialogDescription>
-        </DialogHeader>
-        <div class="px-4 pt-3">
-          <SearchField
-            value={query()}
-            onValue={(text) => {
-              setQuery(text);
-              setShown(PAGE);
-            }}
-            placeholder="Search projects"
-          />
-        </div>
-        <div class="flex h-52 flex-col gap-0.5 overflow-y-auto p-2" role="listbox" aria-label="Projects">
-          <Row project={null} />
-          <For each={found().slice(0, shown())}>{(project) => <Row project={project} />}</For>
-          <Show when={listing.loading && !listing.latest}>
-            <p class="flex items-center gap-2 p-2 text-muted-foreground text-sm">
-              <Spinner /> Loading projects…
-            </p>
+        <div class={cn("flex min-h-0", isScreenshot() && "flex-col")}>
+          <Show when={!isScreenshot()}>
+            <div class="min-w-0 flex-1 border-r">{props.editor}</div>
           </Show>
-          <Show when={listing.latest && !found().length && !complaint()}>
-            <p class="p-2 text-muted-foreground text-sm">
-              {query() ? "No matching projects." : "No saved projects yet."}
-            </p>
-          </Show>
-          <Show when={found().length > shown()}>
-            <Button variant="ghost" class="self-start" onClick={() => setShown(shown() + PAGE)}>
-              Show more projects
-            </Button>
-          </Show>
-          <Show when={complaint()}>
-            {(text) => (
-              <div class="flex flex-col items-start gap-2 p-2 text-muted-foreground text-sm">
-                {text()}
-                <Button variant="secondary" onClick={() => void refetch()}>
-                  Retry loading projects
+          <div class={cn("flex min-h-0 flex-col", !isScreenshot() && "w-80 shrink-0")}>
+            <DialogHeader class="px-4 pt-4">
+              <DialogTitle>
+                {isScreenshot() ? "Add screenshot to Studio" : "Add recording to Studio"}
+              </DialogTitle>
+              <DialogDescription>
+                {isScreenshot()
+                  ? "Choose a project. The screenshot arrives as an image layer."
+                  : "Choose a project. The recording arrives as a screen recording layer, so you can still change its frame, cursor and zooms in Studio."}
+                {props.needsRender && " It is prepared first, which takes a moment."}
+              </DialogDescription>
+            </DialogHeader>
+            <Show when={!isScreenshot()}>
+              <div class="px-4 pt-3">{props.name}</div>
+            </Show>
+            <div class="px-4 pt-3">
+              <SearchField
+                value={query()}
+                onValue={(text) => {
+                  setQuery(text);
+                  setShown(PAGE);
+                }}
+                placeholder="Search projects"
+              />
+            </div>
+            <div
+              class={cn(
+                "flex flex-col gap-0.5 overflow-y-auto p-2",
+                isScreenshot() ? "h-52" : "h-0 min-h-24 flex-1",
+              )}
+              role="listbox"
+              aria-label="Projects"
+            >
+              <Row project={null} />
+              <For each={found().slice(0, shown())}>{(project) => <Row project={project} />}</For>
+              <Show when={listing.loading && !listing.latest}>
+                <p class="flex items-center gap-2 p-2 text-muted-foreground text-sm">
+                  <Spinner /> Loading projects…
+                </p>
+              </Show>
+              <Show when={listing.latest && !found().length && !complaint()}>
+                <p class="p-2 text-muted-foreground text-sm">
+                  {query() ? "No matching projects." : "No saved projects yet."}
+                </p>
+              </Show>
+              <Show when={found().length > shown()}>
+                <Button variant="ghost" class="self-start" onClick={() => setShown(shown() + PAGE)}>
+                  Show more projects
                 </Button>
-              </div>
-            )}
-          </Show>
+              </Show>
+              <Show when={complaint()}>
+                {(text) => (
+                  <div class="flex flex-col items-start gap-2 p-2 text-muted-foreground text-sm">
+                    {text()}
+                    <Button variant="secondary" onClick={() => void refetch()}>
+                      Retry loading projects
+                    </Button>
+                  </div>
+                )}
+              </Show>
+            </div>
+          </div>
         </div>
         <DialogFooter class="border-t px-4 py-3">
+          {props.others}
           <Button variant="secondary" onClick={() => props.onClose()}>
             {isScreenshot() ? "Discard" : "Cancel"}
           </Button>
-          <Button onClick={() => props.onChoose(chosen())}>
+          <Button disabled={props.isBusy} onClick={() => props.onChoose(chosen())}>
             {props.needsRender ? "Render and add" : "Add to project"}
           </Button>
         </DialogFooter>

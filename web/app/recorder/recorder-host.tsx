@@ -3,7 +3,7 @@ import { currentUser } from "@engine/cloud";
 import { mainBridgeClient } from "@engine/desktop";
 import { addLeaveHandler, desktopTabsState, setTabRecordingActive } from "@engine/page";
 import { type ProjectChoice, RecorderSession } from "@recorder/session";
-import { listTakes, type TakeRecord } from "@recorder/takes";
+import { type TakeRecord, takesLeftBehind } from "@recorder/takes";
 import { useNavigate } from "@solidjs/router";
 import { Button, ConfirmDialog, toast } from "@ui/kit";
 import { batch, createEffect, createMemo, createSignal, on, onCleanup, Show, untrack } from "solid-js";
@@ -13,7 +13,9 @@ import { openRecordingDestination } from "../handoff/recording-destination";
 import { trackEvent } from "../start/analytics";
 import { AddToStudioDialog } from "./add-to-studio-dialog";
 import { ChoiceDialog } from "./choice-dialog";
-import { ShotPreview, TakePreview } from "./previews";
+import { OtherPlaces, TakeName } from "./other-places";
+import { ShotPreview } from "./previews";
+import { TakeEditor } from "./take-editor";
 
 const C = MAIN_CHANNELS;
 /** Whoever records without an account has one place for their takes. */
@@ -21,8 +23,11 @@ const NO_ACCOUNT = "device";
 
 const momentFormat = new Intl.DateTimeFormat(undefined, { dateStyle: "medium", timeStyle: "short" });
 
+/** Once for each reason: whoever calls it doesn't follow the tabs, which change by it. */
 const comeForward = () =>
-  void mainBridgeClient.call(C.TABS_ACTIVATE, { id: desktopTabsState()?.ownId }).catch(() => {});
+  void mainBridgeClient
+    .call(C.TABS_ACTIVATE, { id: untrack(() => desktopTabsState()?.ownId) })
+    .catch(() => {});
 
 /** Which sound or picture is missing, and how to go on without it. */
 function missingInputs({ audio }: RecorderSession["state"]) {
@@ -181,12 +186,8 @@ export default function DesktopRecorderHost() {
     on([ownerId, hasSession], async ([owner, isRecording]) => {
       if (isRecording) return;
       // What somebody recorded without an account belongs to this device, and to whoever uses it.
-      const takes = (await listTakes().catch(() => [])).filter(({ ownerId: by }) =>
-        [owner, NO_ACCOUNT].includes(by),
-      );
-      const isLeft = ({ id, active, complete, awaitingStudio, lacksCamera }: TakeRecord) =>
-        !active && !putOff.has(id) && (!complete || awaitingStudio || lacksCamera);
-      if (owner === ownerId()) setOffers(takes.filter(isLeft));
+      const takes = await takesLeftBehind([owner, NO_ACCOUNT]).catch(() => []);
+      if (owner === ownerId()) setOffers(takes.filter(({ id }) => !putOff.has(id)));
     }),
   );
   function notNow() {
@@ -273,20 +274,15 @@ export default function DesktopRecorderHost() {
         <AddToStudioDialog
           kind={isShot() ? "screenshot" : "recording"}
           needsRender={!isShot() && !state()?.isRendered}
-          preview={
-            <Show
-              when={state()?.barShot}
-              fallback={
-                <Show when={recorded()}>
-                  {(take) => <TakePreview takeId={take().source.id} durationMs={take().source.durationMs} />}
-                </Show>
-              }
-            >
-              {(shot) => <ShotPreview file={shot().file} />}
-            </Show>
-          }
+          isBusy={state()?.busy ?? false}
+          preview={<Show when={state()?.barShot}>{(shot) => <ShotPreview file={shot().file} />}</Show>}
+          editor={<Show when={!isShot() && session()}>{(own) => <TakeEditor session={own()} />}</Show>}
+          name={<Show when={!isShot() && session()}>{(own) => <TakeName session={own()} />}</Show>}
+          others={<Show when={!isShot() && session()}>{(own) => <OtherPlaces session={own()} />}</Show>}
           onChoose={(project) => void (isShot() ? deliverShot(project) : deliver(project))}
           onClose={() => {
+            // A file is being made, which ends first.
+            if (state()?.busy) return session()?.cancelRender();
             setChoosing(false);
             if (isShot()) session()?.dropBarShot();
             else setDiscarding(true);

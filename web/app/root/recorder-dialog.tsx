@@ -1,5 +1,5 @@
 import { APP_IDENTITY } from "@engine/settings";
-import { isMacBrowser, OpenDesktopAppButtons } from "@ui/controls";
+import { OpenDesktopAppButtons } from "@ui/controls";
 import { Dialog, DialogContent, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from "@ui/kit";
 import { createSignal } from "solid-js";
 import { render } from "solid-js/web";
@@ -25,11 +25,10 @@ export function RecorderDesktopOnlyDialog(props: { open: boolean; onOpenChange: 
     <Dialog open={props.open} onOpenChange={props.onOpenChange} preventScroll={false}>
       <DialogContent data-velk-recorder-desktop-only>
         <DialogHeader>
-          <DialogTitle>Record with {name} for Mac</DialogTitle>
+          <DialogTitle>Record with the desktop application</DialogTitle>
           <DialogDescription>
-            {isMacBrowser()
-              ? "The Recorder lives in the desktop app, where it follows your cursor and clicks and keeps its controls on top while you record. For Macs with Apple silicon."
-              : `The Recorder lives in ${name} for Mac. Open it on a Mac with Apple silicon to record your screen. Your recordings can be edited in Studio anywhere.`}
+            The Recorder lives in {name}’s desktop application for Linux, where it follows your pointer and
+            clicks while you record. Your recordings can be edited in Studio anywhere.
           </DialogDescription>
         </DialogHeader>
         <DialogFooter>

@@ -224,13 +224,20 @@ async function editTogether(seed: number, operations: number) {
     page.connect();
     await vi.advanceTimersByTimeAsync(500);
   }
+  const [made, deleted] = [new Set<string>(), new Set<string>()];
+  const layersOf = ({ world }: Page) =>
+    new Set(liveEntities(world).flatMap((eid) => (isLayer(world, eid) ? world.durableIds.get(eid)! : [])));
   for (let at = 0; at < operations * pages.length; at++) {
     const [page, way] = [random.oneOf(pages)!, random.next()];
+    const before = layersOf(page);
     if (way < 0.1) page.world.history.undo();
     else if (way < 0.13) page.world.history.redo();
     else if (way < 0.15 && page.isConnected) page.disconnect();
     else if (!page.isConnected && way < 0.3) page.connect();
     else edit(page.world, random, `${pages.indexOf(page)}`);
+    const after = layersOf(page);
+    for (const id of after) if (!before.has(id)) made.add(id);
+    for (const id of before) if (!after.has(id)) deleted.add(id);
     await vi.advanceTimersByTimeAsync(random.below(60));
   }
   for (const page of pages) if (!page.isConnected) page.connect();
@@ -248,6 +255,8 @@ async function editTogether(seed: number, operations: number) {
     expect(differing).toEqual([]);
     expect(other).toHaveLength(first!.length);
   }
+  const left = layersOf(pages[0]!);
+  expect([...made].filter((id) => !deleted.has(id) && !left.has(id))).toEqual([]);
   for (const { world } of pages) {
     const live = new Set(liveEntities(world));
     for (const eid of live) {
@@ -261,7 +270,7 @@ async function editTogether(seed: number, operations: number) {
 
 /** The later ones once failed. `LIVE_SEEDS=100-200` tries others. */
 const [first, last] = (process.env.LIVE_SEEDS ?? "").split("-").map(Number);
-const SEEDS = last ? Array.from({ length: last - first! + 1 }, (_, i) => first! + i) : [1, 2, 460];
+const SEEDS = last ? Array.from({ length: last - first! + 1 }, (_, i) => first! + i) : [1, 2, 46, 455, 460];
 test("ends with equal documents, however people edit, come and go", async () => {
   const failures: string[] = [];
   for (const seed of SEEDS) {

@@ -69,6 +69,8 @@ export class LiveEditsEngine implements LiveEdits {
   #early: ReceivedEdit[] = [];
   /** Own edits that got their place a moment ago and may have been joined with others'. */
   #confirmed: LiveEditOp[] = [];
+  /** Whether somebody has just given this page their copy. */
+  #isCaughtUp = false;
   /** Whether it is known what others have of the project. */
   #hasBase = false;
   #isReady = false;
@@ -199,6 +201,7 @@ export class LiveEditsEngine implements LiveEdits {
       return;
     }
     this.#place.seq = Math.max(this.#place.seq, seq);
+    if (this.#place.isApart) this.#inFlight.miss([id]);
     if (sid === this.#sid) this.#confirm(id);
     else {
       this.#place.isShared = true;
@@ -299,12 +302,16 @@ export class LiveEditsEngine implements LiveEdits {
     const isGoingOn = () => isCurrent() && !this.#isStopped;
     if (!(await adoptRoomCopy(this.world, parts, around, isGoingOn))) return;
     this.#hasBase = true;
+    this.#isCaughtUp = true;
     this.#place.isShared = true;
     this.#place.seq = Math.max(this.#place.seq, ...parts.map(({ upTo }) => upTo));
   }
 
   #enter(ok: boolean) {
     this.#place.isApart = !ok;
+    // Whoever was there has left without giving their copy.
+    if (!this.#isCaughtUp) this.#inFlight.miss(this.#early.map(({ id }) => id));
+    this.#isCaughtUp = false;
     void this.#starting.then(() => {
       if (this.syncing || this.#isStopped) return;
       this.#goOn();
@@ -335,10 +342,12 @@ export class LiveEditsEngine implements LiveEdits {
       describeCopy(this.#inFlight, colour, this.host.assets.values),
     );
     setTimeout(() => void this.#known.noteAll(), HANDED_OVER_MS);
+    const { got } = this.#inFlight;
+    this.#inFlight.missNothing();
     const upTo = this.#place.seq;
     return frames.map((ops, part) => {
       const last = part === frames.length - 1;
-      return { upTo, part, last, ops, ...(last && { got: this.#inFlight.got }) };
+      return { upTo, part, last, ops, ...(last && { got }) };
     });
   }
 

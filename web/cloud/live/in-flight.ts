@@ -71,8 +71,11 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
   /** Those that came with somebody else's copy, and since then those of each entity. */
   let gotBefore: ArrivedEdits = {};
   const gotSince = new Map<string, Record<string, number>>();
+  /** Pages of which earlier edits never came, by the prefix of their ids. */
+  const missed = new Set<string>();
   const noteArrived = (id: string, touched: Iterable<string>) => {
     const [prefix, count] = id.split("-") as [string, string];
+    if (missed.has(prefix)) return;
     got = { ...got, [prefix]: Number(count) };
     for (const entity of touched) {
       const known = gotSince.get(entity) ?? {};
@@ -104,6 +107,12 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
     get got(): ArrivedEdits {
       return got;
     },
+    /** Edits came of which the earlier ones are missing: whoever made them has more than this copy. */
+    miss(ids: readonly string[]): void {
+      for (const id of ids) if (!id.startsWith(prefix)) missed.add(id.split("-")[0]!);
+    },
+    /** Somebody takes this copy over, and brings what it lacks. */
+    missNothing: (): void => missed.clear(),
     /** Whether a copy that has all edits up to `theirs` lacks one of an entity. */
     isMissingIn(theirs: ArrivedEdits | undefined, entity: string): boolean {
       if (!theirs) return false;
@@ -134,6 +143,7 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       got = { ...got, ...Object.fromEntries(Object.entries(theirs).map(newest)) };
       gotBefore = theirs;
       gotSince.clear();
+      missed.clear();
     },
     /** Puts own operations on top. They go out with the next `send`. */
     add(ops: readonly LiveEditOp[]): void {

@@ -101,7 +101,8 @@ export function createOthersEdits() {
         const value = now.get(key);
         if (before && isSameJson(was.get(key), value)) continue;
         own.set(key, { value, at: moment });
-        if (before && typeof value === "number") noteDrag(id, key, was.get(key), value);
+        const from = was.get(key);
+        if (typeof from === "number" && typeof value === "number") noteDrag(id, key, from, value);
       }
     },
     /** Whether something of an entity is as somebody else left it after the moment `since`. */

@@ -24,6 +24,7 @@ import {
   SliderField,
   SwitchRow,
   useDocumentValue,
+  useTypingStep,
   useWorld,
 } from "@ui/controls";
 import type { IconName } from "@ui/icons";
@@ -250,19 +251,25 @@ function TextRow(props: { control: TextControl; edited: EditedTemplate }) {
     const stored = props.edited.params()[key];
     return typed() ?? (typeof stored === "string" ? stored : "");
   };
+  // Each letter is written at once: a step that stayed open until the field is left would keep them from being saved.
+  const typing = useTypingStep();
   const field = {
     "aria-label": label,
     class: "text-xs",
     placeholder,
-    onFocus: props.edited.beginTemplateEdit,
     onBlur: () => {
       setTyped(null);
-      props.edited.endTemplateEdit();
+      typing.end();
+    },
+    onKeyDown(event: KeyboardEvent & { currentTarget: HTMLElement }) {
+      if (event.isComposing) return;
+      if (event.key === "Escape" || (event.key === "Enter" && !isLong)) event.currentTarget.blur();
     },
   };
   const input = (event: InputEvent & { currentTarget: HTMLInputElement | HTMLTextAreaElement }) => {
-    setTyped(event.currentTarget.value);
-    props.edited.applyTemplateParams({ [key]: event.currentTarget.value });
+    const text = event.currentTarget.value;
+    setTyped(text);
+    typing.write(() => void props.edited.applyTemplateParams({ [key]: text }));
   };
   return (
     <LabelledRow label={label} {...(isLong && { class: "items-start", labelClass: "leading-7" })}>

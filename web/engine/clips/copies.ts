@@ -115,9 +115,7 @@ export function createCopier(world: EditorWorld) {
           rekeying.apply(row);
           // An adjustment layer keeps the targets that stand in the scene in which its copy comes to stand.
           const { eids: targets } = (row.AdjustTargets ?? {}) as { eids?: number[] };
-          if (targets) {
-            row.AdjustTargets = { eids: targets.filter(isReached) };
-          }
+          if (targets) row.AdjustTargets = { eids: targets.filter(isReached) };
           if (row.eid === original.root) {
             delete row.ChildOf;
             if (around !== null) parents.set(original.root, around);
@@ -142,6 +140,13 @@ export function createCopier(world: EditorWorld) {
         for (const row of records) if (isTemplate(row)) templateCopies.push(copies.get(row.eid)!);
         showNew(world, copy);
       }
+      if (isFromHere) {
+        const beside = [...copies].filter(
+          ([eid, copy]) => isLayer(world, copy) && standAlike(world, eid, copy),
+        );
+        // One that was copied with its targets changes the copies by its own copy.
+        keepAdjusted(world, new Map(beside), copied);
+      }
       return copies;
     },
     /** After the step: brings copied templates to life and tells of the new selection. */
@@ -152,12 +157,20 @@ export function createCopier(world: EditorWorld) {
   };
 }
 
-/** Lets the adjustment layers that change a clip change the half that was cut off it, too. */
-export function keepAdjusted(world: EditorWorld, halves: ReadonlyMap<number, number>): void {
+const standAlike = (world: EditorWorld, a: number, b: number): boolean =>
+  sceneAround(world, parentOf(world, a)) === sceneAround(world, parentOf(world, b));
+
+/** Lets the adjustment layers that change a layer change its copy, or the half that was cut off it, too. */
+export function keepAdjusted(
+  world: EditorWorld,
+  copies: ReadonlyMap<number, number>,
+  except: ReadonlySet<number> = new Set(),
+): void {
   const { AdjustTargets, Deleted } = world.components;
   for (const adjustment of queryEntities(world, [AdjustTargets, noneOf(Deleted)])) {
+    if (except.has(adjustment)) continue;
     const targets = AdjustTargets.eids[adjustment] ?? [];
-    const added = targets.flatMap((target) => halves.get(target) ?? []);
+    const added = targets.flatMap((target) => copies.get(target) ?? []);
     const eids = [...new Set([...targets, ...added])];
     if (eids.length > targets.length) setComponent(world, adjustment, AdjustTargets, { eids });
   }

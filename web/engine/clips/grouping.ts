@@ -19,6 +19,7 @@ import {
   stackingOrderOf,
 } from "@engine/world/core";
 import { applyAffine, type Point, translationAffine } from "@engine/world/geometry";
+import { AMONG_CARDS_KEY } from "@engine/world/templates";
 import { coverMaskedTime } from "./clip-edges";
 import { adjustMembers } from "./copies";
 import { trimToSpan } from "./end-anchors";
@@ -102,6 +103,10 @@ export function groupSelection(world: EditorWorld, asSequence = false): number |
       order.flatMap((eid) => (eid === front ? group : inside.has(eid) ? [] : eid)),
     );
     if (asSequence) rippleSequentialChildren(world, group);
+    // What stood among the cards of a template stays there.
+    const { Key } = world.components;
+    const isAmongCards = (eid: number) => hasComponent(world, eid, Key) && Key[eid] === AMONG_CARDS_KEY;
+    if (members.every(isAmongCards)) setComponent(world, group, Key, AMONG_CARDS_KEY);
     settleSubtree(world, group);
     selectInStep(world, [group]);
     return group;

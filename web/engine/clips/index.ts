@@ -29,6 +29,7 @@ export {
 export {
   carveSpanFromClip,
   findNearestFreeSlot,
+  freeFramesAfter,
   resolveClipOverlaps,
   rippleSequentialChildren,
   slotZoomClips,

@@ -67,6 +67,18 @@ export function resolveClipOverlaps(world: EditorWorld, edited: readonly number[
   }
 }
 
+/** By how many frames a clip can grow until the next one of its sequence begins, or of that of a group around it. */
+export function freeFramesAfter(world: EditorWorld, clip: number): number {
+  const gaps = clipsOfSequences(world, clip).map((held) => {
+    const { start, end } = spanOf(world, held);
+    const later = liveClips(world, parentOf(world, held)!)
+      .map((other) => (other === held ? Infinity : spanOf(world, other).start))
+      .filter((begin) => begin > start);
+    return Math.min(...later) - end;
+  });
+  return Math.max(0, Math.min(...gaps));
+}
+
 export function slotZoomClips(world: EditorWorld, edited: readonly number[]): void {
   const { TrimDragOrigin, Delay } = world.components;
   for (const clip of edited) {

@@ -1,4 +1,4 @@
-import { notePlaced, placeOnCanvas, takeOverTransform } from "@engine/transforms";
+import { adjustmentHere, notePlaced, placeOnCanvas, takeOverTransform } from "@engine/transforms";
 import { beginSceneIn, shownRootFrame } from "@engine/world/animation";
 import {
   detachComponent,
@@ -72,7 +72,7 @@ export function reparentInPlace(
 ): void {
   const from = parentOf(world, layer);
   if (from === parent) return;
-  const change = multiplyAffine(invertAffine(placeOnCanvas(world, parent)), placeOnCanvas(world, from));
+  const before = multiplyAffine(placeOnCanvas(world, from), adjustmentHere(world, layer));
   const root = rootOf(world, layer);
   moveToParent(world, layer, parent);
   endMasking(world, layer);
@@ -81,6 +81,8 @@ export function reparentInPlace(
     else showMoment(world, layer, moment);
     updateLocalTimes(world, rootOf(world, layer), layer);
   }
-  takeOverTransform(world, layer, change);
+  // Out of the reach of an adjustment layer it keeps what that did to it.
+  const after = multiplyAffine(placeOnCanvas(world, parent), adjustmentHere(world, layer));
+  takeOverTransform(world, layer, multiplyAffine(invertAffine(after), before));
   notePlaced(world, layer);
 }

@@ -380,7 +380,8 @@ const COMMANDS: Command[] = [
     name: "copy and paste",
     run(stage, random) {
       const chosen = selectSome(stage, random, isPlain(stage));
-      copySelection(stage.world);
+      // What was copied before lay in another document.
+      if (!copySelection(stage.world)) return null;
       selectEntities(stage.world, random() < 0.5 ? [] : [stage.world.selection.scene!]);
       pasteEntities(stage.world);
       return adjustedBy(stage.world, chosen);

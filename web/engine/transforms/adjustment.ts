@@ -63,33 +63,52 @@ function placementOf(world: EditorWorld, container: number): Affine {
   return placement;
 }
 
+/**
+ * What an adjustment layer does to a target, in the space of the target's container: as if that were drawn inside the
+ * layer's own one. Null where one of them is flattened to a line and has no way back into its space.
+ */
+function changeOf(world: EditorWorld, layer: number, target: number): Affine | null {
+  const [container, targetContainer] = [containerOf(world, layer), containerOf(world, target)];
+  if (container === null || targetContainer === null) return null;
+  const change = readMatrix(world.components.LocalTransform, layer);
+  if (targetContainer === container) return change;
+  const [placement, targetPlacement] = [placementOf(world, container), placementOf(world, targetContainer)];
+  if (determinant(placement) === 0 || determinant(targetPlacement) === 0) return null;
+  const between = multiplyAffine(invertAffine(placement), targetPlacement);
+  return multiplyAffine(multiplyAffine(invertAffine(between), change), between);
+}
+
+const isAdjusting = (world: EditorWorld, layer: number): boolean =>
+  world.components.Computed.visibility[layer] !== 0 && !hasComponent(world, layer, world.components.Hidden);
+
+/** What adjustment layers do to a layer where it lies now, in the space of its parent, before the next frame does it. */
+export function adjustmentHere(world: EditorWorld, eid: number): Affine {
+  const { layers } = adjustmentLayers;
+  const adjusting = (layers?.list(world) ?? []).filter(
+    (layer) => isAdjusting(world, layer) && layers!.targets(world, layer).includes(eid),
+  );
+  return adjusting.reduce((all, layer) => {
+    const change = changeOf(world, layer, eid);
+    return change ? multiplyAffine(change, all) : all;
+  }, identityAffine());
+}
+
 /** Moves the targets of each adjustment layer as if they were drawn inside the layer's own container. */
 export function applyAdjustmentTransforms(world: EditorWorld, pass: TransformPass): void {
   if (!adjustmentLayers.layers) return;
   adjustmentLayers.layers.refresh(world);
   const moved = new Set<number>();
   adjusted.set(world, moved);
-  const { Computed, Hidden, LocalTransform } = world.components;
+  const { LocalTransform } = world.components;
   for (const layer of adjustmentLayers.layers.list(world)) {
-    if (Computed.visibility[layer] === 0 || hasComponent(world, layer, Hidden)) continue;
+    if (!isAdjusting(world, layer)) continue;
     const targets = adjustmentLayers.layers.targets(world, layer);
-    const container = containerOf(world, layer);
-    if (targets.length === 0 || container === null) continue;
+    if (targets.length === 0) continue;
     pass.computeLocalMatrix(world, layer);
-    const change = readMatrix(LocalTransform, layer);
-    const placement = placementOf(world, container);
     for (const target of targets) {
-      const targetContainer = containerOf(world, target);
-      if (targetContainer === null) continue;
-      let local = change;
-      if (targetContainer !== container) {
-        const targetPlacement = placementOf(world, targetContainer);
-        // A container flattened to a line has no way back into its space.
-        if (determinant(placement) === 0 || determinant(targetPlacement) === 0) continue;
-        const between = multiplyAffine(invertAffine(placement), targetPlacement);
-        local = multiplyAffine(multiplyAffine(invertAffine(between), change), between);
-      }
-      writeMatrix(LocalTransform, target, multiplyAffine(local, readMatrix(LocalTransform, target)));
+      const change = changeOf(world, layer, target);
+      if (!change) continue;
+      writeMatrix(LocalTransform, target, multiplyAffine(change, readMatrix(LocalTransform, target)));
       pass.reworld(world, target, parentOf(world, target));
       moved.add(target);
     }

@@ -1,5 +1,6 @@
 export {
   type AdjustmentLayers,
+  adjustmentHere,
   adjustmentLayers,
   adjustmentOf,
   applyAdjustmentTransforms,

@@ -1,6 +1,6 @@
 import "@engine/render/motion";
 import "@engine/world/commands/editor/layers";
-import { copySelection, groupSelection, pasteEntities } from "@engine/clips";
+import { copySelection, duplicateSelection, groupSelection, pasteEntities } from "@engine/clips";
 import { setAdjustmentTargets } from "@engine/effects";
 import { runMotionSystem } from "@engine/render/loop/motion-pass";
 import { runTransformSystem } from "@engine/run/transform-pass";
@@ -132,4 +132,9 @@ test("a copied adjustment layer changes nothing in the scene that it came from",
     return AdjustTargets.eids[queryEntities(world, [world.components.Selected])[0]];
   };
   expect([pasted(scene), pasted(addScene(2000, 500))]).toEqual([[box], []]);
+  // A copy of what it changes looks like that.
+  selectEntities(world, [box]);
+  duplicateSelection(world);
+  const [copy] = queryEntities(world, [world.components.Selected]);
+  expect(AdjustTargets.eids[adjustment]).toEqual([box, copy]);
 });

@@ -57,7 +57,7 @@ function opacityRange(world: EditorWorld, eid: number): [least: number, most: nu
   const keyframes = track === null ? [] : keyframesOf(world, track);
   const values = keyframes.length
     ? keyframes.map((keyframe) => Number(Keyframe.value[keyframe]))
-    : [Appearance.opacity[eid] ?? 1];
+    : [(hasComponent(world, eid, Appearance) ? Appearance.opacity[eid] : null) ?? 1];
   return [Math.min(...values), Math.max(...values)];
 }
 

@@ -2,15 +2,16 @@ import "@ui/theme/theme.css";
 import { addShaderPaint, defaultEffectParams, getEffectByKey, writeEffectParams } from "@engine/effects";
 import { flushLiveReaders } from "@engine/live";
 import { isSceneStatic } from "@engine/render/offline";
-import { addClip, addScene, createStage, type Stage } from "@engine/render/offline/testing";
+import { addAsset, addClip, addScene, createStage, type Stage } from "@engine/render/offline/testing";
 import { attachComponent, selectOnly, setComponent } from "@engine/world/core";
 import { refreshLocalTimes } from "@engine/world/time";
 import { ExportProvider } from "@export/controller";
-import { setFrameExportSettings } from "@export/settings";
+import { configForDevice, readExportSettings, setFrameExportSettings } from "@export/settings";
 import { MemoryRouter, Route } from "@solidjs/router";
 import { Toaster, toast } from "@ui/kit";
 import { show } from "@ui/kit/testing";
 import { ThemePreferenceProvider } from "@ui/theme";
+import { getEncodableVideoCodecs } from "mediabunny";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { ExportMenu } from "./export-menu";
@@ -156,6 +157,40 @@ test("settings that don't go together are brought together", async () => {
   await choose("Frame rate", "60 FPS");
   await vi.waitFor(() => expect(ExportSettings.videoFps[scene]).toBe(50));
   await expect.element(page.getByLabelText("Frames per second")).toHaveValue("50");
+});
+
+test("what this device can't encode is replaced for its own film, and stays chosen", async () => {
+  const scene = film(5);
+  setFrameExportSettings(world, scene, { videoCodec: "hevc" });
+  const { videoCodec } = world.components.ExportSettings;
+  const config = await configForDevice(readExportSettings(world, scene)!, 64, 36);
+  const codecs = await getEncodableVideoCodecs(["hevc"]);
+  expect(config.video?.codec).toBe(codecs.length ? "hevc" : "avc");
+  selectOnly(world, scene);
+  await userEvent.click(page.getByRole("button", { name: "Export" }));
+  await userEvent.click(page.getByRole("button", { name: "Video" }));
+  await userEvent.click(page.getByRole("button", { name: "Advanced" }));
+  const label = codecs.length ? /H.?265|HEVC/ : /H.?264|AVC/;
+  await expect.element(page.getByRole("button", { name: "Video codec" })).toHaveTextContent(label);
+  expect(videoCodec[scene]).toBe("hevc");
+});
+
+test("a shape that was given a picture since it was selected offers the file", async () => {
+  const { AssetId } = world.components;
+  const shape = addClip(world, film(5), { width: 20, height: 20, fill: 0 }, 0, 5);
+  selectOnly(world, shape);
+  const sources = async () => {
+    await userEvent.click(page.getByRole("button", { name: "Export" }).first());
+    await userEvent.click(page.getByRole("button", { name: "Source" }));
+    await expect.element(page.getByRole("option", { name: "Rendered image" })).toBeVisible();
+    const count = page.getByRole("option").elements().length;
+    await userEvent.keyboard("{Escape}");
+    await userEvent.click(page.getByLabelText("Close"));
+    return count;
+  };
+  expect(await sources()).toBe(1);
+  setComponent(world, shape, AssetId, addAsset(world, new File(["a"], "a.png", { type: "image/png" }), {}));
+  expect(await sources()).toBe(2);
 });
 
 test("opens a still scene as a picture and remembers another wish", async () => {

@@ -22,7 +22,7 @@ import {
   sampleRateChoices,
   setFrameExportSettings,
   tooLargeSizesNote,
-  useDeviceSupport,
+  useSupportedExportSizes,
   videoCodecChoices,
 } from "@export/settings";
 import { FrameRateSelect, LabelledRow, SliderField, SwitchRow } from "@ui/controls";
@@ -89,7 +89,7 @@ export function ExportSettingsPanel(props: {
   const canEncode = (codec: string) => isProResCodec(codec) || (deviceCodecs()?.includes(codec) ?? true);
 
   // Shown, but not kept: other devices may be able to encode what was chosen.
-  const device = useDeviceSupport(width, height, config);
+  const device = useSupportedExportSizes(width, height, config);
   const shownCodec = () => device().codec as VideoCodec | undefined;
   const sizes = createMemo(() => exportSizeOptions(width(), height(), videoResolution()));
   const tooLargeNote = () => {

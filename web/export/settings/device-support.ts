@@ -112,7 +112,7 @@ export async function configForDevice(
 }
 
 /** The same for the panel, followed as the settings change. Belongs to the reactive owner that calls it. */
-export function useDeviceSupport(
+export function useSupportedExportSizes(
   sceneWidth: Accessor<number>,
   sceneHeight: Accessor<number>,
   config: Accessor<ExportConfig>,

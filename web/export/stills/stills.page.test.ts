@@ -1,5 +1,6 @@
 import { addAsset, addClip, addScene, createStage } from "@engine/render/offline/testing";
 import {
+  appendChild,
   attachComponent,
   deleteEntity,
   PaintKind,
@@ -91,6 +92,12 @@ test("the frame of a still is the one under the playhead, within the layer", asy
     return velkStillFrameOf(world, layer);
   });
   expect(frames).toEqual([29, 5, 0]);
+  const late = addScene(world, { length: 60 });
+  setComponent(world, late, world.components.Delay, 60);
+  appendChild(world, late, scene);
+  const within = addClip(world, late, {}, 5, 30);
+  standAt(world, scene, 80);
+  expect([late, within].map((eid) => velkStillFrameOf(world, eid))).toEqual([20, 15]);
   standAt(world, scene, 150);
   expect(velkStillFrameOf(world, scene)).toBe(149);
 });

@@ -1,17 +1,14 @@
 import { type CursorSample, mapPointerIntoArea, type RecorderArea } from "@contracts/recorder";
 import { isDesktopApp } from "@engine/page";
-import {
-  POINTER_KINDS,
-  type PointerSample,
-  type PointerTrack,
-} from "@templates/families/recording/pointer-track";
+import { POINTER_KINDS, type PointerSample } from "@templates/families/recording/pointer-track";
 import { followCursor, onCursorSamples } from "./desktop";
 
 export interface CursorRecorder {
   /** Times count from here, in milliseconds since the epoch. */
   start(zeroMs: number): void;
-  /** Null when the pointer has hardly been seen. */
-  stop(): Promise<PointerTrack | null>;
+  /** Where it has been since the last call. */
+  takeSamples(): PointerSample[];
+  stop(): Promise<void>;
 }
 
 const INTERACTIONS = { down: "click", up: "mouseup" } as const;
@@ -34,7 +31,7 @@ export function pointerSampleOf(
 /** Follows the pointer over the recorded part of the desktop; null where nobody tells. */
 export function createCursorRecorder(bounds: RecorderArea): CursorRecorder | null {
   if (!isDesktopApp()) return null;
-  const samples: PointerSample[] = [];
+  let samples: PointerSample[] = [];
   let zeroMs = Number.POSITIVE_INFINITY;
   const forget = onCursorSamples((batch) => {
     for (const sample of batch) {
@@ -46,17 +43,14 @@ export function createCursorRecorder(bounds: RecorderArea): CursorRecorder | nul
       zeroMs = startMs;
       void followCursor(true);
     },
+    takeSamples() {
+      const taken = samples;
+      samples = [];
+      return taken;
+    },
     async stop() {
       await followCursor(false);
       forget();
-      if (samples.length < 2) return null;
-      const isNative = samples.some(({ cursorType }) => cursorType);
-      return {
-        version: 2,
-        provider: isNative ? "native" : "none",
-        samples: samples.sort((a, b) => a.timeMs - b.timeMs),
-        assets: [],
-      };
     },
   };
 }

@@ -41,7 +41,13 @@ export interface OpenedCapture {
   cancel(): void;
   begin(
     cursor: CursorRecorder | null,
-    options: { name?: string; ownerId: string; allowMissingAudio?: boolean },
+    options: {
+      name?: string;
+      ownerId: string;
+      allowMissingAudio?: boolean;
+      /** Takes away what must not be in the film, which begins then. */
+      clear?: () => Promise<unknown>;
+    },
   ): Promise<RecordingSession>;
 }
 
@@ -227,7 +233,7 @@ export async function openScreenCapture(
         if (end) listener(end.reason);
       },
       cancel: release,
-      async begin(cursor, { name, ownerId, allowMissingAudio }) {
+      async begin(cursor, { name, ownerId, allowMissingAudio, clear }) {
         if (begun) throw new CaptureError("failed", "The capture was already started.");
         const isMissing = Object.values(audio).some(({ status }) => status === "missing");
         if (isMissing && !allowMissingAudio) {
@@ -248,6 +254,7 @@ export async function openScreenCapture(
           cursor,
           ...(name && { name }),
           ownerId,
+          clear,
           release,
         });
       },

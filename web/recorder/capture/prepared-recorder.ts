@@ -3,9 +3,8 @@ import { CaptureError } from "./capture-error";
 const PIECE_MS = 1000;
 const AUDIO_BITS = 192_000;
 const NO_PICTURE_MS = 3000;
-const STANDS_STILL_MS = 500;
-/** The recorder hands a picture to its encoder only after some steps; one that is paused before takes none. */
-const ON_ITS_WAY_MS = 100;
+/** Until whatever lay below something has drawn itself anew, and the picture shows it. */
+const UNCOVERED_MS = 60;
 
 /** The size of the track's next picture; null when none comes. */
 export async function nextPicture(
@@ -39,8 +38,11 @@ export interface PreparedRecorder {
   recorder: MediaRecorder;
   /** Also tells of the pieces that have come before anybody asked. */
   onPiece(listener: (piece: Blob) => void): void;
-  /** Films from now on. Answers how much of the film comes from before. */
-  begin(): Promise<number>;
+  /**
+   * Films from the moment on in which `clear` has taken away what must not be seen. Answers how much of the film comes
+   * from before.
+   */
+  begin(clear?: () => Promise<unknown>): Promise<number>;
   halt(): void;
 }
 
@@ -65,28 +67,35 @@ export async function prepareRecorder(
     early.push(piece);
   };
   recorder.addEventListener("dataavailable", ({ data }) => data.size && tell(data));
-  const encoded = new Promise<void>((done) => {
-    for (const name of ["start", "stop"]) recorder.addEventListener(name, () => done(), { once: true });
-  });
+  let begun = false;
+  let pausedAt = 0;
+  // Told once picture and sound have both been encoded. A recorder that is paused before would never get that far.
+  recorder.addEventListener(
+    "start",
+    () => {
+      if (begun || recorder.state !== "recording") return;
+      recorder.pause();
+      pausedAt = Date.now();
+    },
+    { once: true },
+  );
   const startedAt = Date.now();
   recorder.start(PIECE_MS);
   await nextPicture(picture!);
-  await new Promise((later) => setTimeout(later, ON_ITS_WAY_MS));
-  if (recorder.state === "recording") recorder.pause();
-  const pausedAt = Date.now();
   return {
     recorder,
     onPiece(listener) {
       tell = listener;
       for (const piece of early.splice(0)) listener(piece);
     },
-    async begin() {
-      await Promise.race([encoded, new Promise((late) => setTimeout(late, NO_PICTURE_MS))]);
-      if (recorder.state !== "paused") throw new Error("The recording could not start.");
-      const resumedAt = Date.now();
-      recorder.resume();
-      await nextPicture(picture!, STANDS_STILL_MS);
-      return pausedAt - startedAt + Date.now() - resumedAt;
+    async begin(clear) {
+      begun = true;
+      if (recorder.state === "inactive") throw new Error("The recording could not start.");
+      const waitedMs = pausedAt && Date.now() - pausedAt;
+      if (recorder.state === "paused") recorder.resume();
+      await clear?.();
+      await new Promise((later) => setTimeout(later, UNCOVERED_MS));
+      return Date.now() - startedAt - waitedMs;
     },
     halt: () => recorder.state !== "inactive" && recorder.stop(),
   };

@@ -1,12 +1,14 @@
-import type { PointerTrack } from "@templates/families/recording/pointer-track";
+import type { PointerSample, PointerTrack } from "@templates/families/recording/pointer-track";
 import { nanoid } from "nanoid";
 import {
   type ChunkedTakeWriter,
   openTakeWriter,
+  pointerTrackOf,
   probeRecording,
   RecorderStorageFailure,
   requestPersistentStorage,
   type TakeRecord,
+  writeCursorPiece,
   writeCursorTrack,
   writeTakeRecord,
 } from "../takes";
@@ -53,6 +55,8 @@ interface RecordingParts {
   cursor: CursorRecorder | null;
   name?: string;
   ownerId: string;
+  /** Takes away what must not be in the film, which begins then. */
+  clear?: (() => Promise<unknown>) | undefined;
   release(): void;
 }
 
@@ -83,10 +87,9 @@ interface Pause {
   endMs: number;
 }
 
-/** The pointer's track without the time in which nothing was recorded. */
-export function withoutPauses(track: PointerTrack | null, pauses: readonly Pause[]): PointerTrack | null {
-  if (!track) return null;
-  const samples = track.samples.flatMap((sample) => {
+/** The pointer's places without the time in which nothing was recorded. */
+export const withoutPauses = (samples: readonly PointerSample[], pauses: readonly Pause[]): PointerSample[] =>
+  samples.flatMap((sample) => {
     let skipped = 0;
     for (const { startMs, endMs } of pauses) {
       if (sample.timeMs >= endMs) skipped += endMs - startMs;
@@ -94,8 +97,6 @@ export function withoutPauses(track: PointerTrack | null, pauses: readonly Pause
     }
     return { ...sample, timeMs: sample.timeMs - skipped };
   });
-  return samples.length < 2 ? null : { ...track, samples };
-}
 
 /** Records until told to end. The take is on disk second by second, so that a crash leaves nearly all of it. */
 export async function startRecording(parts: RecordingParts): Promise<RecordingSession> {
@@ -116,12 +117,23 @@ export async function startRecording(parts: RecordingParts): Promise<RecordingSe
   let bytes = 0;
   let writeFailure: Error | null = null;
   let encoderFailure: string | null = null;
+  const pauses: Pause[] = [];
+  const pointer: PointerSample[] = [];
+  let pointerPieces = 0;
+  /** It comes with the film's pieces, so that a crash leaves as much of both. */
+  const keepPointer = async () => {
+    const added = withoutPauses(cursor?.takeSamples() ?? [], pauses);
+    if (!added.length) return;
+    pointer.push(...added);
+    await writeCursorPiece(id, pointerPieces++, added).catch(() => {});
+  };
   encoder.onPiece((data) => {
     writes = writes.then(async () => {
       if (writeFailure) return;
       try {
         await writer.write(data);
         bytes += data.size;
+        await keepPointer();
       } catch (error) {
         writeFailure = error as Error;
         halt();
@@ -157,7 +169,7 @@ export async function startRecording(parts: RecordingParts): Promise<RecordingSe
     camera = parts.camera && (await openCameraRecorder(id, parts.camera));
     // First, so that it runs when the screen's film begins.
     await camera?.begin();
-    record.leadMs = await encoder.begin();
+    record.leadMs = await encoder.begin(parts.clear);
     zeroMs = Date.now() - record.leadMs;
     camera?.screenStarted(zeroMs);
     cursor?.start(zeroMs);
@@ -175,7 +187,6 @@ export async function startRecording(parts: RecordingParts): Promise<RecordingSe
     throw new CaptureError("failed", messageOf(error, "The recording could not start."));
   }
 
-  const pauses: Pause[] = [];
   let ending: "stop" | "discard" | null = null;
   let finished: Promise<FinishedTake> | null = null;
   const now = () => Date.now() - zeroMs;
@@ -197,7 +208,9 @@ export async function startRecording(parts: RecordingParts): Promise<RecordingSe
         (error: Error) => error,
       );
       await writes;
-      const track = withoutPauses((await cursor?.stop()) ?? null, pauses);
+      await cursor?.stop();
+      await keepPointer();
+      const track = pointerTrackOf(pointer);
       release();
       const failure = writeFailure ?? cameraFailure;
       if (failure) throw interrupted(failure);

@@ -40,6 +40,18 @@ function plain(edit: RecordingEdit, width: number, height: number): RecordingEdi
   };
 }
 
+interface FilmOptions {
+  signal: AbortSignal;
+  onProgress(fraction: number): void;
+  mostBytes?: number;
+}
+
+/** The take as it was cut and covered, and nothing around it. */
+export function renderScreen(edit: RecordingEdit, raw: File, options: FilmOptions): Promise<RenderedFile> {
+  const { crop, source } = edit;
+  return renderTake(plain(edit, source.width * crop.width, source.height * crop.height), raw, options);
+}
+
 const stretchesOf = (edit: RecordingEdit): ShownStretch[] =>
   buildTakeTimeMap(clampRecordingTrim(edit), edit.cuts, edit.speeds);
 
@@ -132,10 +144,8 @@ export async function renderForStudio(
 ): Promise<StudioFilm> {
   const { signal, corner, onProgress } = options;
   const share = recorded ? SCREEN_SHARE : 1;
-  const { crop, source } = edit;
-  const document = plain(edit, source.width * crop.width, source.height * crop.height);
   const mostBytes = RECORDING_HANDOFF_MAX_BYTES;
-  const film = await renderTake(document, raw, {
+  const film = await renderScreen(edit, raw, {
     signal,
     mostBytes,
     onProgress: (fraction) => onProgress(share * fraction),

@@ -36,8 +36,9 @@ import {
   selectCaptureSource,
   takeScreenshot,
 } from "../capture";
-import { renderForStudio, type StudioFilm } from "../delivery/studio";
-import { isRenderSupported } from "../render";
+import { askForRecordingFile } from "../delivery/save-file";
+import { renderForStudio, renderScreen, type StudioFilm } from "../delivery/studio";
+import { isRenderSupported, type RenderedFile } from "../render";
 import {
   listTakes,
   pruneTakeOutputs,
@@ -118,7 +119,7 @@ export class RecorderSession {
     this.take = createOpenTake(
       {
         document: () => unwrap(state).document,
-        setDocument: (document) => setState({ document }),
+        setDocument: (document) => setState({ document, isRendered: false }),
         isBusy: () => state.busy,
         pointerIsInPicture: () => state.desktop?.platform !== "darwin",
       },
@@ -421,11 +422,13 @@ export class RecorderSession {
       await later(COUNT_MS);
       if (!isCurrent()) return;
     }
-    this.set({ countdown: 0 });
-    // The number has to be gone before the first picture is taken.
-    await this.overlay.push(this.state);
+    // Whoever sees the number go begins to speak: all that takes time comes before.
+    const clear = () => {
+      this.set({ countdown: 0 });
+      return this.overlay.push(this.state);
+    };
     try {
-      const take = await capture.begin(this.cursor, { ownerId: this.ownerId, allowMissingAudio });
+      const take = await capture.begin(this.cursor, { ownerId: this.ownerId, allowMissingAudio, clear });
       if (!isCurrent()) return void take.discard();
       this.active = take;
       this.clock = setInterval(() => this.set({ elapsedMs: take.recordedMs() }), CLOCK_MS);
@@ -608,10 +611,11 @@ export class RecorderSession {
     const { document, takes } = this.state;
     const take = takes.find((known) => known.id === id);
     if (!take || !document || document.source.id !== id || !name || name === take.name) return;
+    // Whoever sends it on at once sends it under the new name.
+    this.set({ document: { ...unwrap(document), source: { ...unwrap(document).source, name } } });
+    this.take.writer.schedule();
     try {
       await withTakeLock(id, () => writeTakeRecord({ ...unwrap(take), name }));
-      this.set({ document: { ...unwrap(document), source: { ...unwrap(document).source, name } } });
-      this.take.writer.schedule();
       await this.refreshTakes();
     } catch {
       this.fail("The name could not be saved on this device.");
@@ -661,6 +665,50 @@ export class RecorderSession {
     }
   }
 
+  /** Saves the open take, as it is shown, where the person says; answers whether it is there. Throws what went wrong. */
+  async exportToDevice(): Promise<boolean> {
+    const name = this.state.document?.source.name;
+    if (!name) return false;
+    // The browser shows its dialog only right after a press.
+    const save = await askForRecordingFile(name);
+    return save !== null && this.handOver(save);
+  }
+
+  /** As `exportToDevice`, to wherever the caller puts it. */
+  saveToLibrary(upload: (film: File, signal: AbortSignal) => Promise<unknown>): Promise<boolean> {
+    return this.handOver(upload);
+  }
+
+  private async handOver(take: (film: File, signal: AbortSignal) => Promise<unknown>): Promise<boolean> {
+    const edit = unwrap(this.state).document;
+    const raw = this.take.raw();
+    const { phase, busy } = this.state;
+    if (!edit || !raw || phase !== "editing" || busy) return false;
+    const rendering = new AbortController();
+    const { signal } = rendering;
+    this.rendering = rendering;
+    this.set({ busy: true, renderFraction: 0 });
+    let film: RenderedFile | null = null;
+    try {
+      const onProgress = (renderFraction: number) => this.set({ renderFraction });
+      film = await renderScreen(edit, raw, { signal, onProgress });
+      await take(film.file, signal);
+      return true;
+    } catch (error) {
+      if (signal.aborted) return false;
+      throw error;
+    } finally {
+      this.rendering = null;
+      this.set({ busy: false, renderFraction: null });
+      await film?.dispose();
+    }
+  }
+
+  /** Ends the making of a file. */
+  cancelRender(): void {
+    this.rendering?.abort();
+  }
+
   private async dropFilm() {
     const { film } = this;
     this.film = null;
@@ -670,13 +718,15 @@ export class RecorderSession {
 
   /** What reached the project whole needs no second place here. */
   private async settleDelivered(takeId: string, lacksCamera: boolean) {
-    if (lacksCamera) {
-      const take = this.state.takes.find(({ id }) => id === takeId);
-      const { awaitingStudio: _, ...record } = take ? unwrap(take) : ({} as never);
-      if (take)
-        await withTakeLock(takeId, () => writeTakeRecord({ ...record, lacksCamera: true })).catch(() => {});
-      await this.take.close();
-    } else await this.take.remove(takeId);
+    const take = this.state.takes.find(({ id }) => id === takeId);
+    if (take) {
+      const { awaitingStudio: _, ...record } = unwrap(take);
+      const left = lacksCamera ? { lacksCamera: true as const } : { delivered: true as const };
+      // Before anything goes: whatever ends the application now, nobody is offered what has arrived.
+      await withTakeLock(takeId, () => writeTakeRecord({ ...record, ...left })).catch(() => {});
+    }
+    if (lacksCamera) await this.take.close();
+    else await this.take.remove(takeId);
     await this.dropFilm();
     this.set({ phase: "idle", barTake: null });
     await this.refreshTakes();

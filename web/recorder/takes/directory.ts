@@ -43,6 +43,7 @@ export const takeFiles = {
   chunk: (takeId: string, number: number) => `${startOf(takeId)}chunk.${pieceNumber(number)}`,
   raw: (takeId: string, extension: string) => `${startOf(takeId)}raw.${extension}`,
   cursor: (takeId: string) => `${startOf(takeId)}cursor.json`,
+  cursorPiece: (takeId: string, number: number) => `${startOf(takeId)}cursorchunk.${pieceNumber(number)}`,
   edits: (takeId: string) => `${startOf(takeId)}doc.json`,
   output: (takeId: string, extension: string) => `${startOf(takeId)}out.${extension}`,
   background(takeId: string, key: string) {

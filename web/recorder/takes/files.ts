@@ -1,4 +1,8 @@
-import { normalizeCursorTrack, type PointerTrack } from "@templates/families/recording/pointer-track";
+import {
+  normalizeCursorTrack,
+  type PointerSample,
+  type PointerTrack,
+} from "@templates/families/recording/pointer-track";
 import {
   isTakeId,
   openTakeDirectory,
@@ -33,6 +37,7 @@ export async function readTakeChunks(takeId: string, extension: string, mimeType
 
 export async function deleteTakeChunks(takeId: string): Promise<void> {
   await removeStartingWith(`${takeFiles.start(takeId)}chunk.`);
+  await removeStartingWith(`${takeFiles.start(takeId)}cursorchunk.`);
 }
 
 export async function removeStartingWith(start: string): Promise<void> {
@@ -93,6 +98,34 @@ export async function pruneTakeOutputs(now = Date.now()): Promise<void> {
 export async function writeCursorTrack(takeId: string, track: PointerTrack): Promise<void> {
   const directory = await openTakeDirectory(true);
   if (directory) await writeFile(directory, takeFiles.cursor(takeId), JSON.stringify(track));
+}
+
+/** What the pointer has done since the last piece, while the recording goes on. */
+export async function writeCursorPiece(
+  takeId: string,
+  number: number,
+  samples: readonly PointerSample[],
+): Promise<void> {
+  await writeFile(await takeDirectory(), takeFiles.cursorPiece(takeId, number), JSON.stringify(samples));
+}
+
+/** Null when the pointer has hardly been seen. */
+export function pointerTrackOf(samples: readonly PointerSample[]): PointerTrack | null {
+  if (samples.length < 2) return null;
+  return {
+    version: 2,
+    provider: samples.some(({ cursorType }) => cursorType) ? "native" : "none",
+    samples: [...samples].sort((a, b) => a.timeMs - b.timeMs),
+    assets: [],
+  };
+}
+
+/** Joins the pieces of an interrupted recording into its track. */
+export async function recoverCursorTrack(takeId: string): Promise<void> {
+  const pieces = await readPieces((number) => takeFiles.cursorPiece(takeId, number));
+  const samples = await Promise.all(pieces.map(async (piece) => JSON.parse(await piece.text()) as unknown[]));
+  const track = pointerTrackOf(normalizeCursorTrack(samples.flat())?.samples ?? []);
+  if (track) await writeCursorTrack(takeId, track);
 }
 
 export async function readCursorTrack(takeId: string): Promise<PointerTrack | null> {

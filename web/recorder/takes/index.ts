@@ -2,6 +2,7 @@ export * from "./directory";
 export * from "./edit-writer";
 export * from "./files";
 export * from "./film";
+export * from "./left-takes";
 export * from "./locks";
 export * from "./recover";
 export * from "./take-record";

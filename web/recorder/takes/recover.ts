@@ -1,5 +1,5 @@
 import { RecorderStorageFailure } from "./directory";
-import { deleteTakeChunks, readRawTake, readTakeChunks, writeRawTake } from "./files";
+import { deleteTakeChunks, readRawTake, readTakeChunks, recoverCursorTrack, writeRawTake } from "./files";
 import { probeRecording, wholeFilm } from "./film";
 import { withTakeLock } from "./locks";
 import { listTakes, type TakeRecord, writeTakeRecord } from "./take-record";
@@ -34,6 +34,11 @@ export const recoverTake = (takeId: string, ownerId: string): Promise<TakeRecord
         "[recorder] The camera of an interrupted take could not be recovered; the take goes on without it.",
       );
     });
+    if (inPieces) {
+      await recoverCursorTrack(takeId).catch(() => {
+        console.warn("[recorder] The pointer of an interrupted take could not be recovered.");
+      });
+    }
     const recovered: TakeRecord = {
       ...take,
       ...facts,

@@ -24,6 +24,8 @@ export interface TakeRecord {
   awaitingStudio?: true;
   /** It has, but its camera's film stayed here. */
   lacksCamera?: true;
+  /** All of it has, and its files are about to go. */
+  delivered?: true;
   frameRate?: number | null;
   /** Some tab works on it; never stored. */
   active?: boolean;
@@ -58,6 +60,7 @@ function readRecord(stored: unknown, fileName: string): TakeRecord | null {
     ...(numberOf(fields.recoveredAt) > 0 && { recoveredAt: numberOf(fields.recoveredAt) }),
     ...(fields.awaitingStudio === true && { awaitingStudio: true }),
     ...(fields.lacksCamera === true && { lacksCamera: true }),
+    ...(fields.delivered === true && { delivered: true }),
   };
 }
 

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { SlotPicture } from "../draw/paint";
 import { deviceByKey } from "../scenes/rigs/rigs";
-import { openChrome } from ".";
+import { createHostedScreen, openChrome } from ".";
 
 const [WIDTH, HEIGHT] = [402, 874];
 const red = new OffscreenCanvas(40, 80);
@@ -62,4 +62,28 @@ test("settings that can't be read draw a screen all the same", async () => {
       Number.NaN,
     );
   }
+});
+
+test("a phone's home screen is drawn anew when something else shows on it, and only then", () => {
+  const show = createHostedScreen(() => null);
+  const frame = (params: object, pictureVersion = "1") => ({
+    ...{ params: { device: "iphone18pro", homeFrame: "device", ...params }, slots: [], time: 2 },
+    ...{ width: WIDTH, height: HEIGHT, pictureVersion },
+  });
+  const number = () => [{ placeholder: 1, width: 400, height: 500 }];
+  const still = show(frame({}), number());
+  expect(show(frame({}), number())).toBe(still);
+  // Devices read a still once: what moves from now on needs another canvas.
+  const open = { homeAnim: "open", homeProgress: 100 };
+  const opened = show(frame(open), [red]);
+  expect(opened).not.toBe(still);
+  const film = new OffscreenCanvas(40, 80);
+  const shown = (colour: string, version: string) => {
+    const context = film.getContext("2d")!;
+    context.fillStyle = colour;
+    context.fillRect(0, 0, 40, 80);
+    const screen = show(frame(open, version), [film])!;
+    return [...screen.getContext("2d")!.getImageData(600, 1300, 1, 1).data].join();
+  };
+  expect([shown("#ff0000", "2"), shown("#0000ff", "3")]).toEqual(["255,0,0,255", "0,0,255,255"]);
 });

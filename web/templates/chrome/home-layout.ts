@@ -93,8 +93,8 @@ export interface IconPlace {
 }
 
 /**
- * Moves an icon before the one that shows at a place; hidden ones keep theirs. The one that a full dock has no room for
- * goes on to the grid.
+ * Moves an icon before the one that shows at a place; hidden ones keep theirs. The last one that a full dock has no
+ * room for any more goes on to the grid.
  */
 export function moveHomeScreenIcon(params: TemplateParams, id: string, to: IconPlace): TemplateParams {
   const shown = resolveHomeScreenLayout(params)[to.container].filter((one) => one !== id);
@@ -105,7 +105,7 @@ export function moveHomeScreenIcon(params: TemplateParams, id: string, to: IconP
   list.splice(before < 0 ? list.length : before, 0, id);
   const docked = dock.filter((one) => params[`homeShow_${one}`] !== false);
   if (to.container === "dock" && docked.length > HOME_DOCK_CAPACITY) {
-    const last = docked[docked.length - 1];
+    const last = docked.findLast((one) => one !== id)!;
     dock.splice(dock.indexOf(last), 1);
     grid.unshift(last);
   }

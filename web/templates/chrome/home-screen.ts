@@ -104,7 +104,7 @@ export function drawHome(
   const placed: Placed[] = [];
   const draw = (id: string | null, place: { x: number; y: number }, hasLabel: boolean) => {
     if (id === null) return;
-    drawIcon(home, id, place, hasLabel);
+    if (!drawIcon(home, id, place, hasLabel)) return;
     const size = HOME_ICON_SIZE * scale;
     const [cx, cy] = [inset.x + place.x * scale + size / 2, inset.y + place.y * scale + size / 2];
     placed.push({ slot: null, part: id, cx, cy, width: size, height: size });
@@ -165,27 +165,34 @@ function drawWallpaper({ context, params, find, isDark }: HomeChrome, box: Box):
   context.fillRect(0, 0, box.width, box.height);
 }
 
-function drawIcon(home: HomeChrome, id: string, { x, y }: { x: number; y: number }, hasLabel: boolean): void {
+/** Answers whether there is something to see: an app that is being installed comes after a while. */
+function drawIcon(
+  home: HomeChrome,
+  id: string,
+  { x, y }: { x: number; y: number },
+  hasLabel: boolean,
+): boolean {
   const { context, params, icons, progress, press, zoom } = home;
   if (id !== "user") {
     drawIconPicture(context, icons, id, x, y, HOME_ICON_SIZE);
     if (hasLabel) drawLabel(home, HOME_LABELS[id] ?? id, x, y, 1, false);
-    return;
+    return true;
   }
   const name = textOf(params, "homeName", "Your App");
   if (params.homeAnim === "install") {
-    if (progress < 0.08) return;
+    if (progress < 0.08) return false;
     const [seen, shown] = [stage(progress, 0.08, 0.1), stage(progress, 0.78, 0.14)];
     if (shown < 1) drawDownload(home, x, y, seen * (1 - shown), stage(progress, 0.18, 0.6));
     if (shown > 0) drawSized(home, x, y, 0.6 + 0.4 * easeBack(shown), clamp(2 * shown, 0, 1));
-    if (!hasLabel) return;
+    if (!hasLabel) return true;
     if (shown > 0.5) drawLabel(home, name, x, y, (shown - 0.5) * 2, false);
     else drawLabel(home, "Loading…", x, y, seen, true);
-    return;
+    return true;
   }
   // What opens is drawn over everything.
   if (zoom <= 0) drawSized(home, x, y, 1 - 0.1 * press, 1);
   if (hasLabel) drawLabel(home, name, x, y, 1, false);
+  return true;
 }
 
 function drawSized(home: HomeChrome, x: number, y: number, share: number, opacity: number): void {

@@ -31,9 +31,11 @@ function onHomeScreen({ width, height }: IconBoard, { x, y }: { x: number; y: nu
 /** Whether an icon goes away if it is let go at a point: well beside the dock, or beside the phone. */
 export function isOffBoard(board: IconBoard, part: string, point: { x: number; y: number }): boolean {
   if (isDock(board)) {
+    // Alone in the dock, an icon leaves it as far from its own place.
     const others = board.icons.filter((icon) => icon.part !== part);
-    const top = Math.min(...others.map(({ cy, height }) => cy - height / 2));
-    const bottom = Math.max(...others.map(({ cy, height }) => cy + height / 2));
+    const row = others.length ? others : board.icons;
+    const top = Math.min(...row.map(({ cy, height }) => cy - height / 2));
+    const bottom = Math.max(...row.map(({ cy, height }) => cy + height / 2));
     const reach = 1.1 * (bottom - top);
     return point.y < top - reach || point.y > bottom + reach;
   }

@@ -6,7 +6,7 @@ import type { HeldPart, OpenPainter, Placed, TemplatePainter } from "../draw/pai
 import type { Context2D } from "../draw/shadow";
 import { mockupRigOf, type ScreenChrome } from "../scenes/rigs/rigs";
 import { noteStill } from "../slots/pictures";
-import { isPlaceholderImage } from "../slots/placeholders";
+import { isLightTheme, isPlaceholderImage } from "../slots/placeholders";
 import { clipRounded, type FindPicture, whenFontsReady } from "./brush";
 import { type DockGap, drawDock } from "./dock";
 import {
@@ -151,6 +151,7 @@ const isOfPose = (key: string) => /^(tilt|pos|cam|light|env|studio|fov|lid|param
 export function createHostedScreen(find: (asset: string) => SlotPicture | null) {
   let canvas: OffscreenCanvas | null = null;
   let known: readonly unknown[] = [];
+  let wasStill = false;
   const findAll: FindPicture = (asset) => (typeof asset === "string" ? find(asset) : null);
   return (frame: TemplateFrame, pictures: Pictures): OffscreenCanvas | null => {
     const { params, time } = frame;
@@ -159,15 +160,22 @@ export function createHostedScreen(find: (asset: string) => SlotPicture | null) 
     const isStill = chrome === "home" && (params.homeAnim ?? "still") === "still";
     const settings = Object.entries(params).filter(([key]) => !isOfPose(key));
     const others = screenAssets(params).map(findAll);
-    const now = [JSON.stringify(settings), hasFonts, isStill ? 0 : time, ...pictures, ...others];
+    // Numbered cards are described anew for each frame, and films bring their frames late and on the same canvas.
+    const shown = pictures.map((picture) =>
+      picture && isPlaceholderImage(picture) ? `${picture.placeholder} ${isLightTheme()}` : picture,
+    );
+    const moment = [isStill ? 0 : time, frame.pictureVersion];
+    const now = [JSON.stringify(settings), hasFonts, ...moment, ...shown, ...others];
     if (canvas && now.length === known.length && now.every((value, at) => value === known[at])) return canvas;
     known = now;
     const size = {
       width: HOME_SCREEN_WIDTH * HOME_SCREEN_PIXEL_SCALE,
       height: HOME_SCREEN_HEIGHT * HOME_SCREEN_PIXEL_SCALE,
     };
-    if (!canvas || isStill) canvas = new OffscreenCanvas(size.width, size.height);
+    // A device reads a still only once.
+    if (!canvas || isStill || wasStill) canvas = new OffscreenCanvas(size.width, size.height);
     if (isStill) noteStill(canvas);
+    wasStill = isStill;
     const context = canvas.getContext("2d");
     if (!context) return null;
     context.reset();

@@ -4,6 +4,7 @@ import { scrollAt } from "./flat-device";
 import { moveHomeScreenIcon, resolveHomeScreenLayout } from "./home-layout";
 import { dropIcon, isOffBoard } from "./icon-drops";
 import { mockupHeightForWidth } from "./screen-height";
+import { keepOwnScreen } from "./screens";
 import { slideAtTime, slideSecondsFromMedia, socialSlotTime, storyDurationSeconds } from "./slides";
 
 test("a long picture rests at both ends of its screen", () => {
@@ -19,6 +20,10 @@ test("an icon that a full dock has no room for goes on to the grid", () => {
   expect(moved.dock).toEqual(["phone", "safari", "messages", "user"]);
   expect(moved.grid[0]).toBe("music");
 
+  // Let go behind the last one it stands there, and that one gives way.
+  const last = resolveHomeScreenLayout(moveHomeScreenIcon({}, "maps", { container: "dock", index: 4 }));
+  expect([last.dock, last.grid[0]]).toEqual([["phone", "safari", "messages", "maps"], "music"]);
+
   const hidden = { homeShow_calendar: false, homeShow_maps: false };
   const change = moveHomeScreenIcon(hidden, "clock", { container: "grid", index: 1 });
   expect(resolveHomeScreenLayout({ ...hidden, ...change }).grid.slice(0, 4)).toEqual([
@@ -29,6 +34,18 @@ test("an icon that a full dock has no room for goes on to the grid", () => {
   ]);
   // Shown again, it stands where it stood.
   expect(resolveHomeScreenLayout(change).grid.slice(0, 4)).toEqual(["user", "calendar", "clock", "photos"]);
+});
+
+test("another home screen keeps what somebody changed on the one before", () => {
+  const home = {
+    device: "appicon",
+    homeWallpaperColor: "#000000",
+    homeShow_maps: true,
+    homeShow_news: false,
+  };
+  const changed = { ...home, homeWallpaperColor: "#ff0000", homeShow_maps: false, homeName: "Mine" };
+  const next = { ...home, homeWallpaperColor: "#0000ff", homeShow_news: true };
+  expect(keepOwnScreen(next, changed, home)).toEqual({ ...changed, homeShow_news: true });
 });
 
 test("slides follow the lengths of their films only where each has one", () => {
@@ -92,4 +109,6 @@ test("icons that are let go on a dock stand where the others made room, or go aw
   ]);
   expect([-10, 10, 90].map((y) => isOffBoard(board, "safari", { x: 60, y }))).toEqual([true, false, true]);
   expect(dropIcon(board, { ...held, isRemoved: true })).toEqual({ dockShow_safari: false });
+  const alone = { ...board, icons: [icons[1]] };
+  expect([90, 42].map((y) => isOffBoard(alone, "safari", { x: 68, y }))).toEqual([true, false]);
 });

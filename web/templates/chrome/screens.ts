@@ -18,25 +18,58 @@ export function drawnScreenOf(params: TemplateParams): ScreenChrome | undefined 
   return params.homeFrame === "device" ? "home" : undefined;
 }
 
+interface ScreenKind {
+  /** It shows the person's own icon or portrait. */
+  hasAvatar: boolean;
+  /** The keys of other pictures that it shows besides those of its slots. */
+  pictures: readonly string[];
+  /** What goes along to another template with it, by the beginnings of the keys. */
+  own: RegExp | null;
+  /** What goes along only where somebody changed it: templates differ in it, too. */
+  changed: RegExp | null;
+  /** Whether the film on it is heard: slides may be many, and icons lie over what is behind them. */
+  isHeard: boolean;
+}
+
+const SCREENS: Record<ScreenChrome, ScreenKind> = {
+  dock: {
+    hasAvatar: true,
+    pictures: DOCK_IDS.map((id) => `dockIcon_${id}`),
+    own: /^dock(Order|Icon_|Show_|Material|Blur|Refraction|Depth|Dispersion|Splay|Light)/,
+    changed: null,
+    isHeard: false,
+  },
+  home: {
+    hasAvatar: true,
+    pictures: ["homeWallpaper", ...[...HOME_GRID_IDS, ...HOME_DOCK_IDS].map((id) => `homeIcon_${id}`)],
+    own: /^home(Icon_|Name)/,
+    changed: /^home(Show_|Wallpaper|Order|Dock)/,
+    isHeard: false,
+  },
+  story: { hasAvatar: true, pictures: [], own: /^storyName/, changed: /^storyTimestamp/, isHeard: false },
+  post: {
+    hasAvatar: true,
+    pictures: [1, 2, 3].map((face) => `postFace${face}Asset`),
+    own: null,
+    changed: /^post(Name|Text|Time|Face)/,
+    isHeard: false,
+  },
+  flat: { hasAvatar: false, pictures: [], own: null, changed: null, isHeard: true },
+};
+
+/** Whether the film on a device's screen is heard. */
+export function isScreenHeard(params: TemplateParams): boolean {
+  const screen = drawnScreenOf(params);
+  return screen === undefined || SCREENS[screen].isHeard;
+}
+
 /** The keys of pictures that a drawn screen shows besides those of its slots. */
 function pictureKeysOf(params: TemplateParams): readonly string[] {
-  const avatar = readFill(AVATAR_KEYS, params).mode === "image" ? [AVATAR_KEYS.assetKey] : [];
-  switch (drawnScreenOf(params)) {
-    case "dock":
-      return [...avatar, ...DOCK_IDS.map((id) => `dockIcon_${id}`)];
-    case "home":
-      return [
-        ...avatar,
-        "homeWallpaper",
-        ...[...HOME_GRID_IDS, ...HOME_DOCK_IDS].map((id) => `homeIcon_${id}`),
-      ];
-    case "post":
-      return [...avatar, ...[1, 2, 3].map((face) => `postFace${face}Asset`)];
-    case "story":
-      return avatar;
-    default:
-      return [];
-  }
+  const screen = drawnScreenOf(params);
+  if (!screen) return [];
+  const { hasAvatar, pictures } = SCREENS[screen];
+  const isSeen = hasAvatar && readFill(AVATAR_KEYS, params).mode === "image";
+  return isSeen ? [AVATAR_KEYS.assetKey, ...pictures] : pictures;
 }
 
 /** Whether a story or post stands out by its shape: on a phone, or with round corners. */
@@ -46,19 +79,22 @@ export function hasOwnOutline(params: TemplateParams): boolean {
   return hasFlatPhone(params) || (isStory && Number(params.cardCorner) > 0);
 }
 
-/** What a person made their own on drawn screens, by the beginnings of its keys. */
-const OWN_KEYS: Partial<Record<ScreenChrome, RegExp>> = {
-  dock: /^dock(Order|Icon_|Show_|Material|Blur|Refraction|Depth|Dispersion|Splay|Light)/,
-  home: /^home(Icon_|Name)/,
-  story: /^storyName/,
-};
-
-/** Another template with the same screen goes on with the person's own icon, and how they arranged the others. */
-export function keepOwnScreen(params: TemplateParams, former: TemplateParams): TemplateParams {
+/**
+ * Another template with the same screen goes on with the person's own icon, and how they arranged the others. `untouched`
+ * is the former one as it comes.
+ */
+export function keepOwnScreen(
+  params: TemplateParams,
+  former: TemplateParams,
+  untouched: TemplateParams = {},
+): TemplateParams {
   const screen = drawnScreenOf(params);
   if (!screen || screen !== drawnScreenOf(former)) return params;
   const avatar = readFill(AVATAR_KEYS, former).mode === "none" ? [] : Object.values(AVATAR_KEYS);
-  const isOwn = (key: string) => avatar.includes(key) || OWN_KEYS[screen]?.test(key);
+  const { own, changed } = SCREENS[screen];
+  const isOther = (key: string) => JSON.stringify(former[key]) !== JSON.stringify(untouched[key]);
+  const isOwn = (key: string) =>
+    avatar.includes(key) || own?.test(key) || (changed?.test(key) && isOther(key));
   return { ...params, ...Object.fromEntries(Object.entries(former).filter(([key]) => isOwn(key))) };
 }
 

@@ -102,16 +102,18 @@ export function slideAtTime(params: TemplateParams, kind: SlideKind, time: numbe
 export function socialSlotTime(params: TemplateParams, slot: number, time: number, slots: number): number {
   const kind = socialSlideKind(params);
   if (!kind || slot >= slots || pinnedSlide(params, kind)) return time;
+  // The slides come round again in a clip that is longer than they are.
+  const now = positiveModulo(time, storyDurationSeconds(params));
   let start = 0;
   let [before, isLater] = [-1, false];
   for (const [index, seconds] of lengthsOf(params, socialSlideCount(params, kind)).entries()) {
     if (index % slots === slot) {
-      if (time >= start && time < start + seconds) return time - start;
-      if (start > time) isLater = true;
+      if (now >= start && now < start + seconds) return now - start;
+      if (start > now) isLater = true;
       else before = start;
     }
     start += seconds;
   }
   if (isLater) return 0;
-  return before < 0 ? time : time - before;
+  return before < 0 ? now : now - before;
 }

@@ -178,7 +178,8 @@ export function screenWithStatusBar(
   return derive(bars, picture, `${width} ${height} ${settings}`, width, height, (context) => {
     const fit = Math.max(width / size.width, height / size.height);
     const [w, h] = [size.width * fit, size.height * fit];
-    context.drawImage(picture, (width - w) / 2, (height - h) / 2, w, h);
+    // As screens show them: a long picture from its top.
+    context.drawImage(picture, (width - w) / 2, 0, w, h);
     const bar = statusBarHeight(width);
     const known = decisions.get(context.canvas);
     const before = known?.settings === settings ? known : null;

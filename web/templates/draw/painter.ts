@@ -21,7 +21,7 @@ export interface PainterHost {
   mode: "realtime" | "offline";
   /** Of a film. Without it single pictures are wanted. */
   frameRate?: number;
-  /** A quick look is enough: somebody leafs through templates. */
+  /** A quick look is enough: somebody leafs through templates, or edits beside a slot that shows this one. */
   isDraft?: boolean;
   /** Asks for the frame anew, because something has arrived that it shows. */
   repaint(): void;

@@ -42,11 +42,11 @@ export function sampleParamTrack(track: ParamTrack, time: number): number {
   return from.value + (to.value - from.value) * (ease ? ease(share) : share);
 }
 
-/** These decide how long a loop takes, or which picture it shows: in the middle of a loop they can't change. */
+/** These decide how long a loop takes, or which picture stands where: in the middle of a loop they can't change. */
 const NEVER_KEYED = new Set(
   (
     "count duration stagger delay cycles motion stops speed flipDuration coverPause hold sweep seed " +
-    "ratioW ratioH"
+    "ratioW ratioH lanes cols rows rowsSkipped"
   ).split(" "),
 );
 

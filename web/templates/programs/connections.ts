@@ -16,9 +16,8 @@ import {
 } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import { AVATAR_KEYS } from "../chrome/brush";
-import { drawnScreenOf } from "../chrome/screens";
 import { editTemplate } from "./edit";
-import { addToSlots } from "./media";
+import { addToSlots, setOwnIcon, showsOwnIcon } from "./media";
 import { currentTemplate } from "./settings";
 import { hostKind, listTemplateMounts, topOf } from "./surfaces";
 
@@ -66,10 +65,6 @@ function selectTemplateAfterConnect(world: EditorWorld, consumer: number): void 
 
 const referenceTo = (world: EditorWorld, source: number) => frameReference(ensureEntityKey(world, source));
 
-/** Docks and home screens have no slots for frames: they show one as the person's own icon. */
-const showsOwnIcon = (params: TemplateParams): boolean =>
-  ["dock", "home"].includes(drawnScreenOf(params) ?? "");
-
 /**
  * Shows frames in a template behind what it shows already, or in place of that where it has no more room. Answers how
  * many came to it, in one undo step.
@@ -88,10 +83,7 @@ export function connectScenes(world: EditorWorld, consumer: number, sources: rea
   const label = added.length === 1 ? "Connect scene" : "Connect scenes";
   world.history.transaction(label, () => {
     const references = added.map((source) => referenceTo(world, source));
-    if (isIcon)
-      editTemplate(world, consumer, label, ({ params }) => ({
-        params: { ...params, [AVATAR_KEYS.assetKey]: references[0], [AVATAR_KEYS.modeKey]: "image" },
-      }));
+    if (isIcon) setOwnIcon(world, consumer, label, references[0]);
     else addToSlots(world, consumer, label, references);
   });
   selectTemplateAfterConnect(world, consumer);

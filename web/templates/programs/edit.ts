@@ -1,6 +1,7 @@
 import { type EditorWorld, setComponent } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
+import { followLabels } from "../slots/slots";
 import { withMedia } from "./media-params";
 import { finishSaving, scheduleTemplatePersist } from "./save";
 import { changedParams, currentTemplate, loopSeconds } from "./settings";
@@ -23,8 +24,12 @@ export function editTemplate(
   const family = FAMILIES.get(shown?.template ?? "");
   const change = shown && family && edit(shown);
   if (!change) return false;
-  const { images = shown.images } = change;
-  const all = withMedia(world, family, change.params ?? shown.params, images, shown.images);
+  const labels = (params: TemplateParams) => family.slotLabels?.(params) ?? [];
+  const changed = { ...shown, ...change };
+  const { images, params: wanted } = change.images
+    ? changed
+    : followLabels(changed, labels(shown.params), labels(changed.params));
+  const all = withMedia(world, family, wanted, images, shown.images);
   const isChanged = Object.keys(changedParams(shown.params, all)).length > 0;
   if (!isChanged && JSON.stringify(images) === JSON.stringify(shown.images)) return false;
   const params = Object.fromEntries(Object.entries(all).filter(([, value]) => value !== undefined));
@@ -33,19 +38,7 @@ export function editTemplate(
     followTemplate(world, host, { ...shown, params, images }, shown);
   });
   scheduleTemplatePersist(world);
-  writeSoon(world);
   return true;
-}
-
-const due = new WeakSet<EditorWorld>();
-/** Drawing what was changed may keep the page from resting for seconds, and it may die: the layer's row comes first. */
-function writeSoon(world: EditorWorld): void {
-  if (world.mode !== "realtime" || due.has(world)) return;
-  due.add(world);
-  void world.history.whenFree().then(() => {
-    due.delete(world);
-    return world.store.queue.flush();
-  });
 }
 
 export function setTemplateDuration(world: EditorWorld, host: number, duration: number): void {

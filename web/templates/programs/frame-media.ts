@@ -30,6 +30,7 @@ async function openView(world: EditorWorld, key: string, { entity }: FrameSource
     entity,
     mode: "offline-video",
     silent: true,
+    isDraft: world.mode === "realtime" || world.isDraft,
     audio: new OfflineAudioContext(2, 1, 48_000),
     canvas,
   });

@@ -1,4 +1,7 @@
 import type { EditorWorld } from "@engine/world/core";
+import type { TemplateParams } from "@engine/world/templates";
+import { AVATAR_KEYS } from "../chrome/brush";
+import { drawnScreenOf } from "../chrome/screens";
 import { FAMILIES } from "../registry/families";
 import { isSampleCardPath } from "../slots/sample-cards";
 import { addImages, newSlot, slotsOf, withImage, withSlots } from "../slots/slots";
@@ -24,24 +27,39 @@ export function isTemplateFull(world: EditorWorld, host: number): boolean {
   return shown !== null && ownImages(shown).length >= slotCount(shown);
 }
 
+/** Docks and home screens show a frame or picture as the person's own icon. */
+export const showsOwnIcon = (params: TemplateParams): boolean =>
+  ["dock", "home"].includes(drawnScreenOf(params) ?? "");
+
+export const setOwnIcon = (world: EditorWorld, host: number, label: string, image: string): boolean =>
+  editTemplate(world, host, label, ({ params }) => {
+    const shownBy = `${drawnScreenOf(params)}Show_user`;
+    const icon = { [AVATAR_KEYS.assetKey]: image, [AVATAR_KEYS.modeKey]: "image" };
+    return { params: { ...params, ...icon, ...(params[shownBy] === false && { [shownBy]: true }) } };
+  });
+
 /** Puts assets or frames into a template behind those that it has; in a full one the first takes another's place. */
-export const addToSlots = (
+export function addToSlots(
   world: EditorWorld,
   host: number,
   label: string,
   images: readonly string[],
-): boolean =>
-  editTemplate(world, host, label, (shown) => {
+): boolean {
+  const template = shownTemplate(world, host);
+  if (template && images.length && !slotCount(template) && showsOwnIcon(template.params))
+    return setOwnIcon(world, host, label, images[0]);
+  return editTemplate(world, host, label, (shown) => {
     const present = ownImages(shown).length ? slotsOf(shown) : [];
     return withSlots(shown, addImages(present, images, slotCount(shown)));
   });
+}
 
 export function addMediaToTemplate(world: EditorWorld, host: number, assetIds: readonly string[]): boolean {
   const added = assetIds.filter((id) => isSlotMedia(world, id));
   return addToSlots(world, host, "Add media to template", added);
 }
 
-/** Puts media in the place of one picture; those after the first follow it. */
+/** Puts media in the place of one picture, or where there is none yet; those after the first follow it. */
 export function replaceTemplateMedia(
   world: EditorWorld,
   host: number,
@@ -51,7 +69,8 @@ export function replaceTemplateMedia(
   const [first, ...others] = assetIds.filter((id) => isSlotMedia(world, id));
   return editTemplate(world, host, "Replace media", (shown) => {
     const slots = slotsOf(shown);
-    if (first === undefined || !slots[image]) return null;
+    if (first === undefined || image >= slotCount(shown)) return null;
+    while (slots.length <= image) slots.push(newSlot(""));
     const next = slots.toSpliced(image, 1, withImage(slots[image], first), ...others.map(newSlot));
     return withSlots(shown, next.slice(0, slotCount(shown)));
   });

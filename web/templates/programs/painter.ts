@@ -1,3 +1,4 @@
+import { playbackRateOf } from "@engine/media/source";
 import type { SurfaceSound } from "@engine/render/media";
 import type { PaintHost } from "@engine/render/paint";
 import { layerLocalFrame } from "@engine/world/animation";
@@ -10,7 +11,7 @@ import type { Context2D } from "../draw/shadow";
 import { applyFamilyParamTracks } from "../draw/tracks";
 import { FAMILIES } from "../registry/families";
 import type { FamilyContents } from "../registry/family";
-import { readSlotCrops, visibleSlotImages } from "../slots/edits";
+import { emptyHiddenSlots, readSlotCrops, visibleSlotImages } from "../slots/edits";
 import {
   applySlotCrops,
   applySlotTints,
@@ -87,20 +88,23 @@ export function createTemplatePainter(
   type SlotMediaHolder = ReturnType<typeof slotMediaOf>;
   let slots: { image: string; media: SlotMediaHolder }[] = [];
   let read: TemplateSettings | null = null;
+  let drawn: TemplateSettings | null = null;
   /** What is shown now, with its slots: those that keep their picture keep it open. */
   const shown = () => {
     const template = current();
-    if (!template || template === read) return template;
+    if (!template) return null;
+    if (template === read) return drawn;
     read = template;
-    const count = FAMILIES.get(template.template)?.slots?.(template.params);
-    const visible = visibleSlotImages(template.images, template.params, count);
+    const { slots: countOf, slotLabels } = FAMILIES.get(template.template) ?? {};
+    drawn = slotLabels?.(template.params).length ? emptyHiddenSlots(template) : template;
+    const visible = visibleSlotImages(drawn.images, drawn.params, countOf?.(drawn.params));
     const left = [...slots];
     slots = (visible.every(isSampleCardPath) ? [] : visible).map((image) => {
       const at = left.findIndex((slot) => slot.image === image);
       return at < 0 ? { image, media: slotMediaOf(world, image) } : left.splice(at, 1)[0];
     });
     for (const { media } of left) media.close();
-    return template;
+    return drawn;
   };
   /** What settings show, by the image. */
   const others = new Map<string, SlotMediaHolder>();
@@ -126,12 +130,19 @@ export function createTemplatePainter(
   };
   const hostOf = () => templateHostOf(world, layer) ?? layer;
   const secondsNow = () => layerLocalFrame(world, layer) / world.frameRate;
-  let heard: { template: TemplateSettings; sound: SurfaceSound } | null = null;
+  /** How long it is seen, on its own clock. */
+  const secondsToEnd = () => {
+    const { end, delay } = world.components.Computed;
+    const seconds = ((end[layer] ?? 0) - (delay[layer] ?? 0)) / world.frameRate;
+    return Math.round(seconds * playbackRateOf(world, layer) * 1000) / 1000;
+  };
+  let heard: { template: TemplateSettings; total: number; sound: SurfaceSound } | null = null;
   let isLoadedAhead = false;
   let repaints = 0;
   const painter = openFamily(family, {
     mode: world.mode === "realtime" ? "realtime" : "offline",
     frameRate: world.velkStill ? undefined : world.frameRate,
+    isDraft: world.isDraft,
     repaint() {
       repaints++;
       notePictureChange();
@@ -174,8 +185,10 @@ export function createTemplatePainter(
       const template = family.heardFilm && shown();
       const asset = world.assets.get(slots[0]?.image ?? "");
       if (!template || asset?.type !== "VIDEO" || !asset.channels || !asset.duration) return null;
-      if (heard?.template !== template || heard.sound.asset !== asset) {
-        heard = { template, sound: { asset, parts: family.heardFilm!(template.params, asset.duration) } };
+      const total = secondsToEnd();
+      if (heard?.template !== template || heard.total !== total || heard.sound.asset !== asset) {
+        const parts = family.heardFilm!(template.params, { seconds: asset.duration, total });
+        heard = { template, total, sound: { asset, parts } };
       }
       return heard.sound.parts.length ? heard.sound : null;
     },
@@ -209,8 +222,8 @@ export function createTemplatePainter(
           params,
           shapeOf,
         );
-        const drawn = { family, painter, pictureVersion: versions.join() };
-        const placed = drawTemplateFrame(target, drawn, edited, params, secondsNow(), width, height, sizes);
+        const by = { family, painter, pictureVersion: versions.join() };
+        const placed = drawTemplateFrame(target, by, edited, params, secondsNow(), width, height, sizes);
         // Numbered cards stand for no picture.
         const known = (all: typeof placed) =>
           slots.length ? all : all.filter(({ part }) => part !== undefined);

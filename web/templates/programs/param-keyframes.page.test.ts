@@ -122,3 +122,25 @@ test("another lens keeps the size of a device at each of its keyframes", async (
   world.history.undo();
   expect([shownParams(world, host).fov, sizes()]).toEqual([30, before]);
 });
+
+test("a lens with keyframes takes the device along, and is told in millimetres", async () => {
+  const { world } = await createStage();
+  const mockup = FAMILIES.get("mockup01")!;
+  const fov = [0, 2].map((time) => ({ time, value: 30, easing: "" }));
+  const params = { ...mockup.defaults, posZ: -1, paramTracks: { fov } };
+  const host = await mountTemplatePreset(world, mockup, {
+    slug: "universal-02",
+    name: "Universal 02",
+    params,
+  });
+  const layer = templates.getTemplateDrawingSurface(world, host)!;
+  const lens = animatedValue(world, layer, paramChannel("mockup01", "fov"))!;
+  expect([lens.display?.unit?.trim(), Math.round(lens.display!.ui!.toUi(30))]).toEqual(["mm", 45]);
+  goTo(world, layer, 2 * world.frameRate);
+  lens.write(10);
+  const { posZ } = shownParams(world, host).paramTracks as Record<string, typeof fov>;
+  expect(posZ[0]).toEqual({ time: 0, value: -1, easing: "" });
+  const size = (away: number, angle: number) => away * Math.tan((angle * Math.PI) / 360);
+  expect(size(5 - posZ[1].value, 10)).toBeCloseTo(size(6, 30), 3);
+  expect(posZ).toHaveLength(2);
+});

@@ -1,5 +1,5 @@
 import { registerPropertyFamily } from "@engine/edit/animated-value";
-import { keyAtPlayhead, toggleKeyAtPlayhead } from "@engine/edit/keyframes";
+import { keyAtPlayhead, setKeyframe, toggleKeyAtPlayhead } from "@engine/edit/keyframes";
 import {
   evaluateChannelKeyframes,
   findKeyframeTrack,
@@ -32,7 +32,8 @@ registerPropertyFamily(CHANNEL_PREFIX, (world, layer, channel) => {
   const slider =
     contents && sliderOf(contents.controls, key, currentTemplate(world, host ?? layer)?.params ?? {});
   if (host === null || !slider || !isKeyframableParam(contents, slider)) return null;
-  const { label, min, max, step, format } = slider;
+  const { label } = slider;
+  const { min, max, step, format } = slider.ui ?? slider;
   const keyed = () => {
     const track = findKeyframeTrack(world, layer, channel);
     const frame = Math.round(layerLocalFrame(world, layer));
@@ -50,30 +51,50 @@ registerPropertyFamily(CHANNEL_PREFIX, (world, layer, channel) => {
       step,
       decimals: step >= 1 ? 0 : Math.ceil(-Math.log10(step)),
       unit: format?.(1).replace(UNIT, ""),
+      ...(slider.ui && { ui: slider.ui }),
     },
     read,
     write(value) {
       const patch = slider.write?.(value, paramsAtPlayhead(world, host)) ?? { [key]: value };
-      const channelOf = (name: string) => paramChannel(family, name);
-      const plain: Record<string, unknown> = {};
-      const { Keyframe } = world.components;
+      const trackOf = (name: string) => findKeyframeTrack(world, layer, paramChannel(family, name));
+      const isKeyed = trackOf(key) !== null;
+      // What a value takes along gets keyframes with it: it must fit at each moment at which one of them changes.
+      const along = Object.keys(patch).filter((name) => {
+        if (name === key || typeof patch[name] !== "number") return false;
+        const other = sliderOf(contents.controls, name, currentTemplate(world, host)?.params ?? {});
+        return trackOf(name) !== null || (isKeyed && other && isKeyframableParam(contents, other));
+      });
+      const { time, easing } = world.components.Keyframe;
+      const keysOf = (name: string) => {
+        const track = trackOf(name);
+        return track === null ? [] : keyframesOf(world, track);
+      };
+      const moments = new Set([key, ...along].flatMap(keysOf).map((at) => Math.round(time[at])));
+      if (isKeyed) moments.add(Math.round(layerLocalFrame(world, layer)));
+      const before = new Map(
+        along.length ? [...moments].map((at) => [at, paramsAt(world, host, at / world.frameRate)]) : [],
+      );
       world.history.transaction("Edit template setting", () => {
-        // What a value takes along may have keyframes where it has none itself, and the other way round.
-        for (const [name, next] of Object.entries(patch)) {
-          const track = findKeyframeTrack(world, layer, channelOf(name));
-          if (track === null || typeof next !== "number") plain[name] = next;
-          else if (name === key || keyed() !== null) keyAtPlayhead(world, layer, channelOf(name), next);
-          else {
-            // What changes for good takes the others along at each of their moments.
-            for (const at of keyframesOf(world, track)) {
-              const then = paramsAt(world, host, Keyframe.time[at] / world.frameRate);
-              setComponent(world, at, Keyframe, { value: Number(slider.write!(value, then)[name]) });
-            }
+        if (isKeyed) keyAtPlayhead(world, layer, channel, Number(patch[key]));
+        for (const [at, then] of before) {
+          const now = isKeyed ? evaluateChannelKeyframes(world, keysOf(key), at, channel)! : value;
+          const own = keysOf(key).find((one) => Math.round(time[one]) === at);
+          for (const name of along) {
+            const isThere = keysOf(name).some((one) => Math.round(time[one]) === at);
+            if (isThere && now === sliderValue(slider, then)) continue;
+            setKeyframe(world, layer, paramChannel(family, name), {
+              time: at,
+              value: Number(slider.write!(now, then)[name]),
+              ...(!isThere && own !== undefined && { easing: easing[own] ?? "" }),
+            });
           }
         }
-        if (Object.keys(plain).length)
+        const plain = Object.entries(patch).filter(
+          ([name]) => !along.includes(name) && !(isKeyed && name === key),
+        );
+        if (plain.length)
           editTemplate(world, host, "Edit template setting", ({ params }) => ({
-            params: { ...params, ...plain },
+            params: { ...params, ...Object.fromEntries(plain) },
           }));
       });
     },

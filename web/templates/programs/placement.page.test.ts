@@ -1,11 +1,18 @@
 import { pixelAt } from "@engine/media/testing/fixtures";
 import { addShape } from "@engine/render/draw/stage";
 import { createImageEncoder } from "@engine/render/offline";
-import { addAsset, createStage } from "@engine/render/offline/testing";
-import type { EditorWorld } from "@engine/world/core";
+import { addAsset, addScene, createStage } from "@engine/render/offline/testing";
+import { type EditorWorld, setComponent } from "@engine/world/core";
 import { expect, test } from "vitest";
 import { FAMILIES } from "../registry/families";
-import { type LayerPlacement, mountTemplatePreset, placeLayer, placementOf, placementsFor } from ".";
+import {
+  type LayerPlacement,
+  mountTemplatePreset,
+  nestFrame,
+  placeLayer,
+  placementOf,
+  placementsFor,
+} from ".";
 
 const SIDE = 400;
 
@@ -64,5 +71,17 @@ test("a layer stands before, among or behind the cards of a scene in space, and 
   }
   world.history.undo();
   expect(placementOf(world, bar)).toBe("middle");
+  expect(await seen(world, frame)).toEqual(["red", "blue", "blue"]);
+});
+
+test("in another frame a layer stays among the cards", async () => {
+  const { world, frame, bar } = await ring();
+  placeLayer(world, bar, "middle");
+  const film = addScene(world, { width: SIDE, height: SIDE, fill: 0, length: 30 });
+  const { Position } = world.components;
+  setComponent(world, frame, Position, { x: Position.x[film] ?? 0, y: Position.y[film] ?? 0 });
+  nestFrame(world, frame, film, 0);
+  expect([placementOf(world, bar), await seen(world, film)]).toEqual(["middle", ["red", "blue", "blue"]]);
+  world.history.undo();
   expect(await seen(world, frame)).toEqual(["red", "blue", "blue"]);
 });

@@ -233,7 +233,7 @@ test("a setting is on disk with its layer, and what a redo took away doesn't com
   const frame = await mountTemplatePreset(world, wheel, preset, { size: { width: 300, height: 300 } });
   /** What another page would find if this one died now, before the template's program was written. */
   const found = async () => {
-    await (world.store as ProjectStore).queue.flush();
+    await (world.store as ProjectStore).queue.drain();
     const reopened = open();
     await restoreWorld(reopened);
     await templates.realizeMounts(reopened);

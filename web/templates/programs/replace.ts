@@ -54,7 +54,8 @@ function inPlaceOf(
   const slots = former.images.every(isSampleCardPath) ? [] : slotsOf(former);
   const filled = withSlots({ params }, slots);
   const cut = family.split ? filled.params : withPlainTrims(filled.params, filled.images.length);
-  const own = family.id === former.template ? (family.keepOwn?.(cut, former.params) ?? cut) : cut;
+  const kept = family.id === former.template && family.keepOwn;
+  const own = kept ? kept(cut, former.params, presetOf(former)?.params) : cut;
   return {
     ...former,
     ...filled,

@@ -45,10 +45,23 @@ const atWork = new WeakMap<EditorWorld, Promise<void>>();
 /** Worlds in which the person changed templates: who only looks writes nothing. */
 const edited = new WeakSet<EditorWorld>();
 
-/** Has the programs follow once the person rests. */
+const due = new WeakSet<EditorWorld>();
+/** Drawing what was changed may keep the page from resting for seconds, and it may end meanwhile: rows come first. */
+function writeSoon(world: EditorWorld): void {
+  if (due.has(world)) return;
+  due.add(world);
+  void world.history.whenFree().then(async () => {
+    due.delete(world);
+    // A write that was going on already may not have taken it along.
+    for (let turn = 0; turn < 2; turn++) await world.store.queue.flush();
+  });
+}
+
+/** Has what was changed of templates stored now, and their programs follow once the person rests. */
 export function scheduleTemplatePersist(world: EditorWorld): void {
   if (world.mode !== "realtime") return;
   edited.add(world);
+  writeSoon(world);
   clearTimeout(waiting.get(world));
   waiting.set(
     world,

@@ -30,6 +30,7 @@ import {
 import { invertAffine, multiplyAffine, resizeEntity } from "@engine/world/geometry";
 import { applyComponentRecord, serializeEntityRow } from "@engine/world/rows";
 import { FAMILIES } from "../registry/families";
+import { placementOf } from "./placement";
 import { programOf } from "./read";
 import { scheduleTemplatePersist } from "./save";
 import { currentTemplate, setTemplate } from "./settings";
@@ -149,14 +150,22 @@ export function nestFrame(world: EditorWorld, frame: number, destination: number
   const now = playbackClockFrame(world, destination);
   const startFrames = begin ?? (now < (Trim.end[frame] ?? Number.POSITIVE_INFINITY) ? 0 : now);
   updateLocalTransform(world, frame);
-  if (hostKind(world, frame) === "scene") {
-    const surface = getTemplateDrawingSurface(world, frame);
+  const surface = getTemplateDrawingSurface(world, frame);
+  // What stands among or behind the cards of a template can't ride on it: all of them stay together in one layer.
+  const isScenery = (layer: number) => placementOf(world, layer) !== "front";
+  const staysWhole = surface !== null && others(world, frame, surface).some(isScenery);
+  if (hostKind(world, frame) === "scene" && !staysWhole) {
     moveTemplateIntoFrame(world, frame, destination);
     if (surface !== null) setComponent(world, surface, Delay, startFrames);
     return;
   }
   world.history.transaction("Move frame into frame", () => {
     const held = stackingOrderOf(world, frame);
+    if (staysWhole) {
+      if (!hasComponent(world, frame, Trim))
+        setComponent(world, frame, Trim, { start: 0, end: Trim.end[surface] });
+      handOver(world, frame, surface);
+    }
     const layer = createEntity(world);
     setComponent(world, layer, Geometry, GeometryKind.RECT);
     setComponent(world, layer, Name, Name[frame]);
@@ -165,6 +174,11 @@ export function nestFrame(world: EditorWorld, frame: number, destination: number
     updateLocalTransform(world, layer);
     handLayers(world, held, frame, layer);
     moveLook(world, frame, layer);
+    // Templates go on showing it by its key, and the type of a reel goes on fitting into it.
+    const row = serializeEntityRow(world, frame);
+    const known = ["Key", "TypeReel"].filter((name) => row[name] !== undefined);
+    for (const name of known) detachComponent(world, frame, world.components[name as "Key"]);
+    applyComponentRecord(world, layer, Object.fromEntries(known.map((name) => [name, row[name]])));
     attachComponent(world, layer, ClipsContent);
     if (hasComponent(world, frame, Trim))
       setComponent(world, layer, Trim, { start: Trim.start[frame], end: Trim.end[frame] });

@@ -9,6 +9,8 @@ import type { TemplateSettings } from "./text";
 export interface ShownCard extends SlotPlacement {
   /** Which of the stored pictures it is, hidden ones counted; `slot` counts those that are shown. */
   image: number;
+  /** A screen that has no picture of its own yet. */
+  isFree?: boolean;
 }
 
 export interface ShownCards {
@@ -33,9 +35,11 @@ export function registerTemplateCardHits(
 ): void {
   let layers = shown.get(world);
   if (!layers) shown.set(world, (layers = new Map()));
-  const imageOf = visibleImageSlotIndices(params, images.length);
+  // A screen without a picture of its own is there for the next one.
+  const count = Math.max(0, ...placements.map(({ slot }) => (slot ?? -1) + 1));
+  const imageOf = visibleImageSlotIndices(params, count);
   const cards = placements.flatMap(({ slot, ...place }) =>
-    slot === null ? [] : [{ ...place, slot, image: imageOf[slot] }],
+    slot === null ? [] : [{ ...place, slot, image: imageOf[slot], isFree: imageOf[slot] >= images.length }],
   );
   layers.set(layer, { cards, parts: placements.filter(({ part }) => part !== undefined), ...size });
 }

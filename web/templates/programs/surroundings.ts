@@ -1,4 +1,4 @@
-import { setTimelinePlayhead } from "@engine/clips";
+import { clipRate, freeFramesAfter, setTimelinePlayhead } from "@engine/clips";
 import {
   type BackgroundSpec,
   fillMatchesBackground,
@@ -6,7 +6,7 @@ import {
   replaceBackgroundFills,
 } from "@engine/paints";
 import { getEntityPixelSize } from "@engine/world/commands";
-import { type EditorWorld, setComponent } from "@engine/world/core";
+import { type EditorWorld, hasComponent, setComponent } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
 import type { TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
@@ -33,13 +33,26 @@ type Described = Pick<TemplateSettings, "template" | "name" | "params" | "images
 /** Templates count 30 frames a second. */
 export const lengthOf = (seconds: number) => Math.max(1, Math.round(seconds * 30));
 
-/** Makes a template's clip as long as its loop. A layer begins where it was cut. */
+/**
+ * Makes a template's clip as long as its loop. A layer begins where it was cut, and ends at the latest where the next
+ * clip of its sequence begins.
+ */
 export function setTemplateLength(world: EditorWorld, host: number, seconds: number): void {
   const clip = getTemplateDrawingSurface(world, host);
   if (clip === null) return;
   const { Trim } = world.components;
   const start = clip === host ? Math.max(0, Math.round(Trim.start[clip] ?? 0)) : 0;
-  setComponent(world, clip, Trim, { start, end: start + lengthOf(seconds) });
+  const wanted = start + lengthOf(seconds);
+  const before = hasComponent(world, clip, Trim) ? (Trim.end[clip] ?? 0) : wanted;
+  const room = wanted > before ? Math.floor(freeFramesAfter(world, clip) * clipRate(world, clip)) : 0;
+  setComponent(world, clip, Trim, { start, end: Math.min(wanted, before + room) });
+}
+
+/** Whether somebody cut or trimmed a template's layer, or drew it out: its length is theirs then. */
+function hasOwnLength(world: EditorWorld, layer: number, loopSeconds: number): boolean {
+  const { Trim } = world.components;
+  if (!hasComponent(world, layer, Trim)) return false;
+  return Math.round((Trim.end[layer] ?? 0) - (Trim.start[layer] ?? 0)) !== lengthOf(loopSeconds);
 }
 
 /** What a template was made from. */
@@ -166,9 +179,12 @@ export function followTemplate(
   if (!former) layOutClips(world, host, after);
   followSound(world, host, family, after, former);
   const seconds = family.loopSec(after.params);
+  const formerSeconds = former && family.loopSec(former.params);
+  const isFree = layer === host && !isWholeFrame(world, host);
   // The clip of a layer belongs to its frame's timeline: another template keeps to it.
-  const isLengthKept = former
-    ? lengthOf(seconds) === lengthOf(family.loopSec(former.params))
-    : layer === host && !isWholeFrame(world, host);
+  const isLengthKept =
+    formerSeconds === null
+      ? isFree
+      : lengthOf(seconds) === lengthOf(formerSeconds) || (isFree && hasOwnLength(world, host, formerSeconds));
   if (!isLengthKept) setTemplateLength(world, host, seconds);
 }

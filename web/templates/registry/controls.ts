@@ -85,6 +85,8 @@ export interface ControlOption {
 
 export interface OptionsControl extends ControlBase {
   kind: "options";
+  /** Values that it takes besides those that it offers now. */
+  alsoTakes?: readonly string[];
   options: (params: TemplateParams) => readonly ControlOption[];
   display?: "select" | "segmented";
   /** The choice shown, where it is more than the parameter itself. */

@@ -97,8 +97,11 @@ export interface TemplateFamily {
   backgroundOf?(params: TemplateParams): BackgroundSpec | null;
   /** What it shows has a shape of its own, so that nothing lies behind it. */
   isCutOut?(params: TemplateParams): boolean;
-  /** What goes along from its former parameters when another template of it takes the place of one. */
-  keepOwn?(params: TemplateParams, former: TemplateParams): TemplateParams;
+  /**
+   * What goes along from its former parameters when another template of it takes the place of one; `untouched` are those
+   * with which that one comes.
+   */
+  keepOwn?(params: TemplateParams, former: TemplateParams, untouched?: TemplateParams): TemplateParams;
   /** How its parameters are stored, where that isn't how they are used. Reading leaves used ones as they are. */
   stored?: { read(params: TemplateParams): TemplateParams; write(params: TemplateParams): TemplateParams };
 }
@@ -118,8 +121,11 @@ interface SharedContents {
   closeness?(params: TemplateParams, time: number): number;
   /** Its height for a width of 1, where it is as high as what it shows needs. */
   ownHeight?(params: TemplateParams, picture: { width: number; height: number } | null): number | null;
-  /** When the film in its first slot, so many seconds long, is heard with its picture. */
-  heardFilm?(params: TemplateParams, filmSeconds: number): readonly TrimSegment[];
+  /**
+   * When the film in its first slot is heard with its picture: `seconds` is how long the film is, `total` how long the
+   * template is seen.
+   */
+  heardFilm?(params: TemplateParams, film: { seconds: number; total: number }): readonly TrimSegment[];
   /** The second of the film in a slot at a second of the template, where each slot has a clock of its own. */
   slotTime?(params: TemplateParams, slot: number, time: number, count: number): number;
 }

@@ -1,4 +1,4 @@
-import { parseColorValue } from "@engine/world/colour";
+import { colorIntToHex, parseColorValue } from "@engine/world/colour";
 import type { TemplateParams } from "@engine/world/templates";
 
 export interface TemplateGradientStop {
@@ -43,12 +43,18 @@ const SECOND = "#DD2A7B";
 const numberOr = (value: unknown, fallback: number) =>
   typeof value === "number" && Number.isFinite(value) ? value : fallback;
 
+/** A colour as every canvas knows it; null for a text that is none. */
+function readColour(value: unknown): string | null {
+  const colour = typeof value === "string" ? parseColorValue(value) : null;
+  return colour === null ? null : colorIntToHex(colour);
+}
+
 function readGradient(value: unknown): TemplateGradient | null {
   const { kind, rotation, stops } = (value ?? {}) as Partial<Record<keyof TemplateGradient, unknown>>;
   const read = (Array.isArray(stops) ? stops : []).flatMap((stop) => {
     const { offset, color, opacity } = (stop ?? {}) as Partial<Record<keyof TemplateGradientStop, unknown>>;
-    if (typeof color !== "string" || parseColorValue(color) === null) return [];
-    return [{ offset: numberOr(offset, 0), color, opacity: numberOr(opacity, 1) }];
+    const read = readColour(color);
+    return read === null ? [] : [{ offset: numberOr(offset, 0), color: read, opacity: numberOr(opacity, 1) }];
   });
   if (!read.length) return null;
   return { kind: kind === "radial" ? "radial" : "linear", rotation: numberOr(rotation, 0), stops: read };
@@ -56,17 +62,13 @@ function readGradient(value: unknown): TemplateGradient | null {
 
 export function readFill(keys: FillKeys, params: TemplateParams): TemplateFill {
   const text = (key: string) => (typeof params[key] === "string" && params[key] ? params[key] : null);
-  const colour = (key: string) => {
-    const value = text(key);
-    return value !== null && parseColorValue(value) !== null ? value : null;
-  };
   const assetId = text(keys.assetKey);
   const stored = params[keys.modeKey];
   const mode = MODES.includes(stored) ? (stored as TemplateFill["mode"]) : assetId ? "image" : "none";
   return {
     mode,
-    color: colour(keys.colorKey) ?? (mode === "gradient" ? FIRST.gradient : FIRST.color),
-    color2: colour(keys.color2Key) ?? SECOND,
+    color: readColour(params[keys.colorKey]) ?? (mode === "gradient" ? FIRST.gradient : FIRST.color),
+    color2: readColour(params[keys.color2Key]) ?? SECOND,
     gradient: readGradient(params[keys.gradientKey]),
     assetId,
   };

@@ -156,6 +156,19 @@ export function visibleImageSlotIndices(params: TemplateParams, count: number): 
   return slots;
 }
 
+/**
+ * Slots that each stand for something else, such as the two screens of a phone that folds, keep their places: a hidden
+ * one is empty, and none moves up.
+ */
+export function emptyHiddenSlots<T extends { images: readonly string[]; params: TemplateParams }>(
+  filled: T,
+): T {
+  const hidden = readHiddenImageSlots(filled.params, filled.images.length);
+  if (!hidden.some(Boolean)) return filled;
+  const images = filled.images.map((image, slot) => (hidden[slot] ? "" : image));
+  return { ...filled, images, params: writeHiddenImageSlots(filled.params, []) };
+}
+
 /** For each shown picture the colour beyond its edges; null where no slot has one. */
 export function slotGapColors(params: TemplateParams, count: number): (string | null)[] | null {
   if (!Array.isArray(params[SLOT_LOOKS_KEY])) return null;

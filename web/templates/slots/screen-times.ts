@@ -78,7 +78,10 @@ export function dragBar(film: ScreenFilm, index: number, grip: Grip, by: number)
     if (grip === "move") return { ...part, at: clamp(part.at + by, free, Math.max(free, next - length)) };
     if (grip === "out") {
       const most = Math.min(next - part.at, (seconds - part.in) / rate);
-      return { ...part, out: part.in + clamp(length + by, LEAST_S, Math.max(LEAST_S, most)) * rate };
+      // As above, what lies behind the end of the template doesn't count.
+      const shown = part.at < total ? Math.min(length, total - part.at) : length;
+      const wanted = by < 0 ? shown + by : Math.max(length, shown + by);
+      return { ...part, out: part.in + clamp(wanted, LEAST_S, Math.max(LEAST_S, most)) * rate };
     }
     const least = Math.max(free, part.at - part.in / rate);
     const at = clamp(part.at + by, Math.min(least, part.at), part.at + length - LEAST_S);

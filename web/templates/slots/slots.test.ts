@@ -2,6 +2,7 @@ import type { SlotTrim } from "@engine/world/templates";
 import { expect, test } from "vitest";
 import * as edits from "./edits";
 import { visibleImageSlotIndices, writeHiddenImageSlots, writeSlotTrims } from "./edits";
+import { followLabels } from "./slots";
 import { trimmedSourceTime, velkVideoSourceTime } from "./timing";
 
 const crop = { aspect: "1:1", scale: 1 };
@@ -83,4 +84,25 @@ test.each([
   ["skips the beginning", { from: 2 }, 1, 3],
 ])("a trimmed film %s", (_name, trim, time, second) => {
   expect(trimmedSourceTime(time, trim, time)).toBeCloseTo(second, 6);
+});
+
+test("pictures of named slots go with their names, and come back", () => {
+  const [book, booklet] = [
+    ["front", "back", "spine", "page 1"],
+    ["front", "back", "page 1", "page 2"],
+  ];
+  const filled = writeHiddenImageSlots({}, [false, false, false, true]);
+  const folded = followLabels({ images: ["F", "B", "S", "1"], params: filled }, book, booklet);
+  expect(folded).toEqual({
+    images: ["F", "B", "1", "", "S"],
+    params: writeHiddenImageSlots({}, [false, false, true]),
+  });
+  expect(followLabels(folded, booklet, book)).toEqual({ images: ["F", "B", "S", "1"], params: filled });
+  const phone = { images: ["inner", "cover"], params: {} };
+  expect(followLabels(phone, ["Inner", "Cover"], book)).toBe(phone);
+});
+
+test("a hidden picture of a named slot leaves its place to no other", () => {
+  const phone = { images: ["inner", "cover"], params: writeHiddenImageSlots({ device: "x" }, [true]) };
+  expect(edits.emptyHiddenSlots(phone)).toEqual({ images: ["", "cover"], params: { device: "x" } });
 });

@@ -92,10 +92,31 @@ export function moveSlotEntries<T>(
   return next.every((entry, index) => Object.is(entry, list[index])) ? null : next;
 }
 
-/** Another picture in a slot: what was cut off the old one means nothing for it. */
+/**
+ * Pictures in slots that have names go with these: the first page of a booklet is no spine of a book. What has no place
+ * any more waits behind the others until there is one again.
+ */
+export function followLabels(filled: Filled, before: readonly string[], after: readonly string[]): Filled {
+  const isSame = before.length === after.length && before.every((label, slot) => label === after[slot]);
+  if (isSame || !after.some((label) => before.includes(label))) return filled;
+  const slots = slotsOf(filled);
+  const waiting = slots.slice(before.length);
+  const placed = after.map((label) => {
+    const slot = before.indexOf(label);
+    return (slot < 0 ? waiting.shift() : slots[slot]) ?? newSlot("");
+  });
+  const homeless = slots.filter(
+    (slot, at) => slot.image && at < before.length && !after.includes(before[at]),
+  );
+  const next = [...placed, ...homeless, ...waiting];
+  return withSlots(filled, next.slice(0, next.findLastIndex(({ image }) => image) + 1));
+}
+
+/** Another picture in a slot: what was cut off the old one means nothing for it, and it is there to be seen. */
 export const withImage = (slot: SlotState, image: string): SlotState => ({
   ...slot,
   image,
+  hidden: false,
   crop: null,
   trim: null,
 });

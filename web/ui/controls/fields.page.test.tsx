@@ -4,6 +4,7 @@ import { createSignal } from "solid-js";
 import { afterEach, describe, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { middleOf, mouse, show } from "../kit/testing";
+import { useDeletionKeys } from "./deletion-keys";
 import { DocumentContext } from "./document";
 import { NumberField, type NumberFieldProps } from "./number-field";
 import { PaintField } from "./paint-field";
@@ -330,4 +331,30 @@ describe("a paint field", () => {
     expect(changed.mock.calls).toEqual(color === undefined ? [] : [[color]]);
     expect(hex.value).toBe(color === undefined ? "E85736" : "FF0000");
   });
+});
+
+test("Backspace is for the list in which something is picked, also once that is gone", async () => {
+  const [entries, setEntries] = createSignal(["one", "two"]);
+  const [picked, setPicked] = createSignal<string | null>("one");
+  const reachesCanvas = vi.fn();
+  const List = () => {
+    useDeletionKeys(
+      () => picked() !== null,
+      () => {
+        setEntries((all) => all.filter((entry) => entry !== picked()));
+        setPicked(null);
+      },
+    );
+    return <p>{entries().join()}</p>;
+  };
+  shown = show(() => <List />);
+  window.addEventListener("keydown", reachesCanvas);
+  await userEvent.keyboard("{Backspace}{Delete}");
+  expect([shown.querySelector("p")!.textContent, reachesCanvas.mock.calls.length]).toEqual(["two", 0]);
+  const { x, y } = middleOf(shown.querySelector("p")!);
+  await mouse.press(x, y);
+  await mouse.release(x, y);
+  await userEvent.keyboard("{Backspace}");
+  window.removeEventListener("keydown", reachesCanvas);
+  expect(reachesCanvas).toHaveBeenCalledOnce();
 });

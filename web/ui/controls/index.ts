@@ -19,6 +19,7 @@ export { SavedColorsRow } from "./color-chips";
 export { ColorField, type ColorFieldProps, FloatingPanelClose } from "./color-field";
 export { ColorPicker, type ColorPickerProps } from "./color-picker";
 export { ColorSwatch, checkerboardStyle, swatchEdge } from "./color-swatch";
+export { useDeletionKeys } from "./deletion-keys";
 export { isMacBrowser, OpenDesktopAppButtons } from "./desktop-app";
 export { DocumentContext, useDocument } from "./document";
 export { documentColors } from "./document-colors";

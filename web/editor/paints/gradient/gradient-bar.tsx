@@ -1,6 +1,6 @@
 import { toHundredths } from "@engine/basics";
 import { colorIntToHex } from "@engine/world/colour";
-import { checkerboardStyle, type DragPoint, usePointerDrag } from "@ui/controls";
+import { checkerboardStyle, type DragPoint, useDeletionKeys, usePointerDrag } from "@ui/controls";
 import {
   ContextMenu,
   ContextMenuContent,
@@ -35,8 +35,8 @@ export interface StopEditing {
   end(): void;
 }
 
-/** Offsets above 1 begin anew. */
-const placeOf = (offset: number) => (offset <= 1 ? Math.max(0, offset) : offset % 1);
+/** Layers draw offsets above 1 as if they began anew. */
+const placeAnew = (offset: number) => (offset <= 1 ? Math.max(0, offset) : offset % 1);
 
 /** A gradient from left to right, with a handle below it for each stop. */
 export function GradientBar(props: {
@@ -45,6 +45,8 @@ export function GradientBar(props: {
   selected: number | null;
   onSelect: (stop: number | null) => void;
   editing: StopEditing;
+  /** Where a stop of an offset shows, from 0 to 1, where that isn't as layers draw it. */
+  placeOf?(offset: number): number;
 }) {
   let bar!: HTMLElement;
   let dragged: number | null = null;
@@ -80,6 +82,14 @@ export function GradientBar(props: {
     props.onSelect(stop);
     drag.onPointerDown(event);
   };
+  const remove = (stop: number) => {
+    props.editing.remove(stop);
+    keepKeys();
+  };
+  const keepKeys = useDeletionKeys(
+    () => props.selected !== null,
+    () => remove(props.selected!),
+  );
   const isPlainPress = (event: PointerEvent) => event.button === 0 && !event.ctrlKey;
 
   const commonItems = () => (
@@ -137,7 +147,7 @@ export function GradientBar(props: {
                   aria-pressed={isSelected()}
                   class="absolute top-0 -ml-1.5 h-4 w-3 touch-none outline-none"
                   style={{
-                    left: `${placeOf(stop().offset) * 100}%`,
+                    left: `${(props.placeOf ?? placeAnew)(stop().offset) * 100}%`,
                     "z-index": isSelected() ? 1 : undefined,
                     opacity: isSelected() ? 1 : 0.8,
                   }}
@@ -160,10 +170,7 @@ export function GradientBar(props: {
                   <ContextMenuItem onSelect={() => props.onSelect(props.editing.duplicate(id))}>
                     Duplicate stop
                   </ContextMenuItem>
-                  <ContextMenuItem
-                    disabled={props.stops.length <= 2}
-                    onSelect={() => props.editing.remove(id)}
-                  >
+                  <ContextMenuItem disabled={props.stops.length <= 2} onSelect={() => remove(id)}>
                     Delete stop
                   </ContextMenuItem>
                   {deleteAll()}

@@ -5,7 +5,7 @@ import { useLiveField } from "@engine/live";
 import { PaintKind, setComponent } from "@engine/world/core";
 import { KeyframeToggle, NumberField, useOpenEditor, useSliderTransaction, useWorld } from "@ui/controls";
 import { ChoiceSelect, TooltipIconButton } from "@ui/kit";
-import { createEffect, createMemo, createSignal, For, onCleanup, onMount } from "solid-js";
+import { createEffect, createMemo, createSignal, For, onCleanup } from "solid-js";
 import { GRADIENT_NAMES } from "../fill/labels";
 import { GradientBar } from "./gradient-bar";
 import { type ShownStop, useStops } from "./live-stops";
@@ -27,10 +27,6 @@ import {
 
 /** From the editor, past the padding of the panel that it stands in. */
 const BESIDE_PANEL = 20;
-
-const isTyping = (target: EventTarget | null) =>
-  target instanceof HTMLElement &&
-  (target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement || target.isContentEditable);
 
 /** Edits a gradient fill: its kind, angle and colour stops. Its handles show on the canvas meanwhile. */
 export function GradientEditor(props: { nodeEid: number; fillEid: number }) {
@@ -60,31 +56,6 @@ export function GradientEditor(props: { nodeEid: number; fillEid: number }) {
     const { nodeEid, fillEid } = props;
     setGradientEditTarget(world, nodeEid, fillEid);
     onCleanup(() => clearGradientEditTarget(world, fillEid));
-  });
-
-  onMount(() => {
-    /** A stop went with the last key press. Another press is meant for stops too, not for the layer. */
-    let isDeletingStops = false;
-    const onKeyDown = (event: KeyboardEvent) => {
-      const stop = selected();
-      if (event.key !== "Backspace" || isTyping(event.target) || (stop === null && !isDeletingStops)) {
-        isDeletingStops = false;
-        return;
-      }
-      // Else the canvas would delete the layer.
-      event.preventDefault();
-      event.stopImmediatePropagation();
-      if (stop !== null && deleteStop(world, props.fillEid, stop)) isDeletingStops = true;
-    };
-    const onPress = () => {
-      isDeletingStops = false;
-    };
-    window.addEventListener("keydown", onKeyDown, true);
-    window.addEventListener("pointerdown", onPress, true);
-    onCleanup(() => {
-      window.removeEventListener("keydown", onKeyDown, true);
-      window.removeEventListener("pointerdown", onPress, true);
-    });
   });
 
   const turnTo = (degrees: number) =>

@@ -32,7 +32,8 @@ const templateUnder = (
   const found = templates.findLast(
     ({ isSelected, layer }) => isSelected && pointInQuad(x, y, entityScreenQuad(world, layer)),
   );
-  return found && { ...found, card: hitTestTemplateCards(found, { x, y }) };
+  const card = found && hitTestTemplateCards(found, { x, y });
+  return found && { ...found, card: card?.isFree ? undefined : card };
 };
 
 const isAdditive = ({ shiftKey, metaKey, ctrlKey }: GestureEvent) => Boolean(shiftKey || metaKey || ctrlKey);

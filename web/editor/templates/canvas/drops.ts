@@ -140,7 +140,8 @@ registerDropTaker({
     const { Name } = world.components;
     if (card) {
       const inner = templateInSlot(world, layer, card);
-      const label = inner === null ? `Replace picture ${card.slot + 1}` : `Add to ${Name[inner]}`;
+      const own = card.isFree ? "Add picture" : `Replace picture ${card.slot + 1}`;
+      const label = inner === null ? own : `Add to ${Name[inner]}`;
       return { layer, label, part: card.corners };
     }
     return { layer, label: templateDropLabel(world, layer) };

@@ -16,7 +16,8 @@ function layerAt(world: EditorWorld, parent: number, point: Point): number | nul
   const { Computed, Hidden } = world.components;
   for (const eid of stackingOrderOf(world, parent).toReversed()) {
     if (Computed.visibility[eid] === 0 || hasComponent(world, eid, Hidden)) continue;
-    const isTemplate = templates.hostKind(world, eid) === "layer";
+    // One that was pasted with its frame is still a frame of its own.
+    const isTemplate = templates.hostKind(world, eid) !== null;
     const found = isTemplate ? (hitTestEntity(world, eid, point) ? eid : null) : layerAt(world, eid, point);
     if (found !== null) return found;
   }

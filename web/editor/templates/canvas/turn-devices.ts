@@ -8,9 +8,8 @@ import { pausePlaybackOf } from "@engine/edit/keyframes";
 import { type EditorWorld, selectedLayers } from "@engine/world/core";
 import { type Point, pointInQuad, type Quad } from "@engine/world/geometry";
 import { templates } from "@engine/world/templates";
-import { cameraDistances } from "@templates/families/mockup01/lens";
 import { paramChannel, paramsAtPlayhead, shownTemplate } from "@templates/programs";
-import { poseOf } from "@templates/scenes/rigs/pose";
+import { cameraDistances, poseOf } from "@templates/scenes/rigs/pose";
 import { isDeskSurface, mockupRigOf } from "@templates/scenes/rigs/rigs";
 
 /** Devices are turned, shifted and brought closer where they are seen, with a key held or while they have the focus. */

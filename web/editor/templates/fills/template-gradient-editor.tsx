@@ -2,6 +2,7 @@ import { ColorPanel } from "@editor/inspector/layers";
 import { GradientBar } from "@editor/paints/gradient/gradient-bar";
 import { SavedGradientsBlock } from "@editor/paints/gradient/saved-gradients";
 import { GradientStopRow } from "@editor/paints/gradient/stop-row";
+import { clamp } from "@engine/basics";
 import { colorIntToHex } from "@engine/world/colour";
 import type { TemplateGradient } from "@templates/registry/fills";
 import { NumberField, useSliderTransaction } from "@ui/controls";
@@ -99,6 +100,7 @@ export function TemplateGradientEditor(props: {
           stops={stops()}
           selected={selected()}
           onSelect={setSelected}
+          placeOf={(offset) => clamp(offset, 0, 1)}
           editing={{
             insert: add,
             move: (id, offset) => change(changeStop(value(), id, { offset })),

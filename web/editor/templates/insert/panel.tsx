@@ -130,11 +130,11 @@ export function TemplateInsertPanel() {
       class="flex min-h-0 flex-1 flex-col outline-none"
       on:keydown={(event) => {
         const isBack = event.key === "Backspace" || event.key === "Delete";
-        if (!isBack || event.target instanceof HTMLInputElement || !canGoBack()) return;
-        // The canvas would delete what is selected.
+        if (!isBack || event.target instanceof HTMLInputElement) return;
+        // The canvas would delete what is selected, also where there is no way back any more.
         event.preventDefault();
         event.stopPropagation();
-        goBack();
+        if (canGoBack()) goBack();
       }}
     >
       <header class="mt-1 flex h-7 shrink-0 items-center pr-2 pl-3">

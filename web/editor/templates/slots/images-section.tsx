@@ -4,7 +4,7 @@ import { clamp } from "@engine/basics";
 import type { AssetRecord } from "@engine/media/import";
 import { ASSET_DRAG_TYPE } from "@library/tiles";
 import { newSlot } from "@templates/slots/slots";
-import { PanelSection, useWorld } from "@ui/controls";
+import { PanelSection, useDeletionKeys, useWorld } from "@ui/controls";
 import {
   Button,
   ContextMenu,
@@ -33,7 +33,19 @@ import { ArtboardCopyChip } from "./small-controls";
 
 /** The photos and films of a template, in the order in which it shows them. */
 export function TemplateImagesSection(props: { host: number; edited: EditedTemplate }) {
-  const list = useSlotList(props.host, props.edited);
+  const keepKeys = useDeletionKeys();
+  const all = useSlotList(props.host, props.edited);
+  const list: SlotList = {
+    ...all,
+    remove(rows) {
+      all.remove(rows);
+      keepKeys();
+    },
+    clear() {
+      all.clear();
+      keepKeys();
+    },
+  };
   const next = () => list.slots().length;
   const addLabel = () => {
     const labels = list.labels();

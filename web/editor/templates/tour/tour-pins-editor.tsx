@@ -1,10 +1,16 @@
 import { clamp } from "@engine/basics";
-import { isTypingTarget } from "@engine/page";
 import { layerLocalFrame } from "@engine/world/animation";
 import { type BezierEasing, EASE_LINEAR } from "@templates/draw/easing";
 import { readWaypoints } from "@templates/draw/waypoints";
 import type { WaypointsControl } from "@templates/registry/controls";
-import { LabelledRow, NumberField, useDocumentValue, usePointerFollower, useWorld } from "@ui/controls";
+import {
+  LabelledRow,
+  NumberField,
+  useDeletionKeys,
+  useDocumentValue,
+  usePointerFollower,
+  useWorld,
+} from "@ui/controls";
 import { cn, TooltipIconButton } from "@ui/kit";
 import { createMemo, createSignal, For, onCleanup, onMount, Show } from "solid-js";
 import type { EditedTemplate } from "../edited-template";
@@ -85,7 +91,12 @@ export function TourPinsEditor(props: { control: WaypointsControl; edited: Edite
     const tour = removeTourPin(pins(), index, timing());
     if (tour) write(tour.pins, tour.duration);
     setSelected(null);
+    keepKeys();
   };
+  const keepKeys = useDeletionKeys(
+    () => selected() !== null,
+    () => isRemovable(pins(), selected()!) && remove(selected()!),
+  );
   const pressCell = (cell: Cell) => {
     const here = stops().flatMap((pin, index) => (isSame(cellOf(pin), cell) ? [index] : []));
     if (!here.length) {
@@ -132,18 +143,6 @@ export function TourPinsEditor(props: { control: WaypointsControl; edited: Edite
   onMount(() => {
     const listeners = new AbortController();
     const options = { capture: true, signal: listeners.signal };
-    window.addEventListener(
-      "keydown",
-      (event) => {
-        const index = selected();
-        if (index === null || !["Backspace", "Delete"].includes(event.key) || isTypingTarget(event)) return;
-        // Else the canvas would delete the whole template.
-        event.preventDefault();
-        event.stopImmediatePropagation();
-        if (isRemovable(pins(), index)) remove(index);
-      },
-      options,
-    );
     document.addEventListener(
       "pointerdown",
       ({ target }) => {

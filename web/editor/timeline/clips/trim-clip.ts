@@ -29,7 +29,7 @@ export function trimClip(
   const origin = { start: Computed.start[clip] ?? 0, end: Computed.end[clip] ?? 0 };
   setComponent(world, clip, TrimDragOrigin, origin, false);
   const bounds = isTemplateFrame
-    ? { min: origin.start + FRAME_STEP, max: origin.start + LONGEST_FRAME }
+    ? { min: origin.start + FRAME_STEP, max: Math.max(origin.start + LONGEST_FRAME, origin.end) }
     : clipEdgeBounds(world, clip, edge, origin);
   const toStep = (frame: number) =>
     isTemplateFrame ? origin.start + Math.round((frame - origin.start) / FRAME_STEP) * FRAME_STEP : frame;

@@ -77,10 +77,14 @@ export function KeyframeTrackRow(props: { placed: PlacedRow }) {
 /** The value at the playhead, written as a keyframe where the value is animated. */
 function PropertyValueInput(props: { property: string; value: AnimatedValue; display: ValueDisplay }) {
   const { factor = 1, decimals = 0, step = 1, unit, min, max } = props.display;
+  const { toUi, fromUi } = props.display.ui ?? {
+    toUi: (stored: number) => stored * factor,
+    fromUi: (entered: number) => entered / factor,
+  };
   const shown = useLiveValue(
     () => {
       const stored = props.value.read();
-      return stored === null ? null : Number((stored * factor).toFixed(decimals));
+      return stored === null ? null : Number(toUi(stored).toFixed(decimals));
     },
     null as number | null,
   );
@@ -95,7 +99,7 @@ function PropertyValueInput(props: { property: string; value: AnimatedValue; dis
       step={decimals ? Math.min(step, 10 ** -decimals) : step}
       min={min}
       max={max}
-      onNumber={(entered) => props.value.write(entered / factor)}
+      onNumber={(entered) => props.value.write(fromUi(entered))}
     />
   );
 }

@@ -1,5 +1,6 @@
 import { frameAround, toParentSpace } from "@engine/render/extent";
-import { adjustmentLayers } from "@engine/transforms";
+import { textSurroundings } from "@engine/text";
+import { adjustmentLayers, readMatrix } from "@engine/transforms";
 import { getClipMediaDurationFrames, TRIM_TO_END } from "@engine/world/animation";
 import {
   anyOf,
@@ -15,7 +16,7 @@ import {
   queryEntities,
   setComponent,
 } from "@engine/world/core";
-import { type Affine, type Bounds, identityAffine } from "@engine/world/geometry";
+import { type Affine, applyAffine, type Bounds, identityAffine } from "@engine/world/geometry";
 import { type EntityRow, serializeEntityRow } from "@engine/world/rows";
 import { templates } from "@engine/world/templates";
 
@@ -61,8 +62,9 @@ export interface FilmCopy extends SubtreeCopy {
   adjustments: readonly LentAdjustment[];
   /** By which the entities are known everywhere. */
   ids: ReadonlyMap<number, string>;
-  /** What the root's frame shows around it. */
+  /** What the root's frame shows around it, and the eye that it is seen from together with others. */
   frame: Bounds | null;
+  eye: EditorWorld["velkEye"];
   /** Remembers what templates show. */
   memory: EditorWorld;
 }
@@ -83,15 +85,26 @@ export function copyForFilm(
   memory: EditorWorld = createEditorWorld(world.projectId, world.audio, createInertStore()),
 ): FilmCopy {
   const members = liveSubtree(world, root, omit);
+  const isScene = hasComponent(world, root, world.components.Scene);
   templates.shareFrames(world, memory, members);
   return {
     rows: copyableRows(world, members),
     frameRate: world.frameRate,
     adjustments: lentAdjustments(world, root, new Set(members)),
     ids: new Map(members.map((eid) => [eid, durableIdOf(world, eid) ?? ""])),
-    frame: hasComponent(world, root, world.components.Scene) ? null : frameAround(world, root),
+    frame: isScene ? null : frameAround(world, root),
+    eye: isScene ? null : eyeAround(world, root),
     memory,
   };
+}
+
+/** The eye that a layer shares with those around it, in the space of its parent. */
+function eyeAround(world: EditorWorld, layer: number): EditorWorld["velkEye"] {
+  const eye = textSurroundings.eyeOf(world, layer);
+  if (!eye) return null;
+  const own = readMatrix(world.components.LocalTransform, layer);
+  const scale = Math.sqrt(Math.abs(own.a * own.d - own.b * own.c)) || 1;
+  return { ...applyAffine(own, eye.x, eye.y), distance: eye.distance * scale };
 }
 
 function lentAdjustments(

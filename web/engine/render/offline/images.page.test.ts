@@ -6,10 +6,17 @@ import {
   writeEffectParams,
 } from "@engine/effects";
 import "@engine/effects/drawing";
-import { appendChild, attachComponent, createEntity, deleteEntity, setComponent } from "@engine/world/core";
+import {
+  appendChild,
+  attachComponent,
+  createEntity,
+  deleteEntity,
+  PaintKind,
+  setComponent,
+} from "@engine/world/core";
 import { expect, test, vi } from "vitest";
 import { createImageEncoder, describeMissingFiles, type ImageEncoderOptions } from ".";
-import { addClip, addScene, createStage } from "./testing";
+import { addAsset, addClip, addScene, createStage } from "./testing";
 
 type World = Parameters<typeof createImageEncoder>[0];
 
@@ -116,6 +123,29 @@ test("a layer's picture has the copies that its frame shows, and what an adjustm
   expect(lent.map((image) => image.split(" ")[1])).toEqual([CLEAR, CLEAR]);
   setComponent(world, adjustment, Delay, 0);
   expect(await images(world, { eid: layer, frames: [0] }, [[25, 25]])).toEqual([`20×50 ${CLEAR}`]);
+});
+
+test("a photo's picture holds its shadow, and waits for effects that weren't drawn yet", async () => {
+  const { world } = await createStage();
+  const { AssetId, Cache, Color, Offset, Paint, Shadow } = world.components;
+  const canvas = new OffscreenCanvas(100, 100);
+  canvas.getContext("2d")!.fillRect(0, 0, 100, 100);
+  const photo = new File([await canvas.convertToBlob()], "photo.png", { type: "image/png" });
+  const scene = addScene(world, { fill: 0xffffff, length: 10 });
+  const layer = addClip(world, scene, { x: 90, y: 90, width: 100, height: 100, fill: 0 }, 0, 10);
+  const [fill] = Cache.fills[layer]!;
+  setComponent(world, fill!, Paint, PaintKind.IMAGE);
+  setComponent(world, fill!, AssetId, addAsset(world, photo, { width: 100, height: 100 }));
+  const shadow = createEntity(world);
+  setComponent(world, shadow, Color, 0x0000ff);
+  setComponent(world, shadow, Shadow, {});
+  setComponent(world, shadow, Offset, { x: 20, y: 40 });
+  appendChild(world, shadow, layer);
+  const below: [number, number] = [60, 130];
+  expect(await images(world, { eid: layer, frames: [0] }, [below])).toEqual([`120×140 ${BLUE}`]);
+  addShaderEffect(world, layer, findLayerEffect("lens-distortion")!);
+  const [distorted] = await images(world, { eid: layer, frames: [0], strictMedia: true }, [below]);
+  expect(distorted).toMatch(/^1\d\d×1\d\d /);
 });
 
 test("what can't be shown is refused, and a canceled render says so", async () => {

@@ -46,6 +46,8 @@ export interface OfflineSceneOptions {
   canvas: OffscreenCanvas;
   /** Single pictures are wanted, not a film. */
   still?: boolean;
+  /** Quick pictures are wanted, for the canvas. */
+  isDraft?: boolean;
   /** Nothing of it is to be heard: its sound isn't even opened. */
   silent?: boolean;
   /** The canvas's pixels are read again and again. */
@@ -97,6 +99,7 @@ export class OfflineScene {
     this.contexts.push(this.context);
     const world = createOfflineWorld(source, options.audio, { mode, frameRate });
     world.velkStill = options.still;
+    world.isDraft = options.isDraft;
     this.world = world;
     this.drawOn(this.context);
 
@@ -112,6 +115,7 @@ export class OfflineScene {
     });
     for (const [eid, id] of film?.ids ?? []) world.durableIds.set(copies.get(eid)!, id);
     world.velkFrame = film?.frame;
+    world.velkEye = film?.eye;
     shareOnlyHosts(source, world, copies);
     this.startPrograms = () =>
       Promise.all([...source.running].map((program) => program.runIn(world, copies)));

@@ -95,10 +95,14 @@ export function computeShaderPose(
 export function findPerspectiveEye(world: EditorWorld, eid: number, affine: Affine): PerspectiveEye | null {
   const { LocalTransform } = world.components;
   let space = affine;
+  const seenFrom = ({ x, y, distance }: PerspectiveEye): PerspectiveEye => {
+    const scale = Math.sqrt(Math.abs(space.a * space.d - space.b * space.c)) || 1;
+    return { ...applyAffine(space, x, y), distance: distance * scale };
+  };
   let child = eid;
   for (let level = 0; level < MAX_ANCESTORS; level++) {
     const container = parentOf(world, child);
-    if (container === null) return null;
+    if (container === null) return world.velkEye ? seenFrom(world.velkEye) : null;
     const local = readMatrix(LocalTransform, child);
     if (!(Math.abs(local.a * local.d - local.b * local.c) > 0)) return null;
     space = multiplyAffine(space, invertAffine(local));
@@ -106,11 +110,7 @@ export function findPerspectiveEye(world: EditorWorld, eid: number, affine: Affi
     const params = effect === null ? null : paramsNow(world, container, effect);
     if (params) {
       const { x, y, distance } = viewpoint(params, layerBox(world, container));
-      const scale = Math.sqrt(Math.abs(space.a * space.d - space.b * space.c)) || 1;
-      return {
-        ...applyAffine(space, x, y),
-        distance: distance > 0 ? distance * scale : Number.POSITIVE_INFINITY,
-      };
+      return seenFrom({ x, y, distance: distance > 0 ? distance : Number.POSITIVE_INFINITY });
     }
     child = container;
   }

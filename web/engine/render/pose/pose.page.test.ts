@@ -140,6 +140,30 @@ test("layers of one space hide each other by their depth, where they cross too, 
   expect([Math.round(red / 32), green, Math.round(blue / 32)]).toEqual([4, 0, 4]);
 });
 
+test("a layer that is seen from the eye of its group looks alike in a picture of its own", async () => {
+  const { world } = await createStage(300, 200);
+  const scene = addScene(world, { width: 300, height: 200, fill: 0xffffff, length: 10 });
+  const group = addShape(world, { width: 300, height: 200, parent: scene });
+  const card = addShape(world, { x: 50, y: 50, width: 200, height: 100, fill: 0xff0000, parent: group });
+  stand(world, card, { rotateY: 50, perspective: 0 });
+  stand(world, group, { perspective: 100 }, "perspective-3d");
+  /** How high the card is near its left and near its right edge. */
+  const heights = ({ data, width, height }: ImageData) => {
+    const columns = Array.from({ length: width }, (_, x) => {
+      let count = 0;
+      for (let y = 0; y < height; y++) if (isRed(data.subarray(4 * (y * width + x)))) count++;
+      return count;
+    }).filter((count) => count > 0);
+    return [columns.at(4)!, columns.at(-5)!];
+  };
+  const [onScene] = await filmFrames(world, scene, [0]);
+  const [alone] = await filmFrames(world, card, [0]);
+  const [left, right] = heights(onScene);
+  expect(Math.abs(left - right)).toBeGreaterThan(30);
+  for (const [at, height] of heights(alone).entries())
+    expect(Math.abs(height - [left, right][at])).toBeLessThan(4);
+});
+
 test("a tilted layer blends with the one below it, and fades with its clip, that being tilted too", async () => {
   const { world, draw, pixel } = await createStage(300, 200);
   const { Appearance, Computed, Transition } = world.components;

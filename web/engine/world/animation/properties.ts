@@ -5,6 +5,8 @@ import type { EditorWorld } from "../core/world";
 export interface ValueDisplay {
   /** What is shown for a stored 1. */
   factor?: number;
+  /** Between what is stored and what is shown, where no factor says it. */
+  ui?: { toUi(stored: number): number; fromUi(shown: number): number };
   unit?: string;
   decimals?: number;
   step?: number;

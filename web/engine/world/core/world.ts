@@ -84,11 +84,15 @@ export interface EditorWorld {
   velkLoops?: boolean;
   /** Of an offline world: single pictures are wanted, not a film. */
   velkStill?: boolean;
+  /** Of an offline world: what it shows is looked at while somebody works, so that quick is better than fine. */
+  isDraft?: boolean;
   /**
    * Of an offline world that shows a layer alone: what its frame shows around it, in the space of its parent. Null for
    * one beside all frames.
    */
   velkFrame?: Bounds | null;
+  /** The eye that tilted layers around it share with it, in the same space. */
+  velkEye?: (Point & { distance: number }) | null;
   /** World units to CSS pixels of the canvas. */
   camera: Affine;
   /** 0xRRGGBB */

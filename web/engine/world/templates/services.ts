@@ -8,6 +8,9 @@ export type TemplateParams = Readonly<Record<string, unknown>>;
 /** A template's host is the frame that it fills, or the layer that it is. */
 export type TemplateHostKind = "scene" | "layer";
 
+/** The key of layers that stand among the cards of their frame's template. */
+export const AMONG_CARDS_KEY = "velk-middle";
+
 /** How one picture slot of a template plays its film. */
 export interface SlotTrim {
   in?: number;

@@ -1,8 +1,9 @@
 import { formatSeconds } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import { mockupHeightForWidth } from "../../chrome/screen-height";
-import { drawnScreenOf, hostsHomeScreen, screenAssets } from "../../chrome/screens";
-import { followsFilms, socialSlideCount, socialSlotTime, storyDurationSeconds } from "../../chrome/slides";
+import { drawnScreenOf, hostsHomeScreen, isScreenHeard, screenAssets } from "../../chrome/screens";
+import { followsFilms, socialSlideCount, socialSlotTime } from "../../chrome/slides";
+import { applyFamilyParamTracks } from "../../draw/tracks";
 import {
   type ControlSection,
   formatDegrees,
@@ -20,7 +21,7 @@ import {
 import type { FamilyContents } from "../../registry/family";
 import { servesStaff } from "../../registry/offers";
 import { printProductOf } from "../../scenes/print/products";
-import { poseOf } from "../../scenes/rigs/pose";
+import { closenessOf, poseOf } from "../../scenes/rigs/pose";
 import {
   DEFAULT_STAND_HEIGHT_MM,
   DEVICE_RIGS,
@@ -46,13 +47,19 @@ const placeholders = (params: TemplateParams): number => {
   return screen === "flat" && params.phoneScroll === true ? SCREENS_TO_SCROLL : 1;
 };
 
-/** Prints are silent, and so are slides, which may be many. */
-function heardFilm(params: TemplateParams, seconds: number) {
-  if (drawnScreenOf(params) || isPrintMockup(params)) return [];
+/** Prints are silent. */
+function heardFilm(params: TemplateParams, film: { seconds: number; total: number }) {
+  if (!isScreenHeard(params) || isPrintMockup(params)) return [];
   const [slot] = visibleImageSlotIndices(params, 1);
   const trim = readSlotTrims(params, slot! + 1)[slot!] ?? null;
-  return playsOf({ trim, seconds, total: storyDurationSeconds(params) });
+  return playsOf({ trim, ...film });
 }
+
+/** Films and photos of a phone that stands close to the camera are larger than the frame. */
+const closeness = (params: TemplateParams, time: number): number => {
+  const rig = mockupRigOf(params);
+  return rig.chrome ? 1 : closenessOf(rig, poseOf(applyFamilyParamTracks(params, time, MOCKUP_MANIFEST)));
+};
 
 type Condition = (params: TemplateParams) => boolean;
 const when = <C extends ManifestParam>(condition: Condition, control: C): C => ({
@@ -74,17 +81,25 @@ const device: OptionsControl = {
   key: "device",
   label: "Model",
   display: "select",
-  // Only phones have a home screen. Cards that are drawn screens have presets of their own, and prints are for
-  // administrators.
+  // Only phones have a home screen, which can also stand alone: there its icons are moved by hand. Other drawn screens
+  // have presets of their own, and prints are for administrators.
   options: (params) =>
     DEVICE_RIGS.filter((rig) => {
       const isOffered =
         drawnScreenOf(params) === "home"
-          ? hostsHomeScreen(rig.key)
+          ? hostsHomeScreen(rig.key) || rig.chrome === "home"
           : !rig.chrome && (servesStaff() || !printProductOf(rig.key));
       return isOffered || rig === mockupRigOf(params);
     }).map(({ key, label }) => ({ value: key, label })),
-  write: (key, params) => switchMockupDevice(params, key),
+  write: (key, params) => switchMockupDevice(params, key, isShown),
+};
+
+/** Whether a setting is one of a device; what no slider shows belongs to all of them. */
+const isShown = (field: string, params: TemplateParams): boolean => {
+  const sliders = MOCKUP_MANIFEST.flatMap(({ controls }) => controls).filter(
+    (control) => control.kind === "slider" && control.key === field,
+  );
+  return !sliders.length || sliders.some((control) => control.when?.(params) ?? true);
 };
 
 const OWN_COLOUR = "own";
@@ -342,6 +357,7 @@ export const contents: FamilyContents = {
   open,
   ownHeight: mockupHeightForWidth,
   assets: screenAssets,
+  closeness,
   heardFilm,
   slotTime: socialSlotTime,
   placeholders,

@@ -1,5 +1,5 @@
 import { clamp } from "@engine/basics";
-import type { Pose } from "../../scenes/rigs/pose";
+import { cameraDistances, type Pose } from "../../scenes/rigs/pose";
 
 const DEGREES = 180 / Math.PI;
 /** Of a picture 24 mm high. */
@@ -9,13 +9,6 @@ export const fovToFocalLength = (fov: number): number =>
   HALF_HEIGHT_MM / Math.tan(Math.max(0.1, fov) / 2 / DEGREES);
 export const focalLengthToFov = (millimetres: number): number =>
   2 * Math.atan(HALF_HEIGHT_MM / Math.max(1, millimetres)) * DEGREES;
-
-/** How far the camera stands from the middle of the scene, and from the device. */
-export function cameraDistances({ camDistance, camOrbit, posZ }: Pose): { distance: number; away: number } {
-  const orbit = clamp(camOrbit / DEGREES, -1.48, 1.48);
-  const distance = camDistance * (1 + 0.6 * (1 - Math.cos(orbit)));
-  return { distance, away: distance - Math.min(posZ, distance - 0.5) };
-}
 
 /** Where a device stands that is to look as large through another lens. */
 export function compensateFovDepth(pose: Pose, nextFov: number): number {

@@ -22,7 +22,7 @@ import {
   PRO_DISPLAY_XDR_PRESETS,
   UNIVERSAL_PRESETS,
 } from "./studio-presets";
-import { mapValues, type Tracks } from "./tracks";
+import { collapseConstantTracks, mapValues, type Tracks } from "./tracks";
 
 const FRAME = { width: 1080, height: 1440 };
 
@@ -103,6 +103,9 @@ const UNIVERSAL_STUDIO_PRESETS = IPAD_PRO_PRESETS.slice(4).map(({ params }, inde
   };
 });
 
+const withoutIdleKeys = ({ tracks, ...params }: TemplateParams): TemplateParams =>
+  tracks ? { ...params, tracks: collapseConstantTracks(tracks as Tracks) } : params;
+
 /** All presets, in the order of their list. */
 export const MOCKUP_PRESETS: readonly TemplatePreset[] = [
   ...IPHONE_17_PRO_PRESETS,
@@ -128,5 +131,5 @@ export const MOCKUP_PRESETS: readonly TemplatePreset[] = [
 ].map((preset) => ({
   ...preset,
   frame: preset.frame ?? FRAME,
-  params: { ...mockup01.defaults, ...readStoredPose(preset.params) },
+  params: { ...mockup01.defaults, ...readStoredPose(withoutIdleKeys(preset.params)) },
 }));

@@ -317,13 +317,14 @@ const dock: TemplateManifest = [
   },
 ];
 
+const HIDDEN = "hidden";
 const place: OptionsControl = {
   kind: "options",
   key: "homeOrder",
   label: "Position",
   display: "select",
   options: (params) => [
-    ...(placeOf(params) ? [] : [{ value: "", label: "Hidden" }]),
+    ...(placeOf(params) ? [] : [{ value: HIDDEN, label: "Hidden" }]),
     ...Array.from({ length: 16 }, (_, at) => ({ value: `grid:${at}`, label: `Grid ${at + 1}` })),
     ...Array.from({ length: 4 }, (_, at) => ({ value: `dock:${at}`, label: `Dock ${at + 1}` })),
   ],
@@ -332,13 +333,13 @@ const place: OptionsControl = {
     const [container, index] = value.split(":");
     if (!index) return {};
     const to = { container: container === "dock" ? "dock" : "grid", index: Number(index) } as const;
-    return moveHomeScreenIcon(params, "user", to);
+    return { ...moveHomeScreenIcon({ ...params, homeShow_user: true }, "user", to), homeShow_user: true };
   },
 };
 function placeOf(params: TemplateParams): string {
   const { grid, dock: docked } = resolveHomeScreenLayout(params);
   if (grid.includes("user")) return `grid:${grid.indexOf("user")}`;
-  return docked.includes("user") ? `dock:${docked.indexOf("user")}` : "";
+  return docked.includes("user") ? `dock:${docked.indexOf("user")}` : HIDDEN;
 }
 
 const home: TemplateManifest = [
@@ -438,6 +439,8 @@ const flat: ControlSection = {
         ownVariants(params)
           .filter(({ orientation }) => orientation === shown(params).orientation)
           .map(({ value, label }) => ({ value, label })),
+      // Those of other models stand for these.
+      alsoTakes: FLAT_DEVICE_VARIANTS.map(({ value }) => value),
       read: (params) => shown(params).value,
     },
     bar("phoneStatus", "Status bar"),

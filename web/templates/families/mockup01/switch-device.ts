@@ -2,6 +2,7 @@ import { clamp } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import { drawnScreenOf, hostsHomeScreen } from "../../chrome/screens";
 import { readParamTracks } from "../../draw/tracks";
+import { channelsOf } from "../../scenes/rigs/finish";
 import { type DeviceRig, deviceByKey, mockupRigOf } from "../../scenes/rigs/rigs";
 
 const PLACE = ["posX", "posY", "posZ", "camDistance"];
@@ -11,17 +12,31 @@ function carryFinish(from: DeviceRig, to: DeviceRig, bodyColor: unknown): string
   const colour = String(bodyColor).toLowerCase();
   const worn = from.finishes.find(({ hex }) => hex === colour);
   const same = to.finishes.find(({ key, hex }) => key === worn?.key || hex === colour);
+  // Any colour of one's own fits what can be painted.
+  if (!worn && !same && !to.hasFixedFinishes && channelsOf(colour)) return colour;
   const usual = to.defaultParams?.bodyColor;
   return same?.hex ?? (typeof usual === "string" ? usual : to.finishes[0].hex);
 }
 
-/** Shows another device in the place, size and motion of the one before. */
-export function switchMockupDevice(params: TemplateParams, key: string): TemplateParams {
+/**
+ * Shows another device in the place, size and motion of the one before. `isShown` tells which settings a device has:
+ * others can't move it.
+ */
+export function switchMockupDevice(
+  params: TemplateParams,
+  key: string,
+  isShown: (field: string, params: TemplateParams) => boolean,
+): TemplateParams {
   const [from, to] = [mockupRigOf(params), deviceByKey(key)];
   if (!to || to === from) return {};
   const scale = to.fitHeight / from.fitHeight;
-  const hasLikeLid = from.lid && to.lid && !from.lid.folds === !to.lid.folds;
+  // A laptop that is shut and a display that stands upright are both at 0°.
+  const hasLikeLid = from.lid !== undefined && from.lid.label === to.lid?.label;
+  // Exposures are told beside the one that a device was tuned for.
+  const tuned = (rig: DeviceRig) => Number(rig.defaultParams?.exposure ?? 0.75);
+  const light = params.render === "studio" ? 1 : tuned(to) / tuned(from);
   const carried = (field: string, value: number): number => {
+    if (field === "exposure") return light === 1 ? value : clamp(value * light, 0.1, 2);
     if (field !== "lidAngle") return PLACE.includes(field) ? value * scale : value;
     return clamp(value, to.lid?.minDeg ?? 0, to.lid?.maxDeg ?? 130);
   };
@@ -31,21 +46,18 @@ export function switchMockupDevice(params: TemplateParams, key: string): Templat
     // Phones show the home screen that the one before did; others have none.
     homeFrame: drawnScreenOf(params) === "home" && hostsHomeScreen(key) ? "device" : undefined,
   };
-  for (const field of [...PLACE, "lidAngle"]) {
+  for (const field of [...PLACE, "lidAngle", "exposure"]) {
     const value = params[field];
     if (field === "lidAngle" && !hasLikeLid) changed[field] = undefined;
     else if (typeof value === "number") changed[field] = carried(field, value);
   }
-  // Exposures are told beside the one that a device was tuned for.
-  const tuned = (rig: DeviceRig) => Number(rig.defaultParams?.exposure ?? 0.75);
-  if (typeof params.exposure === "number" && params.render !== "studio") {
-    changed.exposure = clamp((params.exposure / tuned(from)) * tuned(to), 0.1, 2);
-  }
   const tracks = readParamTracks(params);
   if (Object.keys(tracks).length) {
+    // A screen that stands alone keeps the motion for when it is on a device again.
+    const next = { ...params, ...changed, surface: "float" };
     changed.paramTracks = Object.fromEntries(
       Object.entries(tracks)
-        .filter(([field]) => field !== "lidAngle" || hasLikeLid)
+        .filter(([field]) => (field !== "lidAngle" || hasLikeLid) && (to.chrome || isShown(field, next)))
         .map(([field, track]) => [
           field,
           track.map((entry) => ({ ...entry, value: carried(field, entry.value) })),

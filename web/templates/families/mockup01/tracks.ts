@@ -62,3 +62,11 @@ export const mapValues = (
   change: (track: Tracks[string], field: string) => Tracks[string],
 ): Tracks =>
   Object.fromEntries(Object.entries(tracks).map(([field, track]) => [field, change(track, field)]));
+
+/** What stays as it is needs no keyframes: with them a change of it would hold for a moment only. */
+export const collapseConstantTracks = (tracks: Tracks): Tracks =>
+  mapValues(tracks, (track) =>
+    track.length > 1 && track.every(({ value }) => value === track[0].value)
+      ? [key(0, track[0].value)]
+      : track,
+  );

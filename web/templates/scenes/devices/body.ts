@@ -229,6 +229,7 @@ export function adoptModel(
     release() {
       releaseScreen(screen);
       if (cover) releaseScreen(cover);
+      for (const mesh of meshesIn(model)) (mesh as unknown as Partial<SkinnedMesh>).skeleton?.dispose();
       looks.release();
     },
   };

@@ -104,8 +104,9 @@ export function holdStudioBuffers(user: object, isActive: boolean): void {
   }, REST_MS);
 }
 
-/** The device whose frame is still in the buffers, so that samples can be added to it. */
-export const studioAccumulationOwner = (): object | null => buffers?.owner ?? null;
+/** The device whose frame is still in the buffers, so that samples can be added to it: a card that was lost forgets it. */
+export const studioAccumulationOwner = (): object | null =>
+  buffers?.life === rendererLife() ? buffers.owner : null;
 
 const inSteps = (side: number) => Math.ceil(side / STEP) * STEP;
 

@@ -30,11 +30,13 @@ const frameOf = (params: object): TemplateFrame => ({
   height: 144,
 });
 
-async function drawn(device: string, params: object = {}) {
+async function drawn(device: string, params: object = {}, shown?: OffscreenCanvas) {
   const view = createDeviceSceneView(deviceByKey(device)!, () => {});
   await view.whenReady();
   const context = new OffscreenCanvas(108, 144).getContext("2d", { willReadFrequently: true })!;
-  const places = view.draw(context, frameOf({ device, ...params }), [await picture()], 1, {
+  const frame = frameOf({ device, ...params });
+  const slots = shown ? [{ width: shown.width, height: shown.height }] : frame.slots;
+  const places = view.draw(context, { ...frame, slots }, [shown ?? (await picture())], 1, {
     kind: "live",
     isPlaying: true,
   });
@@ -60,6 +62,26 @@ test("a device shows its picture as it is, and nothing beside it", async () => {
   for (const one of [view, behind.view, shut.view]) one.release();
   expect(modelPayloadsForTests()).toBe(0);
 });
+
+test.each([
+  ["long", 120, 1200, "off"],
+  ["wide", 1200, 260, "auto"],
+])(
+  "a %s picture fills a screen with its top and middle, undistorted",
+  async (_shape, width, height, statusBar) => {
+    const context = new OffscreenCanvas(width, height).getContext("2d")!;
+    context.fillStyle = "#0000ff";
+    context.fillRect(0, 0, width, height);
+    // As large as the screen, and a little less.
+    context.fillStyle = "#ff0000";
+    context.fillRect(width / 2 - 50, 0, 100, 250);
+    const { view, at, places } = await drawn("iphone18pro", { statusBar }, context.canvas);
+    const [{ cx, cy, width: seen }] = places;
+    const across = [-0.3, 0, 0.3].map((share) => at(Math.round(cx + share * seen), Math.round(cy)).join());
+    expect(across).toEqual(Array(3).fill("255,0,0,255"));
+    view.release();
+  },
+);
 
 test("a resting screen shows what its film has come to, and nothing of what it showed before", async () => {
   const view = createDeviceSceneView(deviceByKey("iphone18pro")!, () => {});
@@ -132,7 +154,7 @@ test("a film's picture ends early when something is pressed, and is whole when i
 
 test("a model that isn't there fails, so that no film is made without its device", async () => {
   const view = createDeviceSceneView({ ...deviceByKey("ipadpro")!, model: "none.glb" }, () => {});
-  await expect(view.whenReady()).rejects.toThrow("none.glb");
+  await expect(view.whenReady()).rejects.toThrow("iPad Pro couldn’t be loaded");
   expect(view.hasModelFailed()).toBe(true);
   view.release();
 });

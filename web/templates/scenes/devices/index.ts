@@ -1,4 +1,4 @@
-import { loadOnceOnline, untilOnline } from "@engine/page";
+import { loadOnceOnline, notices, untilOnline } from "@engine/page";
 import { isDraftPlaybackActive } from "@engine/render/loop";
 import type { TemplateParams } from "@engine/world/templates";
 import type { OpenPainter, TemplatePainter } from "../../draw/painter";
@@ -24,33 +24,58 @@ const start = () =>
     .then((loaded) => (scene = loaded))
     .finally(() => (loading = null)));
 
+const FIRST_PAUSE_MS = 5000;
+const LONGEST_PAUSE_MS = 120_000;
+
+/** Devices that are missing on the canvas, and whose absence somebody was told. */
+const missing = new Set<DeviceRig>();
+function tellMissing(rig: DeviceRig): void {
+  if (missing.has(rig) || !navigator.onLine) return;
+  missing.add(rig);
+  notices.error(`${rig.label} couldn’t be loaded`, "It shows as soon as it can be.");
+}
+
 /** Draws a device with pictures on its screens. A bar shows how much of its model has arrived. */
 export const acquireDeviceView: OpenPainter = ({ mode, repaint, frameRate, isDraft }): TemplatePainter => {
   let opened: { rig: DeviceRig; view: DeviceSceneView } | null = null;
   const life = { releases: 0 };
   let isAsked = false;
   let hasFailed = false;
-  const cover = mode === "realtime" ? createLoadingCover(repaint) : null;
+  const newCover = () => (mode === "realtime" ? createLoadingCover(repaint) : null);
+  let cover = newCover();
 
-  /** Its model can't come without a connection. */
-  async function retryOnceOnline(rig: DeviceRig) {
-    repaint();
-    if (navigator.onLine) return;
-    await untilOnline();
-    if (opened?.rig !== rig) return;
-    opened.view.release();
-    opened = null;
-    repaint();
+  function openView(loaded: DeviceScene, rig: DeviceRig, pause = FIRST_PAUSE_MS): DeviceSceneView {
+    const view = loaded.createDeviceSceneView(rig, repaint);
+    opened = { rig, view };
+    const isOpen = () => opened?.view === view;
+    /** Its model can't come without a connection, nor while the server has none to give. */
+    const tryAgain = async () => {
+      if (!isOpen()) return;
+      repaint();
+      tellMissing(rig);
+      await (navigator.onLine ? new Promise((resolve) => setTimeout(resolve, pause)) : untilOnline());
+      if (!isOpen()) return;
+      view.release();
+      openView(loaded, rig, Math.min(2 * pause, LONGEST_PAUSE_MS));
+      repaint();
+    };
+    const show = () => {
+      missing.delete(rig);
+      repaint();
+    };
+    if (mode === "realtime") view.whenReady().then(show, tryAgain);
+    return view;
   }
 
-  const viewOf = ({ createDeviceSceneView }: DeviceScene, params: TemplateParams): DeviceSceneView => {
+  const viewOf = (loaded: DeviceScene, params: TemplateParams): DeviceSceneView => {
     const rig = mockupRigOf(params);
-    if (opened?.rig !== rig) {
-      opened?.view.release();
-      opened = { rig, view: createDeviceSceneView(rig, repaint) };
-      if (mode === "realtime") opened.view.whenReady().then(repaint, () => retryOnceOnline(rig));
+    if (opened?.rig === rig) return opened.view;
+    if (opened) {
+      opened.view.release();
+      cover?.release();
+      cover = newCover();
     }
-    return opened.view;
+    return openView(loaded, rig);
   };
   const sampling = (): Sampling => {
     if (isDraft) return { kind: "live", isPlaying: true };

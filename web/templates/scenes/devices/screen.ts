@@ -63,7 +63,7 @@ void main() {
   float shown = texture2D( mask, at ).r;
   if ( shown <= 0.0 ) discard;
   // The first row of a picture is on top, and its colours are multiplied with their opacity.
-  vec2 place = ( vec2( at.x + foldShift, 1.0 - at.y ) - 0.5 ) * part + 0.5;
+  vec2 place = vec2( ( at.x + foldShift - 0.5 ) * part.x + 0.5, ( 1.0 - at.y ) * part.y );
   vec4 colour;
   if ( fold > 0.0 ) {
     // While a phone folds, the half that moves blurs and darkens from the edge on.
@@ -111,7 +111,7 @@ export function createScreenMaterial() {
 }
 export type ScreenMaterial = ReturnType<typeof createScreenMaterial>;
 
-/** Has the middle of a picture fill a screen. Both are width by height. */
+/** Has a picture fill a screen: the middle of a wide one, and the top of a long one. Both are width by height. */
 export function cover({ uniforms }: ScreenMaterial, picture: number, screen: number): void {
   uniforms.part.value.set(Math.min(1, screen / picture), Math.min(1, picture / screen));
 }

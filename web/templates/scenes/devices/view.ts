@@ -15,7 +15,7 @@ import {
 import { drawnScreenOf } from "../../chrome/screens";
 import { screenWithStatusBar } from "../../chrome/status-bar";
 import type { PictureSize, SlotPlacement, TemplateFrame } from "../../draw/cards";
-import type { SlotPicture } from "../../draw/paint";
+import { type SlotPicture, sizeOfSlotPicture } from "../../draw/paint";
 import type { Context2D } from "../../draw/shadow";
 import { applyFamilyParamTracks } from "../../draw/tracks";
 import type { Step } from "../../slots/pictures";
@@ -23,7 +23,7 @@ import { createPrintBody } from "../print/body";
 import { printProductOf } from "../print/products";
 import { catchUp, rendererLife, renderInto } from "../renderer";
 import { channelsOf, resolveStudioExposure, wornFinishKey } from "../rigs/finish";
-import { type Pose, poseOf } from "../rigs/pose";
+import { closenessOf, type Pose, poseOf } from "../rigs/pose";
 import { type DeviceRig, deviceClassOf, isDeskSurface } from "../rigs/rigs";
 import { SlotTextures } from "../textures";
 import { adoptModel, type DeviceBody, type DeviceScreen, type PrintedBody } from "./body";
@@ -58,6 +58,7 @@ export type Sampling =
 const REST_SAMPLES = 8;
 const REFINE_MS = 16;
 const REFINE_IN_TURN_MS = 120;
+const UNSEEN_MS = 250;
 const FILM_SAMPLES = 16;
 const MAX_HALVED_SIDE = 4096;
 /** A processor that imitates a graphics card takes seconds for each; with the rest one would wait for minutes. */
@@ -70,7 +71,7 @@ const isNoir = (backdrop: unknown) => channelsOf(backdrop)?.every((channel) => c
 
 const viewport = new Vector4();
 
-/** Devices scheduleStudioRefine in turn: the buffers hold the samples of one. */
+/** Devices refine in turn: the buffers hold the samples of one. */
 let refining: object | null = null;
 
 /** The corners of a screen in the scene, from its top left one clockwise. Those of one that folds move with its halves. */
@@ -173,6 +174,16 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
   let shown: readonly (SlotPicture | null)[] = [];
   let pictureChanges = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
+  let draws = 0;
+
+  /** Whoever isn't drawn though frames are is out of view, and the others go on. */
+  function giveUpUnseen(): void {
+    const before = draws;
+    const leave = () => {
+      if (refining === device && draws === before) refining = null;
+    };
+    setTimeout(() => requestAnimationFrame(() => requestAnimationFrame(leave)), UNSEEN_MS);
+  }
 
   function scheduleStudioRefine(): void {
     if (timer !== undefined) return;
@@ -184,6 +195,7 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
       }
       refining = device;
       repaint();
+      giveUpUnseen();
     };
     timer = setTimeout(next, REFINE_MS);
   }
@@ -212,7 +224,8 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
   function setScreens(
     made: DeviceBody,
     screen: DeviceScreen,
-    { params, slots }: TemplateFrame,
+    params: TemplateParams,
+    slots: readonly (PictureSize | null)[],
     held: readonly (Texture | null)[],
     pose: Pose,
   ): void {
@@ -373,7 +386,11 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
     /** Settles once a frame can be drawn whole; fails when it never can. */
     async whenReady(): Promise<void> {
       await ready;
-      if (failure) throw failure;
+      if (failure) {
+        throw new Error(`${rig.label} couldn’t be loaded. Check your connection and export again.`, {
+          cause: failure,
+        });
+      }
       // Asked for only with the first frame it would come too late for that one.
       studioFilmGrainTexture();
       await whenTexturesSettle();
@@ -390,6 +407,7 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
       sampling: Sampling,
     ): SlotPlacement[] {
       const made = body;
+      draws++;
       if (!made) return [];
       const { params, time, width, height } = frame;
       // A screen without a picture is plain; a number on it would look like one.
@@ -399,6 +417,10 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
         if (!rig.hasStatusBar || slot > 0) return picture;
         return screenWithStatusBar(bars, picture, size, rig.screenAspect, params, scale);
       });
+      // With a status bar it has the shape of the screen.
+      const sizes = pictures.map((picture, slot) =>
+        picture && picture !== given[slot] ? sizeOfSlotPicture(picture) : frame.slots[slot],
+      );
       const backdrop = typeof params.fadeBg === "string" && params.fadeBg ? params.fadeBg : null;
       const bodyColour = typeof params.bodyColor === "string" ? params.bodyColor : DEFAULT_BODY;
       if (pictures.length !== shown.length || pictures.some((picture, slot) => picture !== shown[slot])) {
@@ -417,14 +439,14 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
           printed?.printStudioEnvironment(renderer, backdrop) ??
           bodyEnvironmentFor(renderer, isNoir(backdrop));
         // Small print is looked at from near; books have too many pages for that.
-        const detail = printed && pictures.length <= 3 ? 2 : 1;
+        const pose = poseOf(params);
+        const detail = printed ? (pictures.length <= 3 ? 2 : 1) : closenessOf(rig, pose);
         const sharp = { width: pixels.width * detail, height: pixels.height * detail };
         const held = textures.sync(pictures, renderer, sharp);
         made.applyCardAspect?.(params, pictures[0] ? frame.slots[0] : null);
         made.paint(wornFinishKey(rig, bodyColour), bodyColour, Number(params.studioKeyLight) || 0);
-        const pose = poseOf(params);
         printed?.show(frame, pictures, held);
-        if (screen) setScreens(made, screen, frame, held, pose);
+        if (screen) setScreens(made, screen, params, sizes, held, pose);
         setPose(made, params, pose, frame);
         if (screen && made.cover) {
           renderFoldScreens(renderer, made, screen, made.cover, Boolean(held[1]), params);

@@ -1,4 +1,4 @@
-import { parseColorValue } from "@engine/world/colour";
+import { parseCssColor } from "@engine/world/colour";
 import type { TemplateParams } from "@engine/world/templates";
 import { type DeviceRig, mockupRigOf } from "./rigs";
 
@@ -6,7 +6,7 @@ type Channels = readonly [red: number, green: number, blue: number];
 
 /** The channels of a colour text, 0 to 1; null for a text that is none. */
 export function channelsOf(colour: unknown): Channels | null {
-  const value = typeof colour === "string" ? parseColorValue(colour) : null;
+  const value = typeof colour === "string" ? parseCssColor(colour) : null;
   return value === null
     ? null
     : ([(value >> 16) & 255, (value >> 8) & 255, value & 255].map((c) => c / 255) as never);

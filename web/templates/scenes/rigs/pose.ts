@@ -1,5 +1,6 @@
+import { clamp } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
-import { DEFAULT_STAND_HEIGHT_MM, mockupRigOf } from "./rigs";
+import { DEFAULT_STAND_HEIGHT_MM, type DeviceRig, mockupRigOf } from "./rigs";
 
 /** How a device stands before the camera at one moment; angles are degrees, lengths units of the scene. */
 export interface Pose {
@@ -50,4 +51,21 @@ export function poseOf(params: TemplateParams): Pose {
   for (const field of Object.keys(pose) as (keyof Pose)[]) pose[field] = read(field, pose[field]);
   pose.coverBright = read("coverBright", pose.screenBright);
   return pose;
+}
+
+const DEGREES = 180 / Math.PI;
+
+/** How far the camera stands from the middle of the scene, and from the device. */
+export function cameraDistances({ camDistance, camOrbit, posZ }: Pose): { distance: number; away: number } {
+  const orbit = clamp(camOrbit / DEGREES, -1.48, 1.48);
+  const distance = camDistance * (1 + 0.6 * (1 - Math.cos(orbit)));
+  return { distance, away: distance - Math.min(posZ, distance - 0.5) };
+}
+
+const CLOSEST = 4;
+
+/** How many times as high as its frame a device is, where only a part of it is seen: so much finer its pictures must be. */
+export function closenessOf({ fitHeight }: DeviceRig, pose: Pose): number {
+  const seen = 2 * cameraDistances(pose).away * Math.tan(pose.fov / 2 / DEGREES);
+  return clamp(fitHeight / seen, 1, CLOSEST);
 }

@@ -71,6 +71,12 @@ export interface PoseKeyframe {
   easeIn?: Partial<BezierEasing>;
 }
 
+/** Curves are read without exponents. */
+const writeHandle = (value: number) => {
+  if (!Number.isFinite(value)) return "0";
+  return String(value).includes("e") ? value.toFixed(9) : String(value);
+};
+
 const DOT_EASING = easeThrough(0.86, 0.14, 0.14, 0.86);
 
 /** The first templates stored whole poses, each with the curve that leads to it. */
@@ -79,14 +85,15 @@ function poseKeyframesToTracks(stored: readonly PoseKeyframe[], params: Template
   const curve = (dot: PoseKeyframe | undefined) => {
     if (!dot) return "";
     const { h1x, h1y, h2x, h2y } = { ...DOT_EASING, ...(params.easing as object), ...dot.easeIn };
-    return `cubicBezier(${[h1x, h1y, h2x, h2y].join()})`;
+    return `cubicBezier(${[h1x, h1y, h2x, h2y].map(writeHandle).join()})`;
   };
   const resting = poseOf(params) as unknown as Record<string, number>;
   return Object.fromEntries(
     FIELDS.filter((field) => dots.some(({ pose }) => pose[field] !== undefined)).map((field) => {
       const keys = dots.map(({ time, pose }, index) => ({
         time,
-        value: pose[field] ?? resting[field] ?? 0,
+        value:
+          pose[field] ?? (field === "coverBright" ? pose.screenBright : undefined) ?? resting[field] ?? 0,
         easing: curve(dots[index + 1]),
       }));
       const isMoving = keys.some(({ value }) => value !== keys[0].value);

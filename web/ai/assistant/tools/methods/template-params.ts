@@ -28,7 +28,9 @@ function readSetting(
       return { [key]: requireNumberArg(value, key, [control.min, control.max]) };
     case "options": {
       const choices = control.options(params).map((option) => option.value);
-      const choice = choices.find((known) => known.toLowerCase() === String(value).toLowerCase());
+      const choice = [...choices, ...(control.alsoTakes ?? [])].find(
+        (known) => known.toLowerCase() === String(value).toLowerCase(),
+      );
       if (choice === undefined) throw new Error(`"${key}" must be one of ${choices.join(", ")}`);
       return control.write ? { ...control.write(choice, params) } : { [key]: choice };
     }
@@ -37,6 +39,9 @@ function readSetting(
       return { [key]: value };
     case "color":
       if (key !== control.key) break;
+      return { [key]: colorToHex(velkParseColor(value)) };
+    case "fill":
+      if (key !== control.colorKey && key !== control.color2Key) break;
       return { [key]: colorToHex(velkParseColor(value)) };
     case "text":
       if (typeof value !== "string" || value.length > LONGEST_TEXT)
@@ -48,6 +53,25 @@ function readSetting(
   if (isOther || JSON.stringify(value).length > LARGEST_SETTING)
     throw new Error(`"${key}" can't be ${quoted(value)}`);
   return { [key]: value };
+}
+
+/** What the first control sets that takes the value: a finish has a list of its own, and a field for any colour. */
+function readWithAny(
+  controls: readonly ManifestParam[],
+  key: string,
+  value: unknown,
+  params: TemplateParams,
+): TemplateParams {
+  if (!controls.length) return readSetting(undefined, key, value, params);
+  const refused: unknown[] = [];
+  for (const control of controls) {
+    try {
+      return readSetting(control, key, value, params);
+    } catch (error) {
+      refused.push(error);
+    }
+  }
+  throw refused[0];
 }
 
 /**
@@ -63,17 +87,21 @@ export function readTemplateSettings(
   const params = { ...family.defaults, ...shown };
   const all = controls.flatMap((section) => section.controls);
   let changed: TemplateParams = {};
-  for (const [key, value] of Object.entries(given)) {
+  // From the top of the panel on: another device has other settings.
+  const placeOf = ([key]: [string, unknown]) => all.findIndex((one) => keysOf(one).includes(key));
+  for (const [key, value] of Object.entries(given).sort((a, b) => placeOf(a) - placeOf(b))) {
     // Without it the header stands as it does.
     if (key === "postHeader" && value === false) continue;
     const now: unknown = Object.hasOwn(params, key) ? params[key] : undefined;
     if (value === undefined || JSON.stringify(value) === JSON.stringify(now)) continue;
-    const control = all.find((one) => keysOf(one).includes(key));
-    if ((!control && now === undefined) || key.startsWith("__")) {
-      const known = all.flatMap(keysOf).join(", ");
-      throw new Error(`No setting ${quoted(key)} in this template. Settings: ${known}`);
+    const known = all.filter((one) => keysOf(one).includes(key));
+    if ((!known.length && now === undefined) || key.startsWith("__")) {
+      const names = all.flatMap(keysOf).join(", ");
+      throw new Error(`No setting ${quoted(key)} in this template. Settings: ${names}`);
     }
-    changed = { ...changed, ...readSetting(control, key, value, { ...params, ...changed }) };
+    const next = { ...params, ...changed };
+    const seen = known.filter((control) => control.when?.(next) ?? true);
+    changed = { ...changed, ...readWithAny(seen.length ? seen : known, key, value, next) };
   }
   return changed;
 }

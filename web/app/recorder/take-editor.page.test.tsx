@@ -1,0 +1,62 @@
+import type { RecorderSession } from "@recorder/session";
+import { createTakeEdits } from "@recorder/session/take-edits";
+import { createRecordingEdit, type RecordingEdit } from "@templates/families/recording/edit";
+import { show } from "@ui/kit/testing";
+import { createStore, unwrap } from "solid-js/store";
+import { afterEach, expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { TakeEditor } from "./take-editor";
+
+let shown: ReturnType<typeof show>;
+afterEach(() => shown.dispose());
+
+test("the end of a recording, its waiting and a password are taken away, and come back", async () => {
+  const at = (timeMs: number, cx: number) => ({ timeMs, cx, cy: 0.5 });
+  const edit = createRecordingEdit({
+    id: "recording-without-film",
+    name: "Recording",
+    width: 1600,
+    height: 900,
+    durationMs: 12_000,
+    hasAudio: false,
+    mimeType: "video/webm",
+    recordedAt: 0,
+    cursor: {
+      version: 2,
+      provider: "none",
+      assets: [],
+      samples: [at(0, 0.1), at(500, 0.2), at(1000, 0.3), at(9000, 0.3), at(9500, 0.5), at(12_000, 0.7)],
+    },
+  });
+  const [state, setState] = createStore<{ document: RecordingEdit; takes: object[]; busy: boolean }>({
+    document: edit,
+    takes: [{ id: edit.source.id, leadMs: 400 }],
+    busy: false,
+  });
+  const edits = createTakeEdits({
+    document: () => unwrap(state).document,
+    setDocument: (document) => setState({ document }),
+    isOpen: () => true,
+  });
+  const session = { state, edits } as unknown as RecorderSession;
+  shown = show(() => <TakeEditor session={session} />);
+
+  const now = () => unwrap(state).document;
+  (page.getByRole("slider", { name: "End" }).element() as HTMLElement).focus();
+  await userEvent.keyboard("{Shift>}{ArrowLeft}{/Shift}");
+  expect(now().trim.endMs).toBe(11_000);
+  // The countdown lies before the recording.
+  (page.getByRole("slider", { name: "Start" }).element() as HTMLElement).focus();
+  await userEvent.keyboard("{ArrowLeft}");
+  expect(now().trim.startMs).toBe(400);
+
+  await page.getByRole("button", { name: "Cut out waiting" }).click();
+  expect(now().cuts).toHaveLength(1);
+  await page.getByRole("button", { name: /^Put back/ }).click();
+  expect(now().cuts).toEqual([]);
+
+  await page.getByRole("button", { name: "Cover an area" }).click();
+  expect(now().redactions).toMatchObject([{ startMs: 0, endMs: 12_000 }]);
+  await page.getByRole("button", { name: "Undo" }).click();
+  expect(now().redactions).toEqual([]);
+});

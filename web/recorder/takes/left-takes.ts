@@ -1,0 +1,21 @@
+import { openTakeDirectory, readFile, takeFiles } from "./directory";
+import { deleteTake } from "./files";
+import { listTakes, type TakeRecord } from "./take-record";
+
+async function hasFilm({ id }: TakeRecord): Promise<boolean> {
+  const directory = await openTakeDirectory();
+  const film = await readFile(directory, takeFiles.raw(id, "webm"));
+  return !!(film ?? (await readFile(directory, takeFiles.chunk(id, 0))))?.size;
+}
+
+/** The recordings of these people that never reached a project, and still can. Removes what is left of others. */
+export async function takesLeftBehind(ownerIds: readonly string[]): Promise<TakeRecord[]> {
+  const left: TakeRecord[] = [];
+  for (const take of await listTakes()) {
+    if (take.active || !ownerIds.includes(take.ownerId)) continue;
+    if (take.delivered) await deleteTake(take.id).catch(() => {});
+    else if ((!take.complete || take.awaitingStudio || take.lacksCamera) && (await hasFilm(take)))
+      left.push(take);
+  }
+  return left;
+}
