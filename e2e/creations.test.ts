@@ -17,6 +17,8 @@ test("makes pictures and a film of one of them, each once, and has them on both 
       .first()
       .click();
     await page.getByLabel("Prompt", { exact: true }).fill("A fox in the snow");
+    await page.reload();
+    expect(await page.getByLabel("Prompt", { exact: true }).inputValue()).toBe("A fox in the snow");
     for (let count = 1; count < 4; count++) await button("More variants").click();
     // The service has the request, and nobody hears of it.
     await page.route(

@@ -20,10 +20,13 @@ test("makes pictures for the canvas from a prompt, and others from them", async 
     // Enter chooses a word of an input method.
     await prompt.dispatchEvent("keydown", { key: "Enter", isComposing: true });
     expect(await prompt.inputValue()).toBe("A lemon");
+    const asked = page.waitForRequest("**/v1/generate");
     await prompt.press("Enter");
+    await asked;
+    // It comes to its place in the page that is there by then.
+    await page.reload();
     const media = page.getByRole("region", { name: "Project media" });
     await media.getByText("A lemon", { exact: true }).waitFor();
-    await prompt.press("Escape");
 
     const tools = page.getByRole("toolbar", { name: "AI tools" });
     await person.keys("Control+a");

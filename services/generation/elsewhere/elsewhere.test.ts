@@ -41,6 +41,7 @@ async function upload(bytes: BodyInit, contentType: string) {
 
 it("has makers make pictures, films and speech, and tells why one refuses", async () => {
   const pictures = await make({ model: "nano-banana-pro", prompt: "A fox", aspectRatio: "4:3", count: 2 });
+  expect(pictures.made_by).toBe("nano-banana-pro");
   expect(pictures.outputs).toMatchObject([
     { width: 1152, height: 864 },
     { width: 1152, height: 864 },

@@ -2,7 +2,7 @@ import sharp from "sharp";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { listen } from "./listen";
 import { type Diary, makeFilm, makePictures, speakText } from "./make";
-import { type RemoteMaker, readMaker } from "./maker";
+import { describeMakers, nameOf, type RemoteMaker, readMaker } from "./maker";
 import { type StandIn, startStandIn } from "./stand-in-maker";
 
 let server: StandIn;
@@ -35,6 +35,12 @@ test("makes several pictures by the maker's own name for the model, in its neare
   const [first, second] = server.asked.slice(-2);
   expect(first!.fields.model).toBe("flux.2-dev");
   expect(first!.idempotencyKey).not.toBe(second!.idempotencyKey);
+});
+
+test("offers only the models that the maker has, and has one of them do what tools do", () => {
+  const others = { films: null, speech: null, listening: null };
+  expect(describeMakers({ pictures: maker, ...others }).pictures).toEqual({ models: ["flux-2-turbo"] });
+  expect(nameOf(maker, "relight")).toBe("flux.2-dev");
 });
 
 test("sends references along, and fetches a result that lies elsewhere", async () => {

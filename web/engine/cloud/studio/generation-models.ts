@@ -12,7 +12,7 @@ function asMade(model: GenerationModel): GenerationModel {
   if (model.mode === "image") return made;
   // Their form knows a first frame, and nothing of the sound.
   const { references, maxReferences, referenceDurations, endFrame, ...film } = made;
-  return { ...film, audio: "none" };
+  return { ...film, audio: "none", description: "A film of what you write, or of its first picture." };
 }
 
 const models = createRoot(() => createMemo(() => GENERATION_MODELS.map(asMade)));
