@@ -54,7 +54,7 @@ export function readFrame(world: EditorWorld, key: string): FrameSource | null {
   const [root, ...rows] = copySubtree(world, entity).rows;
   const withFiles = (_key: string, value: unknown) => {
     const asset = typeof value === "string" ? world.assets.get(value) : undefined;
-    return asset ? [value, asset.hash, asset.lastModified, asset.velkGap] : value;
+    return asset ? [asset.hash, asset.lastModified, asset.velkGap].join() : value;
   };
   // It stays the same wherever it is moved on the canvas.
   const { ItemIndex: _place, Position: _position, ...look } = root;
