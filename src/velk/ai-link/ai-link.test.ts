@@ -1,3 +1,4 @@
+import { once } from "node:events";
 import {
   chmodSync,
   existsSync,
@@ -9,6 +10,7 @@ import {
   symlinkSync,
   writeFileSync,
 } from "node:fs";
+import { get } from "node:http";
 import { tmpdir } from "node:os";
 import { dirname, join, resolve } from "node:path";
 import type { AiLinkCall, AiLinkInstallAnswer, AiLinkSetupInfo } from "@contracts/ai-link";
@@ -108,6 +110,9 @@ it("lets nobody in but who may read the link file", async () => {
   expect(await post("{}", { authorization: "Bearer guess" })).toEqual([401, { error: "Bad token" }]);
   expect(await post("{}", { origin: "null" })).toMatchObject([403, {}]);
   expect((await fetch(`${url}/status`, { headers: { origin: url } })).status).toBe(403);
+  // A web page whose name is led to this machine.
+  const asPage = get(`${url}/status`, { headers: { host: "evil.example" } });
+  expect((await once(asPage, "response"))[0].statusCode).toBe(403);
   expect((await fetch(`${url}/status?now`)).status).toBe(404);
   for (const text of ["{", "null", "7"]) expect(await post(text)).toMatchObject([400, {}]);
   await expect(post(" ".repeat(8 * 1024 * 1024 + 1))).rejects.toThrow("fetch failed");

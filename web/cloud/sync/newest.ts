@@ -13,12 +13,17 @@ const PATIENCE_MS = 6000;
 export async function fetchNewestCopy(projectId: string): Promise<void> {
   const userId = currentUser()?.id;
   const { userId: ownerId, syncedVersion = 0 } = (await getSyncState(projectId)) ?? {};
-  if (!userId || ownerId !== userId || syncedVersion === 0) return;
+  if (!userId || ownerId !== userId) return;
   await whenLetGo(projectId);
   // A tab that shows the project keeps the copy up to date by itself.
   await navigator.locks.request(projectTabLock(projectId), { ifAvailable: true }, async (lock) => {
     if (!lock) return;
-    const found = await adoptCloudVersion(copiesOfProject(projectId, userId, { patienceMs: PATIENCE_MS }));
+    const copies = copiesOfProject(projectId, userId, { patienceMs: PATIENCE_MS });
+    const found = await adoptCloudVersion(copies).catch((error) => {
+      // It has never left this device, as far as this knows.
+      if (syncedVersion === 0) return null;
+      throw error;
+    });
     if (found) tellMerge(found.news);
   });
 }

@@ -9,10 +9,10 @@ import {
   isVectorPathLayer,
 } from "@engine/edit/kinds";
 import { type EditorWorld, PaintKind, parentOf } from "@engine/world/core";
-import { placementsFor } from "@templates/programs";
+import { isTemplateCutOut, placementsFor } from "@templates/programs";
 import { isTypeReel } from "@templates/reels/resize";
 import { servesStaff } from "@templates/registry/offers";
-import { firstOf, onDemand, useWorld } from "@ui/controls";
+import { firstOf, onDemand, useDocumentValue, useWorld } from "@ui/controls";
 import { type ParentProps, Show } from "solid-js";
 import { TemplatesMissingNotice } from "../templates/missing-notice";
 import { coveredTemplate } from "../templates/slots/picked-slots";
@@ -60,6 +60,16 @@ const isFreeTemplateLayer = ({ nodes }: Inspected, world: EditorWorld): boolean 
 const UnlessCovered = (props: ParentProps<{ layer: number }>) => {
   const { Key } = useWorld().components;
   return <Show when={coveredTemplate() !== Key[props.layer]}>{props.children}</Show>;
+};
+
+/** A frame throws a shadow of its own shape where its template leaves nothing around what it shows. */
+const ShadowsOfCutOut = (props: { selection: ReadonlySet<number> }) => {
+  const isCutOut = useDocumentValue((world) => isTemplateCutOut(world, firstOf(props.selection)));
+  return (
+    <Show when={isCutOut()}>
+      <ShadowsSection selection={props.selection} />
+    </Show>
+  );
 };
 
 const hasVideoFill = (world: EditorWorld, eid: number): boolean => {
@@ -111,6 +121,17 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     ),
   },
   { modes: ["template"], show: ({ nodes }) => <TemplateInspector host={firstOf(nodes)} /> },
+  {
+    // Digits set how visible a frame is, too.
+    modes: ["template"],
+    when: (inspected, world) => !isFreeTemplateLayer(inspected, world),
+    show: ({ nodes }) => (
+      <UnlessCovered layer={firstOf(nodes)}>
+        <AppearanceSection selection={nodes} />
+        <ShadowsOfCutOut selection={nodes} />
+      </UnlessCovered>
+    ),
+  },
   {
     modes: ["template"],
     when: ({ nodes }, world) => soundingSurfaceOf(world, firstOf(nodes)) !== null,

@@ -2,6 +2,7 @@ import { type EditorWorld, hasComponent } from "@engine/world/core";
 import { type TemplateParams, templates } from "@engine/world/templates";
 import { arrivedTemplates } from "@templates/catalogue/arrivals";
 import { fitParams } from "@templates/catalogue/fit";
+import { presentationCarousels } from "@templates/presentation/social-carousel";
 import { editTemplate, loadedFamily, shownParams, shownTemplate, withKeyframes } from "@templates/programs";
 import { FAMILIES } from "@templates/registry/families";
 import { useDocumentValue, useWorld } from "@ui/controls";
@@ -26,9 +27,13 @@ export function useEditedTemplate(host: number) {
     );
     if (arrived && contents()) return fitParams(family()!, contents()!, arrived.params);
     const key = (world.components.Key[host] ?? "").replace(/^velk:/, "");
-    const fromKey = presets.filter(({ slug }) => key === slug || key.startsWith(`${slug}-`));
-    // A template that took the place of another one kept that one's key.
-    const preset = presets.find(isItself) ?? fromKey.sort((a, b) => b.slug.length - a.slug.length)[0];
+    const carousels = family()?.id === "carousel01" ? presentationCarousels() : [];
+    const known = [...presets, ...carousels];
+    const fromKey = known
+      .filter(({ slug }) => key === slug || key.startsWith(`${slug}-`))
+      .sort((a, b) => b.slug.length - a.slug.length);
+    // A template that took the place of another one kept that one's key. Two may have one name.
+    const preset = fromKey.find(isItself) ?? known.find(isItself) ?? fromKey[0];
     return { ...family()?.defaults, ...preset?.params };
   });
   /** The layer that the template draws into: keyframes of its settings stand there. */

@@ -120,17 +120,18 @@ function ResetRow(props: { edited: EditedTemplate }) {
   const unnamed = createMemo(() =>
     missingSettings(props.edited.contents()?.controls ?? [], props.edited.base()),
   );
+  /** Most templates come without keyframes. */
+  const wanted = () => ({ paramTracks: undefined, ...props.edited.base() });
   const isChanged = () => {
-    const { base, params } = props.edited;
-    const now = params();
+    const now = props.edited.params();
     return (
-      Object.entries(base()).some(([key, value]) => !isSameJson(now[key], value)) ||
+      Object.entries(wanted()).some(([key, value]) => !isSameJson(now[key], value)) ||
       [...unnamed()].some(([key, value]) => now[key] !== undefined && !isSameJson(now[key], value))
     );
   };
   const reset = () => {
     const without = Object.fromEntries([...unnamed().keys()].map((key) => [key, undefined]));
-    props.edited.applyTemplateParams({ ...without, ...props.edited.base() }, "Reset all values");
+    props.edited.applyTemplateParams({ ...without, ...wanted() }, "Reset all values");
   };
   return (
     <div class="border-t py-3 pr-2 pl-3">

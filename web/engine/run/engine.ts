@@ -40,6 +40,7 @@ import {
 import { createSignal } from "solid-js";
 import { matchBackingStore } from "./backing-store";
 import { createFrameScope } from "./frame-scope";
+import { releaseWhileHidden } from "./hidden";
 import { createKeptPicture } from "./kept-picture";
 import { settleLayers } from "./layer-pass";
 
@@ -78,6 +79,7 @@ export function createEngine(projectId: string): EditorEngine {
   const camera = createCameraController(world);
   const commands = engineServices.createCommandLayer(world, camera);
   const idle = createIdleThrottle(world);
+  const endHiding = releaseWhileHidden(world);
   const scope = createFrameScope(world);
   const kept = createKeptPicture(world);
   const [initialized, setInitialized] = createSignal(false);
@@ -264,6 +266,7 @@ export function createEngine(projectId: string): EditorEngine {
     if (disposed) return;
     stop();
     disposed = true;
+    endHiding();
     releaseCanvasInput(world);
     removeOverlay?.();
     // Templates hold films, and copies of the frames that they show.

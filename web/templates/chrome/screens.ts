@@ -72,8 +72,9 @@ function pictureKeysOf(params: TemplateParams): readonly string[] {
   return isSeen ? [AVATAR_KEYS.assetKey, ...pictures] : pictures;
 }
 
-/** Whether a story or post stands out by its shape: on a phone, or with round corners. */
+/** Whether what is shown stands out by its shape: a phone seen from the front, a story or post on one or with round corners. */
 export function hasOwnOutline(params: TemplateParams): boolean {
+  if (params.device === "phoneflat") return true;
   const isStory = params.device === "story";
   if (!isStory && params.device !== "post") return false;
   return hasFlatPhone(params) || (isStory && Number(params.cardCorner) > 0);

@@ -1,6 +1,7 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { mockupHeightForWidth } from "../chrome/screen-height";
 import { carousel01 } from "../families/carousel01/family";
+import type { TemplatePreset } from "../registry/family";
 import {
   cardBaseParams,
   cardName,
@@ -15,6 +16,7 @@ import {
   presentationLoopSeconds,
   type SocialLayout,
   type SocialOptions,
+  VELK_PRESENTATION_LAYOUTS,
 } from "./social-layouts";
 
 /** A card of a carousel, in a frame of its own. */
@@ -60,3 +62,11 @@ export function carouselOf(
   });
   return { params: carouselParams(layout), fps: motion === "linear" ? 60 : null, cards };
 }
+
+/** The carousels among the layouts, as presets of theirs. */
+export const presentationCarousels = (): Pick<TemplatePreset, "slug" | "name" | "params">[] =>
+  VELK_PRESENTATION_LAYOUTS.filter(({ motion }) => motion).map((layout) => ({
+    slug: layout.slug,
+    name: layout.name,
+    params: carouselOf(layout, {}).params,
+  }));

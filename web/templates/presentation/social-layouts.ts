@@ -187,7 +187,7 @@ export const STORY_LAYOUTS: readonly SocialLayout[] = [
   ),
 ];
 
-const VELK_PRESENTATION_LAYOUTS = [...POST_LAYOUTS, ...STORY_LAYOUTS];
+export const VELK_PRESENTATION_LAYOUTS = [...POST_LAYOUTS, ...STORY_LAYOUTS];
 const bySlug = new Map(VELK_PRESENTATION_LAYOUTS.map((layout) => [layout.slug, layout]));
 
 export const presentationTemplateOf = (slug: string): SocialLayout | undefined => bySlug.get(slug);

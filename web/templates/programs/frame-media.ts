@@ -1,4 +1,5 @@
 import { registerFramePicture, unregisterFramePicture } from "@engine/live";
+import { assetsRevision, mediaRevision } from "@engine/media/source";
 import { draftStep, quantizeFrame, sourceParity } from "@engine/render/loop";
 import { coveredBox, isSceneStatic, OfflineScene } from "@engine/render/offline";
 import { type EditorWorld, notePictureChange } from "@engine/world/core";
@@ -87,6 +88,9 @@ export function createFrameMirrorSampler(world: EditorWorld, key: string): SlotM
   let unwatch = () => {};
   let renewal = { at: 0, took: 0 };
   let version = 0;
+  /** Files come and change without any edit. */
+  const filesNow = () => assetsRevision(world) + mediaRevision(world);
+  let files = filesNow();
   const noteDrawn = () => {
     version++;
     notePictureChange();
@@ -150,6 +154,9 @@ export function createFrameMirrorSampler(world: EditorWorld, key: string): SlotM
   return {
     seek(to) {
       seconds = to;
+      const now = filesNow();
+      if (now !== files) changed();
+      files = now;
       const done = update();
       return world.mode === "realtime" ? null : done;
     },

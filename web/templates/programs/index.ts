@@ -10,6 +10,7 @@ import { showClips } from "./clips";
 import { describeCopied, showCopies, writeDescribed } from "./copies";
 import { saveTemplateParams, setTemplateDuration } from "./edit";
 import { takeOverLeftSettings } from "./left";
+import { followFile } from "./replaced-files";
 import { countFailedTemplatesUnder, shownTemplate, showTemplates } from "./run";
 import { finishSaving, resumeSaving } from "./save";
 import { isWholeFrame } from "./settings";
@@ -65,7 +66,7 @@ export {
 } from "./shots";
 export { holdPart, type ShownCard, shownCards, templateCardsOf } from "./shown-cards";
 export { listTemplateMounts, restoreTemplateSurface } from "./surfaces";
-export { DEFAULT_TEMPLATE_SIZE } from "./surroundings";
+export { DEFAULT_TEMPLATE_SIZE, isTemplateCutOut } from "./surroundings";
 export { checkTemplateUpdate, updateTemplate } from "./updates";
 
 // What lies on a template layer is picked by itself.
@@ -81,6 +82,7 @@ provide(templates, {
   missingIn: countFailedTemplatesUnder,
   setDuration: setTemplateDuration,
   backgroundOf: resolveScreenrecBackground,
+  followFile,
   takesBackgrounds: (world, layer) =>
     FAMILIES.get(shownTemplate(world, layer)?.template ?? "")?.backgroundOf !== undefined,
   split: splitScreenVideo,

@@ -5,6 +5,7 @@ import type { PictureSize } from "../draw/cards";
 import { FAMILIES } from "../registry/families";
 import type { TemplateFamily } from "../registry/family";
 import { readSlotTrims, visibleSlotImages } from "../slots/edits";
+import { editedSizes } from "../slots/pictures";
 import { isSampleCardPath } from "../slots/sample-cards";
 import { trimmedVideoDuration } from "../slots/timing";
 import type { TemplateSettings } from "./text";
@@ -45,7 +46,7 @@ export const withoutBackground = (
   params: TemplateParams,
 ): TemplateParams => (backgroundOf?.(params) ? { ...params, background: "none" } : params);
 
-/** The size of the picture that a template shows first; null where there is none. */
+/** The size of the picture that a template shows first, as it is turned and cropped; null where there is none. */
 export function firstPictureSize(
   world: EditorWorld,
   { template, images, params }: Pick<TemplateSettings, "template" | "images" | "params">,
@@ -56,5 +57,7 @@ export function firstPictureSize(
   const frame = key === null ? null : findEntityByKey(world, key);
   const { width = 0, height = 0 } =
     frame === null ? (world.assets.get(image) ?? {}) : getEntityPixelSize(world, frame);
-  return width > 0 && height > 0 ? { width, height } : null;
+  if (!(width > 0 && height > 0)) return null;
+  const { slotShape } = FAMILIES.get(template) ?? {};
+  return editedSizes([{ width, height }], params, (slot) => slotShape?.(params, slot))[0];
 }

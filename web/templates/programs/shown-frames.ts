@@ -52,9 +52,17 @@ export function readFrame(world: EditorWorld, key: string): FrameSource | null {
   if (entity === null) return null;
   const shown = framesUsedByMounts(world, liveSubtree(world, entity));
   const [root, ...rows] = copySubtree(world, entity).rows;
+  const withFiles = (_key: string, value: unknown) => {
+    const asset = typeof value === "string" ? world.assets.get(value) : undefined;
+    return asset ? [asset.hash, asset.lastModified, asset.velkGap].join() : value;
+  };
   // It stays the same wherever it is moved on the canvas.
   const { ItemIndex: _place, Position: _position, ...look } = root;
-  return { entity, content: JSON.stringify([look, rows, [...shown]]), keys: [key, ...shown.keys()] };
+  return {
+    entity,
+    content: JSON.stringify([look, rows, [...shown]], withFiles),
+    keys: [key, ...shown.keys()],
+  };
 }
 
 const watchers = new Map<string, Set<() => void>>();

@@ -8,6 +8,7 @@ import { type EditorWorld, notePictureChange } from "@engine/world/core";
  */
 
 interface Photo {
+  asset: AssetRecord;
   users: number;
   bitmap: ImageBitmap | null;
   /** The longer side that was asked for last. */
@@ -55,7 +56,10 @@ async function decode(asset: AssetRecord, photo: Photo, side: number): Promise<v
 export function openShownPhoto(world: EditorWorld, asset: AssetRecord) {
   let photos = photosOf.get(world);
   if (!photos) photosOf.set(world, (photos = new Map()));
-  const known = photos.get(asset.id) ?? { users: 0, bitmap: null, side: 0, hasFailed: false };
+  const opened = photos.get(asset.id);
+  // Another record stands for another file.
+  const known =
+    opened?.asset === asset ? opened : { asset, users: 0, bitmap: null, side: 0, hasFailed: false };
   photos.set(asset.id, known);
   known.users++;
   let isClosed = false;

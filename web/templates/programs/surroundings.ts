@@ -16,7 +16,7 @@ import { followSound } from "./film-sound";
 import { placeKeyframes, removeKeyframes, writeParamTracksToEntities } from "./keyed-params";
 import { firstPictureSize } from "./media-params";
 import { layOutClips } from "./placed-clips";
-import { isWholeFrame, loadedFamily } from "./settings";
+import { currentTemplate, isWholeFrame, loadedFamily } from "./settings";
 import { getTemplateDrawingSurface, hostKind } from "./surfaces";
 import type { TemplateSettings } from "./text";
 
@@ -75,11 +75,22 @@ const itselfBefore = (after: Described, before: Described | null): Described | n
 /** By how much a height may differ from the one that a template needs: layers lie on whole pixels. */
 const ROUNDING = 1.5;
 
-/** What is as high as its template needs stays so: a frame from its top on, a layer around its middle. */
-function fitHeight(world: EditorWorld, host: number, after: Described, before: Described | null): void {
+/** Whether a template is as high as it needs. */
+export function isAsHighAsNeeded(world: EditorWorld, host: number, template: Described): boolean {
   const { width, height } = getEntityPixelSize(world, host);
-  const former = before && neededHeight(world, before, width);
-  const isFitted = former !== null && Math.abs(height - former) <= ROUNDING;
+  const needed = neededHeight(world, template, width);
+  return needed !== null && Math.abs(height - needed) <= ROUNDING;
+}
+
+/** What is as high as its template needs stays so: a frame from its top on, a layer around its middle. */
+export function fitHeight(
+  world: EditorWorld,
+  host: number,
+  after: Described,
+  before: Described | null,
+  isFitted = before !== null && isAsHighAsNeeded(world, host, before),
+): void {
+  const { width, height } = getEntityPixelSize(world, host);
   const isOther = itselfBefore(after, before) === null;
   const next = neededHeight(world, after, width);
   if (!isFitted && !(isOther && next)) return;
@@ -110,6 +121,12 @@ export function showChosen(
 }
 
 export const BLACK: BackgroundSpec = { kind: "color", color: "#000000" };
+
+/** Whether what a template shows has a shape of its own. */
+export function isTemplateCutOut(world: EditorWorld, host: number): boolean {
+  const template = currentTemplate(world, host);
+  return (template && FAMILIES.get(template.template)?.isCutOut?.(template.params)) ?? false;
+}
 
 /** What a template wants to lie behind it; null for nothing. A frame without any wish is black. */
 export function wantedBackground(

@@ -323,7 +323,18 @@ export const shadowSliderParam = (format: SliderControl["format"]): SliderContro
 
 const numberIn = (params: TemplateParams, key: string) =>
   Number.isFinite(params[key]) ? Number(params[key]) : 0;
-export const clampPathSeconds = (seconds: number) => Math.min(60, Math.max(1, seconds));
+const clampPathSeconds = (seconds: number) => Math.min(60, Math.max(1, seconds));
+
+/** How long a camera's path would be without limits: on the way back, what they took from it is still there. */
+const pathSecondsOf = (params: TemplateParams): number => {
+  const [shown, whole] = [numberIn(params, "duration"), numberIn(params, "pathSeconds")];
+  return clampPathSeconds(whole) === shown ? whole : shown;
+};
+/** The settings of a path that becomes longer or shorter. */
+export function changedPath(params: TemplateParams, change: (seconds: number) => number): TemplateParams {
+  const pathSeconds = change(pathSecondsOf(params));
+  return { duration: clampPathSeconds(pathSeconds), pathSeconds };
+}
 
 /** The rest of a camera at each of its stops: a longer one makes the whole path longer, not the moves faster. */
 export const restAtStops = (
@@ -333,6 +344,6 @@ export const restAtStops = (
   ...control,
   write(rest, params) {
     const added = movesOf(params) * (rest - numberIn(params, control.key));
-    return { [control.key]: rest, duration: clampPathSeconds(numberIn(params, "duration") + added) };
+    return { [control.key]: rest, ...changedPath(params, (seconds) => seconds + added) };
   },
 });

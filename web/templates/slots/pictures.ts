@@ -2,6 +2,7 @@ import { type SlotCrop, type SourceRect, slotCropRect } from "@engine/render/pai
 import type { TemplateParams } from "@engine/world/templates";
 import type { PictureSize } from "../draw/cards";
 import { type Drawable, sourceNaturalSize } from "../draw/picture";
+import { createMulberry32 } from "../draw/random";
 import {
   lockSlotCropAspect,
   readSlotCrops,
@@ -189,6 +190,8 @@ export function editedSizes(
 
 const lookChangesPixels = ({ gap: _gap, ...look }: SlotLook) => Object.keys(look).length > 0;
 
+/** Each halves how often a picture must be laid on itself: 256 times for these. */
+const SOLID_PASSES = 8;
 const GRAIN_SIDE = 128;
 let grainTexture: OffscreenCanvas | null = null;
 
@@ -197,8 +200,10 @@ function grainOf(): OffscreenCanvas {
   grainTexture = new OffscreenCanvas(GRAIN_SIDE, GRAIN_SIDE);
   const context = grainTexture.getContext("2d")!;
   const image = context.createImageData(GRAIN_SIDE, GRAIN_SIDE);
+  // The same in films and on every device.
+  const random = createMulberry32(GRAIN_SIDE);
   for (let at = 0; at < image.data.length; at += 4) {
-    image.data.fill(Math.round(128 + (Math.random() - 0.5) * 255), at, at + 3);
+    image.data.fill(Math.round(128 + (random() - 0.5) * 255), at, at + 3);
     image.data[at + 3] = 255;
   }
   context.putImageData(image, 0, 0);
@@ -228,6 +233,10 @@ function showLook(
     drawTurned();
     if (grain) {
       context.filter = "none";
+      // Noise would fill what can be seen through: laid on itself, a picture becomes solid and keeps its colours.
+      if (isStill(source)) {
+        for (let pass = 0; pass < SOLID_PASSES; pass++) context.drawImage(context.canvas, 0, 0);
+      }
       const pattern = context.createPattern(grainOf(), "repeat")!;
       const scale = Math.max(1, Math.round(Math.max(width, height) / 1000));
       pattern.setTransform(new DOMMatrix().scale(scale));

@@ -118,6 +118,11 @@ export function NumberField(props: NumberFieldProps) {
   };
 
   const onInput: JSX.EventHandler<HTMLInputElement, InputEvent> = (event) => {
+    // An undo of typing elsewhere reaches all fields of the page.
+    if (event.inputType?.startsWith("history") && document.activeElement !== event.currentTarget) {
+      event.currentTarget.value = typed() ?? shown();
+      return;
+    }
     cancelled = false;
     ahead = null;
     if (typed() === null) typing.end();
@@ -223,6 +228,7 @@ export function NumberField(props: NumberFieldProps) {
           if (typeof rest.ref === "function") rest.ref(element);
         }}
         data-slot="text-field-input"
+        data-typed={typed() === null ? undefined : ""}
         value={typed() ?? shown()}
         class={cn(
           "h-full w-full min-w-0 text-ellipsis bg-transparent px-2 font-figures text-xs outline-none placeholder:text-muted-foreground",

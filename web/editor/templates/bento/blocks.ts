@@ -1,13 +1,13 @@
 import { SECONDARY_BUTTON } from "@engine/canvas/gestures";
 import { setTimelinePlayhead, timelinePlayhead } from "@engine/clips";
 import { layerLocalFrame } from "@engine/world/animation";
-import type { EditorWorld } from "@engine/world/core";
+import { type EditorWorld, hasComponent } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { addBentoBlockAt } from "@templates/families/bento01/edits";
 import { readBento } from "@templates/families/bento01/family";
 import { keepPictures } from "@templates/families/bento01/pictures";
 import type { BentoParams, BentoPlace } from "@templates/families/bento01/state";
-import { bentoLayoutStartTime } from "@templates/families/bento01/timing";
+import { bentoCycleSeconds, bentoLayoutStartTime } from "@templates/families/bento01/timing";
 import { editTemplate, shownTemplate } from "@templates/programs";
 import { visibleImageSlotIndices } from "@templates/slots/edits";
 import { isSampleCardPath } from "@templates/slots/sample-cards";
@@ -124,13 +124,21 @@ export function pickedBlocks(key: string, shown: Shown, layout?: number): string
     });
 }
 
-/** Moves the playhead to where a layout comes to rest. */
+/** Moves the playhead to where a layout comes to rest: the first time within the clip that it does. */
 export function seekToLayout(world: EditorWorld, host: number, layout: number): void {
   const layer = templates.getTemplateDrawingSurface(world, host);
   const shown = shownTemplate(world, host);
   if (layer === null || !shown) return;
-  const seconds = bentoLayoutStartTime(readBento(shown.params), layout);
-  const frame = Math.ceil(seconds * world.frameRate - 1e-6);
+  const state = readBento(shown.params);
+  const from = hasComponent(world, layer, world.components.Trim)
+    ? (world.components.Trim.start[layer] ?? 0)
+    : 0;
+  const inFrames = (seconds: number) => Math.ceil(seconds * world.frameRate - 1e-6);
+  const start = bentoLayoutStartTime(state, layout);
+  const cycle = bentoCycleSeconds(state);
+  let rounds = 0;
+  while (inFrames(start + rounds * cycle) < from) rounds++;
+  const frame = inFrames(start + rounds * cycle);
   const rate = world.components.PlaybackRate[layer] || 1;
   const distance = (frame - layerLocalFrame(world, layer)) / rate;
   setTimelinePlayhead(world, timelinePlayhead(world) + Math.round(distance));

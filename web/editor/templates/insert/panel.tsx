@@ -24,13 +24,17 @@ import {
   TemplateFolderRow,
 } from "./folders";
 
-/** The template of the one selected layer. */
-function selectedTemplate(world: EditorWorld): number | null {
-  const [layer, ...others] = selectedLayers(world);
-  if (layer === undefined || others.length) return null;
+/** The template of a selected layer. */
+function templateOf(world: EditorWorld, layer: number): number | null {
   const around = [layer, ...ancestorsOf(world, layer)].find((eid) => isTemplateMount(world, eid));
   // A dock's frame is selected for the dock that brought it.
   return around ?? stackingOrderOf(world, layer).find((eid) => templates.isOwnClip(world, eid)) ?? null;
+}
+
+/** The templates that are selected, as long as nothing else is. */
+function selectedTemplates(world: EditorWorld): number[] {
+  const hosts = selectedLayers(world).map((layer) => templateOf(world, layer));
+  return hosts.every((host) => host !== null) ? [...new Set(hosts)] : [];
 }
 
 /** All templates. A press places one, or makes it of the selected one, which keeps its pictures. */
@@ -58,11 +62,16 @@ export function TemplateInsertPanel() {
     if (busy() !== null) return;
     const { world } = engine;
     settleEdits(world);
-    const host = selectedTemplate(world);
+    const hosts = selectedTemplates(world);
     setBusy(entry.key);
     try {
-      if (host === null || entry.frame) await placeTemplate(world, entry);
-      else await replaceTemplate(world, host, entry.family, await loadPreset(entry));
+      if (!hosts.length || entry.frame) await placeTemplate(world, entry);
+      else {
+        const preset = await loadPreset(entry);
+        const before = world.history.newestSerial;
+        for (const host of hosts) await replaceTemplate(world, host, entry.family, preset);
+        if (hosts.length > 1) world.history.velkFoldSince(before);
+      }
     } catch (error) {
       notices.error("Couldn’t place the template", notices.explain(error));
     } finally {
@@ -83,8 +92,9 @@ export function TemplateInsertPanel() {
 
   // The panel may stand before the project is read in.
   const replaced = useLiveValue((world) => {
-    const host = selectedTemplate(world);
-    return host === null ? null : entityDisplayName(world, host);
+    const [host, ...others] = selectedTemplates(world);
+    if (host === undefined) return null;
+    return others.length ? `${others.length + 1} templates` : `“${entityDisplayName(world, host)}”`;
   }, null);
   const Cards = (props: { entries: readonly CatalogueEntry[] }) => {
     const { limit, endRef } = createGrowingLimit(() => props.entries.length);
@@ -106,7 +116,7 @@ export function TemplateInsertPanel() {
         <Show when={replaced()}>
           {(name) => (
             <p class="sticky bottom-0 border-t bg-background px-3 py-2 text-muted-foreground text-pretty text-xs">
-              Click a template to replace “{name()}”, or drag it onto the canvas to add it.
+              Click a template to replace {name()}, or drag it onto the canvas to add it.
             </p>
           )}
         </Show>

@@ -8,6 +8,7 @@ import { createPreferenceList, pageSettings } from "@engine/settings";
 import { deleteEntity, type EditorWorld, hasComponent } from "@engine/world/core";
 import { type EntityRow, instantiateEntityRows } from "@engine/world/rows";
 import type { TemplateParams } from "@engine/world/templates";
+import { readParamTracks } from "@templates/draw/tracks";
 import { DESIGN_SIDE } from "@templates/families/recording/layout";
 import { screenrecShadows } from "@templates/families/recording/shadows";
 import { editTemplate, shownTemplate } from "@templates/programs";
@@ -187,9 +188,13 @@ export async function applyRecordingLook(
   const isWhole = ({ records }: RecordingLook["fills"][number]) =>
     !records.some(({ AssetId }) => lost.has(String(AssetId)));
   world.history.transaction("Apply preset", () => {
-    editTemplate(world, frame, "Apply preset", ({ params }) => ({
-      params: { ...params, ...lookToParams(look, sizeOf(world, frame)), background: "none" },
-    }));
+    editTemplate(world, frame, "Apply preset", ({ params }) => {
+      const given = lookToParams(look, sizeOf(world, frame));
+      // Keyframes of what it sets would still show the old look.
+      const left = Object.entries(readParamTracks(params)).filter(([key]) => !(key in given));
+      const paramTracks = left.length ? Object.fromEntries(left) : undefined;
+      return { params: { ...params, ...given, paramTracks, background: "none" } };
+    });
     const shown = fills.filter(isWhole);
     // Without any of its own, what lies there already is better than nothing.
     if (fills.length && !shown.length) return;

@@ -1,5 +1,6 @@
 import { CropGestures, MediaFillView } from "@editor/media-fill";
 import { assetsRevision } from "@engine/media/source";
+import { runCommand } from "@engine/world/commands";
 import { LabelledRow, SegmentedToggle, useWorld } from "@ui/controls";
 import { Button, CloseButton, Dialog, DialogContent, DialogTitle, TooltipIconButton } from "@ui/kit";
 import { createSignal, onCleanup, Show } from "solid-js";
@@ -144,6 +145,12 @@ const ARROWS: Record<string, { x?: number; y?: number } | undefined> = {
 const SHARE = 0.92;
 const PLAYER_PX = 64;
 
+/** The command of the keys that take something back, or do it again. */
+function undoOn({ key, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): "undo" | "redo" | undefined {
+  if (altKey || !(ctrlKey || metaKey) || !/^[zy]$/i.test(key)) return undefined;
+  return shiftKey || /y/i.test(key) ? "redo" : "undo";
+}
+
 /** The same picture as large as the window allows, with its settings beside it. */
 function LargeView(props: { editing: SlotEditing; onClose: () => void }) {
   const { asset, shape, frame, sides, write } = props.editing;
@@ -152,6 +159,19 @@ function LargeView(props: { editing: SlotEditing; onClose: () => void }) {
   window.addEventListener("resize", follow);
   onCleanup(() => window.removeEventListener("resize", follow));
   const height = () => Math.round(room() * SHARE);
+  const world = useWorld();
+  const onKeyDown = (event: KeyboardEvent & { currentTarget: HTMLElement }) => {
+    const field = (event.target as Element).closest("input");
+    // A dialog gives the focus back to the field that let go of it.
+    if (event.key === "Enter" && field) event.currentTarget.focus({ preventScroll: true });
+    const command = field?.hasAttribute("data-typed") ? undefined : undoOn(event);
+    if (command) {
+      // The browser would take back what was typed into fields, also in those behind the view.
+      event.preventDefault();
+      event.stopPropagation();
+      runCommand(world, command);
+    } else nudge(event);
+  };
   const nudge = (event: KeyboardEvent) => {
     const step = ARROWS[event.key];
     const crop = frame();
@@ -169,7 +189,8 @@ function LargeView(props: { editing: SlotEditing; onClose: () => void }) {
       class="w-[92vw] max-w-none flex-row gap-0 overflow-hidden p-0"
       style={{ height: `${height()}px` }}
       showCloseButton={false}
-      onKeyDown={nudge}
+      tabIndex={-1}
+      onKeyDown={onKeyDown}
       onEscapeKeyDown={(event) => {
         // It was for the field or the panel that it was pressed in.
         if ((event.target as Element).closest("input, [data-slot=floating-inspector]"))

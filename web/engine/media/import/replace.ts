@@ -4,6 +4,7 @@ import { notices } from "@engine/page";
 import { refreshAssetMedia } from "@engine/render/media";
 import { getRemoteMapping, putRemoteMapping } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
+import { templates } from "@engine/world/templates";
 import { isOwnFile, storeAssetFile, writeFile } from "./files";
 import { detectMimeType } from "./mime";
 import { probeMediaFile } from "./probe";
@@ -56,6 +57,7 @@ export async function replaceMediaFile(
       notices.error("This file is a different type", `Choose a ${asset.mimeType} file to replace it.`);
       return false;
     }
+    const followTemplates = templates.followFile(world, asset.id);
     // Always a copy: nothing that is written to the asset later may reach the person's own file.
     const stored = await storeAssetFile(world.projectId, asset.id, asset.mimeType, file);
     try {
@@ -75,6 +77,7 @@ export async function replaceMediaFile(
       throw error;
     }
     refreshAssetMedia(world, asset.id);
+    followTemplates();
     return true;
   } catch (error) {
     notices.error("Couldn’t replace the media", notices.explain(error));

@@ -93,6 +93,7 @@ function base64(bytes: Uint8Array): string {
 }
 
 interface SharedEntry {
+  asset: AssetRecord;
   decoder: ImageDecoder;
   initPromise: Promise<void>;
   refs: number;
@@ -169,9 +170,10 @@ export function openPicture(
     sharedByWorld.set(world, table);
   }
   let entry = table.get(asset.id);
-  if (!entry) {
+  // Its file was exchanged, or came only now: who still holds the old picture lets go of it by themselves.
+  if (entry?.asset !== asset) {
     const decoder = new PictureDecoder(asset);
-    entry = { decoder, initPromise: decoder.init(), refs: 0 };
+    entry = { asset, decoder, initPromise: decoder.init(), refs: 0 };
     table.set(asset.id, entry);
   }
   entry.refs += 1;

@@ -55,6 +55,8 @@ export interface TemplateServices {
   finishSaving(world: EditorWorld): Promise<void>;
   /** What the parameters say of the template's background; null for none. */
   backgroundOf(params: TemplateParams): BackgroundSpec | null;
+  /** Call it before the file of an asset is exchanged; the answer has templates follow the new one. */
+  followFile(world: EditorWorld, assetId: string): () => void;
   /** Whether the template of a layer stands in front of a background. */
   takesBackgrounds(world: EditorWorld, layer: number): boolean;
   slotTrims(params: TemplateParams): readonly (SlotTrim | null)[];
@@ -96,6 +98,7 @@ export const templates = createSlots<TemplateServices>("templates", {
   persist: async () => {},
   finishSaving: async () => {},
   backgroundOf: () => null,
+  followFile: () => nothing,
   takesBackgrounds: () => false,
   slotTrims: () => [],
   velkVideoSourceTime: (_params, _slot, time) => time,

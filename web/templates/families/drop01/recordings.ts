@@ -16,18 +16,13 @@ function prune(): void {
 /** Simulating takes up to a second: a thread of its own does it, one motion after the other. */
 interface Simulator {
   worker: Worker;
-  waiting: ((recording: GravityRecording) => void)[];
+  waiting: ((recording: GravityRecording | null) => void)[];
 }
 let simulator: Simulator | null = null;
 let idle: ReturnType<typeof setTimeout> | undefined;
 const IDLE_MS = 10_000;
-const NO_MOTION: GravityRecording = {
-  count: 0,
-  length: 0,
-  frames: new Float32Array(),
-  sizes: [],
-  offsets: [],
-};
+/** Its program may not have come this time. */
+const RETRY_MS = 3000;
 
 function startSimulator(): Simulator {
   const worker = new Worker(new URL("./simulate.worker.ts", import.meta.url), { type: "module" });
@@ -43,12 +38,13 @@ function startSimulator(): Simulator {
   worker.onerror = ({ message }) => {
     console.error("[velk] cards can't fall", message);
     stop();
-    for (const fulfil of waiting) fulfil(NO_MOTION);
+    for (const fulfil of waiting) fulfil(null);
   };
   return { worker, waiting };
 }
 
-function simulateAside(fall: GravityInput): Promise<GravityRecording> {
+/** Null when it failed. */
+function simulateAside(fall: GravityInput): Promise<GravityRecording | null> {
   const { worker, waiting } = (simulator ??= startSimulator());
   clearTimeout(idle);
   worker.postMessage(fall);
@@ -91,9 +87,13 @@ export function showMotion(): ShownMotion {
       if (!isWaiting) {
         isWaiting = true;
         void simulateAside(fall).then((recording) => {
-          isWaiting = false;
-          keep(key, recording);
-          onReady();
+          const goOn = () => {
+            isWaiting = false;
+            onReady();
+          };
+          if (recording) keep(key, recording);
+          if (recording) goOn();
+          else setTimeout(goOn, RETRY_MS);
         });
       }
       return shown?.recording ?? null;

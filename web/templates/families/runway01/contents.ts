@@ -1,6 +1,6 @@
 import type { TemplateParams } from "@engine/world/templates";
 import {
-  clampPathSeconds,
+  changedPath,
   curve,
   customRatioPairParam,
   formatDegreesTenths,
@@ -52,9 +52,9 @@ const pathShape: OptionsControl = {
   write(shape, params) {
     const [before, after] = [params.pathShape, shape].map(runwayPathPointCount);
     if (before === after) return { pathShape: shape };
-    const { duration, delay } = readRunway(params);
-    const move = Math.max(0.1, duration - before * delay) / before;
-    return { pathShape: shape, duration: clampPathSeconds(after * (move + delay)) };
+    const { delay } = readRunway(params);
+    const longer = (seconds: number) => after * (Math.max(0.1, seconds - before * delay) / before + delay);
+    return { pathShape: shape, ...changedPath(params, longer) };
   },
 };
 

@@ -1,0 +1,26 @@
+import type { EditorWorld } from "@engine/world/core";
+import { editTemplate } from "./edit";
+import { currentTemplate } from "./settings";
+import { listTemplateMounts } from "./surfaces";
+import { fitHeight, isAsHighAsNeeded } from "./surroundings";
+
+/**
+ * Templates are as high as their pictures need, and slides last as long as their films. Call it before the file of an
+ * asset is exchanged, and the answer afterwards. The file can't be brought back by an undo: neither can this.
+ */
+export function followFile(world: EditorWorld, assetId: string): () => void {
+  const shown = listTemplateMounts(world).flatMap((host) => {
+    const template = currentTemplate(world, host);
+    return template?.images.includes(assetId)
+      ? [{ host, isFitted: isAsHighAsNeeded(world, host, template) }]
+      : [];
+  });
+  return () =>
+    world.history.untrack(() => {
+      for (const { host, isFitted } of shown) {
+        editTemplate(world, host, "Replace media", ({ images }) => ({ images }));
+        const template = currentTemplate(world, host);
+        if (template && isFitted) fitHeight(world, host, template, template, true);
+      }
+    });
+}
