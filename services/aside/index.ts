@@ -58,14 +58,9 @@ const idle = new Map<ChildProcess, NodeJS.Timeout>();
 const openSettings = () =>
   Object.fromEntries(Object.entries(process.env).filter(([name]) => !name.startsWith("VELK_")));
 
-/** Behind all that people wait for. */
-const PRIORITY = 10;
-
 function start(program: string): ChildProcess {
   const options = { env: openSettings(), serialization: "advanced", detached: true } as const;
-  // Many systems share processors out between sessions first, of which this process begins one.
-  const isNice = `{ echo ${PRIORITY} >/proc/$$/autogroup; } 2>/dev/null`;
-  const limited = `${isNice}; ulimit -d ${LIMITS.asideMegabytes * 1024}; exec "$0" "$1"`;
+  const limited = `ulimit -d ${LIMITS.asideMegabytes * 1024}; exec "$0" "$1"`;
   const child =
     process.platform === "linux"
       ? spawn("/bin/sh", ["-c", limited, process.execPath, program], {
@@ -74,7 +69,7 @@ function start(program: string): ChildProcess {
         })
       : fork(program, options);
   // People who only want to look at a page come first.
-  if (child.pid) setPriority(child.pid, PRIORITY);
+  if (child.pid) setPriority(child.pid, 10);
   return child;
 }
 
