@@ -351,6 +351,7 @@ const MOCKUP_MANIFEST: TemplateManifest = [
 const lockedSliders = ["storyCount", "postCount"];
 
 export const contents: FamilyContents = {
+  positions: () => Number.POSITIVE_INFINITY,
   lockedSliders,
   controls: MOCKUP_MANIFEST,
   presets: MOCKUP_PRESETS,
