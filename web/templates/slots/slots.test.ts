@@ -2,7 +2,7 @@ import type { SlotTrim } from "@engine/world/templates";
 import { expect, test } from "vitest";
 import * as edits from "./edits";
 import { visibleImageSlotIndices, writeHiddenImageSlots, writeSlotTrims } from "./edits";
-import { addImages, followLabels, newSlot, removeSlots } from "./slots";
+import { addImages, followLabels, newSlot, removeTemplateImages } from "./slots";
 import { trimmedSourceTime, velkVideoSourceTime } from "./timing";
 
 const crop = { aspect: "1:1", scale: 1 };
@@ -111,7 +111,7 @@ test("a picture that is added fills the slot that stands empty", () => {
 test("a picture that goes leaves its name to the next one, and the others keep theirs", () => {
   const slots = ["inner", "cover"].map(newSlot);
   const left = (rows: number[], isNamed: boolean) =>
-    removeSlots(slots, rows, isNamed).map(({ image }) => image);
+    removeTemplateImages(slots, rows, isNamed).map(({ image }) => image);
   expect([left([0], true), left([1], true), left([0, 1], true), left([0], false)]).toEqual([
     ["", "cover"],
     ["inner"],

@@ -122,7 +122,7 @@ export const withImage = (slot: SlotState, image: string): SlotState => ({
 });
 
 /** Takes pictures away. Where slots have names the others stay in theirs. */
-export function removeSlots(
+export function removeTemplateImages(
   slots: readonly SlotState[],
   rows: readonly number[],
   isNamed: boolean,

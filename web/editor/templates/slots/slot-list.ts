@@ -6,7 +6,7 @@ import { isSampleCardPath } from "@templates/slots/sample-cards";
 import {
   addImages,
   moveSlotEntries,
-  removeSlots,
+  removeTemplateImages,
   type SlotState,
   slotsOf,
   withImage,
@@ -117,7 +117,7 @@ export function useSlotList(host: number, edited: EditedTemplate) {
     hide: (rows: readonly number[], hidden: boolean) =>
       commit(slots().map((slot, at) => (rows.includes(at) ? { ...slot, hidden } : slot))),
     remove(rows: readonly number[]) {
-      commit(removeSlots(slots(), rows, Boolean(family()?.slotLabels?.(edited.params()).length)));
+      commit(removeTemplateImages(slots(), rows, Boolean(family()?.slotLabels?.(edited.params()).length)));
       select([]);
     },
     clear() {
