@@ -466,6 +466,22 @@ test("a film is fitted when it is first shown, and again on request only", async
   });
 });
 
+test("the playhead stays inside a film that became shorter, once the step is over", async () => {
+  const { Computed, Trim } = world.components;
+  layer(0, 50);
+  Computed.localTime[scene] = 500;
+  world.history.startTransaction("Trim");
+  setComponent(world, scene, Trim, { end: 300 });
+  await frame();
+  expect(Computed.localTime[scene]).toBe(500);
+  world.history.commitTransaction();
+  await frame();
+  expect([Computed.localTime[scene], Computed.localTimeInSeconds[scene]]).toEqual([
+    300,
+    300 / world.frameRate,
+  ]);
+});
+
 test("a wheel with Control zooms around the pointer", async () => {
   const { Timeline } = world.components;
   const box = canvas.getBoundingClientRect();

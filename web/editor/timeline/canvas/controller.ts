@@ -2,6 +2,7 @@ import { clamp } from "@engine/basics";
 import { setTimelineCursor } from "@engine/canvas/hud";
 import {
   clampTimelineScroll,
+  keepPlayheadInFilm,
   TIMELINE_METRICS,
   timelineResolution,
   timelineSceneEnd,
@@ -222,6 +223,8 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
   function drawFrame(): void {
     if (!canvas || !ctx || !colors) return;
     fitTimelineZoom();
+    // The picture is drawn anew.
+    if (keepPlayheadInFilm(world)) markActivity();
     // Each scene keeps a scroll of its own.
     if (timelineScrollY(world) !== rowsInView().top) placeLayerList();
     scrollMarquee();

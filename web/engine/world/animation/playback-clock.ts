@@ -17,7 +17,6 @@ export function advancePlaybackClock(world: EditorWorld, eid: number): void {
   if (world.mode !== "realtime") return;
   const { Playback, AudioPlayback, Computed } = world.components;
   const looped = Playback.playing[eid] === 1 && advance(world, eid);
-  if (Playback.playing[eid] !== 1) stayInFilm(world, eid);
   const playing = Playback.playing[eid] === 1 ? 1 : 0;
   const wasPlaying = AudioPlayback.wasPlaying[eid] ?? 0;
   if (playing && (!wasPlaying || looped)) {
@@ -27,17 +26,6 @@ export function advancePlaybackClock(world: EditorWorld, eid: number): void {
     resetAudioDecoders(world, eid);
   }
   AudioPlayback.wasPlaying[eid] = playing;
-}
-
-/** Behind the end of a film that became shorter nothing would show. */
-function stayInFilm(world: EditorWorld, eid: number): void {
-  const { Computed } = world.components;
-  // A step that is still open may make it as long as it was.
-  if (world.history.isTransacting) return;
-  const { end } = playedFrames(world, eid);
-  if (!(end > 0) || !(Computed.localTime[eid] > end)) return;
-  Computed.localTime[eid] = end;
-  Computed.localTimeInSeconds[eid] = end / world.frameRate;
 }
 
 /** The frames between which an entity's clock runs when no work area is set. */

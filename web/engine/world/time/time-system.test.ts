@@ -54,20 +54,6 @@ test("beside the scenes all of a group shows at once", () => {
   expect(at(group, 0, clip(group, 30, [0, 20]))).toEqual([0, 1]);
 });
 
-test("the playhead stays inside a film that became shorter, once the step is over", () => {
-  const { Computed, Playback, Trim } = world.components;
-  const root = scene(100);
-  setComponent(world, root, Playback, { playing: 0 });
-  Computed.localTime[root] = 90;
-  world.history.startTransaction("Trim");
-  setComponent(world, root, Trim, { end: 60 });
-  runTimeSystem(world);
-  expect(Computed.localTime[root]).toBe(90);
-  world.history.commitTransaction();
-  runTimeSystem(world);
-  expect([Computed.localTime[root], Computed.localTimeInSeconds[root]]).toEqual([60, 60 / world.frameRate]);
-});
-
 test("a clip shows within its span; one that reaches the scene's end also on its last frame", () => {
   const root = scene(100);
   const early = clip(root, 10, [0, 20]);
