@@ -79,6 +79,8 @@ export interface ControlOption {
   icon?: string;
   /** Turns the icon. */
   iconClass?: string;
+  /** A colour that stands for the choice in a list. */
+  swatch?: string;
   /** The address of a picture that stands for the choice. */
   image?: string;
 }

@@ -110,7 +110,7 @@ const finish: OptionsControl = {
   display: "select",
   options: (params) => {
     const { finishes } = mockupRigOf(params);
-    const known = finishes.map(({ key, label }) => ({ value: key, label }));
+    const known = finishes.map(({ key, label, hex }) => ({ value: key, label, swatch: hex }));
     return finishOf(params) ? known : [{ value: OWN_COLOUR, label: "Custom" }, ...known];
   },
   read: (params) => finishOf(params)?.key ?? OWN_COLOUR,
