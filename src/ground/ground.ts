@@ -266,6 +266,14 @@ const PICTURE_LIMIT_MS = 1000;
 function showQuestions(desk: Desk, around: Surroundings, store: () => Store, address: string) {
   const topView = () => around.panes.find((pane) => !pane.gone)?.top;
   let shown: PageView | null = null;
+  /** Until the dialog stands, what the person types already is not for the page. */
+  let deaf: PageView | undefined;
+  const deafen = (view: PageView | undefined) => {
+    if (view === deaf) return;
+    deaf?.setDeaf(false);
+    view?.setDeaf(true);
+    deaf = view;
+  };
   const show = async (view: PageView) => {
     const picture = topView()
       ?.picture()
@@ -276,6 +284,7 @@ function showQuestions(desk: Desk, around: Surroundings, store: () => Store, add
     await view.bringToFront();
   };
   desk.onChange(() => {
+    deafen(desk.openQuestions.length ? (deaf ?? topView()) : undefined);
     if (desk.openQuestions.length && !shown) {
       const view = store().openView({});
       shown = view;

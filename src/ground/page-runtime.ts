@@ -175,6 +175,21 @@ export function pageRuntime({ toBridge, toPage, windowed }: Crossing) {
     return typeof fn === "number" ? stub(fn) : value;
   };
 
+  /** While something is asked, what is typed is for the dialog, not for the page. */
+  const withoutKeys = async <T>(action: () => Promise<T>): Promise<T> => {
+    const swallow = (event: Event) => {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    };
+    const kinds = ["keydown", "keypress", "keyup"];
+    for (const kind of kinds) addEventListener(kind, swallow, true);
+    try {
+      return await action();
+    } finally {
+      for (const kind of kinds) removeEventListener(kind, swallow, true);
+    }
+  };
+
   // The process takes over file inputs to learn the chosen paths. It must let go while a picker of the page's own
   // is open.
   const waitingPicks: (() => void)[] = [];
@@ -182,13 +197,14 @@ export function pageRuntime({ toBridge, toPage, windowed }: Crossing) {
   for (const name of windowed ? ["showOpenFilePicker", "showSaveFilePicker", "showDirectoryPicker"] : []) {
     const show = pages[name]?.bind(window);
     if (!show) continue;
-    pages[name] = async (...args) => {
-      await new Promise<void>((ready) => {
-        waitingPicks.push(ready);
-        say({ picking: true });
+    pages[name] = (...args) =>
+      withoutKeys(async () => {
+        await new Promise<void>((ready) => {
+          waitingPicks.push(ready);
+          say({ picking: true });
+        });
+        return show(...args).finally(() => say({ picking: false }));
       });
-      return show(...args).finally(() => say({ picking: false }));
-    };
   }
 
   const devices = navigator.mediaDevices as MediaDevices | undefined;
@@ -210,20 +226,6 @@ export function pageRuntime({ toBridge, toPage, windowed }: Crossing) {
           writable: WritableStream;
         };
       };
-    /** The engine asks whether to share the screen; the process answers with a key that no page may hear. */
-    const withoutKeys = async <T>(action: () => Promise<T>): Promise<T> => {
-      const swallow = (event: Event) => {
-        event.preventDefault();
-        event.stopImmediatePropagation();
-      };
-      const kinds = ["keydown", "keypress", "keyup"];
-      for (const kind of kinds) addEventListener(kind, swallow, true);
-      try {
-        return await action();
-      } finally {
-        for (const kind of kinds) removeEventListener(kind, swallow, true);
-      }
-    };
     const openDesktop = async () => {
       const mandatory = {
         chromeMediaSource: "screen",
@@ -233,6 +235,7 @@ export function pageRuntime({ toBridge, toPage, windowed }: Crossing) {
         maxFrameRate: 60,
       };
       const wanted = { video: { mandatory } } as unknown as MediaStreamConstraints;
+      // The engine asks whether to share the screen; the process answers with a key that no page may hear.
       const [track] = (await withoutKeys(() => askDevice(wanted))).getVideoTracks();
       return track!;
     };

@@ -332,6 +332,12 @@ export class PageView {
     await this.session.send("Emulation.setFocusEmulationEnabled", { enabled: on }).catch(() => {});
   }
 
+  /** Neither keys nor the pointer reach a deaf page. */
+  async setDeaf(on: boolean): Promise<void> {
+    await this.prepared.catch(() => {});
+    if (!this.gone) await this.session.send("Input.setIgnoreInputEvents", { ignore: on }).catch(() => {});
+  }
+
   async bringToFront(): Promise<void> {
     await this.prepared.catch(() => {});
     if (!this.gone) await this.store.bringToFront(this.targetId);

@@ -142,6 +142,15 @@ test("what a crash leaves of a take is recovered, without a torn end", async () 
     samples: [{ cx: 0.1 }, { cx: 0.3 }],
   });
   await expect(openTakeWriter(id, "webm", "video/webm")).rejects.toThrow("This take already exists.");
+
+  // It was killed when the countdown had just gone.
+  await deleteTakeFiles(id);
+  const early = await openTakeWriter(id, "webm", "video/webm");
+  await writeTakeRecord({ ...interrupted, captureStorage: "chunks-v1", leadMs: 60_000 });
+  await early.write(film.slice(0, half));
+  await early.release();
+  await expect(recoverTake(id, OWNER)).rejects.toThrow("before anything of this recording was saved");
+  expect(await takesLeftBehind([OWNER])).toMatchObject([{ id: session.id }]);
 });
 
 test("only recordings that can still reach a project are offered", async () => {

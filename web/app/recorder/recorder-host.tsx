@@ -143,6 +143,7 @@ export default function DesktopRecorderHost() {
     if (take.target === "new" || take.project) void untrack(() => deliver(take.project));
     else {
       setChoosing(true);
+      untrack(session)?.dropBarTake();
       comeForward();
     }
   });

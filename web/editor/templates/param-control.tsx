@@ -192,7 +192,11 @@ function OptionsRow(props: { control: OptionsControl; edited: EditedTemplate }) 
       >
         <ChoiceSelect
           label={label}
-          choices={choices().map(({ value: id, label: name }) => ({ value: id, label: name }))}
+          choices={choices().map(({ value: id, label: name, swatch }) => ({
+            value: id,
+            label: name,
+            swatch,
+          }))}
           value={value()}
           onChange={choose}
         />

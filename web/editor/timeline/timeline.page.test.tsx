@@ -431,6 +431,57 @@ test("a drag on the ruler with Shift draws the work area, in either direction", 
   expect(Computed.localTime[scene]).toBe(45);
 });
 
+test("a film is fitted when it is first shown, and again on request only", async () => {
+  const { Computed, Geometry, Scene, Timeline, Trim } = world.components;
+  scene = createEntity(world);
+  setComponent(world, scene, Geometry, GeometryKind.RECT);
+  attachComponent(world, scene, Scene);
+  const long = layer(0, 400);
+  const last = layer(400, 600);
+  activateScene(world, scene);
+  await frame();
+  const end = () => (Computed.end[last] - Timeline.scrollX[scene]) * Timeline.resolution[scene];
+  // Its end and the handle there are in view.
+  expect(end()).toBeCloseTo(600 - 8);
+  const scale = Timeline.resolution[scene];
+  // It lands where it was held, though the film has become shorter or longer by that.
+  for (const by of [-150, 120]) {
+    const before = end();
+    await drag([before - 40, row(0)], [before - 40 + by, row(0)], { ctrlKey: true });
+    expect(Math.abs(end() - before - by)).toBeLessThan(1);
+  }
+  setComponent(world, long, Trim, { end: 1000 });
+  await frame();
+  expect(Timeline.resolution[scene]).toBe(scale);
+  await mouse.click(document.querySelector('[aria-label="More options"]')!);
+  const item = () =>
+    [...document.querySelectorAll('[role="menuitem"]')].find(
+      ({ textContent }) => textContent === "Zoom timeline to fit",
+    );
+  await vi.waitFor(() => expect(item()).toBeDefined());
+  await mouse.click(item()!);
+  await vi.waitFor(async () => {
+    await frame();
+    expect(Timeline.resolution[scene]).toBeCloseTo((600 - 16) / 1000);
+  });
+});
+
+test("the playhead stays inside a film that became shorter, once the step is over", async () => {
+  const { Computed, Trim } = world.components;
+  layer(0, 50);
+  Computed.localTime[scene] = 500;
+  world.history.startTransaction("Trim");
+  setComponent(world, scene, Trim, { end: 300 });
+  await frame();
+  expect(Computed.localTime[scene]).toBe(500);
+  world.history.commitTransaction();
+  await frame();
+  expect([Computed.localTime[scene], Computed.localTimeInSeconds[scene]]).toEqual([
+    300,
+    300 / world.frameRate,
+  ]);
+});
+
 test("a wheel with Control zooms around the pointer", async () => {
   const { Timeline } = world.components;
   const box = canvas.getBoundingClientRect();

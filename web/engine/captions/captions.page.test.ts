@@ -103,3 +103,20 @@ test("another style is one step, leaves masks alone and brings its own colours",
   ]);
   expect(world.history.canUndo).toBe(false);
 });
+
+test("another style brings its own place, but not to a caption that somebody has moved", () => {
+  const { world } = page;
+  const { Computed, Position } = world.components;
+  const middle = () => [
+    Position.x[caption] + Computed.width[caption] / 2,
+    Position.y[caption] + Computed.height[caption] / 2,
+  ];
+  setCaptionType(world, caption, CaptionType.GUINEA);
+  setCaptionType(world, caption, CaptionType.SPOTLIGHT);
+  expect(middle()).toEqual([960, 540]);
+  setComponent(world, caption, Position, { x: Position.x[caption] + 100, y: Position.y[caption] + 300 });
+  for (const type of [CaptionType.WHISPER, CaptionType.PAPER, CaptionType.SPOTLIGHT]) {
+    setCaptionType(world, caption, type);
+    expect(middle()).toEqual([1060, 840]);
+  }
+});

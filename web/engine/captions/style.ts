@@ -17,6 +17,7 @@ import {
   deleteEntity,
   type EditorWorld,
   FontStyle,
+  hasComponent,
   noneOf,
   notePictureChange,
   PaintKind,
@@ -28,7 +29,7 @@ import {
   TextCase,
 } from "@engine/world/core";
 import { restsBesideScenes } from "@engine/world/time";
-import { placeCaptionBox } from "./box";
+import { type CaptionBox, placeCaptionBox } from "./box";
 import {
   accentColor,
   type CaptionMoment,
@@ -39,11 +40,14 @@ import {
 
 const WHITE = 0xffffff;
 
-/** Gives a caption the place and look of its type. Call it inside a transaction. */
-export function applyCaptionLook(world: EditorWorld, caption: number): void {
+/**
+ * Gives a caption the place and look of its type; away from its `former` box it keeps its place. Call it inside a
+ * transaction.
+ */
+export function applyCaptionLook(world: EditorWorld, caption: number, former?: CaptionBox): void {
   const { Appearance, Blur, Caption, Color, Offset, Paint, Shadow, TextStyle } = world.components;
   const { box, text, blendMode, shadow } = captionPresetOf(Caption.type[caption]);
-  placeCaptionBox(world, caption, box);
+  placeCaptionBox(world, caption, box, former);
   setComponent(world, caption, TextStyle, {
     textAlign: TextAlign.CENTER,
     textBaseline: TextBaseline.MIDDLE,
@@ -71,16 +75,19 @@ export function applyCaptionLook(world: EditorWorld, caption: number): void {
   });
 }
 
-/** Restyles a caption, as one undo step. Its movement, masks and effects stay. */
+/** Restyles a caption, as one undo step. Its movement, masks and effects stay, and a place that somebody chose. */
 export function setCaptionType(world: EditorWorld, caption: number, type: CaptionType): void {
-  const { Caption, Deleted, Paint, Shadow, Stroke, TextRange } = world.components;
+  const { Caption, Deleted, Paint, Shadow, Stroke, TextRange, TextStyle } = world.components;
+  const former = hasComponent(world, caption, TextStyle)
+    ? captionPresetOf(Caption.type[caption]).box
+    : undefined;
   world.history.transaction("Caption style", () => {
     for (const kind of [Paint, Stroke, Shadow, TextRange]) {
       for (const part of queryEntities(world, [kind, noneOf(Deleted), ChildOf(caption)]))
         deleteEntity(world, part);
     }
     setComponent(world, caption, Caption, { type, colors: [] });
-    applyCaptionLook(world, caption);
+    applyCaptionLook(world, caption, former);
   });
 }
 

@@ -92,6 +92,16 @@ export function setTimelinePlayhead(world: EditorWorld, frame: number): void {
   Computed.localTimeInSeconds[scene] = Computed.localTime[scene] / world.frameRate;
 }
 
+/** Brings the playhead back into a film that became shorter; behind its end nothing shows. Whether it had left. */
+export function keepPlayheadInFilm(world: EditorWorld): boolean {
+  // A step that is still open may make the film as long as it was.
+  if (world.history.isTransacting) return false;
+  const frame = timelinePlayhead(world);
+  if (frame <= clampToSceneEnd(world, frame)) return false;
+  setTimelinePlayhead(world, frame);
+  return true;
+}
+
 export function timelineRowHeight({ components: { ClipHeight } }: EditorWorld, row: TimelineRow): number {
   if (row.kind !== "geometry") return TIMELINE_METRICS.otherRowHeight;
   return ClipHeight[row.eid] ?? TIMELINE_METRICS.layerRowHeight;

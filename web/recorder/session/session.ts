@@ -571,6 +571,11 @@ export class RecorderSession {
     }
   }
 
+  /** The person decides where it goes, which may take long: nothing is being saved meanwhile. */
+  dropBarTake(): void {
+    this.set({ barTake: null });
+  }
+
   async closeDocument(): Promise<void> {
     if (this.state.phase !== "editing" || this.state.busy) return;
     await this.take.close();

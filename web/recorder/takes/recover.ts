@@ -1,9 +1,18 @@
 import { RecorderStorageFailure } from "./directory";
-import { deleteTakeChunks, readRawTake, readTakeChunks, recoverCursorTrack, writeRawTake } from "./files";
+import {
+  deleteTakeChunks,
+  deleteTakeFiles,
+  readRawTake,
+  readTakeChunks,
+  recoverCursorTrack,
+  writeRawTake,
+} from "./files";
 import { probeRecording, wholeFilm } from "./film";
 import { withTakeLock } from "./locks";
 import { listTakes, type TakeRecord, writeTakeRecord } from "./take-record";
 import { recoverCameraChunks, writeCameraMeta } from "./writer";
+
+const SHORTEST_TAKE_MS = 100;
 
 /** Makes a whole take of what a crash has left. Until that is done, nothing of it changes. */
 export const recoverTake = (takeId: string, ownerId: string): Promise<TakeRecord> =>
@@ -25,6 +34,11 @@ export const recoverTake = (takeId: string, ownerId: string): Promise<TakeRecord
       throw new Error(
         "The saved video could not be recovered. Its files have been kept so you can try again.",
       );
+    }
+    if (facts.durationMs - (take.leadMs ?? 0) < SHORTEST_TAKE_MS) {
+      // All that there is comes from the countdown.
+      await deleteTakeFiles(takeId);
+      throw new Error("Velk closed before anything of this recording was saved.");
     }
     if (inPieces) await writeRawTake(takeId, "webm", film);
     await recoverCamera(takeId).catch((error) => {

@@ -1,6 +1,6 @@
 import { clamp } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
-import type { SlotPicture } from "../draw/paint";
+import { type SlotPicture, sizeOfSlotPicture } from "../draw/paint";
 import type { HeldPart, Placed } from "../draw/painter";
 import type { Context2D } from "../draw/shadow";
 import { type FillKeys, readFill } from "../registry/fills";
@@ -316,7 +316,13 @@ function drawOpening(home: HomeChrome, cell: { x: number; y: number }, screen: S
   };
   context.save();
   clipRounded(context, box, between(HOME_ICON_SIZE * HOME_ICON_CORNER, 55));
-  if (screen) drawPicture(context, screen, box);
+  const size = screen && sizeOfSlotPicture(screen);
+  // A long one from its top.
+  if (size)
+    drawPicture(context, screen, {
+      ...box,
+      height: Math.max(box.height, (box.width * size.height) / size.width),
+    });
   else {
     context.fillStyle = isDark ? "#000000" : "#FFFFFF";
     context.fillRect(box.x, box.y, box.width, box.height);

@@ -3,7 +3,6 @@ import {
   findEntityByKey,
   frameReference,
   isTopLevelItem,
-  removeTemplateImages,
   templateImageKeys,
 } from "@engine/world/commands";
 import {
@@ -16,6 +15,8 @@ import {
 } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import { AVATAR_KEYS } from "../chrome/brush";
+import { FAMILIES } from "../registry/families";
+import { removeTemplateImages, slotsOf, withSlots } from "../slots/slots";
 import { editTemplate } from "./edit";
 import { addToSlots, setOwnIcon, showsOwnIcon } from "./media";
 import { currentTemplate } from "./settings";
@@ -106,7 +107,11 @@ export function disconnectScenes(world: EditorWorld, connections: readonly Scene
       const keys = connections.flatMap((one) => (one.consumer === consumer ? one.sourceKey : []));
       const references = keys.map(frameReference);
       editTemplate(world, consumer, label, (shown) => {
-        const change = removeTemplateImages(shown, references);
+        const rows = shown.images.flatMap((image, at) => (references.includes(image) ? [at] : []));
+        const isNamed = Boolean(FAMILIES.get(shown.template)?.slotLabels?.(shown.params).length);
+        const change = rows.length
+          ? withSlots(shown, removeTemplateImages(slotsOf(shown), rows, isNamed))
+          : null;
         const params = clearPictures(change?.params ?? shown.params, references);
         return params ? { images: change?.images ?? shown.images, params } : change;
       });

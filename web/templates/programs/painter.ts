@@ -11,7 +11,7 @@ import type { Context2D } from "../draw/shadow";
 import { applyFamilyParamTracks } from "../draw/tracks";
 import { FAMILIES } from "../registry/families";
 import type { FamilyContents } from "../registry/family";
-import { emptyHiddenSlots, readSlotCrops, visibleSlotImages } from "../slots/edits";
+import { emptyHiddenSlots, readSlotCrops, visibleImageSlotIndices, visibleSlotImages } from "../slots/edits";
 import {
   applySlotCrops,
   applySlotTints,
@@ -203,7 +203,9 @@ export function createTemplatePainter(
       const pixels = width * height * Math.abs(space.a * space.d - space.b * space.c) * closeness ** 2;
       shownPixels = pixels;
       const held = [...slots.map(({ media }) => media), ...others.values()];
-      const crops = readSlotCrops(params, slots.length);
+      const visible = visibleImageSlotIndices(params, slots.length);
+      const stored = readSlotCrops(params, (visible.at(-1) ?? -1) + 1);
+      const crops = visible.map((slot) => stored[slot]);
       // What only a part of a picture fills needs it finer.
       const all = held.map(
         (media, slot) => media.current?.picture(pixels * Math.max(1, crops[slot]?.scale ?? 1) ** 2) ?? null,

@@ -24,9 +24,20 @@ const CLOSE_AFTER_MS = 1000;
 
 const photosOf = new WeakMap<EditorWorld, Map<string, Photo>>();
 
-/** Photos can't be seen through; the outlines of what can must be the same at any size. */
 export const isPhoto = ({ mimeType, width, height }: AssetRecord): boolean =>
-  /^image\/(jpeg|heic|heif)$/.test(mimeType ?? "") && Math.max(width ?? 0, height ?? 0) > LEAST_SIDE;
+  /^image\/(jpeg|heic|heif|png|webp|avif)$/.test(mimeType ?? "") &&
+  Math.max(width ?? 0, height ?? 0) > LEAST_SIDE;
+
+/** The outlines of what can be seen through must be the same at any size: such a picture is shown whole. */
+function hasTransparency({ mimeType }: AssetRecord, bitmap: ImageBitmap): boolean {
+  if (!/^image\/(png|webp|avif)$/.test(mimeType ?? "")) return false;
+  const canvas = new OffscreenCanvas(bitmap.width, bitmap.height);
+  const context = canvas.getContext("2d", { willReadFrequently: true })!;
+  context.drawImage(bitmap, 0, 0);
+  const { data } = context.getImageData(0, 0, bitmap.width, bitmap.height);
+  for (let at = 3; at < data.length; at += 4) if (data[at] < 255) return true;
+  return false;
+}
 
 async function decode(asset: AssetRecord, photo: Photo, side: number): Promise<void> {
   photo.side = side;
@@ -43,6 +54,10 @@ async function decode(asset: AssetRecord, photo: Photo, side: number): Promise<v
     const bitmap = await decodeImageWithFallback(asset, reader);
     // A larger one was asked for meanwhile, or nobody asks any more.
     if (photo.side !== side || !photo.users) return bitmap.close();
+    if (!isWhole && !photo.bitmap && hasTransparency(asset, bitmap)) {
+      bitmap.close();
+      return decode(asset, photo, Math.max(width, height));
+    }
     const before = photo.bitmap;
     photo.bitmap = bitmap;
     if (before) setTimeout(() => before.close(), CLOSE_AFTER_MS);

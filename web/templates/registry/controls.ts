@@ -79,6 +79,8 @@ export interface ControlOption {
   icon?: string;
   /** Turns the icon. */
   iconClass?: string;
+  /** A colour that stands for the choice in a list. */
+  swatch?: string;
   /** The address of a picture that stands for the choice. */
   image?: string;
 }
@@ -332,8 +334,9 @@ const pathSecondsOf = (params: TemplateParams): number => {
 };
 /** The settings of a path that becomes longer or shorter. */
 export function changedPath(params: TemplateParams, change: (seconds: number) => number): TemplateParams {
-  const pathSeconds = change(pathSecondsOf(params));
-  return { duration: clampPathSeconds(pathSeconds), pathSeconds };
+  const whole = change(pathSecondsOf(params));
+  const duration = clampPathSeconds(whole);
+  return { duration, pathSeconds: duration === whole ? undefined : whole };
 }
 
 /** The rest of a camera at each of its stops: a longer one makes the whole path longer, not the moves faster. */

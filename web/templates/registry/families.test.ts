@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { FAMILIES } from "./families";
+import { seenPictures } from "./seen";
 
 const families = [...FAMILIES.values()];
 /** Families that draw their frames themselves need a page: their own tests look at them. */
@@ -90,5 +91,20 @@ test("stored parameters of any kind are drawn at once", () => {
       }
       expect(performance.now() - started).toBeLessThan(20_000);
     }
+  }
+});
+
+test.each(families)("of twelve photos $id shows each, or as many as it has places for", async (family) => {
+  const contents = await family.load();
+  const slots = Array.from({ length: 12 }, (_, index) => ({ width: 400 + 50 * (index % 3), height: 500 }));
+  for (const { slug, params, frame = { width: 1080, height: 1350 } } of contents.presets) {
+    const seen = seenPictures(family, contents, params, slots, frame);
+    expect(seen.size, slug).toBeGreaterThan(0);
+    // Those that are left out are the last ones: people see at once which.
+    expect(
+      [...seen].sort((a, b) => a - b),
+      slug,
+    ).toEqual([...slots.keys()].slice(0, seen.size));
+    if (params.count === undefined && "place" in contents) expect(seen.size, slug).toBe(slots.length);
   }
 });

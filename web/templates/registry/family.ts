@@ -113,8 +113,6 @@ interface SharedContents {
   lockedSliders?: readonly string[];
   /** How many numbered cards stand in where there are no pictures; without it `count` says so. */
   placeholders?(params: TemplateParams): number;
-  /** How many pictures it has places for, where "Count" says so and not the pictures. */
-  positions?(params: TemplateParams): number;
   /** What settings show besides the pictures of slots. */
   assets?(params: TemplateParams): readonly string[];
   /** How many times larger than its card a picture is shown, where only a part of it is: so many pixels it needs. */
@@ -130,8 +128,14 @@ interface SharedContents {
   slotTime?(params: TemplateParams, slot: number, time: number, count: number): number;
 }
 
-/** Most families only say where their cards are; others draw their frames themselves. */
-export type FamilyContents = SharedContents & ({ place: PlaceCards } | { open: OpenPainter });
+/** It draws its frames itself, and says how many pictures it has places for; Infinity where there is one for each. */
+interface DrawnContents {
+  open: OpenPainter;
+  positions(params: TemplateParams): number;
+}
+
+/** Most families only say where their cards are: what is seen follows from that. */
+export type FamilyContents = SharedContents & ({ place: PlaceCards } | DrawnContents);
 
 /** "carousel-01", "carousel-02" … */
 export const numberedSlugs = (name: string, count: number): string[] =>

@@ -35,4 +35,6 @@ test("a cut makes stretches of every play, which keep out of each other's way", 
   expect(dragBar(gap, 0, "move", 3)?.segments?.[0].at).toBe(1);
   expect(dragBar(gap, 1, "in", -3)?.segments?.[1]).toEqual({ at: 4, in: 0, out: 4 });
   expect(dragBar(gap, 0, "out", 3)?.segments?.[0].out).toBe(4);
+  // In a template that ends at 9 s its last stretch is seen for one second.
+  expect(dragBar({ ...film(cut), total: 9 }, 3, "out", -0.5)?.segments?.[3].out).toBe(0.5);
 });

@@ -2,7 +2,7 @@ import type { SlotTrim } from "@engine/world/templates";
 import { expect, test } from "vitest";
 import * as edits from "./edits";
 import { visibleImageSlotIndices, writeHiddenImageSlots, writeSlotTrims } from "./edits";
-import { followLabels } from "./slots";
+import { addImages, followLabels, newSlot, removeTemplateImages } from "./slots";
 import { trimmedSourceTime, velkVideoSourceTime } from "./timing";
 
 const crop = { aspect: "1:1", scale: 1 };
@@ -100,6 +100,24 @@ test("pictures of named slots go with their names, and come back", () => {
   expect(followLabels(folded, booklet, book)).toEqual({ images: ["F", "B", "S", "1"], params: filled });
   const phone = { images: ["inner", "cover"], params: {} };
   expect(followLabels(phone, ["Inner", "Cover"], book)).toBe(phone);
+});
+
+test("a picture that is added fills the slot that stands empty", () => {
+  const slots = ["front", "", "finish"].map(newSlot);
+  expect(addImages(slots, ["back", "more"], 3).map(({ image }) => image)).toEqual(["more", "back", "finish"]);
+  expect(addImages(slots, ["back"], 3).map(({ image }) => image)).toEqual(["front", "back", "finish"]);
+});
+
+test("a picture that goes leaves its name to the next one, and the others keep theirs", () => {
+  const slots = ["inner", "cover"].map(newSlot);
+  const left = (rows: number[], isNamed: boolean) =>
+    removeTemplateImages(slots, rows, isNamed).map(({ image }) => image);
+  expect([left([0], true), left([1], true), left([0, 1], true), left([0], false)]).toEqual([
+    ["", "cover"],
+    ["inner"],
+    [],
+    ["cover"],
+  ]);
 });
 
 test("a hidden picture of a named slot leaves its place to no other", () => {

@@ -121,6 +121,17 @@ export const withImage = (slot: SlotState, image: string): SlotState => ({
   trim: null,
 });
 
+/** Takes pictures away. Where slots have names the others stay in theirs. */
+export function removeTemplateImages(
+  slots: readonly SlotState[],
+  rows: readonly number[],
+  isNamed: boolean,
+): readonly SlotState[] {
+  if (!isNamed) return slots.filter((_slot, at) => !rows.includes(at));
+  const left = slots.map((slot, at) => (rows.includes(at) ? newSlot("") : slot));
+  return left.slice(0, left.findLastIndex(({ image }) => image) + 1);
+}
+
 /**
  * Adds pictures, as many as there is room for. Where all slots are taken, the first of them goes into the slot that
  * is picked alone, else into the first one.
@@ -132,6 +143,12 @@ export function addImages(
   picked: ReadonlySet<number> = new Set(),
 ): readonly SlotState[] {
   if (!images.length) return slots;
+  // Slots with names can stand empty between others.
+  const empty = slots.findIndex(({ image }) => !image);
+  if (empty >= 0) {
+    const filled = slots.with(empty, withImage(slots[empty], images[0]));
+    return addImages(filled, images.slice(1), room, picked);
+  }
   const free = Math.max(1, Math.floor(room)) - slots.length;
   if (free > 0) return [...slots, ...images.slice(0, free).map(newSlot)];
   const [only = 0, ...others] = picked;

@@ -66,6 +66,8 @@ export type Choice<V extends string | number> = {
   detail?: string;
   /** The same where there is room for it: in the list alone. */
   hint?: string;
+  /** A colour that stands for the choice. */
+  swatch?: string;
   icon?: IconName;
   disabled?: boolean;
 };
@@ -120,6 +122,14 @@ export function ChoiceSelect<V extends string | number>(props: {
           onFocus={() => props.onPreview?.(item.item.rawValue.value)}
         >
           <Show when={item.item.rawValue.icon}>{(name) => <Icon name={name()} />}</Show>
+          <Show when={item.item.rawValue.swatch}>
+            {(colour) => (
+              <i
+                class="mr-1.5 size-3 shrink-0 rounded-full inset-ring inset-ring-white/16"
+                style={{ background: colour() }}
+              />
+            )}
+          </Show>
           {item.item.rawValue.label}
           <Show when={item.item.rawValue.hint}>
             {(hint) => (

@@ -47,6 +47,11 @@ test.each([
     { m: "wild", c: "no colour", g: { stops: [{ color: 3 }] } },
     { mode: "none", gradient: null },
   ],
+  [
+    "colours that were typed in other ways",
+    { m: "gradient", c: "F58529", g: { stops: [{ color: "mint" }, { color: "-" }] } },
+    { color: "#F58529", gradient: { stops: [{ color: "#3EB489" }] } },
+  ],
 ])("a fill is read from %s", (_name, params, fill) => expect(readFill(keys, params)).toMatchObject(fill));
 
 test("a fill keeps what other modes show", () => {

@@ -46,7 +46,10 @@ export function TemplateImagesSection(props: { host: number; edited: EditedTempl
       keepKeys();
     },
   };
-  const next = () => list.slots().length;
+  const next = () => {
+    const empty = list.slots().findIndex(({ image }) => !image);
+    return empty < 0 ? list.slots().length : empty;
+  };
   const addLabel = () => {
     const labels = list.labels();
     if (labels.length) return next() < labels.length ? `Add ${labels[next()]}` : "Replace";

@@ -1,9 +1,12 @@
+import { getEntityPixelSize } from "@engine/world/commands";
 import { editTemplate } from "@templates/programs";
 import { FAMILIES } from "@templates/registry/families";
+import { seenPictures } from "@templates/registry/seen";
 import { isSampleCardPath } from "@templates/slots/sample-cards";
 import {
   addImages,
   moveSlotEntries,
+  removeTemplateImages,
   type SlotState,
   slotsOf,
   withImage,
@@ -19,6 +22,9 @@ import {
   toggleSlotInSelection,
 } from "./picked-slots";
 
+/** Until its file is there, and for frames. */
+const USUAL_PICTURE = { width: 4, height: 5 };
+
 /** The slots of a template as a list shows them, with what a person does to them. Each edit is one undo step. */
 export function useSlotList(host: number, edited: EditedTemplate) {
   const world = useWorld();
@@ -31,6 +37,23 @@ export function useSlotList(host: number, edited: EditedTemplate) {
   /** How many slots there are; undefined where there is always room for one more. */
   const room = () => family()?.slots?.(edited.params());
   const selected = () => getSelectedTemplateSlots(key);
+  /** Its place among the pictures that aren't hidden; null for a hidden one. */
+  const placeOf = (at: number) =>
+    slots()[at]?.hidden
+      ? null
+      : slots()
+          .slice(0, at)
+          .filter(({ hidden }) => !hidden).length;
+  const seen = createMemo((): ReadonlySet<number> => {
+    const [known, contents] = [family(), edited.contents()];
+    const pictures = slots().filter(({ hidden }) => !hidden);
+    if (!known || !contents) return new Set(pictures.keys());
+    const sizes = pictures.map(({ image }) => {
+      const { width, height } = world.assets.get(image) ?? {};
+      return width && height ? { width, height } : USUAL_PICTURE;
+    });
+    return seenPictures(known, contents, edited.params(), sizes, getEntityPixelSize(world, host));
+  });
 
   const commit = (next: readonly SlotState[], label = "Change template images") =>
     editTemplate(world, host, label, (shown) => withSlots(shown, next));
@@ -51,11 +74,12 @@ export function useSlotList(host: number, edited: EditedTemplate) {
     room,
     /** Why a picture isn't shown, though nobody hid it. */
     unseenBecause(at: number): string | undefined {
-      const positions = edited.contents()?.positions?.(edited.params()) ?? Infinity;
-      const before = slots()
-        .slice(0, at)
-        .filter(({ hidden }) => !hidden).length;
-      return before < positions ? undefined : `Not shown: “Count” has places for ${positions} assets`;
+      const place = placeOf(at);
+      if (place === null || seen().has(place)) return undefined;
+      const isFirst = [...seen()].every((other) => other < seen().size);
+      if (!isFirst || edited.params().count === undefined)
+        return "Not shown: no place in the loop is left for it";
+      return `Not shown: “Count” has places for ${seen().size} assets`;
     },
     labels: (): readonly string[] => family()?.slotLabels?.(edited.params()) ?? [],
     shapeOf: (at: number) => family()?.slotShape?.(edited.params(), at) ?? undefined,
@@ -93,7 +117,7 @@ export function useSlotList(host: number, edited: EditedTemplate) {
     hide: (rows: readonly number[], hidden: boolean) =>
       commit(slots().map((slot, at) => (rows.includes(at) ? { ...slot, hidden } : slot))),
     remove(rows: readonly number[]) {
-      commit(slots().filter((_slot, at) => !rows.includes(at)));
+      commit(removeTemplateImages(slots(), rows, Boolean(family()?.slotLabels?.(edited.params()).length)));
       select([]);
     },
     clear() {

@@ -11,6 +11,7 @@ import { getCanvasHoveredSlot, getListHoveredSlot, setListHoveredSlot } from "./
 import { SlotThumbnail } from "./slot-thumbnail";
 
 export function nameOfSlot(world: EditorWorld, image: string): string {
+  if (!image) return "Empty";
   const frameKey = referencedFrameKey(image);
   if (frameKey === null) {
     if (isSampleCardPath(image)) return `Placeholder ${/0(\d)\.svg$/.exec(image)?.[1] ?? ""}`.trim();

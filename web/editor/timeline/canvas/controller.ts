@@ -2,6 +2,7 @@ import { clamp } from "@engine/basics";
 import { setTimelineCursor } from "@engine/canvas/hud";
 import {
   clampTimelineScroll,
+  keepPlayheadInFilm,
   TIMELINE_METRICS,
   timelineResolution,
   timelineSceneEnd,
@@ -58,8 +59,8 @@ interface LayerList {
  */
 export function createTimelineController({ world, isRunning }: { world: EditorWorld; isRunning(): boolean }) {
   const pointer = createTimelinePointer();
-  /** The end of each scene and the width to which the view was fitted; null once a person chose another view. */
-  const fitted = new Map<number, string | null>();
+  /** How each scene was fitted into the view. */
+  const fitted = new Map<number, { frames: number; width: number; resolution: number; isEmpty: boolean }>();
   const [rowsInView, setRowsInView] = createSignal(
     { top: 0, bottom: 0 },
     { equals: (a, b) => a.top === b.top && a.bottom === b.bottom },
@@ -142,8 +143,6 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
     if (event.shiftKey) [x, y] = [Math.abs(y) > Math.abs(x) ? y : x, 0];
     const resolution = timelineResolution(world);
     const scrollX = timelineScrollX(world);
-    const shown = view();
-    if (shown && (event.ctrlKey || event.metaKey || Math.abs(x) > Math.abs(y))) fitted.set(shown.scene, null);
     if (event.ctrlKey || event.metaKey) {
       const factor = Math.exp(-ZOOM_RATE * clamp(y, -MAX_ZOOM_DELTA, MAX_ZOOM_DELTA));
       const zoomed = clamp(resolution * factor, minResolution, maxResolution);
@@ -156,20 +155,33 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
     }
   }
 
-  /** The first time a scene is shown, all of it is in view, and stays so until a person looks closer. */
+  /**
+   * All of a scene is in view when it is first shown with something in it. From then on the scale is the person's:
+   * a cut never changes it, and in another width an untouched view shows the same stretch.
+   */
   function fitTimelineZoom(): void {
     const shown = view();
     const end = timelineSceneEnd(world);
     if (!shown || end === null || !(size.width > 0)) return;
-    const known = fitted.get(shown.scene);
-    const now = `${end} ${size.width}`;
-    // Under the pointer nothing may move away.
-    if (known === null || known === now || (known !== undefined && pointer.isDown)) return;
-    fitted.set(shown.scene, now);
-    const frames = Math.max(end, SHORTEST_FIT_SECONDS * world.frameRate);
-    const resolution = clamp(size.width / frames, minResolution, maxResolution);
-    shown.timeline.resolution[shown.scene] = resolution;
-    shown.timeline.scrollX[shown.scene] = -leftMargin / resolution;
+    const { scene, timeline } = shown;
+    const known = fitted.get(scene);
+    const isEmpty = !timelineRows(world).list.length;
+    if (known) {
+      if (known.width === size.width && known.isEmpty === isEmpty) return;
+      const isUntouched =
+        timeline.resolution[scene] === known.resolution &&
+        timeline.scrollX[scene] === -leftMargin / known.resolution;
+      if (!isUntouched) return;
+    }
+    // Under the pointer nothing may move away, nor before what it held has been let go.
+    if (pointer.isDown || gesture) return;
+    const isSame = known && (!known.isEmpty || isEmpty);
+    const frames = isSame ? known.frames : Math.max(end, SHORTEST_FIT_SECONDS * world.frameRate);
+    // The end of the last clip is there to be taken hold of.
+    const resolution = clamp((size.width - 2 * leftMargin) / frames, minResolution, maxResolution);
+    fitted.set(scene, { frames, width: size.width, resolution, isEmpty });
+    timeline.resolution[scene] = resolution;
+    timeline.scrollX[scene] = -leftMargin / resolution;
   }
 
   /** Near the upper or lower edge the rows move on under the marquee. */
@@ -211,6 +223,8 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
   function drawFrame(): void {
     if (!canvas || !ctx || !colors) return;
     fitTimelineZoom();
+    // The picture is drawn anew.
+    if (keepPlayheadInFilm(world)) markActivity();
     // Each scene keeps a scroll of its own.
     if (timelineScrollY(world) !== rowsInView().top) placeLayerList();
     scrollMarquee();
@@ -381,10 +395,11 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
       if (Math.abs(x) > Math.abs(y)) labelOffset += x;
       show({ scrollY: timelineScrollY(world) + (Math.abs(x) > Math.abs(y) ? 0 : y) });
     },
-    /** Brings the whole of the scene into view, for when it has become another one. */
+    /** Brings the whole of the scene into view. */
     fit(): void {
       const shown = view();
       if (shown) fitted.delete(shown.scene);
+      markActivity();
     },
     /** Brings a layer's row into view, or that of the closed group it is in. */
     scrollToLayer(layer: number): void {

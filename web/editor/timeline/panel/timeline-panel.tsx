@@ -196,6 +196,7 @@ function meanLayerHeight(world: EditorWorld, last: number): number {
 
 function MoreOptions() {
   const world = useWorld();
+  const timeline = useTimeline();
   let layerHeight: number = TIMELINE_METRICS.layerRowHeight;
   /** Looks at the layers only while the menu is open. */
   const LayerHeightItems = () => {
@@ -221,6 +222,8 @@ function MoreOptions() {
     <DropdownMenu>
       <DropdownMenuTrigger as={TooltipIconButton} icon="more-three-dots" label="More options" />
       <DropdownMenuContent class="min-w-45">
+        <DropdownMenuItem onSelect={timeline.fit}>Zoom timeline to fit</DropdownMenuItem>
+        <DropdownMenuSeparator />
         <DropdownMenuSub>
           <DropdownMenuSubTrigger>Layer height</DropdownMenuSubTrigger>
           <DropdownMenuSubContent class="min-w-35">

@@ -52,18 +52,6 @@ function addBlur(context: TextContext, blur: number, scale: number): void {
   context.filter = `${before}blur(${(blur * scale).toFixed(2)}px)`;
 }
 
-/** Draws in the place that a text's path gives a run. */
-function onSeat(context: TextContext, seat: GlyphTransform | undefined, draw: () => void): void {
-  if (!seat) {
-    draw();
-    return;
-  }
-  const space = context.getTransform();
-  applyGlyphTransform(context, seat);
-  draw();
-  context.setTransform(space);
-}
-
 /** Draws one laid-out word as its animation has it at the moment, with its baseline at `y`. */
 export function drawAnimatedTextToken(
   context: TextContext,
@@ -96,23 +84,24 @@ function drawRun(
   mode: TextDrawMode,
   noRasterCache: boolean,
 ): void {
-  const { chars, from, transforms } = run;
+  const { chars, from, seat, transforms } = run;
   const x = token.x + run.x0;
   const box = runBox(run, token, y);
   const slice = { text: token.chars, from, to: from + chars.length };
-  onSeat(context, run.seat, () => {
-    let image: RasterImage | null = null;
-    if (!noRasterCache && !isWarpedRun(run)) {
-      const boost = transforms.reduce((most, { scale, sx, sy }) => Math.max(most, scale * sx, scale * sy), 1);
-      image = drawTextViaRasterCache(context, chars, x, y, box, boost, mode, (_, dx, dy, raster) =>
-        draw(chars, dx, dy, raster, slice),
-      );
-    }
-    drawMoved(context, run, box, (target) => {
-      if (image) target.drawImage(image.canvas, image.x, image.y, image.w, image.h);
-      else draw(chars, x, y, target === context ? null : target, slice);
-    });
+  const space = seat ? context.getTransform() : null;
+  if (seat) applyGlyphTransform(context, seat);
+  let image: RasterImage | null = null;
+  if (!noRasterCache && !isWarpedRun(run)) {
+    const boost = transforms.reduce((most, { scale, sx, sy }) => Math.max(most, scale * sx, scale * sy), 1);
+    image = drawTextViaRasterCache(context, chars, x, y, box, boost, mode, (_, dx, dy, raster) =>
+      draw(chars, dx, dy, raster, slice),
+    );
+  }
+  drawMoved(context, run, box, (target) => {
+    if (image) target.drawImage(image.canvas, image.x, image.y, image.w, image.h);
+    else draw(chars, x, y, target === context ? null : target, slice);
   });
+  if (space) context.setTransform(space);
 }
 
 /** All that a run may ink in its own place. */

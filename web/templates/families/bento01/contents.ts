@@ -68,6 +68,7 @@ const slotTime = (params: TemplateParams, slot: number, time: number): number =>
   bentoSlotTime(readBento(params), slot, time);
 
 export const contents: FamilyContents = {
+  positions: () => Number.POSITIVE_INFINITY,
   controls: BENTO01_MANIFEST,
   presets: BENTO01_PRESETS,
   open: openBento,

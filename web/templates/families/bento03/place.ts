@@ -6,6 +6,18 @@ import { type BakedLayer, BENTO03_LAYERS, LENGTH } from "./tiles";
 
 const SIZE = { width: 1080, height: 1350 };
 
+/** So many pictures were meant for it: they come back in several waves. */
+const PICTURES = 6;
+/** With more than these, each wave shows the next ones. The last wave comes to rest as the first tiles. */
+const between = BENTO03_LAYERS.filter(({ from, until }) => from > 0 && until < LENGTH).sort(
+  (a, b) => a.from - b.from,
+);
+const FIRST_TILES = 4;
+const pictureOf = (tile: BakedLayer, count: number): number => {
+  const wave = count > PICTURES ? between.indexOf(tile) : -1;
+  return (wave < 0 ? tile.slot : FIRST_TILES + wave) % count;
+};
+
 function sampleBakedTrack({ keys }: BakedLayer, frame: number, ease: (share: number) => number) {
   const next = keys.findIndex(([at]) => at >= frame);
   if (next <= 0) return next ? keys[keys.length - 1] : keys[0];
@@ -36,7 +48,7 @@ export const drawBento03: PlaceCards = ({ params, slots, time, width, height }) 
       const [, x, y] = sampleBakedTrack(tile, frame, ease);
       return [
         {
-          slot: tile.slot % slots.length,
+          slot: pictureOf(tile, slots.length),
           cx: middle.x + (x - SIZE.width / 2) * scaleX,
           cy: middle.y + (y - SIZE.height / 2) * scaleY,
           ...size,

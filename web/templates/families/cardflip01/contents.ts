@@ -11,6 +11,7 @@ import {
 import type { FamilyContents } from "../../registry/family";
 import { cardsInSpace } from "../../scenes/cards";
 import { fade, inSpace, offOn, perspective, pictureOffsets, segmented } from "../../scenes/cards/controls";
+import { cardPlaces } from "../../scenes/cards/loops";
 import { DECK_PRESETS } from "./presets";
 
 const DECK_MANIFEST = inSpace(
@@ -60,6 +61,7 @@ const DECK_MANIFEST = inSpace(
 );
 
 export const contents: FamilyContents = {
+  positions: (params) => cardPlaces(params) * (params.twoSided === "off" ? 1 : 2),
   controls: DECK_MANIFEST,
   presets: DECK_PRESETS,
   open: cardsInSpace(async () => (await import("./arrange")).arrangeDeck),

@@ -2,6 +2,7 @@ import { formatDegrees, formatPixels, slider } from "../../registry/controls";
 import type { FamilyContents } from "../../registry/family";
 import { cardsInSpace } from "../../scenes/cards";
 import { inSpace, longTiming, perspective, pictureOffsets, turnDirection } from "../../scenes/cards/controls";
+import { cardPlaces } from "../../scenes/cards/loops";
 import { CAROUSEL3D_PRESETS } from "./presets";
 
 const CAROUSEL3D_MANIFEST = inSpace(
@@ -22,6 +23,7 @@ const CAROUSEL3D_MANIFEST = inSpace(
 );
 
 export const contents: FamilyContents = {
+  positions: cardPlaces,
   controls: CAROUSEL3D_MANIFEST,
   presets: CAROUSEL3D_PRESETS,
   open: cardsInSpace(async () => (await import("./arrange")).arrangeCarousel3d),

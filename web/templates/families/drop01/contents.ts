@@ -75,6 +75,7 @@ const GRAVITY_MANIFEST: TemplateManifest = [
 ];
 
 export const contents: FamilyContents = {
+  positions: ({ count }) => Math.max(1, Math.trunc(Number(count)) || 12),
   controls: GRAVITY_MANIFEST,
   presets: GRAVITY_PRESETS,
   open: openDrop,

@@ -9,6 +9,7 @@ import {
   pictureOffsets,
   turnDirection,
 } from "../../scenes/cards/controls";
+import { cardPlaces } from "../../scenes/cards/loops";
 import { FIELD_PRESETS } from "./presets";
 
 const FIELD_MANIFEST = inSpace(
@@ -29,6 +30,7 @@ const FIELD_MANIFEST = inSpace(
 );
 
 export const contents: FamilyContents = {
+  positions: cardPlaces,
   controls: FIELD_MANIFEST,
   presets: FIELD_PRESETS,
   open: cardsInSpace(async () => (await import("./arrange")).arrangeField),

@@ -21,6 +21,7 @@ import {
   segmented,
   turnDirection,
 } from "../../scenes/cards/controls";
+import { cardPlaces } from "../../scenes/cards/loops";
 import { GLOBE_PRESETS } from "./presets";
 
 const GLOBE_MANIFEST = inSpace(
@@ -60,6 +61,7 @@ const GLOBE_MANIFEST = inSpace(
 );
 
 export const contents: FamilyContents = {
+  positions: cardPlaces,
   controls: GLOBE_MANIFEST,
   presets: GLOBE_PRESETS,
   open: cardsInSpace(async () => (await import("./arrange")).arrangeGlobe),

@@ -13,6 +13,15 @@ const DEFAULT_ASPECT = 16 / 10;
 /** Cards without a gap overlap, so that no seam shows. */
 const OVERLAP = 2;
 
+/** Those above and below, then those at the sides. */
+function tilesBeside(tile: number | null): number[] {
+  if (tile === null) return [];
+  const [row, column] = [Math.floor(tile / GRID_SIZE), tile % GRID_SIZE];
+  const at = (down: number, across: number) =>
+    positiveModulo(row + down, GRID_SIZE) * GRID_SIZE + positiveModulo(column + across, GRID_SIZE);
+  return [at(-1, 0), at(1, 0), at(0, -1), at(0, 1)];
+}
+
 export const drawGrid01: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
   const { number, text, easing, duration, delay, path } = readGrid(params);
@@ -20,7 +29,13 @@ export const drawGrid01: PlaceCards = ({ params, slots, time, width, height }) =
     const [column, row] = [Math.round(c), Math.round(r)];
     return Math.min(column, row) < 0 || Math.max(column, row) >= GRID_SIZE ? null : row * GRID_SIZE + column;
   });
-  const tiles = assignTileImages(GRID_SIZE, GRID_SIZE, slots.length, tilesInOrder(stops, slots.length));
+  const inOrder = tilesInOrder(stops, slots.length);
+  // Pictures for which there is no stop lie beside one, where the camera passes.
+  for (const tile of stops.flatMap(tilesBeside)) {
+    if (inOrder.size >= slots.length) break;
+    if (!inOrder.has(tile)) inOrder.set(tile, inOrder.size);
+  }
+  const tiles = assignTileImages(GRID_SIZE, GRID_SIZE, slots.length, inOrder);
 
   const camera = followWaypoints(path, { time, duration, delay }, easing("bezier"));
   // Greatest halfway between two stops.

@@ -20,10 +20,8 @@ const GRID07_COLUMNS = [
 const LENGTH = 368;
 const STEPS = 3;
 const STEP = { move: 120, rest: 1 };
-/** So many screens a loop moves on; then the column begins anew, and nobody sees it. */
+/** So many screens a loop moves on at full speed. */
 const ROUND = 9;
-/** The numbers of pictures by which the columns differ. */
-const SCREENS = 12;
 /** The screen that stands in the middle when a loop begins. */
 const MIDDLE = 10;
 
@@ -41,6 +39,10 @@ export const drawGrid07: PlaceCards = ({ params, slots, time, width, height }) =
   };
   // A part of a screen more would show as a jump where the loop begins anew.
   const travel = Math.round(ROUND * part("speed"));
+  // After as many screens a column repeats: where the loop begins anew, each picture is where another one of it was.
+  const round = Math.abs(travel) || ROUND;
+  // Columns go on where the one beside them ends, so that all pictures appear; else each begins a little later.
+  const apart = round % slots.length ? round : Math.max(1, Math.floor(slots.length / GRID07_COLUMNS.length));
 
   const scale = height / SIZE.height;
   const [first] = slots;
@@ -58,9 +60,9 @@ export const drawGrid07: PlaceCards = ({ params, slots, time, width, height }) =
       const inView = cardsInView([0, height], { origin, pitch, size: screen.height });
       return inView.flatMap((below): Card[] => {
         // Screens are counted from the lowest one up.
-        const place = positiveModulo(MIDDLE - below, ROUND);
-        if (place >= count) return [];
-        const slot = (column * SCREENS + place) % slots.length;
+        const place = positiveModulo(MIDDLE - below, round);
+        if (place % ROUND >= count) return [];
+        const slot = (column * apart + place) % slots.length;
         return [{ slot, cx, cy: origin + below * pitch, ...screen }];
       });
     },

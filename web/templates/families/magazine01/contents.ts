@@ -80,6 +80,7 @@ const MAGAZINE01_MANIFEST: TemplateManifest = [
 ];
 
 export const contents: FamilyContents = {
+  positions: magazinePlaceholderCount,
   controls: MAGAZINE01_MANIFEST,
   presets: MAGAZINE01_PRESETS,
   open: openMagazine,

@@ -55,6 +55,7 @@ const BOOK_MANIFEST = inSpace(
 );
 
 export const contents: FamilyContents = {
+  positions: ({ foredge }) => (foredge === "image" ? 4 : 3),
   controls: BOOK_MANIFEST,
   presets: BOOK_PRESETS,
   open: acquireSceneView(async () => (await import("./book")).createBookView),

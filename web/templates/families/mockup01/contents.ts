@@ -110,7 +110,7 @@ const finish: OptionsControl = {
   display: "select",
   options: (params) => {
     const { finishes } = mockupRigOf(params);
-    const known = finishes.map(({ key, label }) => ({ value: key, label }));
+    const known = finishes.map(({ key, label, hex }) => ({ value: key, label, swatch: hex }));
     return finishOf(params) ? known : [{ value: OWN_COLOUR, label: "Custom" }, ...known];
   },
   read: (params) => finishOf(params)?.key ?? OWN_COLOUR,
@@ -351,6 +351,7 @@ const MOCKUP_MANIFEST: TemplateManifest = [
 const lockedSliders = ["storyCount", "postCount"];
 
 export const contents: FamilyContents = {
+  positions: () => Number.POSITIVE_INFINITY,
   lockedSliders,
   controls: MOCKUP_MANIFEST,
   presets: MOCKUP_PRESETS,

@@ -14,6 +14,7 @@ import {
   stepTiming,
   turnDirection,
 } from "../../scenes/cards/controls";
+import { cardPlaces } from "../../scenes/cards/loops";
 import { orbitDistance } from "./family";
 import { ORBIT_PRESETS } from "./presets";
 
@@ -40,6 +41,7 @@ const ORBIT_MANIFEST = inSpace(
 );
 
 export const contents: FamilyContents = {
+  positions: cardPlaces,
   controls: ORBIT_MANIFEST,
   presets: ORBIT_PRESETS,
   open: cardsInSpace(async () => (await import("./arrange")).arrangeOrbit),

@@ -18,7 +18,9 @@ import {
 } from "../../registry/controls";
 import type { FamilyContents } from "../../registry/family";
 import { openPile } from "./draw";
+import { PILE_DEFAULTS } from "./family";
 import { PILE_PRESETS } from "./presets";
+import { pileTimeline } from "./timeline";
 
 const shownIf =
   (when: (params: TemplateParams) => boolean) =>
@@ -106,6 +108,7 @@ const PILE_MANIFEST: TemplateManifest = [
 const lockedSliders = ["exitLength"];
 
 export const contents: FamilyContents = {
+  positions: (params) => pileTimeline(params, PILE_DEFAULTS).cards,
   lockedSliders,
   controls: PILE_MANIFEST,
   presets: PILE_PRESETS,

@@ -101,6 +101,7 @@ const SCREENREC_MANIFEST: TemplateManifest = [
 ];
 
 export const contents: FamilyContents = {
+  positions: () => Number.POSITIVE_INFINITY,
   controls: SCREENREC_MANIFEST,
   presets: SCREENREC_PRESETS,
   open: openRecording,

@@ -6,7 +6,7 @@ import { readZoomLook } from "./edit";
 import { recordingDurationSec, stretchesOf } from "./pieces";
 import { decodeCursorTrackCached, hasPointer } from "./pointer-track";
 import { type ShownStretch, snapToKeptSourceMs, sourceToOutputMs } from "./time-map";
-import { byTime, mergeZoomSegments, type ZoomRegion, zoomScale } from "./zoom";
+import { byTime, mergeZoomSegments, type Tilt, type ZoomRegion, zoomScale } from "./zoom";
 
 /** By the stored list, which every frame asks for. */
 const read = new WeakMap<object, ZoomRegion[]>();
@@ -70,6 +70,12 @@ function sourceAt(stretches: readonly ShownStretch[], shownMs: number, isEnd: bo
 }
 
 const scaleLabel = (depth: number) => `${zoomScale(depth)}×`;
+export const TILT_CHOICES: readonly { value: Tilt; label: string }[] = [
+  { value: "none", label: "None" },
+  { value: "iso", label: "Isometric" },
+  { value: "left", label: "Left" },
+  { value: "right", label: "Right" },
+];
 export const DEPTH_CHOICES = [1, 2, 3, 4, 5, 6].map((depth) => ({ value: depth, label: scaleLabel(depth) }));
 
 /** Each zoom stands on the timeline for as long as it shows. */

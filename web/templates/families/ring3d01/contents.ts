@@ -13,6 +13,7 @@ import {
   stepTiming,
   turnDirection,
 } from "../../scenes/cards/controls";
+import { cardPlaces } from "../../scenes/cards/loops";
 import { RING3D_PRESETS } from "./presets";
 
 const RING3D_MANIFEST = inSpace(
@@ -44,6 +45,7 @@ const RING3D_MANIFEST = inSpace(
 );
 
 export const contents: FamilyContents = {
+  positions: cardPlaces,
   controls: RING3D_MANIFEST,
   presets: RING3D_PRESETS,
   open: cardsInSpace(async () => (await import("./arrange")).arrangeRing3d),

@@ -12,6 +12,7 @@ import {
   segmented,
   turnDirection,
 } from "../../scenes/cards/controls";
+import { cardPlaces } from "../../scenes/cards/loops";
 import { SPIRAL_PRESETS } from "./presets";
 
 const SPIRAL_MANIFEST = inSpace(
@@ -41,6 +42,7 @@ const SPIRAL_MANIFEST = inSpace(
 );
 
 export const contents: FamilyContents = {
+  positions: cardPlaces,
   controls: SPIRAL_MANIFEST,
   presets: SPIRAL_PRESETS,
   open: cardsInSpace(async () => (await import("./arrange")).arrangeSpiral),

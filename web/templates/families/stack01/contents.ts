@@ -13,7 +13,6 @@ import {
   toggle,
 } from "../../registry/controls";
 import type { FamilyContents } from "../../registry/family";
-import { readStack } from "./family";
 import { drawStack01 } from "./place";
 import { STACK01_PRESETS } from "./presets";
 
@@ -55,7 +54,6 @@ const STACK01_MANIFEST: TemplateManifest = [
 ];
 
 export const contents: FamilyContents = {
-  positions: (params) => readStack(params).count,
   controls: STACK01_MANIFEST,
   presets: STACK01_PRESETS,
   place: drawStack01,

@@ -14,6 +14,7 @@ import {
 } from "../../registry/controls";
 import type { FamilyContents } from "../../registry/family";
 import { cardsInSpace } from "../../scenes/cards";
+import { readStack3d } from "./family";
 import { STACK3D_PRESETS } from "./presets";
 
 const lockedSliders = ["visible", "pause"];
@@ -115,6 +116,7 @@ const STACK3D_MANIFEST: TemplateManifest = [
 ];
 
 export const contents: FamilyContents = {
+  positions: (params) => readStack3d(params).count,
   controls: STACK3D_MANIFEST,
   presets: STACK3D_PRESETS,
   open: cardsInSpace(async () => (await import("./arrange")).poseStack3dCards),

@@ -13,7 +13,7 @@ import {
 } from "../../registry/controls";
 import { type FamilyContents, presetsOf, type TemplatePreset } from "../../registry/family";
 import { openStories } from "./draw";
-import { stories01 } from "./family";
+import { readStories, stories01 } from "./family";
 
 const storiesPreset = presetsOf(stories01);
 /** Only the pictures: no strip behind them, no rests between them. */
@@ -93,6 +93,7 @@ const STORIES_MANIFEST: TemplateManifest = [
 ];
 
 export const contents: FamilyContents = {
+  positions: (params) => readStories(params).count,
   controls: STORIES_MANIFEST,
   presets: STORIES_PRESETS,
   open: openStories,

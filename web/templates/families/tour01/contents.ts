@@ -9,6 +9,7 @@ import {
 import type { FamilyContents } from "../../registry/family";
 import { cardsInSpace } from "../../scenes/cards";
 import { fade, inSpace, turnDirection } from "../../scenes/cards/controls";
+import { tourPath } from "./paths";
 import { TOUR_PRESETS } from "./presets";
 
 const TOUR_MANIFEST = inSpace(
@@ -27,6 +28,7 @@ const TOUR_MANIFEST = inSpace(
 );
 
 export const contents: FamilyContents = {
+  positions: ({ variant }) => tourPath(String(variant)).screens.length,
   controls: TOUR_MANIFEST,
   presets: TOUR_PRESETS,
   open: cardsInSpace(async () => (await import("./arrange")).arrangeTour),

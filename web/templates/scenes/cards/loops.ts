@@ -1,10 +1,13 @@
 import { clampRound } from "@engine/basics";
+import type { TemplateParams } from "@engine/world/templates";
 import type { ParamReader } from "../../draw/params";
 
 /** Numbers that families need at once, without anything in 3D. */
 
 /** The number of cards in a scene, whatever is stored. */
 export const cardCount = (count: number): number => clampRound(count, 2, 100);
+/** How many pictures have a card. */
+export const cardPlaces = ({ count }: TemplateParams): number => cardCount(Number(count));
 
 const cyclesOf = ({ number }: ParamReader) => (number("cycles") > 0 ? number("cycles") : 1);
 
