@@ -591,7 +591,7 @@ test("letters and settings that two people change in the same moment are all the
 const [firstWords, lastWords] = (process.env.WORD_SEEDS ?? "").split("-").map(Number);
 const WORD_SEEDS = lastWords
   ? Array.from({ length: lastWords - firstWords! + 1 }, (_, i) => firstWords! + i)
-  : [1, 19, 34, 45, 68, 104];
+  : [1, 19, 27, 34, 45, 68, 104, 129, 148, 452, 1012];
 test.each(WORD_SEEDS)(
   "every letter that several people write in one text is there (seed %i)",
   async (seed) => {
