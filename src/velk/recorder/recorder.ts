@@ -35,6 +35,7 @@ import { filmedPart, followWindow, raiseWindow, windowNumber } from "./windows";
 
 const SOURCES_DEADLINE_MS = 30_000;
 const LOOK_FOR_SCREEN_MS = 1000;
+const LAST_PICTURE_MS = 250;
 const PHASES: readonly unknown[] = [
   "idle",
   "preparing",
@@ -133,7 +134,9 @@ export function registerRecorderHandlers(bridge: MainBridge, host: RecorderHost)
       if (owner.gone) return stopFollowing();
       if (now === "closed") {
         owner.moveFilms(null);
-        return owner.endFilms();
+        // Its last picture is still on its way into the film.
+        setTimeout(() => !owner.gone && owner.endFilms(), LAST_PICTURE_MS);
+        return;
       }
       const part = now && filmedPart(now, await ground.screens.all());
       if (part) moved = { x: part.x - screen.bounds.x, y: part.y - screen.bounds.y };

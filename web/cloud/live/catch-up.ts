@@ -1,13 +1,17 @@
 import type { LiveAssetValue, LiveEditOp, SyncPart } from "@contracts/live-room";
+import { joinTexts, uniteTexts } from "@engine/basics";
 import {
   CANVAS_COLOUR,
   createJournalCheckpoint,
   isSameJson,
   type ProjectStore,
+  type SharedEntity,
   setRecord,
   validateEntityRecordMap,
 } from "@engine/store";
+import { retold } from "@engine/store/shared";
 import type { EditorWorld } from "@engine/world/core";
+import { storedNames } from "@engine/world/rows";
 import type { MergeNews } from "../merge";
 import type { CanvasColour } from "./canvas-colour";
 import { type InFlight, isTooLarge, splitIntoFrames } from "./in-flight";
@@ -169,6 +173,60 @@ function readRoomCopy(parts: readonly SyncPart[], { bridge, colour }: Around) {
   return { room, files, changedAt };
 }
 
+const TEXTS = storedNames(({ letters }) => letters === true);
+
+interface Versions {
+  /** As the room has it. */
+  room: SharedEntity | undefined;
+  /** As both had it; undefined where the room lacks what others had. */
+  base: SharedEntity | undefined;
+  /** With all that others may have had. */
+  known: SharedEntity | undefined;
+  own: SharedEntity | undefined;
+  /** Whether the room's was changed last. */
+  isNewerInRoom: boolean;
+}
+
+/**
+ * Letters that others may have, too, and that the room lacks: several who come back may each bring them. They go ahead
+ * of the person's own ones, so that everybody can tell them apart.
+ */
+function bringTextsBack(op: LiveEditOp, versions: Versions): LiveEditOp[] {
+  if (op.k !== "put" || !op.s) return [op];
+  const common: Record<string, string> = {};
+  const replaced: Record<string, unknown> = {};
+  const own: Record<string, string> = {};
+  const join = (before: string, theirs: string, here: string) => {
+    const { text, isOverruled } = joinTexts(before, theirs, here);
+    return isOverruled && versions.isNewerInRoom ? joinTexts(before, here, theirs).text : text;
+  };
+  for (const name of TEXTS) {
+    const textOf = (entity: SharedEntity | undefined) => entity?.properties[name];
+    const [room, base, known, here] = [versions.room, versions.base, versions.known, versions.own].map(
+      textOf,
+    );
+    if (
+      !(name in op.s) ||
+      typeof room !== "string" ||
+      typeof known !== "string" ||
+      typeof here !== "string"
+    ) {
+      continue;
+    }
+    const isKnown = typeof base === "string";
+    const text = isKnown ? join(base, room, known) : uniteTexts(room, known);
+    if (text === room) continue;
+    common[name] = text;
+    replaced[name] = retold(room);
+    own[name] = isKnown ? join(known, text, here) : uniteTexts(text, here);
+  }
+  if (Object.keys(common).length === 0) return [op];
+  return [
+    { k: "put", e: op.e, s: common, b: replaced },
+    { ...op, s: { ...op.s, ...own }, b: { ...op.b, ...common } },
+  ];
+}
+
 /**
  * Brings the room's copy and what the person made without it together. Whether that was done: nothing is when `isCurrent`
  * becomes false on the way.
@@ -200,9 +258,15 @@ export async function adoptRoomCopy(
   if (inFlight.hasEntities || !hasBase || !isWhole) {
     const isNewerInRoom = (id: string) => (changedAt.get(id) ?? 0) > (bridge.editedAt(id) ?? Date.now());
     const copies = { base, room, own: createJournalCheckpoint(shown), hasBase, isNewerInRoom };
+    const known = new Map([...shown.keys()].map((id) => [id, inFlight.handedOver(id)]));
     const merged = await mergeWithRoom(world.projectId, copies);
     if (!isCurrent()) return false;
-    own = merged.ops;
+    const versionsOf = (id: string) => ({
+      ...{ room: room.records.get(id), base: base.records.get(id) },
+      ...{ known: known.get(id), own: copies.own.records.get(id) },
+      isNewerInRoom: isNewerInRoom(id),
+    });
+    own = merged.ops.flatMap((op) => (op.k === "put" ? bringTextsBack(op, versionsOf(op.e)) : op));
     around.onMerged(merged.news);
   }
   // What the person did meanwhile comes last.

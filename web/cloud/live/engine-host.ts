@@ -21,7 +21,7 @@ export interface LiveEditsHost {
   canSend(): boolean;
   /** Entities whose template program teammates have changed. */
   onApplied(changedMounts: ReadonlySet<number>): void;
-  /** What the person did without the others was put together with what these did. */
+  /** What the person did without the others, or in the same moment, was put together with what these did. */
   onMerged(news: MergeNews): void;
   /** This copy is in step with the room, or carries on without it when `ok` is false. */
   onSynced(ok: boolean): void;

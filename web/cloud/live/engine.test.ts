@@ -36,6 +36,8 @@ interface Page {
   world: EditorWorld;
   engine: LiveEditsEngine;
   isConnected: boolean;
+  /** What the person was told about. */
+  overruled: string[];
   connect(): void;
   disconnect(): void;
   /** Gives the page's copy as soon as it is in step itself. */
@@ -155,7 +157,7 @@ function createPage(room: Room, rows: readonly EntityRow[], listed: readonly Jou
     canSend: () => true,
     isAlone: () => room.pages.size < 2,
     onApplied() {},
-    onMerged() {},
+    onMerged: ({ overruled }) => void page.overruled.push(...overruled),
     onSynced() {
       for (const give of askers.splice(0)) give(engine.answerSync());
     },
@@ -164,6 +166,7 @@ function createPage(room: Room, rows: readonly EntityRow[], listed: readonly Jou
   const page: Page = {
     world,
     engine,
+    overruled: [],
     connect() {
       const { sid: own, others } = room.enter(page);
       sid = own;
@@ -587,11 +590,38 @@ test("letters and settings that two people change in the same moment are all the
   expect([Chars[text], other.world.components.Chars[twin]]).toEqual(Array(2).fill(`${left}|${right}`));
 });
 
+test("whoever wrote the same words a moment earlier hears once that the later ones hold", async () => {
+  const { pages, act, settle, find } = await twoPeople();
+  await act(pages[0], (there, find) => {
+    const text = draw(there, "Title", find("Scene"));
+    setComponent(there, text, there.components.Chars, "Opening on Monday");
+  });
+  const write = (page: Page, words: string) =>
+    setComponent(page.world, find(page, "Title"), page.world.components.Chars, words);
+  const told = () => pages.map(({ overruled }) => overruled);
+  // Both hear nothing where both keep their words, or where one has seen the other's.
+  write(pages[0], "Grand opening on Monday");
+  write(pages[1], "Opening on Monday!");
+  await settle();
+  write(pages[0], "Grand opening on Friday!");
+  await settle();
+  write(pages[1], "Grand opening on Sunday!");
+  await settle();
+  expect(told()).toEqual([[], []]);
+  write(pages[0], "Grand opening on 1 May!");
+  await vi.advanceTimersByTimeAsync(55);
+  write(pages[1], "Grand opening on 24 June!");
+  await settle();
+  const texts = pages.map((page) => page.world.components.Chars[find(page, "Title")]);
+  expect(texts).toEqual(Array(2).fill("Grand opening on 24 June!"));
+  expect(told()).toEqual([["Title"], []]);
+});
+
 /** All but the first once failed. `WORD_SEEDS=100-200` tries others. */
 const [firstWords, lastWords] = (process.env.WORD_SEEDS ?? "").split("-").map(Number);
 const WORD_SEEDS = lastWords
   ? Array.from({ length: lastWords - firstWords! + 1 }, (_, i) => firstWords! + i)
-  : [1, 19, 34, 45, 68, 104];
+  : [1, 19, 27, 34, 45, 68, 104, 129, 148, 452, 1012];
 test.each(WORD_SEEDS)(
   "every letter that several people write in one text is there (seed %i)",
   async (seed) => {

@@ -9,13 +9,14 @@ import {
 } from "@engine/store";
 import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
 import { serializeEntityRow } from "@engine/world/rows";
-import type { MergeNews } from "../merge";
+import { type MergeNews, nameLayer } from "../merge";
 import { type CanvasColour, createCanvasColour } from "./canvas-colour";
 import { adoptRoomCopy, CatchUp, describeCopy } from "./catch-up";
 import type { LiveEdits, LiveEditsHost } from "./engine-host";
 import { createInFlight } from "./in-flight";
 import { createKnownToOthers, type KnownToOthers, type RoomPlace } from "./known-to-others";
 import { createOwnUndo, type OwnUndo } from "./own-undo";
+import { createOwnWords } from "./own-words";
 import { createSharedFiles } from "./shared-files";
 import { createTimers } from "./timers";
 import { joinTracks } from "./tracks";
@@ -25,7 +26,7 @@ import { WorldBridge } from "./world-bridge";
 //
 //   the open project  ──  world-bridge  ──  in-flight  ──  the room, by engine-host
 //     own-undo               canvas-colour     catch-up (when somebody comes in)
-//     known-to-others        shared-files
+//     known-to-others        shared-files, own-words
 //
 // The person edits the project. The bridge finds what they changed; it joins the edits in flight and goes to the room,
 // which gives all edits one order. What others did comes back the same way.
@@ -59,6 +60,7 @@ export class LiveEditsEngine implements LiveEdits {
   readonly #undo: OwnUndo;
   readonly #known: KnownToOthers;
   readonly #catchUp: CatchUp;
+  readonly #words = createOwnWords();
   readonly #timers = createTimers<"flush" | "show" | "sweep" | "ask" | "retell">();
   readonly #starting: Promise<void>;
 
@@ -215,6 +217,7 @@ export class LiveEditsEngine implements LiveEdits {
     // The journal needn't keep it any longer.
     this.#known.noteEntities(own.touched);
     if (own.ops.some(({ k }) => k === "bg")) this.#known.noteColour();
+    this.#words.note(own.ops);
     this.#confirmed.push(...own.ops.filter((op) => op.k === "put" && op.b));
     if (this.#confirmed.length > 0) this.#timers.later("retell", RETELL_MS, () => this.#retell());
   }
@@ -244,9 +247,16 @@ export class LiveEditsEngine implements LiveEdits {
     this.#inFlight.add(this.#bridge.keepWritten(ofEntities));
     this.#undo.noteSteps();
     this.#inFlight.take(id, ofEntities, this.#undo.noteOthers);
+    this.#tellOverruled(this.#words.findOverruled(ofEntities));
     if (this.host.canSend()) this.#inFlight.add(joinTracks(this.#inFlight.document, ofEntities));
     this.#bridge.keepShown();
     this.#timers.later("show", Math.max(SHOW_MS, this.#lastShowMs * REST), () => this.#show());
+  }
+
+  #tellOverruled(ids: readonly string[]) {
+    const layers = ids.flatMap((id) => this.#inFlight.document.records.get(id) ?? []);
+    if (layers.length === 0) return;
+    this.host.onMerged({ returned: [], overruled: layers.map(({ properties }) => nameLayer(properties)) });
   }
 
   #show() {

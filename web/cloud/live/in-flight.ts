@@ -19,6 +19,8 @@ interface Batch {
   ops: LiveEditOp[];
   applied: AppliedOperations;
   isSent: boolean;
+  /** Others may have it, although the connection broke before the room confirmed it. */
+  wasSent: boolean;
 }
 
 const sizeOf = (op: LiveEditOp) => JSON.stringify(op).length;
@@ -151,7 +153,7 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       if (frames.flat().length < ops.length) hasUntold = true;
       for (const frame of frames) {
         const applied = applyEntityOperations(document, frame);
-        batches.push({ id: `${prefix}-${++count}`, ops: frame, applied, isSent: false });
+        batches.push({ id: `${prefix}-${++count}`, ops: frame, applied, isSent: false, wasSent: false });
         noteChanged(applied.touched);
         // The others may have to see it a little differently.
         onTouched(applied.touched);
@@ -160,7 +162,7 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
     send(send: (id: string, ops: readonly LiveEditOp[]) => void): void {
       for (const batch of batches) {
         if (batch.isSent) continue;
-        batch.isSent = true;
+        batch.isSent = batch.wasSent = true;
         send(batch.id, batch.ops);
       }
     },
@@ -216,6 +218,11 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
         return applied;
       });
       onTouched(touched);
+    },
+    /** An entity with all that others may have of it. */
+    handedOver(id: string): SharedEntity | undefined {
+      const next = batches.find(({ applied, wasSent }) => !wasSent && applied.before.has(id));
+      return next ? next.applied.before.get(id) : document.records.get(id);
     },
     /** An entity as the room has it. */
     confirmed(id: string): SharedEntity | undefined {

@@ -171,11 +171,14 @@ function mergeFolders([base, theirs, ours]: Versions, options: MergeOptions) {
   return { folders: placed, findStanding };
 }
 
-/** How a layer is called to people. */
 function nameOf(id: string, records: EntityRecords): string {
   let layer = records.get(id);
   while (layer && !isLayer(layer)) layer = records.get(layer.placement.parentId ?? "");
-  const { Name, Chars, Scene } = layer?.properties ?? {};
+  return nameLayer(layer?.properties ?? {});
+}
+
+/** How a layer is called to people. */
+export function nameLayer({ Name, Chars, Scene }: Fields): string {
   const words = [Name, Chars].find((text) => typeof text === "string" && text.trim() !== "") as
     | string
     | undefined;

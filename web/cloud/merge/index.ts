@@ -1,1 +1,7 @@
-export { type MergeNews, type MergeSide, mergeEntityGraphs, mergeProjectDocuments } from "./documents";
+export {
+  type MergeNews,
+  type MergeSide,
+  mergeEntityGraphs,
+  mergeProjectDocuments,
+  nameLayer,
+} from "./documents";

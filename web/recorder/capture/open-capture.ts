@@ -199,7 +199,10 @@ export async function openScreenCapture(
       else track.addEventListener("ended", () => ended(reason));
     };
     // In the application nobody but the system ends it.
-    watch(source, isDesktopApp() ? "The recorded screen disconnected." : null);
+    watch(
+      source,
+      isDesktopApp() ? "The recorded screen disconnected, or the recorded window was closed." : null,
+    );
     for (const track of systemTracks) {
       watch(track, "System audio disconnected. Recording stopped to keep the take from losing sound.");
     }

@@ -60,7 +60,7 @@ interface LayerList {
 export function createTimelineController({ world, isRunning }: { world: EditorWorld; isRunning(): boolean }) {
   const pointer = createTimelinePointer();
   /** How each scene was fitted into the view. */
-  const fitted = new Map<number, { frames: number; width: number; resolution: number; isEmpty: boolean }>();
+  const fitted = new Map<number, { end: number; width: number; resolution: number; isEmpty: boolean }>();
   const [rowsInView, setRowsInView] = createSignal(
     { top: 0, bottom: 0 },
     { equals: (a, b) => a.top === b.top && a.bottom === b.bottom },
@@ -161,8 +161,8 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
    */
   function fitTimelineZoom(): void {
     const shown = view();
-    const end = timelineSceneEnd(world);
-    if (!shown || end === null || !(size.width > 0)) return;
+    const sceneEnd = timelineSceneEnd(world);
+    if (!shown || sceneEnd === null || !(size.width > 0)) return;
     const { scene, timeline } = shown;
     const known = fitted.get(scene);
     const isEmpty = !timelineRows(world).list.length;
@@ -175,11 +175,12 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
     }
     // Under the pointer nothing may move away, nor before what it held has been let go.
     if (pointer.isDown || gesture) return;
-    const isSame = known && (!known.isEmpty || isEmpty);
-    const frames = isSame ? known.frames : Math.max(end, SHORTEST_FIT_SECONDS * world.frameRate);
+    const end = known && (!known.isEmpty || isEmpty) ? known.end : sceneEnd;
+    const widest = size.width / (SHORTEST_FIT_SECONDS * world.frameRate);
     // The end of the last clip is there to be taken hold of.
-    const resolution = clamp((size.width - 2 * leftMargin) / frames, minResolution, maxResolution);
-    fitted.set(scene, { frames, width: size.width, resolution, isEmpty });
+    const whole = (size.width - 2 * leftMargin) / end;
+    const resolution = clamp(Math.min(widest, whole), minResolution, maxResolution);
+    fitted.set(scene, { end, width: size.width, resolution, isEmpty });
     timeline.resolution[scene] = resolution;
     timeline.scrollX[scene] = -leftMargin / resolution;
   }
