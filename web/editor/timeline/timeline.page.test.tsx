@@ -507,6 +507,18 @@ describe("the layer list", () => {
     await frame();
   }
 
+  test("stretches the selection with Shift from the layer that is selected now", async () => {
+    const [bottom, below, title, top] = [layer(0, 50), layer(0, 50), layer(0, 50), layer(0, 50)];
+    await click([50, row(0)]);
+    expect(selected()).toEqual([top]);
+    // As a click on the canvas does.
+    selectEntities(world, [title]);
+    await click([50, row(2)], { shiftKey: true });
+    expect(selected()).toEqual([below, title]);
+    await click([50, row(3)], { shiftKey: true });
+    expect(selected()).toEqual([bottom, below, title]);
+  });
+
   test("makes one undo step of a row that is made taller", async () => {
     const eid = layer(0, 50);
     await frame();
