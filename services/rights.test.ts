@@ -235,8 +235,10 @@ it("answers odd requests with a reason, and lets strangers change nothing by the
     }
   };
   const { db } = await velk.service.awake;
-  const isMaking = "select from generations where status = 'pending'";
-  await vi.waitFor(async () => expect(await db.query(isMaking)).toEqual([]), { timeout: 60_000 });
+  // What the service still does by itself.
+  const isBusy = `select id::text from generations where status = 'pending'
+    union all select id from projects where deleted_at is null and media_version < version`;
+  await vi.waitFor(async () => expect(await db.query(isBusy)).toEqual([]), { timeout: 60_000 });
   const before = await rowsOf(ada);
   await askOddly(stranger);
   const after = await rowsOf(ada);

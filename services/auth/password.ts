@@ -10,7 +10,7 @@ const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt);
 const COST = { N: 2 ** 15, r: 8, p: 3 };
 const MAX_MEMORY_BYTES = 256 * 2 ** 20;
 
-const turns = new Turns({ atOnce: LIMITS.passwordsAtOnce });
+const turns = new Turns(LIMITS.passwords);
 
 const inTurn = <T>({ settings, request }: Asking, work: () => Promise<T>): Promise<T> =>
   turns.take(

@@ -26,3 +26,23 @@ export class Allowance {
     return Math.max(0, (-this.left * 1000) / this.aSecond);
   }
 }
+
+const MANY = 1000;
+
+/** One for each person or sender. Those of whom nothing is remembered are forgotten. */
+export class Allowances {
+  private readonly all = new Map<string, Allowance>();
+
+  constructor(private readonly limit: { atOnce: number; aSecond: number }) {}
+
+  /** As an allowance's own. */
+  take(asker: string, amount: number): number {
+    let allowance = this.all.get(asker);
+    if (!allowance) {
+      if (this.all.size >= MANY) for (const [id, one] of this.all) if (one.isWhole) this.all.delete(id);
+      allowance = new Allowance(this.limit.atOnce, this.limit.aSecond);
+      this.all.set(asker, allowance);
+    }
+    return allowance.take(amount);
+  }
+}

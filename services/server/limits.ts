@@ -4,6 +4,18 @@ export const LIMITS = {
   jsonBytes: 1024 * 1024,
 
   /**
+   * Requests where others reach the service. A page asks for some hundreds when it opens. What goes beyond waits, and is
+   * refused once that takes longer than anybody would. JSON counts by its length, too.
+   */
+  requests: {
+    ofPerson: { atOnce: 1000, aSecond: 100 },
+    /** Whole schools and offices share a sender. */
+    ofSender: { atOnce: 10_000, aSecond: 1000 },
+    jsonBytes: 32 * 1024,
+    longestWaitMs: 20_000,
+  },
+
+  /**
    * What the database does at the same time. People take turns: else everybody's lists would wait behind all that one
    * of them asks for.
    */
@@ -24,8 +36,11 @@ export const LIMITS = {
   /** A wall of pictures asks for some dozens at once; nobody looks at more. */
   asideWaiting: 200,
 
-  /** Passwords take 32 MB and a quarter of a second each, on the four threads on which files are read as well. */
-  passwordsAtOnce: 2,
+  /**
+   * Passwords take 32 MB and a quarter of a second each, on the four threads on which files are read as well. Whoever
+   * tries many from one place leaves the other one free.
+   */
+  passwords: { atOnce: 2, forOne: 1 },
   /** Of one kind from one sender for one address, in a quarter of an hour: nobody mistypes more often. */
   attemptsForAddress: 10,
   /** The same for all addresses together. Whole schools and offices share a sender. */

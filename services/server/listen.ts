@@ -1,8 +1,10 @@
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import { type AddressInfo, Server } from "node:net";
+import { setTimeout as wait } from "node:timers/promises";
 import { isServicePath } from "@contracts/service";
 import { ZodError } from "zod";
 import { describeMakers } from "../generation/elsewhere/maker";
+import { Allowances } from "./allowance";
 import { LIMITS } from "./limits";
 import { sendPage } from "./pages";
 import { type Area, type Gate, type Person, Refusal, type Route, refuse, type Service } from "./route";
@@ -120,6 +122,19 @@ export async function listen({ settings, wake, areas, personOf }: ServerParts): 
   const find = routeTable(areas);
   const tokenGate: Gate = { keyOf: tokenOf, personOf };
 
+  const ofPerson = new Allowances(LIMITS.requests.ofPerson);
+  const ofSender = new Allowances(LIMITS.requests.ofSender);
+  /** Whoever asks for too much waits, so that nobody else does. On one's own machine there is nobody else. */
+  async function slowDown(allowances: Allowances, asker: string, amount = 1): Promise<void> {
+    if (isLocal(settings)) return;
+    const waitMs = allowances.take(asker, amount);
+    if (waitMs > LIMITS.requests.longestWaitMs) {
+      allowances.take(asker, -amount);
+      refuse(429, "too_many_requests", { message: "That was too much at once. Try again in a moment." });
+    }
+    if (waitMs > 0) await wait(waitMs);
+  }
+
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const own = ownOrigin(settings, request);
     if (!own) return refuse(403, "foreign_host");
@@ -162,6 +177,7 @@ export async function listen({ settings, wake, areas, personOf }: ServerParts): 
         makers: describeMakers(settings.makers),
       });
     }
+    await slowDown(ofSender, senderOf(settings, request));
     const found = find(`${method} ${url.pathname}`);
     if (!found) return refuse(404, "not_found");
     const { route, path } = found;
@@ -172,6 +188,8 @@ export async function listen({ settings, wake, areas, personOf }: ServerParts): 
     const person = "wake" in service || route.isOpen ? null : await gate.personOf(service, key);
     if (!route.isOpen && !person) return refuse(401, "unauthenticated");
     const { wanted } = route;
+    const bytes = wanted.body ? Number(request.headers["content-length"] ?? LIMITS.jsonBytes) : 0;
+    if (person) await slowDown(ofPerson, person.id, 1 + bytes / LIMITS.requests.jsonBytes);
     const query = wanted.query?.parse(Object.fromEntries(url.searchParams));
     const body = wanted.body?.parse(await readJson(request, wanted.maxBytes));
     const call = { ...service, request, response, origin: own, person, query, body, path };

@@ -24,6 +24,7 @@ import {
 } from "@ui/kit";
 import { createMemo, createResource, createSignal, For, type JSX, onCleanup, Show } from "solid-js";
 import { askPerson } from "../root/question";
+import { findNearestPicture, findSpells } from "./version-spells";
 
 const [isOpen, setIsOpen] = createSignal(false);
 export const openVersionHistory = () => void setIsOpen(true);
@@ -107,7 +108,7 @@ async function readBackups(projectId: string): Promise<(LocalBackup & { layers: 
   );
 }
 
-function VersionPicture(props: { picture?: Blob }) {
+function VersionPicture(props: { picture?: Blob; title?: string }) {
   const address = createMemo(() => {
     if (!props.picture) return undefined;
     const url = URL.createObjectURL(props.picture);
@@ -115,7 +116,10 @@ function VersionPicture(props: { picture?: Blob }) {
     return url;
   });
   return (
-    <span class="flex aspect-video w-16 shrink-0 items-center justify-center overflow-hidden rounded-sm bg-canvas text-muted-foreground">
+    <span
+      title={props.title}
+      class="flex aspect-video w-16 shrink-0 items-center justify-center overflow-hidden rounded-sm bg-canvas text-muted-foreground"
+    >
       <Show when={address()} fallback={<Icon name="clock" class="opacity-50" />}>
         {(url) => <img src={url()} alt="" class="size-full object-cover" />}
       </Show>
@@ -132,6 +136,8 @@ export function VersionHistoryDialog() {
   const { world } = useEngine();
   const { projectId } = world;
   const [isRestoring, setIsRestoring] = createSignal(false);
+  /** The newest versions of the editing spells that show all of theirs. */
+  const [unfolded, setUnfolded] = createSignal<readonly number[]>([]);
   onCleanup(() => setIsOpen(false));
   const nothing: VersionList = { versions: [], hasMore: false };
   // Without a first value the whole editor would wait for them.
@@ -177,10 +183,12 @@ export function VersionHistoryDialog() {
     day?: string;
     detail: string;
     picture?: Blob;
+    /** Where the picture is another version's. */
+    pictureTitle?: string;
     request?: RestoreRequest;
   }): JSX.Element => (
     <li class="flex min-h-12 items-center gap-3 border-border py-1.5 not-first:border-t">
-      <VersionPicture picture={props.picture} />
+      <VersionPicture picture={props.picture} title={props.pictureTitle} />
       <span class="min-w-0 flex-1">
         <span class="block truncate" title={props.title}>
           {props.title}
@@ -205,6 +213,54 @@ export function VersionHistoryDialog() {
       </Show>
     </li>
   );
+
+  const VersionRow = (props: { version: Version }) => {
+    const pictured = createMemo(() => findNearestPicture(props.version, versions()));
+    return (
+      <Row
+        title={`Version ${props.version.version}`}
+        note={noteOf(props.version)}
+        time={props.version.created_at}
+        detail={formatBackupSize(props.version.bytes)}
+        picture={pictured()?.picture}
+        pictureTitle={
+          pictured() && pictured() !== props.version
+            ? `Picture of version ${pictured()!.version}, ${clock(pictured()!.created_at)}`
+            : undefined
+        }
+        request={
+          props.version === versions()[0]
+            ? undefined
+            : { kind: "cloud-version", version: props.version.version }
+        }
+      />
+    );
+  };
+
+  /** The newest version of an editing spell, and the others on demand. */
+  const Spell = (props: { versions: readonly Version[] }) => {
+    const newest = () => props.versions[0]!.version;
+    const isUnfolded = () => unfolded().includes(newest());
+    const toggle = () =>
+      setUnfolded((open) => (isUnfolded() ? open.filter((one) => one !== newest()) : [...open, newest()]));
+    const earlier = () => props.versions.slice(1);
+    return (
+      <>
+        <VersionRow version={props.versions[0]!} />
+        <Show when={earlier().length}>
+          <li class="pb-1.5 pl-19">
+            <Button variant="link" aria-expanded={isUnfolded()} onClick={toggle}>
+              {isUnfolded() ? "Hide" : "Show"} {earlier().length} more since{" "}
+              {clock(earlier().at(-1)!.created_at)}
+            </Button>
+          </li>
+          <Show when={isUnfolded()}>
+            <For each={earlier()}>{(one) => <VersionRow version={one} />}</For>
+          </Show>
+        </Show>
+      </>
+    );
+  };
 
   return (
     <Dialog open={isOpen()} onOpenChange={(open) => !isRestoring() && setIsOpen(open)}>
@@ -256,22 +312,7 @@ export function VersionHistoryDialog() {
                   <>
                     <Heading>{day}</Heading>
                     <ul>
-                      <For each={some}>
-                        {(one) => (
-                          <Row
-                            title={`Version ${one.version}`}
-                            note={noteOf(one)}
-                            time={one.created_at}
-                            detail={formatBackupSize(one.bytes)}
-                            picture={one.picture}
-                            request={
-                              one === versions()[0]
-                                ? undefined
-                                : { kind: "cloud-version", version: one.version }
-                            }
-                          />
-                        )}
-                      </For>
+                      <For each={findSpells(some)}>{(spell) => <Spell versions={spell} />}</For>
                     </ul>
                   </>
                 )}

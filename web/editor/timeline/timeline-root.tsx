@@ -1,7 +1,9 @@
+import { snapDropFrame } from "@engine/clips";
 import { useEngine } from "@ui/controls";
 import { For, onCleanup, onMount, Show } from "solid-js";
 import { carriesPlaceable } from "../canvas/drops";
 import { TimelineContextMenu } from "./clip-menu";
+import { SNAP_DISTANCE } from "./clips/move-clips";
 import { useTimeline } from "./controller-of";
 import { clipsOfDrag, dropOnTimeline } from "./drop";
 import { timelineOverlays } from "./overlays";
@@ -13,7 +15,10 @@ export function TimelineRoot(props: { viewOnly?: boolean }) {
   const timeline = useTimeline();
   /** The tracks are made anew when the project can only be looked at, or be edited again. */
   const attach = (canvas: HTMLCanvasElement) => onMount(() => onCleanup(timeline.attachCanvas(canvas)));
-  const dropFrame = (event: DragEvent) => Math.max(0, timeline.clientToFrame(event.clientX));
+  const dropFrame = (event: DragEvent) => {
+    const frame = Math.max(0, timeline.clientToFrame(event.clientX));
+    return event.ctrlKey || event.metaKey ? frame : snapDropFrame(engine.world, frame, SNAP_DISTANCE);
+  };
   const tracks = () => (
     <div class="relative size-full overflow-hidden">
       <canvas

@@ -422,6 +422,32 @@ test("dropped subtitles become a clip that lasts while somebody speaks", async (
   expect(told.mock.calls.map(([title]) => title)).toEqual(["Couldn’t import media"]);
 });
 
+test.each([
+  { at: 6, shown: 0 },
+  { at: 206, shown: 100 },
+  { at: 216, shown: 108 },
+])("what is dropped at $at px begins at frame $shown", async ({ at, shown }) => {
+  const { Caption } = world.components;
+  selectEntities(world, [layer(100, 200)]);
+  world.assets.set("talk", {
+    id: "talk",
+    name: "talk",
+    type: "TRANSCRIPT",
+    mimeType: "application/x-subrip",
+    handle: {
+      kind: "file",
+      name: "talk",
+      getFile: async () => new File(["1\n00:00:00,000 --> 00:00:02,000\nHello"], "talk"),
+    },
+  } as AssetRecord);
+  const dataTransfer = new DataTransfer();
+  dataTransfer.setData(ASSET_DRAG_TYPE, "talk");
+  const { left } = canvas.getBoundingClientRect();
+  canvas.dispatchEvent(new DragEvent("drop", { bubbles: true, clientX: left + at, dataTransfer }));
+  await vi.waitFor(() => expect(queryEntities(world, [Caption])).toHaveLength(1));
+  expect(span(queryEntities(world, [Caption])[0])[0]).toBe(shown);
+});
+
 test("a drag on the ruler with Shift draws the work area, in either direction", async () => {
   const { Workarea, Computed } = world.components;
   await drag([200, 12], [80, 12], { shiftKey: true });
@@ -506,6 +532,18 @@ describe("the layer list", () => {
     document.body.dispatchEvent(new PointerEvent("pointerup", at(to)));
     await frame();
   }
+
+  test("stretches the selection with Shift from the layer that is selected now", async () => {
+    const [bottom, below, title, top] = [layer(0, 50), layer(0, 50), layer(0, 50), layer(0, 50)];
+    await click([50, row(0)]);
+    expect(selected()).toEqual([top]);
+    // As a click on the canvas does.
+    selectEntities(world, [title]);
+    await click([50, row(2)], { shiftKey: true });
+    expect(selected()).toEqual([below, title]);
+    await click([50, row(3)], { shiftKey: true });
+    expect(selected()).toEqual([bottom, below, title]);
+  });
 
   test("makes one undo step of a row that is made taller", async () => {
     const eid = layer(0, 50);

@@ -37,7 +37,7 @@ export {
 export { pasteEntities, selectedContainer } from "./paste";
 export { createRecolorFunction } from "./recolor";
 export { reparentInPlace, type ShownMoment, shownMomentOf } from "./reparent";
-export { collectSnapPoints, type SnapPoint, snapMoveOffset, snapTrimFrame } from "./snapping";
+export { collectSnapPoints, type SnapPoint, snapDropFrame, snapMoveOffset, snapTrimFrame } from "./snapping";
 export { splitAtPlayhead } from "./split";
 export { arrangeLayers, keepStackingOrder, stepSelectionOrder } from "./stacking";
 export * from "./subtitles";

@@ -15,12 +15,18 @@ export interface SnapPoint {
   clip: number | null;
 }
 
-/** The frames to which clips snap while they are moved or trimmed: 0, the playhead, and the edges of the others. */
-export function collectSnapPoints(world: EditorWorld): SnapPoint[] {
+/**
+ * The frames to which clips snap while they are moved or trimmed: 0, the playhead, and the edges of the others. The
+ * selected ones move along, unless others are given.
+ */
+export function collectSnapPoints(
+  world: EditorWorld,
+  moved: Iterable<number> = queryEntities(world, [world.components.Selected]),
+): SnapPoint[] {
   const { scene } = world.selection;
   if (scene === null) return [];
-  const { ClipDragOrigin, TrimDragOrigin, Selected, Deleted, Computed } = world.components;
-  const excluded = new Set(queryEntities(world, [Selected]));
+  const { ClipDragOrigin, TrimDragOrigin, Deleted, Computed } = world.components;
+  const excluded = new Set(moved);
   for (const origin of [ClipDragOrigin, TrimDragOrigin]) {
     for (const clip of queryEntities(world, [origin])) {
       for (const member of entitySubtree(world, clip)) excluded.add(member);
@@ -47,6 +53,14 @@ export function collectSnapPoints(world: EditorWorld): SnapPoint[] {
   };
   visit(scene);
   return [...points.values()];
+}
+
+/** Where something new begins that is let go near a snap point: at the nearest one. */
+export function snapDropFrame(world: EditorWorld, frame: number, distance: number): number {
+  const away = (point: number) => Math.abs(point - frame);
+  const points = collectSnapPoints(world, []).map((point) => point.frame);
+  const nearest = points.reduce((best, point) => (away(point) < away(best) ? point : best), Infinity);
+  return away(nearest) * timelineResolution(world) < distance ? nearest : frame;
 }
 
 export interface MoveSnap {

@@ -57,7 +57,21 @@ function layersInReach(world: EditorWorld, layer: number): readonly number[] {
   return stackingOrderOf(world, parent).toSorted((a, b) => start[a] - start[b]);
 }
 
-/** A click on a layer's row or clip: alone, added to the others, or up to it from the row clicked last. */
+/**
+ * The row from which Shift extends: the one clicked last or, where something else has been selected since, the nearest
+ * that is.
+ */
+function stretchStart(world: EditorWorld, reach: readonly number[], to: number): number {
+  const { Selected } = world.components;
+  const isSelected = (eid: number) => hasComponent(world, selectionTargetOf(world, eid), Selected);
+  const last = reach.indexOf(anchors.get(world) ?? -1);
+  if (last >= 0 && isSelected(reach[last])) return last;
+  const distance = (at: number) => Math.abs(at - to);
+  const selected = reach.flatMap((eid, at) => (isSelected(eid) ? [at] : []));
+  return selected.reduce((best, at) => (best < 0 || distance(at) < distance(best) ? at : best), -1);
+}
+
+/** A click on a layer's row or clip: alone, added to the others, or up to it from the row that is selected. */
 export function selectLayerRow(
   world: EditorWorld,
   layer: number,
@@ -70,10 +84,10 @@ export function selectLayerRow(
   if ((shift || toggle) && scene !== null && scene !== target) detachComponent(world, scene, Selected, false);
   if (shift) {
     const reach = layersInReach(world, layer);
-    const from = reach.indexOf(anchors.get(world) ?? -1);
     const to = reach.indexOf(layer);
+    const from = stretchStart(world, reach, to);
+    anchors.set(world, from < 0 || to < 0 ? layer : reach[from]);
     if (from < 0 || to < 0) {
-      anchors.set(world, layer);
       attachComponent(world, target, Selected, false);
     } else {
       for (const eid of reach.slice(Math.min(from, to), Math.max(from, to) + 1)) {

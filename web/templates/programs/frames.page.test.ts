@@ -77,6 +77,19 @@ test("the layers of a frame that goes into another before it was drawn stay wher
   expect([Position.x[layer], Position.y[layer]]).toEqual([64, 80]);
 });
 
+test("a frame that goes into another is still the one that templates show, and a reel still one", async () => {
+  const { world } = await createStage();
+  const { Key, TypeReel } = world.components;
+  const [destination, frame] = [0, 1].map(() => addScene(world, { ...box, fill: 0, length: 30 }));
+  const key = ensureEntityKey(world, frame);
+  setComponent(world, frame, TypeReel, { scale: 1, ...box });
+  nestFrame(world, frame, destination, 0);
+  const [layer] = stackingOrderOf(world, destination);
+  expect([Key[layer], TypeReel.width[layer]]).toEqual([key, box.width]);
+  world.history.undo();
+  expect(Key[frame]).toBe(key);
+});
+
 test("a slot shows another frame at the slot's own time, and again from its start", async () => {
   const { world } = await createStage();
   const source = threeColours(world);

@@ -1,3 +1,4 @@
+import { groupSelection, selectEntities } from "@engine/clips";
 import { pixelAt } from "@engine/media/testing/fixtures";
 import { addShape } from "@engine/render/draw/stage";
 import { createImageEncoder } from "@engine/render/offline";
@@ -72,6 +73,13 @@ test("a layer stands before, among or behind the cards of a scene in space, and 
   world.history.undo();
   expect(placementOf(world, bar)).toBe("middle");
   expect(await seen(world, frame)).toEqual(["red", "blue", "blue"]);
+});
+
+test("a group of layers that stand among the cards stands there, too", async () => {
+  const { world, bar } = await ring();
+  placeLayer(world, bar, "middle");
+  selectEntities(world, [bar]);
+  expect(placementOf(world, groupSelection(world)!)).toBe("middle");
 });
 
 test("in another frame a layer stays among the cards", async () => {

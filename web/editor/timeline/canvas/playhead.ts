@@ -77,12 +77,14 @@ export function drawDropMark(surface: TimelineSurface, { frame, clips }: DropMar
 /** A place on the ruler with a text. It is all that is left of the playhead while nothing else is shown. */
 function drawFrameLabel({ ctx, colors }: TimelineSurface, x: number, text: string): void {
   const width = text.length * DIGIT_WIDTH + 8;
+  // At the start of the film it would be cut off.
+  const left = Math.max(2, x + 0.5 - width / 2);
   ctx.fillStyle = colors.line;
   ctx.fillRect(x - 1.5, 27, 4, 9);
   ctx.fillStyle = colors.ring;
   ctx.fillRect(x - 0.5, 27, 2, 9);
   ctx.beginPath();
-  ctx.roundRect(x + 0.5 - width / 2, 8, width, 19, 9);
+  ctx.roundRect(left, 8, width, 19, 9);
   ctx.fill();
   ctx.strokeStyle = colors.edge;
   ctx.lineWidth = 1;
@@ -91,6 +93,6 @@ function drawFrameLabel({ ctx, colors }: TimelineSurface, x: number, text: strin
   ctx.textAlign = "center";
   ctx.textBaseline = "middle";
   ctx.fillStyle = "white";
-  ctx.fillText(text, x + 0.5, 18);
+  ctx.fillText(text, left + width / 2, 18);
   ctx.textAlign = "left";
 }

@@ -1,4 +1,4 @@
-import { clamp } from "@engine/basics";
+import { clamp, clampRound } from "@engine/basics";
 import { fadeColorAt } from "@engine/world/templates";
 import type { Card, PlaceCards } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";
@@ -36,9 +36,8 @@ export const drawCarousel01: PlaceCards = ({ params, slots, time, width, height 
     return steps + evaluateEasing(share, ease);
   };
 
-  // The first picture stands before the middle one. Were there more the smaller they are, all would change places while
-  // their sizes change.
-  const before = isSolo || count < 2 ? 0 : 1;
+  const visible = clampRound(span / pitch, 1, count);
+  const centring = isSolo ? 0 : -heading * Math.floor(visible / 2);
 
   const isScaled = text("scaleCenter") === "on";
   const focus = text("scaleFocus");
@@ -92,7 +91,7 @@ export const drawCarousel01: PlaceCards = ({ params, slots, time, width, height 
     for (let copy = -copies; copy <= copies; copy++) {
       const index = position + copy * count;
       const order = heading < 0 ? index : count - 1 - index;
-      const straight = (index + heading * (advanceOf(order) + before)) * pitch;
+      const straight = (index + heading * advanceOf(order) - centring) * pitch;
       const along = warped(straight);
       const distance = Math.abs(along);
       if (isSolo ? placed.length > 0 && distance >= placed[0].distance : distance > reach) continue;
