@@ -1,8 +1,16 @@
 import { enterFocus, exitFocus, focusedScene } from "@engine/canvas/focus";
 import { findTopHitRegion, parseHudRegionId } from "@engine/canvas/input";
 import { togglePlayback } from "@engine/clips";
-import { activateScene, EditorTool, type EditorWorld, sceneOf } from "@engine/world/core";
-import { onCleanup } from "solid-js";
+import { useLiveValue } from "@engine/live";
+import {
+  activateScene,
+  EditorTool,
+  type EditorWorld,
+  hasComponent,
+  sceneOf,
+  stackingOrderOf,
+} from "@engine/world/core";
+import { createEffect, onCleanup } from "solid-js";
 
 /**
  * What a press does that doesn't move the view: it opens a scene on the timeline, plays it, or shows it alone. Nothing of
@@ -31,6 +39,22 @@ function pressCanvas(world: EditorWorld, { clientX, clientY }: MouseEvent): void
   else if (alone !== null) enterFocus(world, alone);
 }
 
+/** Opens the first scene on the timeline where none is open: the film may come only after the page, from somebody else. */
+function keepSceneOpen(world: EditorWorld): void {
+  const { Scene } = world.components;
+  const waiting = useLiveValue(
+    () =>
+      world.selection.scene === null
+        ? (stackingOrderOf(world, null).find((eid) => hasComponent(world, eid, Scene)) ?? null)
+        : null,
+    null,
+  );
+  createEffect(() => {
+    const scene = waiting();
+    if (scene !== null) activateScene(world, scene);
+  });
+}
+
 const STILL_PX = 3;
 
 /**
@@ -43,6 +67,7 @@ export function lookAround(world: EditorWorld, stage: HTMLElement): void {
   // With the hand, presses move the view and never meet a layer.
   selection.tool = EditorTool.HAND;
   history.lockWhile(() => true);
+  keepSceneOpen(world);
   const listening = new AbortController();
   const { signal } = listening;
   let from = { x: 0, y: 0 };
