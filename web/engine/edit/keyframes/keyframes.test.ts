@@ -6,7 +6,6 @@ import {
   toggleChannelKeyframe,
 } from "@engine/world/animation";
 import {
-  appendChild,
   attachComponent,
   createEntity,
   detachEverywhere,
@@ -26,13 +25,6 @@ beforeEach(() => {
 function layer(kind: GeometryKind = GeometryKind.RECT): number {
   const eid = createEntity(world);
   setComponent(world, eid, world.components.Geometry, kind);
-  return eid;
-}
-
-function _inside<T extends number>(parent: T, set: (eid: number) => void): number {
-  const eid = createEntity(world);
-  set(eid);
-  appendChild(world, eid, parent);
   return eid;
 }
 
