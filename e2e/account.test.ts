@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { Life } from "../src/ground/life";
 import { until } from "../src/ground/testing";
-import { forgetRefusals, signIn, signUp, withAccounts } from "./accounts";
+import { forgetListOfEndedSignIn, forgetRefusals, signIn, signUp, withAccounts } from "./accounts";
 import { desktopRoad } from "./desktop-driver";
 import { lookAround, Person } from "./driver";
 
@@ -163,6 +163,7 @@ test("fills in her profile by keyboard, tells how she gets on, and deletes her a
     await button("Create a project").waitFor();
     const databases = await page.evaluate(async () => (await indexedDB.databases()).map(({ name }) => name));
     expect(databases.filter((name) => name?.includes("project"))).toEqual([]);
+    forgetListOfEndedSignIn(person);
     forgetRefusals(person);
   });
 });

@@ -91,12 +91,17 @@ export async function signIn({ page }: Person, email: string, password: string) 
 
 /**
  * A wrong password, a save that came second or while somebody else edits, a name for a project that the account doesn't have yet or no
- * longer, a list that was asked for just before the account was gone, and a lost connection are answers of the service
- * or none, which the browser reports as errors.
+ * longer and a lost connection are answers of the service or none, which the browser reports as errors.
  */
 export function forgetRefusals(person: Person) {
   const rest = person.errors.filter(
-    (text) => !/status of 4(00|01|04|09|10|23)|ERR_INTERNET_DISCONNECTED/.test(text),
+    (text) => !/status of 4(00|04|09|10|23)|ERR_INTERNET_DISCONNECTED/.test(text),
   );
+  person.errors.splice(0, Infinity, ...rest);
+}
+
+/** A page may ask for its projects in the moment in which its sign-in is ended from elsewhere, or with the account. */
+export function forgetListOfEndedSignIn(person: Person) {
+  const rest = person.errors.filter((text) => !/status of 401 .*\/v1\/studio\/projects$/.test(text));
   person.errors.splice(0, Infinity, ...rest);
 }

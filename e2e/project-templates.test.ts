@@ -1,5 +1,5 @@
 import { test } from "vitest";
-import { forgetRefusals, signIn, signUp, withAccounts } from "./accounts";
+import { forgetListOfEndedSignIn, signIn, signUp, withAccounts } from "./accounts";
 import { lookAround, type Person } from "./driver";
 
 const administrator = "ines@nordlys.example";
@@ -29,8 +29,7 @@ test("an administrator makes a template of a project, and somebody else begins w
     await signUp(author, administrator, "a long password");
     await confirmAddress(author);
     await signIn(author, administrator, "another password");
-    // The new password ended the old sign-in, maybe while the page asked for its projects.
-    forgetRefusals(author);
+    forgetListOfEndedSignIn(author);
     await author.startProject();
     await author.keys("f");
     await author.drag([

@@ -2,6 +2,7 @@ import { execFile, spawnSync } from "node:child_process";
 import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { pathToFileURL } from "node:url";
 import { promisify } from "node:util";
+import { GENERATION_MODELS } from "@contracts/generation";
 import { build } from "vite";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { projectFolder } from "../../scripts/run.mjs";
@@ -63,6 +64,24 @@ it("tells why a file is refused, in the words of the other process", async () =>
   await expect(asked).rejects.toMatchObject({ status: 415, code: "unreadable_picture" });
   const failing = doAside("describePicture", () => Promise.reject(new Error("The disk is gone")));
   await expect(failing).rejects.toThrow("The disk is gone");
+});
+
+it("gives no work the file that another one has asked for", async () => {
+  let bring = (_file: Buffer) => {};
+  const late = new Promise<Buffer>((done) => {
+    bring = done;
+  });
+  const film = GENERATION_MODELS.find(({ mode }) => mode === "video")!;
+  const read = (name: string) => (name === "late" ? late : Promise.reject(new Error("gone")));
+  const means = { seed: "a", encoder: "ffmpeg" };
+  const failed = doAside("makeHere", film, { prompt: "", images: ["late", "gone"] }, means, read);
+  await expect(failed).rejects.toThrow();
+  const facts = await doAside("describePicture", async () => {
+    bring(svg('<rect width="3000" height="3000" fill="#aa0000"/>'));
+    await new Promise((sent) => setImmediate(sent));
+    return logo;
+  });
+  expect(facts.colors).toEqual(["#00aa44"]);
 });
 
 it("ends with the program that started it, whatever it draws", async () => {

@@ -8,14 +8,24 @@ beAside();
 process.on("disconnect", () => endWithAll(process.pid));
 
 const tell = (told: Told) => process.send!(told);
-const asked: ((answer: Answer) => void)[] = [];
+/** Numbered throughout: an answer may come after the work that asked for it has failed, during the next one. */
+const asked = new Map<number, (answer: Answer) => void>();
+let asks = 0;
+const ask = (at: number, given: unknown[]) =>
+  new Promise<Answer>((answer) => {
+    asked.set(++asks, answer);
+    tell({ ask: asks, function: at, given });
+  });
 
 process.on("message", async (order: Order) => {
-  if ("answer" in order) return asked[order.ask]!(order.answer);
+  if ("answer" in order) {
+    asked.get(order.ask)!(order.answer);
+    asked.delete(order.ask);
+    return;
+  }
   const given = order.given.map((one, at) => {
     if (!order.functions.includes(at)) return one;
-    return async (...given: unknown[]) =>
-      readAnswer(await new Promise((answer) => tell({ ask: asked.push(answer) - 1, function: at, given })));
+    return async (...given: unknown[]) => readAnswer(await ask(at, given));
   });
   // Seconds on a busy machine are no measure. What blocks this thread has to end with its time.
   const from = process.cpuUsage();
@@ -25,6 +35,5 @@ process.on("message", async (order: Order) => {
   }, 250);
   const answer = await answerOf(() => (doAside as (...all: unknown[]) => unknown)(order.work, ...given));
   clearInterval(watch);
-  asked.length = 0;
   tell({ answer });
 });

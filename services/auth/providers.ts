@@ -111,7 +111,12 @@ async function leadBack(call: Asked, identity: Identity, address: string): Promi
   call.response.writeHead(303, { "Set-Cookie": await proofCookie(call, identity), Location: address }).end();
 }
 
-async function mailProof(call: Asking & Asked, { provider, email }: Identity, query: object): Promise<void> {
+async function mailProof(
+  call: Asking & Asked,
+  { provider, email }: Identity,
+  personId: string,
+  query: object,
+): Promise<void> {
   const { db, settings, origin } = call;
   if (!(await mayMailLink(db, provider, email))) return;
   const address = new URL(STAND_IN, returnAddress(settings, origin, "/"));
@@ -121,7 +126,7 @@ async function mailProof(call: Asking & Asked, { provider, email }: Identity, qu
     to: email,
     subject: `Sign in to Velk with ${PROVIDERS[provider]}`,
     text: ["Open this link in the browser in which you want to sign in:", address.href],
-    about: (await findPerson(db, { provider, email }))!,
+    about: personId,
   });
 }
 
@@ -205,7 +210,7 @@ const takeAnswer = openRoute(
     }
     const known = await findPerson(db, body);
     if (known && !(await isProven(call, body, proof))) {
-      await mailProof(call, body, query);
+      await mailProof(call, body, known, query);
       const trouble =
         "Is this you? A link to go on lies in Velk’s outbox, which whoever started Velk can open.";
       return showForm(call, query, trouble);

@@ -10,7 +10,7 @@ import {
 import { personOf } from "../auth";
 import { describePerson } from "../auth/people";
 import type { Database, Listening } from "../db";
-import { Allowance, type Area, LIMITS, type SocketDoor } from "../server";
+import { Allowances, type Area, LIMITS, type SocketDoor } from "../server";
 import { findRight, type Guest, lookAtGuests } from "./guests";
 import { House } from "./house";
 import { shareMedia } from "./media";
@@ -25,7 +25,7 @@ interface Open {
   house: House;
   guests: Set<Guest>;
   /** What the pages of each person may still send. */
-  allowances: Map<string, Allowance>;
+  allowances: Allowances;
   timer: NodeJS.Timeout;
   ears: Promise<Listening | null>;
 }
@@ -39,11 +39,8 @@ function openHouse(db: Database): Open {
   if (known) return known;
   const look = () => void lookAround(db).catch(() => {});
   const ears = db.listen("velk_rights", look, look).catch(() => null);
-  const allowances: Open["allowances"] = new Map();
-  const timer = setInterval(() => {
-    look();
-    for (const [id, allowance] of allowances) if (allowance.isWhole) allowances.delete(id);
-  }, LOOK_EVERY_MS);
+  const allowances = new Allowances(LIMITS.room);
+  const timer = setInterval(look, LOOK_EVERY_MS);
   const open = { house: new House(db), guests: new Set<Guest>(), allowances, timer: timer.unref(), ears };
   opened.set(db, open);
   return open;
@@ -80,16 +77,13 @@ const door: SocketDoor = {
     if (socket.readyState !== socket.OPEN) return seat.leave();
     const guest: Guest = { socket, projectId, canEdit, personId, signInId, heardAt: Date.now() };
     guests.add(guest);
-    const { atOnce, aSecond, frame } = LIMITS.room;
-    const allowance = allowances.get(personId) ?? new Allowance(atOnce, aSecond);
-    allowances.set(personId, allowance);
     socket.on("close", () => {
       guests.delete(guest);
       seat.leave();
     });
     socket.on("message", (data: Buffer, isBinary) => {
       guest.heardAt = Date.now();
-      const waitMs = allowance.take(data.length + frame);
+      const waitMs = allowances.take(personId, data.length + LIMITS.room.frame);
       if (waitMs > 0 && !socket.isPaused) {
         socket.pause();
         setTimeout(() => socket.resume(), waitMs);

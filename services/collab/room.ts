@@ -1,5 +1,5 @@
 import { type ClientMessage, type PresencePeer, ROOM_CLOSE, type RoomMessage } from "@contracts/live-room";
-import { Allowance, LIMITS } from "../server";
+import { Allowances, LIMITS } from "../server";
 
 /** Takes frames to pages whose sockets are in one copy of the program. */
 export interface Carrier {
@@ -27,7 +27,7 @@ interface Member extends Entrant {
 export class Room {
   private readonly members = new Map<string, Member>();
   /** How often each person may still be given the project. */
-  private readonly copies = new Map<string, Allowance>();
+  private readonly copies = new Allowances(LIMITS.copies);
   private seq: number;
 
   /** Its edits are numbered from there: those of an earlier room of this project were lower. */
@@ -89,19 +89,12 @@ export class Room {
         if (member.canEdit) this.tellOthers(sid, { ...message, sid });
         break;
       case "sync-ask":
-        if (this.mayAsk(peer.userId)) this.chooseAnswerer(sid, member, new Set(message.skip));
+        if (this.copies.take(peer.userId, 1) === 0) this.chooseAnswerer(sid, member, new Set(message.skip));
         else member.carrier.close(sid, ROOM_CLOSE.later);
         break;
       case "sync":
         this.passOn(sid, message);
     }
-  }
-
-  private mayAsk(userId: string): boolean {
-    const { atOnce, aSecond } = LIMITS.copies;
-    const copies = this.copies.get(userId) ?? new Allowance(atOnce, aSecond);
-    this.copies.set(userId, copies);
-    return copies.take(1) === 0;
   }
 
   /** Takes a part of the project to whoever was promised it. */

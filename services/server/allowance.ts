@@ -1,5 +1,5 @@
 /** So much at once, and more as time goes by. */
-export class Allowance {
+class Allowance {
   private left: number;
   private at = Date.now();
 

@@ -1,4 +1,4 @@
-export { Allowance } from "./allowance";
+export { Allowances } from "./allowance";
 export { LIMITS } from "./limits";
 export { escapeHtml, sendOwnPage } from "./own-page";
 export {
@@ -19,4 +19,4 @@ export {
 export { type Part, sendBytes } from "./send";
 export { senderOf } from "./sender";
 export { isLocal, isLoopback, readSettings, type Settings } from "./settings";
-export { askerNow, inNameOf, Turns } from "./turns";
+export { inNameOf, Turns } from "./turns";

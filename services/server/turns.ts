@@ -7,7 +7,7 @@ const askers = new AsyncLocalStorage<string>();
 export const inNameOf = <T>(asker: string, work: () => T): T => askers.run(asker, work);
 
 const NOBODY = "";
-export const askerNow = (): string => askers.getStore() ?? NOBODY;
+const askerNow = (): string => askers.getStore() ?? NOBODY;
 
 interface Places {
   atOnce: number;

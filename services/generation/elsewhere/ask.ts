@@ -1,13 +1,14 @@
 import { setTimeout as wait } from "node:timers/promises";
+import { Refusal } from "../../server";
 import type { RemoteMaker } from "./maker";
 
+type Trouble = "refused" | "wrong_request" | "no_access" | "too_busy" | "unreachable" | "interrupted";
+
 /** Why nothing came of it, in words for the person. It is never worth another try by itself. */
-export class MakerRefusal extends Error {
-  constructor(
-    readonly code: "refused" | "wrong_request" | "no_access" | "too_busy" | "unreachable" | "interrupted",
-    message: string,
-  ) {
-    super(message);
+export class MakerRefusal extends Refusal {
+  constructor(code: Trouble, message: string) {
+    super(502, code, { message });
+    this.message = message;
   }
 }
 
@@ -30,13 +31,15 @@ interface Question {
   body?: () => FormData | string;
   /** Asking again does no harm. */
   isHarmless?: boolean;
+  /** How often, while nobody can answer it. */
+  mostTries?: number;
   id?: string;
   signal?: AbortSignal | undefined;
 }
 
 /** Asks again only while it is certain that nothing was made, and so nothing paid for. */
 export async function ask(maker: RemoteMaker, path: string, question: Question): Promise<Response> {
-  const { method = "POST", body, isHarmless, id, signal } = question;
+  const { method = "POST", body, isHarmless, mostTries = TRIES, id, signal } = question;
   for (let tries = 1; ; tries++) {
     const limit = AbortSignal.timeout(LONGEST_MS);
     const content = body?.();
@@ -55,7 +58,7 @@ export async function ask(maker: RemoteMaker, path: string, question: Question):
       if (response.ok) return response;
       const told = await readTrouble(response);
       const mayAskAgain = told.isBusy || (isHarmless && response.status >= 500);
-      if (!mayAskAgain || tries === TRIES) throw told.refusal;
+      if (!mayAskAgain || tries === mostTries) throw told.refusal;
       const asked = Number(response.headers.get("retry-after") ?? Number.NaN);
       if (asked >= 0) seconds = Math.min(LONGEST_WAIT_SECONDS, asked);
     } catch (error) {
@@ -69,7 +72,7 @@ export async function ask(maker: RemoteMaker, path: string, question: Question):
           "The maker broke off. It may have charged for this: look there before you start again.",
         );
       }
-      if (tries === TRIES)
+      if (tries === mostTries)
         throw new MakerRefusal("unreachable", "The maker can’t be reached just now. Try again later.");
     }
     await wait(seconds * 1000, undefined, { signal });
@@ -93,7 +96,7 @@ async function readTrouble(response: Response): Promise<{ refusal: MakerRefusal;
   const reason = typeof error.message === "string" ? error.message.slice(0, 300) : "";
   const kind = `${error.code} ${error.type}`;
   const { status } = response;
-  const say = (code: MakerRefusal["code"], message: string, isBusy = false) => ({
+  const say = (code: Trouble, message: string, isBusy = false) => ({
     refusal: new MakerRefusal(code, message),
     isBusy,
   });
@@ -138,7 +141,7 @@ export async function readResult(
   const elsewhere = {
     ...maker,
     base: address.origin,
-    key: maker.base.startsWith(address.origin) ? maker.key : "",
+    key: new URL(maker.base).origin === address.origin ? maker.key : "",
   };
   const path = `${address.pathname}${address.search}`;
   return readBytes(await ask(elsewhere, path, { method: "GET", isHarmless: true }));

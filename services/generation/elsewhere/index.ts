@@ -16,7 +16,6 @@ import type { Output } from "../work";
 import { makeFilm, makePictures, speakText } from "./make";
 import { type Makers, nameOf, offeredModels } from "./maker";
 
-export { MakerRefusal } from "./ask";
 export { listen } from "./listen";
 export type { Diary } from "./make";
 export { type Makers, readMakers } from "./maker";

@@ -90,6 +90,8 @@ export async function makePictures(maker: RemoteMaker, order: PictureOrder): Pro
 const FILM_WAITS = /^(queued|pending|in_progress|processing|running)$/;
 const FILM_LOOK_MS = 5000;
 const LONGEST_FILM_MS = 40 * 60_000;
+/** Half an hour: a film that is paid for must not be lost because its maker is away for a minute. */
+const FILM_TRIES = 35;
 
 export interface FilmOrder extends Order {
   model: string;
@@ -128,7 +130,7 @@ export async function makeFilm(
     await diary.write(`film ${film}`);
   }
   const path = `/videos/${encodeURIComponent(film)}`;
-  const harmless = { method: "GET", isHarmless: true, signal } as const;
+  const harmless = { method: "GET", isHarmless: true, mostTries: FILM_TRIES, signal } as const;
   for (
     const end = Date.now() + LONGEST_FILM_MS;
     Date.now() < end;

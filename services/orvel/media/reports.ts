@@ -8,7 +8,7 @@ import { escapeHtml, openRoute, refuse, type Service, sendOwnPage } from "../../
 import { orvelRoute } from "../session";
 import { readPicture } from "./files";
 import { removeMedia } from "./owner";
-import { findMedia } from "./record";
+import { findMedia, type MediaRow } from "./record";
 import { readRendition } from "./renditions";
 
 const LONGEST_DETAILS = 1000;
@@ -52,15 +52,7 @@ async function findReported({ db }: Service, id: string, key: string) {
   const [media] = await db.query<ReportedRow>("select * from orvel_media where id = $1", [id]);
   return media ?? null;
 }
-interface ReportedRow {
-  id: string;
-  owner_id: string;
-  seed: string | null;
-  kind: "image" | "video";
-  title: string;
-  width: number;
-  height: number;
-}
+type ReportedRow = Pick<MediaRow, "id" | "owner_id" | "seed" | "kind" | "title" | "width" | "height">;
 
 const readReport = openRoute("GET /orvel/api/reports/:id", key, async (call) => {
   const { db, settings, query, path } = call;

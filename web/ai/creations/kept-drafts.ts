@@ -55,7 +55,7 @@ export async function readAttachments(ownerId: string): Promise<Attachments | nu
   const read = async (one?: z.infer<typeof reference>): Promise<GenerationReference | undefined> => {
     if (!one) return undefined;
     if (one.url) {
-      const answer = await fetch(one.url, { credentials: "omit" }).catch(() => null);
+      const answer = await fetch(one.url, { method: "HEAD", credentials: "omit" }).catch(() => null);
       return answer?.status === 404 ? undefined : { ...one, url: one.url, previewUrl: one.url };
     }
     const stored = await files?.match(pathOf(ownerId, one.id));
@@ -115,8 +115,12 @@ export function keepDrafts(ownerId: string, drafts: Drafts, given: Attachments):
   try {
     localStorage.setItem(keyOf(ownerId), JSON.stringify(kept));
   } catch {
-    return;
+    // Then it is gone with the page.
   }
+}
+
+/** The same of pictures that aren't uploaded yet: apart, since words change with each letter. */
+export function keepPictures(ownerId: string, { images = [], start, end, style }: Attachments): void {
   const all = [...images, start, end, style].filter((one) => one !== undefined);
   keeping = keeping.then(() => keepFiles(ownerId, all)).catch(() => {});
 }

@@ -161,8 +161,8 @@ export const productionLibrary = {
     output: GenerationOutput,
     folderId: string | null,
   ): Promise<{ key: string; url: string }> {
-    const offline = (error: unknown) => {
-      throw isCancelled(error) ? error : new ProductionLibraryError(OFFLINE, "offline");
+    const offline = () => {
+      throw new ProductionLibraryError(OFFLINE, "offline");
     };
     const answer = await fetch(output.url, { credentials: "omit" }).catch(offline);
     const file = answer.ok ? await answer.blob().catch(offline) : null;

@@ -33,7 +33,7 @@ import { createHistory } from "./jobs/history";
 import type { GenerationJob, JobReferences } from "./jobs/record";
 import { createSubmission } from "./jobs/submission";
 import { trackGenerations } from "./jobs/tracking";
-import { type Drafts, keepDrafts, readAttachments, readDrafts } from "./kept-drafts";
+import { type Drafts, keepDrafts, keepPictures, readAttachments, readDrafts } from "./kept-drafts";
 import { favouriteKey, favouriteSet, forgetFavourites, hideRun, toggleFavourite } from "./records";
 import { SaveToLibraryDialog } from "./save-dialog";
 import { createLibrarySaving } from "./saving";
@@ -91,6 +91,7 @@ export function CreationsPage(props: {
     .then((kept) => kept && form.restore(kept))
     .finally(() => setRestored(true));
   createEffect(() => isRestored() && keepDrafts(ownerId, drafts(), form.attachments()));
+  createEffect(() => isRestored() && keepPictures(ownerId, form.attachments()));
   void readMakers();
   // Whoever makes things here may not have the model of an earlier time.
   createEffect(() => {

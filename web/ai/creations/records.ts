@@ -110,11 +110,10 @@ export function readLibrarySaves(owner: string): LibrarySaves {
   return Object.fromEntries(newest(valid, ([, save]) => save.savedAt));
 }
 
-export function recordLibrarySave(owner: string, outputUrl: string, save: LibrarySaveRecord): LibrarySaves {
+export function recordLibrarySave(owner: string, outputUrl: string, save: LibrarySaveRecord): void {
   const all = Object.entries({ ...readLibrarySaves(owner), [outputUrl]: save });
   const saves = Object.fromEntries(newest(all, ([, { savedAt }]) => savedAt));
   writeText(savesKey(owner), JSON.stringify({ version: 1, saves }));
-  return saves;
 }
 
 const folderKey = (owner: string) => `velk:production:library-folder:v1:${owner}`;

@@ -171,7 +171,8 @@ async function bringToPlace(
     const assets = await importGenerated(world, generationNameFromPrompt(request.prompt), result);
     if (!isOpen(world)) throw new ProjectClosed();
     await fillPlaceholders(world, LABELS[mode], places, assets);
-    void world.store.queue.drain().then(
+    // Whoever waits for their turn finds it done.
+    await world.store.queue.drain().then(
       () => forgetPending(world, name),
       () => {},
     );
@@ -223,7 +224,7 @@ export async function generateMedia(
     };
     keepPending(world, pending);
     const assets = await aloneWith(pending, () => bringToPlace(world, pending, places));
-    tell("completed", { ...(settings.mode === "IMAGE" && { count: assets?.length }), ...soFar() });
+    tell("completed", { ...(settings.mode === "IMAGE" && { count: assets.length }), ...soFar() });
   } catch (error) {
     if (error instanceof ProjectClosed) {
       notices.info("It will be in its place", "Open the project again to see what was made.");
@@ -242,8 +243,10 @@ export async function generateMedia(
 
 /** Goes on with what was being made for a project when it was closed. */
 export function resumeGenerations(world: EditorWorld): void {
-  for (const pending of listPending(world)) {
-    aloneWith(pending, async () => {
+  for (const kept of listPending(world)) {
+    aloneWith(kept, async () => {
+      const pending = listPending(world).find(({ name }) => name === kept.name);
+      if (!pending || !isOpen(world)) return;
       if (isInPlace(world, pending.generationId)) return forgetPending(world, pending.name);
       await bringToPlace(world, pending, placePlaceholders(world, pending.place));
     }).catch((error) => {

@@ -50,10 +50,6 @@ export const forgetPending = (world: EditorWorld, name: string): void =>
 export const keepPending = (world: EditorWorld, pending: PendingMedia): void =>
   write(world, [...listPending(world).filter(({ name }) => name !== pending.name), pending]);
 
-/** Runs work for it that only one page does at a time; null where another one is at it. */
-export const aloneWith = <T>({ name }: PendingMedia, work: () => Promise<T>): Promise<T | null> =>
-  navigator.locks
-    ? (navigator.locks.request(`velk-generating:${name}`, { ifAvailable: true }, (lock) =>
-        lock ? work() : null,
-      ) as Promise<T | null>)
-    : work();
+/** Runs work for it once nobody else is at it: a project that was just closed notices that only after a while. */
+export const aloneWith = <T>({ name }: PendingMedia, work: () => Promise<T>): Promise<T> =>
+  navigator.locks ? (navigator.locks.request(`velk-generating:${name}`, work) as Promise<T>) : work();

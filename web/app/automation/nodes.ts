@@ -26,7 +26,7 @@ import {
 } from "@engine/world/core";
 import { serializeEntityRow } from "@engine/world/rows";
 import { exportConfigFor, runExport } from "@export/controller";
-import type { ExportConfig } from "@export/settings";
+import { configForDevice, type ExportConfig } from "@export/settings";
 import { NativeFileTarget } from "@export/targets";
 import { insertProgramNodes, type NodePatch, patchProgramNodes } from "@templates/elements";
 import * as z from "zod";
@@ -143,11 +143,15 @@ async function renderSceneToFile(id: number | undefined, output: string, given: 
   if (scene === null) throw new Error("No active scene. Provide a scene id, or open a scene first.");
   if (!isLive(world, scene) || !hasComponent(world, scene, world.components.Scene))
     throw new Error(`Node ${scene} is not a scene.`);
-  const usual = exportConfigFor(world, scene);
   const named = FORMATS.find((format) => output.toLowerCase().endsWith(`.${format}`));
+  const { width, height } = world.components.Computed;
+  const usual = await configForDevice(
+    { ...exportConfigFor(world, scene), ...(named && { format: named }) },
+    width[scene] ?? 0,
+    height[scene] ?? 0,
+  );
   const config: ExportConfig = {
     ...usual,
-    ...(named && { format: named }),
     ...given,
     video: { ...usual.video, ...given.video },
     audio: { ...usual.audio, ...given.audio },

@@ -6,7 +6,7 @@ import { keptDurationMs } from "@templates/families/recording/time-map";
 import { usePointerFollower } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, cn, toast } from "@ui/kit";
-import { createMemo, createResource, createSignal, For, onCleanup, Show } from "solid-js";
+import { createMemo, createResource, createSignal, For, Index, onCleanup, Show } from "solid-js";
 import { addressOf } from "./previews";
 
 const [STEP_MS, LARGE_STEP_MS] = [100, 1000];
@@ -209,34 +209,35 @@ export function TakeEditor(props: { session: RecorderSession }) {
               />
             )}
           </Show>
-          <For each={edit().redactions}>
+          {/* Each move makes a new record of a cover; its element stays. */}
+          <Index each={edit().redactions}>
             {(covered) => (
               <div
                 class="group absolute cursor-move touch-none rounded-xs outline outline-white/80 backdrop-blur-xl"
                 style={{
-                  left: percent(covered.rect.x),
-                  top: percent(covered.rect.y),
-                  width: percent(covered.rect.width),
-                  height: percent(covered.rect.height),
+                  left: percent(covered().rect.x),
+                  top: percent(covered().rect.y),
+                  width: percent(covered().rect.width),
+                  height: percent(covered().rect.height),
                 }}
-                onPointerDown={(press) => dragCover(press, covered, false)}
+                onPointerDown={(press) => dragCover(press, covered(), false)}
               >
                 <button
                   type="button"
                   aria-label="Remove cover"
                   class="absolute -top-2.5 -right-2.5 grid size-5 place-items-center rounded-full border border-white/60 bg-black/80 text-white"
                   onPointerDown={(press) => press.stopPropagation()}
-                  onClick={() => edits.removeRedaction(covered.id)}
+                  onClick={() => edits.removeRedaction(covered().id)}
                 >
                   <Icon name="close-remove-small" />
                 </button>
                 <span
                   class="absolute -right-1.5 -bottom-1.5 size-3 cursor-nwse-resize rounded-full border border-black/40 bg-white"
-                  onPointerDown={(press) => dragCover(press, covered, true)}
+                  onPointerDown={(press) => dragCover(press, covered(), true)}
                 />
               </div>
             )}
-          </For>
+          </Index>
         </div>
       </div>
       <div class="flex items-center gap-3 px-4 pt-3">

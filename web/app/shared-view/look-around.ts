@@ -1,4 +1,5 @@
 import { enterFocus, exitFocus, focusedScene } from "@engine/canvas/focus";
+import { settleEdits } from "@engine/canvas/gestures";
 import { findTopHitRegion, parseHudRegionId } from "@engine/canvas/input";
 import { togglePlayback } from "@engine/clips";
 import { useLiveValue } from "@engine/live";
@@ -10,7 +11,7 @@ import {
   sceneOf,
   stackingOrderOf,
 } from "@engine/world/core";
-import { createEffect, onCleanup } from "solid-js";
+import { createEffect, onCleanup, untrack } from "solid-js";
 
 /**
  * What a press does that doesn't move the view: it opens a scene on the timeline, plays it, or shows it alone. Nothing of
@@ -63,6 +64,8 @@ const STILL_PX = 3;
  */
 export function lookAround(world: EditorWorld, stage: HTMLElement): void {
   const { selection, history } = world;
+  // What somebody was typing until now would be taken back with its step.
+  untrack(() => settleEdits(world));
   const tool = selection.tool;
   // With the hand, presses move the view and never meet a layer.
   selection.tool = EditorTool.HAND;

@@ -239,6 +239,7 @@ export async function adoptRoomCopy(
 ): Promise<boolean> {
   const { inFlight, bridge, undo, hasBase } = around;
   const listed = await (world.store as ProjectStore).queue.journal.read().catch(() => null);
+  if (!isCurrent()) return false;
   const touched = [...(listed?.keys() ?? [])].filter((key) => key.includes("/") && key !== CANVAS_COLOUR);
   const { room, files, changedAt } = readRoomCopy(parts, around);
   const { got } = parts.at(-1) ?? {};

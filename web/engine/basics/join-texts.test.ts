@@ -21,6 +21,7 @@ test.each([
   { before: "one two", earlier: "two", later: "two", text: "two" },
   { before: "😀", earlier: "😀😁", later: "😂😀", text: "😂😀😁" },
   { before: "😀", earlier: "😁", later: "😀 ha", text: "😁 ha" },
+  { before: "", earlier: "Good 😀", later: "Good 😁", text: "Good 😀😁" },
 ])("joins $earlier and $later", ({ before, earlier, later, text }) => {
   expect(joinTexts(before, earlier, later)).toEqual({ text, isOverruled: false });
 });

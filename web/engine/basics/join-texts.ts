@@ -36,8 +36,9 @@ function findSpan(before: string, after: string): Piece | null {
 function findPieces(before: string, after: string, isExact = false): Piece[] {
   const span = findSpan(before, after);
   if (!span) return [];
-  const [old, now] = [before.slice(span.start, span.end), span.text];
-  if (!old || !now || old.length * now.length > LETTERS_COMPARED) return [span];
+  // Whole letters: two different ones may begin with the same half.
+  const [old, now] = [[...before.slice(span.start, span.end)], [...span.text]];
+  if (!old.length || !now.length || old.length * now.length > LETTERS_COMPARED) return [span];
   // How many letters the rest of both has in common, from each pair of places on.
   const width = now.length + 1;
   const common = new Uint16Array((old.length + 1) * width);
@@ -70,19 +71,18 @@ function findPieces(before: string, after: string, isExact = false): Piece[] {
   for (let at = 1; at < pieces.length && !isExact; ) {
     const [left, right] = [pieces[at - 1]!, pieces[at]!];
     const between = right.start - left.end;
-    const tears =
-      isTorn(old, right.start) || isTorn(old, left.end) || isTorn(now, right.from) || isTorn(now, left.to);
     const isOneKind = [left, right].every(isWritten) || [left, right].every(isGone);
-    if (!tears && (isOneKind || between > Math.min(sizeOf(left), sizeOf(right)))) at++;
+    if (isOneKind || between > Math.min(sizeOf(left), sizeOf(right))) at++;
     else {
       pieces.splice(at - 1, 2, { start: left.start, end: right.end, from: left.from, to: right.to });
       at = Math.max(1, at - 1);
     }
   }
+  const placeOf = (at: number) => span.start + old.slice(0, at).join("").length;
   return pieces.map(({ start, end, from, to }) => ({
-    start: span.start + start,
-    end: span.start + end,
-    text: now.slice(from, to),
+    start: placeOf(start),
+    end: placeOf(end),
+    text: now.slice(from, to).join(""),
   }));
 }
 

@@ -1,20 +1,21 @@
 import { TRIM_TO_END } from "@engine/world/animation";
 import { selectedForEdit, uniqueLayerName } from "@engine/world/commands";
 import {
-  ancestorsOf,
   appendChild,
   attachComponent,
   createEntity,
   type EditorWorld,
   hasComponent,
+  parentOf,
+  sceneAround,
   sceneOf,
   selectEntities,
   setComponent,
 } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
 
-const sceneAround = (world: EditorWorld, eid: number): number | undefined =>
-  ancestorsOf(world, eid).find((above) => hasComponent(world, above, world.components.Scene));
+const sceneHolding = (world: EditorWorld, layer: number): number | null =>
+  sceneAround(world, parentOf(world, layer));
 
 /** The selected layers of the open scene that one adjustment layer can change: those in the scene of the first. */
 function adjustmentCandidatesFromSelection(world: EditorWorld): number[] {
@@ -28,7 +29,7 @@ function adjustmentCandidatesFromSelection(world: EditorWorld): number[] {
       !hasComponent(world, eid, IsMask),
   );
   // A scene in the open one is one piece, which can be adjusted from outside as a whole only.
-  return candidates.filter((eid) => sceneAround(world, eid) === sceneAround(world, candidates[0]));
+  return candidates.filter((eid) => sceneHolding(world, eid) === sceneHolding(world, candidates[0]));
 }
 
 export const canAddAdjustmentLayer = (world: EditorWorld): boolean =>
@@ -38,8 +39,8 @@ export const canAddAdjustmentLayer = (world: EditorWorld): boolean =>
 export function addAdjustmentLayer(world: EditorWorld): number | null {
   const { AdjustmentLayer, AdjustTargets, Computed, Name, Position, Trim } = world.components;
   const targets = adjustmentCandidatesFromSelection(world);
-  const scene = targets.length ? sceneAround(world, targets[0]) : world.selection.scene;
-  if (scene === undefined || scene === null) return null;
+  const scene = targets.length ? sceneHolding(world, targets[0]) : world.selection.scene;
+  if (scene === null) return null;
   const side = (length: number | undefined) => Math.max(1, Math.round(length ?? 1));
   const layer = world.history.transaction("Add adjustment layer", () => {
     const added = createEntity(world);

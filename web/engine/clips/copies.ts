@@ -5,7 +5,6 @@ import {
   deleteEntity,
   type EditorWorld,
   entitySubtree,
-  hasComponent,
   isLayer,
   isLive,
   isPlaceholder,
@@ -13,6 +12,7 @@ import {
   notifySelectionChanged,
   parentOf,
   queryEntities,
+  sceneAround,
   setComponent,
   stackingOrderOf,
 } from "@engine/world/core";
@@ -64,13 +64,6 @@ function createRekeying() {
 
 /** The layer that stands on the canvas itself, with all that lies in it. */
 export const rootOf = (world: EditorWorld, eid: number): number => ancestorsOf(world, eid).at(-1) ?? eid;
-
-/** The innermost scene at or above an entity; null on the canvas itself. */
-export function sceneAround(world: EditorWorld, eid: number | null): number | null {
-  let at = eid;
-  while (at !== null && !hasComponent(world, at, world.components.Scene)) at = parentOf(world, at);
-  return at;
-}
 
 /** Brings a new layer, at which no frame has looked yet, to what it shows at the playhead. */
 export function showNew(world: EditorWorld, layer: number): void {
@@ -161,10 +154,10 @@ const standAlike = (world: EditorWorld, a: number, b: number): boolean =>
   sceneAround(world, parentOf(world, a)) === sceneAround(world, parentOf(world, b));
 
 /** Lets the adjustment layers that change a layer change its copy, or the half that was cut off it, too. */
-export function keepAdjusted(
+function keepAdjusted(
   world: EditorWorld,
   copies: ReadonlyMap<number, number>,
-  except: ReadonlySet<number> = new Set(),
+  except: ReadonlySet<number>,
 ): void {
   const { AdjustTargets, Deleted } = world.components;
   for (const adjustment of queryEntities(world, [AdjustTargets, noneOf(Deleted)])) {

@@ -46,7 +46,18 @@ function stateOf(world: EditorWorld): AnchorState {
   for (const component of watched) {
     for (const kind of ["set", "add", "remove"] as const) onComponent(world, kind, component, touch);
   }
+  // Others send the keyframes that went along with a trim; those of what they cut off stay where they are.
+  for (const kind of ["set", "remove"] as const) {
+    onComponent(world, kind, Trim, (clip) => {
+      if (world.suspended.rows) forgetEntrances(world, state, clip);
+    });
+  }
   return state;
+}
+
+/** Takes the entrances of a clip for being where they belong. */
+function forgetEntrances(world: EditorWorld, { entrances }: AnchorState, clip: number): void {
+  for (const child of world.entities.children[clip] ?? []) entrances.delete(child);
 }
 
 const anchoredKeyframes = (world: EditorWorld) => {
@@ -141,8 +152,7 @@ export function cutClipEnd(world: EditorWorld, clip: number, move: () => void, w
 /** Cuts off the beginning of a clip, with what there was of its entrance. */
 export function cutClipStart(world: EditorWorld, clip: number, frame: number): void {
   setClipStart(world, clip, frame);
-  const { entrances } = stateOf(world);
-  for (const child of world.entities.children[clip] ?? []) entrances.delete(child);
+  forgetEntrances(world, stateOf(world), clip);
 }
 
 /** Cuts off what plays of a layer outside a span of the scene. False when nothing of it is left, and nothing was done. */

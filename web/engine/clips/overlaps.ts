@@ -12,7 +12,7 @@ import {
 } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { setClipEnd, setClipStart } from "./clip-edges";
-import { copyEntities, createCopier, keepAdjusted } from "./copies";
+import { copyEntities, createCopier } from "./copies";
 import { cutClipEnd, cutClipStart } from "./end-anchors";
 import { isZoomClip } from "./zoom-clips";
 
@@ -165,7 +165,6 @@ export function carveSpanFromClip(
     const copier = createCopier(world);
     const copies = copier.insert([copyEntities(world, clip)], () => parentOf(world, clip));
     const rest = copies.get(clip);
-    keepAdjusted(world, copies);
     cutClipEnd(world, clip, () => setClipEnd(world, clip, spanStart));
     detachComponent(world, clip, world.components.Transition);
     if (rest !== undefined) cutClipStart(world, rest, spanEnd);

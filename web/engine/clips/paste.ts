@@ -17,12 +17,13 @@ import {
   noneOf,
   parentOf,
   queryEntities,
+  sceneAround,
   sceneOf,
   setComponent,
   stackingOrderOf,
 } from "@engine/world/core";
 import { invertAffine, multiplyAffine } from "@engine/world/geometry";
-import { createCopier, rootOf, sceneAround, showNew } from "./copies";
+import { createCopier, rootOf, showNew } from "./copies";
 import { pushSelectionRestore, selectCopies } from "./duplicate";
 import { placeCopiesBeside, placePastedScenes } from "./free-space";
 import { boxAround } from "./grouping";
@@ -46,7 +47,7 @@ function isFromSequence(world: EditorWorld, { projectId, root, records }: Copied
 export function selectedContainer(world: EditorWorld, copied: readonly CopiedEntities[] = []): number | null {
   const { Selected, Scene, Group, Sequential, Deleted } = world.components;
   const pasted = new Set(copied.map(({ projectId, root }) => (projectId === world.projectId ? root : -1)));
-  const areClips = copied.every((entry) => isFromSequence(world, entry));
+  const areClips = copied.length > 0 && copied.every((entry) => isFromSequence(world, entry));
   for (const eid of queryEntities(world, [Selected, noneOf(Deleted)])) {
     if (pasted.has(eid)) return null;
     if (hasComponent(world, eid, Sequential) && !areClips) continue;

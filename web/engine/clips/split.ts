@@ -16,7 +16,7 @@ import {
 } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { setClipEnd } from "./clip-edges";
-import { copyEntities, createCopier, keepAdjusted, stackAboveOriginals } from "./copies";
+import { copyEntities, createCopier, stackAboveOriginals } from "./copies";
 import { cutClipEnd, cutClipStart } from "./end-anchors";
 import { createGroup } from "./grouping";
 import { arrangeLayers } from "./stacking";
@@ -107,7 +107,6 @@ export function splitAtPlayhead(world: EditorWorld): void {
       handOverDecoders(world, clip, copies);
       pairs.set(clip, copy);
     }
-    keepAdjusted(world, copies);
     stackAboveOriginals(world, pairs);
     for (const [clip, copy] of pairs) wrapPair(world, clip, copy);
     selectInStep(world, pairs.values());

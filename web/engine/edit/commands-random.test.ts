@@ -18,7 +18,6 @@ import {
   unwrapSequence,
   useSelectionAsMask,
 } from "@engine/clips";
-import { sceneAround } from "@engine/clips/copies";
 import { runMotionSystem } from "@engine/render/loop/motion-pass";
 import { runTransformSystem } from "@engine/run/transform-pass";
 import { holdGroups, placeOnCanvas } from "@engine/transforms";
@@ -38,6 +37,7 @@ import {
   noneOf,
   parentOf,
   queryEntities,
+  sceneAround,
   selectEntities,
   setComponent,
   stackingOrderOf,

@@ -55,10 +55,10 @@ function containerOf(world: EditorWorld, eid: number): number | null {
   return parent;
 }
 
-/** From the container's space to the canvas, without the camera. */
-function placementOf(world: EditorWorld, container: number): Affine {
+/** From the space of an entity, or of the canvas, to the canvas without the camera. */
+export function placeOnCanvas(world: EditorWorld, eid: number | null): Affine {
   let placement = identityAffine();
-  for (let at: number | null = container; at !== null; at = parentOf(world, at))
+  for (let at = eid; at !== null; at = parentOf(world, at))
     placement = multiplyAffine(readMatrix(world.components.LocalTransform, at), placement);
   return placement;
 }
@@ -72,7 +72,8 @@ function changeOf(world: EditorWorld, layer: number, target: number): Affine | n
   if (container === null || targetContainer === null) return null;
   const change = readMatrix(world.components.LocalTransform, layer);
   if (targetContainer === container) return change;
-  const [placement, targetPlacement] = [placementOf(world, container), placementOf(world, targetContainer)];
+  const placement = placeOnCanvas(world, container);
+  const targetPlacement = placeOnCanvas(world, targetContainer);
   if (determinant(placement) === 0 || determinant(targetPlacement) === 0) return null;
   const between = multiplyAffine(invertAffine(placement), targetPlacement);
   return multiplyAffine(multiplyAffine(invertAffine(between), change), between);

@@ -4,6 +4,7 @@ export {
   adjustmentLayers,
   adjustmentOf,
   applyAdjustmentTransforms,
+  placeOnCanvas,
   type TransformPass,
 } from "./adjustment";
 export { fillsParent, updateContainerSize } from "./container";
@@ -22,7 +23,6 @@ export {
 export { notePlaced } from "./pivots";
 export {
   moveShown,
-  placeOnCanvas,
   refreshShown,
   shiftPosition,
   shownPosition,

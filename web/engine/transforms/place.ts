@@ -10,7 +10,6 @@ import {
   replaceTrackKeyframes,
 } from "@engine/world/animation";
 import {
-  ancestorsOf,
   appendChild,
   type Component,
   createEntity,
@@ -24,7 +23,6 @@ import {
 import {
   type Affine,
   applyAffine,
-  identityAffine,
   invertAffine,
   moveAlongAxis,
   multiplyAffine,
@@ -35,7 +33,7 @@ import {
   translationAffine,
 } from "@engine/world/geometry";
 import { updateContainerSize } from "./container";
-import { layerParts, readMatrix, transformOrigin, updateLocalTransform } from "./local";
+import { layerParts, transformOrigin, updateLocalTransform } from "./local";
 
 /**
  * Where layers stand, and how they are put elsewhere. A value with keyframes has two numbers, the one that was set last
@@ -102,13 +100,6 @@ export function shiftPosition(world: EditorWorld, eid: number, by: Point): void 
   }
   if (by.x || by.y) refreshShown(world, eid);
 }
-
-/** From the space of an entity, or of the canvas, to the canvas without the camera. */
-export const placeOnCanvas = (world: EditorWorld, eid: number | null): Affine =>
-  (eid === null ? [] : [eid, ...ancestorsOf(world, eid)]).reduce(
-    (place, around) => multiplyAffine(readMatrix(world.components.LocalTransform, around), place),
-    identityAffine(),
-  );
 
 /** Finer than people write: half a hundredth of a degree can be seen at the far end of a large layer. */
 const fourDecimals = (value: number): number => Math.round(value * 10_000) / 10_000 + 0;

@@ -88,7 +88,10 @@ export function createSceneExporter(engine: ExportEngine): SceneExporter {
     chosen: ExportConfig,
   ): Promise<Outcome> {
     const sides = world.components.Computed;
-    const config = await configForDevice(chosen, sides.width[scene] ?? 0, sides.height[scene] ?? 0);
+    // What fails here fails again in the export, which tells it and takes the file away.
+    const config = await configForDevice(chosen, sides.width[scene] ?? 0, sides.height[scene] ?? 0).catch(
+      () => chosen,
+    );
     const label = sceneLabel(world, scene, sceneNumberOf(world, scene));
     const isAlone = batch() === null;
     beginDesktopExportStatus(label, batch(), pathOf(target));

@@ -14,7 +14,6 @@ import {
   appendChild,
   attachComponent,
   createEntity,
-  type EditorWorld,
   EffectType,
   GeometryKind,
   MaskModeCode,
@@ -263,5 +262,3 @@ export function strayPixels(a: ImageData, b: ImageData, tolerance = 48): number 
   };
   return strays(a.data, b.data) + strays(b.data, a.data);
 }
-
-export type { EditorWorld };

@@ -1,27 +1,34 @@
+import { downloadFile } from "@engine/desktop";
 import { renderFileName } from "../render/timeline";
 
-type SavePicker = (options: object) => Promise<FileSystemFileHandle>;
+type SavePicker = (options: object) => Promise<FileSystemFileHandle & { remove?(): Promise<void> }>;
 
-const REVOKE_AFTER_MS = 60_000;
-
-function download(film: File, name: string): void {
-  const link = document.createElement("a");
-  link.href = URL.createObjectURL(film);
-  link.download = name;
-  link.click();
-  setTimeout(() => URL.revokeObjectURL(link.href), REVOKE_AFTER_MS);
+interface FilePlace {
+  save(film: File, signal: AbortSignal): Promise<void>;
+  /** Browsers make an empty file as soon as a name is chosen: it goes where no film came. */
+  discard(): Promise<void>;
 }
 
-/** Asks where a film goes, and answers what puts it there; null when the person wants none. */
-export async function askForRecordingFile(title: string): Promise<((film: File) => Promise<void>) | null> {
+/** Asks where a film goes; null when the person wants none. */
+export async function askForRecordingFile(title: string): Promise<FilePlace | null> {
   const name = renderFileName(title, "mp4");
   const { showSaveFilePicker } = window as { showSaveFilePicker?: SavePicker };
-  // A download ends before its film may go: the browser copies it into its own folder.
-  if (!showSaveFilePicker) return async (film) => download(new File([await film.arrayBuffer()], name), name);
+  if (!showSaveFilePicker) {
+    return {
+      // A download ends before its film may go: the browser copies it into its own folder.
+      save: async (film) => downloadFile(new File([await film.arrayBuffer()], name), name),
+      discard: async () => {},
+    };
+  }
   try {
     const types = [{ description: "MP4 video", accept: { "video/mp4": [".mp4"] } }];
     const file = await showSaveFilePicker.call(window, { suggestedName: name, types });
-    return async (film) => film.stream().pipeTo(await file.createWritable());
+    return {
+      save: async (film, signal) => film.stream().pipeTo(await file.createWritable(), { signal }),
+      discard: async () => {
+        if ((await file.getFile()).size === 0) await file.remove?.();
+      },
+    };
   } catch (error) {
     if ((error as Error).name === "AbortError") return null;
     throw error;

@@ -675,8 +675,15 @@ export class RecorderSession {
     const name = this.state.document?.source.name;
     if (!name) return false;
     // The browser shows its dialog only right after a press.
-    const save = await askForRecordingFile(name);
-    return save !== null && this.handOver(save);
+    const place = await askForRecordingFile(name);
+    if (!place) return false;
+    let isSaved = false;
+    try {
+      isSaved = await this.handOver(place.save);
+    } finally {
+      if (!isSaved) await place.discard().catch(() => {});
+    }
+    return isSaved;
   }
 
   /** As `exportToDevice`, to wherever the caller puts it. */

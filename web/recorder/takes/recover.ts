@@ -10,7 +10,7 @@ import {
 import { probeRecording, wholeFilm } from "./film";
 import { withTakeLock } from "./locks";
 import { listTakes, type TakeRecord, writeTakeRecord } from "./take-record";
-import { recoverCameraChunks, writeCameraMeta } from "./writer";
+import { readTakeCamera, recoverCameraChunks, writeCameraMeta } from "./writer";
 
 const SHORTEST_TAKE_MS = 100;
 
@@ -35,11 +35,6 @@ export const recoverTake = (takeId: string, ownerId: string): Promise<TakeRecord
         "The saved video could not be recovered. Its files have been kept so you can try again.",
       );
     }
-    if (facts.durationMs - (take.leadMs ?? 0) < SHORTEST_TAKE_MS) {
-      // All that there is comes from the countdown.
-      await deleteTakeFiles(takeId);
-      throw new Error("Velk closed before anything of this recording was saved.");
-    }
     if (inPieces) await writeRawTake(takeId, "webm", film);
     await recoverCamera(takeId).catch((error) => {
       // With more room it can still come along.
@@ -48,6 +43,17 @@ export const recoverTake = (takeId: string, ownerId: string): Promise<TakeRecord
         "[recorder] The camera of an interrupted take could not be recovered; the take goes on without it.",
       );
     });
+    const isTooShort = () => facts.durationMs - (take.leadMs ?? 0) < SHORTEST_TAKE_MS;
+    if (isTooShort()) {
+      // The film of a screen at rest ends with its last change, while the camera's goes on.
+      const { offsetMs = 0, durationMs = 0 } = (await readTakeCamera(takeId))?.meta ?? {};
+      facts.durationMs = Math.max(facts.durationMs, Math.round(offsetMs + durationMs));
+    }
+    if (isTooShort()) {
+      // All that there is comes from the countdown.
+      await deleteTakeFiles(takeId);
+      throw new Error("Velk closed before anything of this recording was saved.");
+    }
     if (inPieces) {
       await recoverCursorTrack(takeId).catch(() => {
         console.warn("[recorder] The pointer of an interrupted take could not be recovered.");

@@ -68,5 +68,5 @@ export const presentationCarousels = (): Pick<TemplatePreset, "slug" | "name" | 
   VELK_PRESENTATION_LAYOUTS.filter(({ motion }) => motion).map((layout) => ({
     slug: layout.slug,
     name: layout.name,
-    params: carouselOf(layout, {}).params,
+    params: carouselParams(layout),
   }));

@@ -141,7 +141,7 @@ export function createTemplatePainter(
   let repaints = 0;
   const painter = openFamily(family, {
     mode: world.mode === "realtime" ? "realtime" : "offline",
-    frameRate: world.velkStill ? undefined : world.frameRate,
+    frameRate: world.velkStill ? undefined : (world.filmRate ?? world.frameRate),
     isDraft: world.isDraft,
     repaint() {
       repaints++;

@@ -39,7 +39,7 @@ export function registerTemplateCardHits(
   const count = Math.max(0, ...placements.map(({ slot }) => (slot ?? -1) + 1));
   const imageOf = visibleImageSlotIndices(params, count);
   const cards = placements.flatMap(({ slot, ...place }) =>
-    slot === null ? [] : [{ ...place, slot, image: imageOf[slot], isFree: imageOf[slot] >= images.length }],
+    slot === null ? [] : [{ ...place, slot, image: imageOf[slot], isFree: !images[imageOf[slot]] }],
   );
   layers.set(layer, { cards, parts: placements.filter(({ part }) => part !== undefined), ...size });
 }

@@ -56,7 +56,8 @@ async function decode(asset: AssetRecord, photo: Photo, side: number): Promise<v
     if (photo.side !== side || !photo.users) return bitmap.close();
     if (!isWhole && !photo.bitmap && hasTransparency(asset, bitmap)) {
       bitmap.close();
-      return decode(asset, photo, Math.max(width, height));
+      // No larger one will ever be asked for.
+      return decode(asset, photo, Number.POSITIVE_INFINITY);
     }
     const before = photo.bitmap;
     photo.bitmap = bitmap;

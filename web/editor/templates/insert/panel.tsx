@@ -3,7 +3,13 @@ import { isTemplateMount } from "@engine/edit/kinds";
 import { useLiveValue } from "@engine/live";
 import { notices } from "@engine/page";
 import { entityDisplayName, keysLabel } from "@engine/world/commands";
-import { ancestorsOf, type EditorWorld, selectedLayers, stackingOrderOf } from "@engine/world/core";
+import {
+  ancestorsOf,
+  type EditorWorld,
+  selectedLayers,
+  selectInStep,
+  stackingOrderOf,
+} from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { type CatalogueEntry, loadPreset, searchCatalogue } from "@templates/catalogue";
 import { followTemplateCatalog } from "@templates/catalogue/arrivals";
@@ -67,10 +73,15 @@ export function TemplateInsertPanel() {
     try {
       if (!hosts.length || entry.frame) await placeTemplate(world, entry);
       else {
+        const selected = [...selectedLayers(world)];
         const preset = await loadPreset(entry);
         const before = world.history.newestSerial;
         for (const host of hosts) await replaceTemplate(world, host, entry.family, preset);
-        if (hosts.length > 1) world.history.velkFoldSince(before);
+        if (hosts.length > 1) {
+          // Each of them selected its own frame alone, and the next press is for all of them again.
+          selectInStep(world, selected);
+          world.history.velkFoldSince(before);
+        }
       }
     } catch (error) {
       notices.error("Couldn’t place the template", notices.explain(error));

@@ -1,6 +1,7 @@
 import { CropGestures, MediaFillView } from "@editor/media-fill";
 import { assetsRevision } from "@engine/media/source";
 import { runCommand } from "@engine/world/commands";
+import { keysOf } from "@engine/world/commands/keys";
 import { LabelledRow, SegmentedToggle, useWorld } from "@ui/controls";
 import { Button, CloseButton, Dialog, DialogContent, DialogTitle, TooltipIconButton } from "@ui/kit";
 import { createSignal, onCleanup, Show } from "solid-js";
@@ -145,11 +146,12 @@ const ARROWS: Record<string, { x?: number; y?: number } | undefined> = {
 const SHARE = 0.92;
 const PLAYER_PX = 64;
 
-/** The command of the keys that take something back, or do it again. */
-function undoOn({ key, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): "undo" | "redo" | undefined {
-  if (altKey || !(ctrlKey || metaKey) || !/^[zy]$/i.test(key)) return undefined;
-  return shiftKey || /y/i.test(key) ? "redo" : "undo";
-}
+/** The commands of the keys that take something back, or do it again. */
+const UNDO_KEYS: Record<string, "undo" | "redo" | undefined> = {
+  "mod+z": "undo",
+  "shift+mod+z": "redo",
+  "mod+y": "redo",
+};
 
 /** The same picture as large as the window allows, with its settings beside it. */
 function LargeView(props: { editing: SlotEditing; onClose: () => void }) {
@@ -164,7 +166,7 @@ function LargeView(props: { editing: SlotEditing; onClose: () => void }) {
     const field = (event.target as Element).closest("input");
     // A dialog gives the focus back to the field that let go of it.
     if (event.key === "Enter" && field) event.currentTarget.focus({ preventScroll: true });
-    const command = field?.hasAttribute("data-typed") ? undefined : undoOn(event);
+    const command = field?.hasAttribute("data-typed") ? undefined : UNDO_KEYS[keysOf(event)];
     if (command) {
       // The browser would take back what was typed into fields, also in those behind the view.
       event.preventDefault();

@@ -99,7 +99,8 @@ export function useSlotList(host: number, edited: EditedTemplate) {
     },
     open(at: number) {
       if (!selected().has(at)) select([at], at);
-      openSlotAdjust(key, at);
+      // The editor of an empty one would open by itself once a picture comes.
+      if (slots()[at]?.image) openSlotAdjust(key, at);
     },
 
     /** Changes what is set for one slot. */

@@ -15,7 +15,7 @@ import {
 import { type ShownMoment, shownMomentOf } from "@engine/clips";
 import { notices } from "@engine/page";
 import {
-  adjustmentOf,
+  adjustmentHere,
   holdGroups,
   placeOnCanvas,
   refreshTransforms,
@@ -253,8 +253,8 @@ function step(current: Move, event: GestureEvent): void {
     if (parent !== home) {
       const seen = view.now(applyAffine(space, at.x, at.y));
       const around = multiplyAffine(canvasToScreen(world), placeOnCanvas(world, parent));
-      const adjustment = adjustmentOf(world, eid);
-      at = applyAffine(invertible(adjustment ? multiplyAffine(around, adjustment) : around), seen.x, seen.y);
+      const seenThrough = multiplyAffine(around, adjustmentHere(world, eid));
+      at = applyAffine(invertible(seenThrough), seen.x, seen.y);
     }
     placeAnchor(world, writer, eid, at);
     updateLocalTransform(world, eid);

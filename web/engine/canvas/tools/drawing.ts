@@ -10,6 +10,7 @@ import {
   type EditorWorld,
   isLive,
   PaintKind,
+  sceneOf,
   selectOnly,
   setComponent,
 } from "@engine/world/core";
@@ -169,11 +170,12 @@ export function addSolidFill(world: EditorWorld, layer: number, colour: number):
  */
 export function addToFrame(world: EditorWorld, layer: number, frame: number): void {
   const { Computed, Delay, Trim } = world.components;
-  const now = playbackClockFrame(world, frame);
+  // Ends count from the beginning of the outermost scene, also in one that begins late in it.
+  const now = playbackClockFrame(world, sceneOf(world, frame) ?? frame);
   const left = (Computed.end[frame] ?? 0) - now;
   appendChild(world, layer, frame);
-  const length = Computed.end[layer] ?? 0;
-  if (now < length) return;
+  const length = Computed.duration[layer] ?? 0;
+  if (now < (Computed.end[layer] ?? 0)) return;
   setComponent(world, layer, Delay, now - (Computed.delay[frame] ?? 0));
   if (left > 0 && left < length) setComponent(world, layer, Trim, { start: 0, end: left });
 }

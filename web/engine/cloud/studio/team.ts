@@ -1,4 +1,4 @@
-import { newProjectId } from "@engine/store/projects";
+import { nanoid } from "nanoid";
 import { serviceOrigin } from "../service";
 import { currentSession } from "../session";
 import type { CloudProject } from "./studio-api";
@@ -108,7 +108,7 @@ export interface EditLockAnswer {
 
 const LOCK_PATH = "/v1/studio/edit-lock";
 /** Tells this page from others of the same sign-in. */
-const page = newProjectId();
+const page = nanoid();
 
 /** Asks for the right to edit a team's project, or gives it back. */
 export const requestEditLock = (id: string, action: "acquire" | "release", signal?: AbortSignal) =>

@@ -8,6 +8,7 @@ import {
   noneOf,
   parentOf,
   queryEntities,
+  sceneAround,
   services,
   setComponent,
 } from "@engine/world/core";
@@ -24,21 +25,17 @@ const inPass = new Set<number>();
 const isLayer = (world: EditorWorld, eid: number) =>
   hasComponent(world, eid, world.components.Geometry) || hasComponent(world, eid, world.components.Group);
 
-/** The innermost scene that a layer lies in. */
-function sceneAround(world: EditorWorld, eid: number): number | null {
-  let at = parentOf(world, eid);
-  while (at !== null && !hasComponent(world, at, world.components.Scene)) at = parentOf(world, at);
-  return at;
-}
-
 /** The layers that an adjustment layer changes. What was taken to another scene is out of its reach. */
 export function adjustmentTargets(world: EditorWorld, adjustment: number): number[] {
   const { AdjustTargets } = world.components;
   if (!hasComponent(world, adjustment, AdjustTargets)) return [];
-  const scene = sceneAround(world, adjustment);
+  const scene = sceneAround(world, parentOf(world, adjustment));
   return [...new Set(AdjustTargets.eids[adjustment])].filter(
     (eid) =>
-      eid !== adjustment && isLive(world, eid) && isLayer(world, eid) && sceneAround(world, eid) === scene,
+      eid !== adjustment &&
+      isLive(world, eid) &&
+      isLayer(world, eid) &&
+      sceneAround(world, parentOf(world, eid)) === scene,
   );
 }
 

@@ -13,8 +13,8 @@ provide(shaderReadiness, {
       return renderer && !renderer.isReady(definition) ? renderer.prepare(definition) : [];
     });
     const writes = pathEffects.overlaysOf(world, layer).some(({ params }) => params.lEnable);
-    const font = writes ? (pathEffects.labelFontReady() ?? []) : [];
-    const all = [...fills, ...effects, ...[font].flat()];
+    const font = writes ? pathEffects.labelFontReady() : null;
+    const all = [...fills, ...effects, ...(font ? [font] : [])];
     return all.length ? Promise.all(all) : null;
   },
 });

@@ -14,6 +14,7 @@ import {
   hasComponent,
   isLive,
   PaintKind,
+  sceneOf,
   setComponent,
 } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
@@ -174,7 +175,8 @@ export async function placeAssetsAsLayers(
         y: Math.round(centers[i]!.y - sizes[i]!.height / 2),
       });
       if (parent === null) return;
-      setComponent(world, layer, Delay, playbackClockFrame(world, parent) - (Computed.delay[parent] ?? 0));
+      const now = playbackClockFrame(world, sceneOf(world, parent) ?? parent);
+      setComponent(world, layer, Delay, now - (Computed.delay[parent] ?? 0));
       addAssetLayer(world, layer, parent);
     });
     return layers;

@@ -1,9 +1,8 @@
-import { readMatrix } from "@engine/transforms";
+import { placeOnCanvas } from "@engine/transforms";
 import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
 import {
   type Affine,
   type Bounds,
-  identityAffine,
   invertAffine,
   multiplyAffine,
   transformedRectBounds,
@@ -11,19 +10,12 @@ import {
 } from "@engine/world/geometry";
 import { layerBoxBounds } from "./layer-box";
 
-/** From a layer's space to that of the whole canvas. Unlike the world's own matrices it holds within passes, too. */
-function placementOf(world: EditorWorld, layer: number | null): Affine {
-  let placement = identityAffine();
-  for (let at = layer; at !== null; at = parentOf(world, at))
-    placement = multiplyAffine(readMatrix(world.components.LocalTransform, at), placement);
-  return placement;
-}
-
 /** From the space of another layer, or the canvas, to that of a layer's parent; null for one that is pressed flat. */
 export function toParentSpace(world: EditorWorld, layer: number, from: number | null): Affine | null {
-  const parent = placementOf(world, parentOf(world, layer));
+  // Within passes the matrices of the world lead elsewhere.
+  const parent = placeOnCanvas(world, parentOf(world, layer));
   if (Math.abs(parent.a * parent.d - parent.b * parent.c) < 1e-12) return null;
-  return multiplyAffine(invertAffine(parent), placementOf(world, from));
+  return multiplyAffine(invertAffine(parent), placeOnCanvas(world, from));
 }
 
 /** The nearest thing around a layer that hides what reaches beyond it. */

@@ -90,7 +90,7 @@ export function copyForFilm(
   return {
     rows: copyableRows(world, members),
     frameRate: world.frameRate,
-    adjustments: lentAdjustments(world, root, new Set(members)),
+    adjustments: isScene ? [] : lentAdjustments(world, root, new Set(members)),
     ids: new Map(members.map((eid) => [eid, durableIdOf(world, eid) ?? ""])),
     frame: isScene ? null : frameAround(world, root),
     eye: isScene ? null : eyeAround(world, root),

@@ -91,7 +91,8 @@ export class OfflineScene {
   }
 
   private constructor(source: EditorWorld, options: OfflineSceneOptions) {
-    const { entity, mode, canvas, omit, frameRate: filmRate = source.frameRate } = options;
+    const { entity, mode, canvas, omit } = options;
+    const filmRate = options.frameRate ?? source.filmRate ?? source.frameRate;
     const frameRate = commonFrameRate(source.frameRate, filmRate);
     this.stepMs = 1000 / filmRate;
     this.contextSettings = { willReadFrequently: options.readable ?? false };
@@ -99,6 +100,7 @@ export class OfflineScene {
     this.contexts.push(this.context);
     const world = createOfflineWorld(source, options.audio, { mode, frameRate });
     world.velkStill = options.still;
+    world.filmRate = filmRate;
     world.isDraft = options.isDraft;
     this.world = world;
     this.drawOn(this.context);
@@ -133,10 +135,7 @@ export class OfflineScene {
     // A picture of a layer alone shows it as it stands: turned, scaled and skewed.
     this.isUpright = hasComponent(world, root, world.components.Scene);
     if (this.isUpright) {
-      world.history.untrack(() => {
-        for (const { layer } of this.adjustments) appendChild(world, layer, root);
-        detachComponent(world, root, world.components.AnchorPosition);
-      });
+      world.history.untrack(() => detachComponent(world, root, world.components.AnchorPosition));
       normalizeSceneTransform(world, root);
     }
     refreshSubtreeTiming(world, root);

@@ -220,6 +220,8 @@ export function applyEntityOperations(
             unset: u,
           });
       const to = parentId === undefined ? (known?.parentId ?? null) : parentId;
+      // Whoever puts it somewhere means it to be there.
+      if (parentId !== undefined) freed.delete(id);
       let next: SharedEntity | null = { parentId: to, properties };
       if (to !== null && to !== known?.parentId && (!records.has(to) || isInside(to, id))) {
         next = known ? stay(known, properties) : free(id, next);

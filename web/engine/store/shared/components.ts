@@ -95,11 +95,8 @@ export const settleComponent: Settle = (name, before, here, there) => {
   if (settingsOf && here[settingsOf] !== there[settingsOf]) {
     return before !== undefined && fieldOf(before, settingsOf) === here[settingsOf] ? there : here;
   }
-  const settle: Settle = (field, was, ours, theirs) =>
-    field === apart && isRecord(ours) && isRecord(theirs)
-      ? mergeSettings(was, ours, theirs)
-      : settleField(field, was, ours, theirs);
-  const merged = mergeFields(before ?? defaultsOf(name), here, there, settle, joined);
+  const was = before ?? defaultsOf(name);
+  const merged = apart ? mergeSettings(was, here, there) : mergeFields(was, here, there, settleField, joined);
   // One side may have cut off the beginning and the other all that was left.
   const isTrimmedAway = name === "Trim" && !((merged.start as number) < (merged.end as number));
   return isTrimmedAway ? here : merged;

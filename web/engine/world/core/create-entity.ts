@@ -3,7 +3,13 @@ import { storedNames } from "../rows/stored";
 import type { Column, Component, ComponentStores } from "./components";
 import { hasComponent, resetEntityColumns, restoreComponent } from "./entities";
 import { readSnapshot } from "./snapshot";
-import { addStoreComponent, addStoreEntity, removeStoreEntity, setStoreParent } from "./store";
+import {
+  addStoreComponent,
+  addStoreEntity,
+  removeStoreEntity,
+  setStoreParent,
+  storeEntityExists,
+} from "./store";
 import type { EditorWorld } from "./world";
 
 /** Frames of a clip whose length nothing else tells: one without media, or a container without children. */
@@ -123,7 +129,8 @@ export function createEntity(world: EditorWorld): number {
     reverse() {
       durableId = durableIds.get(eid!);
       durableIds.delete(eid!);
-      if (durableId) takenBackIds(world).set(durableId, eid!);
+      // What is rolled back can't be redone: its number is free for others.
+      if (durableId && !history.isTransacting) takenBackIds(world).set(durableId, eid!);
       kept = UNRECORDED.map((name) => world.components[name])
         .filter((component) => hasComponent(world, eid!, component))
         .map((component) => ({ component, data: readSnapshot(component, eid!) }));
@@ -144,7 +151,10 @@ export function createEntity(world: EditorWorld): number {
 export function createKnownEntity(world: EditorWorld, durableId: string): number {
   const { entities, durableIds } = world;
   const known = takenBackIds(world).get(durableId);
-  if (known === undefined) {
+  const isTaken = known !== undefined && storeEntityExists(entities, known);
+  // The open step has its number, and ends what could be redone.
+  if (isTaken) world.history.dropRedoBranch();
+  if (known === undefined || isTaken) {
     const made = createEntity(world);
     durableIds.set(made, durableId);
     return made;

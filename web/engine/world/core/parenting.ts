@@ -220,6 +220,13 @@ export function sceneOf(world: EditorWorld, eid: number): number | null {
   return scene;
 }
 
+/** The innermost scene at or above an entity; null on the canvas itself. */
+export function sceneAround(world: EditorWorld, eid: number | null): number | null {
+  let at = eid;
+  while (at !== null && !hasComponent(world, at, world.components.Scene)) at = parentOf(world, at);
+  return at;
+}
+
 /** Selects one entity alone. Never recorded. */
 export function selectOnly(world: EditorWorld, eid: number): void {
   detachEverywhere(world, world.components.Selected, false);
