@@ -9,6 +9,7 @@ import { similarRoutes } from "./similar-routes";
 import { suggest } from "./suggest";
 import tables from "./tables.sql?raw";
 import indexes from "./tables-2.sql?raw";
+import spelling from "./tables-3.sql?raw";
 
 const SHORTEST_QUERY = 2;
 const MOST_SUGGESTIONS = 12;
@@ -90,5 +91,5 @@ const suggestSearches = orvelRoute(
 export const searchArea: Area = {
   name: "orvel-search",
   routes: [search, suggestSearches, ...similarRoutes],
-  migrations: [tables, indexes],
+  migrations: [tables, indexes, spelling],
 };

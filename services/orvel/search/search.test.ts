@@ -32,6 +32,20 @@ it.each([
   expect(titlesOf(await search({ q, limit: "6" }))).toContain(title);
 });
 
+it.each([
+  ["O’Brien’s pub", "o'brien's", "OBRIENS", "o brien"],
+  ["Zürich im Café", "zurich", "zürich", "cafe"],
+  ["L'été à Łódź", "ete", "été", "lodz", "l'ete"],
+  ["Colourful grey ñandú.jpg", "colourful", "gray ñandú", "nandu"],
+])("finds “%s” however its words are typed", async (title, ...typed) => {
+  const { db } = await velk.service.awake;
+  const before = "Balloons at first light";
+  await db.query("update orvel_media set title = $1 where title = $2", [title, before]);
+  const found = await Promise.all(typed.map(async (q) => titlesOf(await search({ q })).includes(title)));
+  await db.query("update orvel_media set title = $1 where title = $2", [before, title]);
+  expect(typed.filter((_, at) => !found[at])).toEqual([]);
+});
+
 it("finds something for everything that it suggests", async () => {
   const offered = new Set([
     ...SEARCH_KEYWORDS.flatMap(({ label, related }) => [label, ...related]),

@@ -36,9 +36,12 @@ it("finds the colour that a search names", () => {
 });
 
 it("compares searches in one spelling", () => {
-  expect(["Café’s  Grey-BG!", "monochrome", "黒"].map(normalizeSearchQuery)).toEqual([
-    "caf s gray background",
+  const texts = ["Café’s  Grey-BG!", "monochrome", "黒", "Ñandú, Smørrebrød", "ŁÓDŹ Straße"];
+  expect(texts.map(normalizeSearchQuery)).toEqual([
+    "cafes gray background",
     "black white",
     "",
+    "nandu smorrebrod",
+    "lodz strasse",
   ]);
 });

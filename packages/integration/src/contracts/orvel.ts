@@ -17,11 +17,22 @@ const PHRASE_FIXES: readonly (readonly [RegExp, string])[] = [
   [/\bmonochrome\b/g, "black white"],
 ];
 
-/** A search as pages and service compare it: words of a to z and digits between single blanks. */
+/** Letters that don't come apart into a plain one and its accent. */
+const PLAIN_LETTERS: Readonly<Record<string, string>> = {
+  ...{ ß: "ss", æ: "ae", œ: "oe", þ: "th" },
+  ...{ ø: "o", đ: "d", ð: "d", ł: "l", ı: "i" },
+};
+
+/**
+ * A search as pages and service compare it: words of a to z and digits between single blanks. Pictures are found by the
+ * words of `orvel_words`, which are written in the same way.
+ */
 export function normalizeSearchQuery(text: string): string {
   const plain = text
-    .normalize("NFKC")
+    .normalize("NFKD")
+    .replace(/[\u0300-\u036f]/g, "")
     .toLowerCase()
+    .replace(/[ßæœþøđðłı]/g, (letter) => PLAIN_LETTERS[letter]!)
     .replace(/['’]/g, "")
     .replace(/[^a-z0-9]+/g, " ")
     .trim();
