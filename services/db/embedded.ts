@@ -8,6 +8,7 @@ import { promisify } from "node:util";
 import { PGlite, type Transaction, types } from "@electric-sql/pglite";
 import { version } from "../../node_modules/@electric-sql/pglite/package.json";
 import type { Database, Queries } from ".";
+import { keepStatements } from "./statements";
 
 /** The build brings an empty database; it has the version of the library that made it. */
 const MODEL = fileURLToPath(new URL(`../database/${version}`, import.meta.url));
@@ -31,6 +32,9 @@ async function makeDatabase(folder: string): Promise<void> {
   await rename(making, folder);
 }
 
+/** Its own buffers are made for many people on a large disk. The system keeps the files in memory anyway. */
+const SMALL = ["-c", "shared_buffers=8MB", "-c", "wal_buffers=256kB"];
+
 const folderIn = (dataFolder: string) => join(dataFolder, "database");
 
 export const hasEmbedded = (dataFolder: string): boolean => existsSync(folderIn(dataFolder));
@@ -39,7 +43,11 @@ export const hasEmbedded = (dataFolder: string): boolean => existsSync(folderIn(
 export async function openEmbedded(dataFolder: string): Promise<Database> {
   const folder = folderIn(dataFolder);
   if (!existsSync(folder)) await makeDatabase(folder);
-  const client = await PGlite.create(folder, { parsers: { [types.INT8]: Number } });
+  const client = await PGlite.create(folder, {
+    parsers: { [types.INT8]: Number },
+    startParams: [...PGlite.defaultStartParams, ...SMALL],
+  });
+  keepStatements(client);
   const queriesOf = (on: PGlite | Transaction): Queries => ({
     query: async <T>(text: string, values: readonly unknown[] = []) =>
       (await on.query<T>(text, [...values])).rows,
