@@ -1,5 +1,4 @@
 import { copyClipPeaks } from "@engine/media/audio";
-import { copyClipThumbnails } from "@engine/media/thumbnails";
 import { notices } from "@engine/page";
 import { lastsToEnd } from "@engine/world/animation";
 import { selectedForEdit } from "@engine/world/commands";
@@ -103,7 +102,6 @@ export function splitAtPlayhead(world: EditorWorld): void {
       detachComponent(world, clip, world.components.Transition);
       cutClipStart(world, copy, frame);
       copyClipPeaks(clip, copy);
-      copyClipThumbnails(clip, copy);
       handOverDecoders(world, clip, copies);
       pairs.set(clip, copy);
     }

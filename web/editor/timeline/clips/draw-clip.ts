@@ -6,7 +6,7 @@ import { drawAudioClipWaveform } from "@engine/media/audio";
 import type { AssetRecord, TranscriptWord } from "@engine/media/source";
 import { drawVideoClipThumbnails } from "@engine/media/thumbnails";
 import { type EditorWorld, GeometryKind, hasComponent, setComponent } from "@engine/world/core";
-import type { ClipColors } from "../canvas/colors";
+import type { ClipColors, ClipKind } from "../canvas/colors";
 import { boxesMeet, type TimelineSurface } from "../canvas/surface";
 import { recordingOnTimeline } from "../strip/recording";
 import { clipAsset, clipKind, clipPicture } from "./clip-media";
@@ -22,6 +22,10 @@ const MAX_HANDLE = 8;
 /** Narrower clips have no room for handles and get them at their outer sides, once they are selected. */
 const NARROW = 12;
 const SMALL_ROW = 40;
+/** Behind a name that stands on a picture or a waveform. */
+const NAME_GROUND_HEIGHT = 16;
+const GROUND_PADDING = 4;
+const ON_PICTURES = { ground: "rgb(0 0 0 / 0.6)", text: "#ffffff" };
 
 /** The visible part of a clip's bar. */
 interface Bar {
@@ -54,7 +58,7 @@ export function drawTimelineClip(surface: TimelineSurface, clip: number, rowHeig
   if (kind === "group") drawGroupClipContent(surface, clip, bar, clipColors);
   else if (asset) drawMedia(surface, clip, bar, asset, start);
   if (kind === "caption") drawCaptionBlocks(surface, clip, bar, clipColors);
-  if (kind !== "caption" || rowHeight >= SMALL_ROW) drawLabel(surface, clip, bar, end, clipColors);
+  if (kind !== "caption" || rowHeight >= SMALL_ROW) drawLabel(surface, clip, bar, end, kind);
   // Of a clip of a few pixels the edge would leave nothing.
   if (isSelected || end - start > 2 * SMALLEST_WIDTH) {
     traceBar(ctx, bar);
@@ -131,13 +135,12 @@ function drawMedia(
 
 /** The same picture over and over, beginning at the clip's start. */
 function drawPictures(ctx: CanvasRenderingContext2D, bar: Bar, asset: AssetRecord, start: number): void {
-  const height = bar.height - labelHeight;
-  const picture = height >= 12 ? clipPicture(asset) : null;
+  const picture = clipPicture(asset);
   if (!picture) return;
-  const width = Math.max(8, Math.round((height * picture.width) / picture.height));
+  const width = Math.max(8, Math.round((bar.height * picture.width) / picture.height));
   const skipped = Math.max(0, Math.floor((bar.left - start) / width));
   for (let x = start + skipped * width; x < bar.left + bar.width; x += width) {
-    ctx.drawImage(picture, x, labelHeight, width, height);
+    ctx.drawImage(picture, x, 0, width, bar.height);
   }
 }
 
@@ -207,8 +210,8 @@ function drawCaptionBlocks(surface: TimelineSurface, clip: number, bar: Bar, col
 }
 
 /** The name stays in view while the clip's start is scrolled away. */
-function drawLabel(surface: TimelineSurface, clip: number, bar: Bar, end: number, colors: ClipColors): void {
-  const { world, ctx, from } = surface;
+function drawLabel(surface: TimelineSurface, clip: number, bar: Bar, end: number, kind: ClipKind): void {
+  const { world, ctx, from, colors } = surface;
   const { Chars, Name, Geometry, Caption } = world.components;
   const isText = Geometry[clip] === GeometryKind.TEXT && !hasComponent(world, clip, Caption);
   // A template's clip is called like its frame, as its row is.
@@ -217,12 +220,16 @@ function drawLabel(surface: TimelineSurface, clip: number, bar: Bar, end: number
   const left = Math.max(bar.left, from) + labelPadding;
   const fitted = fitLabelText(ctx, label, end - left - labelPadding);
   if (!fitted) return;
+  const isPicture = kind === "video" || kind === "image";
+  const hasGround = isPicture || (kind === "audio" && bar.height <= SMALL_ROW);
   const middle = bar.height >= labelledRowHeight ? 10.5 : bar.height / 2 + 0.5;
-  if (colors === surface.colors.clip.audio && bar.height <= SMALL_ROW) {
-    // In a low row the waveform reaches behind the name.
-    ctx.fillStyle = colors.background;
-    ctx.fillRect(left - labelPadding, middle - 8, fitted.width + 2 * labelPadding, 16);
+  if (hasGround) {
+    ctx.fillStyle = isPicture ? ON_PICTURES.ground : colors.clip[kind].background;
+    ctx.beginPath();
+    const width = fitted.width + 2 * GROUND_PADDING;
+    ctx.roundRect(left - GROUND_PADDING, middle - 8.5, width, NAME_GROUND_HEIGHT, clipRadius - 1);
+    ctx.fill();
   }
-  ctx.fillStyle = colors.foreground;
+  ctx.fillStyle = isPicture ? ON_PICTURES.text : colors.clip[kind].foreground;
   ctx.fillText(fitted.value, left, middle);
 }

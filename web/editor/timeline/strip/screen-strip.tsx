@@ -69,9 +69,7 @@ function Strip(props: { content: () => ScreenContent | null }) {
   const [photo] = createResource(
     () => (content().kind === "image" ? content().asset : null),
     async (asset) =>
-      createImageBitmap(await readAssetFile(asset), { resizeHeight: 2 * STRIP.tile.height }).catch(
-        () => null,
-      ),
+      createImageBitmap(await readAssetFile(asset), { resizeHeight: 2 * STRIP.tileHeight }).catch(() => null),
     { initialValue: null },
   );
   let root!: HTMLDivElement;
@@ -191,7 +189,7 @@ function Strip(props: { content: () => ScreenContent | null }) {
                 <Show when={content().kind === "scene" && content().scene !== null}>
                   <span
                     class="absolute left-0"
-                    style={{ top: `${STRIP.nameHeight}px`, height: `${STRIP.tile.height}px`, width: "82px" }}
+                    style={{ top: `${STRIP.nameHeight}px`, height: `${STRIP.tileHeight}px`, width: "82px" }}
                   >
                     <SceneThumbnail scene={content().scene!} />
                   </span>

@@ -1,13 +1,13 @@
 const GAP = 6;
 const NAME_HEIGHT = 20;
-const TILE = { width: 56, height: 46 };
-const HEIGHT = NAME_HEIGHT + TILE.height;
+const TILE_HEIGHT = 46;
+const HEIGHT = NAME_HEIGHT + TILE_HEIGHT;
 
 /** Pixels of the strips below the rows. */
 export const STRIP = {
   gap: GAP,
   nameHeight: NAME_HEIGHT,
-  tile: TILE,
+  tileHeight: TILE_HEIGHT,
   height: HEIGHT,
   /** What one takes below the last row. */
   space: GAP + HEIGHT + GAP,

@@ -10,9 +10,9 @@ import { useLiveValue } from "@engine/live";
 import type { AssetRecord } from "@engine/media/source";
 import {
   dropClipThumbnails,
-  nearestThumbnail,
+  pictureMoment,
   requestClipThumbnails,
-  thumbnailsAt,
+  thumbnailAt,
 } from "@engine/media/thumbnails";
 import { type SlotTrim, segmentSeconds } from "@engine/world/templates";
 import { createEffect, createMemo, createSignal, type JSX, onCleanup, onMount, untrack } from "solid-js";
@@ -105,50 +105,52 @@ export interface StripFilm {
   marksPlays: boolean;
 }
 
-const { tile: TILE } = STRIP;
+const TILE = { height: STRIP.tileHeight };
 
 /** Small pictures of a film where it plays. */
 export function StripPictures(props: { view: StripView; film: StripFilm }) {
-  const { world, live, resolution, toPixels, left, width } = props.view;
+  const { live, toPixels, left, width } = props.view;
   let canvas!: HTMLCanvasElement;
   /** Pictures are kept by clip; no clip has this number. */
   const clipId = -1 - props.film.host;
   onCleanup(() => dropClipThumbnails(clipId));
 
-  const request = createMemo(() => {
-    const seen = props.film.plays.flatMap((play) => {
-      const from = Math.max(0, -left(play.at));
-      const to = Math.min(toPixels(segmentSeconds(play)), width() - left(play.at));
-      const sourceAt = (pixels: number) =>
-        play.in * world.frameRate + (pixels / resolution()) * (play.rate ?? 1);
-      return to > from ? [sourceAt(from), sourceAt(to)] : [];
-    });
-    return {
-      clipId,
-      asset: props.film.asset!,
-      fps: world.frameRate,
-      firstFrame: Math.min(...seen),
-      lastFrame: Math.max(...seen),
-      ...TILE,
-      interval: TILE.width / resolution(),
-    };
-  });
+  const step = () => {
+    const { photo, asset } = props.film;
+    const [wide, high] = photo ? [photo.width, photo.height] : [asset?.width || 16, asset?.height || 9];
+    return Math.max(8, Math.round((TILE.height * wide) / high));
+  };
+  /** The tiles in view of one play, and what each shows. */
+  const tilesOf = (play: Play) => {
+    const [start, interval] = [left(play.at), (step() / toPixels(1)) * (play.rate ?? 1)];
+    const end = Math.min(width(), start + toPixels(segmentSeconds(play)));
+    const first = Math.max(0, Math.floor(-start / step()));
+    return Array.from({ length: Math.max(0, Math.ceil((end - start) / step()) - first) }, (_, i) => ({
+      x: start + (first + i) * step(),
+      moment: pictureMoment(play.in + (first + i) * interval, interval),
+    }));
+  };
+  const request = createMemo(() => ({
+    clipId,
+    asset: props.film.asset!,
+    width: step(),
+    height: TILE.height,
+    interval: step() / toPixels(1),
+    moments: props.film.plays.flatMap((play) => tilesOf(play).map(({ moment }) => moment)),
+  }));
   const made = live(() => {
     const wanted = untrack(request);
-    if (!wanted.asset || !Number.isFinite(wanted.firstFrame)) return "";
+    if (!wanted.asset || !wanted.moments.length) return "";
     requestClipThumbnails(wanted);
-    const pictures = thumbnailsAt(wanted, wanted.firstFrame);
-    return `${pictures.length} ${pictures.at(-1)?.timestamp} ${pictures[0]?.timestamp}`;
+    return wanted.moments.map((moment) => thumbnailAt(wanted, moment)?.timestamp).join(" ");
   });
-  const pictureAt = (second: number): CanvasImageSource | null => {
+  const pictureAt = (moment: number): CanvasImageSource | null => {
     if (props.film.photo || !props.film.asset) return props.film.photo ?? null;
-    const frame = second * world.frameRate;
-    return nearestThumbnail(thumbnailsAt(request(), frame), frame).thumbnail?.canvas ?? null;
+    return thumbnailAt(request(), moment)?.canvas ?? null;
   };
   createEffect(() => {
     made();
-    const { photo, plays, marksPlays } = props.film;
-    const step = photo ? Math.max(8, (TILE.height * photo.width) / photo.height) : TILE.width;
+    const { plays, marksPlays } = props.film;
     const ratio = devicePixelRatio;
     canvas.width = Math.max(1, Math.round(width() * ratio));
     canvas.height = TILE.height * ratio;
@@ -157,17 +159,14 @@ export function StripPictures(props: { view: StripView; film: StripFilm }) {
     context.fillStyle = getComputedStyle(canvas).color;
     for (const [index, play] of plays.entries()) {
       const [start, length] = [left(play.at), Math.max(STRIP.smallest, toPixels(segmentSeconds(play)))];
-      const end = Math.min(width(), start + length);
       if (start > width() || start + length < 0) continue;
       context.save();
       context.beginPath();
       context.rect(start, 0, length, TILE.height);
       context.clip();
-      for (let tile = Math.max(0, Math.floor(-start / step)); start + tile * step < end; tile++) {
-        const picture = pictureAt(
-          play.in + ((tile * step) / (world.frameRate * resolution())) * (play.rate ?? 1),
-        );
-        if (picture) context.drawImage(picture, start + tile * step, 0, step, TILE.height);
+      for (const { x, moment } of tilesOf(play)) {
+        const picture = pictureAt(moment);
+        if (picture) context.drawImage(picture, x, 0, step(), TILE.height);
       }
       if (index > 0 && marksPlays) context.fillRect(start, 0, 2, TILE.height);
       context.restore();

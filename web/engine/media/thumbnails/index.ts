@@ -1,12 +1,11 @@
 export { drawVideoClipThumbnails } from "./strip";
 export {
   clearThumbnailCaches,
-  copyClipThumbnails,
   dropClipThumbnails,
   forgetAssetThumbnails,
-  nearestThumbnail,
+  pictureMoment,
   requestClipThumbnails,
   type Thumbnail,
   type ThumbnailRequest,
-  thumbnailsAt,
+  thumbnailAt,
 } from "./thumbnails";

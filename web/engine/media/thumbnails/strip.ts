@@ -2,29 +2,14 @@ import { timelineResolution, timelineScrollX } from "@engine/clips/timeline-metr
 import { drawAudioClipWaveform, type TimelineRow } from "@engine/media/audio";
 import { type AssetRecord, clipSourceRange, playbackRateOf } from "@engine/media/source";
 import type { EditorWorld } from "@engine/world/core";
-import { nearestThumbnail, requestClipThumbnails, thumbnailsAt } from "./thumbnails";
+import { dropClipThumbnails, pictureMoment, requestClipThumbnails, thumbnailAt } from "./thumbnails";
 
-const TOP_INSET = 20;
-const SMALL_ROW = 40;
-const EDGE = 2;
+/** The share of a row that its sound takes at the foot. */
+const SOUND_SHARE = 1 / 4;
+const SOUND_GROUND = "rgb(0 0 0 / 0.55)";
+const SMALLEST_WIDTH = 8;
 
-/** Where the pictures and the sound of a video clip stand in a row of a given height. Without sound pictures take it all. */
-function clipStripLayout(rowHeight: number, hasSound = true) {
-  const inner = rowHeight - TOP_INSET;
-  const shared = inner > 42 ? inner * 0.5 : 0;
-  const maskHeight = hasSound ? shared : inner >= 12 ? inner : 0;
-  let [width, height] = maskHeight > 44 ? [84, 52] : [56, 46];
-  if (!hasSound && maskHeight > height) [width, height] = [152, 96];
-  return {
-    maskHeight,
-    width,
-    height,
-    thumbnailTop: TOP_INSET + maskHeight - height,
-    waveformTop: rowHeight > SMALL_ROW ? maskHeight + TOP_INSET : 2,
-  };
-}
-
-/** Draws a video clip's sound and its strip of pictures into its row on the timeline. */
+/** Draws a video clip's frames over its whole row on the timeline, and its sound at their foot. */
 export function drawVideoClipThumbnails(
   world: EditorWorld,
   row: TimelineRow,
@@ -32,47 +17,37 @@ export function drawVideoClipThumbnails(
   { asset, color }: { asset: AssetRecord; color: string },
 ): void {
   const { Computed } = world.components;
-  const layout = clipStripLayout(row.rowHeight, Boolean(asset.sampleRate));
-  drawAudioClipWaveform(world, row, clip, { asset, color, offsetY: layout.waveformTop, padding: 0 });
-  if (layout.maskHeight === 0) return;
-
+  const { ctx, rowHeight: height } = row;
   const pixelsPerFrame = timelineResolution(world);
-  const scroll = timelineScrollX(world);
-  const toPixels = (frames: number) => Math.floor(frames * pixelsPerFrame);
-  const toFrames = (pixels: number) => Math.round(pixels / pixelsPerFrame);
-  const delay = Computed.delay[clip] ?? 0;
-  const rate = playbackRateOf(world, clip);
-  const [trimStart, trimEnd] = clipSourceRange(world, clip);
-  const interval = (layout.width / pixelsPerFrame) * rate;
-  const seen = (frame: number) => Math.min(Math.max((frame - delay) * rate, trimStart), trimEnd);
-  const firstFrame = seen(toFrames(scroll * pixelsPerFrame));
-  const lastFrame = seen(toFrames(scroll * pixelsPerFrame + row.width));
-  if (lastFrame <= firstFrame) return;
-  const { width, height } = layout;
-  const request = {
-    clipId: clip,
-    asset,
-    fps: world.frameRate,
-    firstFrame,
-    lastFrame,
-    width,
-    height,
-    interval,
-  };
-  requestClipThumbnails(request);
-
-  const { ctx } = row;
-  const left = toPixels(Computed.start[clip] ?? 0) + EDGE;
-  const right = toPixels(Computed.end[clip] ?? 0) - EDGE;
-  if (right <= left) return;
-  ctx.save();
-  ctx.beginPath();
-  ctx.roundRect(left, TOP_INSET, right - left, layout.maskHeight, 2);
-  ctx.clip();
-  ctx.translate(toPixels(delay), 0);
-  for (let i = Math.floor(firstFrame / interval); i <= Math.floor(lastFrame / interval); i++) {
-    const { thumbnail } = nearestThumbnail(thumbnailsAt(request, i * interval), i * interval);
-    if (thumbnail) ctx.drawImage(thumbnail.canvas, i * width, layout.thumbnailTop, width, height);
+  const width = Math.max(SMALLEST_WIDTH, Math.round(height * ((asset.width || 16) / (asset.height || 9))));
+  const begin = Math.floor((Computed.delay[clip] ?? 0) * pixelsPerFrame);
+  const scroll = timelineScrollX(world) * pixelsPerFrame;
+  const left = Math.max((Computed.start[clip] ?? 0) * pixelsPerFrame, scroll);
+  const right = Math.min((Computed.end[clip] ?? 0) * pixelsPerFrame, scroll + row.width);
+  if (right <= left) {
+    dropClipThumbnails(clip);
+    return;
   }
-  ctx.restore();
+
+  // Pictures stand still while a clip is trimmed. What was cut away isn't shown.
+  const interval = ((width / pixelsPerFrame) * playbackRateOf(world, clip)) / world.frameRate;
+  const [first, last] = clipSourceRange(world, clip).map((frame) => frame / world.frameRate);
+  const from = pictureMoment(first, interval / 4, Math.ceil);
+  const to = pictureMoment(last, interval / 4, Math.floor);
+  const at = Math.floor((left - begin) / width);
+  const moments = Array.from({ length: Math.ceil((right - begin) / width) - at }, (_, i) =>
+    Math.max(0, from, Math.min(to, pictureMoment((at + i) * interval, interval))),
+  );
+  const request = { clipId: clip, asset, width, height, interval, moments };
+  requestClipThumbnails(request);
+  for (const [i, moment] of moments.entries()) {
+    const thumbnail = thumbnailAt(request, moment);
+    if (thumbnail) ctx.drawImage(thumbnail.canvas, begin + (at + i) * width, 0, width, height);
+  }
+
+  if (!asset.sampleRate) return;
+  const offsetY = Math.round(height * (1 - SOUND_SHARE));
+  ctx.fillStyle = SOUND_GROUND;
+  ctx.fillRect(left, offsetY, right - left, height - offsetY);
+  drawAudioClipWaveform(world, row, clip, { asset, color, offsetY, padding: 1 });
 }

@@ -3,221 +3,174 @@ import { filmPictures } from "@engine/media/decode";
 import { type AssetRecord, loadPrimaryVideoTrack, mediaStartOf } from "@engine/media/source";
 import { notePictureChange } from "@engine/world/core";
 
+/**
+ * Small pictures of films, for strips. Each is made once and kept for whatever asks for it next: another clip of the
+ * film, the other half after a cut, or the same clip in another scale.
+ */
+
 const REST_MS = 20_000;
-const SHORT_FILM_SECONDS = 600;
-const [FEW, MORE] = [7, 10];
+/** CSS pixels: pictures are as high as the usual rows, or as the highest ones. */
+const [USUAL_HEIGHT, LARGE_HEIGHT] = [64, 116];
+/** Seconds. Pictures stand this far apart or by its doubles, so that those of one scale serve the others. */
+const FINEST_STEP = 1 / 32;
+/** What scrolled by is soon forgotten for what is in view. */
+const MOST_AT_ONCE = 24;
+const MOST_BYTES = 160_000_000;
 
 export interface Thumbnail {
-  /** Source frames. */
+  /** Seconds of the film. */
   timestamp: number;
   canvas: HTMLCanvasElement | OffscreenCanvas;
 }
 
-interface ClipThumbnail extends Thumbnail {
-  /** Made for an earlier view; shown until its successor is there. */
-  tombstoned: boolean;
-}
-
 export interface ThumbnailRequest {
+  /** Whoever asks; its next request takes the place of this one. */
   clipId: number;
   asset: AssetRecord;
-  fps: number;
-  /** The visible source frames. */
-  firstFrame: number;
-  lastFrame: number;
   /** CSS pixels of one picture. */
   width: number;
   height: number;
-  /** Source frames from one picture to the next. */
+  /** Seconds from one picture to the next. */
   interval: number;
+  /** The moments to show, in seconds of the film. */
+  moments: readonly number[];
 }
 
-interface Overview {
+interface Film {
+  /** In the order of their times. */
   thumbnails: Thumbnail[];
-  decoding: boolean;
+  /** The moments whose pictures were made, or can't be. */
+  done: Set<number>;
+  bytes: number;
+  usedAt: number;
   /** After a failure: when to try again. Clips ask in every frame. */
   restsUntil: number;
 }
 
-interface ClipStrip {
-  thumbnails: ClipThumbnail[];
-  /** The covered source frames; −1 before the first pictures. */
-  start: number;
-  end: number;
-  options: ThumbnailRequest | null;
-  pendingUpdate: ThumbnailRequest | null;
-  decoding: boolean;
-}
-
-const overviews = new Map<string, Overview>();
-const strips = new Map<number, ClipStrip>();
+const films = new Map<string, Film>();
+/** What is still to be made, the latest last. */
+const requests = new Map<number, ThumbnailRequest>();
+let isMaking = false;
 
 const pixelRatio = () => globalThis.devicePixelRatio || 1;
-const sizeKey = (request: ThumbnailRequest | null) =>
-  request ? `$${request.width}x${request.height}@${pixelRatio()}` : "";
-const requestKey = (request: ThumbnailRequest | null) =>
-  request ? `${sizeKey(request)}-${request.interval}-${request.firstFrame}-${request.lastFrame}` : "";
+const madeHeight = ({ height }: ThumbnailRequest) => (height > USUAL_HEIGHT ? LARGE_HEIGHT : USUAL_HEIGHT);
 
-async function openFilm({ asset, width, height }: ThumbnailRequest) {
-  const track = await loadPrimaryVideoTrack(asset);
-  if (!track) throw new Error("Track must be set");
-  const ratio = pixelRatio();
-  const size = { width: Math.round(width * ratio), height: Math.round(height * ratio) };
-  return { track, size, begin: await mediaStartOf(asset) };
+function filmOf(request: ThumbnailRequest): Film {
+  const key = `${request.asset.id} ${madeHeight(request)} ${pixelRatio()}`;
+  let film = films.get(key);
+  if (!film) films.set(key, (film = { thumbnails: [], done: new Set(), bytes: 0, usedAt: 0, restsUntil: 0 }));
+  film.usedAt = performance.now();
+  return film;
 }
 
-/** Call it whenever a video clip is drawn: makes the pictures for what is in view, in the background. */
+/** The moment whose picture stands for another one: never further away than a quarter of a picture in the strip. */
+export function pictureMoment(seconds: number, interval: number, round = Math.round): number {
+  const step = FINEST_STEP * 2 ** Math.max(0, Math.floor(Math.log2(interval / 2 / FINEST_STEP)));
+  return round(seconds / step) * step;
+}
+
+const missingOf = (film: Film, { moments }: ThumbnailRequest): number[] => [
+  ...new Set(moments.filter((moment) => !film.done.has(moment))),
+];
+
+/** Call it whenever a strip is drawn: makes the pictures that it lacks, in the background. */
 export function requestClipThumbnails(request: ThumbnailRequest): void {
+  requests.delete(request.clipId);
   // Its file is still to come.
   if (request.asset.velkGap) return;
-  const overview = overviews.get(request.asset.id);
-  if (!overview || (!overview.decoding && overview.thumbnails.length === 0))
-    void buildOverviewThumbnails(request);
-  else if (overview.thumbnails.length > 0) void refreshClipThumbnails(request);
+  const film = filmOf(request);
+  if (performance.now() < film.restsUntil || !missingOf(film, request).length) return;
+  requests.set(request.clipId, request);
+  if (!isMaking) void makeThumbnails();
 }
 
-/** A few pictures of the whole film: something to draw until the clip has its own. */
-export async function buildOverviewThumbnails(request: ThumbnailRequest): Promise<void> {
-  const { asset, fps } = request;
-  let overview = overviews.get(asset.id);
-  if (overview?.decoding || (overview && performance.now() < overview.restsUntil)) return;
-  overview ??= { thumbnails: [], decoding: false, restsUntil: 0 };
-  overviews.set(asset.id, overview);
-  overview.decoding = true;
-  try {
-    const { track, size, begin } = await openFilm(request);
-    const duration = asset.duration || (await track.computeDuration()) - begin;
-    const count = duration < SHORT_FILM_SECONDS ? FEW : MORE;
-    const times = Array.from({ length: count }, (_, k) => begin + (k * duration) / count);
-    for await (const picture of filmPictures(track, size, times)) {
-      if (overviews.get(asset.id) !== overview) return;
-      overview.thumbnails.push({ timestamp: (picture.timestamp - begin) * fps, canvas: picture.canvas });
-      notePictureChange();
+async function makeThumbnails(): Promise<void> {
+  isMaking = true;
+  for (let latest = [...requests].at(-1); latest; latest = [...requests].at(-1)) {
+    const [clipId, request] = latest;
+    requests.delete(clipId);
+    const film = filmOf(request);
+    try {
+      await makeMissing(film, request);
+    } catch (error) {
+      film.restsUntil = performance.now() + REST_MS;
+      console.error("Error making pictures of a clip", error);
     }
-  } catch (error) {
-    overview.restsUntil = performance.now() + REST_MS;
-    console.error("Error initializing thumbnail cache", error);
-  } finally {
-    overview.decoding = false;
+    forgetLongUnused();
+  }
+  isMaking = false;
+}
+
+async function makeMissing(film: Film, request: ThumbnailRequest): Promise<void> {
+  const wanted = missingOf(film, request).slice(0, MOST_AT_ONCE);
+  if (!wanted.length) return;
+  const track = await loadPrimaryVideoTrack(request.asset);
+  if (!track) throw new Error("Track must be set");
+  const begin = await mediaStartOf(request.asset);
+  const scale = (madeHeight(request) / request.height) * pixelRatio();
+  const size = { width: Math.round(request.width * scale), height: Math.round(request.height * scale) };
+  const times = wanted.map((moment) => begin + moment).sort((a, b) => a - b);
+  for await (const { canvas, timestamp } of filmPictures(track, size, times)) {
+    const at = timestamp - begin;
+    const before = lastUntil(film.thumbnails, at);
+    // A still moment of a recording has one frame for many.
+    if (film.thumbnails[before]?.timestamp === at) continue;
+    film.thumbnails.splice(before + 1, 0, { timestamp: at, canvas });
+    film.bytes += 4 * size.width * size.height;
+    notePictureChange();
+  }
+  for (const moment of wanted) film.done.add(moment);
+  notePictureChange();
+}
+
+function forgetLongUnused(): void {
+  const all = [...films].sort(([, a], [, b]) => b.usedAt - a.usedAt);
+  let bytes = 0;
+  for (const [key, film] of all) {
+    bytes += film.bytes;
+    if (bytes > MOST_BYTES) films.delete(key);
   }
 }
 
-export async function refreshClipThumbnails(request: ThumbnailRequest): Promise<void> {
-  let strip = strips.get(request.clipId);
-  if (!strip || (strip.options && strip.options.asset.id !== request.asset.id)) {
-    strip = { thumbnails: [], start: -1, end: -1, options: null, pendingUpdate: null, decoding: false };
-    strips.set(request.clipId, strip);
+/** The last picture that isn't after a time; −1 when all are. */
+function lastUntil(thumbnails: readonly Thumbnail[], time: number): number {
+  let [low, high] = [0, thumbnails.length];
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (thumbnails[middle]!.timestamp <= time) low = middle + 1;
+    else high = middle;
   }
-  if (strip.decoding) {
-    strip.pendingUpdate = request;
-    return;
-  }
-  if (requestKey(request) === requestKey(strip.options)) return;
-  strip.decoding = true;
-  try {
-    await bringUpToDate(strip, request);
-  } catch (error) {
-    console.error("Error updating thumbnail cache", error);
-  } finally {
-    strip.decoding = false;
-    const next = strip.pendingUpdate;
-    strip.pendingUpdate = null;
-    if (next && strips.get(request.clipId) === strip) void refreshClipThumbnails(next);
-  }
-}
-
-async function bringUpToDate(strip: ClipStrip, request: ThumbnailRequest) {
-  const { asset, fps, interval, firstFrame, lastFrame, clipId } = request;
-  const lastIndex = Math.floor(((asset.duration ?? 0) * fps) / interval);
-  const firstWanted = Math.max(Math.floor(firstFrame / interval) - 1, 0);
-  const lastWanted = Math.min(Math.floor(lastFrame / interval) + 1, lastIndex);
-  const [start, end] = [firstWanted * interval, lastWanted * interval];
-
-  const anew =
-    interval !== strip.options?.interval ||
-    sizeKey(request) !== sizeKey(strip.options) ||
-    start >= strip.end ||
-    end <= strip.start;
-  // Each from its first index up to, not including, its last.
-  const missing: [number, number][] = anew
-    ? [[firstWanted, Math.max(lastWanted, firstWanted + 1)]]
-    : [
-        [firstWanted, Math.floor(strip.start / interval)],
-        [Math.floor(strip.end / interval), lastWanted],
-      ];
-  for (const thumbnail of strip.thumbnails) {
-    if (anew || thumbnail.timestamp < start || thumbnail.timestamp > end) thumbnail.tombstoned = true;
-  }
-
-  const indexes = missing.flatMap(([first, last]) =>
-    Array.from({ length: Math.max(0, last - first) }, (_, i) => first + i),
-  );
-  if (indexes.length > 0) {
-    const { track, size, begin } = await openFilm(request);
-    const times = indexes.map((index) => begin + (index * interval) / fps);
-    for await (const picture of filmPictures(track, size, times)) {
-      if (strips.get(clipId) !== strip) return;
-      const timestamp = (picture.timestamp - begin) * fps;
-      const kept = strip.thumbnails.filter((old) => !(old.tombstoned && old.timestamp <= timestamp));
-      kept.push({ timestamp, canvas: picture.canvas, tombstoned: false });
-      strip.thumbnails = kept.sort((a, b) => a.timestamp - b.timestamp);
-      notePictureChange();
-    }
-  }
-  strip.thumbnails = strip.thumbnails.filter(({ tombstoned }) => !tombstoned);
-  Object.assign(strip, { start, end, options: request });
-}
-
-/** The pictures to draw for a time of a clip: its own where they reach, else those of the whole film. */
-export function thumbnailsAt(request: ThumbnailRequest, frame: number): readonly Thumbnail[] {
-  const strip = strips.get(request.clipId);
-  const near =
-    strip?.thumbnails.length &&
-    frame >= strip.start - request.interval &&
-    frame <= strip.end + request.interval;
-  return near ? strip.thumbnails : (overviews.get(request.asset.id)?.thumbnails ?? []);
+  return low - 1;
 }
 
 /** The picture nearest in time, the first of equally near ones. */
-export function nearestThumbnail(
-  thumbnails: readonly Thumbnail[],
-  time: number,
-): { index: number; thumbnail: Thumbnail | null } {
-  let [low, high, nearest] = [0, thumbnails.length - 1, -1];
-  const distance = (index: number) => Math.abs(thumbnails[index]!.timestamp - time);
-  while (low <= high) {
-    const middle = Math.ceil((low + high) / 2);
-    if (nearest < 0 || distance(middle) < distance(nearest)) nearest = middle;
-    const { timestamp } = thumbnails[middle]!;
-    if (timestamp === time) break;
-    if (timestamp < time) low = middle + 1;
-    else high = middle - 1;
-  }
-  return { index: nearest, thumbnail: thumbnails[nearest] ?? null };
+export function nearestThumbnail(thumbnails: readonly Thumbnail[], time: number): Thumbnail | null {
+  const before = lastUntil(thumbnails, time);
+  const [a, b] = [thumbnails[before], thumbnails[before + 1]];
+  if (!a || !b) return a ?? b ?? null;
+  return time - a.timestamp <= b.timestamp - time ? a : b;
 }
 
-/** Gives a clip that was made from another, as by a split, the pictures of the first. */
-export function copyClipThumbnails(fromClip: number, toClip: number): void {
-  const from = strips.get(fromClip);
-  if (!from) return;
-  const thumbnails = from.thumbnails.map((thumbnail) => ({ ...thumbnail }));
-  strips.set(toClip, { ...from, thumbnails, pendingUpdate: null, decoding: false });
+/** What is to be seen at one of a request's moments: its own picture, until that is made the nearest one. */
+export function thumbnailAt(request: ThumbnailRequest, moment: number): Thumbnail | null {
+  const { thumbnails, done } = filmOf(request);
+  // Frames begin a little later than they are asked for.
+  const own = done.has(moment) ? thumbnails[lastUntil(thumbnails, moment + 0.001)] : undefined;
+  return own ?? nearestThumbnail(thumbnails, moment);
 }
 
-/** Forgets one clip's pictures, or those of all clips. */
-export function dropClipThumbnails(clip?: number): void {
-  if (clip === undefined) strips.clear();
-  else strips.delete(clip);
+/** A clip that isn't seen any more needs no further pictures. */
+export function dropClipThumbnails(clip: number): void {
+  requests.delete(clip);
 }
 
 /** For an asset whose file was replaced. */
 export function forgetAssetThumbnails(assetId: string): void {
-  overviews.delete(assetId);
-  for (const [clip, { options }] of strips) if (options?.asset.id === assetId) strips.delete(clip);
+  for (const key of films.keys()) if (key.startsWith(`${assetId} `)) films.delete(key);
 }
 
 export function clearThumbnailCaches(): void {
-  strips.clear();
-  overviews.clear();
+  requests.clear();
+  films.clear();
 }
 registerProjectCacheReset(clearThumbnailCaches);

@@ -12,9 +12,10 @@ import { fixtureAsset, paintedNumber } from "../testing/fixtures";
 import {
   clearThumbnailCaches,
   drawVideoClipThumbnails,
-  nearestThumbnail,
+  pictureMoment,
   requestClipThumbnails,
-  thumbnailsAt,
+  type ThumbnailRequest,
+  thumbnailAt,
 } from ".";
 
 const WIDTH = 600;
@@ -128,42 +129,45 @@ test("a sound that can't be read is not read again in every frame", async () => 
   expect(getFile).toHaveBeenCalledOnce();
 });
 
-test("a video clip shows its pictures in their places", async () => {
+test("a video clip shows its frames over its whole row, and only what is left of it", async () => {
   const asset = await fixtureAsset("frames.mp4", { width: 320, height: 180, frameRate: 30, duration: 10 });
   spanClip(300);
   const draw = () => {
-    const canvas = new OffscreenCanvas(WIDTH, 72);
+    const canvas = new OffscreenCanvas(WIDTH, 90);
     const ctx = canvas.getContext("2d", { willReadFrequently: true })!;
-    drawVideoClipThumbnails(world, { ctx, rowHeight: 72, width: WIDTH }, clip, { asset, color: "#fff" });
+    drawVideoClipThumbnails(world, { ctx, rowHeight: 90, width: WIDTH }, clip, { asset, color: "#fff" });
     return canvas;
   };
-  // Each picture is 84 pixels or 42 frames wide. Filling its place cost it 4 pixels on either side.
-  const third = () => {
-    const cut = new OffscreenCanvas(92, 20);
-    cut.getContext("2d")!.drawImage(draw(), 4 - 2 * 84, -45);
-    return cut;
+  // Each picture is 160 pixels or 80 frames wide.
+  const numberOf = (picture: number) => {
+    const cut = new OffscreenCanvas(160, 90);
+    cut.getContext("2d")!.drawImage(draw(), -picture * 160, 0);
+    return paintedNumber(cut);
   };
-  await vi.waitFor(() => expect(paintedNumber(third())! & 0x3ffe).toBe(84), {
-    interval: 100,
-  });
+  const numbers = () => [0, 1, 2].map(numberOf);
+  await vi.waitFor(() => expect(numbers()).toEqual([0, 90, 150]), { interval: 100 });
+
+  setComponent(world, clip, world.components.Trim, { start: 30, end: 300 });
+  await vi.waitFor(() => expect(numbers()[0]).toBeGreaterThanOrEqual(30), { interval: 100 });
+  expect(numbers().slice(1)).toEqual([90, 150]);
 });
 
-test("the pictures of a film that starts late in its file reach to its end", async () => {
+test("pictures that were made for one clip serve another one, at any scale", async () => {
   const asset = await fixtureAsset("edited.mp4", { width: 320, height: 180, frameRate: 30, duration: 10 });
-  const size = { width: 80, height: 45, interval: 30 };
-  const request = { clipId: clip, asset, fps: 30, firstFrame: 0, lastFrame: 299, ...size };
-  const ofWholeFilm = () => thumbnailsAt(request, Number.POSITIVE_INFINITY);
+  const size = { asset, width: 80, height: 45 };
+  const fine = { ...size, clipId: 1, interval: 1, moments: [0, 1, 2, 3, 4, 5, 6, 7, 8, 9] };
+  const shown = (request: ThumbnailRequest) =>
+    request.moments.map((moment) => thumbnailAt(request, moment)?.timestamp.toFixed(1));
+  const own = fine.moments.map((moment) => moment.toFixed(1));
   await vi.waitFor(() => {
-    requestClipThumbnails(request);
-    expect(ofWholeFilm()).toHaveLength(7);
+    requestClipThumbnails(fine);
+    expect(shown(fine)).toEqual(own);
   });
-  expect(ofWholeFilm().map(({ timestamp }) => Math.round(timestamp))).toEqual([
-    0, 42, 85, 128, 171, 214, 257,
-  ]);
-});
-
-test("the nearest picture is found among sorted ones", () => {
-  const pictures = [0, 10, 20].map((timestamp) => ({ timestamp, canvas: new OffscreenCanvas(1, 1) }));
-  expect([-5, 4, 6, 20, 99].map((time) => nearestThumbnail(pictures, time).index)).toEqual([0, 0, 1, 2, 2]);
-  expect(nearestThumbnail([], 3)).toEqual({ index: -1, thumbnail: null });
+  const coarse = {
+    ...size,
+    clipId: 2,
+    interval: 4.5,
+    moments: [0, 4.5].map((at) => pictureMoment(at, 4.5)),
+  };
+  expect(shown(coarse)).toEqual(["0.0", "4.0"]);
 });
