@@ -74,7 +74,8 @@ test("an engine shows the world on its canvas and fits the canvas to its place",
   engine.resize();
   expect(saveView).toHaveBeenCalled();
   expect(canvas.width).toBe(200 * ratio);
-  expect(pixel(100 * ratio, 100 * ratio)).toEqual([255, 0, 0, 255]);
+  // What was in the middle is there again.
+  expect([25, 75].map((x) => pixel(x * ratio, 100 * ratio)[0])).toEqual([255, pixel(5, 5)[0]]);
   expect(engine.world.hitRegions).toHaveLength(regions);
 });
 

@@ -4,7 +4,7 @@ import "./frame-systems";
 import {
   type CameraController,
   createCameraController,
-  isCutOffSince,
+  createViewKeeper,
   sceneInView,
 } from "@engine/canvas/camera";
 import { followChanges } from "@engine/render/draw";
@@ -176,39 +176,21 @@ export function createEngine(projectId: string): EditorEngine {
     cancelFrame();
   }
 
-  /** The window's size and that of the canvas in it, as they were last. */
-  let sizes = { window: "", width: 0, height: 0 };
+  const keepView = createViewKeeper(world);
+  /** For which size of the canvas the view is. */
+  let viewSize = { width: 0, height: 0 };
 
-  /** How small a small window made the scene, and how near it was before. Any other zoom is a person's own. */
-  let shrunk = { to: 0, from: 0 };
-
-  /** Brings all of the open scene into view, no nearer than the person had it. */
-  function showWholeScene(zoom: number): void {
-    camera.fitToActiveScene();
-    if (world.camera.a > zoom) camera.zoomBy(zoom / world.camera.a);
-    shrunk = { to: world.camera.a, from: zoom };
-  }
-
-  /** Another window has another middle; one that became too small for the open scene shows all of it. */
-  function followWindow(): void {
-    const { canvas } = world;
-    if (!canvas) return;
-    const before = sizes;
-    sizes = {
-      window: `${innerWidth} ${innerHeight}`,
-      width: canvas.clientWidth,
-      height: canvas.clientHeight,
-    };
-    if (!before.width || before.window === sizes.window) return;
-    const isShrunk = shrunk.to === world.camera.a;
-    world.camera.e += (sizes.width - before.width) / 2;
-    world.camera.f += (sizes.height - before.height) / 2;
-    if (isShrunk || isCutOffSince(world, before)) showWholeScene(isShrunk ? shrunk.from : world.camera.a);
+  function followSize(): void {
+    const { clientWidth: width, clientHeight: height } = world.canvas!;
+    // Hidden, it has none.
+    if (!width || !height || (width === viewSize.width && height === viewSize.height)) return;
+    keepView(viewSize, { width, height });
+    viewSize = { width, height };
   }
 
   function resize(): void {
     const isChanged = matchBackingStore(world);
-    if (running) followWindow();
+    if (running) followSize();
     if (!isChanged || !running) return;
     // A stored view belongs to a size: opened at another one, it keeps its middle.
     saveWorldState(world);
@@ -230,7 +212,9 @@ export function createEngine(projectId: string): EditorEngine {
     world.restoredActiveScene = null;
     // Who opens a project on another device sees the same part of it, and finds that on the timeline.
     const scene =
-      restored !== null && scenes.includes(restored) ? restored : (sceneInView(world, scenes) ?? scenes[0]);
+      restored !== null && scenes.includes(restored)
+        ? restored
+        : (sceneInView(world, scenes, viewSize) ?? scenes[0]);
     if (scene !== undefined) activateScene(world, scene);
   }
 
@@ -249,16 +233,16 @@ export function createEngine(projectId: string): EditorEngine {
     await openStep("restore world", engineServices.restoreWorld);
     await openStep("realize mounts", templates.realizeMounts);
     if (disposed) return;
+    matchBackingStore(world);
+    const { clientWidth: width, clientHeight: height } = canvas;
+    viewSize = world.restoredCanvasSize ?? { width, height };
     activateFirstScene();
     if (canvas.parentElement)
       removeOverlay = engineServices.mountPerformanceOverlay(canvas.parentElement, (mounted) => {
         panel = mounted;
       });
-    matchBackingStore(world);
-    followWindow();
+    followSize();
     start();
-    const { restoredCanvasSize } = world;
-    if (restoredCanvasSize && isCutOffSince(world, restoredCanvasSize)) showWholeScene(world.camera.a);
     setInitialized(true);
   }
 

@@ -28,7 +28,6 @@ import {
 } from "./project-database";
 import { checkRowFields, isEntityId, isEntityRow } from "./row-check";
 import { readStoredAsset, readStoredFolder, readStoredFont } from "./stored-media";
-import { canvasSizeOf } from "./world-state-writer";
 
 /** The records of a store as `read` takes them. Those that can't be read stay on disk and are left out. */
 async function readStore<T>(
@@ -175,13 +174,7 @@ function restoreView(world: EditorWorld, settings: WorldRow | undefined): void {
   if (!settings?.camera) unseen.add(world);
   world.restoredActiveScene = settings?.activeScene ?? null;
   Object.assign(world.camera, isUsableCamera(settings?.camera) ? settings.camera : identityAffine());
-  // What was in the middle of the view is in the middle of a larger or smaller one too.
-  const [before, now] = [settings?.canvasSize, canvasSizeOf(world)];
-  if (before && now && Number.isFinite(before.width + before.height)) {
-    world.camera.e += (now.width - before.width) / 2;
-    world.camera.f += (now.height - before.height) / 2;
-    world.restoredCanvasSize = before;
-  }
+  world.restoredCanvasSize = settings?.canvasSize ?? null;
   const { background } = settings ?? {};
   if (Number.isInteger(background)) world.background = (background as number) & 0xffffff;
   else world.background = readCanvasColour() ?? world.background;

@@ -32,28 +32,15 @@ export function activeSceneRect(world: EditorWorld): Rect | null {
   return scene === null ? null : sceneRect(world, scene);
 }
 
-/** What stands above a scene, and what floats over the lower edge of the canvas, in CSS pixels. */
-const [_TITLE_PX, TOOLBAR_PX] = [20, 52];
-
-/** Whether the open scene, which was all in a view of another size, is cut off in this one with the same middle. */
-export function isCutOffSince(world: EditorWorld, before: { width: number; height: number }): boolean {
-  const { camera, canvas } = world;
-  const rect = activeSceneRect(world);
-  if (!rect || !canvas) return false;
-  const left = rect.x * camera.a + camera.e - canvas.clientWidth / 2;
-  const top = rect.y * camera.d + camera.f - canvas.clientHeight / 2;
-  const [right, bottom] = [left + rect.width * camera.a, top + rect.height * camera.d];
-  const holds = (width: number, height: number, below: number) =>
-    Math.max(-left, right) <= width / 2 && -top <= height / 2 && bottom <= height / 2 - below;
-  return holds(before.width, before.height, 0) && !holds(canvas.clientWidth, canvas.clientHeight, TOOLBAR_PX);
-}
-
-/** Which of the frames lies in the middle of the view. */
-export function sceneInView(world: EditorWorld, scenes: readonly number[]): number | undefined {
-  const { camera, canvas } = world;
-  if (!canvas) return undefined;
-  const x = (canvas.clientWidth / 2 - camera.e) / camera.a;
-  const y = (canvas.clientHeight / 2 - camera.f) / camera.d;
+/** Which of the frames lies in the middle of a view of the given size. */
+export function sceneInView(
+  world: EditorWorld,
+  scenes: readonly number[],
+  size: { width: number; height: number },
+): number | undefined {
+  const { camera } = world;
+  const x = (size.width / 2 - camera.e) / camera.a;
+  const y = (size.height / 2 - camera.f) / camera.d;
   return scenes.find((scene) => {
     const rect = sceneRect(world, scene);
     return rect && x >= rect.x && x < rect.x + rect.width && y >= rect.y && y < rect.y + rect.height;

@@ -20,7 +20,8 @@ export {
   type TemplateCard,
   type ViewFit,
 } from "./coordinates";
-export { boundsOfEntities, isCutOffSince, type Rect, sceneInView } from "./framing";
+export { boundsOfEntities, type Rect, sceneInView } from "./framing";
+export { createViewKeeper } from "./keep-view";
 export { isMiddlePanning, MIDDLE_BUTTON, startMiddlePan } from "./middle-pan";
 export { isPanMode } from "./pan-mode";
 export { isHeldByFingers } from "./touch-view";
