@@ -2,12 +2,11 @@ import { isReadOnlyHere } from "@cloud/live/state";
 import { settleEdits } from "@engine/canvas/gestures";
 import { createScene } from "@engine/canvas/tools";
 import { selectInStep } from "@engine/clips";
-import { addAssetClip, createAssetLayer, importMediaAsset, whileImporting } from "@engine/media/import";
+import { addAssetLayer, createAssetLayer, importMediaAsset, whileImporting } from "@engine/media/import";
 import type { AssetRecord } from "@engine/media/source";
 import { DESTINATION_CHANGED } from "@engine/page";
 import type { EditorEngine } from "@engine/run";
 import { saveProjectNow } from "@engine/store";
-import { playbackClockFrame } from "@engine/world/animation";
 import { activateScene, type EditorWorld } from "@engine/world/core";
 
 /** Throws where a teammate is at work, or the person has a Viewer seat: nobody else would get what is put there. */
@@ -36,7 +35,7 @@ export function placeInTargetScene(world: EditorWorld, asset: AssetRecord): void
   world.history.transaction("Place asset", () => {
     const target = ensureTargetScene(world, { width, height });
     const layer = createAssetLayer(world, asset, null);
-    addAssetClip(world, layer, target, playbackClockFrame(world, target));
+    addAssetLayer(world, layer, target);
     selectInStep(world, [layer]);
   });
 }

@@ -1,4 +1,9 @@
-import { findWordGroupIndexAt, groupManyCaptionWords, loadTranscriptWords } from "@engine/clips";
+import {
+  findWordGroupIndexAt,
+  groupManyCaptionWords,
+  isSubtitleFile,
+  loadTranscriptWords,
+} from "@engine/clips";
 import type { AssetRecord, TranscriptWord } from "@engine/media/source";
 import type { CaptionStyleDecoder } from "@engine/render/media";
 import {
@@ -11,7 +16,7 @@ import {
 import {
   appendChild,
   attachComponent,
-  type CaptionType,
+  CaptionType,
   ChildOf,
   createEntity,
   deleteEntity,
@@ -121,7 +126,11 @@ export class CaptionStyle implements CaptionStyleDecoder {
   private async initialize() {
     try {
       const cues = await loadTranscriptWords(this.asset);
-      this.groups = await groupManyCaptionWords(cues, this.preset.limit);
+      // The lines of a subtitle file were made to be read as they are.
+      const areLines = this.type === CaptionType.WHISPER && isSubtitleFile(this.asset);
+      this.groups = areLines
+        ? cues.map(({ words }) => words)
+        : await groupManyCaptionWords(cues, this.preset.limit);
     } catch (error) {
       console.error(`The captions of ${this.asset.name} can't be read`, error);
     }

@@ -1,7 +1,6 @@
 import { TRIM_TO_END } from "@engine/world/animation";
 import { selectedForEdit, uniqueLayerName } from "@engine/world/commands";
 import {
-  appendChild,
   attachComponent,
   createEntity,
   type EditorWorld,
@@ -11,8 +10,10 @@ import {
   sceneOf,
   selectEntities,
   setComponent,
+  stackingOrderOf,
 } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
+import { addNewLayer } from "./new-layer";
 
 const sceneHolding = (world: EditorWorld, layer: number): number | null =>
   sceneAround(world, parentOf(world, layer));
@@ -32,25 +33,38 @@ function adjustmentCandidatesFromSelection(world: EditorWorld): number[] {
   return candidates.filter((eid) => sceneHolding(world, eid) === sceneHolding(world, candidates[0]));
 }
 
-export const canAddAdjustmentLayer = (world: EditorWorld): boolean =>
-  world.selection.scene !== null && adjustmentCandidatesFromSelection(world).length > 0;
+/** All that plays in a scene, the clips of its sequences one by one. */
+function adjustableLayers(world: EditorWorld, parent: number): number[] {
+  const { AdjustmentLayer, Sequential } = world.components;
+  return stackingOrderOf(world, parent).flatMap((eid) => {
+    if (hasComponent(world, eid, Sequential)) return adjustableLayers(world, eid);
+    return hasComponent(world, eid, AdjustmentLayer) ? [] : [eid];
+  });
+}
 
-/** Adds a layer over the scene of the selected layers, whose effects change these. */
+export const canAddAdjustmentLayer = (world: EditorWorld): boolean => {
+  const { scene } = world.selection;
+  return scene !== null && adjustableLayers(world, scene).length > 0;
+};
+
+/**
+ * Adds a layer over the scene of the selected layers, whose effects change these. With none selected it changes all
+ * layers of the open scene from the playhead on.
+ */
 export function addAdjustmentLayer(world: EditorWorld): number | null {
-  const { AdjustmentLayer, AdjustTargets, Computed, Name, Position, Trim } = world.components;
-  const targets = adjustmentCandidatesFromSelection(world);
-  const scene = targets.length ? sceneHolding(world, targets[0]) : world.selection.scene;
+  const { AdjustmentLayer, AdjustTargets, Computed, Name, Trim } = world.components;
+  const selected = adjustmentCandidatesFromSelection(world);
+  const scene = selected.length ? sceneHolding(world, selected[0]) : world.selection.scene;
   if (scene === null) return null;
+  const targets = selected.length ? selected : adjustableLayers(world, scene);
   const side = (length: number | undefined) => Math.max(1, Math.round(length ?? 1));
   const layer = world.history.transaction("Add adjustment layer", () => {
     const added = createEntity(world);
     attachComponent(world, added, AdjustmentLayer);
     setComponent(world, added, Name, uniqueLayerName(world, "Adjustment Layer"));
-    setComponent(world, added, Position, { x: 0, y: 0 });
     setComponent(world, added, Trim, { start: 0, end: TRIM_TO_END });
     setComponent(world, added, AdjustTargets, { eids: targets });
-    // Without a place of its own it comes to stand in front.
-    appendChild(world, added, scene);
+    addNewLayer(world, added, scene, { position: { x: 0, y: 0 }, begin: selected.length ? 0 : undefined });
     resizeEntity(world, added, { width: side(Computed.width[scene]), height: side(Computed.height[scene]) });
     return added;
   });

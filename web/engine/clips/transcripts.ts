@@ -3,12 +3,14 @@ import * as z from "zod/mini";
 import { type CaptionCue, parseSubtitles } from "./subtitles";
 
 const SUBTITLE_TYPES = ["application/x-subrip", "text/vtt"];
+export const isSubtitleFile = ({ mimeType }: Pick<AssetRecord, "mimeType">): boolean =>
+  SUBTITLE_TYPES.includes(mimeType);
 
 /** What is said in an asset, cue by cue; nothing for assets without words. Rejects when the file can't be read. */
 export async function loadTranscriptWords(asset: AssetRecord): Promise<CaptionCue[]> {
   if (asset.type === "TRANSCRIPT") {
     const text = await (await readAssetFile(asset)).text();
-    if (SUBTITLE_TYPES.includes(asset.mimeType)) return parseSubtitles(text);
+    if (isSubtitleFile(asset)) return parseSubtitles(text);
     return readCues(JSON.parse(text));
   }
   return asset.type === "AUDIO" || asset.type === "VIDEO" ? readCues(asset.transcript ?? []) : [];

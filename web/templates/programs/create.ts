@@ -1,9 +1,8 @@
 import { clamp } from "@engine/basics";
 import { createScene, findFreeSpot } from "@engine/canvas/tools";
-import { selectInStep } from "@engine/clips";
+import { addNewLayer, playheadIn, selectInStep } from "@engine/clips";
 import { importMediaAsset, saveScriptAsset } from "@engine/media/import";
 import { fillWithAsset } from "@engine/paints";
-import { playbackClockFrame } from "@engine/world/animation";
 import { getEntityPixelSize } from "@engine/world/commands";
 import {
   activateScene,
@@ -25,7 +24,6 @@ import { withWholeFrames } from "./keyed-params";
 import { withMedia, withoutBackground } from "./media-params";
 import { showTemplates } from "./run";
 import { loadFamily, setTemplate } from "./settings";
-import { placeAboveHostLayer } from "./stacking";
 import { DEFAULT_TEMPLATE_SIZE, followTemplate, lengthOf, neededHeight, showChosen } from "./surroundings";
 import { generateTemplateProgram } from "./text";
 import { TEMPLATE_CODEGEN_VERSION } from "./version";
@@ -227,7 +225,7 @@ export async function mountTemplatePreset(
   return frame;
 }
 
-/** Has a template ready to be a layer of a frame: above the templates that are there, below all else. */
+/** Has a template ready to be a layer of a frame, before all that is there. */
 export async function readyLayer(
   world: EditorWorld,
   family: TemplateFamily,
@@ -245,18 +243,14 @@ export async function readyLayer(
     startFrames,
     host: "layer",
   });
-  const { Delay, Position, Trim } = world.components;
+  const { Trim } = world.components;
   return (frame) => {
     const added = createSurface(world, size, template.name);
-    appendChild(world, added, frame);
-    const { x, y } = options.position ?? { x: 0, y: 0 };
-    setComponent(world, added, Position, { x: Math.round(x), y: Math.round(y) });
-    setComponent(world, added, Delay, Math.max(0, Math.round(startFrames)));
+    addNewLayer(world, added, frame, { begin: Math.max(0, startFrames), position: options.position });
     const { start, end } = options.trim ?? { start: 0, end: length };
     const from = Math.max(0, Math.round(start));
     setComponent(world, added, Trim, { start: from, end: Math.max(from + 1, Math.round(end)) });
     mount(added);
-    placeAboveHostLayer(world, frame, added);
     followTemplate(world, added, template, null);
     return added;
   };
@@ -283,14 +277,12 @@ export async function addTemplateLayer(
   options: LayerOptions = {},
 ): Promise<number | null> {
   const room = getEntityPixelSize(world, frame);
-  // Where the playhead is past its end, nobody would see what they placed.
-  const now = playbackClockFrame(world, frame);
   const template = await prepare(world, family, chosen, options);
   const size = fitted(world, template, options.size ?? room);
   const box = options.isWhollySeen
     ? fitInto(room, { ...(options.position ?? { x: 0, y: 0 }), ...size })
     : { size };
-  const startFrames = options.startFrames ?? (now < lengthOf(family.loopSec(template.params)) ? 0 : now);
+  const startFrames = options.startFrames ?? playheadIn(world, frame);
   const place = await readyLayer(world, family, chosen, { ...options, ...box, startFrames });
   await world.history.whenFree();
   if (hasComponent(world, frame, world.components.Deleted)) return null;

@@ -206,8 +206,8 @@ test("a template moves into a frame and out of it again, with its colours, effec
     100,
     key,
   ]);
-  // In front of the templates that were there and of what would hide it, behind what was laid over them.
-  expect(stackingOrderOf(world, scene)).toEqual([photo, below, layer, title]);
+  // In front of all, as everything new.
+  expect(stackingOrderOf(world, scene)).toEqual([photo, title, below, layer]);
   expect(Cache.effects[layer]).toEqual([effect]);
   expect([CornerRadius[layer], Computed.opacity[layer]]).toEqual([20, 0.5]);
   // Its middle is not the scene's, but still shows the other frame.

@@ -1,8 +1,7 @@
 import { createScene } from "@engine/canvas/tools";
-import { selectInStep } from "@engine/clips";
+import { bringToFront, playheadIn, selectInStep } from "@engine/clips";
 import { layerFills, placeFills } from "@engine/paints";
 import { placeOnCanvas, refreshShown, takeOverTransform, updateLocalTransform } from "@engine/transforms";
-import { playbackClockFrame } from "@engine/world/animation";
 import { entityDisplayName, getEntityPixelSize } from "@engine/world/commands";
 import {
   activateScene,
@@ -21,6 +20,7 @@ import {
   hasComponent,
   moveToParent,
   noneOf,
+  parentOf,
   queryEntities,
   removeChild,
   setComponent,
@@ -34,7 +34,6 @@ import { placementOf } from "./placement";
 import { programOf } from "./read";
 import { scheduleTemplatePersist } from "./save";
 import { currentTemplate, setTemplate } from "./settings";
-import { placeAboveHostLayer } from "./stacking";
 import { getTemplateDrawingSurface, hostKind } from "./surfaces";
 import { lengthOf } from "./surroundings";
 
@@ -119,19 +118,18 @@ const others = (world: EditorWorld, frame: number, surface: number) =>
 export function moveTemplateIntoFrame(world: EditorWorld, frame: number, destination: number): void {
   const surface = getTemplateDrawingSurface(world, frame);
   if (surface === null) return;
-  const { ClipsContent, Computed, Constraint, Delay, Name } = world.components;
+  const { ClipsContent, Constraint, Name } = world.components;
   const name = Name[frame];
   world.history.transaction("Move template into frame", () => {
-    const now = playbackClockFrame(world, destination);
-    const isSeen = now < (Computed.end[surface] ?? 0);
+    const now = playheadIn(world, destination);
     const riding = others(world, frame, surface);
     handLayers(world, riding, frame, surface);
     moveLook(world, frame, surface);
     // As the frame did.
     if (riding.length) attachComponent(world, surface, ClipsContent);
     handLayers(world, [surface], frame, destination);
-    placeAboveHostLayer(world, destination, surface);
-    if (!isSeen) setComponent(world, surface, Delay, (Delay[surface] ?? 0) + now);
+    bringToFront(world, surface);
+    beginAt(world, surface, now);
     detachComponent(world, surface, Constraint);
     handOver(world, frame, surface);
     setComponent(world, surface, Name, name);
@@ -141,14 +139,20 @@ export function moveTemplateIntoFrame(world: EditorWorld, frame: number, destina
   activateScene(world, destination);
 }
 
+/** Lets a layer, whatever was cut off its beginning, begin at a frame of its parent. */
+function beginAt(world: EditorWorld, layer: number, frame: number): void {
+  const { Computed, Delay } = world.components;
+  const start = (Computed.start[layer] ?? 0) - (Computed.delay[parentOf(world, layer)!] ?? 0);
+  setComponent(world, layer, Delay, (Delay[layer] ?? 0) + frame - start);
+}
+
 /**
- * Puts a frame with whatever it holds into another frame, as a layer that looks and plays like it. It begins at a frame
- * of the other one's time, else so that it is seen at the playhead.
+ * Puts a frame with whatever it holds into another frame, as a layer that looks and plays like it, before all that is
+ * there. It begins at a frame of the other one's time, else at the playhead.
  */
 export function nestFrame(world: EditorWorld, frame: number, destination: number, begin?: number): void {
-  const { ClipsContent, Delay, Geometry, Name, Trim } = world.components;
-  const now = playbackClockFrame(world, destination);
-  const startFrames = begin ?? (now < (Trim.end[frame] ?? Number.POSITIVE_INFINITY) ? 0 : now);
+  const { ClipsContent, Geometry, Name, Trim } = world.components;
+  const startFrames = begin ?? playheadIn(world, destination);
   updateLocalTransform(world, frame);
   const surface = getTemplateDrawingSurface(world, frame);
   // What stands among or behind the cards of a template can't ride on it: all of them stay together in one layer.
@@ -156,7 +160,7 @@ export function nestFrame(world: EditorWorld, frame: number, destination: number
   const staysWhole = surface !== null && others(world, frame, surface).some(isScenery);
   if (hostKind(world, frame) === "scene" && !staysWhole) {
     moveTemplateIntoFrame(world, frame, destination);
-    if (surface !== null) setComponent(world, surface, Delay, startFrames);
+    if (surface !== null) beginAt(world, surface, startFrames);
     return;
   }
   world.history.transaction("Move frame into frame", () => {
@@ -183,7 +187,8 @@ export function nestFrame(world: EditorWorld, frame: number, destination: number
     if (hasComponent(world, frame, Trim))
       setComponent(world, layer, Trim, { start: Trim.start[frame], end: Trim.end[frame] });
     handLayers(world, [layer], frame, destination);
-    setComponent(world, layer, Delay, startFrames);
+    bringToFront(world, layer);
+    beginAt(world, layer, startFrames);
     deleteEntity(world, frame);
     selectInStep(world, [layer]);
   });

@@ -12,7 +12,7 @@ import {
   snapshotSelectionTransforms,
   snapTargets,
 } from "@engine/canvas/snap";
-import { type ShownMoment, shownMomentOf } from "@engine/clips";
+import { bringToFront, type ShownMoment, shownMomentOf } from "@engine/clips";
 import { notices } from "@engine/page";
 import {
   adjustmentHere,
@@ -30,6 +30,7 @@ import {
   hasComponent,
   parentOf,
   selectedLayers,
+  setComponent,
 } from "@engine/world/core";
 import { type Affine, applyAffine, multiplyAffine, type Point, type Quad } from "@engine/world/geometry";
 import { doubleClickLayer } from "./double-click";
@@ -53,6 +54,8 @@ interface MovedLayer {
   eid: number;
   /** The parent that it had as the drag began, and where its anchor was in the space of that. */
   home: number | null;
+  /** Its place in the stack there; on the canvas itself a layer may have none. */
+  index: number | undefined;
   anchorAt: Point;
   /** From that space to device pixels of the held view. */
   space: Affine;
@@ -98,6 +101,7 @@ function captureSelection(current: Move): void {
   current.outline = selectionSnapQuad(world);
   const dragged = draggedLayers(world);
   current.settleGroups = holdGroups(world, dragged, current.writer.set);
+  const { ItemIndex } = world.components;
   const { minX, minY, maxX, maxY } = world.components.WorldBounds;
   const { x, y } = current.press;
   const isPressed = (eid: number) => x >= minX[eid] && x <= maxX[eid] && y >= minY[eid] && y <= maxY[eid];
@@ -113,6 +117,7 @@ function captureSelection(current: Move): void {
         {
           eid,
           home: parentOf(world, eid),
+          index: hasComponent(world, eid, ItemIndex) ? ItemIndex[eid] : undefined,
           anchorAt: applyAffine(snapshot.localTransform, anchor.x, anchor.y),
           space: snapshot.parentTransform,
           toParent: withoutTranslation(invertible(snapshot.parentTransform)),
@@ -199,7 +204,9 @@ function duplicate(current: Move): void {
  */
 function followScenes({ world, writer, layers, view }: Move, event: GestureEvent, travel: Point): void {
   const follow = (layer: MovedLayer, to: DropPlace) => {
-    if (reparentDragged(world, layer.eid, to, layer)) writer.release(layer.eid);
+    if (!reparentDragged(world, layer.eid, to, layer)) return;
+    writer.release(layer.eid);
+    stackDragged(world, layers);
   };
   const place = dropPlaceAt(world, { x: event.clientX, y: event.clientY });
   const [first] = layers.filter(({ eid }) => isThere(world, eid));
@@ -215,6 +222,16 @@ function followScenes({ world, writer, layers, view }: Move, event: GestureEvent
     const goesAlong = layer.scene === first.scene && (to === null || isSeenIn(world, to, low, high));
     const middle = { x: (low.x + high.x) / 2, y: (low.y + high.y) / 2 };
     follow(layer, goesAlong ? place : dropPlaceAt(world, middle));
+  }
+}
+
+/** In another scene the dragged layers lie before all others, in their own order; back in theirs, where they lay. */
+function stackDragged(world: EditorWorld, layers: readonly MovedLayer[]): void {
+  const { ItemIndex } = world.components;
+  for (const { eid, home, index } of layers.toSorted((a, b) => (a.index ?? 0) - (b.index ?? 0))) {
+    if (!isThere(world, eid)) continue;
+    if (parentOf(world, eid) !== home) bringToFront(world, eid);
+    else if (index !== undefined && ItemIndex[eid] !== index) setComponent(world, eid, ItemIndex, index);
   }
 }
 

@@ -24,7 +24,6 @@ export {
 } from "./import";
 export { importingCount, importMediaFiles, type PendingImport, whileImporting } from "./import-files";
 export {
-  addAssetClip,
   addAssetLayer,
   createAssetLayer,
   insertAssetIntoScene,

@@ -1,23 +1,30 @@
 import { parentToLocalPoint } from "@engine/canvas/camera";
 import { applyCaptionLook } from "@engine/captions";
-import { loadTranscriptWords, spokenSpan } from "@engine/clips";
+import {
+  addNewLayer,
+  isSubtitleFile,
+  loadTranscriptWords,
+  type NewPlace,
+  playheadIn,
+  spokenSpan,
+} from "@engine/clips";
 import type { AssetRecord } from "@engine/media/source";
 import { notices } from "@engine/page";
-import { playbackClockFrame } from "@engine/world/animation";
 import { getEntityPixelSize } from "@engine/world/commands";
 import {
   appendChild,
   attachComponent,
+  CaptionType,
   createEntity,
   type EditorWorld,
   GeometryKind,
   hasComponent,
   isLive,
   PaintKind,
-  sceneOf,
   setComponent,
+  stackingOrderOf,
 } from "@engine/world/core";
-import { resizeEntity } from "@engine/world/geometry";
+import { type Point, resizeEntity } from "@engine/world/geometry";
 
 const AUDIO_SIZE = { width: 500, height: 150 };
 /** Pixels between layers that are placed together, so that none hides the others wholly. */
@@ -45,7 +52,8 @@ export function createAssetLayer(world: EditorWorld, asset: AssetRecord, span: T
   setComponent(world, layer, Name, asset.name);
   if (asset.type === "TRANSCRIPT") {
     setComponent(world, layer, Geometry, GeometryKind.TEXT);
-    setComponent(world, layer, Caption, {});
+    // Whoever wrote subtitles wrote lines.
+    setComponent(world, layer, Caption, isSubtitleFile(asset) ? { type: CaptionType.WHISPER } : {});
     setComponent(world, layer, AssetId, asset.id);
     if (span) {
       const { frameRate } = world;
@@ -74,26 +82,38 @@ export function createAssetLayer(world: EditorWorld, asset: AssetRecord, span: T
   return layer;
 }
 
-/** Puts an asset's new layer into a frame; captions get their place and look there. */
-export function addAssetLayer(world: EditorWorld, layer: number, frame: number): void {
-  appendChild(world, layer, frame);
+/**
+ * Puts an asset's new layer into a frame, where new things go; captions get their place and look there, and their times
+ * count from its beginning. Music ends with the film under which it is put.
+ */
+export function addAssetLayer(
+  world: EditorWorld,
+  layer: number,
+  frame: number,
+  { begin, position }: NewPlace = {},
+): void {
+  const { AssetId, Caption, Computed, Trim } = world.components;
+  const isMusic = world.assets.get(AssetId[layer])?.type === "AUDIO";
+  const end = isMusic ? endOfPictures(world, frame) : 0;
+  const isCaption = hasComponent(world, layer, Caption);
+  addNewLayer(world, layer, frame, { begin: begin ?? (isCaption ? 0 : undefined), position });
+  const start = Computed.start[layer] ?? 0;
+  if (start < end && end < (Computed.end[layer] ?? 0))
+    setComponent(world, layer, Trim, { start: 0, end: end - start });
   styleCaption(world, layer);
 }
 
+/** When the last layer of a frame ends that is to be seen. */
+const endOfPictures = (world: EditorWorld, frame: number): number =>
+  Math.max(
+    0,
+    ...stackingOrderOf(world, frame).map((eid) =>
+      hasComponent(world, eid, world.components.Audio) ? 0 : (world.components.Computed.end[eid] ?? 0),
+    ),
+  );
+
 function styleCaption(world: EditorWorld, layer: number): void {
   if (hasComponent(world, layer, world.components.Caption)) applyCaptionLook(world, layer);
-}
-
-/** Puts an asset's new layer into the middle of a frame, in its own size, to begin at a moment of the frame. */
-export function addAssetClip(world: EditorWorld, layer: number, frame: number, delay: number): void {
-  const { Computed, Delay, Position } = world.components;
-  const room = getEntityPixelSize(world, frame);
-  setComponent(world, layer, Position, {
-    x: Math.round((room.width - (Computed.width[layer] ?? 0)) / 2),
-    y: Math.round((room.height - (Computed.height[layer] ?? 0)) / 2),
-  });
-  setComponent(world, layer, Delay, delay);
-  addAssetLayer(world, layer, frame);
 }
 
 /** Adds an asset to the active frame, beginning at its playhead. The new layer; null without a frame. */
@@ -103,14 +123,20 @@ export async function insertAssetIntoScene(world: EditorWorld, asset: AssetRecor
     notices.info("Create a scene first", "Media goes into a scene.");
     return null;
   }
-  const delay = world.components.Computed.localTime[begins] ?? 0;
+  const begin = playheadIn(world, begins);
   const span = await transcriptSpan(asset);
   await world.history.whenFree();
   return world.history.transaction("Insert asset", () => {
     const layer = createAssetLayer(world, asset, span);
-    addAssetClip(world, layer, begins, delay);
+    addAssetLayer(world, layer, begins, asset.type === "TRANSCRIPT" ? {} : { begin });
     return layer;
   });
+}
+
+function pointInFrame(world: EditorWorld, frame: number, point: Point | null): Point {
+  if (point) return parentToLocalPoint(world, frame, point.x, point.y);
+  const { width, height } = getEntityPixelSize(world, frame);
+  return { x: width / 2, y: height / 2 };
 }
 
 /** Pixels between items that are spread. */
@@ -141,20 +167,21 @@ export function layoutGridAround(
 }
 
 /**
- * Places assets with their centres at a point of the canvas. In a frame they begin at its playhead, and lie on a pile, as
- * it has no room to spread several. One that went while the files were read leaves them on the canvas.
+ * Places assets with their centres at a point of the canvas, or in the middle of a frame. In a frame they begin at its
+ * playhead, and lie on a pile, as it has no room to spread several. One that went while the files were read leaves them
+ * on the canvas.
  */
 export async function placeAssetsAsLayers(
   world: EditorWorld,
   assets: readonly AssetRecord[],
-  point: { x: number; y: number },
+  point: Point | null,
   frame: number | null = null,
 ): Promise<number[]> {
   // Among several, one that can't be read is placed without its length.
   const spans = await Promise.all(assets.map((asset) => transcriptSpan(asset).catch(() => null)));
   // A text or a name under edit may still be taken back, and would take the layers along.
   await world.history.whenFree();
-  const { Computed, Delay, Position } = world.components;
+  const { Computed, Position } = world.components;
   const parent = frame !== null && isLive(world, frame) ? frame : null;
   return world.history.transaction(assets.length === 1 ? "Place asset" : "Place assets", () => {
     const layers = assets.map((asset, i) => createAssetLayer(world, asset, spans[i]!));
@@ -164,20 +191,20 @@ export async function placeAssetsAsLayers(
       width: Computed.width[layer] ?? 0,
       height: Computed.height[layer] ?? 0,
     }));
-    const inFrame = parent === null ? point : parentToLocalPoint(world, parent, point.x, point.y);
     const centers =
       parent === null
-        ? layoutGridAround(sizes, point)
-        : sizes.map((_, i) => ({ x: inFrame.x + i * CASCADE, y: inFrame.y + i * CASCADE }));
+        ? layoutGridAround(sizes, point ?? { x: 0, y: 0 })
+        : sizes.map((_, i) => {
+            const { x, y } = pointInFrame(world, parent, point);
+            return { x: x + i * CASCADE, y: y + i * CASCADE };
+          });
     layers.forEach((layer, i) => {
-      setComponent(world, layer, Position, {
+      const position = {
         x: Math.round(centers[i]!.x - sizes[i]!.width / 2),
         y: Math.round(centers[i]!.y - sizes[i]!.height / 2),
-      });
-      if (parent === null) return;
-      const now = playbackClockFrame(world, sceneOf(world, parent) ?? parent);
-      setComponent(world, layer, Delay, now - (Computed.delay[parent] ?? 0));
-      addAssetLayer(world, layer, parent);
+      };
+      if (parent === null) setComponent(world, layer, Position, position);
+      else addAssetLayer(world, layer, parent, { position });
     });
     return layers;
   });

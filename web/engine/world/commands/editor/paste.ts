@@ -2,7 +2,6 @@ import { twoDigits } from "@engine/basics";
 import { pasteEntities, selectEntities } from "@engine/clips";
 import { importMediaFiles, placeAssetsAsLayers } from "@engine/media/import";
 import { notices } from "@engine/page";
-import { findSceneAt } from "@engine/render/hit";
 import type { EditorWorld } from "@engine/world/core";
 import { type ClipboardKind, getClipboardKind } from "../clipboard";
 import { canvasPointToWorld } from "../placement";
@@ -46,16 +45,16 @@ async function readClipboardMedia(): Promise<File[]> {
   return files.flat();
 }
 
-/** Places the pictures and films of the system's clipboard in the middle of the view. Whether there were any. */
+/** Places the pictures and films of the system's clipboard in the open frame, else in the middle of the view. Whether there were any. */
 export async function pasteClipboardMedia(world: EditorWorld): Promise<boolean> {
   const files = await readClipboardMedia();
   if (!files.length) return false;
   const assets = await importMediaFiles(world, files, { failure: "Couldn’t paste media" });
   if (!assets.length) return true;
-  const { canvas } = world;
+  const { canvas, selection } = world;
   const middle = canvasPointToWorld(world, { x: (canvas?.width ?? 0) / 2, y: (canvas?.height ?? 0) / 2 });
-  const frame = findSceneAt(world, middle.x, middle.y);
-  selectEntities(world, await placeAssetsAsLayers(world, assets, middle, frame));
+  const point = selection.scene === null ? middle : null;
+  selectEntities(world, await placeAssetsAsLayers(world, assets, point, selection.scene));
   return true;
 }
 

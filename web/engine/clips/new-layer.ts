@@ -1,0 +1,64 @@
+import { playbackClockFrame } from "@engine/world/animation";
+import { getEntityPixelSize } from "@engine/world/commands";
+import {
+  appendChild,
+  type EditorWorld,
+  hasComponent,
+  parentOf,
+  sceneOf,
+  setComponent,
+  stackingOrderOf,
+} from "@engine/world/core";
+import type { Point } from "@engine/world/geometry";
+
+export interface NewPlace {
+  /** The frame of its parent's own time at which it begins; else that of the playhead. */
+  begin?: number;
+  /** Its upper left corner in the parent; else it comes to lie in the middle. */
+  position?: Point;
+}
+
+/** The playhead in the time of a layer that holds others. */
+export const playheadIn = (world: EditorWorld, parent: number): number =>
+  Math.round(
+    playbackClockFrame(world, sceneOf(world, parent) ?? parent) -
+      (world.components.Computed.delay[parent] ?? 0),
+  );
+
+/** Where a layer lies in the middle of another one. */
+export function middleOf(world: EditorWorld, parent: number, layer: number): Point {
+  const { Computed } = world.components;
+  const { width, height } = getEntityPixelSize(world, parent);
+  return {
+    x: Math.round((width - (Computed.width[layer] ?? 0)) / 2),
+    y: Math.round((height - (Computed.height[layer] ?? 0)) / 2),
+  };
+}
+
+/** Brings a layer before all others of its parent, wherever it stood in an earlier one. */
+export function bringToFront(world: EditorWorld, layer: number): void {
+  const { ItemIndex } = world.components;
+  const others = stackingOrderOf(world, parentOf(world, layer)).filter((eid) => eid !== layer);
+  const first = Math.max(
+    -1,
+    ...others.map((eid) => (hasComponent(world, eid, ItemIndex) ? ItemIndex[eid] : -1)),
+  );
+  if (others.length && ItemIndex[layer] <= first) setComponent(world, layer, ItemIndex, first + 1);
+}
+
+/**
+ * Puts a new layer where all new things go, whatever brings them: before what is seen, from the playhead on, and in the
+ * middle. Call it inside a step.
+ */
+export function addNewLayer(
+  world: EditorWorld,
+  layer: number,
+  parent: number,
+  { begin = playheadIn(world, parent), position = middleOf(world, parent, layer) }: NewPlace = {},
+): void {
+  const { Delay, Position } = world.components;
+  setComponent(world, layer, Position, { x: Math.round(position.x), y: Math.round(position.y) });
+  setComponent(world, layer, Delay, Math.round(begin));
+  appendChild(world, layer, parent);
+  bringToFront(world, layer);
+}
