@@ -103,12 +103,15 @@ export class CatchUp {
   }
 
   peerLeft(sid: string): void {
-    if (this.#question?.from === sid) this.#missAnswer();
+    const question = this.#question;
+    if (!question) return;
+    question.asked = question.asked.filter((asked) => asked !== sid);
+    if (question.from === sid) this.#missAnswer();
   }
 
-  /** Nobody else has a copy. */
+  /** Nobody has a copy but those who were asked already. */
   nobodyHasMore(): void {
-    if (this.#question) this.#finish(true);
+    if (this.#question) this.#finish(this.#question.asked.length === 0);
   }
 
   receive({ sid, ...part }: SyncPart & { sid: string }): void {

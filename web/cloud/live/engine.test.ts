@@ -68,7 +68,7 @@ function createRoom(random: Random) {
     },
     leave(sid: string) {
       pages.delete(sid);
-      for (const page of pages.values()) page.engine.peerLeft(sid);
+      for (const [to] of pages) deliver(`${to} down`, () => pages.get(to)?.engine.peerLeft(sid));
     },
     edit(sid: string, id: string, ops: LiveEditOp[]) {
       deliver(`${sid} up`, () => {
@@ -101,6 +101,7 @@ function createRoom(random: Random) {
         deliver(`${from} down`, () =>
           pages.get(from)?.answer((parts) =>
             deliver(`${from} up`, () => {
+              if (!pages.has(from)) return;
               inStep.add(sid);
               for (const part of JSON.parse(JSON.stringify(parts)))
                 tell((page) => page.engine.receiveSync({ sid: from, ...part }));
@@ -588,6 +589,33 @@ test("letters and settings that two people change in the same moment are all the
   for (let step = 0; step < 3; step++) world.history.redo();
   await settle();
   expect([Chars[text], other.world.components.Chars[twin]]).toEqual(Array(2).fill(`${left}|${right}`));
+});
+
+test("an edit that is sent again, because nobody answers after a broken connection, counts once", async () => {
+  const { pages, act, settle, find } = await twoPeople();
+  const [first, second] = pages;
+  await act(first, (there, find) => {
+    const text = draw(there, "Text", find("Scene"));
+    setComponent(there, text, there.components.Chars, "Fjord");
+  });
+  const textOf = (page: Page) => page.world.components.Chars[find(page, "Text")];
+  const write = (page: Page, words: string) =>
+    setComponent(page.world, find(page, "Text"), page.world.components.Chars, words);
+  const answers = vi.spyOn(first.engine, "receive").mockImplementation(() => {});
+  write(first, "Fjords");
+  await settle();
+  first.disconnect();
+  answers.mockRestore();
+  write(second, "Fjords at dusk");
+  await settle();
+  const { answer } = second;
+  second.answer = () => {};
+  first.connect();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(textOf(second)).toBe("Fjords at dusk");
+  second.answer = answer;
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(pages.map(textOf)).toEqual(["Fjords at dusk", "Fjords at dusk"]);
 });
 
 test("whoever wrote the same words a moment earlier hears once that the later ones hold", async () => {

@@ -204,22 +204,23 @@ export class LiveEditsEngine implements LiveEdits {
     }
     this.#place.seq = Math.max(this.#place.seq, seq);
     if (this.#place.isApart) this.#inFlight.miss([id]);
-    if (sid === this.#sid) this.#confirm(id);
-    else {
-      this.#place.isShared = true;
-      this.#take(id, ops);
-    }
+    // An own one may also come from the session before.
+    if (this.#confirm(id) || sid === this.#sid || this.#inFlight.has(id)) return;
+    this.#place.isShared = true;
+    this.#take(id, ops);
   }
 
-  #confirm(id: string) {
+  /** Whether it was an own edit on its way. */
+  #confirm(id: string): boolean {
     const own = this.#inFlight.confirm(id);
-    if (!own) return;
+    if (!own) return false;
     // The journal needn't keep it any longer.
     this.#known.noteEntities(own.touched);
     if (own.ops.some(({ k }) => k === "bg")) this.#known.noteColour();
     this.#words.note(own.ops);
     this.#confirmed.push(...own.ops.filter((op) => op.k === "put" && op.b));
     if (this.#confirmed.length > 0) this.#timers.later("retell", RETELL_MS, () => this.#retell());
+    return true;
   }
 
   /** Pages of an older version take each edit as it was sent: they have to hear what became of joined ones. */

@@ -70,6 +70,8 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
   const changedAt = new Map<string, number>();
   /** The newest edit of each page that has its place in the room, by the prefix of its ids. */
   let got: ArrivedEdits = {};
+  /** The same as far as the document has it in that place, and not in an own edit. */
+  let placed: Record<string, number> = {};
   /** Those that came with somebody else's copy, and since then those of each entity. */
   let gotBefore: ArrivedEdits = {};
   const gotSince = new Map<string, Record<string, number>>();
@@ -79,6 +81,7 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
     const [prefix, count] = id.split("-") as [string, string];
     if (missed.has(prefix)) return;
     got = { ...got, [prefix]: Number(count) };
+    placed[prefix] = Number(count);
     for (const entity of touched) {
       const known = gotSince.get(entity) ?? {};
       gotSince.set(entity, known);
@@ -108,6 +111,11 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
     changedAt,
     get got(): ArrivedEdits {
       return got;
+    },
+    /** Whether an edit of somebody else has its place here. It comes again where its sender doesn't know that. */
+    has(id: string): boolean {
+      const [prefix, count] = id.split("-") as [string, string];
+      return Number(count) <= (placed[prefix] ?? 0);
     },
     /** Edits came of which the earlier ones are missing: whoever made them has more than this copy. */
     miss(ids: readonly string[]): void {
@@ -144,6 +152,7 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
         [prefix, Math.max(count, got[prefix] ?? 0)] as const;
       got = { ...got, ...Object.fromEntries(Object.entries(theirs).map(newest)) };
       gotBefore = theirs;
+      placed = { ...theirs };
       gotSince.clear();
       missed.clear();
     },
