@@ -1,10 +1,9 @@
 import type { PageServer } from "./page-server";
 import type { PageView } from "./page-view";
-import type { Rect } from "./screens";
+import { type Rect, scaled } from "./screens";
 import { signalSource } from "./signal";
 import type { Store } from "./store";
 import type { Desktop } from "./x11/desktop";
-import { scaled } from "./x11/displays";
 import { edgesOf, type FloatingWindow, roundCorners } from "./x11/floating-window";
 
 export interface FloatingLook {

@@ -11,12 +11,11 @@ import { recordOnly, registerLinkScheme, systemOutside } from "./outside";
 import { DISK_HOST, GUESTS_APART, type PageServer, startPageServer } from "./page-server";
 import type { PageView, Size } from "./page-view";
 import { Pane, type PaneLook } from "./pane";
-import { type ScreenFacts, type Screens, unseenScreens } from "./screens";
+import { type ScreenFacts, type Screens, scaled, unseenScreens } from "./screens";
 import { type Signal, signalSource } from "./signal";
 import { Store } from "./store";
 import { Updates } from "./updates";
 import { type Desktop, openDesktop } from "./x11/desktop";
-import { scaled } from "./x11/displays";
 
 export interface GroundOptions {
   facts: Omit<Facts, "appDataFolder" | "dataFolder" | "logsFolder"> & { appDataFolder?: string };
@@ -46,7 +45,7 @@ export interface Ground {
   /** The face in which dialogs are written: a style sheet that calls it "Velk". */
   fontCss: () => string;
   /** Folders and files that pages may load, and other addresses that stand for some. */
-  readonly disk: Pick<PageServer, "open" | "redirect" | "beyond">;
+  readonly disk: Pick<PageServer, "open" | "redirect" | "beyond" | "publishStream">;
   /** Has the system open links of the scheme with this application, where a person runs it. */
   claimLinks(scheme: string): void;
   /** Sets the name and the data folder; before anything reads them. */

@@ -16,6 +16,7 @@ export {
   type Rect,
   type ScreenFacts,
   type Screens,
+  scaled,
   screenAround,
   type WindowFacts,
 } from "./screens";

@@ -82,6 +82,8 @@ export interface PageServer {
   readonly open: Set<string>;
   /** Serves a document from memory until the answered function is called. */
   publish(document: string): { address: string; withdraw(): void };
+  /** Has something sent to each page that asks at an address which nobody can guess. */
+  publishStream(send: (to: ServerResponse) => void): { address: string; withdraw(): void };
   /** Another file address that stands for the requested one. */
   redirect: ((address: string) => string | null) | null;
   beyond: BeyondFiles | null;
@@ -96,6 +98,7 @@ export interface PageServer {
 export async function startPageServer(): Promise<PageServer> {
   const open = new Set<string>();
   const documents = new Map<string, string>();
+  const streams = new Map<string, (to: ServerResponse) => void>();
   const guests = new Map<string, { pages: GuestPages; framedBy: string }[]>();
   const isOpen = (file: string) =>
     [...open].some((entry) => file === entry || file.startsWith(entry.endsWith(sep) ? entry : entry + sep));
@@ -125,6 +128,12 @@ export async function startPageServer(): Promise<PageServer> {
     if (request.headers.host !== DISK_HOST) return refuse(403);
     const url = urlOfRequest(request);
     if (!url) return refuse(400);
+    const send = streams.get(url.pathname);
+    if (send) {
+      const type = "application/octet-stream";
+      response.writeHead(200, { ...HEADERS, "Content-Type": type, "Cache-Control": "no-store" });
+      return send(response);
+    }
     if (pages.beyond?.answer(url.pathname, request, response)) return;
     if (request.method !== "GET" && request.method !== "HEAD") return refuse(405);
     let file: string;
@@ -158,6 +167,11 @@ export async function startPageServer(): Promise<PageServer> {
       const path = `/${randomUUID()}`;
       documents.set(path, document);
       return { address: `http://${DOCUMENT_HOST}${path}`, withdraw: () => documents.delete(path) };
+    },
+    publishStream(send) {
+      const path = `/${randomUUID()}`;
+      streams.set(path, send);
+      return { address: DISK_ORIGIN + path, withdraw: () => streams.delete(path) };
     },
     openGuest(name, answer, framedBy) {
       const origin = guestOrigin(name);

@@ -49,6 +49,13 @@ export interface Screens {
   followPointer(intervalMs: number, told: (sample: PointerSample) => void): Promise<(() => void) | null>;
 }
 
+export const scaled = ({ x, y, width, height }: Rect, by: number): Rect => ({
+  x: Math.round(x * by),
+  y: Math.round(y * by),
+  width: Math.round(width * by),
+  height: Math.round(height * by),
+});
+
 const overlap = (a: Rect, b: Rect) =>
   Math.max(0, Math.min(a.x + a.width, b.x + b.width) - Math.max(a.x, b.x)) *
   Math.max(0, Math.min(a.y + a.height, b.y + b.height) - Math.max(a.y, b.y));

@@ -248,6 +248,7 @@ export async function startDesktop(
   registerRecorderHandlers(bridge, {
     ground,
     assetsFolder: join(webFolder, "assets"),
+    encoder: () => resolveFfmpeg(facts.appFolder),
     mainWindow: () => mainWindow,
     ownsContents,
     claimRecording: (page) => tabs?.claimRecording(page),

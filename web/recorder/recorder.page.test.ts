@@ -1,8 +1,8 @@
 import { openMediaInput } from "@engine/media/source/container";
 import { createRecordingEdit } from "@templates/families/recording/edit";
-import { VideoSampleSink } from "mediabunny";
+import { EncodedPacket, VideoSampleSink } from "mediabunny";
 import { afterEach, expect, test, vi } from "vitest";
-import { openScreenCapture } from "./capture";
+import { type FilmListener, type NativeScreenCapture, openScreenCapture } from "./capture";
 import { renderForStudio } from "./delivery/studio";
 import { renderTake } from "./render";
 import { RecorderSession } from "./session";
@@ -293,6 +293,114 @@ test("the camera's film runs beside the screen's from the first moment on", asyn
   );
   const apart = screen.map((ms, index) => ((ms - camera[index]! + 6000) % 4000) - 2000);
   expect(Math.max(...apart.map(Math.abs))).toBeLessThan(120);
+});
+
+/** A clock as the desktop process films it: encoded, each picture with the time at which it was taken. */
+async function filmClock() {
+  const size = { width: 400, height: 100 };
+  const canvas = new OffscreenCanvas(size.width, size.height);
+  const context = canvas.getContext("2d", { alpha: false })!;
+  let told: FilmListener | null = null;
+  let decoderConfig: VideoDecoderConfig | null = null;
+  const encoder = new VideoEncoder({
+    output(chunk, meta) {
+      decoderConfig ??= meta?.decoderConfig ?? null;
+      const packet = EncodedPacket.fromEncodedChunk(chunk);
+      told?.picture(packet.clone({ timestamp: (performance.timeOrigin + chunk.timestamp / 1000) / 1000 }));
+    },
+    error: console.error,
+  });
+  encoder.configure({ codec: "avc1.42001f", ...size, latencyMode: "realtime" });
+  let count = 0;
+  let isBehind = false;
+  const timer = setInterval(() => {
+    const now = performance.now();
+    context.fillStyle = "#000000";
+    context.fillRect(0, 0, 400, 100);
+    context.fillStyle = "#ffffff";
+    context.fillRect(0, 0, (now / 10) % 400, 80);
+    if (isBehind) context.fillRect(0, 80, 400, 20);
+    const frame = new VideoFrame(canvas, { timestamp: 1000 * now });
+    encoder.encode(frame, { keyFrame: count++ % 10 === 0 });
+    frame.close();
+  }, 30);
+  closers.push(() => {
+    clearInterval(timer);
+    encoder.close();
+  });
+  await vi.waitUntil(() => decoderConfig);
+  const capture: NativeScreenCapture = {
+    ...size,
+    frameRate: 30,
+    decoderConfig: decoderConfig!,
+    film(listener) {
+      told = listener;
+      count = 0;
+      return () => {
+        told = null;
+      };
+    },
+    onEnded() {},
+    stop() {},
+  };
+  return {
+    capture,
+    /** The recorded window vanishes for a moment, and what lies behind it is filmed until that is known. */
+    async vanish() {
+      isBehind = true;
+      await new Promise((later) => setTimeout(later, 100));
+      const listener = told!;
+      told = null;
+      listener.broken();
+      isBehind = false;
+      await new Promise((later) => setTimeout(later, 300));
+      count = 0;
+      told = listener;
+    },
+  };
+}
+
+test("a film from the desktop process is kept with the page's sound, without pauses and what lay behind a window", async () => {
+  const { capture: filmed, vanish } = await filmClock();
+  const audio = new AudioContext();
+  const output = audio.createMediaStreamDestination();
+  const tone = new OscillatorNode(audio);
+  tone.connect(output);
+  tone.start();
+  closers.push(() => void audio.close());
+  vi.spyOn(navigator.mediaDevices, "getUserMedia").mockResolvedValue(output.stream);
+  const options = { systemAudio: false, microphone: true };
+  const capture = await openScreenCapture(options, new AbortController().signal, async () => filmed);
+  await new Promise((later) => setTimeout(later, 500));
+  const session = await capture.begin(null, { ownerId: OWNER });
+  const moments: { filmMs: number; atMs: number }[] = [];
+  const goOn = async () => {
+    await new Promise((later) => setTimeout(later, 500));
+    moments.push({ filmMs: session.recordedMs(), atMs: performance.now() });
+    await new Promise((later) => setTimeout(later, 300));
+  };
+  await goOn();
+  await vanish();
+  await goOn();
+  expect(session.pause()).toBe(true);
+  await new Promise((later) => setTimeout(later, 700));
+  expect(session.resume()).toBe(true);
+  await goOn();
+  const { durationMs, ...take } = await session.stop();
+  expect(take).toMatchObject({ width: 400, height: 100, hasAudio: true });
+
+  const { leadMs = 0 } = (await listTakes(OWNER))[0]!;
+  const film = (await readRawTake(session.id))!;
+  const shown = await clockIn(
+    film,
+    moments.map(({ filmMs }) => leadMs + filmMs),
+  );
+  for (const [index, { atMs }] of moments.entries()) {
+    const lateMs = ((atMs - shown[index]! + 6000) % 4000) - 2000;
+    expect(Math.abs(lateMs)).toBeLessThan(150);
+  }
+  const all = Array.from({ length: Math.floor(durationMs / 40) }, (_, at) => 40 * at);
+  expect((await lightOf(film, all)).some((isBright) => isBright(200, 90))).toBe(false);
 });
 
 test("an area of the screen is recorded with what it shows", async () => {

@@ -1,9 +1,9 @@
 import type { Pointer } from "x11";
 import type { PageView } from "../page-view";
-import type { Rect, Screens } from "../screens";
+import { type Rect, type Screens, scaled } from "../screens";
 import { hideSharingNotice, pressReturn } from "./consent";
 import { asked, connectDisplayServer, type DisplayServer } from "./display-server";
-import { listDisplays, readScale, scaled } from "./displays";
+import { listDisplays, readScale } from "./displays";
 import { createHidingPlace, createTopLayer, FloatingWindow } from "./floating-window";
 import { createGlobalKeys } from "./keys";
 import { createOtherWindows } from "./other-windows";

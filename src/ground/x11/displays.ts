@@ -1,4 +1,4 @@
-import type { Rect, ScreenFacts } from "../screens";
+import { type Rect, type ScreenFacts, scaled } from "../screens";
 import { asked, type DisplayServer } from "./display-server";
 
 const GET_MONITORS = 42;
@@ -48,13 +48,6 @@ export async function readScale(server: DisplayServer): Promise<number> {
   const dotsPerInch = Number(await server.resource("Xft.dpi"));
   return dotsPerInch > 0 ? dotsPerInch / 96 : 1;
 }
-
-export const scaled = ({ x, y, width, height }: Rect, by: number): Rect => ({
-  x: Math.round(x * by),
-  y: Math.round(y * by),
-  width: Math.round(width * by),
-  height: Math.round(height * by),
-});
 
 /** The displays in points of the whole desktop. */
 export async function listDisplays(server: DisplayServer): Promise<ScreenFacts[]> {

@@ -1,7 +1,7 @@
 import type { Attributes, Geometry } from "x11";
-import type { Rect, WindowFacts } from "../screens";
+import { type Rect, scaled, type WindowFacts } from "../screens";
 import { asked, type DisplayServer } from "./display-server";
-import { readScale, scaled } from "./displays";
+import { readScale } from "./displays";
 import { imageOf } from "./picture";
 
 const VIEWABLE = 2;

@@ -1,7 +1,9 @@
 import { MAIN_CHANNELS } from "@contracts/channels";
 import {
   cleanRecorderArea,
+  isRecorderCaptureToken,
   isRecorderSourceId,
+  type NativeCaptureStart,
   RECORDER_BRIDGE_VERSION,
   RECORDER_CURSOR_BATCH,
   RECORDER_CURSOR_INTERVAL_MS,
@@ -23,13 +25,16 @@ import {
   type PageView,
   type Pane,
   type PointerSample,
+  type Rect,
   type ScreenFacts,
   type Sender,
+  scaled,
   screenAround,
   type WindowFacts,
 } from "../../ground";
 import type { MainBridge } from "../../main/main-bridge";
 import { velkFontCss } from "./documents";
+import { captureAddon, type NativeCapture, placeInFilm, startNativeCapture } from "./native-capture";
 import { RecorderOverlays } from "./overlays";
 import { filmedPart, followWindow, raiseWindow, windowNumber } from "./windows";
 
@@ -49,6 +54,8 @@ export interface RecorderHost {
   ground: Ground;
   /** Holds the fonts of the built pages. */
   assetsFolder: string;
+  /** The path of `ffmpeg`, where there is one. */
+  encoder(): string | undefined;
   mainWindow(): Pane | null;
   /** The page is one of the application's tabs and shows its pages. */
   ownsContents(page: PageView): boolean;
@@ -107,9 +114,10 @@ export function registerRecorderHandlers(bridge: MainBridge, host: RecorderHost)
   let listed = new Map<string, ScreenFacts | WindowFacts>();
   let selection: Selection | null = null;
   let filmed: Selection | null = null;
-  /** How far the filmed window has gone since its film was asked for. */
-  let moved = { x: 0, y: 0 };
+  /** Where the filmed window is, once it has moved. */
+  let movedTo: Rect | null = null;
   let stopFollowing = () => {};
+  let native: NativeCapture | null = null;
   let pointer: { owner: PageView; stop(): void } | null = null;
   const watched = new WeakSet<PageView>();
 
@@ -123,29 +131,48 @@ export function registerRecorderHandlers(bridge: MainBridge, host: RecorderHost)
     selection = null;
     const isCurrent = chosen && [...listed.values()].includes(chosen.source);
     if (!isCurrent || !mainFrame || chosen.owner !== view) return null;
+    begin(chosen);
+    return chosen.screen;
+  };
+  const begin = (chosen: Selection) => {
     filmed = chosen;
     if (chosen.window) followFilmed(chosen, chosen.window);
-    return chosen.screen;
+  };
+  const stopNativeCapture = (owner?: PageView, token?: string) => {
+    if (!native || (owner && native.owner !== owner) || (token && native.token !== token)) return;
+    native.stop();
+    native = null;
+  };
+  /** There is nothing left to film. */
+  const endFilm = (page: PageView) => {
+    if (page.gone) return;
+    page.endFilms();
+    if (native?.owner !== page) return;
+    const { token } = native;
+    stopNativeCapture();
+    bridge.emit(page, C.RECORDER_NATIVE_ENDED, { token, message: "The screen stopped sharing." });
   };
   const followFilmed = ({ screen, owner }: Selection, sourceId: string) => {
     stopFollowing();
-    moved = { x: 0, y: 0 };
     const stop = followWindow(ground.screens, sourceId, async (now) => {
       if (owner.gone) return stopFollowing();
       if (now === "closed") {
         owner.moveFilms(null);
+        if (native?.owner === owner) native.move(null);
         // Its last picture is still on its way into the film.
-        setTimeout(() => !owner.gone && owner.endFilms(), LAST_PICTURE_MS);
+        setTimeout(endFilm, LAST_PICTURE_MS, owner);
         return;
       }
       const part = now && filmedPart(now, await ground.screens.all());
-      if (part) moved = { x: part.x - screen.bounds.x, y: part.y - screen.bounds.y };
+      if (part) movedTo = part;
       // What lies behind a minimised window is nobody's film.
-      owner.moveFilms(part && { x: Math.round(part.x * screen.scale), y: Math.round(part.y * screen.scale) });
+      const pixels = part && scaled(part, screen.scale);
+      owner.moveFilms(pixels && { x: pixels.x, y: pixels.y });
+      if (native?.owner === owner) native.move(pixels);
     });
     stopFollowing = () => {
       stop();
-      moved = { x: 0, y: 0 };
+      movedTo = null;
       stopFollowing = () => {};
     };
   };
@@ -157,7 +184,7 @@ export function registerRecorderHandlers(bridge: MainBridge, host: RecorderHost)
       const isThere = ({ id, bounds }: ScreenFacts) => id === screen.id && JSON.stringify(bounds) === place;
       if (!screens || screens.some(isThere)) return;
       clearInterval(timer);
-      if (!owner.gone) owner.endFilms();
+      endFilm(owner);
     }, LOOK_FOR_SCREEN_MS);
     return () => clearInterval(timer);
   };
@@ -172,6 +199,7 @@ export function registerRecorderHandlers(bridge: MainBridge, host: RecorderHost)
     if (filmed?.owner === page) stopFollowing();
     if (selection?.owner === page) selection = null;
     stopPointer(page);
+    stopNativeCapture(page);
     overlays.releaseOverlays(page);
   };
   const watch = (page: PageView) => {
@@ -291,6 +319,15 @@ export function registerRecorderHandlers(bridge: MainBridge, host: RecorderHost)
     return { selected: true, bounds: { ...screen.bounds } };
   });
 
+  /** Where a place on the desktop would be had the filmed window stayed as it was. */
+  const placeOf = ({ x, y }: { x: number; y: number }) => {
+    if (!movedTo || !filmed) return { x, y };
+    const { bounds } = filmed.screen;
+    // The engine's pictures only go with it.
+    const shown = native ? placeInFilm(movedTo, bounds) : { x: 0, y: 0, width: movedTo.width };
+    const by = shown.width / movedTo.width;
+    return { x: bounds.x + shown.x + (x - movedTo.x) * by, y: bounds.y + shown.y + (y - movedTo.y) * by };
+  };
   handle(C.RECORDER_CURSOR_START, async (_, page) => {
     host.claimRecording(page);
     stopPointer();
@@ -315,7 +352,7 @@ export function registerRecorderHandlers(bridge: MainBridge, host: RecorderHost)
     pointer = session;
     end = await ground.screens
       .followPointer(RECORDER_CURSOR_INTERVAL_MS, (sample) => {
-        samples.push({ ...sample, x: sample.x - moved.x, y: sample.y - moved.y });
+        samples.push({ ...sample, ...placeOf(sample) });
         if (samples.length >= RECORDER_CURSOR_BATCH) send();
       })
       .catch(() => null);
@@ -325,13 +362,29 @@ export function registerRecorderHandlers(bridge: MainBridge, host: RecorderHost)
   });
   handle(C.RECORDER_CURSOR_STOP, (_, page) => stopPointer(page));
 
-  // Native pictures of the screen exist on no system here; the page then asks the engine for them.
-  handle(C.RECORDER_NATIVE_START, () => ({ started: false, width: 0, height: 0, frameRate: 0 }));
-  handle(C.RECORDER_NATIVE_STOP, () => {});
+  handle(C.RECORDER_NATIVE_START, (data, page): NativeCaptureStart => {
+    const { token, area } = (data ?? {}) as { token?: unknown; area?: unknown };
+    const addon = ground.filmsItself ? captureAddon(host.encoder()) : null;
+    // The page then asks the engine, so that the choice still holds.
+    if (!addon || selection?.owner !== page || !isRecorderCaptureToken(token)) return { started: false };
+    stopNativeCapture();
+    const { bounds, scale } = selection.screen;
+    const inside = cleanRecorderArea(area);
+    const part = inside ? { ...inside, x: bounds.x + inside.x, y: bounds.y + inside.y } : bounds;
+    native = startNativeCapture(addon, ground.disk, { owner: page, token, part: scaled(part, scale) });
+    begin(selection);
+    const { width, height, frameRate, address } = native;
+    return { started: true, width, height, frameRate, address };
+  });
+  handle(C.RECORDER_NATIVE_STOP, (data, page) => {
+    const token = (data as { token?: unknown } | null)?.token;
+    if (isRecorderCaptureToken(token)) stopNativeCapture(page, token);
+  });
 
   ground.life.onAskedToQuit(() => {
     overlays.end();
     stopPointer();
+    stopNativeCapture();
     selection = null;
   });
 }

@@ -2,11 +2,22 @@ import { clamp, formatClockTime } from "@engine/basics";
 import type { RecorderSession } from "@recorder/session";
 import { readRawTake } from "@recorder/takes";
 import { clampRecordingTrim, type RecordingEdit } from "@templates/families/recording/edit";
+import { takeFrameLayout } from "@templates/families/recording/layout";
+import { drawTakeFrame } from "@templates/families/recording/paint";
 import { keptDurationMs } from "@templates/families/recording/time-map";
 import { usePointerFollower } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, cn, toast } from "@ui/kit";
-import { createMemo, createResource, createSignal, For, Index, onCleanup, Show } from "solid-js";
+import {
+  createEffect,
+  createMemo,
+  createResource,
+  createSignal,
+  For,
+  Index,
+  onCleanup,
+  Show,
+} from "solid-js";
 import { addressOf } from "./previews";
 
 const [STEP_MS, LARGE_STEP_MS] = [100, 1000];
@@ -72,6 +83,18 @@ export function TakeEditor(props: { session: RecorderSession }) {
     if (Number.isFinite(element.duration)) return seek(nowMs());
     element.addEventListener("seeked", () => seek(nowMs()), { once: true });
     element.currentTime = BEHIND_ANY_END_S;
+  };
+
+  /** The film itself shows none. */
+  const drawPointer = (canvas: HTMLCanvasElement) => {
+    Object.assign(canvas, { width, height });
+    const context = canvas.getContext("2d")!;
+    createEffect(() => {
+      const { frame, ...shown } = edit();
+      const flat = { ...shown, frame: { ...frame, padding: 0, roundness: 0, shadow: 0 }, zooms: [] };
+      context.clearRect(0, 0, width, height);
+      drawTakeFrame(context, takeFrameLayout(flat, nowMs(), { width, height }), () => {});
+    });
   };
 
   // ---- The line
@@ -208,6 +231,9 @@ export function TakeEditor(props: { session: RecorderSession }) {
                 onLoadedMetadata={(event) => learnLength(event.currentTarget)}
               />
             )}
+          </Show>
+          <Show when={edit().cursor.show}>
+            <canvas ref={drawPointer} class="pointer-events-none absolute inset-0 size-full" />
           </Show>
           {/* Each move makes a new record of a cover; its element stays. */}
           <Index each={edit().redactions}>

@@ -31,8 +31,8 @@ export interface CameraRecorder {
   begin(): Promise<void>;
   /** The film's place in time beside that of the screen counts from here. */
   screenStarted(atMs: number): void;
-  pause(): void;
-  resume(): void;
+  pause(): boolean;
+  resume(): boolean;
   /** Keeps the film. Throws only for want of room: then its pieces are kept, as those of the screen are. */
   finish(): Promise<void>;
   discard(): Promise<void>;
@@ -43,7 +43,7 @@ export async function openCameraRecorder(
   takeId: string,
   { track, encoder }: PreparedCamera,
 ): Promise<CameraRecorder | null> {
-  const { recorder, halt } = encoder;
+  const { halt } = encoder;
   let writer: Awaited<ReturnType<typeof openCameraChunkWriter>>;
   try {
     writer = await openCameraChunkWriter(takeId);
@@ -59,10 +59,6 @@ export async function openCameraRecorder(
   let writes = Promise.resolve();
   const meta = (durationMs: number, size = { width, height }) =>
     writeCameraMeta(takeId, { offsetMs: Math.round(startedAt - screenStart), ...size, durationMs });
-  const ended =
-    recorder.state === "inactive"
-      ? Promise.resolve()
-      : new Promise<void>((done) => recorder.addEventListener("stop", () => done(), { once: true }));
   const listen = () =>
     encoder.onPiece((piece) => {
       writes = writes.then(async () => {
@@ -77,7 +73,7 @@ export async function openCameraRecorder(
     });
   const end = async () => {
     halt();
-    await ended;
+    await encoder.ended;
     await writes;
   };
   return {
@@ -94,8 +90,8 @@ export async function openCameraRecorder(
       // Its place in time is noted with the first of them.
       if (startedAt) listen();
     },
-    pause: () => recorder.state === "recording" && recorder.pause(),
-    resume: () => recorder.state === "paused" && recorder.resume(),
+    pause: encoder.pause,
+    resume: encoder.resume,
     async finish() {
       await end();
       try {

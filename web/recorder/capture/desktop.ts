@@ -2,6 +2,7 @@
 import { MAIN_CHANNELS } from "@contracts/channels";
 import {
   type CursorSample,
+  type NativeCaptureStart,
   type PointerAccess,
   RECORDER_BRIDGE_VERSION,
   type RecorderArea,
@@ -39,6 +40,15 @@ export const listCaptureSources = async (): Promise<RecorderSource[]> =>
 /** What the page's next picture of a screen shows. Throws when it can't be had. */
 export const selectCaptureSource = async (id: string | null, audio: boolean): Promise<RecorderArea | null> =>
   (await mainBridgeClient.call<{ bounds: RecorderArea | null }>(C.RECORDER_SELECT, { id, audio })).bounds;
+
+export const startNativeCapture = (token: string, area: RecorderArea | null): Promise<NativeCaptureStart> =>
+  ask(C.RECORDER_NATIVE_START, { token, area }, { started: false } as NativeCaptureStart);
+
+export const stopNativeCapture = (token: string): Promise<unknown> =>
+  ask(C.RECORDER_NATIVE_STOP, { token }, null);
+
+export const onNativeCaptureEnded = (heard: (ended: { token: string }) => void): (() => void) =>
+  mainBridgeClient.handle(C.RECORDER_NATIVE_ENDED, heard);
 
 export const showRecorderOverlay = async (state: RecorderOverlay): Promise<RecorderOverlayKind> =>
   (await ask(C.RECORDER_OVERLAY, state, { shown: "none" as RecorderOverlayKind })).shown;

@@ -4,6 +4,7 @@ export * from "./cursor-recorder";
 export * from "./desktop";
 export * from "./devices";
 export * from "./mix-audio";
+export * from "./native-capture";
 export * from "./open-capture";
 export * from "./recording-session";
 export * from "./screenshot";

@@ -5,6 +5,8 @@ import { type CropShare, cropVideoTrack } from "./crop";
 import type { CursorRecorder } from "./cursor-recorder";
 import { openCamera, openMicrophone } from "./devices";
 import { mixAudio } from "./mix-audio";
+import type { NativeScreenCapture } from "./native-capture";
+import { prepareNativeRecorder } from "./native-recorder";
 import { nextPicture, prepareRecorder } from "./prepared-recorder";
 import { type RecordingSession, screenBitRate, startRecording } from "./recording-session";
 
@@ -29,7 +31,7 @@ export interface CaptureAudio {
 }
 
 export interface OpenedCapture {
-  /** The picture as it is recorded. */
+  /** What the page itself records. */
   stream: MediaStream;
   width: number;
   height: number;
@@ -67,6 +69,7 @@ const REQUEST = {
   monitorTypeSurfaces: "include",
 };
 const NOT_CAPTURED = "The screen could not be captured.";
+const SCREEN_GONE = "The recorded screen disconnected, or the recorded window was closed.";
 const USUAL_RATE = 30;
 
 export const isCaptureSupported = (): boolean =>
@@ -124,10 +127,14 @@ function systemStatus(wanted: boolean, given: boolean): InputStatus {
   };
 }
 
-/** Opens everything that a recording is made of. Whatever fails leaves nothing open. */
+/**
+ * Opens everything that a recording is made of. Whatever fails leaves nothing open. The screen comes from `openNative`
+ * where that can film it, already cropped.
+ */
 export async function openScreenCapture(
   options: CaptureOptions,
   signal: AbortSignal,
+  openNative: ((signal: AbortSignal) => Promise<NativeScreenCapture | null>) | null = null,
 ): Promise<OpenedCapture> {
   if (!isCaptureSupported()) {
     throw new CaptureError(
@@ -143,15 +150,24 @@ export async function openScreenCapture(
     for (const close of closers.splice(0)) close();
   };
   try {
-    const screen = await requestDisplay(
-      { ...REQUEST, audio: options.systemAudio, systemAudio: options.systemAudio ? "include" : "exclude" },
-      "Screen recording was not allowed.",
-    );
+    const native = (await openNative?.(signal)) ?? null;
+    if (native) closers.push(native.stop);
+    else if (openNative) console.info("[recorder] The engine films the screen, with the pointer.");
+    signal.throwIfAborted();
+    const screen = native
+      ? new MediaStream()
+      : await requestDisplay(
+          {
+            ...REQUEST,
+            audio: options.systemAudio,
+            systemAudio: options.systemAudio ? "include" : "exclude",
+          },
+          "Screen recording was not allowed.",
+        );
     closers.push(() => stopTracks(screen));
     signal.throwIfAborted();
-    let picture: MediaStreamTrack | undefined = screen.getVideoTracks()[0];
-    if (picture?.readyState !== "live") throw new CaptureError("failed", NOT_CAPTURED);
-    const source = picture;
+    const [source] = screen.getVideoTracks();
+    if (!native && source?.readyState !== "live") throw new CaptureError("failed", NOT_CAPTURED);
 
     const { microphoneDeviceId, cameraDeviceId } = options;
     const microphone = await openInput(
@@ -172,10 +188,11 @@ export async function openScreenCapture(
     const mixed = await mixAudio(systemTracks, microphoneTracks, signal);
     closers.push(mixed.close);
 
-    let size = await sizeOf(source);
+    let picture: MediaStreamTrack | undefined = source;
+    let size = source ? await sizeOf(source) : { width: native!.width, height: native!.height };
     signal.throwIfAborted();
-    const frameRate = source.getSettings().frameRate || USUAL_RATE;
-    if (options.crop) {
+    const frameRate = native?.frameRate ?? (source?.getSettings().frameRate || USUAL_RATE);
+    if (source && options.crop) {
       if (!size.width || !size.height) throw new CaptureError("failed", NOT_CAPTURED);
       try {
         const cropped = cropVideoTrack(source, options.crop, size.width, size.height);
@@ -199,10 +216,8 @@ export async function openScreenCapture(
       else track.addEventListener("ended", () => ended(reason));
     };
     // In the application nobody but the system ends it.
-    watch(
-      source,
-      isDesktopApp() ? "The recorded screen disconnected, or the recorded window was closed." : null,
-    );
+    if (source) watch(source, isDesktopApp() ? SCREEN_GONE : null);
+    native?.onEnded(() => ended(SCREEN_GONE));
     for (const track of systemTracks) {
       watch(track, "System audio disconnected. Recording stopped to keep the take from losing sound.");
     }
@@ -215,11 +230,13 @@ export async function openScreenCapture(
       microphone: microphone.status,
       ...(cameraDeviceId && { camera: camera.status }),
     };
-    const stream = new MediaStream([picture, ...(mixed.track ? [mixed.track] : [])]);
+    const stream = new MediaStream([picture, mixed.track].filter((track) => !!track));
     const person = camera.stream?.getVideoTracks()[0];
     const preparing = person && prepareCamera(person);
     closers.unshift(() => void preparing?.then((prepared) => prepared?.encoder.halt()));
-    const encoder = await prepareRecorder(stream, codec, screenBitRate(size.width, size.height, frameRate));
+    const encoder = native
+      ? await prepareNativeRecorder(native, mixed.track)
+      : await prepareRecorder(stream, codec, screenBitRate(size.width, size.height, frameRate));
     closers.unshift(encoder.halt);
     const preparedCamera = (await preparing) ?? null;
     signal.throwIfAborted();
@@ -257,6 +274,7 @@ export async function openScreenCapture(
           cursor,
           ...(name && { name }),
           ownerId,
+          pointerApart: native !== null,
           clear,
           release,
         });

@@ -1,10 +1,10 @@
 import { CaptureError } from "./capture-error";
 
 const PIECE_MS = 1000;
-const AUDIO_BITS = 192_000;
+export const AUDIO_BITS = 192_000;
 const NO_PICTURE_MS = 3000;
 /** Until whatever lay below something has drawn itself anew, and the picture shows it. */
-const UNCOVERED_MS = 60;
+export const UNCOVERED_MS = 60;
 
 /** The size of the track's next picture; null when none comes. */
 export async function nextPicture(
@@ -35,7 +35,8 @@ export async function nextPicture(
 }
 
 export interface PreparedRecorder {
-  recorder: MediaRecorder;
+  /** Told once nothing more comes, with what went wrong. */
+  ended: Promise<string | null>;
   /** Also tells of the pieces that have come before anybody asked. */
   onPiece(listener: (piece: Blob) => void): void;
   /**
@@ -43,6 +44,9 @@ export interface PreparedRecorder {
    * from before.
    */
   begin(clear?: () => Promise<unknown>): Promise<number>;
+  /** False where there is nothing to pause. */
+  pause(): boolean;
+  resume(): boolean;
   halt(): void;
 }
 
@@ -67,6 +71,14 @@ export async function prepareRecorder(
     early.push(piece);
   };
   recorder.addEventListener("dataavailable", ({ data }) => data.size && tell(data));
+  let failure: string | null = null;
+  recorder.addEventListener("error", (event) => {
+    const { error } = event as Event & { error?: Error };
+    failure = error?.message || "The recorder stopped unexpectedly.";
+  });
+  const ended = new Promise<string | null>((done) =>
+    recorder.addEventListener("stop", () => done(failure), { once: true }),
+  );
   let begun = false;
   let pausedAt = 0;
   // Told once picture and sound have both been encoded. A recorder that is paused before would never get that far.
@@ -83,7 +95,7 @@ export async function prepareRecorder(
   recorder.start(PIECE_MS);
   await nextPicture(picture!);
   return {
-    recorder,
+    ended,
     onPiece(listener) {
       tell = listener;
       for (const piece of early.splice(0)) listener(piece);
@@ -96,6 +108,16 @@ export async function prepareRecorder(
       await clear?.();
       await new Promise((later) => setTimeout(later, UNCOVERED_MS));
       return Date.now() - startedAt - waitedMs;
+    },
+    pause() {
+      if (!begun || recorder.state !== "recording") return false;
+      recorder.pause();
+      return true;
+    },
+    resume() {
+      if (recorder.state !== "paused") return false;
+      recorder.resume();
+      return true;
     },
     halt: () => recorder.state !== "inactive" && recorder.stop(),
   };

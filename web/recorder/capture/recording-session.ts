@@ -37,7 +37,7 @@ export interface RecordingSession {
   startedAt: number;
   stream: MediaStream;
   /** Resolves when the encoder has ended by itself. */
-  ended: Promise<void>;
+  ended: Promise<unknown>;
   /** False when there is nothing to pause. */
   pause(): boolean;
   resume(): boolean;
@@ -55,6 +55,8 @@ interface RecordingParts {
   cursor: CursorRecorder | null;
   name?: string;
   ownerId: string;
+  /** The picture doesn't show the pointer. */
+  pointerApart: boolean;
   /** Takes away what must not be in the film, which begins then. */
   clear?: (() => Promise<unknown>) | undefined;
   release(): void;
@@ -101,7 +103,7 @@ export const withoutPauses = (samples: readonly PointerSample[], pauses: readonl
 /** Records until told to end. The take is on disk second by second, so that a crash leaves nearly all of it. */
 export async function startRecording(parts: RecordingParts): Promise<RecordingSession> {
   const { stream, encoder, width, height, cursor, ownerId, release } = parts;
-  const { recorder, halt } = encoder;
+  const { halt } = encoder;
   const id = nanoid();
   const name = parts.name?.trim() || datedTitle("Recording");
   void requestPersistentStorage();
@@ -116,7 +118,6 @@ export async function startRecording(parts: RecordingParts): Promise<RecordingSe
   let writes = Promise.resolve();
   let bytes = 0;
   let writeFailure: Error | null = null;
-  let encoderFailure: string | null = null;
   const pauses: Pause[] = [];
   const pointer: PointerSample[] = [];
   let pointerPieces = 0;
@@ -140,11 +141,6 @@ export async function startRecording(parts: RecordingParts): Promise<RecordingSe
       }
     });
   });
-  recorder.addEventListener("error", (event) => {
-    const { error } = event as Event & { error?: Error };
-    encoderFailure = error?.message || "The recorder stopped unexpectedly.";
-  });
-  const ended = new Promise<void>((done) => recorder.addEventListener("stop", () => done(), { once: true }));
 
   const record: TakeRecord & { leadMs: number } = {
     version: 1,
@@ -160,6 +156,7 @@ export async function startRecording(parts: RecordingParts): Promise<RecordingSe
     mimeType: MIME_TYPE,
     complete: false,
     captureStorage: "chunks-v1",
+    ...(parts.pointerApart && cursor && { pointerApart: true }),
   };
   let camera: CameraRecorder | null = null;
   /** When the film would have begun had it not waited. */
@@ -202,7 +199,7 @@ export async function startRecording(parts: RecordingParts): Promise<RecordingSe
     const elapsedMs = recordedMs();
     try {
       halt();
-      await ended;
+      const encoderFailure = await encoder.ended;
       const cameraFailure = await camera?.finish().then(
         () => null,
         (error: Error) => error,
@@ -243,18 +240,16 @@ export async function startRecording(parts: RecordingParts): Promise<RecordingSe
     id,
     startedAt: zeroMs + record.leadMs,
     stream,
-    ended,
+    ended: encoder.ended,
     pause() {
-      if (ending || recorder.state !== "recording") return false;
-      recorder.pause();
+      if (ending || !encoder.pause()) return false;
       camera?.pause();
       pauses.push({ startMs: now(), endMs: Number.POSITIVE_INFINITY });
       return true;
     },
     resume() {
-      if (ending || recorder.state !== "paused" || !isPaused()) return false;
+      if (ending || !isPaused() || !encoder.resume()) return false;
       pauses.at(-1)!.endMs = now();
-      recorder.resume();
       camera?.resume();
       return true;
     },
@@ -269,7 +264,7 @@ export async function startRecording(parts: RecordingParts): Promise<RecordingSe
       if (ending) return;
       ending = "discard";
       halt();
-      await ended;
+      await encoder.ended;
       await writes;
       await camera?.discard();
       await cursor?.stop();

@@ -44,12 +44,19 @@ interface FilmOptions {
   signal: AbortSignal;
   onProgress(fraction: number): void;
   mostBytes?: number;
+  /** Draws the pointer into the film; a project draws it by itself. */
+  cursor?: RecordingEdit["cursor"];
 }
 
 /** The take as it was cut and covered, and nothing around it. */
-export function renderScreen(edit: RecordingEdit, raw: File, options: FilmOptions): Promise<RenderedFile> {
+export function renderScreen(
+  edit: RecordingEdit,
+  raw: File,
+  { cursor, ...options }: FilmOptions,
+): Promise<RenderedFile> {
   const { crop, source } = edit;
-  return renderTake(plain(edit, source.width * crop.width, source.height * crop.height), raw, options);
+  const document = plain(edit, source.width * crop.width, source.height * crop.height);
+  return renderTake({ ...document, cursor: cursor ?? document.cursor }, raw, options);
 }
 
 const stretchesOf = (edit: RecordingEdit): ShownStretch[] =>

@@ -3,17 +3,12 @@ import { TimeStretcher } from "@engine/media/audio/stretcher";
 import type { RecordingEdit } from "@templates/families/recording/edit";
 import type { ShownStretch } from "@templates/families/recording/time-map";
 import { AudioSample, type AudioSampleSource, EncodedPacketSink, type InputAudioTrack } from "mediabunny";
+import { SOUND_LATE_S } from "../takes/film";
 
 const PIECE_FRAMES = 4096;
 /** Recorded times waver, but less than this on average; what goes beyond it is silence, or a clock that runs apart. */
 const WAVER_S = 0.005;
 const GAP_S = 0.06;
-/**
- * So much later than its picture a microphone's sound stands in a recording. The engine gives each 60 ms of sound the
- * time of the last 10. Pictures make up for some of it: they are taken 10 ms late, and wait for the film's next frame.
- */
-const LATE_S = 0.025;
-
 /** A decoder needs a little sound before that which counts. */
 const RUN_UP_S = 0.2;
 const MOST_WAITING = 16;
@@ -64,8 +59,8 @@ async function* recordedSound(
   { sourceStartMs, sourceEndMs }: ShownStretch,
   channels: number,
 ): AsyncGenerator<{ data: Float32Array<ArrayBuffer>[]; sampleRate: number }> {
-  const from = sourceStartMs / 1000 + LATE_S;
-  const to = sourceEndMs / 1000 + LATE_S;
+  const from = sourceStartMs / 1000 + SOUND_LATE_S;
+  const to = sourceEndMs / 1000 + SOUND_LATE_S;
   /** Samples given so far: times are counted in them, so that no rounding adds up. */
   let given = 0;
   /** How much later than that the last pieces should come, on average. */

@@ -22,14 +22,9 @@ interface OpenTakeHost {
   document(): RecordingEdit | null;
   setDocument(document: RecordingEdit | null): void;
   isBusy(): boolean;
-  /** The film holds the pointer already, so that another one would only follow it. */
-  pointerIsInPicture(): boolean;
 }
 
-async function editsOf(
-  take: TakeRecord,
-  drawsPointer: boolean,
-): Promise<{ edit: RecordingEdit; isNew: boolean }> {
+async function editsOf(take: TakeRecord): Promise<{ edit: RecordingEdit; isNew: boolean }> {
   const cursor = await readCursorTrack(take.id);
   const { id, name, width, height, durationMs, hasAudio, mimeType, recordedAt } = take;
   const source = { id, name, width, height, durationMs, hasAudio, mimeType, recordedAt, cursor };
@@ -40,7 +35,9 @@ async function editsOf(
   const zooms = hasPointer(cursor)
     ? zoomRegionsOf(suggestAutoZooms({ telemetry: cursor, ...fresh.trim, existingRegions: [] }))
     : [];
-  return { edit: { ...fresh, zooms, cursor: { ...fresh.cursor, show: drawsPointer } }, isNew: true };
+  // Where the film shows the pointer, another one would only follow it.
+  const show = take.pointerApart === true;
+  return { edit: { ...fresh, zooms, cursor: { ...fresh.cursor, show } }, isNew: true };
 }
 
 /** The one take that is open for editing, with its lock, its film and what was done to it. */
@@ -75,7 +72,7 @@ export function createOpenTake(host: OpenTakeHost, ownerId: string) {
       try {
         const film = await readRawTake(take.id);
         if (!film) throw new Error("The recording is no longer on this device.");
-        const { edit, isNew } = await editsOf(take, !host.pointerIsInPicture());
+        const { edit, isNew } = await editsOf(take);
         await writer.flush();
         writer.reset();
         await letGo();

@@ -31,6 +31,7 @@ import {
   normaliseCropArea,
   type OpenedCapture,
   onRecorderAction,
+  openNativeScreenCapture,
   openScreenCapture,
   recorderAvailability,
   selectCaptureSource,
@@ -121,7 +122,6 @@ export class RecorderSession {
         document: () => unwrap(state).document,
         setDocument: (document) => setState({ document, isRendered: false }),
         isBusy: () => state.busy,
-        pointerIsInPicture: () => state.desktop?.platform !== "darwin",
       },
       ownerId,
     );
@@ -359,7 +359,7 @@ export class RecorderSession {
   }
 
   async record(): Promise<void> {
-    const { phase, ready, capturingImage, barOpen, microphone, systemAudio } = this.state;
+    const { phase, ready, capturingImage, barOpen, microphone, systemAudio, area, desktop } = this.state;
     if (this.disposed || phase !== "idle" || !this.supported || !ready || capturingImage) return;
     this.fromBar = barOpen ? this.targetOfBar() : null;
     const preparing = new AbortController();
@@ -378,6 +378,10 @@ export class RecorderSession {
           crop,
         },
         preparing.signal,
+        // Whoever follows the pointer can draw it afterwards.
+        bounds && !systemAudio && desktop?.pointer === "granted"
+          ? (signal) => openNativeScreenCapture(area, signal)
+          : null,
       );
       if (!isCurrent()) return capture.cancel();
       this.capture = capture;
@@ -703,7 +707,7 @@ export class RecorderSession {
     let film: RenderedFile | null = null;
     try {
       const onProgress = (renderFraction: number) => this.set({ renderFraction });
-      film = await renderScreen(edit, raw, { signal, onProgress });
+      film = await renderScreen(edit, raw, { signal, onProgress, cursor: edit.cursor });
       await take(film.file, signal);
       return true;
     } catch (error) {

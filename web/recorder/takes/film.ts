@@ -1,6 +1,11 @@
 import { openMediaInput } from "@engine/media/source/container";
 
 const PACKETS_FOR_RATE = 120;
+/**
+ * So much later than its picture a microphone's sound stands in a recording. The engine gives each 60 ms of sound the
+ * time of the last 10. Pictures make up for some of it: they are taken 10 ms late, and wait for the film's next frame.
+ */
+export const SOUND_LATE_S = 0.025;
 
 export interface RecordingFacts {
   durationMs: number;

@@ -19,6 +19,8 @@ export interface TakeRecord {
   /** False while it is recorded, and after a crash. */
   complete: boolean;
   captureStorage?: "chunks-v1";
+  /** The film doesn't show the pointer, which has a track of its own. */
+  pointerApart?: true;
   recoveredAt?: number;
   /** It has not reached a project yet. */
   awaitingStudio?: true;
@@ -60,6 +62,7 @@ function readRecord(stored: unknown, fileName: string): TakeRecord | null {
     ...(numberOf(fields.recoveredAt) > 0 && { recoveredAt: numberOf(fields.recoveredAt) }),
     ...(fields.awaitingStudio === true && { awaitingStudio: true }),
     ...(fields.lacksCamera === true && { lacksCamera: true }),
+    ...(fields.pointerApart === true && { pointerApart: true }),
     ...(fields.delivered === true && { delivered: true }),
   };
 }

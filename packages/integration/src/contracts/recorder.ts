@@ -59,10 +59,9 @@ export interface CursorSample {
   cursor?: string;
 }
 
-/** Window messages by which a page gets its port for captured frames. */
-export const RECORDER_FRAMES_OPEN = "velk:recorder-frames-open";
-export const RECORDER_FRAMES_PORT = "velk:recorder-frames-port";
-export const RECORDER_FRAMES_CLOSE = "close";
+/** What the desktop process answers when a page asks it to film. Each request to the address begins a film. */
+export type NativeCaptureStart =
+  { started: false } | { started: true; width: number; height: number; frameRate: number; address: string };
 
 export const isRecorderCaptureToken = (value: unknown): value is string =>
   typeof value === "string" && /^[A-Za-z0-9_-]{8,64}$/.test(value);
