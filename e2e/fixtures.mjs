@@ -70,6 +70,12 @@ const recipes = {
     "-shortest",
   ],
   "upright.mp4": [...lavfi("testsrc2=s=180x390:r=25:d=2"), ...x264(50)],
+  // From a camera that writes what no browser plays, and where it was.
+  "camera.mov": [
+    ...lavfi("testsrc2=s=320x180:r=25:d=1"),
+    ...tone(440, 1),
+    ...["-c:v", "prores_ks", "-c:a", "pcm_s16le", "-metadata", "location=+51.5000-000.1200/"],
+  ],
   // As screen recordings have it: a frame only when something changed.
   "screen.mp4": [
     ...lavfi(numbered("320:180", 60, 10)),

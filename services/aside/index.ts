@@ -32,7 +32,11 @@ const turnsOf = (lane: Lane) => {
   const { atOnce } = LIMITS.aside[lane];
   return new Turns({ atOnce, forOne: atOnce - 1, waiting: LIMITS.asideWaiting });
 };
-const lanes: Record<Lane, Turns> = { file: turnsOf("file"), making: turnsOf("making") };
+const lanes: Record<Lane, Turns> = {
+  file: turnsOf("file"),
+  making: turnsOf("making"),
+  copying: turnsOf("copying"),
+};
 
 /**
  * Does work in a process of its own, which ends after a while and has only so much memory. This one goes on answering,

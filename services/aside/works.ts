@@ -19,6 +19,10 @@ export const works = {
   samplePicture: work("file", async () => (await import("../pictures/read")).samplePicture),
   shrinkPicture: work("file", async () => (await import("../pictures/read")).shrinkPicture),
   readFacts: work("file", async () => (await import("../orvel/uploads/facts")).readFacts),
+  writePlayableCopy: work(
+    "copying",
+    async () => (await import("../orvel/uploads/playable")).writePlayableCopy,
+  ),
   drawAnew: work("file", async () => (await import("../generation/makers/draw-anew")).drawAnew),
   drawAmidst: work("file", async () => (await import("../generation/makers/draw-anew")).drawAmidst),
   speak: work("file", async () => (await import("../generation/makers/speech")).speak),

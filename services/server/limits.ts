@@ -30,6 +30,8 @@ export const LIMITS = {
     file: { busySeconds: 30, seconds: 3 * 60, atOnce: 4 },
     /** Films keep several processors busy, and others want to work on this machine, too. */
     making: { busySeconds: 10 * 60, seconds: 15 * 60, atOnce: 2 },
+    /** The longest film that may be uploaded, with the finest pictures that phones take, on a machine that has much to do. */
+    copying: { busySeconds: 60, seconds: 60 * 60, atOnce: 2 },
   },
   /** What opens the largest picture that is let in, upright and in another size. */
   asideMegabytes: 2048,

@@ -2,7 +2,7 @@ import { ORVEL_BOARD_LIMITS } from "@contracts/orvel";
 import { z } from "zod";
 import type { Database, Queries } from "../../db";
 import { refuse } from "../../server";
-import { hideWithBoards, isSeenBy, showToAll } from "../media/audience";
+import { hideWithBoards, isKnownTo, showToAll } from "../media/audience";
 import { orvelRoute } from "../session";
 import { type BoardRow, IS_OWN_OR_OPENED, noBoard, touchBoard } from "./record";
 
@@ -28,7 +28,7 @@ type Board = Pick<BoardRow, "id" | "owner_id" | "slug" | "visibility">;
 async function refuseForeign({ query }: Queries, personId: string, board: Board, ids: readonly string[]) {
   if (board.owner_id === personId && board.visibility === "private") return;
   const [foreign] = await query(
-    `select from orvel_media media where id = any($2) and is_private and owner_id <> $1 and ${isSeenBy("$1")}
+    `select from orvel_media media where id = any($2) and is_private and owner_id <> $1 and ${isKnownTo("$1")}
        and not exists (select from orvel_saves where board_id = $3 and media_id = media.id)`,
     [personId, ids, board.id],
   );
@@ -41,7 +41,7 @@ async function add(queries: Queries, personId: string, board: Board, ids: readon
   await refuseForeign(queries, personId, board, ids);
   const added = await queries.query<{ media_id: string }>(
     `insert into orvel_saves (board_id, media_id, saver_id)
-     select $2, id, $1 from orvel_media media where id = any($3) and ${isSeenBy("$1")}
+     select $2, id, $1 from orvel_media media where id = any($3) and ${isKnownTo("$1")}
      on conflict do nothing returning media_id`,
     [personId, board.id, ids],
   );
@@ -84,7 +84,7 @@ export async function saveToBoard(
     if (changed.length > 0) await touchBoard(queries, boardId);
     const there = isSaved
       ? await query<{ id: string }>(
-          `select id from orvel_media media where id = any($2) and ${isSeenBy("$1")}`,
+          `select id from orvel_media media where id = any($2) and ${isKnownTo("$1")}`,
           [personId, mediaIds],
         )
       : mediaIds.map((id) => ({ id }));

@@ -69,7 +69,7 @@ const CANDIDATES = `
       select from orvel_feed_events event where person_id = $1 and type = 'feed.impression'
         and event.target_id = done.target_id and received_at > now() - interval '7 days') as is_seen
   from done left join orvel_media media on media.id = done.target_id left join savers on media_id = done.target_id
-  where is_private is not true and done.target_id <> all($2) and not exists (
+  where is_private is not true and coalesce(media.status, 'ready') = 'ready' and done.target_id <> all($2) and not exists (
     select from orvel_feed_preferences hidden where person_id = $1 and hidden.media_id = done.target_id
       and (preference = 'not_interested' or preference = 'not_now' and since > now() - interval '7 days'))
   order by done.target_id`;

@@ -6,7 +6,7 @@ const KEPT_ON = `orvel_saves join orvel_boards board on board.id = board_id
   where media_id = media.id and saver_id = media.owner_id`;
 
 /** Rows that everybody sees: on the wall, in searches and in the profiles of others. */
-export const ON_WALL = "(select * from orvel_media where not is_private) media";
+export const ON_WALL = "(select * from orvel_media where not is_private and status = 'ready') media";
 
 /**
  * Whether a person sees a row of `orvel_media media`. Everybody sees what isn't private; a private picture is for the
@@ -14,11 +14,14 @@ export const ON_WALL = "(select * from orvel_media where not is_private) media";
  * shows asks here.
  */
 export const isSeenBy = (person: string): string =>
-  `(not media.is_private or media.owner_id = ${person} or exists (
+  `(media.status = 'ready' and (not media.is_private or media.owner_id = ${person} or exists (
      select from ${KEPT_ON} and (board.owner_id = ${person}
        or (visibility = 'unlisted' and board.owner_id = media.owner_id)
        or exists (select from orvel_board_members member
-         where member.board_id = board.id and person_id = ${person}))))`;
+         where member.board_id = board.id and person_id = ${person})))))`;
+
+/** The same with the person's own films that can't be played yet, which no list shows. */
+export const isKnownTo = (person: string): string => `(media.owner_id = ${person} or ${isSeenBy(person)})`;
 
 /** Puts pictures of a person's own on the wall. */
 export const showToAll = ({ query }: Queries, ownerId: string, mediaIds: readonly string[]) =>

@@ -3,7 +3,7 @@ import { z } from "zod";
 import { describeKnown } from "../../auth/people";
 import type { Queries } from "../../db";
 import { IS_OWN_OR_OPENED } from "../boards/record";
-import { isSeenBy, ON_WALL } from "./audience";
+import { isKnownTo, isSeenBy, ON_WALL } from "./audience";
 import { noMedia } from "./files";
 
 /** A row of `MEDIA`. */
@@ -23,6 +23,7 @@ export interface MediaRow {
   tags: string[];
   view_count: number;
   is_private: boolean;
+  status: "processing" | "ready" | "failed";
   is_animated: boolean;
   has_poster: boolean;
   color_script: { hex: string; t: number; weight: number }[];
@@ -37,17 +38,17 @@ const withOwners = (media: string) =>
 /** What everybody sees, with its owners, to select `MEDIA_COLUMNS` from. */
 export const MEDIA = withOwners(ON_WALL);
 /** The same as one person sees it, with what not everybody does. */
-export const mediaFor = (person: string): string =>
-  withOwners(`(select media.* from orvel_media media where ${isSeenBy(person)}) media`);
+export const mediaFor = (person: string, isFor = isSeenBy): string =>
+  withOwners(`(select media.* from orvel_media media where ${isFor(person)}) media`);
 export const MEDIA_COLUMNS = "media.*, handle, people.metadata";
 
 /** Refuses ids that name nothing, or nothing for this person. */
 export async function findMedia({ query }: Queries, personId: string, id: string): Promise<MediaRow> {
   if (!z.uuid().safeParse(id).success) return noMedia();
-  const [row] = await query<MediaRow>(`select ${MEDIA_COLUMNS} from ${mediaFor("$1")} where media.id = $2`, [
-    personId,
-    id,
-  ]);
+  const [row] = await query<MediaRow>(
+    `select ${MEDIA_COLUMNS} from ${mediaFor("$1", isKnownTo)} where media.id = $2`,
+    [personId, id],
+  );
   return row ?? noMedia();
 }
 
@@ -82,7 +83,7 @@ function describeMedia(row: MediaRow, deeds: MediaDeeds) {
   return {
     id: row.id,
     mediaType: row.kind,
-    status: "ready",
+    status: row.status,
     title: row.title,
     description: row.description,
     sourceUrl: row.source_url,

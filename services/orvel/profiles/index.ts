@@ -4,7 +4,7 @@ import type { Queries } from "../../db";
 import { type Area, refuse } from "../../server";
 import { type BoardRow, describeBoards, listBoards, selectBoards } from "../boards/record";
 import { plantContent } from "../content";
-import { isSeenBy } from "../media/audience";
+import { isKnownTo, isSeenBy } from "../media/audience";
 import { describeMediaFor, MEDIA_COLUMNS, type MediaRow, mediaFor } from "../media/record";
 import { describeMember, type PersonRow } from "../people";
 import { orvelRoute } from "../session";
@@ -68,7 +68,7 @@ const readProfile = orvelRoute("GET /orvel/api/profiles/:id", {}, async ({ db, p
         [person.id, id],
       );
   const [facts] = await db.query<{ uploads: number; saves: number; follows: boolean }>(
-    `select (select count(*) from orvel_media where owner_id = $2 and ($1 = $2 or not is_private)) as uploads,
+    `select (select count(*) from orvel_media where owner_id = $2 and ($1 = $2 or not is_private) and status = 'ready') as uploads,
        (select count(*) from orvel_media media where owner_id <> $2 and ${isSeenBy("$1")} and id in (
           select media_id from orvel_saves where board_id in (${LIBRARY_BOARDS}))) as saves,
        exists (select from orvel_follows where follower_id = $1 and followed_id = $2) as follows`,
@@ -149,7 +149,7 @@ const readLibrary = orvelRoute(
     if (query.cursor && !id) refuse(400, "invalid_cursor");
     const rows = await db.query<MediaRow & { shown_at: Date }>(
       `select ${MEDIA_COLUMNS}, shown_at from (${query.tab === "saves" ? SAVES : UPLOADS}) as listed
-       join (${mediaFor("$1")}) on media.id = media_id
+       join (${mediaFor("$1", query.readyOnly || query.tab === "saves" ? isSeenBy : isKnownTo)}) on media.id = media_id
        ${id ? "where (shown_at, media_id) < ($4, $5::uuid)" : ""} order by shown_at desc, media_id desc limit $3`,
       [
         ...[person.id, query.profileId ?? person.id, query.limit + 1],

@@ -2,7 +2,7 @@ import { ORVEL_UPLOAD_LIMITS, uploadTooLarge } from "@contracts/orvel";
 import { describePicture, type PictureType, samplePicture, shrinkPicture } from "../../pictures";
 import { refuse } from "../../server";
 import { encodeBlurhash } from "../media/blurhash";
-import { readFilm } from "./film";
+import { readFilm, refuseUnplayable } from "./film";
 import type { Blank } from "./film-notes";
 import { leaveOutNotes } from "./notes";
 
@@ -22,6 +22,8 @@ export interface MediaFacts {
   notes?: Blank[];
   /** Of a film. */
   poster?: Buffer;
+  /** Whether it is a film that some browsers can't play, so that they need a copy. */
+  needsCopy?: boolean;
 }
 
 const HEAD_BYTES = 64;
@@ -74,6 +76,8 @@ export async function readFacts(encoder: string, size: number, read: ReadBytes):
     const message = "Not every browser shows HEIC pictures. Save it as JPEG, and add that.";
     refuse(415, "heic_picture", { message });
   }
+  if (head.toString("latin1", 0, 4) === "RIFF" && head.toString("latin1", 8, 12) === "AVI ")
+    refuseUnplayable();
   const isFilm = /^(ftyp|moov|mdat|wide|free|skip)$/.test(box) || head.readUInt32BE(0) === 0x1a45dfa3;
   if (isFilm && !isPicture) return readFilm(encoder, size, read);
   if (size > ORVEL_UPLOAD_LIMITS.pictureBytes) {

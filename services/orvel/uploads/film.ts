@@ -10,6 +10,7 @@ import { refuse } from "../../server";
 import { encodeBlurhash } from "../media/blurhash";
 import { blurhashOf, type MediaFacts, type ReadBytes } from "./facts";
 import { findFilmNotes } from "./film-notes";
+import { findUnplayable } from "./playable";
 
 /** Moments at which a film's colours are looked at. */
 const LOOKS = 10;
@@ -21,6 +22,8 @@ const POSTER_QUALITY = 82;
 const UNKNOWN = encodeBlurhash(Uint8Array.from([38, 34, 31, 255]), 1, 1);
 
 const refuseFilm = (message: string): never => refuse(415, "unreadable_film", { message });
+export const refuseUnplayable = () =>
+  refuseFilm("Browsers can't show this kind of film. Save it as MP4, and add that.");
 
 /** A film of nothing but the pictures at some moments, each of which can be shown without others. */
 async function cutOut(
@@ -90,7 +93,7 @@ export async function readFilm(encoder: string, size: number, read: ReadBytes): 
     track.getRotation(),
     input.getFormat().then((format) => format === MP4 || format === QTFF),
   ]).catch(unreadable);
-  if (!codec) return refuseFilm("Browsers can't show this kind of film. Save it as MP4, and add that.");
+  if (!codec) return refuseUnplayable();
   const seconds =
     (await track.getDurationFromMetadata().catch(() => null)) ??
     (await track.computeDuration().catch(unreadable));
@@ -100,9 +103,13 @@ export async function readFilm(encoder: string, size: number, read: ReadBytes): 
 
   const { bytes, times } = await cutOut(track, seconds).catch(unreadable);
   const looks = await drawLooks(encoder, bytes);
+  const needsCopy = (await findUnplayable(input, isIsoFile).catch(unreadable)) !== null;
+  // What draws them would also write the copy.
+  if (needsCopy && !looks[0]) return refuseUnplayable();
   const colors = await Promise.all(looks.map(async (look) => (await describePicture(look)).colors));
   const facts = {
     kind: "video" as const,
+    needsCopy,
     type: isIsoFile ? "video/mp4" : "video/webm",
     ...{ width: Math.round(width), height: Math.round(height), isAnimated: false },
     notes: await findFilmNotes(size, read, isIsoFile).catch(unreadable),

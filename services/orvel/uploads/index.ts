@@ -11,8 +11,12 @@ import type { Queries } from "../../db";
 import { hasRoom } from "../../objects";
 import { type Area, Refusal, refuse } from "../../server";
 import { findBoard, noBoard } from "../boards/record";
+import { isKnownTo } from "../media/audience";
+import { removeMedia } from "../media/owner";
 import { describeMediaFor, MEDIA_COLUMNS, type MediaRow, mediaFor } from "../media/record";
 import { orvelRoute } from "../session";
+import { copyWaitingFilms } from "./copies";
+import films from "./films.sql?raw";
 import { fetchMedia } from "./import";
 import tables from "./tables.sql?raw";
 import { findKnown, noRoom, takeFile, tellKnown, type Wish } from "./take";
@@ -145,25 +149,42 @@ const readMedia = async (db: Queries, personId: string, ids: readonly string[]) 
   describeMediaFor(
     db,
     personId,
-    await db.query<MediaRow>(`select ${MEDIA_COLUMNS} from ${mediaFor("$1")} where media.id = any($2)`, [
-      personId,
-      ids,
-    ]),
+    await db.query<MediaRow>(
+      `select ${MEDIA_COLUMNS} from ${mediaFor("$1", isKnownTo)} where media.id = any($2)`,
+      [personId, ids],
+    ),
   );
 
-/** What has come is ready: it was answered only then. */
+const NO_COPY = "Browsers can't show this film. Save it as MP4, and add that.";
+
+/** Pictures are ready once they have come, and so are films that browsers play as they are. */
 const readStatus = orvelRoute(
   "GET /orvel/api/uploads/status",
   { query: z.object({ ids: ids.pipe(z.array(z.uuid()).max(MOST_ASKED)) }) },
-  async ({ db, person, query }) => {
-    const items = await readMedia(db, person.id, query.ids);
-    return { items: items.map((media) => ({ id: media.id, status: media.status, media })) };
+  async (call) => {
+    const items = await readMedia(call.db, call.person.id, call.query.ids);
+    // Whoever was at it may have ended.
+    if (items.some(({ status }) => status === "processing")) copyWaitingFilms(call);
+    return {
+      items: items.map((media) => ({
+        ...{ id: media.id, status: media.status, media },
+        ...(media.status === "failed" && { error: NO_COPY }),
+      })),
+    };
   },
 );
 
 export const uploadsArea: Area = {
   name: "orvel-uploads",
   routes: [promiseUpload, takeUpload, importLink, readStatus],
-  migrations: [tables],
-  tidyForAll: ({ db }) => db.run("delete from orvel_uploads where created_at < now() - interval '1 day'"),
+  migrations: [tables, films],
+  tidy: async (service) => copyWaitingFilms(service),
+  async tidyForAll(service) {
+    const { db } = service;
+    await db.run("delete from orvel_uploads where created_at < now() - interval '1 day'");
+    const failed = await db.query<{ id: string }>(
+      "select id from orvel_media where status = 'failed' and created_at < now() - interval '1 day'",
+    );
+    for (const { id } of failed) await removeMedia(service, id);
+  },
 };

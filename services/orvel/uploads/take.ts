@@ -8,9 +8,10 @@ import { addObject, readFile, removeFile, type StoredFile, storeBytes } from "..
 import { Refusal, refuse, type Service } from "../../server";
 import { colorWord } from "../../stock/color-words";
 import { saveToBoard } from "../boards/saves";
-import { hideWithBoards, showToAll } from "../media/audience";
+import { hideWithBoards, isKnownTo, showToAll } from "../media/audience";
 import { mediaKey } from "../media/files";
 import { describeMediaFor, findMedia, MEDIA_COLUMNS, type MediaRow, mediaFor } from "../media/record";
+import { copyWaitingFilms } from "./copies";
 import type { MediaFacts } from "./facts";
 import { leaveBlank } from "./film-notes";
 
@@ -43,7 +44,7 @@ export async function findKnown(
   hash: string,
 ): Promise<MediaRow | null> {
   const [known] = await query<MediaRow>(
-    `select ${MEDIA_COLUMNS} from ${mediaFor("$1")} where hash = $2 and media.owner_id = $1`,
+    `select ${MEDIA_COLUMNS} from ${mediaFor("$1", isKnownTo)} where hash = $2 and media.owner_id = $1`,
     [personId, hash],
   );
   return known ?? null;
@@ -86,16 +87,19 @@ const add = (service: Service, wish: Wish, hash: string, facts: MediaFacts, file
   service.db.transaction(async (queries) => {
     const [row] = await queries.query(
       `insert into orvel_media (id, owner_id, kind, title, source_url, width, height, colors, color_words, blurhash,
-         tags, hash, is_private, is_animated, has_poster, color_script)
-       values ($1, $2, $3, $4, $5, $6, $7, $8, $9, $10, '{}', $11, $12, $13, $14, $15::text::jsonb)
+         tags, hash, is_private, is_animated, has_poster, color_script, status)
+       values ($1, $2, $3, $4, $5, $6, $7, $8, $9, $10, '{}', $11, $12, $13, $14, $15::text::jsonb, $16)
        on conflict do nothing returning id`,
       [
         ...[wish.id, wish.person_id, facts.kind, wish.title, wish.source_url, facts.width, facts.height],
         ...[facts.colors, [...new Set(facts.colors.slice(0, SEEN_COLORS).map(colorWord))], facts.blurhash],
         ...[hash, wish.is_private, facts.isAnimated, !!facts.poster, JSON.stringify(facts.colorScript)],
+        facts.needsCopy ? "processing" : "ready",
       ],
     );
     if (!row) return false;
+    if (facts.needsCopy)
+      await queries.query("insert into orvel_film_copies (media_id) values ($1)", [wish.id]);
     const types = [facts.type, "image/webp"];
     for (const [at, part] of (["file", "poster"] as const).entries()) {
       const object = { key: mediaKey(wish.id, part), person_id: wish.person_id, type: types[at]! };
@@ -152,6 +156,7 @@ export async function takeFile(service: Service, wish: Wish, bytes: Readable, de
     // The answer to the first time was lost, and its sender has sent the file once more.
     if (known && known.id !== wish.id) return await tellKnown(service, wish, known);
     await saveAsWished(service, wish, wish.id);
+    copyWaitingFilms(service);
     return null;
   } finally {
     if (!isKept) for (const { name } of files) await removeFile(service, name);

@@ -111,6 +111,36 @@ it("reads a film's size and looks, and lets players seek in it", async () => {
   expect([part.status, await part.text()]).toEqual([206, "ftyp"]);
 });
 
+it("gives everybody a copy of a film that browsers can't play, without the place where it was taken", async () => {
+  const film = await readFile(await fixture("camera.mov"));
+  expect(film.includes("+51.5")).toBe(true);
+  const boardId = await makeBoard(ada, "public");
+  const { id } = await upload(ada, film, { mediaType: "video", fileName: "camera.mov", boardId });
+  const statusOf = async (person: OrvelPerson) =>
+    (await person.ask(`GET uploads/status?ids=${id}`)).items[0]?.status;
+  const seenBy = async (person: OrvelPerson) => [
+    await statusFor(person, id),
+    (await person.ask(`GET boards/${boardId}`)).board.count,
+  ];
+  await expect.poll(() => statusOf(ada), { timeout: 60_000 }).toBe("ready");
+  expect(await seenBy(bo)).toEqual([200, 1]);
+  const { db } = await velk.service.awake;
+  await db.query("update orvel_media set status = 'processing' where id = $1", [id]);
+  expect([await seenBy(bo), await seenBy(ada)]).toEqual([
+    [404, 0],
+    [200, 0],
+  ]);
+  await db.query("update orvel_media set status = 'ready' where id = $1", [id]);
+  const { media } = await bo.ask(`GET media/${id}`);
+  const copy = await velk.ask(`GET ${media.src}`, { headers: bo.headers });
+  const bytes = Buffer.from(await copy.arrayBuffer());
+  expect([copy.headers.get("content-type"), bytes.includes("avc1"), bytes.includes("+51.5")]).toEqual([
+    "video/mp4",
+    true,
+    false,
+  ]);
+});
+
 it("refuses in a sentence what isn't a picture or film, is too large, or has no room", async () => {
   const wide = await picture("#fff").jpeg().toBuffer();
   const size = wide.indexOf(Buffer.from([0xff, 0xc0])) + 5;

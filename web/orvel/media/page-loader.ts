@@ -2,6 +2,8 @@ import { type Accessor, batch, createEffect, createSignal, on, onCleanup, untrac
 import { isMediaId, type MediaItem, MediaRequestError, type OrvelClient, parseMediaItem } from "../client";
 
 const TIMEOUT_MS = 15_000;
+/** How often a film is asked for that can't be played yet. */
+const AGAIN_MS = 5000;
 const FINAL_STATUSES = [400, 401, 403, 404, 410, 415];
 const GONE = "This media is no longer available or you do not have access.";
 const SIGN_IN = "Sign in through Velk to open this media.";
@@ -37,10 +39,12 @@ export function createMediaPageLoader(
   let patches: Fields = {};
   let copyOfBefore: MediaItem | undefined;
   let isDisposed = false;
+  let again: ReturnType<typeof setTimeout> | undefined;
 
   function clear(): void {
     abort?.abort();
     abort = null;
+    clearTimeout(again);
     patches = {};
     batch(() => {
       setItem(undefined);
@@ -81,6 +85,7 @@ export function createMediaPageLoader(
       if (isCurrent()) {
         abort = null;
         setPending(false);
+        if (untrack(item)?.status === "processing") again = setTimeout(load, AGAIN_MS);
       }
     }
   }

@@ -22,7 +22,7 @@ import { FullSizeImageOverlay } from "./panel/full-size";
 import { createRelatedMedia, type RelatedCache } from "./related";
 import { connectionOf } from "./sources";
 import type { Films } from "./video/films";
-import { LoopingVideoTile } from "./video/surfaces";
+import { LoopingVideoTile, WaitingFilm } from "./video/surfaces";
 
 const SKELETON_RATIOS = [4 / 5, 1.4, 3 / 4, 1, 16 / 10, 5 / 7, 1.25, 3 / 4];
 const END_MARGIN = "1200px";
@@ -145,6 +145,7 @@ export function MediaDetailPage(props: {
     decode: props.geometry.decode,
     release: releaseImageElement,
   });
+  const poster = () => props.preview ?? props.geometry.feedSource(props.item);
   const copySources = () => {
     const { geometry } = props;
     return orderCopySources(
@@ -230,12 +231,17 @@ export function MediaDetailPage(props: {
             <Show
               when={item.mediaType === "image"}
               fallback={
-                <LoopingVideoTile
-                  item={item}
-                  width={layout().imageWidth}
-                  films={props.films}
-                  poster={props.preview ?? props.geometry.feedSource(item)}
-                />
+                <Show
+                  when={(props.item.status ?? "ready") === "ready"}
+                  fallback={<WaitingFilm item={props.item} width={layout().imageWidth} poster={poster()} />}
+                >
+                  <LoopingVideoTile
+                    item={item}
+                    width={layout().imageWidth}
+                    films={props.films}
+                    poster={poster()}
+                  />
+                </Show>
               }
             >
               <div

@@ -99,7 +99,7 @@ export function MediaGridTile(props: {
           />
         </Show>
       </button>
-      <Show when={isFilm() && props.films}>
+      <Show when={isFilm() && !status() && props.films}>
         {(films) => <OrvelVideoPlayer item={props.item} films={films()} onDuration={setDuration} />}
       </Show>
       <Show when={picture.failed()}>

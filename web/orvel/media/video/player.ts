@@ -238,7 +238,11 @@ export function createVideoPlayer(video: HTMLVideoElement, options: VideoPlayerO
     },
     retry: () => void (error() && startAgain()),
     seek(percent: number): void {
-      if (hasDuration()) video.currentTime = (Math.min(100, Math.max(0, percent)) / 100) * video.duration;
+      if (!hasDuration()) return;
+      const share = Math.min(100, Math.max(0, percent)) / 100;
+      video.currentTime = Math.min(share * video.duration, Math.max(0, video.duration - BEFORE_END_S));
+      // A browser tells of it only once it shows the picture there.
+      setProgress(100 * share);
     },
   };
 }

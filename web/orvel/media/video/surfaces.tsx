@@ -1,3 +1,4 @@
+import { formatClockTime } from "@engine/basics";
 import { Icon } from "@ui/icons";
 import { Button, cn, Spinner } from "@ui/kit";
 import { type Accessor, createEffect, createMemo, createSignal, onCleanup, onMount, Show } from "solid-js";
@@ -87,7 +88,43 @@ export function OrvelVideoPlayer(
 
 const markClass = "absolute grid size-7 place-items-center rounded-md bg-black/70 text-white max-md:size-11";
 
-/** A film on its own page: a press pauses it, and it can be heard. */
+const WIND_SECONDS = 5;
+
+/** How far a film is: drawn or pressed, it leads there. */
+function FilmLine(props: { player: ReturnType<typeof createVideoPlayer> }) {
+  const at = (share: number) => formatClockTime((share / 100) * props.player.duration());
+  const told = () => `${at(props.player.progress())} / ${at(100)}`;
+  return (
+    <div class="group/line absolute inset-x-0 bottom-0 flex h-5 items-end has-focus-visible:outline-2 max-md:h-11">
+      <span
+        aria-hidden="true"
+        class={cn(
+          markClass,
+          "pointer-events-none bottom-6 left-2 flex size-auto h-5 items-center px-1.5 text-2xs tabular-nums opacity-0 transition-opacity group-focus-within/line:opacity-100 group-hover/line:opacity-100 max-md:bottom-11 max-md:size-auto",
+          props.player.paused() && "opacity-100",
+        )}
+      >
+        {told()}
+      </span>
+      <span class="pointer-events-none relative h-0.75 w-full bg-white/30 shadow-[0_0_2px_#0008] transition-[height] group-focus-within/line:h-1.5 group-hover/line:h-1.5">
+        <span class="absolute inset-y-0 left-0 bg-white" style={{ width: `${props.player.progress()}%` }} />
+      </span>
+      <input
+        type="range"
+        aria-label="Position in the video"
+        aria-valuetext={told()}
+        min={0}
+        max={100}
+        step="any"
+        value={props.player.progress()}
+        class="absolute inset-0 size-full cursor-pointer opacity-0"
+        onInput={(event) => props.player.seek(event.currentTarget.valueAsNumber)}
+      />
+    </div>
+  );
+}
+
+/** A film on its own page: a press pauses it, it can be heard and wound. */
 export function LoopingVideoTile(props: { item: MediaItem; width: number; films: Films; poster?: string }) {
   const [isPageSeen, setPageSeen] = createSignal(!document.hidden);
   const look = () => setPageSeen(!document.hidden);
@@ -107,18 +144,27 @@ export function LoopingVideoTile(props: { item: MediaItem; width: number; films:
       preload="metadata"
       class="size-full cursor-pointer object-cover focus-visible:-outline-offset-2"
       onClick={() => player.toggle()}
-      onKeyDown={(event) => {
-        if (event.key !== " " && event.key !== "Enter") return;
-        event.preventDefault();
-        player.toggle();
-      }}
     />
   ) as HTMLVideoElement;
   const player = playFilm(video, () => props.item, props.films, isPageSeen);
+  /** On the film and on its line. */
+  const onKeyDown = (event: KeyboardEvent) => {
+    const isOnButton = event.target instanceof HTMLButtonElement;
+    const steps: Record<string, number> = { ArrowLeft: -WIND_SECONDS, ArrowRight: WIND_SECONDS };
+    const seconds = steps[event.key];
+    if (isOnButton || event.ctrlKey || event.metaKey || event.altKey) return;
+    if (event.key === " " || event.key === "Enter") player.toggle();
+    else if (seconds && player.duration() > 0) {
+      player.seek(player.progress() + (100 * seconds) / player.duration());
+    } else return;
+    event.preventDefault();
+  };
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: The film and its line have the focus.
     <div
       data-paused={player.paused()}
       aria-busy={player.pending()}
+      onKeyDown={onKeyDown}
       class="relative max-w-full shrink-0 self-start overflow-hidden rounded-lg max-md:rounded-none mx-auto"
       style={{
         width: `${props.width}px`,
@@ -151,7 +197,7 @@ export function LoopingVideoTile(props: { item: MediaItem; width: number; films:
             type="button"
             aria-label={player.muted() ? "Turn sound on" : "Mute video"}
             title={player.muted() ? "Turn sound on" : "Mute video"}
-            class={cn(markClass, "right-2 bottom-2 hover:bg-black")}
+            class={cn(markClass, "right-2 bottom-6 hover:bg-black max-md:bottom-11")}
             onClick={player.sound}
           >
             <Icon name={player.muted() ? "mute" : "audio-on"} />
@@ -170,10 +216,37 @@ export function LoopingVideoTile(props: { item: MediaItem; width: number; films:
           </div>
         )}
       </Show>
-      <span
-        class="pointer-events-none absolute bottom-0 left-0 h-0.5 bg-white/80"
-        style={{ width: `${player.progress()}%` }}
-      />
+      <Show when={player.duration() > 0 && !player.error()}>
+        <FilmLine player={player} />
+      </Show>
+    </div>
+  );
+}
+
+/** Stands on a film's page until browsers can play it. */
+export function WaitingFilm(props: { item: MediaItem; width: number; poster: string }) {
+  return (
+    <div
+      class="relative mx-auto max-w-full shrink-0 self-start overflow-hidden rounded-lg max-md:rounded-none"
+      style={{
+        width: `${props.width}px`,
+        "aspect-ratio": String(mediaAspectRatio(props.item)),
+        "background-color": props.item.dominantColor,
+      }}
+    >
+      <img src={props.poster} alt="" class="size-full object-cover brightness-50" />
+      <p
+        role="status"
+        class="absolute inset-0 flex items-center justify-center gap-2 p-4 text-balance text-center text-sm text-white"
+      >
+        <Show
+          when={props.item.status !== "failed"}
+          fallback="Browsers can’t show this film. Save it as MP4, and add that."
+        >
+          <Spinner />
+          This film is being prepared. It plays here in a moment.
+        </Show>
+      </p>
     </div>
   );
 }

@@ -2,7 +2,7 @@ import "@ui/theme/theme.css";
 import { show } from "@ui/kit/testing";
 import { createSignal, Show } from "solid-js";
 import { afterEach, expect, it, vi } from "vitest";
-import { commands } from "vitest/browser";
+import { page as browserPage, commands, userEvent } from "vitest/browser";
 import { normalizeMediaRecord } from "../../client/record";
 import { createFilms } from "./films";
 import { pickStartLevel } from "./hls";
@@ -107,6 +107,18 @@ it("plays a playlist through the library, whatever the browser says of itself", 
     ),
     pickStartLevel([], 1, 1),
   ]).toEqual([1, 1, -1]);
+});
+
+it("is wound on its line and by keys", async () => {
+  const item = film(await commands.fixtureAddress("frames.webm"));
+  page = show(() => <LoopingVideoTile item={item} width={320} films={createFilms()} />);
+  const line = browserPage.getByLabelText("Position in the video");
+  await userEvent.click(line, { position: { x: 240, y: 10 } });
+  await expect.poll(() => video()!.currentTime).toBeGreaterThan(7);
+  video()!.pause();
+  const { currentTime } = video()!;
+  await userEvent.keyboard("{ArrowLeft}");
+  await expect.poll(() => Math.abs(video()!.currentTime - currentTime + 5)).toBeLessThan(0.5);
 });
 
 it("says when a film can’t be played", async () => {

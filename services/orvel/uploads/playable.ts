@@ -1,0 +1,78 @@
+import { join } from "node:path";
+import type { Input } from "mediabunny";
+import { encode } from "../../encoder";
+import { LIMITS } from "../../server";
+
+/** The film as it was sent, and its copy. */
+export const SENT = "sent";
+export const COPY = "copy.mp4";
+
+/** No page shows a film larger than this. */
+const LONG_SIDE = 1920;
+const MOST_FRAMES_PER_SECOND = 60;
+/** So that the longest film keeps below what may be sent. */
+const MOST_BITS = 5_000_000;
+
+/** What every browser plays of each kind of file. */
+const PLAYED = {
+  iso: { pictures: ["avc", "vp9", "av1"], sounds: ["aac", "mp3", "opus", "flac"] },
+  matroska: { pictures: ["vp8", "vp9", "av1"], sounds: ["opus", "vorbis"] },
+};
+/** Cameras write H.264 also with more colours than browsers know: its profile is told behind the first dot. */
+const PLAIN_H264 = /^avc1\.(42|4d|58|64)/i;
+
+/** Which parts of a film have to be written anew so that browsers play it; null when they do. */
+export async function findUnplayable(
+  input: Input,
+  isIsoFile: boolean,
+): Promise<{ pictures: boolean; sound: boolean } | null> {
+  const [film, sound] = await Promise.all([input.getPrimaryVideoTrack(), input.getPrimaryAudioTrack()]);
+  const played = PLAYED[isIsoFile ? "iso" : "matroska"];
+  const isPlain = async () => {
+    const codec = (await film?.getCodec()) ?? "";
+    return codec !== "avc" || PLAIN_H264.test((await film?.getCodecParameterString()) ?? "");
+  };
+  const playsPictures = played.pictures.includes((await film?.getCodec()) ?? "") && (await isPlain());
+  const playsSound = !sound || played.sounds.includes((await sound.getCodec()) ?? "");
+  if (playsPictures && playsSound) return null;
+  // In another kind of file the same pictures may do.
+  const canStay = PLAYED.iso.pictures.includes((await film?.getCodec()) ?? "") && (await isPlain());
+  const soundCanStay = !sound || PLAYED.iso.sounds.includes((await sound.getCodec()) ?? "");
+  return { pictures: !canStay, sound: !soundCanStay };
+}
+
+/**
+ * Writes a copy that every browser plays beside a film that was sent, with nothing in it but what is seen and heard. False
+ * when the film does as it is. It runs in a process of its own.
+ */
+export async function writePlayableCopy(encoder: string, folder: string): Promise<boolean> {
+  const { FilePathSource, Input, MATROSKA, MP4, QTFF, WEBM } = await import("mediabunny");
+  using input = new Input({
+    formats: [MP4, QTFF, WEBM, MATROSKA],
+    source: new FilePathSource(join(folder, SENT)),
+  });
+  const format = await input.getFormat();
+  const isIsoFile = format === MP4 || format === QTFF;
+  const anew = await findUnplayable(input, isIsoFile);
+  if (!anew) return false;
+  const size = `scale='min(iw,${LONG_SIDE})':'min(ih,${LONG_SIDE})':force_original_aspect_ratio=decrease:force_divisible_by=2`;
+  const pictures = [
+    ...["-vf", `${size},format=yuv420p`, "-fpsmax", String(MOST_FRAMES_PER_SECOND)],
+    ...["-c:v", "libx264", "-preset", "veryfast", "-crf", "21"],
+    ...["-maxrate", String(MOST_BITS), "-bufsize", String(2 * MOST_BITS)],
+  ];
+  await encode(
+    encoder,
+    [
+      ...["-hide_banner", "-loglevel", "error", "-protocol_whitelist", "file"],
+      ...["-f", isIsoFile ? "mov" : "matroska", "-i", SENT],
+      ...["-map", "0:V:0", "-map", "0:a:0?", "-map_metadata", "-1", "-map_chapters", "-1", "-dn", "-sn"],
+      ...(anew.pictures ? pictures : ["-c:v", "copy"]),
+      ...(anew.sound ? ["-c:a", "aac", "-b:a", "160k", "-ac", "2"] : ["-c:a", "copy"]),
+      ...["-threads", "4", "-movflags", "+faststart", COPY],
+    ],
+    folder,
+    LIMITS.aside.copying.seconds * 1000,
+  );
+  return true;
+}
