@@ -65,20 +65,22 @@ const noteVersion = ({ db }: Service, id: string, version: number, keys: Readonl
       [id, version],
     );
     if (!project) return;
-    const list = JSON.stringify([...keys]);
-    await query(
-      `update project_media set last_version = $2 where project_id = $1 and last_version = $3
-         and key in (select jsonb_array_elements_text($4::text::jsonb))`,
-      [id, version, project.media_version, list],
-    );
-    // Whoever guesses the key of somebody else's film must not get a right to it by naming it.
-    await query(
-      `insert into project_media select $1, objects.key, $2::int, $2::int
-       from objects join project_versions saved on saved.project_id = $1 and saved.version = $2::int
-       where objects.key in (select jsonb_array_elements_text($3::text::jsonb)) and ${mayRead("saved.person_id")}
-         and objects.key not in (select key from project_media where project_id = $1 and last_version = $2::int)`,
-      [id, version, list],
-    );
+    if (keys.size > 0) {
+      const list = JSON.stringify([...keys]);
+      await query(
+        `update project_media set last_version = $2 where project_id = $1 and last_version = $3
+           and key in (select jsonb_array_elements_text($4::text::jsonb))`,
+        [id, version, project.media_version, list],
+      );
+      // Whoever guesses the key of somebody else's film must not get a right to it by naming it.
+      await query(
+        `insert into project_media select $1, objects.key, $2::int, $2::int
+         from objects join project_versions saved on saved.project_id = $1 and saved.version = $2::int
+         where objects.key in (select jsonb_array_elements_text($3::text::jsonb)) and ${mayRead("saved.person_id")}
+           and objects.key not in (select key from project_media where project_id = $1 and last_version = $2::int)`,
+        [id, version, list],
+      );
+    }
     await query("update projects set media_version = $2 where id = $1", [id, version]);
   });
 

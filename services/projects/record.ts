@@ -100,6 +100,8 @@ export async function makeOrLock(
   first: { id: string; name: string; provenance: object },
   options?: { besideOthers: boolean },
 ): Promise<Project | EditRefusal> {
+  const known = await lockForEdit(queries, personId, first.id, options);
+  if (known !== "no_such_project") return known;
   await queries.query(
     "insert into projects (id, person_id, name, provenance) values ($1, $2, $3, $4::text::jsonb) on conflict do nothing",
     [first.id, personId, first.name || "Untitled", JSON.stringify(first.provenance)],
