@@ -46,7 +46,8 @@ export function OrvelAppPage(props: { owner: string; routeBase: string }) {
   const route = useLocation();
   const isRouting = useIsRouting();
   // The router tells a new path before it stands in the address, where Orvel reads it.
-  const path = createMemo<string>((before) => (isRouting() ? before : route.pathname), route.pathname);
+  const address = () => route.pathname + route.search;
+  const path = createMemo<string>((before) => (isRouting() ? before : address()), address());
   const { owner, routeBase } = untrack(() => ({ ...props }));
   const [phase, setPhase] = createSignal<Phase>({ name: "opening" });
   const page = new AbortController();

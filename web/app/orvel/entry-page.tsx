@@ -21,20 +21,17 @@ function logSessionHandoff(start: number, outcome: Outcome): void {
 }
 
 /** Hands the sign-in over to Orvel, and goes there. */
-export function OrvelEntryAttemptPage(props: { documentPath?: string | undefined }) {
+export function OrvelEntryAttemptPage() {
   const navigate = useNavigate();
   const [phase, setPhase] = createSignal<"idle" | "opening" | "error" | "signin" | "unavailable">("idle");
   const [isSlow, setSlow] = createSignal(false);
   let attempt: AbortController | undefined;
   let count = 0;
 
-  function target(): URL {
-    const query = new URLSearchParams(location.search);
-    const path = normalizeOrvelReturnPath(props.documentPath ?? query.get("return"));
-    const url = new URL(path, location.origin);
-    if (props.documentPath || query.get("solid") === "0") url.searchParams.set("solid", "0");
-    return url;
-  }
+  const target = () => {
+    const wanted = new URLSearchParams(location.search).get("return");
+    return new URL(normalizeOrvelReturnPath(wanted), location.origin);
+  };
   const endAttempt = () => attempt?.abort(`Orvel entry attempt ${count} ended`);
 
   async function open(): Promise<void> {
@@ -45,8 +42,7 @@ export function OrvelEntryAttemptPage(props: { documentPath?: string | undefined
     setSlow(false);
     if (isDesktopApp()) return void setPhase("unavailable");
     const session = currentSession();
-    // Whoever stands there already would come here again and again.
-    if (!session || target().href === location.href) return void setPhase("error");
+    if (!session) return void setPhase("error");
     setPhase("opening");
     const timer = setTimeout(() => setSlow(true), SLOW_MS);
     own.signal.addEventListener("abort", () => clearTimeout(timer));

@@ -3,24 +3,18 @@ import { useAuth } from "@ui/controls";
 import { Show } from "solid-js";
 import { OrvelAppPage } from "./app-page";
 import { OrvelEntryAttemptPage } from "./entry-page";
-import { allowsInAppOrvel, orvelRouteBase } from "./paths";
+import { orvelRouteBase } from "./paths";
 import { SignedOutPage } from "./signed-out-page";
 
-/** Orvel's pages in the application, and the way to those that stand beside it. */
+/** Orvel inside the application; other addresses lead there once it knows who is signed in. */
 export default function OrvelWebRoute() {
   const auth = useAuth();
   const location = useLocation();
   const base = () => orvelRouteBase(location.pathname);
-  const isHere = () => !!base() && allowsInAppOrvel(location.search);
-  const documentPath = () => (base() ? location.pathname + location.search + location.hash : undefined);
   return (
     <Show when={auth.user() && !auth.headless() && auth.user()!.id} keyed fallback={<SignedOutPage />}>
       {(owner) => (
-        <Show
-          when={isHere() && base()}
-          keyed
-          fallback={<OrvelEntryAttemptPage documentPath={documentPath()} />}
-        >
+        <Show when={base()} keyed fallback={<OrvelEntryAttemptPage />}>
           {(base) => <OrvelAppPage owner={owner} routeBase={base} />}
         </Show>
       )}

@@ -6,6 +6,3 @@ const BASES = ["/orvel", "/orvel-solid"] as const;
 /** The path under which the Orvel page at an address stands; null for other pages. */
 export const orvelRouteBase = (path: string): string | null =>
   BASES.find((base) => isBelow(path, base)) ?? null;
-
-/** Whether the application shows the page itself, and doesn't ask for the service's own document. */
-export const allowsInAppOrvel = (search: string): boolean => new URLSearchParams(search).get("solid") !== "0";

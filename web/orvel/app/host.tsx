@@ -21,7 +21,7 @@ export function OrvelHost(
     headerMenu?: JSX.Element;
     /** The same on a phone. */
     phoneMenu?: (() => JSX.Element) | undefined;
-    /** The page's path, where others than Orvel change it, too. */
+    /** The page's path and query, where others than Orvel change them, too. */
     path?: string | undefined;
     /** Orvel has changed the page's address. */
     onNavigate?: () => void;

@@ -125,7 +125,7 @@ export function createOrvelPlace(
     follow() {
       const { pathname } = location;
       const isHere = pathname === routes.base || pathname.startsWith(`${routes.base}/`);
-      if (isHere && pathname !== url().pathname) returned();
+      if (isHere && hrefOf(read()) !== hrefOf(url())) returned();
     },
     record: (positions) => entries.record({ ...positions }),
     remember: (positions) => entries.remember({ ...positions }),
