@@ -1,6 +1,6 @@
 import { applyRecordingLook, presetForNewRecordings } from "@editor/templates/recording/looks";
 import { settleEdits } from "@engine/canvas/gestures";
-import { importMediaAsset, whileImporting } from "@engine/media/import";
+import { importMediaAsset, updateAssetRecords, whileImporting } from "@engine/media/import";
 import type { AssetRecord } from "@engine/media/source";
 import { DESTINATION_CHANGED, type HandedOffCamera, type HandedOffRecording } from "@engine/page";
 import type { EditorEngine } from "@engine/run";
@@ -60,6 +60,13 @@ export const placeHandedOffRecording = (
     checkDestination();
     if (asset.type !== "VIDEO") throw new Error(NOT_ADDED);
     const person = look && camera ? await importRecordingCamera(world, camera, title) : null;
+    if (person) {
+      const id = crypto.randomUUID();
+      await updateAssetRecords(world, [
+        { ...asset, velkRecording: { id, part: "screen" } },
+        { ...person, velkRecording: { id, part: "camera" } },
+      ]);
+    }
     settleEdits(world);
     await world.history.whenFree();
     checkDestination();

@@ -56,6 +56,17 @@ test("a file of the library and of the project is listed once, under its name in
   expect(found.map(({ name }) => name)).toEqual(["Lake"]);
 });
 
+test("a recording is one file with the film of its camera, as long as the screen's is there", () => {
+  const screen = asset("take", { velkRecording: { id: "a", part: "screen" } });
+  const camera = asset("take-camera", { velkRecording: { id: "a", part: "camera" } });
+  const rows = [row("r1")];
+  const remotes = [{ assetId: camera.id, key: "files/r1" }];
+  const listed = (assets: AssetSummary[]) =>
+    buildLibraryEntries({ rows }, assets, remotes).map(({ id }) => id);
+  expect(listed([screen, camera])).toEqual(["loc:take"]);
+  expect(listed([camera])).toEqual(["lib:r1"]);
+});
+
 test("a list that was built anew keeps what has not changed", () => {
   const build = (name: string) =>
     buildLibraryEntries({ rows: [row("r1"), row("r2", { name, created_at: day(1) })] }, [asset("local")]);

@@ -1,4 +1,4 @@
-import type { AssetRecord } from "@engine/media/source";
+import { type AssetRecord, recordingCompanions } from "@engine/media/source";
 import type { LibraryFileRow, MediaKind } from "@engine/store";
 
 /** One file in a list of media: of the account's library, of the open project, or of both. */
@@ -17,7 +17,10 @@ export interface LibraryEntry {
   readonly projFolderId: string | null;
 }
 
-export type AssetSummary = Pick<AssetRecord, "id" | "hash" | "type" | "name" | "createdAt" | "folderId">;
+export type AssetSummary = Pick<
+  AssetRecord,
+  "id" | "hash" | "type" | "name" | "createdAt" | "folderId" | "velkRecording"
+>;
 
 export const LIBRARY_KIND_FILTERS = [
   { value: "ALL", label: "All", icon: "all-media-types" },
@@ -71,11 +74,13 @@ export function buildLibraryEntries(
   const byId = new Map(assets.map((asset) => [asset.id, asset]));
   const byHash = new Map(assets.map((asset) => [asset.hash, asset]));
   const byKey = new Map([...remotes].map(({ assetId, key }) => [key, byId.get(assetId)]));
+  const hidden = new Set(recordingCompanions(assets).values());
   const matched = new Set<AssetSummary>();
   const entries: LibraryEntry[] = [];
   for (const row of listing?.rows ?? []) {
     const asset = byKey.get(row.path) ?? byHash.get(importKeyOf(row));
     if (asset) matched.add(asset);
+    if (asset && hidden.has(asset)) continue;
     entries.push({
       id: `lib:${row.id}`,
       row,
@@ -88,7 +93,7 @@ export function buildLibraryEntries(
     });
   }
   for (const asset of assets) {
-    if (asset.type === "SCRIPT" || matched.has(asset)) continue;
+    if (asset.type === "SCRIPT" || matched.has(asset) || hidden.has(asset)) continue;
     entries.push({
       id: `loc:${asset.id}`,
       row: null,

@@ -1,6 +1,6 @@
 import { mediaUseLabel, scanMediaInUse } from "@engine/edit/media-uses";
 import { removeMediaAssets } from "@engine/media/import";
-import type { AssetRecord } from "@engine/media/source";
+import { type AssetRecord, recordingCompanions } from "@engine/media/source";
 import type { EditorWorld } from "@engine/world/core";
 import { ConfirmDialog, toast, userFacingErrorMessage } from "@ui/kit";
 import { createSignal, For, onCleanup, Show } from "solid-js";
@@ -13,6 +13,16 @@ export interface RemovalSummary {
   folder?: string;
 }
 
+/** A recording goes with the film of its camera. */
+function withCompanions(
+  world: EditorWorld,
+  assets: readonly Pick<AssetRecord, "id" | "name">[],
+): Pick<AssetRecord, "id" | "name">[] {
+  const companions = recordingCompanions(world.assets.values());
+  const all = assets.flatMap((asset) => [asset, companions.get(asset.id) ?? []].flat());
+  return all.filter(({ id }, at) => all.findIndex((other) => other.id === id) === at);
+}
+
 /** What would be lost with the files; null, after telling why, when that can't be found out. */
 export async function summarizeRemoval(
   world: EditorWorld,
@@ -20,11 +30,12 @@ export async function summarizeRemoval(
 ): Promise<RemovalSummary | null> {
   try {
     const inUse = await scanMediaInUse(world);
-    const where = assets.flatMap(({ id, name }) => {
+    const all = withCompanions(world, assets);
+    const where = all.flatMap(({ id, name }) => {
       const uses = (inUse.get(id) ?? []).filter(({ deleted }) => !deleted);
       if (uses.length === 0) return [];
       const captions = [...new Set(uses.map((use) => mediaUseLabel(use, name)))];
-      if (assets.length > 1) return `${name} — ${captions.join(", ")}`;
+      if (all.length > 1) return `${name} — ${captions.join(", ")}`;
       return captions.length === 1
         ? `Used in ${captions[0]}`
         : `Used in ${captions.length} places: ${captions.join(", ")}`;
@@ -45,7 +56,7 @@ export async function removeMediaFromProject(
   const summary = await summarizeRemoval(world, assets);
   if (!summary || !(await askRemoveFromProject(summary))) return;
   try {
-    await removeMediaAssets(world, ...assets.map(({ id }) => id));
+    await removeMediaAssets(world, ...withCompanions(world, assets).map(({ id }) => id));
     const many = assets.length > 1;
     toast.success(
       many ? `Removed ${assets.length} media files from this project` : "Removed from this project",

@@ -1,4 +1,4 @@
-import { type AssetRecord, markAssetsChanged } from "@engine/media/source";
+import { type AssetRecord, markAssetsChanged, recordingCompanions } from "@engine/media/source";
 import { compareFolders } from "@engine/store";
 import type { EditorWorld, MediaFolder } from "@engine/world/core";
 import { nanoid } from "nanoid";
@@ -139,7 +139,8 @@ export async function moveAssetsToFolder(
   assetIds: readonly string[],
   folderId: FolderId,
 ): Promise<void> {
-  const moved = assetIds.flatMap((id) => world.assets.get(id) ?? []);
+  const companions = recordingCompanions(world.assets.values());
+  const moved = assetIds.flatMap((id) => [world.assets.get(id) ?? [], companions.get(id) ?? []].flat());
   await updateAssetRecords(
     world,
     moved.filter((asset) => asset.folderId !== folderId).map((asset) => ({ ...asset, folderId })),

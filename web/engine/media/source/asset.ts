@@ -52,6 +52,24 @@ export interface AssetRecord {
   /** Present while the file is not available on this device. */
   velkGap?: { reason: string; [detail: string]: unknown };
   transcript?: TranscriptWord[];
+  /** The films of a screen and of the camera beside it have the same id. */
+  velkRecording?: { id: string; part: "screen" | "camera" };
+}
+
+/** Lists show a recording as one file. These are the films of cameras, by the ids of those of their screens. */
+export function recordingCompanions<Asset extends Pick<AssetRecord, "id" | "velkRecording">>(
+  assets: Iterable<Asset>,
+): Map<string, Asset> {
+  const all = [...assets].filter(({ velkRecording }) => velkRecording);
+  return new Map(
+    all.flatMap((camera) => {
+      const { id, part } = camera.velkRecording!;
+      const screen = all.find(
+        ({ velkRecording }) => velkRecording?.id === id && velkRecording.part === "screen",
+      );
+      return part === "camera" && screen ? [[screen.id, camera]] : [];
+    }),
+  );
 }
 
 /** The asset's file. Rejects when it can't be read on this device. */
