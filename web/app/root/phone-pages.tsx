@@ -35,7 +35,7 @@ const STUDIO_EXPLAINER: Explainer = {
   ],
   where: {
     title: "Open Studio on a computer",
-    body: `Studio needs a bigger screen. It works in your browser on any computer and in ${product} for Mac, and your projects are there when you sign in.`,
+    body: `Studio needs a bigger screen. It works in your browser on any computer and in ${product}’s desktop application, and your projects are there when you sign in.`,
   },
 };
 
@@ -61,8 +61,8 @@ const RECORDER_EXPLAINER: Explainer = {
     },
   ],
   where: {
-    title: `Available in ${product} for Mac`,
-    body: `The Recorder is part of the ${product} app for Macs with Apple silicon. Your recordings open in Studio, in the app or in your browser.`,
+    title: "Record with the desktop application",
+    body: `The Recorder is part of ${product}’s desktop application for Linux. Your recordings open in Studio, there or in your browser.`,
   },
 };
 
@@ -113,10 +113,7 @@ function PhoneExplainerPage(props: { explainer: Explainer }) {
           </For>
         </ul>
         <section class="rounded-xl bg-muted p-4">
-          <h2 class="flex items-center gap-1 font-medium">
-            {app === "recorder" && <Icon name="apple" class="-ml-1" />}
-            {where.title}
-          </h2>
+          <h2 class="font-medium">{where.title}</h2>
           <p class="mt-1 text-muted-foreground">{where.body}</p>
         </section>
         <div class="grid gap-2">
