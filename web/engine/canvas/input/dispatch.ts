@@ -188,7 +188,7 @@ export function dispatchCanvasInput(world: EditorWorld): void {
     detachEverywhere(world, world.components.Dragging, false);
     hovered = null;
   }
-  world.hitRegions.length = 0;
+  world.hitRegions = [];
   for (const update of pickRules) attempt(() => update(world));
   if (failure) throw (failure as { error: unknown }).error;
 }

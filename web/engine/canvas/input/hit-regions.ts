@@ -18,6 +18,29 @@ function contains(world: EditorWorld, { target }: HitRegion, point: Point): bool
   return hitTestEntity(world, target.id, point) && isLive(world, target.id);
 }
 
+const bounds = new WeakMap<readonly HitRegion[], Float64Array>();
+
+/**
+ * Left, right, top and bottom of all regions in a row: each move of the pointer asks for every layer in view, and
+ * nearly all are ruled out by them. A drawn frame begins a new list of regions.
+ */
+function listBounds(world: EditorWorld): Float64Array {
+  const regions = world.hitRegions;
+  const known = bounds.get(regions);
+  if (known?.length === 4 * regions.length) return known;
+  const { minX, minY, maxX, maxY } = world.components.WorldBounds;
+  const list = new Float64Array(4 * regions.length);
+  regions.forEach(({ target, reachesOut }, index) => {
+    const id = target.kind === "entity" && !reachesOut ? target.id : null;
+    list.set(
+      id === null ? [-Infinity, Infinity, -Infinity, Infinity] : [minX[id], maxX[id], minY[id], maxY[id]],
+      4 * index,
+    );
+  });
+  bounds.set(regions, list);
+  return list;
+}
+
 /** The region drawn last among those that contain the point (device pixels). */
 export function findTopHitRegion(
   world: EditorWorld,
@@ -25,15 +48,14 @@ export function findTopHitRegion(
 ): HitRegion | null {
   const point = { x: event.clientX, y: event.clientY };
   const { x, y } = point;
-  const { minX, minY, maxX, maxY } = world.components.WorldBounds;
-  const isFlat = !flatPlane.isNeeded(world);
+  // A tilted layer is seen outside its bounds.
+  const list = flatPlane.isNeeded(world) ? null : listBounds(world);
   for (let index = world.hitRegions.length - 1; index >= 0; index -= 1) {
-    const region = world.hitRegions[index];
-    if (isFlat && region.target.kind === "entity" && !region.reachesOut) {
-      // Each move of the pointer asks for every layer in view, and nearly all are ruled out here.
-      const { id } = region.target;
-      if (x < minX[id] || x > maxX[id] || y < minY[id] || y > maxY[id]) continue;
+    if (list) {
+      const at = 4 * index;
+      if (x < list[at] || x > list[at + 1] || y < list[at + 2] || y > list[at + 3]) continue;
     }
+    const region = world.hitRegions[index];
     if (!contains(world, region, point)) continue;
     let passes = false;
     for (const test of passThroughTests) passes ||= test(world, region, index, point);

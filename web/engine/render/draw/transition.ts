@@ -1,5 +1,5 @@
 import { getTransitionWindow, shownRootFrame } from "@engine/world/animation";
-import { type EditorWorld, hasComponent, TransitionType } from "@engine/world/core";
+import { type EditorWorld, parentOf, queryEntities, TransitionType } from "@engine/world/core";
 import { type DrawEntity, drawHooks } from "./hooks";
 
 /** Two clips of which the first turns into the second, and how far it has come (0..1). */
@@ -16,8 +16,9 @@ export function runningTransitions(
 ): Map<number, ClipTransition> | null {
   const { Computed, Transition } = world.components;
   let running: Map<number, ClipTransition> | null = null;
-  for (const clip of children) {
-    if (!hasComponent(world, clip, Transition)) continue;
+  // Few clips turn into the next one, but a parent may have thousands of children.
+  for (const clip of queryEntities(world, [Transition])) {
+    if (parentOf(world, clip) !== parent || !children.includes(clip)) continue;
     const next = children.find((child) => child !== clip && Computed.start[child] === Computed.end[clip]);
     if (next === undefined) continue;
     const frame = shownRootFrame(world, parent);
