@@ -618,6 +618,37 @@ test("an edit that is sent again, because nobody answers after a broken connecti
   expect(pages.map(textOf)).toEqual(["Fjords at dusk", "Fjords at dusk"]);
 });
 
+test("each takes back the picture that they replaced in a template, and that one alone", async () => {
+  const { pages, act, settle, find } = await twoPeople();
+  await act(pages[0], (there, find) => {
+    const host = draw(there, "Template", find("Scene"));
+    setComponent(there, host, there.components.Template, { family: "carousel", images: ["a", "b", "c"] });
+  });
+  const imagesOf = (page: Page) => page.world.components.Template.images[find(page, "Template")]!;
+  const replace = (page: Page, at: number, image: string) =>
+    page.world.history.transaction("Replace", () =>
+      setComponent(page.world, find(page, "Template"), page.world.components.Template, {
+        images: imagesOf(page).with(at, image),
+      }),
+    );
+  const shown = async () => {
+    await settle();
+    const [first, second] = pages.map(imagesOf);
+    expect(second).toEqual(first);
+    return first!.join("");
+  };
+  replace(pages[0], 0, "A");
+  await settle();
+  replace(pages[1], 1, "B");
+  expect(await shown()).toBe("ABc");
+  pages[0].world.history.undo();
+  expect(await shown()).toBe("aBc");
+  pages[0].world.history.redo();
+  expect(await shown()).toBe("ABc");
+  pages[1].world.history.undo();
+  expect(await shown()).toBe("Abc");
+});
+
 test("whoever wrote the same words a moment earlier hears once that the later ones hold", async () => {
   const { pages, act, settle, find } = await twoPeople();
   await act(pages[0], (there, find) => {

@@ -2,7 +2,7 @@ import { isSameJson, type SharedEntity } from "@engine/store";
 
 const PARENT = "parent";
 /** Undoing a change of these leaves what others have made of them meanwhile by itself. */
-const UNDONE_IN_PARTS = new Set(["Chars", "AdjustTargets"]);
+const UNDONE_IN_PARTS = new Set(["Chars", "AdjustTargets/ids", "Template/images"]);
 
 type Fields = Record<string, unknown>;
 const hasFields = (value: unknown): value is Fields =>
@@ -136,7 +136,7 @@ export function createOthersEdits() {
         if (isSameJson(value, now.get(key)) || !isTheirs(id, key, value, since)) continue;
         const [name] = key.split("/", 1) as [string];
         const isStillThere = name in after.properties;
-        if (isStillThere && UNDONE_IN_PARTS.has(name)) continue;
+        if (isStillThere && UNDONE_IN_PARTS.has(key)) continue;
         now.set(key, value);
         isKept = true;
         if (isStillThere) continue;
