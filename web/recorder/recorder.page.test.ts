@@ -23,6 +23,7 @@ import {
 } from "./takes";
 
 const OWNER = "ada";
+const hasArrived = async (projectId: string) => projectId === "has-it";
 const closers: (() => void)[] = [];
 afterEach(async () => {
   vi.unstubAllGlobals();
@@ -150,7 +151,7 @@ test("what a crash leaves of a take is recovered, without a torn end", async () 
   await early.write(film.slice(0, half));
   await early.release();
   await expect(recoverTake(id, OWNER)).rejects.toThrow("before anything of this recording was saved");
-  expect(await takesLeftBehind([OWNER])).toMatchObject([{ id: session.id }]);
+  expect(await takesLeftBehind([OWNER], hasArrived)).toMatchObject([{ id: session.id }]);
 });
 
 test("only recordings that can still reach a project are offered", async () => {
@@ -160,12 +161,19 @@ test("only recordings that can still reach a project are offered", async () => {
   // It was killed before its first piece was written.
   const withoutFilm = { ...take!, id: "without-film", complete: false };
   await writeTakeRecord(withoutFilm);
-  expect(await takesLeftBehind([OWNER])).toMatchObject([{ id: session.id }]);
-  expect(await takesLeftBehind(["another"])).toEqual([]);
+  expect(await takesLeftBehind([OWNER], hasArrived)).toMatchObject([{ id: session.id }]);
+  expect(await takesLeftBehind(["another"], hasArrived)).toEqual([]);
+  // It was killed on its way into a project, and may have arrived.
+  await writeTakeRecord({ ...take!, projectId: "lacks-it" });
+  await writeTakeRecord({ ...take!, id: "arrived-unseen", projectId: "has-it" });
+  expect(await takesLeftBehind([OWNER], hasArrived)).toMatchObject([
+    { id: session.id, projectId: "lacks-it" },
+  ]);
+  expect(await listTakes(OWNER)).not.toContainEqual(expect.objectContaining({ id: "arrived-unseen" }));
   // It was killed between its arrival and the removal of its files.
   const { awaitingStudio: _, ...rest } = take!;
   await writeTakeRecord({ ...rest, delivered: true });
-  expect(await takesLeftBehind([OWNER])).toEqual([]);
+  expect(await takesLeftBehind([OWNER], hasArrived)).toEqual([]);
   expect(await readRawTake(session.id)).toBeNull();
 });
 

@@ -1,4 +1,5 @@
 import { saveLookPreset, setPresetForNewRecordings } from "@editor/templates/recording/looks";
+import { importMediaAsset } from "@engine/media/import";
 import { fixtureFile } from "@engine/media/testing/fixtures";
 import { type HandoffKey, receiveHandedOffImages, sendImageToProjectTab } from "@engine/page";
 import { fillMatchesBackground, listBackgroundFills, replaceBackgroundFills } from "@engine/paints";
@@ -101,7 +102,7 @@ test("a new recording has the look that was chosen for all of them, and is one s
   const look = { params: {}, frame: { width: 1600, height: 900 } };
   const place = async (title: string) => {
     const file = await fixtureFile("clip.mp4");
-    await placeHandedOffRecording(editor, { file, title, look, camera: null });
+    await placeHandedOffRecording(editor, { id: title, file, title, look, camera: null });
     return world.selection.scene as number;
   };
   const red = { kind: "color", color: "#ff0000" } as const;
@@ -116,4 +117,24 @@ test("a new recording has the look that was chosen for all of them, and is one s
   expect(fills.map((fill) => fillMatchesBackground(world, second, fill, red))).toEqual([true]);
   expect(shownTemplate(world, second)?.params.padding).toBe(0.6);
   expect(world.history.undoCount).toBe(steps + 1);
+});
+
+test("a recording that is sent again takes the place of a film that had come without its layers", async () => {
+  const { world } = await createStage();
+  const editor = { world, camera: { fitToActiveScene() {} } } as unknown as EditorEngine;
+  const left = await importMediaAsset(world, await fixtureFile("clip.mp4"), { name: "Left" });
+  const pair = { id: "a", part: "screen", take: "take" } as const;
+  world.assets.set(left.id, { ...left, velkRecording: pair });
+  const file = new File([await fixtureFile("clip.mp4")], "again.mp4", { type: "video/mp4", lastModified: 5 });
+  const look = { params: {}, frame: { width: 1600, height: 900 } };
+  const send = () =>
+    placeHandedOffRecording(editor, { id: "take", file, title: "Again", look, camera: null });
+  const films = () => [...world.assets.values()].filter(({ type }) => type === "VIDEO");
+  const steps = world.history.undoCount;
+  await send();
+  expect(films()).toMatchObject([{ name: "Again" }]);
+  expect(world.history.undoCount).toBe(steps + 1);
+  // What a layer shows stays.
+  await send();
+  expect(films()).toMatchObject([{ name: "Again" }]);
 });

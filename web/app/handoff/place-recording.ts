@@ -1,6 +1,12 @@
 import { applyRecordingLook, presetForNewRecordings } from "@editor/templates/recording/looks";
 import { settleEdits } from "@engine/canvas/gestures";
-import { importMediaAsset, updateAssetRecords, whileImporting } from "@engine/media/import";
+import { scanMediaInUse } from "@engine/edit/media-uses";
+import {
+  importMediaAsset,
+  removeMediaAssets,
+  updateAssetRecords,
+  whileImporting,
+} from "@engine/media/import";
 import type { AssetRecord } from "@engine/media/source";
 import { DESTINATION_CHANGED, type HandedOffCamera, type HandedOffRecording } from "@engine/page";
 import type { EditorEngine } from "@engine/run";
@@ -48,7 +54,7 @@ async function dressRecording(world: EditorWorld, frame: number): Promise<void> 
  */
 export const placeHandedOffRecording = (
   { camera: view, world }: EditorEngine,
-  { file, title, look, camera }: HandedOffRecording,
+  { id: take, file, title, look, camera }: HandedOffRecording,
   isStillValid: () => boolean = () => true,
 ): Promise<{ cameraLeftOut: boolean }> =>
   whileImporting(async () => {
@@ -56,22 +62,25 @@ export const placeHandedOffRecording = (
       if (!isStillValid()) throw new Error(DESTINATION_CHANGED);
     };
     refuseInReadOnly();
+    const earlier = [...world.assets.values()].filter(({ velkRecording }) => velkRecording?.take === take);
     const asset = await importMediaAsset(world, file, { name: title });
     checkDestination();
     if (asset.type !== "VIDEO") throw new Error(NOT_ADDED);
     const person = look && camera ? await importRecordingCamera(world, camera, title) : null;
-    if (person) {
-      const id = crypto.randomUUID();
-      await updateAssetRecords(world, [
-        { ...asset, velkRecording: { id, part: "screen" } },
-        { ...person, velkRecording: { id, part: "camera" } },
-      ]);
-    }
+    const id = crypto.randomUUID();
+    await updateAssetRecords(world, [
+      { ...asset, velkRecording: { id, part: "screen", take } },
+      ...(person ? [{ ...person, velkRecording: { id, part: "camera" as const, take } }] : []),
+    ]);
     settleEdits(world);
     await world.history.whenFree();
     checkDestination();
 
     const before = world.history.newestSerial;
+    // The application ended when only the films had come.
+    const inUse = earlier.length ? await scanMediaInUse(world) : new Map();
+    const leftOver = earlier.filter(({ id }) => id !== asset.id && id !== person?.id && !inUse.has(id));
+    if (leftOver.length) await removeMediaAssets(world, ...leftOver.map(({ id }) => id));
     if (look) {
       const family = FAMILIES.get(RECORDING_FAMILY)!;
       const [preset] = (await loadFamily(family)).presets;

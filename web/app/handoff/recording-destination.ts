@@ -15,11 +15,12 @@ export async function openRecordingDestination(
   const key = { ownerId: currentUser()?.id ?? "", tabId: String(tab), projectId };
   const announcement = announceComingRecording(key, takeId);
   return {
+    projectId,
     progress: announcement.progress,
     withdraw: () => announcement.close(true),
     deliver(recording) {
       announcement.close();
-      return sendRecordingToProjectTab(key, takeId, recording);
+      return sendRecordingToProjectTab(key, recording);
     },
   };
 }

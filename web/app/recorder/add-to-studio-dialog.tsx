@@ -42,6 +42,8 @@ export function AddToStudioDialog(props: {
   name?: JSX.Element;
   /** Other places to go to. */
   others?: JSX.Element;
+  /** The project into which it was on its way already. */
+  begunIn?: string | undefined;
   needsRender?: boolean;
   /** Something is under way that has to end first. */
   isBusy?: boolean;
@@ -51,12 +53,19 @@ export function AddToStudioDialog(props: {
   const ownerId = currentUser()?.id ?? null;
   const [query, setQuery] = createSignal("");
   const [shown, setShown] = createSignal(PAGE);
-  const [chosen, setChosen] = createSignal<ProjectChoice | null>(null);
+  /** Undefined until the person has chosen. */
+  const [choice, setChosen] = createSignal<ProjectChoice | null>();
   const ending = new AbortController();
   onCleanup(() => ending.abort());
   const [listing, { refetch }] = createResource(() =>
     dashboardProjectSource.projects(ownerId, ending.signal),
   );
+  const chosen = (): ProjectChoice | null => {
+    const made = choice();
+    if (made !== undefined) return made;
+    const begun = listing.latest?.projects.filter(isOpenForEdits).find(({ id }) => id === props.begunIn);
+    return begun ? { id: begun.id, name: begun.name } : null;
+  };
   const found = createMemo(() => {
     const wanted = query().trim().toLowerCase();
     return (listing.latest?.projects ?? [])

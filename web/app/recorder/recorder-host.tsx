@@ -9,6 +9,7 @@ import { Button, ConfirmDialog, toast } from "@ui/kit";
 import { batch, createEffect, createMemo, createSignal, on, onCleanup, Show, untrack } from "solid-js";
 import { dashboardProjectSource, isOpenForEdits } from "../dashboard/project-list";
 import { addImageToProject } from "../handoff/add-image";
+import { hasRecordingArrived } from "../handoff/arrived";
 import { openRecordingDestination } from "../handoff/recording-destination";
 import { trackEvent } from "../start/analytics";
 import { AddToStudioDialog } from "./add-to-studio-dialog";
@@ -187,7 +188,7 @@ export default function DesktopRecorderHost() {
     on([ownerId, hasSession], async ([owner, isRecording]) => {
       if (isRecording) return;
       // What somebody recorded without an account belongs to this device, and to whoever uses it.
-      const takes = await takesLeftBehind([owner, NO_ACCOUNT]).catch(() => []);
+      const takes = await takesLeftBehind([owner, NO_ACCOUNT], hasRecordingArrived).catch(() => []);
       if (owner === ownerId()) setOffers(takes.filter(({ id }) => !putOff.has(id)));
     }),
   );
@@ -269,6 +270,7 @@ export default function DesktopRecorderHost() {
 
   const isShot = () => !!state()?.barShot;
   const recorded = () => state()?.document;
+  const takeOpen = () => state()?.takes.find(({ id }) => id === recorded()?.source.id);
   return (
     <>
       <Show when={choosing() && (isShot() || recorded())}>
@@ -276,6 +278,7 @@ export default function DesktopRecorderHost() {
           kind={isShot() ? "screenshot" : "recording"}
           needsRender={!isShot() && !state()?.isRendered}
           isBusy={state()?.busy ?? false}
+          begunIn={isShot() ? undefined : takeOpen()?.projectId}
           preview={<Show when={state()?.barShot}>{(shot) => <ShotPreview file={shot().file} />}</Show>}
           editor={<Show when={!isShot() && session()}>{(own) => <TakeEditor session={own()} />}</Show>}
           name={<Show when={!isShot() && session()}>{(own) => <TakeName session={own()} />}</Show>}

@@ -34,6 +34,8 @@ export interface HandedOffCamera {
 }
 
 export interface HandedOffRecording {
+  /** The same each time that it is sent. */
+  id: string;
   file: File;
   title: string;
   look: HandedOffLook | null;
@@ -75,8 +77,7 @@ function cameraOf(value: unknown): HandedOffCamera | null {
 /** Resolves once the recording stands in the project; rejects with a sentence for the person. */
 export async function sendRecordingToProjectTab(
   key: HandoffKey,
-  id: string,
-  { file, title, look, camera }: HandedOffRecording,
+  { id, file, title, look, camera }: HandedOffRecording,
 ): Promise<{ cameraLeftOut: boolean }> {
   if (!isRecordingFile(file)) throw new Error(NOT_A_RECORDING);
   const content = { file, title, look, camera };
@@ -188,6 +189,7 @@ export function receiveHandedOffRecordings(
         known ??= { progress: { placed: false }, complete: false, pending: null };
         recordings.set(id, known);
         known.pending = outcomeOf(known, {
+          id,
           file,
           title: handedOffTitle(title),
           look: look ?? null,

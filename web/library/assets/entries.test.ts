@@ -57,8 +57,8 @@ test("a file of the library and of the project is listed once, under its name in
 });
 
 test("a recording is one file with the film of its camera, as long as the screen's is there", () => {
-  const screen = asset("take", { velkRecording: { id: "a", part: "screen" } });
-  const camera = asset("take-camera", { velkRecording: { id: "a", part: "camera" } });
+  const screen = asset("take", { velkRecording: { id: "a", part: "screen", take: "t" } });
+  const camera = asset("take-camera", { velkRecording: { id: "a", part: "camera", take: "t" } });
   const rows = [row("r1")];
   const remotes = [{ assetId: camera.id, key: "files/r1" }];
   const listed = (assets: AssetSummary[]) =>

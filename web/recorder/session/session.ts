@@ -61,6 +61,7 @@ const LONGEST_NAME = 120;
 
 /** A project that waits for a recording. */
 export interface Destination {
+  projectId: string;
   progress(fraction: number): void;
   /** Answers whether the camera's film is missing there. */
   deliver(recording: HandedOffRecording): Promise<{ cameraLeftOut: boolean }>;
@@ -658,7 +659,8 @@ export class RecorderSession {
         this.set({ isRendered: true });
       }
       const { film, look, camera, lacksCamera } = this.film!.content;
-      const recording = { file: film.file, title: edit.source.name, look, camera };
+      await this.noteProject(takeId, destination.projectId);
+      const recording = { id: takeId, file: film.file, title: edit.source.name, look, camera };
       const { cameraLeftOut } = await destination.deliver(recording);
       this.host.track("studio", { takeId });
       await this.settleDelivered(takeId, cameraLeftOut || lacksCamera);
@@ -730,6 +732,14 @@ export class RecorderSession {
     this.film = null;
     this.set({ isRendered: false });
     await film?.content.dispose();
+  }
+
+  /** Whoever starts the application again after a crash finds out there whether the take has arrived. */
+  private async noteProject(takeId: string, projectId: string) {
+    const take = this.state.takes.find(({ id }) => id === takeId);
+    if (take)
+      await withTakeLock(takeId, () => writeTakeRecord({ ...unwrap(take), projectId })).catch(() => {});
+    await this.refreshTakes();
   }
 
   /** What reached the project whole needs no second place here. */

@@ -8,12 +8,20 @@ async function hasFilm({ id }: TakeRecord): Promise<boolean> {
   return !!(film ?? (await readFile(directory, takeFiles.chunk(id, 0))))?.size;
 }
 
-/** The recordings of these people that never reached a project, and still can. Removes what is left of others. */
-export async function takesLeftBehind(ownerIds: readonly string[]): Promise<TakeRecord[]> {
+/**
+ * The recordings of these people that never reached a project, and still can. Removes what is left of others.
+ * `hasArrived` looks into the project of one that was on its way when the application ended.
+ */
+export async function takesLeftBehind(
+  ownerIds: readonly string[],
+  hasArrived: (projectId: string, takeId: string) => Promise<boolean>,
+): Promise<TakeRecord[]> {
   const left: TakeRecord[] = [];
   for (const take of await listTakes()) {
     if (take.active || !ownerIds.includes(take.ownerId)) continue;
-    if (take.delivered) await deleteTake(take.id).catch(() => {});
+    const isOnItsWay = take.awaitingStudio && take.projectId !== undefined;
+    if (take.delivered || (isOnItsWay && (await hasArrived(take.projectId!, take.id).catch(() => false))))
+      await deleteTake(take.id).catch(() => {});
     else if ((!take.complete || take.awaitingStudio || take.lacksCamera) && (await hasFilm(take)))
       left.push(take);
   }

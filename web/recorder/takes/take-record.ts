@@ -24,6 +24,8 @@ export interface TakeRecord {
   recoveredAt?: number;
   /** It has not reached a project yet. */
   awaitingStudio?: true;
+  /** The project into which it was put last; it may not have arrived. */
+  projectId?: string;
   /** It has, but its camera's film stayed here. */
   lacksCamera?: true;
   /** All of it has, and its files are about to go. */
@@ -61,6 +63,7 @@ function readRecord(stored: unknown, fileName: string): TakeRecord | null {
     ...(fields.captureStorage === "chunks-v1" && { captureStorage: "chunks-v1" }),
     ...(numberOf(fields.recoveredAt) > 0 && { recoveredAt: numberOf(fields.recoveredAt) }),
     ...(fields.awaitingStudio === true && { awaitingStudio: true }),
+    ...(typeof fields.projectId === "string" && { projectId: fields.projectId }),
     ...(fields.lacksCamera === true && { lacksCamera: true }),
     ...(fields.pointerApart === true && { pointerApart: true }),
     ...(fields.delivered === true && { delivered: true }),

@@ -52,8 +52,8 @@ export interface AssetRecord {
   /** Present while the file is not available on this device. */
   velkGap?: { reason: string; [detail: string]: unknown };
   transcript?: TranscriptWord[];
-  /** The films of a screen and of the camera beside it have the same id. */
-  velkRecording?: { id: string; part: "screen" | "camera" };
+  /** The films of a screen and of the camera beside it have the same id. `take` names what the recorder has sent. */
+  velkRecording?: { id: string; part: "screen" | "camera"; take: string };
 }
 
 /** Lists show a recording as one file. These are the films of cameras, by the ids of those of their screens. */
