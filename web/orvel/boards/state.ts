@@ -18,6 +18,13 @@ export interface BoardListener {
   stale?(): void;
 }
 
+interface Picked {
+  item: MediaItem;
+  trigger: HTMLElement;
+  /** Tells the service where the person has seen it, if that was in the feed. */
+  outcome?: (() => unknown) | undefined;
+}
+
 const PREVIEWED = 4;
 
 /** The person's boards and saves, for all of Orvel. */
@@ -28,7 +35,7 @@ export const useBoards = sharedInOrvel((root) => {
   const [list, setList] = createSignal<readonly BoardRecord[]>([]);
   const [preview, setPreview] = createSignal<readonly MediaItem[]>([]);
   const [covers, setCovers] = createSignal<Readonly<Record<string, string>>>({});
-  const [picked, setPicked] = createSignal<{ item: MediaItem; trigger: HTMLElement } | null>(null);
+  const [picked, setPicked] = createSignal<Picked | null>(null);
   /** What was saved last: lists that don't have it can take it from here. */
   let lastItem: MediaItem | undefined;
 
@@ -38,8 +45,12 @@ export const useBoards = sharedInOrvel((root) => {
   }
   const tabs = createTabNews(BOARD_NEWS, viewerId, refresh);
   const savedStates = createSavedStateTracker(client, viewerId);
+  const save: typeof client.save = (id, boardId, isSaved) => {
+    const now = untrack(picked);
+    return client.save(id, boardId, isSaved, now?.item.id === id ? now.outcome?.() : undefined);
+  };
   const saves = createSaveMutation(
-    client,
+    { membership: client.membership, save },
     (id, saved) => {
       savedStates.confirm(id, saved);
       collection.patch(id, { viewerSaved: saved });
@@ -114,9 +125,9 @@ export const useBoards = sharedInOrvel((root) => {
     tellTabs: tabs.tell,
     /** The picture that the person is choosing boards for. */
     picked,
-    pick(item: MediaItem, trigger: HTMLElement): void {
+    pick(item: MediaItem, trigger: HTMLElement, outcome?: () => unknown): void {
       lastItem = item;
-      setPicked((now) => (now?.trigger === trigger ? null : { item, trigger }));
+      setPicked((now) => (now?.trigger === trigger ? null : { item, trigger, outcome }));
     },
     closePicker: () => void setPicked(null),
     /** As long as the caller is shown. */

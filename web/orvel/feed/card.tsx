@@ -260,7 +260,7 @@ function FeedCount(props: { count: number }) {
 }
 
 function SaveButton(props: { entry: FeedMediaEntry }) {
-  const { store } = useFeed();
+  const { store, outcome } = useFeed();
   const { savedStates, picked, pick } = useBoards();
   const { id } = props.entry.item;
   onCleanup(savedStates.watch(id));
@@ -268,8 +268,7 @@ function SaveButton(props: { entry: FeedMediaEntry }) {
   const isGuided = () => !isSaved() && store.guidanceTarget() === id;
   const label = () => {
     const title = mediaLabel(props.entry.item);
-    if (isSaved()) return `Change boards for ${title}`;
-    return isGuided() ? `Save something to keep: ${title} to board` : `Save ${title} to board`;
+    return isSaved() ? `Change boards for ${title}` : `Save ${title} to board`;
   };
   return (
     <button
@@ -279,12 +278,14 @@ function SaveButton(props: { entry: FeedMediaEntry }) {
       aria-expanded={picked()?.item.id === id}
       aria-pressed={isSaved()}
       class={cn(actionClass, "-mr-1 ml-auto", isGuided() && "pr-2 text-foreground")}
-      onClick={(event) => pick(props.entry.item, event.currentTarget)}
+      onClick={(event) =>
+        pick(props.entry.item, event.currentTarget, () => outcome(props.entry) ?? undefined)
+      }
     >
       <Show when={!savedStates.pending(id)} fallback={<Spinner />}>
         <Icon name={isSaved() ? "confirm-check" : "plus-add"} class={actionIconClass} />
       </Show>
-      <Show when={isGuided()}>Save something to keep</Show>
+      <Show when={isGuided()}>Save to board</Show>
     </button>
   );
 }

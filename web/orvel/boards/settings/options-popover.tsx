@@ -2,6 +2,7 @@ import { Icon, type IconName } from "@ui/icons";
 import { CloseButton, cn } from "@ui/kit";
 import { type JSX, Show } from "solid-js";
 import { useOrvel } from "../../app/context";
+import { BOARD_INVITES_ENABLED } from "../composer-form";
 import { BoardMemberAvatars, BoardThumb } from "../pictures";
 import { boardTitle, canEditBoard } from "../record";
 import { BoardSettingsPopover } from "./frame";
@@ -65,7 +66,7 @@ export function BoardOptionsPopover(props: { state: OptionsState }) {
             <Icon name="chevron-right" class="text-muted-foreground" />
           </Entry>
         </Show>
-        <Show when={people() > 1}>
+        <Show when={people() > 1 || (BOARD_INVITES_ENABLED && canEditBoard(board(), viewer().id))}>
           <Entry icon="team" label="People" onPress={() => open("people")}>
             <BoardMemberAvatars board={board()} size="picker" />
             <Icon name="chevron-right" class="text-muted-foreground" />

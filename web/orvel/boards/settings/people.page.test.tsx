@@ -95,6 +95,21 @@ it("goes on looking for the next one while somebody is removed to make room", as
   await vi.waitFor(() => expect(document.activeElement).toBe(named("Add people")));
 });
 
+it("invites to a board that one has alone, and forgets who was removed", async () => {
+  people = [person(ADA, "ada")];
+  await openOptions(ADA);
+  const told = () => document.querySelector(".board-settings-popover header p")?.textContent;
+  expect(told()).toContain("1 person");
+  people.push(person(BO, "bo"));
+  await press("People");
+  await vi.waitFor(() => expect(document.querySelector("[aria-label='Shared with bo']")).not.toBeNull());
+  await press("Remove @bo");
+  await press("Remove");
+  await vi.waitFor(() => expect(document.querySelector("[aria-label='Shared with bo']")).toBeNull());
+  await press("Back to board options");
+  await vi.waitFor(() => expect(told()).toContain("1 person"));
+});
+
 it("lets somebody type the next name instead of removing one", async () => {
   await openOptions(ADA);
   await press("People");

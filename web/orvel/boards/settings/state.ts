@@ -7,7 +7,7 @@ import { useBoards } from "../state";
 import { createBoardDeleter } from "./deleter";
 import { createBoardEditor } from "./editor";
 import { createBoardMembership } from "./membership";
-import { createBoardRosterLoader } from "./roster";
+import { type BoardRoster, createBoardRosterLoader } from "./roster";
 
 export type OptionsView = "menu" | "edit" | "people" | "leave" | "delete";
 export interface OptionsState {
@@ -96,17 +96,29 @@ export const useBoardSettings = sharedInOrvel((root: OrvelRoot) => {
     () => isElsewhere() || editor.locked() || membership.locked(),
     gone,
   );
-  const roster = createBoardRosterLoader(client, viewerId, profile.loader.boardRoster, gone);
+  /** Who is on a board is shown in many places. */
+  function peopleChanged(found: BoardRoster): void {
+    profile.loader.boardRoster(found);
+    const board = profile.loader.state().data?.boards.find(({ id }) => id === found.boardId);
+    if (!board) return;
+    boards.updated(board);
+    options.update(board);
+  }
+  const roster = createBoardRosterLoader(client, viewerId, peopleChanged, gone);
   const membership = createBoardMembership(
     client,
     viewerId,
     () => isElsewhere() || editor.locked() || deleter.locked(),
     (found) => {
       roster.install(found);
-      profile.loader.boardRoster(found);
+      peopleChanged(found);
     },
     gone,
-    roster.memberRemoved,
+    (boardId, memberId) => {
+      roster.memberRemoved(boardId, memberId);
+      const left = roster.state()?.roster;
+      if (left?.boardId === boardId) peopleChanged(left);
+    },
   );
   function closeAll(): void {
     editor.close();
