@@ -24,7 +24,7 @@ const [MIDDLE, BELOW] = [
   { x: 640, y: 250 },
   { x: 640, y: 380 },
 ];
-const [GREY, RED, BLUE, GOLD] = ["214,214,214", "255,0,0", "0,0,255", "255,215,0"];
+const [GREY, BLUE, GOLD] = ["214,214,214", "0,0,255", "255,215,0"];
 
 async function shows(person: Person, place: { x: number; y: number }, colour: string) {
   const read = async () => (await person.pixel(place.x, place.y)).slice(0, 3).join();
@@ -68,12 +68,13 @@ road(
     const size = properties.getByRole("textbox", { name: "Plane size" }).first();
     await size.fill("1300");
     await size.press("Enter");
-    await shows(person, BELOW, RED);
+    // The middle picture stays where it is.
+    await shows(person, BELOW, BLUE);
     await page.getByRole("button", { name: "Carousel 02" }).click();
     await page.getByRole("region", { name: "Layers" }).getByText("Carousel 02").waitFor();
     await person.press({ x: 900, y: 60 });
     await person.keys("Control+z");
-    await shows(person, BELOW, RED);
+    await shows(person, BELOW, BLUE);
     await person.keys("Control+z");
     await shows(person, BELOW, GOLD);
 
@@ -96,7 +97,7 @@ road("what was just changed of a template is there after the page has died", asy
   const again = new Person(await page.context().newPage(), person.origin);
   await again.open("/");
   await again.press(again.page.getByRole("main").getByRole("button", { name: /^Open (?!account menu)/ }));
-  await shows(again, BELOW, RED);
+  await shows(again, BELOW, BLUE);
   expect(again.errors).toEqual([]);
 });
 

@@ -18,8 +18,7 @@ export function useEditedTemplate(host: number) {
   // A template that shows has its family loaded.
   const contents = createMemo(() => loadedFamily(template()?.template ?? ""));
   const params = createMemo((): TemplateParams => ({ ...family()?.defaults, ...template()?.params }));
-  /** The settings that it came with. */
-  const base = createMemo((): TemplateParams => {
+  const presetParams = (): TemplateParams => {
     const { presets = [] } = contents() ?? {};
     const isItself = ({ name }: { name: string }) => name === template()?.name;
     const arrived = [...arrivedTemplates().presets.values()].find(
@@ -35,6 +34,13 @@ export function useEditedTemplate(host: number) {
     // A template that took the place of another one kept that one's key. Two may have one name.
     const preset = fromKey.find(isItself) ?? known.find(isItself) ?? fromKey[0];
     return { ...family()?.defaults, ...preset?.params };
+  };
+  /** The settings that it came with. */
+  const base = createMemo((): TemplateParams => {
+    const { marks = [] } = family() ?? {};
+    const isOfNow = ([key]: [string, unknown]) =>
+      !marks.includes(key) || template()?.params[key] !== undefined;
+    return Object.fromEntries(Object.entries(presetParams()).filter(isOfNow));
   });
   /** The layer that the template draws into: keyframes of its settings stand there. */
   const layer = useDocumentValue(() => templates.getTemplateDrawingSurface(world, host));

@@ -1,6 +1,6 @@
 import type { TemplateParams } from "@engine/world/templates";
 import { mockupHeightForWidth } from "../chrome/screen-height";
-import { carousel01 } from "../families/carousel01/family";
+import { cardsBeforeMiddle, carousel01 } from "../families/carousel01/family";
 import type { TemplatePreset } from "../registry/family";
 import {
   cardBaseParams,
@@ -31,7 +31,7 @@ function carouselParams(layout: SocialLayout): TemplateParams {
   const { card, count, gap, ground, motion = "linear" } = layout;
   const { seconds, easing, offsetX = 0, gap: own = gap } = carouselMotion(motion);
   const planeSize = cardWidth(layout);
-  return {
+  const params: TemplateParams = {
     ...carousel01.defaults,
     ...{ count, planeSize, direction: "left", duration: seconds, stagger: 0, centerScale: 1, offsetX },
     gap: card.phone ? gap : own,
@@ -40,6 +40,7 @@ function carouselParams(layout: SocialLayout): TemplateParams {
     fadeBg: ground,
     ...(motion === "linear" && { previewFps: 60 }),
   };
+  return { ...params, cardsBefore: cardsBeforeMiddle(params, layout) };
 }
 
 /** A carousel with the frames that it shows. `fps` is the rate of its film, where that isn't the usual one. */

@@ -102,6 +102,11 @@ export interface TemplateFamily {
    * with which that one comes.
    */
   keepOwn?(params: TemplateParams, former: TemplateParams, untouched?: TemplateParams): TemplateParams;
+  /**
+   * Parameters without a control that newer templates come with, because they are drawn in another way since. A stored
+   * template without them keeps to the way of its time.
+   */
+  marks?: readonly string[];
   /** How its parameters are stored, where that isn't how they are used. Reading leaves used ones as they are. */
   stored?: { read(params: TemplateParams): TemplateParams; write(params: TemplateParams): TemplateParams };
 }

@@ -1,4 +1,6 @@
+import { clampRound } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
+import type { PictureSize } from "../../draw/cards";
 import { EASE_SNAP } from "../../draw/easing";
 import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
@@ -39,6 +41,14 @@ export const readCarousel = (params: TemplateParams) => {
   };
 };
 
+/** How many cards stood before the middle one when their size decided it: all changed places where that rose or fell. */
+export function cardsBeforeMiddle(params: TemplateParams, frame: PictureSize): number {
+  const { number, text, count } = readCarousel(params);
+  const isVertical = text("direction") === "up" || text("direction") === "down";
+  const pitch = Math.max(1, number("planeSize")) + Math.max(0, number("gap"));
+  return Math.floor(clampRound((isVertical ? frame.height : frame.width) / pitch, 1, count) / 2);
+}
+
 // The cards start one after another: the belt looks as it did at first one stagger later for each of them.
 function carouselLoopSeconds(params: TemplateParams): number {
   const { number, count, stagger, delay } = readCarousel(params);
@@ -53,5 +63,6 @@ export const carousel01: TemplateFamily = {
   defaults: CAROUSEL_DEFAULTS,
   slugs: numberedSlugs("carousel", 18),
   loopSec: carouselLoopSeconds,
+  marks: ["cardsBefore"],
   load: async () => (await import("./contents")).contents,
 };

@@ -2,6 +2,7 @@ import type { TemplateParams } from "@engine/world/templates";
 import { expect, test } from "vitest";
 import { EASE_LINEAR } from "../../draw/easing";
 import { drawCarousel01 } from "./place";
+import { CAROUSEL_PRESETS } from "./presets";
 
 const slots = Array(3).fill({ width: 400, height: 500 });
 const place = (params: TemplateParams, time = 0) =>
@@ -47,6 +48,17 @@ test.each<[string, TemplateParams, number, object]>([
     expect(card[key as "cx"], key).toBeCloseTo(value, 6);
   }
 });
+
+test.each(CAROUSEL_PRESETS.filter(({ params }) => !params.solo))(
+  "the cards of $slug keep their places while their size changes",
+  ({ params }) => {
+    const middles = (own: TemplateParams) =>
+      [200, 346, 486, 620, 900, 1400].map((planeSize) => place({ ...own, planeSize }).at(-1)!.slot);
+    expect(new Set(middles(params)).size).toBe(1);
+    // Stored ones, which don't say how many stand before the middle one, look as they did.
+    expect(new Set(middles({ ...params, cardsBefore: undefined })).size).toBeGreaterThan(1);
+  },
+);
 
 test("cards tilt, grow and fade by their distance from the middle", () => {
   const far = (params: TemplateParams) => place(params).filter(({ cy }) => Math.round(cy) !== 675);

@@ -1,9 +1,10 @@
+import { isFiniteNumber } from "@contracts/values";
 import { clamp, clampRound } from "@engine/basics";
 import { fadeColorAt } from "@engine/world/templates";
 import type { Card, PlaceCards } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";
 import { getAspectRatioParam } from "../../draw/params";
-import { readCarousel } from "./family";
+import { cardsBeforeMiddle, readCarousel } from "./family";
 
 const MAX_TILT = Math.PI / 3;
 /** Below this gap neighbouring pictures overlap by a pixel. */
@@ -36,8 +37,11 @@ export const drawCarousel01: PlaceCards = ({ params, slots, time, width, height 
     return steps + evaluateEasing(share, ease);
   };
 
-  const visible = clampRound(span / pitch, 1, count);
-  const centring = isSolo ? 0 : -heading * Math.floor(visible / 2);
+  const { cardsBefore } = params;
+  const before = isFiniteNumber(cardsBefore)
+    ? clampRound(cardsBefore, 0, count)
+    : cardsBeforeMiddle(params, { width, height });
+  const centring = isSolo ? 0 : -heading * before;
 
   const isScaled = text("scaleCenter") === "on";
   const focus = text("scaleFocus");

@@ -1,8 +1,16 @@
 import { EASE_IN_OUT, EASE_IN_OUT_STRONG, EASE_LINEAR, EASE_SNAP } from "../../draw/easing";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
-import { carousel01 } from "./family";
+import { cardsBeforeMiddle, carousel01 } from "./family";
 
-const carouselPreset = presetsOf(carousel01);
+const FRAME = { width: 1080, height: 1350 };
+
+const presetOf = presetsOf(carousel01);
+/** Its cards keep their places while their size changes. */
+const carouselPreset: typeof presetOf = (slug, thumbDur, overrides) => {
+  const preset = presetOf(slug, thumbDur, overrides);
+  const cardsBefore = cardsBeforeMiddle(preset.params, FRAME);
+  return { ...preset, params: { ...preset.params, cardsBefore } };
+};
 
 /** The same belt lying down, with cards of another size. */
 const lying = (slug: string, { thumbDur, params }: TemplatePreset, planeSize: number) =>

@@ -13,7 +13,8 @@ import { type FamilyContents, presetsOf, type TemplatePreset } from "../../regis
 import { openSpin, spin01SlotTime } from "./draw";
 import { readSpin, spin01 } from "./family";
 
-const spinPreset = presetsOf(spin01);
+const spinPreset: ReturnType<typeof presetsOf> = (slug, thumbDur, overrides) =>
+  presetsOf(spin01)(slug, thumbDur, { isShareOfFrame: true, ...overrides });
 
 const SPIN_PRESETS: readonly TemplatePreset[] = [
   spinPreset("spin-01", 2, { imageScale: 65, duration: 8 }),

@@ -34,6 +34,19 @@ test.each<[TemplateParams, number, number | null, "y" | "x" | "flat"]>([
   expect(x0 < x1 && y0 < y2).toBe(true);
 });
 
+test.each([
+  [true, 50, 843.75],
+  [false, 50, 607.5],
+  // It is whole as long as it leaves a margin.
+  [true, 80, 972],
+  [false, 80, 972],
+  [true, 100, 1687.5],
+])("with the mark of newer ones %s, a picture of another shape at %d %% is %d wide", (mark, scale, width) => {
+  const frame = { slots: [{ width: 500, height: 400 }], time: 0, width: 1080, height: 1350 };
+  const card = spinningCard({ ...frame, params: { imageScale: scale, isShareOfFrame: mark } });
+  expect(card?.width).toBeCloseTo(width, 6);
+});
+
 test("a film begins anew when its side turns to the viewer", () => {
   const params = { bezier: EASE_LINEAR, videoLoop: true };
   const seconds = [0, 1, 2].map((slot) => spin01SlotTime(params, slot, 4, 3));

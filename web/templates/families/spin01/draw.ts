@@ -15,13 +15,16 @@ const MIN_BREADTH = 0.001;
 /** From here on a card of another shape than the frame's is cut off at rest. */
 const WHOLE_UP_TO = 0.8;
 
-/** How large a picture is whose card has a share of the frame: at 1 it covers it. */
-function scaleToShow(picture: PictureSize, frame: PictureSize, share: number): number {
+/**
+ * How large a picture is whose card has a share of the frame: at 1 it covers it. `isShare` says that it has just this
+ * share of that size wherever it is whole then; else it is smaller, the further its shape is from the frame's.
+ */
+function scaleToShow(picture: PictureSize, frame: PictureSize, share: number, isShare: boolean): number {
   const [across, down] = [frame.width / picture.width, frame.height / picture.height];
   const cover = Math.max(across, down);
   const whole = Math.min(0.9 * Math.min(across, down), cover * WHOLE_UP_TO);
   if (share >= 1) return cover * share;
-  if (share <= WHOLE_UP_TO) return (whole * share) / WHOLE_UP_TO;
+  if (share <= WHOLE_UP_TO) return isShare ? Math.min(whole, cover * share) : (whole * share) / WHOLE_UP_TO;
   return whole + ((cover - whole) * (share - WHOLE_UP_TO)) / (1 - WHOLE_UP_TO);
 }
 
@@ -39,7 +42,7 @@ export function spinningCard({ params, slots, time, width, height }: TemplateFra
   if (!picture || Math.abs(Math.cos(angle)) <= MIN_BREADTH) return null;
 
   const share = Math.max(0.1, number("imageScale") / 100);
-  const scale = scaleToShow(picture, { width, height }, share);
+  const scale = scaleToShow(picture, { width, height }, share, params.isShareOfFrame === true);
   const size = { width: picture.width * scale, height: picture.height * scale };
   const perspective = clamp(number("perspective"), 0, 100);
   const isOtherTurn = params.alternateAxis === true && Math.floor(turned) % 2 === 1;

@@ -47,5 +47,6 @@ export const spin01: TemplateFamily = {
   defaults: SPIN_DEFAULTS,
   slugs: numberedSlugs("spin", 6),
   loopSec: spinLoopSeconds,
+  marks: ["isShareOfFrame"],
   load: async () => (await import("./contents")).contents,
 };
