@@ -1,7 +1,9 @@
 import { playbackRateOf } from "@engine/media/source";
 import type { SurfaceSound } from "@engine/render/media";
 import type { PaintHost } from "@engine/render/paint";
+import { readMatrix } from "@engine/transforms";
 import { layerLocalFrame } from "@engine/world/animation";
+import { getEntityPixelSize } from "@engine/world/commands";
 import { type EditorWorld, notePictureChange } from "@engine/world/core";
 import { registerTemplateCameraParams, type TemplateParams } from "@engine/world/templates";
 import type { PictureSize } from "../draw/cards";
@@ -118,6 +120,20 @@ export function createTemplatePainter(
     }
   };
   let shownPixels = 0;
+  /** The pixels that it will cover: as many as were drawn last, and in films as many as it was laid out for. */
+  const pixelsAhead = (params: TemplateParams, time: number) => {
+    if (world.mode === "realtime") return shownPixels;
+    const { width, height } = getEntityPixelSize(world, layer);
+    const { a, b, c, d } = readMatrix(world.components.WorldTransform, layer);
+    const closeness = world.resolution * (family.closeness?.(params, time) ?? 1);
+    return Math.max(shownPixels, width * height * (Math.abs(a * d - b * c) || 1) * closeness ** 2);
+  };
+  /** How much finer the picture of each slot is needed where only a part of it fills its card. */
+  const finenessOf = (params: TemplateParams) => {
+    const visible = visibleImageSlotIndices(params, slots.length);
+    const stored = readSlotCrops(params, (visible.at(-1) ?? -1) + 1);
+    return visible.map((slot) => Math.max(1, stored[slot]?.scale ?? 1) ** 2);
+  };
   const paramsNow = () => {
     const template = shown();
     if (!template) return null;
@@ -168,12 +184,17 @@ export function createTemplatePainter(
       if (!params) return null;
       openOthers(params);
       const time = snapToFrame(secondsNow(), params);
+      const pixels = pixelsAhead(params, time);
+      const fineness = finenessOf(params);
       const timeIn = (slot: number) => family.slotTime?.(params, slot, time, slots.length) ?? time;
       const waits = slots.map(
         ({ media }, slot) =>
-          media.current?.seek(velkVideoSourceTime(params, slot, timeIn(slot), time)) ?? null,
+          media.current?.seek(
+            velkVideoSourceTime(params, slot, timeIn(slot), time),
+            pixels * (fineness[slot] ?? 1),
+          ) ?? null,
       );
-      for (const { current } of others.values()) waits.push(current?.seek(time) ?? null);
+      for (const { current } of others.values()) waits.push(current?.seek(time, pixels) ?? null);
       waits.push(painter.prepare?.(params, time) ?? null, waitForBackdrop(world, hostOf()));
       return waits.some(Boolean) ? Promise.all(waits) : null;
     },
@@ -203,13 +224,8 @@ export function createTemplatePainter(
       const pixels = width * height * Math.abs(space.a * space.d - space.b * space.c) * closeness ** 2;
       shownPixels = pixels;
       const held = [...slots.map(({ media }) => media), ...others.values()];
-      const visible = visibleImageSlotIndices(params, slots.length);
-      const stored = readSlotCrops(params, (visible.at(-1) ?? -1) + 1);
-      const crops = visible.map((slot) => stored[slot]);
-      // What only a part of a picture fills needs it finer.
-      const all = held.map(
-        (media, slot) => media.current?.picture(pixels * Math.max(1, crops[slot]?.scale ?? 1) ** 2) ?? null,
-      );
+      const fineness = finenessOf(params);
+      const all = held.map((media, slot) => media.current?.picture(pixels * (fineness[slot] ?? 1)) ?? null);
       const pictures = all.slice(0, slots.length);
       const versions = held.map((media) => media.current?.version ?? 0);
       const paint = (target: Context2D) => {

@@ -13,6 +13,8 @@ interface Photo {
   bitmap: ImageBitmap | null;
   /** The longer side that was asked for last. */
   side: number;
+  /** Until that is there. */
+  decoding: Promise<void> | null;
   hasFailed: boolean;
 }
 
@@ -75,18 +77,32 @@ export function openShownPhoto(world: EditorWorld, asset: AssetRecord) {
   const opened = photos.get(asset.id);
   // Another record stands for another file.
   const known =
-    opened?.asset === asset ? opened : { asset, users: 0, bitmap: null, side: 0, hasFailed: false };
+    opened?.asset === asset
+      ? opened
+      : { asset, users: 0, bitmap: null, side: 0, decoding: null, hasFailed: false };
   photos.set(asset.id, known);
   known.users++;
   let isClosed = false;
+  const ask = (pixels: number) => {
+    const most = Math.max(asset.width ?? 0, asset.height ?? 0);
+    let side = LEAST_SIDE;
+    while (side < SPARE * Math.sqrt(pixels) && side < most) side *= 2;
+    if (side <= known.side || known.hasFailed || isClosed) return;
+    const decoding = decode(asset, known, side).finally(() => {
+      if (known.decoding === decoding) known.decoding = null;
+    });
+    known.decoding = decoding;
+  };
   return {
     /** The photo, fine enough for as many pixels as its template may cover; a coarser one until that is there. */
     picture(pixels: number): ImageBitmap | null {
-      const most = Math.max(asset.width ?? 0, asset.height ?? 0);
-      let side = LEAST_SIDE;
-      while (side < SPARE * Math.sqrt(pixels) && side < most) side *= 2;
-      if (side > known.side && !known.hasFailed && !isClosed) void decode(asset, known, side);
+      ask(pixels);
       return known.bitmap;
+    },
+    /** Fulfils once one that is fine enough is there, or none will come; null when that is so already. */
+    whenFine(pixels: number): Promise<void> | null {
+      ask(pixels);
+      return known.decoding;
     },
     get hasFailed(): boolean {
       return known.hasFailed;

@@ -10,8 +10,11 @@ import { isPhoto, openShownPhoto } from "./shown-photos";
 
 /** The photo or film in one slot of a template. */
 export interface SlotMedia {
-  /** Brings a film to a second of it. Offline renderers wait for what it answers. */
-  seek(seconds: number): Promise<unknown> | null;
+  /**
+   * Brings a film to a second of it. Offline renderers wait for what it answers: then it is fine enough to be shown with
+   * so many pixels.
+   */
+  seek(seconds: number, pixels: number): Promise<unknown> | null;
   /** Null until it is there. `pixels` tells how large it may be shown. */
   picture(pixels: number): Drawable | null;
   /** Its file can't be read: the picture never comes. */
@@ -54,11 +57,11 @@ const sizeOf = ({ width = 0, height = 0 }: AssetRecord): PictureSize | undefined
   width > 0 && height > 0 ? { width, height } : undefined;
 
 function openPhoto(world: EditorWorld, asset: AssetRecord): SlotMedia {
-  if (world.mode === "realtime" && isPhoto(asset)) {
+  if (isPhoto(asset)) {
     const photo = openShownPhoto(world, asset);
     return {
       size: sizeOf(asset),
-      seek: () => null,
+      seek: (_seconds, pixels) => (world.mode === "realtime" ? null : photo.whenFine(pixels)),
       picture: photo.picture,
       get hasFailed() {
         return photo.hasFailed;

@@ -140,7 +140,7 @@ function ScenePreview(props: { frameKey: string; seconds: number }) {
   createEffect(() => {
     const frame = createFrameMirrorSampler(world, props.frameKey);
     const draw = () => {
-      void frame.seek(props.seconds);
+      void frame.seek(props.seconds, PREVIEW_PX ** 2);
       const picture = frame.picture(PREVIEW_PX ** 2);
       const context = canvas.getContext("2d");
       context?.clearRect(0, 0, PREVIEW_PX, PREVIEW_PX);
