@@ -1,6 +1,7 @@
-import { createLayerCanvas, loadOnceOnline } from "@engine/page";
+import { createLayerCanvas } from "@engine/page";
 import { isDraftPlaybackActive, velkPerfCount } from "@engine/render/loop";
 import type { SlotPlacement, TemplateFrame } from "../draw/cards";
+import { loadUntilThere } from "../draw/missing";
 import type { SlotPicture } from "../draw/paint";
 import type { OpenPainter } from "../draw/painter";
 import { type Context2D, contextPixelScale } from "../draw/shadow";
@@ -63,9 +64,7 @@ export function acquireSceneView(load: () => Promise<() => SceneView>): OpenPain
         if (!scene) {
           if (mode === "realtime" && !isAsked) {
             isAsked = true;
-            loadOnceOnline(start).then(repaint, (error: Error) =>
-              console.error("[velk] 3D scenes can't be loaded", error),
-            );
+            void loadUntilThere("The template", start).then(repaint);
           }
           return [];
         }

@@ -1,3 +1,4 @@
+import { noteFound, tellMissing } from "../../draw/missing";
 import type { GravityInput, GravityRecording } from "./simulate";
 
 /** Recorded motions by what they follow from. Those that are shown are kept, and a few that were shown last. */
@@ -23,6 +24,7 @@ let idle: ReturnType<typeof setTimeout> | undefined;
 const IDLE_MS = 10_000;
 /** Its program may not have come this time. */
 const RETRY_MS = 3000;
+const FALL = "The fall of the cards";
 
 function startSimulator(): Simulator {
   const worker = new Worker(new URL("./simulate.worker.ts", import.meta.url), { type: "module" });
@@ -91,9 +93,14 @@ export function showMotion(): ShownMotion {
             isWaiting = false;
             onReady();
           };
-          if (recording) keep(key, recording);
-          if (recording) goOn();
-          else setTimeout(goOn, RETRY_MS);
+          if (recording) {
+            noteFound(FALL);
+            keep(key, recording);
+            goOn();
+          } else {
+            tellMissing(FALL);
+            setTimeout(goOn, RETRY_MS);
+          }
         });
       }
       return shown?.recording ?? null;

@@ -1,6 +1,7 @@
-import { loadOnceOnline, notices, untilOnline } from "@engine/page";
+import { untilOnline } from "@engine/page";
 import { isDraftPlaybackActive } from "@engine/render/loop";
 import type { TemplateParams } from "@engine/world/templates";
+import { loadUntilThere, noteFound, pauseBeforeTry, tellMissing } from "../../draw/missing";
 import type { OpenPainter, TemplatePainter } from "../../draw/painter";
 import { contextPixelScale } from "../../draw/shadow";
 import { type DeviceRig, mockupRigOf } from "../rigs/rigs";
@@ -24,27 +25,15 @@ const start = () =>
     .then((loaded) => (scene = loaded))
     .finally(() => (loading = null)));
 
-const FIRST_PAUSE_MS = 5000;
-const LONGEST_PAUSE_MS = 120_000;
-
-/** Devices that are missing on the canvas, and whose absence somebody was told. */
-const missing = new Set<DeviceRig>();
-function tellMissing(rig: DeviceRig): void {
-  if (missing.has(rig) || !navigator.onLine) return;
-  missing.add(rig);
-  notices.error(`${rig.label} couldn’t be loaded`, "It shows as soon as it can be.");
-}
-
 /** Draws a device with pictures on its screens. A bar shows how much of its model has arrived. */
 export const acquireDeviceView: OpenPainter = ({ mode, repaint, frameRate, isDraft }): TemplatePainter => {
   let opened: { rig: DeviceRig; view: DeviceSceneView } | null = null;
   const life = { releases: 0 };
   let isAsked = false;
-  let hasFailed = false;
   const newCover = () => (mode === "realtime" ? createLoadingCover(repaint) : null);
   let cover = newCover();
 
-  function openView(loaded: DeviceScene, rig: DeviceRig, pause = FIRST_PAUSE_MS): DeviceSceneView {
+  function openView(loaded: DeviceScene, rig: DeviceRig, tries = 0): DeviceSceneView {
     const view = loaded.createDeviceSceneView(rig, repaint);
     opened = { rig, view };
     const isOpen = () => opened?.view === view;
@@ -52,15 +41,16 @@ export const acquireDeviceView: OpenPainter = ({ mode, repaint, frameRate, isDra
     const tryAgain = async () => {
       if (!isOpen()) return;
       repaint();
-      tellMissing(rig);
-      await (navigator.onLine ? new Promise((resolve) => setTimeout(resolve, pause)) : untilOnline());
+      tellMissing(rig.label);
+      const pause = () => new Promise((resolve) => setTimeout(resolve, pauseBeforeTry(tries)));
+      await (navigator.onLine ? pause() : untilOnline());
       if (!isOpen()) return;
       view.release();
-      openView(loaded, rig, Math.min(2 * pause, LONGEST_PAUSE_MS));
+      openView(loaded, rig, tries + 1);
       repaint();
     };
     const show = () => {
-      missing.delete(rig);
+      noteFound(rig.label);
       repaint();
     };
     if (mode === "realtime") view.whenReady().then(show, tryAgain);
@@ -86,10 +76,7 @@ export const acquireDeviceView: OpenPainter = ({ mode, repaint, frameRate, isDra
   const ask = () => {
     if (isAsked) return;
     isAsked = true;
-    loadOnceOnline(start).then(repaint, (error: Error) => {
-      hasFailed = true;
-      console.error("[velk] devices can't be loaded", error);
-    });
+    void loadUntilThere("The device", start).then(repaint);
   };
 
   return {
@@ -110,7 +97,7 @@ export const acquireDeviceView: OpenPainter = ({ mode, repaint, frameRate, isDra
     draw(context, frame, pictures) {
       if (!scene) {
         if (mode === "realtime") ask();
-        cover?.paint(context, frame, hasFailed ? "failed" : "loading", null);
+        cover?.paint(context, frame, "loading", null);
         return [];
       }
       const view = viewOf(scene, frame.params);
