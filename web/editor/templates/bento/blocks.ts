@@ -7,7 +7,7 @@ import { addBentoBlockAt } from "@templates/families/bento01/edits";
 import { readBento } from "@templates/families/bento01/family";
 import { keepPictures } from "@templates/families/bento01/pictures";
 import type { BentoParams, BentoPlace } from "@templates/families/bento01/state";
-import { bentoCycleSeconds, bentoLayoutStartTime } from "@templates/families/bento01/timing";
+import { bentoCycleSeconds, bentoLayoutAt, bentoLayoutStartTime } from "@templates/families/bento01/timing";
 import { editTemplate, shownTemplate } from "@templates/programs";
 import { visibleImageSlotIndices } from "@templates/slots/edits";
 import { isSampleCardPath } from "@templates/slots/sample-cards";
@@ -124,22 +124,31 @@ export function pickedBlocks(key: string, shown: Shown, layout?: number): string
     });
 }
 
-/** Moves the playhead to where a layout comes to rest: the first time within the clip that it does. */
-export function seekToLayout(world: EditorWorld, host: number, layout: number): void {
+/**
+ * Moves the playhead to where a layout comes to rest: the first time within the clip that it does, else to where it is
+ * seen at all. Answers whether there is such a moment.
+ */
+export function seekToLayout(world: EditorWorld, host: number, layout: number): boolean {
   const layer = templates.getTemplateDrawingSurface(world, host);
   const shown = shownTemplate(world, host);
-  if (layer === null || !shown) return;
+  if (layer === null || !shown) return false;
   const state = readBento(shown.params);
-  const from = hasComponent(world, layer, world.components.Trim)
-    ? (world.components.Trim.start[layer] ?? 0)
-    : 0;
+  const { PlaybackRate, Trim } = world.components;
+  const isClip = hasComponent(world, layer, Trim);
+  const [from, end] = isClip ? [Trim.start[layer] ?? 0, Trim.end[layer] ?? Infinity] : [0, Infinity];
   const inFrames = (seconds: number) => Math.ceil(seconds * world.frameRate - 1e-6);
   const start = bentoLayoutStartTime(state, layout);
   const cycle = bentoCycleSeconds(state);
   let rounds = 0;
   while (inFrames(start + rounds * cycle) < from) rounds++;
-  const frame = inFrames(start + rounds * cycle);
-  const rate = world.components.PlaybackRate[layer] || 1;
-  const distance = (frame - layerLocalFrame(world, layer)) / rate;
+  let frame = inFrames(start + rounds * cycle);
+  if (frame >= end) {
+    // The clip is shorter than a round: it may still hold the end of its rest, or a part of a transition.
+    frame = Math.ceil(from);
+    while (frame < end && bentoLayoutAt(state, frame / world.frameRate) !== layout) frame++;
+    if (frame >= end) return false;
+  }
+  const distance = (frame - layerLocalFrame(world, layer)) / (PlaybackRate[layer] || 1);
   setTimelinePlayhead(world, timelinePlayhead(world) + Math.round(distance));
+  return true;
 }

@@ -46,13 +46,19 @@ export function BentoLayoutsSection(props: { control: BentoLayoutsControl; edite
   const { edited } = props;
   const { host } = edited;
   const state = createMemo(() => readBento(edited.params()));
-  const seen = useDocumentValue(() => {
+  const frame = useDocumentValue(() => {
     const layer = edited.layer();
-    return layer === null ? 0 : bentoLayoutAt(state(), layerLocalFrame(world, layer) / world.frameRate);
+    return layer === null ? 0 : layerLocalFrame(world, layer);
   });
+  const seen = createMemo(() => bentoLayoutAt(state(), frame() / world.frameRate));
   /** During a drag the playhead may leave the layout. */
   const [held, setHeld] = createSignal<number | null>(null);
-  const active = () => Math.min(held() ?? seen(), state().layouts.length - 1);
+  /** A layout that a short clip never shows can be edited until the playhead moves. */
+  const [unseen, setUnseen] = createSignal<{ layout: number; frame: number } | null>(null);
+  const opened = () => (unseen()?.frame === frame() ? unseen()!.layout : seen());
+  const active = () => Math.min(held() ?? opened(), state().layouts.length - 1);
+  const open = (index: number) =>
+    setUnseen(seekToLayout(world, host, index) ? null : { layout: index, frame: frame() });
   const layout = () => state().layouts[active()];
   const grid = createMemo(() => BENTO_LAYOUT_PRESETS.find((preset) => matchesCellPreset(layout(), preset)));
   const [isPicking, setPicking] = createSignal(false);
@@ -72,12 +78,12 @@ export function BentoLayoutsSection(props: { control: BentoLayoutsControl; edite
   };
   const add = () => {
     const next = active() + 1;
-    if (edit(addBentoLayout)) seekToLayout(world, host, next);
+    if (edit(addBentoLayout)) open(next);
   };
   const remove = () => {
     const last = state().layouts.length - 2;
     const index = active();
-    if (edit(removeBentoLayout)) seekToLayout(world, host, Math.min(index, last));
+    if (edit(removeBentoLayout)) open(Math.min(index, last));
   };
   const closePicker = () => {
     setGhost(null);
@@ -104,12 +110,7 @@ export function BentoLayoutsSection(props: { control: BentoLayoutsControl; edite
         <Icon name="chevron-down" class="text-muted-foreground" />
       </PickerRow>
       <LabelledRow label={props.control.label}>
-        <SegmentedToggle
-          label={props.control.label}
-          items={tabs}
-          value={active}
-          onChange={(index) => seekToLayout(world, host, index)}
-        />
+        <SegmentedToggle label={props.control.label} items={tabs} value={active} onChange={open} />
       </LabelledRow>
       <BentoGridEditor
         host={host}

@@ -12,7 +12,7 @@ import {
   withImage,
   withSlots,
 } from "@templates/slots/slots";
-import { useWorld } from "@ui/controls";
+import { pacedReader, useDocumentValue, useWorld } from "@ui/controls";
 import { createMemo } from "solid-js";
 import { EDIT_LABEL, type EditedTemplate } from "../edited-template";
 import {
@@ -24,6 +24,17 @@ import {
 
 /** Until its file is there, and for frames. */
 const USUAL_PICTURE = { width: 4, height: 5 };
+
+/** Reads anew only when something of its key is another. */
+function createKeyed<T>(keyOf: () => readonly unknown[], read: () => T): () => T {
+  let known: { key: readonly unknown[]; value: T } | null = null;
+  return () => {
+    const key = keyOf();
+    const isSame = known?.key.length === key.length && key.every((part, at) => part === known!.key[at]);
+    if (!known || !isSame) known = { key, value: read() };
+    return known.value;
+  };
+}
 
 /** The slots of a template as a list shows them, with what a person does to them. Each edit is one undo step. */
 export function useSlotList(host: number, edited: EditedTemplate) {
@@ -37,6 +48,10 @@ export function useSlotList(host: number, edited: EditedTemplate) {
   /** How many slots there are; undefined where there is always room for one more. */
   const room = () => family()?.slots?.(edited.params());
   const selected = () => getSelectedTemplateSlots(key);
+  const sizeOf = ({ image }: SlotState) => {
+    const { width, height } = world.assets.get(image) ?? {};
+    return width && height ? { width, height } : USUAL_PICTURE;
+  };
   /** Its place among the pictures that aren't hidden; null for a hidden one. */
   const placeOf = (at: number) =>
     slots()[at]?.hidden
@@ -44,16 +59,29 @@ export function useSlotList(host: number, edited: EditedTemplate) {
       : slots()
           .slice(0, at)
           .filter(({ hidden }) => !hidden).length;
-  const seen = createMemo((): ReadonlySet<number> => {
+  const readSeen = (): ReadonlySet<number> => {
     const [known, contents] = [family(), edited.contents()];
     const pictures = slots().filter(({ hidden }) => !hidden);
     if (!known || !contents) return new Set(pictures.keys());
-    const sizes = pictures.map(({ image }) => {
-      const { width, height } = world.assets.get(image) ?? {};
-      return width && height ? { width, height } : USUAL_PICTURE;
-    });
-    return seenPictures(known, contents, edited.params(), sizes, getEntityPixelSize(world, host));
-  });
+    return seenPictures(
+      known,
+      contents,
+      edited.params(),
+      pictures.map(sizeOf),
+      getEntityPixelSize(world, host),
+    );
+  };
+  /** The pictures that are seen within the loop. To tell takes a look at all of it. */
+  const seen = useDocumentValue(
+    pacedReader(
+      world,
+      createKeyed(() => {
+        const { width, height } = getEntityPixelSize(world, host);
+        const sides = slots().flatMap((slot) => Object.values(sizeOf(slot)));
+        return [edited.template(), edited.contents(), width, height, ...sides];
+      }, readSeen),
+    ),
+  );
 
   const commit = (next: readonly SlotState[], label = "Change template images") =>
     editTemplate(world, host, label, (shown) => withSlots(shown, next));
