@@ -12,6 +12,11 @@ import { generateTemplateProgram, parseTemplateHeader, type TemplateHeader } fro
 
 const contentOf = ({ version: _version, ...said }: TemplateHeader) => said;
 
+/** What each template showed when its program was found to say so. A change makes other records of it. */
+const compared = new WeakMap<EditorWorld, Map<number, { shown: TemplateHeader; program: string }>>();
+const isSameHeader = (a: TemplateHeader, b: TemplateHeader) =>
+  Object.entries(a).every(([name, value]) => value === b[name as keyof TemplateHeader]);
+
 /** Has a template's program say what it shows. That is no step to undo: the change was one. */
 async function persistTemplateParams(world: EditorWorld, host: number): Promise<void> {
   const shown = describeTemplate(world, host);
@@ -19,18 +24,26 @@ async function persistTemplateParams(world: EditorWorld, host: number): Promise<
   // A newer version's template stays as it is.
   if (!shown || !family || hasNewProgram(world, host)) return;
   const before = programOf(world, host);
+  let known = compared.get(world);
+  if (!known) compared.set(world, (known = new Map()));
+  const last = known.get(host);
+  if (last?.program === before && world.assets.has(before) && isSameHeader(last.shown, shown)) return;
   const { Delay, Key, MountScript, Template } = world.components;
   const options = { key: Key[host] ?? "", loopSec: family.loopSec(shown.params), startFrames: Delay[host] };
   const text = generateTemplateProgram(shown, options);
   const said = parseTemplateHeader(text)!;
   const saved = await readProgramTemplate(world, before).catch(() => null);
-  if (saved && isSameJson(contentOf(saved), contentOf(said))) return;
+  if (saved && isSameJson(contentOf(saved), contentOf(said))) {
+    known.set(host, { shown, program: before });
+    return;
+  }
   const { id } = await saveScriptAsset(world, text);
   noteProgram(id, said);
   // It may have moved to another frame or got another program meanwhile; left, the project would not come to know it.
   if (hostKind(world, host) === null || programOf(world, host) !== before || world.store.queue.isClosed)
     return;
   noteWritten(id, before);
+  known.set(host, { shown, program: id });
   world.history.untrack(() => {
     setComponent(world, host, MountScript, { scriptAssetId: id });
     setComponent(world, host, Template, { program: id });
