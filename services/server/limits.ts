@@ -60,6 +60,9 @@ export const LIMITS = {
   /** Times that one person can put another one on boards, in a day: each of them is told with the first one's words. */
   boardInvitations: 20,
 
+  /** Times that somebody's likes, and their saves, are told to one person in a day. */
+  pictureNotices: 20,
+
   /** Waiting for a maker elsewhere costs next to nothing here, but whoever pays for it has a limit there. */
   madeElsewhere: { atOnce: 8, forOne: 4 },
   /** Of a sound that is written down: an hour of talk, as pages send it. */

@@ -162,10 +162,11 @@ const searchPeople = orvelRoute(
   async ({ db, person, query }) => {
     const rows = await db.query<PersonRow>(
       `select ${PERSON_COLUMNS} from ${PEOPLE},
-         lower(concat_ws(' ', metadata ->> 'first_name', metadata ->> 'last_name', metadata ->> 'full_name')) as name
-       where people.id <> $1 and email like '%@%' and (starts_with(handle, $2) or position($2 in name) > 0)
-       order by handle = $2 desc nulls last, starts_with(name, $2) desc, name, people.id limit ${FOUND_PEOPLE}`,
-      [person.id, query.q.toLowerCase()],
+         orvel_plain(concat_ws(' ', metadata ->> 'first_name', metadata ->> 'last_name', metadata ->> 'full_name'))
+           as name, orvel_plain($2) as asked
+       where people.id <> $1 and email like '%@%' and (starts_with(handle, asked) or position(asked in name) > 0)
+       order by handle = asked desc nulls last, starts_with(name, asked) desc, name, people.id limit ${FOUND_PEOPLE}`,
+      [person.id, query.q],
     );
     return { profiles: rows.map(describeMember) };
   },

@@ -3,6 +3,7 @@ import { z } from "zod";
 import type { Database, Queries } from "../../db";
 import { refuse } from "../../server";
 import { hideWithBoards, isKnownTo, showToAll } from "../media/audience";
+import { tellOwners, untellOwners } from "../media/notices";
 import { orvelRoute } from "../session";
 import { type BoardRow, IS_OWN_OR_OPENED, noBoard, touchBoard } from "./record";
 
@@ -82,6 +83,11 @@ export async function saveToBoard(
     if (!board) return noBoard();
     const changed = await (isSaved ? add : remove)(queries, personId, board, mediaIds);
     if (changed.length > 0) await touchBoard(queries, boardId);
+    // What somebody keeps for themselves is nobody's business.
+    if (board.visibility === "public") {
+      const ids = changed.map(({ media_id }) => media_id);
+      await (isSaved ? tellOwners : untellOwners)(queries, personId, "save", ids);
+    }
     const there = isSaved
       ? await query<{ id: string }>(
           `select id from orvel_media media where id = any($2) and ${isKnownTo("$1")}`,

@@ -65,6 +65,32 @@ it("counts one like of each person, and tells who has saved a picture where othe
   }
 });
 
+it("tells somebody who likes or saves their pictures, once and only what they may know", async () => {
+  const id = await uploadFor(velk, ada.id);
+  const news = {
+    ...{ table: "account_notifications", action: "select", newest: "created_at" },
+    columns: ["title", "link", "group_key"],
+  };
+  const told = async () => (await velk.askJson("POST /backend/data", { token: ada.token, json: news })).data;
+  const before = (await told()).length;
+  const react = (person: typeof bo, action: "like" | "remove") =>
+    person.ask("POST reactions", { targetId: id, targetType: "media", action });
+  await react(bo, "like");
+  await react(bo, "remove");
+  expect(await told()).toHaveLength(before);
+  for (const person of [bo, bo, ada]) await react(person, "like");
+  for (const visibility of ["public", "private"]) {
+    const asked = { operationId: randomUUID(), name: `News ${visibility}`, visibility };
+    const { board } = await bo.ask("POST boards", asked);
+    await bo.ask("POST saves", { mediaId: id, boardId: board.id, action: "save" });
+  }
+  const link = `/orvel/media/${id}`;
+  expect((await told()).slice(0, -before || undefined)).toEqual([
+    { title: expect.stringMatching(/^saved your picture “/), link, group_key: `save:${id}` },
+    { title: expect.stringMatching(/^liked your picture “/), link, group_key: `like:${id}` },
+  ]);
+});
+
 it("sends a report once, with a link by which the picture can be taken away", async () => {
   const id = await uploadFor(velk, ada.id);
   const report = () => bo.ask(`POST media/${id}/report`, { reason: "spam", details: "Category: <Spam>" });

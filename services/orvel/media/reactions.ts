@@ -3,6 +3,7 @@ import type { Queries } from "../../db";
 import { refuse } from "../../server";
 import { describeMember, PEOPLE, PERSON_COLUMNS, type PersonRow } from "../people";
 import { orvelRoute } from "../session";
+import { tellOwners, untellOwners } from "./notices";
 import { findMedia } from "./record";
 
 const SHOWN_LIKERS = 36;
@@ -32,6 +33,7 @@ const react = orvelRoute(
         : "delete from orvel_likes where media_id = $1 and person_id = $2 returning media_id",
       [id, person.id],
     );
+    if (changed.length > 0) await (isLiked ? tellOwners : untellOwners)(db, person.id, "like", [id]);
     return {
       reactionCount: await countLikes(db, id),
       viewerReacted: isLiked,
