@@ -143,6 +143,8 @@ interface Around {
   readonly files: ReturnType<typeof createSharedFiles>;
   /** Whether it is known what others had of the project before. */
   readonly hasBase: boolean;
+  /** Since when it isn't known what they do, in milliseconds. */
+  readonly awaySince: number;
   /** Takes in what the person has done until now. */
   takeIn(): void;
   onMerged(news: MergeNews): void;
@@ -270,7 +272,12 @@ export async function adoptRoomCopy(
       ...{ known: known.get(id), own: copies.own.records.get(id) },
       isNewerInRoom: isNewerInRoom(id),
     });
-    own = merged.ops.flatMap((op) => (op.k === "put" ? bringTextsBack(op, versionsOf(op.e)) : op));
+    const o = Math.max(0, Date.now() - around.awaySince);
+    const isOverruling = (id: string) => merged.overruled.includes(id) && !isNewerInRoom(id);
+    own = merged.ops.flatMap((op) => {
+      if (op.k !== "put") return op;
+      return bringTextsBack(isOverruling(op.e) ? { ...op, o } : op, versionsOf(op.e));
+    });
     around.onMerged(merged.news);
   }
   // What the person did meanwhile comes last.

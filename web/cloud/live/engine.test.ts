@@ -741,8 +741,8 @@ test("keyframes that two people set in the same moment are all on one track", as
   }
 });
 
-test("whoever comes back with an older change takes the newer one over", async () => {
-  const { pages, act, settle, place } = await twoPeople();
+test("whoever comes back with an older change takes the newer one over, and both hear whose holds", async () => {
+  const { pages, act, settle, place, find } = await twoPeople();
   const [first, second] = pages;
   const move = (x: number) => (world: EditorWorld, find: (name: string) => number) =>
     setComponent(world, find("Box"), world.components.Position, { x });
@@ -752,12 +752,32 @@ test("whoever comes back with an older change takes the newer one over", async (
   second.connect();
   await settle();
   expect(place("Box")).toEqual({ x: 90, y: 5 });
+  const told = () => pages.map(({ overruled }) => overruled.splice(0));
+  expect(told()).toEqual([[], ["Box"]]);
   second.disconnect();
   await act(first, move(10));
   await act(second, move(70));
   second.connect();
   await settle();
   expect(place("Box")).toEqual({ x: 70, y: 5 });
+  expect(told()).toEqual([["Box"], ["Box"]]);
+  // Nothing is lost where both change something else.
+  await act(first, (world, find) => {
+    const text = draw(world, "Title", find("Scene"));
+    setComponent(world, text, world.components.Chars, "Fjord");
+  });
+  const write = (words: string) => (world: EditorWorld, find: (name: string) => number) =>
+    setComponent(world, find("Title"), world.components.Chars, words);
+  second.disconnect();
+  await act(first, write("The Fjord"));
+  await act(second, write("Fjord at dusk"));
+  await act(second, (world, find) => setComponent(world, find("Box"), world.components.Name, "Boat"));
+  await act(first, move(20));
+  second.connect();
+  await settle();
+  expect(place("Boat")).toEqual({ x: 20, y: 5 });
+  expect(first.world.components.Chars[find(first, "Title")]).toBe("The Fjord at dusk");
+  expect(told()).toEqual([[], []]);
 });
 
 test("a redo brings back all steps, also where somebody else has gone on with one of them", async () => {

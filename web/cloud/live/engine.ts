@@ -2,6 +2,7 @@ import type { LiveEditOp, SyncPart } from "@contracts/live-room";
 import {
   CANVAS_COLOUR,
   createJournalCheckpoint,
+  getSyncState,
   lastLocalEditTime,
   type ProjectStore,
   setRecord,
@@ -15,8 +16,8 @@ import { adoptRoomCopy, CatchUp, describeCopy } from "./catch-up";
 import type { LiveEdits, LiveEditsHost } from "./engine-host";
 import { createInFlight } from "./in-flight";
 import { createKnownToOthers, type KnownToOthers, type RoomPlace } from "./known-to-others";
+import { createOwnEdits } from "./own-edits";
 import { createOwnUndo, type OwnUndo } from "./own-undo";
-import { createOwnWords } from "./own-words";
 import { createSharedFiles } from "./shared-files";
 import { createTimers } from "./timers";
 import { joinTracks } from "./tracks";
@@ -26,7 +27,7 @@ import { WorldBridge } from "./world-bridge";
 //
 //   the open project  ──  world-bridge  ──  in-flight  ──  the room, by engine-host
 //     own-undo               canvas-colour     catch-up (when somebody comes in)
-//     known-to-others        shared-files, own-words
+//     known-to-others        shared-files, own-edits
 //
 // The person edits the project. The bridge finds what they changed; it joins the edits in flight and goes to the room,
 // which gives all edits one order. What others did comes back the same way.
@@ -60,7 +61,7 @@ export class LiveEditsEngine implements LiveEdits {
   readonly #undo: OwnUndo;
   readonly #known: KnownToOthers;
   readonly #catchUp: CatchUp;
-  readonly #words = createOwnWords();
+  readonly #edits = createOwnEdits();
   readonly #timers = createTimers<"flush" | "show" | "sweep" | "ask" | "retell">();
   readonly #starting: Promise<void>;
 
@@ -78,6 +79,8 @@ export class LiveEditsEngine implements LiveEdits {
   #isReady = false;
   #isStopped = false;
   #lastShowMs = 0;
+  /** Since when the copy may lack what others did, in milliseconds. */
+  #awaySince = Date.now();
 
   constructor(
     private readonly world: EditorWorld,
@@ -121,7 +124,10 @@ export class LiveEditsEngine implements LiveEdits {
     const { queue } = this.world.store as ProjectStore;
     await queue.drain().catch(() => {});
     const listed = await queue.journal.read().catch(() => null);
-    this.#bridge.editedBefore = await lastLocalEditTime(this.world.projectId).catch(() => undefined);
+    const { projectId } = this.world;
+    this.#bridge.editedBefore = await lastLocalEditTime(projectId).catch(() => undefined);
+    const { syncedAt } = (await getSyncState(projectId).catch(() => undefined)) ?? {};
+    if (syncedAt) this.#awaySince = Date.parse(syncedAt);
     if (this.#isStopped) return;
     const { Deleted } = this.world.components;
     const rows = queryEntities(this.world, [noneOf(Deleted)])
@@ -217,7 +223,7 @@ export class LiveEditsEngine implements LiveEdits {
     // The journal needn't keep it any longer.
     this.#known.noteEntities(own.touched);
     if (own.ops.some(({ k }) => k === "bg")) this.#known.noteColour();
-    this.#words.note(own.ops);
+    this.#edits.note(own.ops);
     this.#confirmed.push(...own.ops.filter((op) => op.k === "put" && op.b));
     if (this.#confirmed.length > 0) this.#timers.later("retell", RETELL_MS, () => this.#retell());
     return true;
@@ -248,7 +254,7 @@ export class LiveEditsEngine implements LiveEdits {
     this.#inFlight.add(this.#bridge.keepWritten(ofEntities));
     this.#undo.noteSteps();
     this.#inFlight.take(id, ofEntities, this.#undo.noteOthers);
-    this.#tellOverruled(this.#words.findOverruled(ofEntities));
+    this.#tellOverruled(this.#edits.findOverruled(ofEntities));
     if (this.host.canSend()) this.#inFlight.add(joinTracks(this.#inFlight.document, ofEntities));
     this.#bridge.keepShown();
     this.#timers.later("show", Math.max(SHOW_MS, this.#lastShowMs * REST), () => this.#show());
@@ -308,6 +314,7 @@ export class LiveEditsEngine implements LiveEdits {
     const around = {
       ...{ inFlight: this.#inFlight, bridge: this.#bridge, colour: this.#colour },
       ...{ undo: this.#undo, files: this.#files, hasBase: this.#hasBase, takeIn: () => this.#takeIn() },
+      awaySince: this.#awaySince,
       onMerged: (news: MergeNews) => this.host.onMerged(news),
     };
     const isGoingOn = () => isCurrent() && !this.#isStopped;
@@ -366,6 +373,7 @@ export class LiveEditsEngine implements LiveEdits {
 
   /** The room can't be reached. What the person does goes out when it can. */
   disconnected(): void {
+    if (!this.syncing && !this.#place.isApart) this.#awaySince = Date.now();
     this.#catchUp.cancel();
     this.#inFlight.sendAgain();
   }

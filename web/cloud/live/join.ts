@@ -27,7 +27,7 @@ interface Copies {
 export async function mergeWithRoom(
   projectId: string,
   { base, room, own, hasBase, isNewerInRoom }: Copies,
-): Promise<{ ops: LiveEditOp[]; news: MergeNews }> {
+): Promise<{ ops: LiveEditOp[]; news: MergeNews; overruled: readonly string[] }> {
   const eids = new Map<string, number>();
   const ids: string[] = [];
   const eidOf = (id: string) => {
@@ -50,7 +50,7 @@ export async function mergeWithRoom(
   const options = hasBase
     ? ({ prefer: "theirs", isOthersNewer: isNewerInRoom } as const)
     : ({ prefer: "ours" } as const);
-  const { entities, news } = await mergeEntityGraphs(projectId, versions, options);
+  const { entities, news, overruled } = await mergeEntityGraphs(projectId, versions, options);
   const merged = new Map<string, SharedEntity>();
   const numbers = new Map(entities.map(({ eid, velkEntityId }) => [eid, velkEntityId]));
   for (const row of entities) {
@@ -60,7 +60,8 @@ export async function mergeWithRoom(
     );
   }
   const all = [...room.records.keys(), ...merged.keys()];
-  return { ops: orderedChanges(room.records, new Map(all.map((id) => [id, merged.get(id) ?? null]))), news };
+  const ops = orderedChanges(room.records, new Map(all.map((id) => [id, merged.get(id) ?? null])));
+  return { ops, news, overruled };
 }
 
 /** What makes of some entities others, in an order in which each step is possible. */

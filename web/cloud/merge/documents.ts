@@ -231,7 +231,7 @@ export async function mergeEntityGraphs(
   );
   const namesOf = (ids: readonly string[]) => [...new Set(ids.map((id) => nameOf(id, records)))];
   const news: MergeNews = { returned: namesOf(returned), overruled: namesOf(overruled) };
-  return { entities, entityIdentity: index, programs, news };
+  return { entities, entityIdentity: index, programs, news, overruled };
 }
 
 /**

@@ -1,3 +1,4 @@
+import { joinTexts } from "@engine/basics";
 import {
   type EntityRecord,
   type EntityRecords,
@@ -149,10 +150,24 @@ function addMove(fields: Record<string, unknown>, now: Fields, before: Fields, a
   if (late) fields.Delay = sum(fields.Delay, late, 0);
 }
 
+const LETTERS = new Set<string>(storedNames(({ letters }) => letters === true));
+
+/** Whether a list has what was added to it, and nothing that was taken out. */
+function isListCarried(was: readonly unknown[], now: readonly unknown[], merged: readonly unknown[]) {
+  const isAdded = (item: unknown) => !was.includes(item);
+  return (
+    now.filter(isAdded).every((item) => merged.includes(item)) &&
+    !was.some((item) => !now.includes(item) && merged.includes(item))
+  );
+}
+
 /** Whether all that a side changed is in the result. */
 function isCarried(before: Fields | undefined, side: Fields, merged: Fields): boolean {
   const isKept = (was: unknown, now: unknown, result: unknown, depth: number): boolean => {
     if (now === undefined || isSameJson(was, now) || isSameJson(now, result)) return true;
+    if ([was, now, result].every(Array.isArray)) {
+      return isListCarried(was as unknown[], now as unknown[], result as unknown[]);
+    }
     if (depth === 0 || typeof now !== "object" || now === null || Array.isArray(now)) return false;
     const of = (value: unknown, name: string) => (value as Fields | undefined)?.[name];
     return Object.entries(now).every(([name, value]) =>
@@ -162,6 +177,9 @@ function isCarried(before: Fields | undefined, side: Fields, merged: Fields): bo
   return Object.entries(side).every(([name, now]) => {
     const was = before?.[name];
     if (VIEW.has(name) || isSameJson(was, now)) return true;
+    if (LETTERS.has(name) && typeof now === "string") {
+      return typeof was !== "string" || !joinTexts(was, now, String(merged[name])).isOverruled;
+    }
     return isKept(was ?? defaultsOf(name), now, merged[name], 2);
   });
 }

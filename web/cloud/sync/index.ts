@@ -3,6 +3,6 @@ export { type ProjectCopies, saveThere } from "./copies";
 export { copiesOfProject } from "./device";
 export { fillFiles, restoreGeneratedFile, uploadFiles } from "./files";
 export { SyncController } from "./keep-saved";
-export { prepareProjectOpen } from "./open";
+export { NotYoursError, prepareProjectOpen } from "./open";
 export { requestRestore } from "./restore";
 export { isOfTeamNow, type SyncStatus, saveIsDue, saveNow, syncStatus } from "./status";

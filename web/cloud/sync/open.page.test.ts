@@ -16,6 +16,7 @@ it("opens nothing under an address that belongs to somebody else", async () => {
     "POST /v1/studio/project": () => answer(404, { error: "no_such_project" }),
   });
   await expect(prepareProjectOpen(nanoid())).rejects.toThrow("It isn’t in your account.");
+  await expect(prepareProjectOpen("wild dream")).rejects.toThrow("misspelt");
   await prepareProjectOpen(newProjectId());
 
   // What a team has on this device stays the team's.

@@ -35,10 +35,10 @@ export const hasJustFailedToOpen = (projectId: string): boolean =>
 
 /** Whether there may be nothing of a project yet: others' addresses must not pass for new ones. */
 const mayBeNew = async (id: string): Promise<boolean> =>
-  !isProjectId(id) || isOwnNewProject(id) || (await getProjectEntry(id)) !== null || isProjectOnDevice(id);
+  isOwnNewProject(id) || (await getProjectEntry(id)) !== null || isProjectOnDevice(id);
 
-/** What no other copy, however complete, may open. */
-class NotYoursError extends Error {}
+/** What no other copy, however complete, may open, and no later try either. */
+export class NotYoursError extends Error {}
 
 /** Finds out why the account doesn't have a project, and puts it back there where only the account has lost it. */
 async function explainMissing(projectId: string, isOfAccount: boolean): Promise<void> {
@@ -64,6 +64,9 @@ const ONLY_IN_ACCOUNT = "This project is kept in your account to save space on t
  */
 export async function prepareProjectOpen(projectId: string): Promise<void> {
   if (projectId === SCRATCH_PROJECT_ID) return;
+  // Nothing was ever made under such an address, and the account wouldn't know what is meant.
+  if (!isProjectId(projectId) && !(await mayBeNew(projectId)))
+    throw new NotYoursError("Its address is misspelt.");
   const userId = currentUser()?.id;
   await forgetLostCopy(projectId);
   const state = await getSyncState(projectId);

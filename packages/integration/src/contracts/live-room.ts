@@ -101,6 +101,11 @@ export type LiveEditOp =
       b?: Record<string, unknown>;
       /** How many milliseconds ago somebody in the room changed it last; told to those who come in. */
       t?: number;
+      /**
+       * Somebody who was away for so many milliseconds has changed the same as others meanwhile, and their change holds:
+       * those others are told.
+       */
+      o?: number;
     }
   | { k: "del"; e: string }
   /** The canvas colour. */
@@ -244,7 +249,7 @@ export function parseLiveAssetValue(id: string, value: unknown): LiveAssetValue 
 
 function parseOp(op: unknown): LiveEditOp | null {
   if (!isFields(op)) return null;
-  const { k, e, p, n, s, u, b, t, a, v } = op;
+  const { k, e, p, n, s, u, b, t, o, a, v } = op;
   if (k === "bg") return isCount(v) && v <= 0xffffffff ? { k, v } : null;
   if (k === "asset") {
     if (!isLiveAssetId(a)) return null;
@@ -279,6 +284,10 @@ function parseOp(op: unknown): LiveEditOp | null {
   if (t !== undefined) {
     if (!isCount(t)) return null;
     put.t = t;
+  }
+  if (o !== undefined) {
+    if (!isCount(o)) return null;
+    put.o = o;
   }
   return put;
 }

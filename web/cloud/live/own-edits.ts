@@ -1,5 +1,6 @@
 import type { LiveEditOp } from "@contracts/live-room";
 import { joinTexts } from "@engine/basics";
+import { isSameJson } from "@engine/store";
 
 /** An edit by somebody who hasn't seen the person's own one comes sooner than this. */
 const ON_THE_WAY_MS = 5000;
@@ -25,14 +26,28 @@ function* textChanges(ops: readonly LiveEditOp[]) {
   }
 }
 
-/** Finds texts in which somebody wrote over words that the person had written in the same moment. */
-export function createOwnWords() {
+/** The components that an operation changes, but for the places that neighbours of a moved layer get. */
+function changedKeys(op: LiveEditOp): string[] {
+  if (op.k !== "put") return [];
+  const isRetold = (name: string) => isSameJson(op.b?.[name], {});
+  const names = [...Object.keys(op.s ?? {}), ...(op.u ?? [])];
+  return names.filter((name) => name !== "ItemIndex" && !isRetold(name)).map((name) => `${op.e} ${name}`);
+}
+
+/**
+ * Finds what of the person's own work others overrule without having seen it: words that both wrote in the same moment,
+ * and what somebody changed, too, who was away.
+ */
+export function createOwnEdits() {
   const written = new Map<string, Change[]>();
+  /** When the person changed each component of a layer last, in milliseconds. */
+  const changedAt = new Map<string, number>();
   const toldAt = new Map<string, number>();
   return {
     /** Own edits have their place in the room: later ones may overrule them. */
     note(ops: readonly LiveEditOp[]): void {
       const at = Date.now();
+      for (const key of ops.flatMap(changedKeys)) changedAt.set(key, at);
       for (const { key, before, after } of textChanges(ops)) {
         const known = (written.get(key) ?? []).filter((change) => at - change.at < ON_THE_WAY_MS);
         const last = known.at(-1);
@@ -41,10 +56,15 @@ export function createOwnWords() {
         written.set(key, known.slice(-CHANGES_KEPT));
       }
     },
-    /** The ids of texts in which edits of somebody else overrule the person's words, each once. */
+    /** The ids of layers in which edits of somebody else overrule the person's, each once. */
     findOverruled(ops: readonly LiveEditOp[]): string[] {
       const now = Date.now();
       const found = new Set<string>();
+      for (const op of ops) {
+        if (op.k !== "put" || op.o === undefined) continue;
+        const since = now - op.o;
+        if (changedKeys(op).some((key) => (changedAt.get(key) ?? 0) > since)) found.add(op.e);
+      }
       for (const { id, key, before, after } of textChanges(ops)) {
         const isOverruled = (own: Change) => {
           if (now - own.at >= ON_THE_WAY_MS) return false;
