@@ -10,13 +10,15 @@ import { anyPassApplies, drawHooks } from "./hooks";
  * copied from there.
  */
 interface KeptScene {
-  /** All that its picture depends on. */
-  state: readonly unknown[];
-  picture: { canvas: OffscreenCanvas; left: number; top: number; regions: readonly HitRegion[] } | null;
+  /** All that its picture depends on, besides what all scenes share. */
+  time: number | undefined;
+  moment: number;
+  /** What can be copied once it was drawn; null when it can't, undefined when nobody has tried. */
+  picture?: { image: ImageBitmap; left: number; top: number; regions: readonly HitRegion[] } | null;
 }
 /** They are drawn anew after this time in any case. */
 const LASTS_MS = 5000;
-const keptScenes = new WeakMap<EditorWorld, Map<number, KeptScene>>();
+const keptScenes = new WeakMap<EditorWorld, { shared: readonly unknown[]; scenes: Map<number, KeptScene> }>();
 
 /** Whether a scene leaves traces nowhere but in its own box, and nothing else changes it. */
 function standsAlone(world: EditorWorld, scene: number): boolean {
@@ -39,14 +41,11 @@ function standsAlone(world: EditorWorld, scene: number): boolean {
   );
 }
 
-function stateOf(world: EditorWorld, scene: number): unknown[] {
-  const { camera, canvas, components, ownChanges, resolution } = world;
+/** What the pictures of all scenes depend on. */
+function sharedState(world: EditorWorld): unknown[] {
+  const { camera, canvas, ownChanges, resolution } = world;
   const { a, b, c, d, e, f } = camera;
-  const { localTime } = components.Computed;
-  const view = [a, b, c, d, e, f, resolution, canvas?.width, canvas?.height];
-  // Something may have changed without telling.
-  const moment = Math.floor(world.timestamp.now / LASTS_MS + scene * 0.37);
-  return [pictureChanges(), ownChanges.count, localTime[scene], moment, ...view];
+  return [pictureChanges(), ownChanges.count, a, b, c, d, e, f, resolution, canvas?.width, canvas?.height];
 }
 
 function keep(world: EditorWorld, scene: number): KeptScene["picture"] {
@@ -70,7 +69,7 @@ function keep(world: EditorWorld, scene: number): KeptScene["picture"] {
   } finally {
     Object.assign(world, { ctx, hitRegions });
   }
-  return { canvas, left, top, regions };
+  return { image: canvas.transferToImageBitmap(), left, top, regions };
 }
 
 /** Returns what copies scenes that stand still; null while nothing plays. */
@@ -85,24 +84,33 @@ export function copyStillScenes(
     keptScenes.delete(world);
     return undefined;
   }
-  const kept = keptScenes.get(world) ?? new Map<number, KeptScene>();
-  keptScenes.set(world, kept);
+  const shared = sharedState(world);
+  let kept = keptScenes.get(world);
+  if (!kept || kept.shared.some((value, at) => !Object.is(value, shared[at]))) {
+    kept = { shared, scenes: new Map() };
+    keptScenes.set(world, kept);
+  }
+  const { scenes: known } = kept;
   return (_world, scene) => {
-    const known = kept.get(scene);
-    const state = stateOf(world, scene);
-    if (!known || known.state.some((value, at) => !Object.is(value, state[at]))) {
-      kept.set(scene, { state, picture: null });
+    const time = world.components.Computed.localTime[scene];
+    // Something may have changed without telling.
+    const moment = Math.floor(world.timestamp.now / LASTS_MS + scene * 0.37);
+    const still = known.get(scene);
+    if (!still || still.time !== time || still.moment !== moment) {
+      known.set(scene, { time, moment });
       return false;
     }
-    if (!standsAlone(world, scene)) return false;
+    if (still.picture === undefined) {
+      drawHooks.flushCompositeBatch();
+      still.picture = standsAlone(world, scene) ? keep(world, scene) : null;
+    }
+    if (!still.picture) return false;
     drawHooks.flushCompositeBatch();
-    known.picture ??= keep(world, scene);
-    if (!known.picture) return false;
-    const { canvas, left, top, regions } = known.picture;
+    const { image, left, top, regions } = still.picture;
     const ctx = world.ctx!;
     const space = ctx.getTransform();
     ctx.resetTransform();
-    ctx.drawImage(canvas, left, top);
+    ctx.drawImage(image, left, top);
     ctx.setTransform(space);
     world.hitRegions.push(...regions);
     return true;

@@ -119,6 +119,38 @@ test("two clips of a sequence show together while one passes into the other", ()
   expect(world.history.undoCount).toBe(steps);
 });
 
+test("media of scenes that stand are left alone once they are there, until anything moves them", () => {
+  const { Computed, Playback, Position } = world.components;
+  world.mode = "realtime";
+  const [plays, stands] = [scene(100), scene(100)];
+  const beside = clip(null, 0);
+  setComponent(world, plays, Playback, { playing: 1 });
+  const asked = new Map<number, number>();
+  const syncEntityMedia = (_world: EditorWorld, root: number) => {
+    asked.set(root, (asked.get(root) ?? 0) + 1);
+  };
+  onTestFinished(lendSlots(mediaSync, { sync: { syncEntityMedia } }));
+  const askedIn = (frames: number) => {
+    asked.clear();
+    for (let frame = 0; frame < frames; frame++) runTimeSystem(world);
+    return asked.get(stands) ?? 0;
+  };
+  askedIn(100);
+  expect(askedIn(60)).toBeLessThan(10);
+  expect(asked.get(plays)).toBe(60);
+
+  const moves = {
+    playhead: () => (Computed.localTime[stands] = 7),
+    layer: () => setComponent(world, beside, Position, { x: 5, y: 5 }),
+    view: () => (world.camera = { ...world.camera, e: 40 }),
+  };
+  for (const [name, move] of Object.entries(moves)) {
+    move();
+    expect(askedIn(30), name).toBe(30);
+    askedIn(100);
+  }
+});
+
 test("soloing silences everything outside the clip's chain or the group", () => {
   const { Group, AudioBus, AudioDecoder, Soloed } = world.components;
   const root = scene(100);

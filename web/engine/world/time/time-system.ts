@@ -23,6 +23,7 @@ import {
   queryEntities,
 } from "@engine/world/core";
 import { computeTemplateCameraTime } from "../templates/camera";
+import { mediaToMove } from "./still-media";
 
 /** The media behind the layers, offered by whoever decodes them. */
 export interface MediaSync {
@@ -52,7 +53,8 @@ export function runTimeSystem(world: EditorWorld): void {
   for (const root of roots) updateLocalTimes(world, root, root);
   // Before the media: a film that comes in needs its first picture by now.
   showTransitions(world);
-  for (const root of roots) mediaSync.sync?.syncEntityMedia(world, root, root);
+  const isMoving = mediaToMove(world);
+  for (const root of roots) if (isMoving(root)) mediaSync.sync?.syncEntityMedia(world, root, root);
   syncAudioBuses(world);
 }
 
