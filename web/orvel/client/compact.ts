@@ -34,12 +34,3 @@ export function expandCompactMediaRecord({ av, ...record }: RawRecord): RawRecor
   }
   return whole;
 }
-
-/** For the place of a photo: the first letters of two words, or the first two of one. */
-export function initialsFromName(name: unknown, fallback = "VE"): string {
-  const text = typeof name === "string" || typeof name === "number" ? String(name) : "";
-  const words = text.split(/[\s._-]+/).filter(Boolean);
-  const letters =
-    words.length > 1 ? words.slice(0, 2).map((word) => [...word][0]) : [...(words[0] ?? "")].slice(0, 2);
-  return letters.join("").toUpperCase() || fallback;
-}

@@ -1,7 +1,8 @@
 import { ORVEL_API_BASE } from "@contracts/orvel";
 import { isCount, isRecord } from "@contracts/values";
+import { initialsFromName } from "@engine/basics";
 import { isValidBlurhash } from "../media/blurhash";
-import { expandCompactMediaRecord, FALLBACK_COLOR, initialsFromName, type RawRecord } from "./compact";
+import { expandCompactMediaRecord, FALLBACK_COLOR, type RawRecord } from "./compact";
 
 export type MediaStatus = "pending" | "processing" | "ready" | "failed" | "deleted";
 

@@ -162,12 +162,12 @@ export function OrganiseChatDock() {
   }
   return (
     <ChatCard
-      title="Chat with your own AI in the Velk Mac app"
+      title="Chat with your own AI in the desktop application"
       action={
         <Show when={APP_IDENTITY.downloadPage}>
           {(page) => (
             <a href={page()} target="_blank" rel="noopener noreferrer" class={buttonVariants()}>
-              Download for Mac
+              Get desktop app
             </a>
           )}
         </Show>

@@ -1,6 +1,6 @@
 import { cn } from "@ui/kit";
 import { createSignal, For } from "solid-js";
-import { colorField, moveInGrid } from "./palette";
+import { colorField, moveInGrid, neutralField } from "./palette";
 
 /** Colours in rows, each of which starts a search. The arrow keys go from one to the next. */
 export function ColorCells(props: {
@@ -50,7 +50,7 @@ export function ColorCells(props: {
 }
 
 const COLUMNS = 32;
-const CELLS = colorField(COLUMNS, 18);
+const CELLS = [...colorField(COLUMNS, 16), ...neutralField(COLUMNS)];
 
 /** Every colour that can be searched for, in the panel below the field. */
 export function ColorField(props: { active: string | null; onChoose(color: string): void }) {

@@ -175,7 +175,7 @@ export function SearchField() {
                   type="button"
                   aria-label={`Remove color ${color()}`}
                   title={`Remove color ${color()}`}
-                  class={chipClass}
+                  class={cn(chipClass, "shrink-0")}
                   onClick={dropColor}
                 >
                   <span class="size-2.5 rounded-[2px]" style={{ background: color() }} />
@@ -203,7 +203,7 @@ export function SearchField() {
               maxLength={ORVEL_LONGEST_QUERY}
               placeholder={asked().color ? "Add words" : "Search"}
               value={suggestions.draft()}
-              class="h-full min-w-0 flex-1 bg-transparent outline-none placeholder:text-muted-foreground"
+              class="h-full w-0 min-w-24 flex-1 bg-transparent outline-none placeholder:text-muted-foreground"
               onFocus={show}
               onClick={show}
               onInput={() => {
@@ -246,7 +246,7 @@ export function SearchField() {
             <div
               role="dialog"
               aria-label={PANEL_NAMES[mode()]}
-              class="absolute inset-x-0 top-full mt-2 grid animate-appear gap-4 overflow-y-auto overscroll-contain rounded-xl border border-border bg-background p-3 shadow-panel"
+              class="absolute inset-x-0 top-full mt-2 grid animate-appear grid-cols-1 gap-4 overflow-y-auto overscroll-contain rounded-xl border border-border bg-background p-3 shadow-panel"
               style={{ "max-height": `${viewport().height - 64}px` }}
             >
               <Show when={mode() === "ideas"}>

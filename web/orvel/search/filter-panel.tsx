@@ -1,3 +1,4 @@
+import { initialsFromName } from "@engine/basics";
 import { Icon } from "@ui/icons";
 import { Avatar, Button, cn } from "@ui/kit";
 import { For, type JSX, Show } from "solid-js";
@@ -105,7 +106,7 @@ export function SearchFilterPanel(props: {
                     >
                       <Avatar
                         name=""
-                        initials={initialsOf(person().label)}
+                        initials={initialsFromName(person().label)}
                         src={safeAddress(person().avatarUrl)}
                         class="mx-1 size-5 text-[8px]"
                       />
@@ -122,28 +123,19 @@ export function SearchFilterPanel(props: {
   );
 }
 
-/** The first letters of two words. */
-export const initialsOf = (name: string): string =>
-  name
-    .split(/[\s@]+/)
-    .filter(Boolean)
-    .slice(0, 2)
-    .map((word) => [...word][0]!.toUpperCase())
-    .join("") || "VE";
-
 export const chipClass =
-  "mr-1 flex h-5 shrink-0 items-center gap-1.5 rounded-sm bg-input-fill pl-1.5 text-xs hover:bg-inset";
+  "mr-1 flex h-5 min-w-0 items-center gap-1.5 rounded-sm bg-input-fill pl-1.5 text-xs hover:bg-inset";
 
 /** What narrows the search down, in its field; a press takes it away. */
 export function ActiveSearchFilterChips(props: {
   filters: SearchFilters;
   onChange(filters: SearchFilters): void;
 }) {
+  const kind = () => TYPES.find(([one]) => one === props.filters.type)![1];
   const chips = () => {
     const { type, source, owner } = props.filters;
-    const typeName = TYPES.find(([one]) => one === type)![1];
     return [
-      ...(type === "all" ? [] : [{ text: typeName, name: typeName, without: { type: "all" as const } }]),
+      ...(type === "all" ? [] : [{ text: kind(), name: kind(), without: { type: "all" as const } }]),
       ...(source ? [{ text: source, name: `from ${source}`, without: { source: null } }] : []),
       ...(owner ? [{ text: owner.label, name: `by ${owner.label}`, without: { owner: null } }] : []),
     ];
@@ -155,11 +147,12 @@ export function ActiveSearchFilterChips(props: {
           type="button"
           aria-label={`Remove filter: ${name}`}
           title={`Remove filter: ${name}`}
-          class={chipClass}
+          // Names can be long, kinds can’t.
+          class={cn(chipClass, text === kind() && "shrink-0")}
           onClick={() => props.onChange({ ...props.filters, ...without })}
         >
           <span class="max-w-32 truncate">{text}</span>
-          <Icon name="close-remove-small" class="-ml-1 size-5 p-1" />
+          <Icon name="close-remove-small" class="-ml-1 size-5 shrink-0 p-1" />
         </button>
       )}
     </For>

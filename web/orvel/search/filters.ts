@@ -44,7 +44,9 @@ export const isFiltered = ({ type, source, owner }: SearchFilters): boolean =>
 export const searchKey = ({ query, color, filters }: SearchRequest): string =>
   JSON.stringify([query, color, filters.type, filters.source ?? null, filters.owner?.id ?? null]);
 
-const isStore = (host: string) => IMAGE_STORES.some((store) => host === store || host.endsWith(`.${store}`));
+/** Whether a site only keeps pictures for others, and says nothing of where they come from. */
+export const isStore = (host: string) =>
+  IMAGE_STORES.some((store) => host === store || host.endsWith(`.${store}`));
 
 export interface SearchFilterOptions {
   sources: { host: string; count: number }[];

@@ -21,6 +21,17 @@ export function colorField(columns: number, rows: number): string[] {
   return [...new Set(cells)];
 }
 
+/** What most pictures are full of: a row from black to white, and one from brown to beige. */
+export const neutralField = (columns: number): string[] =>
+  [0, 1].flatMap((row) =>
+    Array.from({ length: columns }, (_, at) => {
+      const across = at / (columns - 1);
+      return row === 0
+        ? hslToHex(0, 0, 100 * across)
+        : hslToHex(18 + 22 * across, 46 - 14 * across, 14 + 76 * across);
+    }),
+  );
+
 export const SWATCH_COLUMNS = 12;
 const GREYS_AND_BROWNS =
   "0b0b0b 242424 424242 626262 828282 a4a4a0 cecec8 f4f4f1 5c3d2e 8b6547 c39b70 e2cfb1";

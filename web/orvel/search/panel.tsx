@@ -1,12 +1,14 @@
 import type { SearchSuggestion } from "@contracts/orvel-words";
+import { initialsFromName } from "@engine/basics";
 import { Icon } from "@ui/icons";
 import { Avatar, Button, cn } from "@ui/kit";
 import { createMemo, For, Show } from "solid-js";
 import { isPlainClick, useOrvel } from "../app/context";
 import { safeAddress } from "../boards/pictures";
 import { type MediaItem, mediaAspectRatio, mediaLabel } from "../client/record";
+import { filmSource } from "../media/video/films";
 import { openProfile, profileHref } from "../profile/address";
-import { entryClass, headingClass, initialsOf } from "./filter-panel";
+import { entryClass, headingClass } from "./filter-panel";
 import type { SearchPerson } from "./people";
 import { useSearch } from "./state";
 
@@ -47,7 +49,7 @@ export function PersonCard(props: { person: SearchPerson; isSmall?: boolean; onO
     >
       <Avatar
         name=""
-        initials={initialsOf(props.person.displayName)}
+        initials={initialsFromName(props.person.displayName)}
         src={safeAddress(props.person.avatarUrl)}
         class={props.isSmall ? "mx-1 size-5 text-[8px]" : "size-8 text-xs"}
       />
@@ -65,6 +67,7 @@ export function PersonCard(props: { person: SearchPerson; isSmall?: boolean; onO
 export function SearchMediaCard(props: { item: MediaItem; class?: string; onOpen(): void }) {
   const root = useOrvel();
   const { drop } = useSearch().recents;
+  const fail = () => drop(props.item);
   const shape = () => Math.min(2.4, Math.max(0.48, mediaAspectRatio(props.item)));
   return (
     <a
@@ -86,14 +89,30 @@ export function SearchMediaCard(props: { item: MediaItem; class?: string; onOpen
         root.openMedia(props.item, event.currentTarget);
       }}
     >
-      <img
-        src={root.geometry.layerSource(props.item)}
-        alt=""
-        decoding="async"
-        draggable={false}
-        class="size-full object-cover"
-        onError={() => drop(props.item)}
-      />
+      <Show
+        when={props.item.mediaType === "video"}
+        fallback={
+          <img
+            src={root.geometry.layerSource(props.item)}
+            srcset={root.geometry.layerSources(props.item)}
+            sizes="(max-width: 820px) 34vw, 168px"
+            alt=""
+            decoding="async"
+            draggable={false}
+            class="size-full object-cover"
+            onError={fail}
+          />
+        }
+      >
+        <video
+          src={filmSource(props.item).source}
+          muted
+          playsinline
+          preload="metadata"
+          class="pointer-events-none size-full object-cover"
+          onError={fail}
+        />
+      </Show>
     </a>
   );
 }

@@ -62,6 +62,8 @@ export const useSearch = sharedInOrvel((root) => {
       changed();
     }),
   );
+  /** Pictures that couldn't be loaded for a small place, though lists hold them. */
+  const [broken, setBroken] = createSignal<ReadonlySet<string>>(new Set());
   const seen = createMemo(() => {
     version();
     return recentMedia.list(viewerId());
@@ -121,12 +123,15 @@ export const useSearch = sharedInOrvel((root) => {
         );
       },
       media(): { label: "Recent" | "Feed"; items: readonly MediaItem[] } {
-        const isThere = ({ id }: MediaItem) => !collection.isDeleted(id);
+        const isThere = ({ id }: MediaItem) => !collection.isDeleted(id) && !broken().has(id);
         const recent = seen().filter(isThere);
-        const all = new Map([...recent, ...collection.items()].map((item) => [item.id, item]));
+        const all = new Map(
+          [...recent, ...collection.items().filter(isThere)].map((item) => [item.id, item]),
+        );
         return { label: recent.length > 0 ? "Recent" : "Feed", items: [...all.values()].slice(0, 16) };
       },
       drop(item: MediaItem): void {
+        setBroken((before) => new Set([...before, item.id]));
         recentMedia.forget(viewerId(), item);
         changed();
       },

@@ -50,6 +50,20 @@ function rankBy(query: string, { same, begins, hasWord, alike }: Gains) {
   };
 }
 
+/** Sites that many pictures come from, with the first part of other addresses of theirs. */
+const SOURCES = [
+  ["Pinterest", "pin", "pinimg"],
+  ["Instagram", "cdninstagram"],
+  ["Behance"],
+  ["Dribbble"],
+  ["Savee"],
+  ["Cosmos"],
+  ["X", "twitter", "twimg"],
+].map((names) => ({
+  label: names[0]!,
+  value: normalizeSearchQuery(names[0]!),
+  text: normalizeSearchQuery(names.join(" ")),
+}));
 const KEYWORD_TEXTS = SEARCH_KEYWORDS.map(({ label, related }) => ({
   label,
   value: normalizeSearchQuery(label),
@@ -64,7 +78,7 @@ export function suggestSearchTerms(text: string, limit = 8): SearchSuggestion[] 
   if (query.length < SHORTEST_QUERY) return [];
   const found = new Map<string, SearchSuggestion>();
   const add = (
-    kind: "correction" | "keyword",
+    kind: "correction" | "keyword" | "source",
     value: string,
     label: string,
     rank: number,
@@ -78,6 +92,10 @@ export function suggestSearchTerms(text: string, limit = 8): SearchSuggestion[] 
   const asked = correctSearchQuery(query)?.correctedQuery ?? query;
   if (asked !== query) add("correction", asked, searchLabel(asked), 998, query);
   const rank = rankBy(asked, OF_TABLES);
+  for (const { label, value, text } of SOURCES) {
+    const score = rank(text, 104);
+    if (score > 0) add("source", value, label, score, asked);
+  }
   for (const keyword of KEYWORD_TEXTS) {
     const score = rank(keyword.text, 92);
     if (score === 0) continue;

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { normalizeSearchQuery } from "./orvel";
+import { normalizeReferenceLink, normalizeSearchQuery } from "./orvel";
 import { colorVariantsForName } from "./orvel-colors";
 import { correctSearchQuery, searchWordVariants, softMatchesQuery } from "./orvel-words";
 
@@ -45,3 +45,11 @@ it("compares searches in one spelling", () => {
     "lodz strasse",
   ]);
 });
+
+it.each([
+  ["Example.org/a", "https://example.org/a"],
+  ["localhost:3000/a", "https://localhost:3000/a"],
+  ["mailto:ann@example.org", null],
+  ["tel:123", null],
+  ["ftp://example.org", null],
+])("takes %s for the link %s", (typed, link) => expect(normalizeReferenceLink(typed)).toBe(link));

@@ -53,6 +53,8 @@ export function normalizeHexColor(text: string): string | null {
 export function normalizeReferenceLink(text: string): string | null {
   const typed = text.trim();
   if (!typed) return null;
+  // Behind a host stands a port, behind any other scheme something else.
+  if (/^[a-z][a-z\d+.-]*:(?!\/\/|\d)/i.test(typed)) return null;
   const hasScheme = /^[a-z][a-z\d+.-]*:\/\//i.test(typed);
   const address = hasScheme ? typed : typed.startsWith("//") ? `https:${typed}` : `https://${typed}`;
   if (!URL.canParse(address)) return null;

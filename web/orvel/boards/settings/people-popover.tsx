@@ -15,19 +15,9 @@ const memberDisplayName = ({ displayName, username }: OrvelPerson): string =>
   displayName.trim() || username?.trim() || "Member";
 const memberLabel = (member: OrvelPerson): string =>
   member.username ? `@${member.username}` : memberDisplayName(member);
-const initialsOf = (member: OrvelPerson): string =>
-  memberDisplayName(member)
-    .split(/[\s._-]+/)
-    .filter(Boolean)
-    .slice(0, 2)
-    .map((part) => [...part][0])
-    .join("")
-    .toUpperCase();
-
 const MemberAvatar = (props: { person: OrvelPerson }) => (
   <Avatar
     name={memberDisplayName(props.person)}
-    initials={initialsOf(props.person)}
     src={props.person.avatarUrl ?? null}
     class="size-7 text-2xs"
   />

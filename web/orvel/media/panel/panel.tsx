@@ -1,5 +1,5 @@
 import { normalizeHexColor } from "@contracts/orvel";
-import { relativeTimeText } from "@engine/basics";
+import { initialsFromName, relativeTimeText } from "@engine/basics";
 import { Icon } from "@ui/icons";
 import { Avatar, Button, toast } from "@ui/kit";
 import { createEffect, createSignal, For, type JSX, on, onCleanup, Show } from "solid-js";
@@ -10,8 +10,8 @@ import { isMemberId } from "../../boards/record";
 import { createBoardRemoval } from "../../boards/removal";
 import { useBoards } from "../../boards/state";
 import type { MediaItem } from "../../client";
-import { initialsFromName } from "../../client/compact";
 import { ownerLabel, PersonLink } from "../../profile/links";
+import { isStore } from "../../search/filters";
 import { useSearch } from "../../search/state";
 import { useReactions } from "../reactions/state";
 import { LikeControl, LikeErrorRow } from "./likes";
@@ -35,7 +35,8 @@ const paletteOf = ({ dominantColor, palette = [] }: MediaItem): string[] =>
 function sourceOf({ sourceUrl }: MediaItem): { address: string; host: string } | null {
   if (!sourceUrl || !URL.canParse(sourceUrl)) return null;
   const { href, protocol, hostname } = new URL(sourceUrl);
-  return /^https?:$/.test(protocol) ? { address: href, host: hostname.replace(/^www\./, "") } : null;
+  const host = hostname.replace(/^www\./, "");
+  return /^https?:$/.test(protocol) && !isStore(host) ? { address: href, host } : null;
 }
 
 /** Searches for what has the colour. */
