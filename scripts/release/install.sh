@@ -26,7 +26,7 @@ unpack() {
   if [ "$lines" ]; then
     tail -n "+$lines" "$0" | tar -xz -C "$new"
   else
-    cp -a "$(dirname "$0")/." "$new" && rm -f "$new/tried"
+    cp -a "$(dirname "$0")/." "$new" && rm -f "$new/tried" "$new/tried-again"
   fi
 }
 if ! complaint=$(unpack 2>&1); then

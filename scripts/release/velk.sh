@@ -1,6 +1,6 @@
 #!/bin/sh
-# Starts the installed Velk. A newer version that lies beside it gets one try: if that doesn't get as far as its first
-# window, the next start gives it up.
+# Starts the installed Velk. A newer version that lies beside it gets two tries: a power cut or an impatient hand may end
+# one. If none gets as far as its first window, the next start gives it up.
 place=$(dirname "$(readlink -f "$0")")
 
 start() {
@@ -12,11 +12,22 @@ start() {
 # Which process has this id, since ids come again.
 born() { sed 's/.*) //' "/proc/$1/stat" 2>/dev/null | cut -d ' ' -f 20; }
 
+is_open() {
+  for program in /proc/[0-9]*/exe; do
+    case $(readlink "$program" 2>/dev/null) in "$place"/versions/*) return ;; esac
+  done
+  return 1
+}
+
 for argument; do
   case $argument in
   --remove)
     # Elsewhere this file lies among others that are nobody's to remove.
     [ -L "$place/current" ] || exit 1
+    if is_open; then
+      echo "Velk is running. Close it with Ctrl+Shift+W, then remove it." >&2
+      exit 1
+    fi
     id=${place##*/}
     entries=${XDG_DATA_HOME:-$HOME/.local/share}/applications
     rm -f "$entries/$id.desktop" "$entries/$id-links.desktop" "$HOME/.local/bin/$id"
@@ -30,14 +41,17 @@ for argument; do
 done
 
 if [ -e "$place/next" ]; then
-  tried=$place/next/tried
-  echo "$$ $(born $$)" >"$tried.$$" && ln "$tried.$$" "$tried" 2>/dev/null && first=yes
-  rm -f "$tried.$$"
-  [ "${first-}" ] && start next "$@"
-  if read -r id birth 2>/dev/null <"$tried"; then
+  for mark in tried tried-again; do
+    tried=$place/next/$mark
+    echo "$$ $(born $$)" >"$tried.$$" && ln "$tried.$$" "$tried" 2>/dev/null && first=yes
+    rm -f "$tried.$$"
+    [ "${first-}" ] && start next "$@"
+    # After a power cut there may be nothing in it.
+    id=
+    read -r id birth 2>/dev/null <"$tried"
     # It is about to show its window, and hears of this start.
-    [ "$(born "$id")" = "$birth" ] && start next "$@"
-    mv -fT "$place/next" "$place/given-up"
-  fi
+    [ "$id" ] && [ "$(born "$id")" = "$birth" ] && start next "$@"
+  done
+  mv -fT "$place/next" "$place/given-up"
 fi
 start current "$@"

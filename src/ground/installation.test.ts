@@ -1,4 +1,4 @@
-import { execFileSync } from "node:child_process";
+import { execFileSync, spawn } from "node:child_process";
 import { generateKeyPairSync } from "node:crypto";
 import {
   cpSync,
@@ -103,12 +103,15 @@ afterAll(() => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-it("tries a newer version once, keeps it only if it proves itself, and removes itself", () => {
+it("tries a newer version twice, keeps it only if it proves itself, and removes itself", async () => {
   expect(start("a film.velk")).toBe("0.9.0 a film.velk");
   install("0.10.0");
   expect(start("--velk-mcp")).toBe("0.9.0 --velk-mcp");
   expect(start()).toBe("0.10.0");
-  // It ended without having shown a window.
+  // The power went before the mark of that try was written.
+  truncateSync(join(place, "next/tried"));
+  expect(start()).toBe("0.10.0");
+  // It ended again without having shown a window.
   expect(start()).toBe("0.9.0");
   expect(installationOf("0.9.0").givenUp).toBe("0.10.0");
 
@@ -123,6 +126,13 @@ it("tries a newer version once, keeps it only if it proves itself, and removes i
   expect(readdirSync(join(place, "versions"))).toEqual([expect.stringMatching(/^0\.11\.0-/)]);
   vi.useRealTimers();
 
+  // Somebody still works in it.
+  const program = join(place, "current/left-open");
+  cpSync("/bin/sleep", program);
+  const open = spawn(program, ["60"]);
+  expect(() => start("--remove")).toThrow("Close it with");
+  open.kill();
+  await new Promise((ended) => open.on("exit", ended));
   expect(start("--remove")).toContain("stays");
   expect(() => start()).toThrow("ENOENT");
 });
@@ -133,7 +143,7 @@ it("brings a newer version, but again one that was given up only when asked", as
   expect(await check()).toEqual(found);
   // It lies there already.
   expect(await check()).toEqual([{ kind: "checking" }, { kind: "ready", name: "0.10.0" }]);
-  expect([start(), start()]).toEqual(["0.10.0", "0.9.0"]);
+  expect([start(), start(), start()]).toEqual(["0.10.0", "0.10.0", "0.9.0"]);
   expect(await check()).toEqual([{ kind: "checking" }, { kind: "none" }]);
   expect(await check(true)).toEqual(found);
   expect(start()).toBe("0.10.0");

@@ -58,11 +58,13 @@ export class Installation {
 
   /** This process ends without a window, since another one has it. That was no trial. */
   leaveUntried(): void {
-    const mark = join(this.own, "tried");
-    try {
-      if (readFileSync(mark, "utf8").startsWith(`${process.pid} `)) rmSync(mark);
-    } catch {
-      // Not on trial, or not by this process.
+    for (const name of ["tried", "tried-again"]) {
+      const mark = join(this.own, name);
+      try {
+        if (readFileSync(mark, "utf8").startsWith(`${process.pid} `)) rmSync(mark);
+      } catch {
+        // Not on trial, or not by this process.
+      }
     }
   }
 
