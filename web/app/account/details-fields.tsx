@@ -27,7 +27,7 @@ export function ProfileFieldInputs(props: { form: PublicDetailsForm; group: Prof
               <Show when={network}>
                 {(name) => (
                   <span class="shrink-0 text-muted-foreground leading-7" aria-hidden="true">
-                    {socialInputPrefix(name())}
+                    {socialInputPrefix(name(), props.form.state.draft?.[key])}
                   </span>
                 )}
               </Show>

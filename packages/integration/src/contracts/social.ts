@@ -9,31 +9,41 @@ const SOCIAL_NETWORKS: Record<SocialNetwork, { domains: string[]; path: string; 
   linkedin: { domains: ["linkedin.com"], path: "/in/", www: "www." },
 };
 
+/** Pages of others than people have a place of their own there, which belongs to the name. */
+const isPlace = (piece: string | undefined) => /^(company|school|showcase)$/i.test(piece ?? "");
+
+const pathOf = (name: string, network: SocialNetwork) =>
+  network === "linkedin" && isPlace(name.split("/")[0]) ? "/" : SOCIAL_NETWORKS[network].path;
+
 /** What stands before the field, so that a name is enough. */
-export const socialInputPrefix = (network: SocialNetwork): string =>
-  SOCIAL_NETWORKS[network].domains[0] + SOCIAL_NETWORKS[network].path;
+export const socialInputPrefix = (network: SocialNetwork, name = ""): string =>
+  SOCIAL_NETWORKS[network].domains[0] + pathOf(name, network);
 
 function pathOfProfile(text: string, network: SocialNetwork): string {
   const whole = /^[a-z][a-z\d+.-]*:\/\//i.test(text) ? text : `https://${text}`;
   if (!URL.canParse(whole)) return text;
   const { hostname, pathname } = new URL(whole);
-  return SOCIAL_NETWORKS[network].domains.includes(hostname.replace(/^www\./, "")) ? pathname : text;
+  const isKnown = SOCIAL_NETWORKS[network].domains.some((domain) => `.${hostname}`.endsWith(`.${domain}`));
+  return isKnown ? pathname : text.replace(/^[a-z][a-z\d+.-]*:\/\/[^/]*/i, "");
 }
 
-/** The bare name of whatever somebody typed or pasted: a name, with or without "@", or an address. */
+/**
+ * The bare name of whatever somebody typed or pasted: a name, with or without "@", or an address of the profile or of
+ * something in it. A name stays as it is.
+ */
 export function normalizeSocialHandle(text: string, network: SocialNetwork): string {
-  const name = pathOfProfile(text.trim(), network)
-    .replace(/^https?:\/\//i, "")
-    .replace(/^www\./i, "")
-    .replace(/^[^/]+\//, "")
+  const pieces = pathOfProfile(text.trim(), network)
     .replace(/[?#].*$/s, "")
-    .replace(/^\/+|\/+$/g, "")
-    .replace(/\s/g, "");
-  return name.replace(network === "linkedin" ? /^in\//i : /^@+/, "").slice(0, 120);
+    .replace(/\s/g, "")
+    .split("/")
+    .filter(Boolean);
+  if (network !== "linkedin") return (pieces[0] ?? "").replace(/^@+/, "").slice(0, 120);
+  if (isPlace(pieces[0])) return pieces.slice(0, 2).join("/").slice(0, 120);
+  return ((/^in$/i.test(pieces[0] ?? "") ? pieces[1] : pieces[0]) ?? "").slice(0, 120);
 }
 
 export function canonicalSocialUrl(text: string, network: SocialNetwork): string {
-  const { domains, path, www = "" } = SOCIAL_NETWORKS[network];
+  const { domains, www = "" } = SOCIAL_NETWORKS[network];
   const name = normalizeSocialHandle(text, network);
-  return name && `https://${www}${domains[0]}${path}${name}`;
+  return name && `https://${www}${domains[0]}${pathOf(name, network)}${name}`;
 }
