@@ -36,7 +36,7 @@ async function haveAnAccount(person: Person, email: string, mailReader: Person) 
   await reader.getByLabel("Confirm password").fill("second password");
   await reader.keyboard.press("Enter");
   await reader.getByText("Password updated").waitFor();
-  await reader.getByText("Welcome back, Ines").waitFor();
+  await reader.getByText("Welcome, Ines").waitFor();
 }
 
 test("signs up in a browser, comes back, and chooses a new password by the link in the mail", async () => {
@@ -146,7 +146,7 @@ test("fills in her profile by keyboard, tells how she gets on, and deletes her a
     await page.getByText("Please sign in again to send feedback.").waitFor();
     await other.page.evaluate((text) => localStorage.setItem("velk.session", text), session);
     await button("Send").click();
-    await page.getByText("We read every message.").waitFor();
+    await page.getByText(/nobody else reads it/).waitFor();
     expect(accounts.mails().filter((mail) => mail.includes("More lanterns, please."))).toHaveLength(1);
     await person.keys("Escape");
 
@@ -180,7 +180,7 @@ desktopRoad(
     await page.getByRole("button", { name: "Back to sign in" }).click();
     await page.getByLabel("Password", { exact: true }).fill("second password");
     await page.keyboard.press("Enter");
-    await page.getByText("Welcome back, Ines").waitFor();
+    await page.getByText("Welcome, Ines").waitFor();
 
     // Another service that knows the person is asked in the browser, too, and a link brings the answer home.
     await page.getByRole("button", { name: "Open account menu" }).click();

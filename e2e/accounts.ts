@@ -78,7 +78,7 @@ export async function signUp({ page }: Person, email: string, password: string) 
   await choose(/your team/, "Just me");
   await choose(/hear about/, "Don't remember");
   await button("Get started").click();
-  await page.getByText("Welcome back, Ines").waitFor();
+  await page.getByText(/^Welcome( back)?, Ines/).waitFor();
 }
 
 export async function signIn({ page }: Person, email: string, password: string) {
@@ -86,7 +86,7 @@ export async function signIn({ page }: Person, email: string, password: string) 
   await page.getByLabel("Email").fill(email);
   await page.getByLabel("Password", { exact: true }).fill(password);
   await page.keyboard.press("Enter");
-  await page.getByText("Welcome back, Ines").waitFor();
+  await page.getByText(/^Welcome( back)?, Ines/).waitFor();
 }
 
 /**

@@ -112,6 +112,10 @@ it("changes password and address only for whoever knows the password", async () 
     expect(await change(wish)).toMatchObject({ error: "wrong_password" });
     expect(await change({ ...wish, current_password: "a guess" })).toMatchObject({ error: "wrong_password" });
   }
+  // The address that is hers already only has to be confirmed.
+  expect(await change({ email })).toMatchObject({ status: 200 });
+  const ownLink = { token_hash: hashIn((await velk.mailedLinks(email))[0]) };
+  expect((await auth("confirm-email", ownLink, emmy.token)).user.email_confirmed_at).toBeTruthy();
   expect(await change({ password: "a new one", current_password })).toMatchObject({ status: 200 });
   expect(await velk.askJson("GET /backend/auth/user", { token: other.session.access_token })).toMatchObject({
     status: 401,
@@ -126,6 +130,7 @@ it("changes password and address only for whoever knows the password", async () 
   const { db } = await velk.service.awake;
   const told = await db.query("select subject from mails where recipient = $1 order by created_at", [email]);
   expect(told).toEqual([
+    { subject: "Confirm your address" },
     { subject: "Your Velk password was changed" },
     { subject: "Your Velk account has another address" },
   ]);

@@ -38,7 +38,9 @@ const updateUser = route(
   },
   async (call) => {
     const { db, person, body } = call;
-    if (body.password !== undefined || body.email !== undefined) {
+    /** A link to the address that the account has already only proves whose it is. */
+    const isOwnAddress = body.email === (await readUser(db, person.id)).email;
+    if (body.password !== undefined || (body.email !== undefined && !isOwnAddress)) {
       await checkPassword(call, body.current_password);
     }
     if (body.password !== undefined) {
@@ -57,8 +59,12 @@ const updateUser = route(
       await countAttempt(call, "email", person.id);
       const back = returnAddress(call.settings, call.origin, body.redirect_to ?? "/confirm-email");
       await mailLink(call, body.email, "email_change", person.id, back, {
-        subject: "Confirm your new address",
-        text: "Open this link to sign in to Velk with this address from now on:",
+        ...(isOwnAddress
+          ? { subject: "Confirm your address", text: "Open this link to show that this address is yours:" }
+          : {
+              subject: "Confirm your new address",
+              text: "Open this link to sign in to Velk with this address from now on:",
+            }),
         effect: { email: body.email },
       });
     }
@@ -92,13 +98,14 @@ const confirmEmail = route(
         const message = "This address belongs to another account.";
         throw isTaken(error) ? refuse(409, "email_exists", { message }) : error;
       });
-    const text = [`${changed.to} signs in to your Velk account from now on, instead of this address.`];
-    await sendMail(call, {
-      to: changed.from,
-      subject: "Your Velk account has another address",
-      text,
-      about: person.id,
-    });
+    if (changed.from !== changed.to) {
+      await sendMail(call, {
+        to: changed.from,
+        subject: "Your Velk account has another address",
+        text: [`${changed.to} signs in to your Velk account from now on, instead of this address.`],
+        about: person.id,
+      });
+    }
     return { user: await readUser(db, person.id) };
   },
 );

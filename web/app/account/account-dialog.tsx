@@ -1,6 +1,6 @@
 import { refreshUser } from "@engine/cloud";
 import { isDesktopApp } from "@engine/page";
-import { APP_IDENTITY } from "@engine/settings";
+import { APP_IDENTITY, BUILD } from "@engine/settings";
 import { openOutside, useAuth } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import { CloseButton, cn, Dialog, DialogContent, focusPanel, Separator } from "@ui/kit";
@@ -48,7 +48,7 @@ export default function AccountDialog(props: {
       <DialogContent
         aria-label="Account settings"
         showCloseButton={false}
-        class="h-150 max-w-251 gap-0 overflow-hidden p-0 md:flex-row"
+        class="h-150 max-w-251 gap-0 overflow-clip p-0 md:flex-row"
         onOpenAutoFocus={focusPanel}
       >
         <nav
@@ -83,6 +83,7 @@ export default function AccountDialog(props: {
               />
             )}
           </Show>
+          <small class="mt-auto px-2 text-muted-foreground text-xs max-md:hidden">v{BUILD.version}</small>
         </nav>
         <section
           ref={page}

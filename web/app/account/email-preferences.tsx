@@ -1,8 +1,8 @@
 import { freshSession, serviceOrigin } from "@engine/cloud";
 import { isFeatureOff } from "@engine/settings";
-import { SeparatedStack, SettingRow, SettingsCardGroup } from "@ui/controls";
+import { RetryButton, SeparatedStack, SettingRow, SettingsCardGroup } from "@ui/controls";
 import { ToggleSwitch, toast } from "@ui/kit";
-import { createSignal, For, onMount } from "solid-js";
+import { createSignal, For, onMount, Show } from "solid-js";
 
 type Kind = "news" | "orvel_weekly" | "stock_drop";
 type EmailPreferences = Record<Kind, boolean>;
@@ -50,7 +50,11 @@ export function EmailPreferencesSection() {
   const [prefs, setPrefs] = createSignal<EmailPreferences | null>(null);
   const [isUnreadable, setUnreadable] = createSignal(false);
   const [isSaving, setSaving] = createSignal(false);
-  onMount(() => requestEmailPreferences({ op: "read" }).then(setPrefs, () => setUnreadable(true)));
+  const read = () => {
+    setUnreadable(false);
+    requestEmailPreferences({ op: "read" }).then(setPrefs, () => setUnreadable(true));
+  };
+  onMount(read);
 
   async function change(kind: Kind, label: string, isWanted: boolean) {
     const before = prefs();
@@ -89,11 +93,17 @@ export function EmailPreferencesSection() {
             />
           )}
         </For>
-        <p class="text-muted-foreground">
-          {isUnreadable()
-            ? "Your email preferences could not be loaded. Reopen this page to try again."
-            : "Mail about your account and signing in always arrives."}
-        </p>
+        <Show
+          when={isUnreadable()}
+          fallback={
+            <p class="text-muted-foreground">Mail about your account and signing in always arrives.</p>
+          }
+        >
+          <div class="flex items-center justify-between gap-2 text-muted-foreground">
+            Your email preferences could not be loaded.
+            <RetryButton onRetry={read} />
+          </div>
+        </Show>
       </SeparatedStack>
     </SettingsCardGroup>
   );

@@ -3,7 +3,7 @@ import { postStudioJson, readStudioJson, studioApiRequest } from "@engine/cloud/
 import type { ExportRecord } from "@export/history/record";
 import { formatFileSize } from "@export/status/labels";
 import { useNavigate } from "@solidjs/router";
-import { SeparatedStack, SettingRow, SettingsCardGroup, useAuth } from "@ui/controls";
+import { RetryButton, SeparatedStack, SettingRow, SettingsCardGroup, useAuth } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, ToggleSwitch, TooltipIconButton, toast } from "@ui/kit";
 import { createSignal, createUniqueId, For, type JSX, onMount, Show } from "solid-js";
@@ -117,9 +117,7 @@ function ExportHistory() {
           <Show when={isUnreadable()}>
             <div class="flex flex-col items-start gap-2 text-muted-foreground">
               Your exports could not be loaded.
-              <Button variant="secondary" onClick={() => void read()}>
-                Try again
-              </Button>
+              <RetryButton onRetry={() => void read()} />
             </div>
           </Show>
         }

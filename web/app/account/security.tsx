@@ -10,6 +10,7 @@ import {
   authRedirectUrl,
   CONFIRM_EMAIL_PATH,
   newAddressMailText,
+  ownAddressMailText,
   passwordLengthProblem,
   resetMailText,
   returnAddressOf,
@@ -25,6 +26,8 @@ export function AccountStatusRow(props: {
   description?: JSX.Element;
   actionLabel?: string;
   onClick?: () => void;
+  /** Stands before the other action. */
+  extraAction?: JSX.Element;
 }) {
   return (
     <SettingRow
@@ -41,10 +44,15 @@ export function AccountStatusRow(props: {
       }
       description={props.description}
       action={
-        <Show when={props.actionLabel}>
-          <Button variant="secondary" onClick={() => props.onClick?.()}>
-            {props.actionLabel}
-          </Button>
+        <Show when={props.actionLabel || props.extraAction}>
+          <div class="flex flex-wrap justify-end gap-2">
+            {props.extraAction}
+            <Show when={props.actionLabel}>
+              <Button variant="secondary" onClick={() => props.onClick?.()}>
+                {props.actionLabel}
+              </Button>
+            </Show>
+          </div>
         </Show>
       }
     />
@@ -172,6 +180,17 @@ export function LoginSecuritySection() {
   const isVerified = () => !!auth.user()?.email_confirmed_at;
   const hasPassword = () => hasPasswordSignIn(auth.user());
 
+  const [isVerifying, setVerifying] = createSignal(false);
+  async function mailVerifyLink() {
+    const email = auth.user()?.email;
+    if (!email) return;
+    setVerifying(true);
+    const { error } = await updateUser({ email, redirect_to: returnAddressOf(CONFIRM_EMAIL_PATH) });
+    setVerifying(false);
+    if (error) toast.error(userFacingErrorMessage(error, "Couldn’t send the link"));
+    else toast.success(ownAddressMailText(email));
+  }
+
   /** Whoever came through another service has none yet, and the address must be theirs. */
   async function mailPasswordLink() {
     const email = auth.user()?.email;
@@ -190,6 +209,13 @@ export function LoginSecuritySection() {
           status={isVerified() ? "Verified" : "Unverified"}
           statusTone={isVerified() ? "muted" : "primary"}
           description={<span class="wrap-anywhere">{auth.user()?.email}</span>}
+          extraAction={
+            <Show when={!isVerified()}>
+              <Button variant="secondary" disabled={isVerifying()} onClick={() => void mailVerifyLink()}>
+                Verify
+              </Button>
+            </Show>
+          }
           actionLabel={hasPassword() ? "Change email" : undefined}
           onClick={() => setOpen("email")}
         />

@@ -10,7 +10,7 @@ export default function DashboardDialog() {
   const close = () => setQuery({ dashboard: undefined }, { replace: true, scroll: false });
   return (
     <Dialog open onOpenChange={(open) => !open && close()} preventScroll={false}>
-      <DialogContent showCloseButton={false} class="h-150 max-w-220 gap-0 overflow-hidden p-0">
+      <DialogContent showCloseButton={false} class="h-150 max-w-220 gap-0 overflow-clip p-0">
         <header class="flex h-12 shrink-0 items-center gap-1 border-b pr-2 pl-4">
           <Icon name="velk-logo-large" class="size-5 p-0" />
           <DialogTitle class="ml-1 flex-1">Projects</DialogTitle>

@@ -1,9 +1,9 @@
 import { splitUserName } from "@engine/cloud";
 import { isDesktopApp } from "@engine/page";
-import { APP_IDENTITY, isFeatureOff } from "@engine/settings";
+import { APP_IDENTITY, createSettingSignal, isFeatureOff, pageSettings } from "@engine/settings";
 import { newProjectId } from "@engine/store/projects";
 import { useNavigate, useSearchParams } from "@solidjs/router";
-import { useAuth } from "@ui/controls";
+import { RetryButton, useAuth } from "@ui/controls";
 import { AppMark, Icon, LivingMark } from "@ui/icons";
 import {
   Button,
@@ -58,12 +58,12 @@ const MediaLibraryTab = lazy(async () => ({ default: (await import("@library/sav
 
 const HOME_TABS = [
   { id: "projects", label: "Recent projects" },
-  { id: "library", label: "Media Library" },
+  { id: "library", label: "Media library" },
 ] as const;
 type HomeTab = (typeof HOME_TABS)[number]["id"];
 
-/** Fills whole rows. One of them is for a new project, which phones don't offer. */
-const RECENT_CARDS = 12;
+/** Two whole rows, so that the templates begin in sight. One card is for a new project, which phones don't offer. */
+const RECENT_CARDS = 8;
 /** One row each for what is one's own and what is the team's. */
 const CARDS_BESIDE_TEAM = 4;
 
@@ -71,10 +71,14 @@ export default function DashboardHome() {
   const auth = useAuth();
   const navigate = useNavigate();
   const [query] = useSearchParams();
+  const firstName = () => {
+    const { first, last } = splitUserName(auth.user());
+    return first || last.split(" ")[0] || null;
+  };
   return (
     <>
       <HomePage
-        firstName={splitUserName(auth.user()).first || null}
+        firstName={firstName()}
         ownerId={auth.user()?.id ?? null}
         initialTab={query.tab === "library" ? "library" : "projects"}
         onNavigate={navigate}
@@ -109,6 +113,13 @@ export function HomePage(props: {
   const [phoneProject, setPhoneProject] = createSignal<DashboardProject | null>(null);
   const isFirstLoad = () => listing.state === "pending" || listing.state === "unresolved";
   const projects = () => listing.latest?.projects ?? [];
+  /** Who has made nothing yet isn't back. Until that is known, the page goes by what it found here last. */
+  const [wasHere, setWasHere] = createSettingSignal(pageSettings().define<boolean>("home.wasHere", false));
+  createEffect(() => !isFirstLoad() && !listing.latest?.offline && setWasHere(projects().length > 0));
+  const greeting = () => {
+    if (wasHere()) return props.firstName ? `Welcome back, ${props.firstName}` : "Welcome back";
+    return props.firstName ? `Welcome, ${props.firstName}` : `Welcome to ${APP_IDENTITY.name}`;
+  };
   const [tab, setTab] = createSignal(untrack(() => props.initialTab));
   const hasTabs = () => !isFeatureOff("home.media-library-tab") && props.ownerId !== null;
   const isLibrary = () => hasTabs() && tab() === "library";
@@ -153,9 +164,7 @@ export function HomePage(props: {
         </span>
       </Show>
       <header class="flex items-center justify-between gap-4">
-        <h1 class="truncate font-medium text-2xl tracking-[-0.02em]">
-          {props.firstName ? `Welcome back, ${props.firstName}` : "Welcome back"}
-        </h1>
+        <h1 class="truncate font-medium text-2xl tracking-[-0.02em]">{greeting()}</h1>
         <PageAccountCorner />
       </header>
       <Show when={dashboardLaunchers().length > 1}>
@@ -165,7 +174,7 @@ export function HomePage(props: {
               <Tooltip>
                 <TooltipTrigger
                   type="button"
-                  class="grid w-14 justify-center justify-items-center gap-2 whitespace-nowrap text-muted-foreground hover:text-foreground"
+                  class="grid w-14 justify-center justify-items-center gap-2 whitespace-nowrap rounded-xl text-muted-foreground outline-offset-4 hover:text-foreground"
                   onClick={() => openRouteOrRecorder(app.link, props.onNavigate)}
                 >
                   <AppMark app={app.id} />
@@ -186,9 +195,18 @@ export function HomePage(props: {
               </TabsSegments>
             </Tabs>
           </Show>
-          <Show when={projects().length > 0}>
-            <Button variant="link" onClick={() => props.onNavigate("/projects")}>
-              All projects
+          <Show
+            when={isLibrary()}
+            fallback={
+              <Show when={projects().length > 0}>
+                <Button variant="link" onClick={() => props.onNavigate("/projects")}>
+                  All projects
+                </Button>
+              </Show>
+            }
+          >
+            <Button variant="link" onClick={() => props.onNavigate("/library")}>
+              Open media library
             </Button>
           </Show>
         </div>
@@ -378,11 +396,7 @@ export function ListingNotice(props: { listing?: ProjectListing; isLoading: bool
       <Notice
         kind="warning"
         class="mb-4"
-        action={
-          <Button variant="secondary" disabled={props.isLoading} onClick={() => props.onRetry()}>
-            Try again
-          </Button>
-        }
+        action={<RetryButton busy={props.isLoading} onRetry={props.onRetry} />}
       >
         {text()}
       </Notice>
@@ -411,7 +425,7 @@ export function DashboardEmptyState(props: { unavailable: boolean; onCreate: () 
         {props.unavailable
           ? "You can still open Studio to find projects on this device."
           : isPhoneBrowser()
-            ? "Start a project in Studio on a computer or in the Mac app. Your recent projects will be right here."
+            ? "Start a project in Studio on a computer. Your recent projects will be right here."
             : "Start a project in Studio. Your recent projects and their media will be right here."}
       </EmptyState>
     </div>

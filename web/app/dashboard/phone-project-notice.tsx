@@ -39,7 +39,7 @@ export default function PhoneProjectNotice(props: {
           <p class="text-muted-foreground">
             {isOnlyHere()
               ? "Studio needs a bigger screen, and this project is only saved on this phone, so it can't open on a computer."
-              : `Studio needs a bigger screen. Sign in to ${name} in your browser or in ${name} for Mac and this project is right there.`}
+              : `Studio needs a bigger screen. Sign in to ${name} in your browser or in the desktop application and this project is right there.`}
           </p>
         </section>
         <Show when={!isOnlyHere()}>

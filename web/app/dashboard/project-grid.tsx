@@ -4,7 +4,7 @@ import { createSettingSignal, pageSettings } from "@engine/settings";
 import { listRecentProjects, newProjectId, type ProjectRegistryEntry } from "@engine/store/projects";
 import { keysLabel, keysOf, normalizeKeys } from "@engine/world/commands/keys";
 import { useNavigate } from "@solidjs/router";
-import { SearchField } from "@ui/controls";
+import { openSignIn, SearchField } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import { Button, ChoiceSelect, cn, EmptyState, isFocusHeld, TooltipIconButton } from "@ui/kit";
 import {
@@ -23,7 +23,6 @@ import {
 import { useAccountView } from "../account/view";
 import { studioRoute } from "../root/routes";
 import { PageAccountCorner } from "../sign-in/account-corner";
-import { openSignIn } from "../sign-in/open";
 import { trackEvent } from "../start/analytics";
 import { startTeamProject } from "../team/move-to-team";
 import { canCreateTeamProjects, currentTeam, currentTeamView, loadTeam } from "../team/team";
@@ -193,7 +192,18 @@ export function ProjectGrid(props: {
         <ListingNotice listing={listing.latest} isLoading={listing.loading} onRetry={() => void refetch()} />
         <Switch>
           <Match when={!isLoading() && query().trim() && shown().length === 0}>
-            <EmptyState page class="py-16" title="No matching projects" />
+            <EmptyState
+              page
+              icon="search"
+              title="No matching projects"
+              action={
+                <Button variant="secondary" onClick={() => setQuery("")}>
+                  Clear search
+                </Button>
+              }
+            >
+              {`No project’s name has “${query().trim()}” in it.`}
+            </EmptyState>
           </Match>
           <Match
             when={
@@ -276,7 +286,7 @@ function NoTeamProjects() {
   return (
     <EmptyState
       page
-      class="py-16"
+      icon="team"
       title={reason().title}
       action={
         <Show when={reason().act}>{(act) => <Button onClick={() => act()()}>{reason().label}</Button>}</Show>

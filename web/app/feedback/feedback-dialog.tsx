@@ -30,6 +30,7 @@ import {
 import { createSignal, For, Show } from "solid-js";
 import { keepKeys } from "../sign-in/fields";
 import { FormError } from "../sign-in/frame";
+import { messageFate } from "../sign-in/wording";
 import { closeFeedback, feedbackSource } from "./open";
 import { recordPromptTime } from "./prompt-record";
 import { FeedbackError, sendFeedback } from "./send";
@@ -103,7 +104,7 @@ export default function FeedbackDialog() {
             <>
               <DialogHeader class="text-left">
                 <DialogTitle>Thank you</DialogTitle>
-                <DialogDescription>We read every message.</DialogDescription>
+                <DialogDescription>{messageFate()}</DialogDescription>
               </DialogHeader>
               <DialogFooter class="flex-row justify-end">
                 <Button onClick={closeFeedback}>Close</Button>
@@ -123,7 +124,7 @@ export default function FeedbackDialog() {
                   <label
                     title={option.label}
                     class={cn(
-                      "grid h-10 cursor-pointer place-items-center rounded-md bg-input text-xl hover:bg-input-hover has-[:focus-visible]:outline has-[:focus-visible]:outline-ring",
+                      "relative grid h-10 cursor-pointer place-items-center rounded-md bg-input text-xl hover:bg-input-hover has-[:focus-visible]:outline has-[:focus-visible]:outline-ring",
                       mood() === option.mood && "bg-tertiary hover:bg-tertiary-hover",
                     )}
                   >

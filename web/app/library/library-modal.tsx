@@ -1,4 +1,4 @@
-import { libraryPickerRequest, wantedLibraryTarget } from "@library/picker";
+import { libraryPickerRequest, PROJECT_MEDIA_REQUEST, wantedLibraryTarget } from "@library/picker";
 import { useNavigate } from "@solidjs/router";
 import { createEffect, lazy, on, onCleanup, Show, Suspense } from "solid-js";
 import { studioRoute } from "../root/routes";
@@ -10,6 +10,8 @@ const LibraryView = lazy(async () => ({ default: (await import("@library/view"))
 export function LibraryModal() {
   const route = useLibraryRouteTarget();
   const navigate = useNavigate();
+  // A link leads there, too.
+  if (route.target() && !libraryPickerRequest()) libraryPickerRequest.set(PROJECT_MEDIA_REQUEST);
   createEffect(on(wantedLibraryTarget, (target) => target && route.open(target), { defer: true }));
   // What somebody waited for in this project means nothing to the next one.
   onCleanup(() => libraryPickerRequest.set(null));

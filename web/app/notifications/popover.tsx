@@ -1,5 +1,5 @@
 import { APP_IDENTITY } from "@engine/settings";
-import { SegmentedToggle } from "@ui/controls";
+import { RetryButton, SegmentedToggle } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
   Button,
@@ -132,7 +132,7 @@ function OwnersPopover(props: Props) {
           "max-w-[calc(100vw-2rem)]",
           props.bottomSheet
             ? "max-h-136 w-[calc(100vw-1rem)] max-w-none"
-            : "h-[calc(100vh-5rem)] max-h-160 w-80",
+            : "max-h-[min(640px,calc(100vh-5rem))] min-h-60 w-80",
         )}
         onOpenAutoFocus={(event) => {
           if (!isByPointer) return;
@@ -212,11 +212,7 @@ function Personal(props: {
               icon="bell"
               class="py-12"
               title="Notifications didn’t load"
-              action={
-                <Button variant="secondary" onClick={() => void store.refresh()}>
-                  Try again
-                </Button>
-              }
+              action={<RetryButton onRetry={() => void store.refresh()} />}
             >
               Check your connection and try again.
             </EmptyState>

@@ -2,7 +2,7 @@ import { signInHasEnded } from "@engine/cloud";
 import { OrvelNotice } from "@orvel/host/notice";
 import { OrvelEntrySkeleton } from "@orvel/wall/entry-skeleton";
 import { useNavigate } from "@solidjs/router";
-import { openSignIn } from "../sign-in/open";
+import { openSignIn } from "@ui/controls";
 
 /** Orvel for somebody who isn't signed in. */
 export function SignedOutPage() {

@@ -1,10 +1,10 @@
 import { CreationsPage } from "@ai/creations/page";
 import { currentUser } from "@engine/cloud";
 import { useSearchParams } from "@solidjs/router";
+import { openSignIn } from "@ui/controls";
 import { Button, EmptyState } from "@ui/kit";
 import { Show } from "solid-js";
 import { AppMenu } from "../root/app-menu";
-import { openSignIn } from "../sign-in/open";
 import { trackEvent } from "../start/analytics";
 
 /** The creations of whoever is signed in. Another person gets a page of their own. */

@@ -1,3 +1,4 @@
+import { sendsMails } from "@engine/cloud";
 import { APP_IDENTITY } from "@engine/settings";
 import { useOptionalEngine } from "@ui/controls";
 import {
@@ -15,6 +16,7 @@ import {
   toast,
 } from "@ui/kit";
 import { createResource, createSignal, Match, Show, Switch } from "solid-js";
+import { messageFate } from "../sign-in/wording";
 import {
   buildProblemReport,
   downloadProblemReport,
@@ -74,7 +76,12 @@ export default function ProblemReportDialog(props: { sender?: ReportSender }) {
         </DialogHeader>
         <Show
           when={state() !== "sent"}
-          fallback={<Notice>Thank you. Your report is on its way to the people who can mend it.</Notice>}
+          fallback={
+            <Notice>
+              Thank you.{" "}
+              {sendsMails() ? "Your report is on its way to the people who can mend it." : messageFate()}
+            </Notice>
+          }
         >
           <TextField value={message()} onChange={setMessage}>
             <TextFieldLabel>What went wrong?</TextFieldLabel>

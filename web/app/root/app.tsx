@@ -12,11 +12,12 @@ import {
   useNavigate,
   useSearchParams,
 } from "@solidjs/router";
-import { Button, buttonVariants, EmptyState, TextMenu, Toaster } from "@ui/kit";
+import { TextMenu, Toaster } from "@ui/kit";
 import { markPointing, ThemePreferenceProvider } from "@ui/theme";
 import {
   type Component,
   createEffect,
+  createSignal,
   type JSX,
   lazy,
   onCleanup,
@@ -24,6 +25,7 @@ import {
   Show,
   Suspense,
 } from "solid-js";
+import { Dynamic } from "solid-js/web";
 import { AccountOverlays } from "../account/overlays";
 import { pendingShareLoginTarget } from "../shared-view/visit";
 import { AuthProvider } from "../sign-in/auth-provider";
@@ -33,17 +35,46 @@ import { VersionWatcher } from "../start/version-watcher";
 import { OpeningProjectScreen } from "../studio/opening-screen";
 import { DesktopTabHost } from "../tabs/desktop-tab-host";
 import { PhoneRouteGate } from "./phone-gate";
+import { ProblemPage } from "./problem-page";
 import { QuestionDialog } from "./question";
 import { openRouteOrRecorder } from "./recorder-route";
 
+type LoadPage = () => Promise<{ default: Component }>;
+
 /** A page that loads when it is first shown, or says that it can't. */
-const page = (load: () => Promise<{ default: Component }>) =>
+const page = (load: LoadPage) =>
   lazy(() =>
     load().catch((error) => {
       console.error("[velk] a page could not be loaded", error);
-      return { default: UnreachablePage };
+      return { default: pageToCome(load) };
     }),
   );
+
+/** Stands for a page that couldn't be loaded until it can: without a connection a reload would lead nowhere. */
+function pageToCome(load: LoadPage): Component {
+  const [found, setFound] = createSignal<{ default: Component }>();
+  const [isTrying, setTrying] = createSignal(false);
+  async function retry() {
+    setTrying(true);
+    setFound(await load().catch(() => undefined));
+    // There may be a newer build, which has it under another name.
+    if (!found() && navigator.onLine) location.reload();
+    setTrying(false);
+  }
+  return () => (
+    <Show
+      when={found()}
+      fallback={
+        <ProblemPage title="This page couldn’t be loaded" onRetry={retry} isRetrying={isTrying()}>
+          It comes by itself as soon as there is a connection.
+        </ProblemPage>
+      }
+    >
+      {(page) => <Dynamic component={page().default} />}
+    </Show>
+  );
+}
+
 const DashboardHome = page(() => import("../dashboard/home-page"));
 const projectPages = () => import("../dashboard/project-grid");
 const AllProjectsPage = page(projectPages);
@@ -172,32 +203,8 @@ function RecordRoutePage() {
   return <ToStart />;
 }
 
-function UnreachablePage() {
-  return (
-    <main class="grid h-full">
-      <EmptyState
-        page
-        icon="alert-warning"
-        title="This page couldn’t be loaded"
-        action={<Button onClick={() => location.reload()}>Try again</Button>}
-      >
-        Check your connection and try again.
-      </EmptyState>
-    </main>
-  );
-}
-
-function NotFoundPage() {
-  const backHome = (
-    <a href="/" class={buttonVariants({ variant: "secondary" })}>
-      Back home
-    </a>
-  );
-  return (
-    <main class="grid h-full">
-      <EmptyState page title={<span class="text-2xl">404</span>} action={backHome}>
-        Nothing here.
-      </EmptyState>
-    </main>
-  );
-}
+const NotFoundPage = () => (
+  <ProblemPage title="This page doesn’t exist">
+    The address may be misspelt, or what it led to is gone.
+  </ProblemPage>
+);

@@ -11,7 +11,7 @@ export function DesktopDownloadLink() {
       {(page) => (
         <>
           <DropdownMenuSeparator />
-          <DropdownMenuItem onSelect={() => openOutside(page())}>Get desktop app (macOS)</DropdownMenuItem>
+          <DropdownMenuItem onSelect={() => openOutside(page())}>Get desktop app</DropdownMenuItem>
         </>
       )}
     </Show>

@@ -16,3 +16,6 @@ export function isPhoneBrowser(): boolean {
   });
   return isPhone();
 }
+
+/** Stands on a phone where a computer has the button that begins a project. */
+export const USE_ON_COMPUTER = "Use this template in Studio on a computer.";

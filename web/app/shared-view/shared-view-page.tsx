@@ -6,12 +6,12 @@ import { projectTabLock } from "@engine/store";
 import { stackingOrderOf } from "@engine/world/core";
 import { useParams } from "@solidjs/router";
 import { useAuth } from "@ui/controls";
-import { Button, EmptyState } from "@ui/kit";
 import { createEffect, createSignal, Match, onCleanup, type ParentProps, Show, Switch } from "solid-js";
 import "../studio/engine-parts";
+import { ProblemPage } from "../root/problem-page";
 import { OpeningProjectScreen } from "../studio/opening-screen";
 import { SharedViewHeader } from "./header";
-import { lockSharedViewInput, SHARED_VIEW_ALLOW_ATTR } from "./input-lock";
+import { lockSharedViewInput } from "./input-lock";
 import { fillSharedMedia, loadSharedProject, type OpenSharedProject } from "./load";
 import { ViewLayout } from "./view-layout";
 import { markSharedViewReached, rememberSharedViewVisit } from "./visit";
@@ -94,25 +94,15 @@ export function SharedProjectViewPage(props: { token: string }) {
     <div data-velk-shared-view class="absolute inset-0 flex flex-col bg-background">
       <Switch fallback={<OpeningSharedProject token={token} />}>
         <Match when={state().kind === "missing"}>
-          <EmptyState page class="flex-1" icon="alert-warning" title="This link isn’t available">
+          <ProblemPage title="This link isn’t available">
             The owner may have turned sharing off, or the project was deleted.
-          </EmptyState>
+          </ProblemPage>
         </Match>
         <Match when={failure()}>
           {(message) => (
-            <EmptyState
-              page
-              class="flex-1"
-              icon="alert-warning"
-              title="Couldn’t open this project"
-              action={
-                <Button {...{ [SHARED_VIEW_ALLOW_ATTR]: "" }} class="w-full" onClick={() => void load()}>
-                  Try again
-                </Button>
-              }
-            >
+            <ProblemPage title="This project can’t be opened" onRetry={() => void load()}>
               {message()}
-            </EmptyState>
+            </ProblemPage>
           )}
         </Match>
         <Match when={ready()} keyed>

@@ -1,13 +1,12 @@
 import { readServiceStatus, serviceTrouble } from "@engine/cloud";
 import { isDesktopApp } from "@engine/page";
-import { useAuth } from "@ui/controls";
+import { openSignIn, useAuth } from "@ui/controls";
 import { Button, cn, Tooltip, TooltipContent, TooltipIconButton, TooltipTrigger } from "@ui/kit";
 import { onCleanup, Show, useContext } from "solid-js";
 import { AccountMenu } from "../account/account-menu";
 import { useAccountView } from "../account/view";
 import { Bell } from "../notifications/bell";
 import { ToolRailContext } from "../root/tool-rail";
-import { openSignIn } from "./open";
 
 /**
  * Who is signed in, or the way to it. It is also the one place that says when accounts can't be reached. `bare` leaves out

@@ -1,9 +1,9 @@
 import { currentUser, pendingTeamInviteToken, serviceTrouble } from "@engine/cloud";
 import { useLocation } from "@solidjs/router";
+import { closeSignIn, isSignInOpen, openSignIn } from "@ui/controls";
 import { createEffect, lazy, Show, Suspense } from "solid-js";
 import { accountViewOf } from "../account/view";
 import { needsOnboarding } from "./onboarding-record";
-import { closeSignIn, isSignInOpen, openSignIn } from "./open";
 import { CONFIRM_EMAIL_PATH, RESET_PASSWORD_CONFIRM_PATH } from "./wording";
 
 const SignInPage = lazy(() => import("./sign-in-page"));

@@ -8,11 +8,11 @@ import {
 } from "@engine/cloud";
 import { APP_IDENTITY } from "@engine/settings";
 import { useNavigate } from "@solidjs/router";
+import { openSignIn } from "@ui/controls";
 import { Spinner, toast } from "@ui/kit";
 import { createEffect, createSignal, type JSX, Match, onMount, Show, Switch } from "solid-js";
 import { PasswordField } from "./fields";
 import { EntryButton, EntryCard, EntryFrame, EntryNote, FormError } from "./frame";
-import { openSignIn } from "./open";
 import { authErrorText, passwordLengthProblem } from "./wording";
 
 type Phase = "checking" | "invalid" | "ready";
@@ -209,8 +209,8 @@ export function EmailChangeConfirmPage() {
       fallback={
         <EntryFrame>
           <EntryCard
-            title="Sign in to confirm your new email"
-            line="Use your present email and password. The new one is for you alone."
+            title="Sign in to confirm your email"
+            line="Use the email and password that you have had so far. A new one is for you alone."
           >
             <EntryButton onClick={openSignIn}>Sign in</EntryButton>
           </EntryCard>
@@ -219,19 +219,15 @@ export function EmailChangeConfirmPage() {
     >
       <LinkPage
         phase={phase()}
-        checking="Confirming your new email…"
+        checking="Confirming your email…"
         invalid={{
           title: "Link not valid",
           text:
-            trouble() ??
-            "This link has expired or was already used. Change your email again from your account settings.",
+            trouble() ?? "This link has expired or was already used. Your account settings send another one.",
           action: <EntryButton onClick={goOn}>Back to {APP_IDENTITY.name}</EntryButton>,
         }}
       >
-        <EntryCard
-          title="Email confirmed"
-          line={`Your new email now signs you in to every ${APP_IDENTITY.name} app.`}
-        >
+        <EntryCard title="Email confirmed" line={`It signs you in to every ${APP_IDENTITY.name} app.`}>
           <EntryButton onClick={goOn}>Continue</EntryButton>
         </EntryCard>
       </LinkPage>

@@ -13,6 +13,7 @@ import { useAuth } from "@ui/controls";
 import { ChoiceSelect, Input } from "@ui/kit";
 import { createMemo, createSignal, createUniqueId, For, onMount, Show } from "solid-js";
 import { createStore } from "solid-js/store";
+import { loadPublicDetails, savePublicDetails } from "../account/public-details";
 import { trackEvent } from "../start/analytics";
 import { keepKeys, LabelRow, TextField, TextLinkButton } from "./fields";
 import { EntryButton, EntryCard, EntryNote, EntryPanel, FormError } from "./frame";
@@ -23,6 +24,7 @@ import {
   ONBOARDING_QUESTIONS,
   onboardingRecord,
   type OnboardingQuestion as Question,
+  roleOf,
 } from "./onboarding-record";
 
 /** Asks somebody who is here for the first time for a name, and then a little about their work. */
@@ -128,6 +130,8 @@ function ProfileSetupStep(props: { onDone: () => void }) {
               on:keydown={keepKeys}
               onInput={(event) => {
                 setHandleFault(null);
+                // One stands before the field already.
+                event.currentTarget.value = event.currentTarget.value.replace(/^@+/, "");
                 setHandle(event.currentTarget.value);
               }}
             />
@@ -154,9 +158,21 @@ function ProfileSetupStep(props: { onDone: () => void }) {
   );
 }
 
+/** What somebody says of their work stands in their profile, too, where they can change it. */
+async function tellRole(userId: string | undefined, role: string): Promise<void> {
+  if (!userId || !role) return;
+  try {
+    const details = await loadPublicDetails(userId);
+    if (!details.role) await savePublicDetails(userId, { ...details, role }, details.username);
+  } catch (error) {
+    console.warn("[velk/account] the role is missing in the profile", error);
+  }
+}
+
 const otherFieldId = (key: string) => `velk-welcome-${key}-other`;
 
 function OnboardingQuestionsStep() {
+  const auth = useAuth();
   const [answers, setAnswers] = createStore<Record<string, string>>({});
   const [texts, setTexts] = createStore<Record<string, string>>({});
   const [invalid, setInvalid] = createSignal<readonly string[]>([]);
@@ -170,9 +186,9 @@ function OnboardingQuestionsStep() {
 
   async function submit(event: SubmitEvent) {
     event.preventDefault();
-    if (isSaving() || firstOpen() >= 0) return;
+    if (isSaving()) return;
     const empty = ONBOARDING_QUESTIONS.map(({ key }) => key).filter(
-      (key) => answers[key] === "other" && !cleanAnswer(texts[key]),
+      (key) => firstOpen() < 0 && answers[key] === "other" && !cleanAnswer(texts[key]),
     );
     setInvalid(empty);
     if (empty[0]) {
@@ -182,6 +198,7 @@ function OnboardingQuestionsStep() {
     setSaving(true);
     setFault(null);
     const record = onboardingRecord(answers, texts, new Date().toISOString());
+    void tellRole(auth.user()?.id, roleOf(answers, texts));
     const { error } = await updateUser({ data: { [ONBOARDING_METADATA_KEY]: record } });
     setSaving(false);
     if (error) setFault(error.code === "not_configured" ? error.message : GENERIC_ERROR_MESSAGE);
@@ -210,11 +227,10 @@ function OnboardingQuestionsStep() {
           )}
         </For>
         <FormError>{fault()}</FormError>
-        <Show when={firstOpen() < 0}>
-          <EntryButton type="submit" disabled={isSaving()}>
-            {isSaving() ? "Saving…" : "Get started"}
-          </EntryButton>
-        </Show>
+        {/* Nobody has to tell anything: what was answered so far is kept. */}
+        <EntryButton type="submit" variant={firstOpen() < 0 ? "default" : "secondary"} disabled={isSaving()}>
+          {isSaving() ? "Saving…" : firstOpen() < 0 ? "Get started" : "Skip"}
+        </EntryButton>
       </form>
     </EntryCard>
   );

@@ -82,6 +82,13 @@ export function onboardingRecord(answers: OnboardingAnswers, texts: OnboardingAn
   return { ...answers, ...Object.fromEntries(own), version: VERSION, completedAt };
 }
 
+/** What the person does, in words. */
+export function roleOf(answers: OnboardingAnswers, texts: OnboardingAnswers): string {
+  if (answers.role === "other") return cleanAnswer(texts.role);
+  const question = ONBOARDING_QUESTIONS.find(({ key }) => key === "role")!;
+  return question.options.find(([id]) => id === answers.role)?.[1] ?? "";
+}
+
 /** Whether the person has yet to say who they are. */
 export function needsOnboarding(user: SignedInUser | null): boolean {
   if (!user || user.is_anonymous) return false;

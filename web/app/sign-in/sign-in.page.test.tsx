@@ -86,7 +86,7 @@ it("enters the account of a mailed link only once its owner's name was seen and 
 it("confirms a new address for the signed-in owner alone", async () => {
   const asked = fakeService({ "POST /backend/auth/confirm-email": () => ({ user: userOf("ada") }) });
   shown = openLink("token_hash=a&type=email_change", EmailChangeConfirmPage);
-  await expect.element(page.getByText("Sign in to confirm your new email")).toBeVisible();
+  await expect.element(page.getByText("Sign in to confirm your email")).toBeVisible();
   expect(asked).toEqual([]);
   signInHere("ada");
   await expect.element(page.getByText("Email confirmed")).toBeVisible();

@@ -38,6 +38,18 @@ export function resetMailText(address: string): string {
   return isDesktopApp() ? `${sent} It opens in your browser; then sign in here with the new password.` : sent;
 }
 
+/** For the address that the account has already. */
+export const ownAddressMailText = (address: string): string =>
+  sendsMails()
+    ? `Check ${address} for a link that confirms it.`
+    : `The link that confirms ${address} lies in ${OUTBOX}`;
+
+/** What becomes of a message to the people behind the service. */
+export const messageFate = (): string =>
+  sendsMails()
+    ? "We read every message."
+    : `Velk runs on its own here, so nobody else reads it. Your message lies in ${OUTBOX}`;
+
 export const newAddressMailText = (address: string): string =>
   sendsMails()
     ? `Check ${address} for a link. Your present address holds until you open it.`

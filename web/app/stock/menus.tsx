@@ -2,6 +2,7 @@ import { STOCK_SIZES, type StockQuality } from "@contracts/stock";
 import { currentUser } from "@engine/cloud";
 import { apiStockSource, type StockBoard, type StockImage, type StockSaveState } from "@library/stock";
 import { useNavigate } from "@solidjs/router";
+import { openSignIn } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
   Button,
@@ -24,7 +25,6 @@ import {
 } from "@ui/kit";
 import { createSignal, For, type JSX, Show } from "solid-js";
 import { type DashboardProject, dashboardProjectSource, isOpenForEdits } from "../dashboard/project-list";
-import { openSignIn } from "../sign-in/open";
 import { addStockImageToProject, downloadStockImage, type StockAddToProjectTarget } from "./add-to-project";
 
 export const BOARD_NAME_LENGTH = 40;

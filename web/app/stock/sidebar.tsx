@@ -2,7 +2,7 @@ import { STOCK_CATEGORIES } from "@contracts/stock";
 import { displayNameOf, resolveAvatarUrl } from "@engine/cloud";
 import type { StockBoard, StockCollectionEntry } from "@library/stock";
 import { InlineRenameField } from "@library/tiles";
-import { SearchField, SegmentedToggle, useAuth } from "@ui/controls";
+import { openSignIn, SearchField, SegmentedToggle, useAuth } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import {
   Avatar,
@@ -20,7 +20,6 @@ import {
 import { For, type JSX, Show } from "solid-js";
 import { AppMenu } from "../root/app-menu";
 import { PageAccountCorner } from "../sign-in/account-corner";
-import { openSignIn } from "../sign-in/open";
 import type { BoardActions } from "./board-actions";
 import { ALL_ASSETS_BOARD, type StockBrowserState } from "./browser-state";
 import { BOARD_NAME_LENGTH, BoardCover, BoardNameInput } from "./menus";

@@ -1,10 +1,14 @@
-import { prepareProjectOpen } from "@cloud/sync";
+import { NotYoursError, prepareProjectOpen } from "@cloud/sync";
+import { currentUser } from "@engine/cloud";
 import { beginOpenTiming, timeOpenStep, whenLetGo } from "@engine/store";
-import { createEffect, createSignal, type JSX, Match, on, Switch } from "solid-js";
+import { openSignIn } from "@ui/controls";
+import { Button } from "@ui/kit";
+import { createEffect, createSignal, type JSX, Match, on, Show, Switch } from "solid-js";
+import { ProblemPage } from "../root/problem-page";
 import { OpenProblem } from "./open-problem";
 import { OpeningProjectScreen } from "./opening-screen";
 
-type Phase = { kind: "checking" } | { kind: "ready" } | { kind: "failed"; message: string };
+type Phase = { kind: "checking" } | { kind: "ready" } | { kind: "failed"; message: string; isFinal: boolean };
 
 /**
  * Brings the project up to date with the account before it is shown, and again when another device has changed it.
@@ -29,7 +33,11 @@ export function ProjectCloudGate(props: {
       await timeOpenStep("cloud check", () => prepareProjectOpen(projectId));
       return { kind: "ready" };
     } catch (error) {
-      return { kind: "failed", message: (error as Error).message };
+      return {
+        kind: "failed",
+        message: (error as Error).message,
+        isFinal: error instanceof NotYoursError,
+      };
     }
   }
   /** One at a time, since each may put another copy in place; only the last one shows it. */
@@ -44,12 +52,40 @@ export function ProjectCloudGate(props: {
   }
   prepare();
   createEffect(on(() => props.turn, prepare, { defer: true }));
+  /** Why there is nothing to show. */
+  const failure = () => {
+    const now = phase();
+    return now.kind === "failed" && now;
+  };
+  // Somebody else may have it.
+  createEffect(
+    on(
+      () => currentUser()?.id,
+      () => failure() && prepare(),
+      { defer: true },
+    ),
+  );
 
   return (
     <Switch fallback={<OpeningProjectScreen projectId={projectId} />}>
       <Match when={phase().kind === "ready"}>{props.children(prepare)}</Match>
-      <Match when={phase().kind === "failed"}>
-        <OpenProblem message={(phase() as Extract<Phase, { kind: "failed" }>).message} onRetry={prepare} />
+      <Match when={failure()}>
+        {(found) => (
+          <Show
+            when={currentUser() && !found().isFinal}
+            fallback={
+              <ProblemPage
+                title="This project can’t be opened"
+                back="projects"
+                action={found().isFinal ? undefined : <Button onClick={openSignIn}>Sign in</Button>}
+              >
+                {found().message}
+              </ProblemPage>
+            }
+          >
+            <OpenProblem message={found().message} onRetry={prepare} />
+          </Show>
+        )}
       </Match>
     </Switch>
   );

@@ -1,13 +1,21 @@
 import { setPrimaryLeaveHandler } from "@engine/page";
 import { newProjectId } from "@engine/store";
+import { MemoryRouter, Route } from "@solidjs/router";
 import { show } from "@ui/kit/testing";
 import { expect, test, vi } from "vitest";
 import { InOneTab } from "./one-tab";
 
 test("a project stands in one tab, moves to the one that the person looks at, and comes back when that one closes", async () => {
   const projectId = newProjectId();
-  const openTab = () => show(() => <InOneTab projectId={projectId}>The project</InOneTab>);
-  const continueHere = (tab: HTMLElement) => tab.querySelector("button")?.click();
+  const Project = () => <InOneTab projectId={projectId}>The project</InOneTab>;
+  const openTab = () =>
+    show(() => (
+      <MemoryRouter>
+        <Route path="*" component={Project} />
+      </MemoryRouter>
+    ));
+  const continueHere = (tab: HTMLElement) =>
+    [...tab.querySelectorAll("button")].find(({ textContent }) => textContent === "Continue here")?.click();
   const first = openTab();
   await expect.poll(() => first.textContent).toBe("The project");
   const isLookedAt = vi.spyOn(document, "hasFocus").mockReturnValue(false);

@@ -2,6 +2,7 @@ import { prepareTabLeave } from "@engine/page";
 import { projectTabLock, whenLetGo } from "@engine/store";
 import { Button, EmptyState, Spinner, toast } from "@ui/kit";
 import { createSignal, Match, onCleanup, type ParentProps, Switch } from "solid-js";
+import { ProblemPage } from "../root/problem-page";
 
 /** The other tab saves first. */
 const TAKEOVER_CLAIM_TIMEOUT_MS = 15_000;
@@ -150,15 +151,14 @@ export function InOneTab(props: ParentProps<{ projectId: string }>) {
         </EmptyState>
       </Match>
       <Match when={place() === "elsewhere"}>
-        <EmptyState
-          page
-          class="absolute inset-0 bg-background"
+        <ProblemPage
           title="Open in another tab"
+          back="projects"
           action={<Button onClick={continueHere}>Continue here</Button>}
         >
           You are editing this project in another tab. Continue here and this tab picks up where that one left
           off; the other tab pauses.
-        </EmptyState>
+        </ProblemPage>
       </Match>
     </Switch>
   );

@@ -2,10 +2,10 @@ import { currentUser } from "@engine/cloud";
 import { ownerOfProject } from "@engine/cloud/project-access";
 import { fetchCloudHead } from "@engine/cloud/studio";
 import { isProjectDeletePending, updateSyncState } from "@engine/store";
-import { useNavigate } from "@solidjs/router";
-import { Button, EmptyState } from "@ui/kit";
+import { openSignIn } from "@ui/controls";
+import { Button } from "@ui/kit";
 import { createEffect, createSignal, Match, on, type ParentProps, Switch } from "solid-js";
-import { openSignIn } from "../sign-in/open";
+import { ProblemPage } from "../root/problem-page";
 import { OpenProblem } from "./open-problem";
 
 const isOfOwnTeam = (projectId: string) =>
@@ -16,7 +16,6 @@ const isOfOwnTeam = (projectId: string) =>
 
 /** Shows a project only to the account that it belongs to, whichever way somebody came to its address. */
 export function OwnerGate(props: ParentProps<{ projectId: string }>) {
-  const navigate = useNavigate();
   /** Undefined until it is known. */
   const [owner, setOwner] = createSignal<string | null>();
   const [failure, setFailure] = createSignal<unknown>();
@@ -65,35 +64,21 @@ export function OwnerGate(props: ParentProps<{ projectId: string }>) {
     <Switch>
       <Match when={failure()}>{(error) => <OpenProblem error={error()} onRetry={() => void read()} />}</Match>
       <Match when={wasDeleted}>
-        <EmptyState
-          page
-          class="absolute inset-0 z-40 bg-background"
-          title="This project was deleted"
-          action={<Button onClick={() => navigate("/projects", { replace: true })}>All projects</Button>}
-        >
+        <ProblemPage title="This project was deleted" back="projects">
           It was deleted on this device, and your account hears of it as soon as it can be reached.
-        </EmptyState>
+        </ProblemPage>
       </Match>
       <Match when={owner() === null || (owner() !== undefined && owner() === userId())}>
         {props.children}
       </Match>
       <Match when={owner() !== undefined}>
-        <EmptyState
-          page
-          class="absolute inset-0 z-40 bg-background"
-          icon="lock-closed-small"
+        <ProblemPage
           title={title()}
-          action={
-            <div class="flex gap-2">
-              <Button variant="secondary" onClick={() => navigate("/projects", { replace: true })}>
-                All projects
-              </Button>
-              {!userId() && <Button onClick={openSignIn}>Sign in</Button>}
-            </div>
-          }
+          back="projects"
+          action={userId() ? undefined : <Button onClick={openSignIn}>Sign in</Button>}
         >
           {explanation()}
-        </EmptyState>
+        </ProblemPage>
       </Match>
     </Switch>
   );

@@ -1,6 +1,6 @@
 import { clearTeamInvite, currentUser, markTeamInviteOpened, pendingTeamInviteToken } from "@engine/cloud";
 import { joinTeam } from "@engine/cloud/studio";
-import { SettingsCardGroup } from "@ui/controls";
+import { RetryButton, SettingsCardGroup } from "@ui/controls";
 import { Button, Spinner, toast } from "@ui/kit";
 import { createSignal, Match, Show, Switch } from "solid-js";
 import {
@@ -90,9 +90,7 @@ export function TeamInvitationCard(props: { onDone?: () => void }) {
                       Couldn’t load your team invitation. Check your connection and try again.
                     </p>
                     <div class="flex gap-2">
-                      <Button disabled={isLoading()} onClick={() => void look()}>
-                        Try again
-                      </Button>
+                      <RetryButton variant="default" busy={isLoading()} onRetry={() => void look()} />
                       <Dismiss />
                     </div>
                   </>

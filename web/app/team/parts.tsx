@@ -53,7 +53,9 @@ export const SeatBadge = (props: { seat: Seat }) => (
 
 export const SeatLegend = () => (
   <p class="text-muted-foreground">
-    {SEAT_LABELS.editor}: {SEAT_DESCRIPTIONS.editor} {SEAT_LABELS.viewer}: {SEAT_DESCRIPTIONS.viewer}
+    {SEAT_LABELS.editor}: {SEAT_DESCRIPTIONS.editor}
+    <br />
+    {SEAT_LABELS.viewer}: {SEAT_DESCRIPTIONS.viewer}
   </p>
 );
 

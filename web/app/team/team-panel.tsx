@@ -8,11 +8,10 @@ import {
   type Team,
   type TeamMember,
 } from "@engine/cloud/studio";
-import { watchForRefresh } from "@engine/page";
-import { SettingsCardGroup } from "@ui/controls";
+import { RetryButton, SettingsCardGroup } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, cn, Notice, Spinner, toast } from "@ui/kit";
-import { createSignal, For, Match, onCleanup, onMount, Show, Switch } from "solid-js";
+import { createSignal, For, Match, onMount, Show, Switch } from "solid-js";
 import { TextField } from "../sign-in/fields";
 import { teamErrorText } from "./invitation";
 import { TeamInvitationCard } from "./invitation-card";
@@ -48,8 +47,6 @@ export function TeamPanel() {
   const [isUnreadable, setUnreadable] = createSignal(false);
   const look = () => void loadTeam({ force: true }).then((found) => setUnreadable(!found));
   onMount(look);
-  // Until it is known, the person's return or that of the connection is worth another look.
-  onCleanup(watchForRefresh(look, () => !currentTeamView()));
   const refresh = () => fetchTeam().then(setTeamState, () => {});
 
   return (
@@ -80,7 +77,6 @@ export function TeamPanel() {
                   }
                 >
                   <TeamName team={team()} onSaved={refresh} />
-                  <SeatCounts team={team()} />
                 </Show>
                 <p class="text-muted-foreground">
                   Projects in the Team folder belong to the team: everyone here can open them, Editors work on
@@ -110,9 +106,14 @@ export function TeamPanel() {
           <SettingsCardGroup title="Team">
             <p role="status" class="text-muted-foreground">
               {isUnreadable()
-                ? "Your team can’t be loaded just now. Check your connection; it is tried again by itself."
+                ? "Your team can’t be loaded just now. Check your connection and try again."
                 : "Loading your team…"}
             </p>
+            <Show when={isUnreadable()}>
+              <div>
+                <RetryButton onRetry={look} />
+              </div>
+            </Show>
           </SettingsCardGroup>
         </Match>
         <Match when={!showsInvitation()}>
@@ -151,23 +152,6 @@ function TeamName(props: { team: Team; onSaved: () => Promise<unknown> }) {
         onInput={setTyped}
       />
     </form>
-  );
-}
-
-function SeatCounts(props: { team: Team }) {
-  const card = "grid grid-cols-[auto_1fr] items-baseline gap-x-2 bg-input px-3 py-2";
-  return (
-    <div class="grid grid-cols-2 gap-px">
-      <div class={cn(card, "rounded-l-md")}>
-        <b class="font-medium text-lg">{props.team.editorCount ?? 0}</b>
-        Editors
-        <span class="col-start-2 text-muted-foreground">No seat limit</span>
-      </div>
-      <div class={cn(card, "rounded-r-md")}>
-        <b class="font-medium text-lg">{props.team.viewerCount ?? 0}</b>
-        Viewers
-      </div>
-    </div>
   );
 }
 

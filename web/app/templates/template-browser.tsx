@@ -6,7 +6,7 @@ import { featuredTemplateBySlug } from "@templates/catalogue/listing";
 import { SegmentedToggle } from "@ui/controls";
 import { findScrollParent } from "@ui/controls/near-view";
 import { Icon } from "@ui/icons";
-import { Button, ChoiceSelect, cn } from "@ui/kit";
+import { Button, ChoiceSelect, cn, EmptyState } from "@ui/kit";
 import {
   batch,
   createEffect,
@@ -143,7 +143,8 @@ export default function TemplateBrowser(props: {
   }
 
   return (
-    <section ref={section} aria-labelledby="templates-heading" class="mt-10">
+    // However little a tab shows, the tabs stay under the hand.
+    <section ref={section} aria-labelledby="templates-heading" class="mt-10 min-h-dvh">
       <h2 id="templates-heading" class="font-medium text-xl tracking-[-0.015em]">
         Templates
       </h2>
@@ -206,11 +207,19 @@ export default function TemplateBrowser(props: {
       <Show
         when={shelves().length}
         fallback={
-          <p class="py-14 text-muted-foreground text-sm">
-            {tab() === "favourites"
-              ? "No favourites yet. Press the heart on any template to keep it here, in Studio too."
-              : "Nothing here yet."}
-          </p>
+          <EmptyState
+            page
+            class="pt-14"
+            icon="favorite"
+            title={tab() === "favourites" ? "No favourites yet" : "Nothing here yet"}
+            action={
+              <Button variant="secondary" onClick={() => showOthers(() => setTab("all"))}>
+                Show all templates
+              </Button>
+            }
+          >
+            {tab() === "favourites" && "Press the heart on any template to keep it here, in Studio too."}
+          </EmptyState>
         }
       >
         <Shelves

@@ -9,8 +9,8 @@ import {
   templateTileRatio,
 } from "@templates/catalogue/listing";
 import { Button, CloseButton, Dialog, DialogContent, DialogTitle, TooltipIconButton } from "@ui/kit";
-import { createEffect, createMemo, createSignal, For, on, onCleanup, Show } from "solid-js";
-import { isPhoneBrowser } from "../root/device";
+import { createEffect, createMemo, createResource, createSignal, For, on, onCleanup, Show } from "solid-js";
+import { isPhoneBrowser, USE_ON_COMPUTER } from "../root/device";
 import { studioRoute } from "../root/routes";
 import { AddToProjectMenu, type GalleryProjects } from "./add-to-project";
 import { storePendingTemplate } from "./pending-template";
@@ -68,6 +68,9 @@ export default function TemplateDetailDialog(props: {
         <Show when={shown()}>
           {(template) => (
             <>
+              <header class="flex h-11 shrink-0 items-center justify-end border-seam border-b pr-2">
+                <CloseButton onClick={() => props.onClose()} />
+              </header>
               <div class="grid md:grid-cols-[2fr_3fr]">
                 <div class="order-last p-8 md:order-none">
                   <div class="mb-2 flex h-4 gap-1">
@@ -78,17 +81,16 @@ export default function TemplateDetailDialog(props: {
                       <PlainMark>Still</PlainMark>
                     </Show>
                   </div>
-                  <DialogTitle class="text-2xl tracking-[-0.02em]">{template().name}</DialogTitle>
-                  <p class="mt-1 mb-6 text-muted-foreground text-sm">
+                  <GlidingTitle>{template().name}</GlidingTitle>
+                  <p class="mt-1 text-muted-foreground text-sm">
                     {template().kind} | {collectionTitle(template())}
                   </p>
+                  <div class="mt-4 mb-6">
+                    <Facts template={template()} />
+                  </div>
                   <Show
                     when={!isPhoneBrowser()}
-                    fallback={
-                      <p class="text-muted-foreground text-sm">
-                        Use this template in Studio on a computer or in the Velk app for Mac.
-                      </p>
-                    }
+                    fallback={<p class="text-muted-foreground text-sm">{USE_ON_COMPUTER}</p>}
                   >
                     <div class="flex flex-wrap gap-2">
                       <Button onClick={() => use(newProjectId(), true)}>Use in new project</Button>
@@ -110,7 +112,6 @@ export default function TemplateDetailDialog(props: {
                 </div>
               </div>
               <MoreFromCollectionStrip template={template()} onOpen={props.onOpen} />
-              <CloseButton class="absolute top-2 right-2" onClick={() => props.onClose()} />
             </>
           )}
         </Show>
@@ -119,11 +120,62 @@ export default function TemplateDetailDialog(props: {
   );
 }
 
+const GLIDE_MS = 150;
+
+/** What stands below a title moves with it when another template's name takes more lines, or fewer. */
+function GlidingTitle(props: { children: string }) {
+  let title!: HTMLHeadingElement;
+  let before = 0;
+  createEffect(() => {
+    void props.children;
+    const height = title.offsetHeight;
+    if (before && before !== height && !prefersStillness()) {
+      const glide = [{ height: `${before}px` }, { height: `${height}px` }];
+      title.animate(glide, { duration: GLIDE_MS, easing: "ease-out" });
+    }
+    before = height;
+  });
+  return (
+    <DialogTitle ref={title} class="overflow-clip text-2xl tracking-[-0.02em]">
+      {props.children}
+    </DialogTitle>
+  );
+}
+
 const PlainMark = (props: { children: string }) => (
   <span class="rounded-xs bg-secondary px-1.5 text-2xs text-secondary-foreground leading-4">
     {props.children}
   </span>
 );
+
+const SETTINGS_NAMED = 8;
+
+/** What somebody wants to know before they choose. It comes a moment later, and keeps its place until then. */
+function Facts(props: { template: FeaturedTemplate }) {
+  const [facts] = createResource(
+    () => props.template.key,
+    async (key) => (await import("@templates/catalogue/facts")).describeTemplate(key).catch(() => null),
+  );
+  const settings = () => {
+    const all = facts.latest?.settings ?? [];
+    const more = all.length - SETTINGS_NAMED;
+    return all.slice(0, SETTINGS_NAMED).join(", ") + (more > 0 ? ` and ${more} more` : "");
+  };
+  return (
+    <div class="min-h-20 text-sm leading-5">
+      <Show when={!facts.loading && facts.latest}>
+        {(found) => (
+          <>
+            <p>{found().summary}</p>
+            <Show when={settings()}>
+              <p class="mt-1 text-pretty text-muted-foreground">You can set: {settings()}.</p>
+            </Show>
+          </>
+        )}
+      </Show>
+    </div>
+  );
+}
 
 const PREVIEW_WIDTH = 540;
 

@@ -4,7 +4,13 @@ import { TemplateStill } from "@editor/templates/tile/still";
 import { TemplateMarks } from "@editor/templates/tile/template-marks";
 import { isFavouriteTemplate } from "@templates/catalogue/favourites";
 import { type FeaturedTemplate, isNewTemplate, templateTileRatio } from "@templates/catalogue/listing";
+import { useNearViewport } from "@ui/controls";
 import { createSignal, Show } from "solid-js";
+import { isPhoneBrowser } from "../root/device";
+import { prefersStillness } from "./scrolling";
+
+/** With a finger nothing rests on a tile: there the one in the middle of the window moves. */
+const MIDDLE = "-45% 0px -45% 0px";
 
 /** A template's picture, which moves while the pointer or the focus rests on it, and leads to more about it. */
 export function FeaturedTemplateTile(props: {
@@ -16,10 +22,14 @@ export function FeaturedTemplateTile(props: {
   const { template } = props;
   /** The pointer or the keyboard is at it. */
   const [isActive, setActive] = createSignal(false);
+  const middle = isPhoneBrowser() && !prefersStillness() ? useNearViewport(MIDDLE) : null;
   let tile!: HTMLDivElement;
   return (
     <div
-      ref={tile}
+      ref={(element) => {
+        tile = element;
+        middle?.ref(element);
+      }}
       data-template={template.key}
       class="group/card relative min-w-0"
       onPointerEnter={({ pointerType }) => setActive(pointerType === "mouse")}
@@ -39,7 +49,7 @@ export function FeaturedTemplateTile(props: {
           style={{ "aspect-ratio": templateTileRatio(template) }}
         >
           <TemplateStill lazy template={template} class="absolute inset-0 size-full object-cover" />
-          <Show when={isActive()}>
+          <Show when={isActive() || middle?.isNear()}>
             <MovingPreview template={template.key} width={330} />
           </Show>
           <TemplateMarks

@@ -1,8 +1,3 @@
 import { openLibrary } from "@library/picker";
 
-/** Files that are chosen there come into the project. */
-export const openMediaLibrary = (): void =>
-  openLibrary({
-    target: { kind: "project-media" },
-    commit: (action, assetIds) => action === "add" && assetIds.length > 0,
-  });
+export const openMediaLibrary = (): void => openLibrary();

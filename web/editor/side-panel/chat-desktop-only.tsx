@@ -1,5 +1,5 @@
 import { APP_IDENTITY } from "@engine/settings";
-import { isMacBrowser, OpenDesktopAppButtons } from "@ui/controls";
+import { OpenDesktopAppButtons } from "@ui/controls";
 import { SidePanelTabs } from "./tabs";
 
 const { name } = APP_IDENTITY;
@@ -11,16 +11,15 @@ export function ChatDesktopOnlyPanel() {
       <header class="mt-1 flex h-7 shrink-0 items-center pr-2 pl-3">
         <SidePanelTabs />
       </header>
-      <div class="mx-2 mt-2 flex flex-col gap-2 rounded-xl bg-card p-3 text-sm leading-[18px]">
-        <h2 class="font-medium text-base leading-5">Chat with your own AI in {name} for Mac</h2>
+      <div class="mt-2 flex flex-col gap-2 p-3 text-sm leading-[18px]">
+        <h2 class="font-medium text-base leading-5">Chat with your own AI in the desktop application</h2>
         <p class="text-muted-foreground">
-          In the Mac app, Studio has a Chat tab where Claude or ChatGPT edits this project for you: "make the
-          title rise in", "add a story version of this scene". Every change can be undone.
+          There this tab is a chat, in which Claude or ChatGPT edits this project for you: "make the title
+          rise in", "add a story version of this scene". Every change can be undone.
         </p>
         <p class="text-muted-foreground">
-          {isMacBrowser()
-            ? "It uses your own Claude or ChatGPT plan, through Claude Code or Codex. Sign in to the Mac app with the same account and your projects are there."
-            : `Open ${name} on a Mac with Apple silicon to chat with your AI. Your projects are there when you sign in with the same account.`}
+          It uses your own Claude or ChatGPT plan, through Claude Code or Codex. {name} for the desktop runs
+          on Linux; sign in with the same account and your projects are there.
         </p>
         <div class="flex flex-wrap gap-2 empty:hidden">
           <OpenDesktopAppButtons />

@@ -46,12 +46,24 @@ const UNITS: readonly [limit: number, size: number, name: string][] = [
 /** "4 minutes ago" */
 export function relativeTimeText(time: string, now = Date.now()): string {
   const at = Date.parse(time);
+  if (Number.isNaN(at)) return "recently";
   const minutes = Math.floor((now - at) / 60_000);
-  if (!at || minutes < 1) return "just now";
+  if (minutes < 1) return "just now";
   const ago = (count: number, unit: string) => `${count} ${unit}${count === 1 ? "" : "s"} ago`;
   const unit = UNITS.find(([limit]) => minutes < limit);
   if (unit) return ago(Math.floor(minutes / unit[1]), unit[2]);
   const days = Math.floor(minutes / (60 * 24));
   const months = Math.floor(days / 30);
   return months < 12 ? ago(months, "month") : ago(Math.max(1, Math.floor(days / 365)), "year");
+}
+
+/** For the place of a photo: the first letters of two words, or the first two of one. */
+export function initialsFromName(name: string): string {
+  const words = name
+    .replace(/(?<=.)@.*/, "")
+    .split(/[\s@._-]+/)
+    .filter(Boolean);
+  const letters =
+    words.length > 1 ? words.slice(0, 2).map((word) => [...word][0]) : [...(words[0] ?? "")].slice(0, 2);
+  return letters.join("").toUpperCase();
 }

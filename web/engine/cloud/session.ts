@@ -257,7 +257,8 @@ const takeUser = (answer: Answer<{ user: SignedInUser }>) => {
 type UserChange =
   | { data: Record<string, unknown> }
   | { password: string; current_password: string }
-  | { email: string; current_password: string; redirect_to: string };
+  // The address that the account has already needs no password: the link confirms it.
+  | { email: string; current_password?: string; redirect_to: string };
 
 /**
  * Adds to what the person tells about themselves, changes the password, which signs out all other devices, or mails a

@@ -5,3 +5,4 @@ export { createProjectIndexCache, type SavedProject } from "./project-index-cach
 export { projectIndexCache } from "./project-media";
 export { loadProjectPicture } from "./project-pictures";
 export * from "./requests";
+export { readStoredProjectList, storeProjectList } from "./saved-listing";

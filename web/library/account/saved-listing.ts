@@ -1,3 +1,4 @@
+import type { CloudProject } from "@engine/cloud/studio";
 import type { LibraryFileRow, LibraryFolderRow } from "@engine/store";
 import { shareDatabase } from "@engine/store/tolerant-database";
 import type { DBSchema } from "idb";
@@ -16,8 +17,14 @@ export interface KnownLibrary {
 
 type Head = Omit<KnownLibrary, "rows"> & { id: "head"; pieces: number };
 
+interface KnownProjects {
+  id: "projects";
+  ownerId: string;
+  projects: readonly CloudProject[];
+}
+
 interface Schema extends DBSchema {
-  heads: { key: string; value: Head };
+  heads: { key: string; value: Head | KnownProjects };
   rows: { key: number; value: LibraryFileRow[] };
 }
 
@@ -38,7 +45,7 @@ const ROWS_AT_ONCE = 200;
 export async function readSavedLibrary(ownerId: string): Promise<KnownLibrary | null> {
   const transaction = (await openSaved()).transaction(["heads", "rows"]);
   const head = await transaction.objectStore("heads").get("head");
-  if (head?.ownerId !== ownerId) return null;
+  if (head?.id !== "head" || head.ownerId !== ownerId) return null;
   const rows = new Map<string, LibraryFileRow>();
   for (let piece = 0; piece < head.pieces; piece++) {
     for (const row of (await transaction.objectStore("rows").get(piece)) ?? []) rows.set(row.id, row);
@@ -57,4 +64,14 @@ export async function saveLibrary({ rows, ...known }: KnownLibrary): Promise<voi
   }
   await transaction.objectStore("heads").put({ id: "head", ...known, pieces });
   await transaction.done;
+}
+
+/** The account's projects as this device listed them last, or null. */
+export async function readStoredProjectList(ownerId: string): Promise<readonly CloudProject[] | null> {
+  const known = await (await openSaved()).get("heads", "projects");
+  return known?.id === "projects" && known.ownerId === ownerId ? known.projects : null;
+}
+
+export async function storeProjectList(ownerId: string, projects: readonly CloudProject[]): Promise<void> {
+  await (await openSaved()).put("heads", { id: "projects", ownerId, projects });
 }

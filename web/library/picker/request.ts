@@ -8,6 +8,12 @@ export interface LibraryPickerRequest {
   commit: (action: string, assetIds: readonly string[]) => boolean | Promise<boolean>;
 }
 
+/** For the project as a whole: files that are chosen come into it. */
+export const PROJECT_MEDIA_REQUEST: LibraryPickerRequest = {
+  target: { kind: "project-media" },
+  commit: (action, assetIds) => action === "add" && assetIds.length > 0,
+};
+
 /** Where the library opens. */
 export type LibraryRouteTarget = { kind: "all" } | { kind: "bin" } | { kind: "reveal"; rowId: string };
 
@@ -20,7 +26,7 @@ export const libraryPickerRequest = Object.assign(pending, {
 });
 
 /** Asks for media: the page that shows the project opens the library over it. */
-export function openLibrary(request: LibraryPickerRequest, at: LibraryRouteTarget = { kind: "all" }): void {
+export function openLibrary(request = PROJECT_MEDIA_REQUEST, at: LibraryRouteTarget = { kind: "all" }): void {
   libraryPickerRequest.set(request);
   setWanted(at);
 }

@@ -56,7 +56,7 @@ export function MediaPreviewLightbox(props: {
         }}
         tabIndex={-1}
         showCloseButton={false}
-        class="h-[min(88vh,920px)] w-[min(92vw,1320px)] max-w-none gap-0 overflow-hidden p-0"
+        class="h-[min(88vh,920px)] w-[min(92vw,1320px)] max-w-none gap-0 overflow-clip p-0"
         onOpenAutoFocus={focusPanel}
         onPointerUp={() => setTimeout(keepFocus)}
         on:keydown={(event: KeyboardEvent) => {

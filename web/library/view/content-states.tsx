@@ -1,6 +1,7 @@
+import { openSignIn, RetryButton } from "@ui/controls";
 import type { IconName } from "@ui/icons";
 import { Button, EmptyState, Spinner } from "@ui/kit";
-import { createSignal, onCleanup, Show } from "solid-js";
+import { createSignal, Match, onCleanup, Show, Switch } from "solid-js";
 import { libraryListingStore } from "../account";
 import { targetAcceptsKind } from "../picker";
 import { useLibrary } from "./context";
@@ -11,42 +12,45 @@ interface State {
   icon?: IconName;
   title: string;
   body?: string;
+  /** It could not be had. */
+  retry?: () => unknown;
   action?: { label: string; run: () => void };
 }
 
 /** Why nothing is listed: it is on its way, could not be had, or there is nothing. */
 export function NothingHere() {
-  const { places, contents, mode, target, world, show } = useLibrary();
+  const { places, contents, mode, target, world } = useLibrary();
   const { listing, error, refresh } = libraryListingStore;
-  const retry = (run: () => unknown) => ({ label: "Retry", run: () => void run() });
   const { projects } = places;
   const isLoading = () => {
     const home = places.home();
     if (home === "account") return !listing() && !error();
     return home === "other" ? projects.isOpening() : home === undefined && projects.areLoading();
   };
-  const accountState = (): State => ({
-    icon: "alert-warning",
-    title:
-      error() === "signed-out" ? "Sign in to see your media library" : "Could not load your media library",
-    body:
+  const accountState = (): State => {
+    const body =
       mode === "files"
         ? "You can still choose files from your computer."
-        : "You can still use the files in This Project.",
-    action:
-      error() === "signed-out" && world
-        ? { label: "Show This Project", run: () => show({ home: "project", folderId: null }) }
-        : retry(refresh),
-  });
+        : world && "You can still use the files in This Project.";
+    if (error() !== "signed-out")
+      return { icon: "alert-warning", title: "Could not load your media library", body, retry: refresh };
+    return {
+      icon: "lock-closed-small",
+      title: "Sign in to see your media library",
+      body: body ?? "It holds the media of all your projects.",
+      action: { label: "Sign in", run: openSignIn },
+    };
+  };
   const state = (): State => {
     const home = places.home();
     if (!home) {
+      if (error() === "signed-out") return accountState();
       if (projects.listError())
         return {
           icon: "project",
           title: "Could not load your projects",
           body: projects.listError()!,
-          action: retry(projects.loadProjectList),
+          retry: projects.loadProjectList,
         };
       return {
         icon: "project",
@@ -60,10 +64,23 @@ export function NothingHere() {
         icon: "alert-warning",
         title: "Could not open this project",
         body: projects.openError()!,
-        action: retry(() => projects.reopenProject(places.place()?.projectId)),
+        retry: () => projects.reopenProject(places.place()?.projectId),
       };
-    if (contents.isSearching() || contents.filter() !== "ALL") return { title: "No matching files" };
-    if (places.folder()) return { title: "This folder is empty" };
+    if (contents.isSearching() || contents.filter() !== "ALL")
+      return {
+        icon: "search",
+        title: "No matching files",
+        action: {
+          label: contents.isSearching() ? "Clear search" : "Show all kinds",
+          run: () => (contents.isSearching() ? contents.searchFor("") : contents.setFilter("ALL")),
+        },
+      };
+    if (places.folder())
+      return {
+        icon: "navigation.folder",
+        title: "This folder is empty",
+        body: "Files are put into it from their menu, or by dragging them onto it.",
+      };
     if (places.place()?.unorganized)
       return {
         icon: "navigation.folder",
@@ -93,17 +110,20 @@ export function NothingHere() {
   return (
     <Show when={!isLoading()} fallback={<SlowSpinner />}>
       <EmptyState
+        page
         icon={state().icon}
         title={state().title}
-        class="h-full"
         action={
-          <Show when={state().action}>
-            {(action) => (
-              <Button variant="secondary" onClick={() => action().run()}>
-                {action().label}
-              </Button>
-            )}
-          </Show>
+          <Switch>
+            <Match when={state().retry}>{(run) => <RetryButton onRetry={() => void run()()} />}</Match>
+            <Match when={state().action}>
+              {(action) => (
+                <Button variant="secondary" onClick={() => action().run()}>
+                  {action().label}
+                </Button>
+              )}
+            </Match>
+          </Switch>
         }
       >
         {state().body}

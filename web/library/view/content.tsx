@@ -1,9 +1,8 @@
 import { isTypingTarget } from "@engine/page";
 import { isMac, keysLabel } from "@engine/world/commands";
-import { SearchField } from "@ui/controls";
+import { RetryButton, SearchField } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
-  Button,
   ChoiceSelect,
   ContextMenu,
   ContextMenuContent,
@@ -318,11 +317,7 @@ function ListingNotice() {
         <Notice
           kind="warning"
           class="mx-4 mb-2"
-          action={
-            <Button variant="link" onClick={() => void refresh()}>
-              Retry
-            </Button>
-          }
+          action={<RetryButton variant="link" onRetry={() => void refresh()} />}
         >
           {shown()}
         </Notice>

@@ -176,7 +176,7 @@ test("files of another project are renamed and deleted there, but for those that
   await button(/^Film/).click();
   await expect.element(page.getByText("Could not open this project")).toBeVisible();
   unreachable = "";
-  await button("Retry").click();
+  await button("Try again").click();
   const choose = async (name: string, item: string) => {
     await tile(name).click({ button: "right" });
     await page.getByRole("menuitem", { name: item, exact: true }).click();
@@ -194,6 +194,18 @@ test("files of another project are renamed and deleted there, but for those that
   await expect.poll(names).toEqual(["sea.png"]);
   await choose("sea.png", "Delete");
   await expect.element(button("Open project").last()).toBeVisible();
+
+  // Without a connection the project is still listed, and what was missing comes by itself afterwards.
+  shown?.dispose();
+  unreachable = "/v1/";
+  openLibrary({ kind: "bin" });
+  await expect.element(button(/^Film/)).toBeVisible();
+  await expect.element(page.getByText("Couldn’t load recently deleted files")).toBeVisible();
+  unreachable = "";
+  const tellOnline = setInterval(() => dispatchEvent(new Event("online")), 500);
+  await expect.element(page.getByText("Nothing recently deleted")).toBeVisible();
+  await expect.poll(() => document.body.textContent).not.toContain("Try again");
+  clearInterval(tellOnline);
 });
 
 test("a form gets the chosen files one by one, and no more than it takes", async () => {

@@ -1,9 +1,9 @@
-import { onAuthEvent } from "@engine/cloud";
+import { currentUser, onAuthEvent } from "@engine/cloud";
 import { type CloudProject, listCloudProjects, StudioApiError, withinPatience } from "@engine/cloud/studio";
 import { listProjectMedia, type ProjectMediaListing } from "@engine/store";
 import { userFacingErrorMessage } from "@ui/kit";
 import { batch, createSignal, onCleanup } from "solid-js";
-import { projectIndexCache } from "../account";
+import { projectIndexCache, readStoredProjectList, storeProjectList } from "../account";
 import type { SavedProjectDocument } from "../assets/other-projects";
 
 const byAge = (a: CloudProject, b: CloudProject) =>
@@ -37,10 +37,14 @@ export function createProjectSources(openProjectId: string | null) {
     const { signal } = (listing = new AbortController());
     setAreLoading(true);
     setListError(null);
+    const ownerId = currentUser()?.id;
     try {
-      const found = (await listCloudProjects(withinPatience(signal))).toSorted(byAge);
+      const asked = listCloudProjects(withinPatience(signal));
+      if (ownerId && projects().length === 0) void showStored(ownerId, signal);
+      const found = (await asked).toSorted(byAge);
       if (signal.aborted) return;
       setProjects(found);
+      if (ownerId) storeProjectList(ownerId, found).catch(() => {});
       const others = found.filter((project) => project.id !== openProjectId && hasSyncedMedia(project));
       void countFiles(others.slice(0, COUNTED), signal);
       const known = shown();
@@ -56,6 +60,12 @@ export function createProjectSources(openProjectId: string | null) {
     } finally {
       if (!signal.aborted) setAreLoading(false);
     }
+  }
+
+  /** Until the account answers, or while it can't, those are listed that this device knew last. */
+  async function showStored(ownerId: string, signal: AbortSignal): Promise<void> {
+    const known = await readStoredProjectList(ownerId).catch(() => null);
+    if (known && !signal.aborted && projects().length === 0) setProjects(known);
   }
 
   async function countFiles(found: readonly CloudProject[], signal: AbortSignal): Promise<void> {
@@ -132,6 +142,7 @@ export function createProjectSources(openProjectId: string | null) {
     projects,
     areLoading,
     listError,
+    isSignedOut: () => currentUser() === null,
     loadProjectList,
     shown,
     isOpening,

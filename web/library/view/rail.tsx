@@ -1,5 +1,6 @@
 import type { CloudProject } from "@engine/cloud/studio";
 import { getProjectName } from "@engine/store";
+import { openSignIn, RetryButton } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import {
   Button,
@@ -247,9 +248,14 @@ function OtherProjects() {
         {(text) => (
           <div class="px-1 text-muted-foreground">
             {text()}{" "}
-            <Button variant="link" class="px-0" onClick={() => void projects.loadProjectList()}>
-              Retry
-            </Button>
+            <Show
+              when={projects.isSignedOut()}
+              fallback={<RetryButton variant="link" onRetry={() => void projects.loadProjectList()} />}
+            >
+              <Button variant="link" onClick={openSignIn}>
+                Sign in
+              </Button>
+            </Show>
           </div>
         )}
       </Show>

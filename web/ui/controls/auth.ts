@@ -1,5 +1,5 @@
 import type { Session, SignedInUser, SignInProvider } from "@engine/cloud";
-import { createContext, useContext } from "solid-js";
+import { createContext, createSignal, useContext } from "solid-js";
 
 /** Who is signed in, as all pages ask for it. What has no argument is reactive. */
 export interface AuthContextValue {
@@ -28,3 +28,10 @@ export function useAuth(): AuthContextValue {
   if (!auth) throw new Error("useAuth must be used within AuthProvider");
   return auth;
 }
+
+const [isSignInOpen, setSignInOpen] = createSignal(false);
+
+export { isSignInOpen };
+/** Shows the sign-in page above whatever is open. */
+export const openSignIn = (): void => void setSignInOpen(true);
+export const closeSignIn = (): void => void setSignInOpen(false);

@@ -3,7 +3,7 @@ import { type ComponentProps, splitProps } from "solid-js";
 import { cn } from "./classes";
 import { part } from "./part";
 
-export const Checkbox = part(Kobalte.Root, "checkbox", "inline-flex items-center");
+export const Checkbox = part(Kobalte.Root, "checkbox", "relative inline-flex items-center");
 export const CheckboxInput = part(Kobalte.Input, "checkbox-input", "peer");
 
 export function CheckboxControl(props: ComponentProps<typeof Kobalte.Control<"div">>) {

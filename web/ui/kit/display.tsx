@@ -1,3 +1,4 @@
+import { initialsFromName } from "@engine/basics";
 import * as Kobalte from "@kobalte/core/separator";
 import { type ComponentProps, createSignal, type JSX, onMount, Show, splitProps } from "solid-js";
 import { Icon, type IconName } from "../icons/icon";
@@ -24,7 +25,7 @@ export function Shortcut(props: ComponentProps<"kbd">) {
   );
 }
 
-/** A person or a team: their picture, else the first letters of the name. */
+/** A person or a team: their picture, else the first letters of the name. `initials` are those that a record brings. */
 export function Avatar(props: { name: string; initials?: string; src?: string | null; class?: string }) {
   /** The picture that can't be had now. */
   const [missing, setMissing] = createSignal<string>();
@@ -38,7 +39,7 @@ export function Avatar(props: { name: string; initials?: string; src?: string | 
         props.class,
       )}
     >
-      <Show when={picture()} fallback={props.initials ?? [...props.name.trim()][0]?.toUpperCase()}>
+      <Show when={picture()} fallback={props.initials ?? initialsFromName(props.name)}>
         {(src) => (
           <img
             src={src()}
@@ -54,7 +55,10 @@ export function Avatar(props: { name: string; initials?: string; src?: string | 
   );
 }
 
-/** What stands where nothing is yet: one title, one sentence, one action. `page` is for those that fill a whole page. */
+/**
+ * What stands where nothing is yet: one title, one sentence, one action. `page` is for those that fill a whole page: all
+ * of them hang from the same line.
+ */
 export function EmptyState(props: {
   icon?: IconName;
   title: JSX.Element;
@@ -64,7 +68,13 @@ export function EmptyState(props: {
   class?: string;
 }) {
   return (
-    <div class={cn("flex flex-col items-center justify-center gap-1 p-4 text-center", props.class)}>
+    <div
+      class={cn(
+        "flex flex-col items-center justify-center gap-1 p-4 text-center",
+        props.page && "justify-start pt-[22dvh]",
+        props.class,
+      )}
+    >
       <Show when={props.icon}>{(name) => <Icon name={name()} class="text-muted-foreground" />}</Show>
       <Show when={props.page} fallback={<span class="font-medium">{props.title}</span>}>
         <h2 class="font-medium text-lg tracking-[-0.01em]">{props.title}</h2>

@@ -5,7 +5,7 @@ import { part } from "./part";
 
 type Variant = { variant?: "default" | "compact" };
 
-export const Switch = part(Kobalte.Root, "switch", "inline-flex items-center gap-2");
+export const Switch = part(Kobalte.Root, "switch", "relative inline-flex items-center gap-2");
 
 export const SwitchControl = part(
   Kobalte.Control as (props: ComponentProps<typeof Kobalte.Control<"div">> & Variant) => JSX.Element,

@@ -13,6 +13,7 @@ import type { V1ImportPlan } from "../read/record";
 import { createPuller, type ImportLibrary, uploadCopies } from "./media";
 import { buildTemplatePlan } from "./plan";
 // What texts and templates do in a world.
+import "@cloud/media/fonts";
 import "@editor/canvas/scene-renderer";
 import "@engine/clips";
 import "@engine/edit/keyframes";

@@ -6,6 +6,7 @@ import { openOutside, useAuth } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, CloseButton, Dialog, DialogContent, DialogTitle, toast } from "@ui/kit";
 import { createMemo, createSignal, For, lazy, Match, Show, Suspense, Switch } from "solid-js";
+import { isPhoneBrowser, USE_ON_COMPUTER } from "../../root/device";
 import { askPerson } from "../../root/question";
 import { studioRoute } from "../../root/routes";
 import {
@@ -92,10 +93,15 @@ export function ProjectTemplateDialog(props: { onNavigate: (path: string) => voi
                     {template().title}
                     {template().status === "draft" && " | Draft"}
                   </DialogTitle>
-                  <Button disabled={running() !== null} onClick={() => void use(template())}>
-                    {running() === "use" ? "Creating your project…" : "Use template"}
-                  </Button>
+                  <Show when={!isPhoneBrowser()}>
+                    <Button disabled={running() !== null} onClick={() => void use(template())}>
+                      {running() === "use" ? "Creating your project…" : "Use template"}
+                    </Button>
+                  </Show>
                 </header>
+                <Show when={isPhoneBrowser()}>
+                  <p class="px-5 pb-3 text-muted-foreground text-sm">{USE_ON_COMPUTER}</p>
+                </Show>
                 <div class="flex aspect-video shrink-0 items-center justify-center overflow-hidden bg-canvas text-muted-foreground">
                   <TemplateCover cover={template().cover} />
                 </div>

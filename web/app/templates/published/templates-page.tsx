@@ -1,8 +1,9 @@
 import { useNavigate } from "@solidjs/router";
-import { useAuth } from "@ui/controls";
+import { RetryButton, useAuth } from "@ui/controls";
 import { Button, EmptyState, TooltipIconButton } from "@ui/kit";
 import { createEffect, createSignal, Index, Match, Switch } from "solid-js";
 import { CardGrid, ProjectGridSkeleton, pageClass } from "../../dashboard/card";
+import { PageAccountCorner } from "../../sign-in/account-corner";
 import { loadProjectTemplates, projectTemplates, setOpenTemplateSlug } from "./client";
 import { TemplateCard } from "./template-card";
 import { ProjectTemplateDialog } from "./template-dialog";
@@ -17,10 +18,11 @@ export default function TemplatesPage() {
   createEffect(() => void load(auth.isAdmin()));
   return (
     <main class={pageClass}>
-      <header class="mb-6 flex items-center gap-2">
+      <header class="-ml-1 flex items-center">
         <TooltipIconButton icon="chevron-left" label="Back to dashboard" onClick={() => navigate("/")} />
-        <h1 class="font-medium text-2xl tracking-[-0.02em]">Project templates</h1>
+        <PageAccountCorner class="ml-auto" />
       </header>
+      <h1 class="mt-8 mb-4 font-medium text-2xl tracking-[-0.02em]">Project templates</h1>
       <Switch
         fallback={
           <CardGrid isLoading>
@@ -39,18 +41,30 @@ export default function TemplatesPage() {
           </CardGrid>
         </Match>
         <Match when={state() === "loaded"}>
-          <EmptyState icon="project" title="No project templates yet" />
+          <EmptyState
+            page
+            icon="project"
+            title="No project templates yet"
+            action={
+              <Button variant="secondary" onClick={() => navigate("/")}>
+                Go to dashboard
+              </Button>
+            }
+          >
+            {auth.isAdmin()
+              ? "Publish one from the menu of an open project."
+              : "Whole projects to begin with will show up here. Templates for single scenes are on the dashboard."}
+          </EmptyState>
         </Match>
         <Match when={state() === "unreachable"}>
           <EmptyState
-            icon="project"
+            page
+            icon="alert-warning"
             title="The templates could not be loaded"
-            action={
-              <Button variant="secondary" onClick={() => void load(auth.isAdmin())}>
-                Try again
-              </Button>
-            }
-          />
+            action={<RetryButton onRetry={() => void load(auth.isAdmin())} />}
+          >
+            Check your connection and try again.
+          </EmptyState>
         </Match>
       </Switch>
       <ProjectTemplateDialog onNavigate={navigate} />

@@ -1,4 +1,5 @@
 import { isMac } from "@engine/world/commands";
+import { RetryButton } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
   Button,
@@ -189,7 +190,12 @@ export function RecentlyDeletedView() {
         <Switch>
           <Match when={bin.error()}>
             {(error) => (
-              <EmptyState icon="alert-warning" title="Couldn’t load recently deleted files" class="h-full">
+              <EmptyState
+                page
+                icon="alert-warning"
+                title="Couldn’t load recently deleted files"
+                action={<RetryButton onRetry={bin.reload} />}
+              >
                 {userFacingErrorMessage(error())}
               </EmptyState>
             )}
@@ -198,12 +204,21 @@ export function RecentlyDeletedView() {
             <SlowSpinner />
           </Match>
           <Match when={bin.rows().length === 0}>
-            <EmptyState icon="trash-outline" title="Nothing recently deleted" class="h-full">
+            <EmptyState page icon="trash-outline" title="Nothing recently deleted">
               Files you delete, and those of deleted projects, stay here for {bin.retentionDays()} days.
             </EmptyState>
           </Match>
           <Match when={visible().length === 0}>
-            <EmptyState title="No matching files" class="h-full" />
+            <EmptyState
+              page
+              icon="search"
+              title="No matching files"
+              action={
+                <Button variant="secondary" onClick={() => contents.searchFor("")}>
+                  Clear search
+                </Button>
+              }
+            />
           </Match>
           <Match when={true}>
             <For each={groups().map(({ key }) => key)}>

@@ -172,6 +172,7 @@ export function createRecentlyDeletedBin({
     isOpen,
     setOpen,
     error: () => (listing.state === "errored" ? listing.error : null),
+    reload: () => void refetch(),
     isLoading: () => listing.loading && !latest(),
     latest,
     rows,
