@@ -16,6 +16,7 @@ import { useBoards } from "../boards/state";
 import type { MediaItem, OrvelClient } from "../client";
 import { createMediaCollection } from "../lists/collection";
 import { createGridFeedLoader } from "../lists/grid-feed";
+import { loadAhead } from "../media/ahead";
 import { BackButton, MediaDetailPage, MediaDetailSkeleton } from "../media/page";
 import { createMediaPageLoader } from "../media/page-loader";
 import { MediaInfoPanel } from "../media/panel/panel";
@@ -127,6 +128,14 @@ export function OrvelApp(props: {
     details.clear();
   });
   const warm = (item: MediaItem) => prewarmer.now(geometry.detailSource(item));
+  const warmAll = (items: readonly MediaItem[]) =>
+    prewarmer.ahead(items.map((item) => geometry.detailSource(item)));
+  loadAhead({
+    items: () => [place.url(), loader.state()],
+    itemOf: collection.get,
+    pictures: warmAll,
+    related: details.ahead,
+  });
   let pointing: ReturnType<typeof setTimeout> | undefined;
   onCleanup(() => clearTimeout(pointing));
 
@@ -284,7 +293,7 @@ export function OrvelApp(props: {
               )}
               renderTile={(item, position) => <OrvelTile item={item} position={position()} />}
               onWarmAhead={(items) => {
-                prewarmer.ahead(items.map((item) => geometry.detailSource(item)));
+                warmAll(items);
                 details.ahead(items.slice(0, 6).map(({ id }) => id));
               }}
               onBack={root.closeMedia}
