@@ -13,6 +13,7 @@ import {
 import { useOrvel } from "../app/context";
 import { createListScroll } from "../app/list-scroll";
 import { OrvelTile } from "../app/tile";
+import { EmptyBoard } from "../boards/empty-board";
 import { BoardLibraryHeader, LibraryScopeToggle } from "../boards/phone-library";
 import { useBoardSettings } from "../boards/settings/state";
 import { BoardSidebarList } from "../boards/sidebar";
@@ -256,7 +257,12 @@ function ProfilePage(props: { own: boolean; isPhone: boolean; header(): JSX.Elem
             <Wall
               loader={boardList}
               item={panel.item}
-              empty={<EmptyState page class="pt-28" title="No saves in this board yet." />}
+              empty={
+                <EmptyBoard
+                  board={loader.state().data?.boards.find(({ id }) => id === chosen())}
+                  width={list.size().width}
+                />
+              }
             />
           </Match>
         </Switch>
