@@ -57,8 +57,10 @@ export function AddToStudioDialog(props: {
   const [choice, setChosen] = createSignal<ProjectChoice | null>();
   const ending = new AbortController();
   onCleanup(() => ending.abort());
-  const [listing, { refetch }] = createResource(() =>
-    dashboardProjectSource.projects(ownerId, ending.signal),
+  const [listing, { refetch }] = createResource<ProjectListing | null>(
+    () => dashboardProjectSource.projects(ownerId, ending.signal),
+    // Without a first value the dialog would hear no key until the list is there.
+    { initialValue: null },
   );
   const chosen = (): ProjectChoice | null => {
     const made = choice();

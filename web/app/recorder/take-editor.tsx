@@ -37,10 +37,11 @@ export function TakeEditor(props: { session: RecorderSession }) {
   const trim = createMemo(() => clampRecordingTrim(edit()));
   const isBusy = () => props.session.state.busy;
 
-  const [film] = createResource(async () => {
+  const readFilm = async () => {
     const raw = await readRawTake(id);
     return raw && { raw };
-  });
+  };
+  const [film] = createResource<{ raw: File } | null>(readFilm, { initialValue: null });
   const [nowMs, setNowMs] = createSignal(trim().startMs);
   const [isPlaying, setPlaying] = createSignal(false);
   let video: HTMLVideoElement | undefined;
