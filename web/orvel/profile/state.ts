@@ -20,7 +20,10 @@ export const useProfile = sharedInOrvel((root) => {
 
   const isOwnRoute = () => {
     const route = loader.route();
-    return !!route && (route.identifier === null || route.identifier === viewerId());
+    if (!route || route.identifier === null) return !!route;
+    const id = viewerId();
+    // Links also name people by their handles.
+    return !!id && (route.identifier === id || loader.state().data?.profile.id === id);
   };
   const profileId = createMemo(() => {
     if (isOwnRoute()) return viewerId();
