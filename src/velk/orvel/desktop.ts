@@ -41,6 +41,8 @@ export function registerDesktopOrvel(bridge: MainBridge, options: DesktopOrvelOp
   /** The document that waits for its view. */
   const opening = new Map<PageView, object>();
   const clearing = new Map<string, Promise<void>>();
+  /** Where somebody was whose view has ended: a tab that still stands at the same address leads there again. */
+  const left = new Map<PageView, { userId: string; address: string; place: string }>();
 
   async function open(data: unknown, tab: PageView): Promise<OrvelDesktopView> {
     if (!validDesktopOrvelIdentity(data)) throw new Error("A valid Velk session is required.");
@@ -65,16 +67,21 @@ export function registerDesktopOrvel(bridge: MainBridge, options: DesktopOrvelOp
         void guest.dismiss();
         throw new Error("This app tab is no longer available.");
       }
+      const before = left.get(tab);
+      const isAgain = before?.userId === userId && before.address === tab.address;
       const view = new OrvelView({
         guest,
         identity: { userId, accessToken },
         viewer: describeViewer(viewer, userId, guest.origin),
         theme: isVelkTheme(theme) ? theme : "dark",
-        returnTo: desktopSolidPath(returnTo),
+        returnTo: isAgain ? before.place : desktopSolidPath(returnTo),
         gate,
         emit: (channel, data) => bridge.emit(tab, channel, data),
         openExternal,
-        onEnd: () => views.delete(tab),
+        onEnd() {
+          views.delete(tab);
+          if (!tab.gone) left.set(tab, { userId, address: tab.address, place: view.place });
+        },
       });
       views.set(tab, view);
       return { id: view.id, src: view.startURL };
@@ -87,6 +94,7 @@ export function registerDesktopOrvel(bridge: MainBridge, options: DesktopOrvelOp
     const own = [...views.values()].filter((view) => view.userId === userId);
     const signIns = own.map(({ signIn }) => signIn);
     await Promise.allSettled([...own.map((view) => view.dispose()), ...signIns]);
+    for (const [tab, place] of left) if (place.userId === userId) left.delete(tab);
     await asker.forgetGuest(userId);
   }
 
@@ -144,7 +152,10 @@ export function registerDesktopOrvel(bridge: MainBridge, options: DesktopOrvelOp
         opening.delete(tab);
         void views.get(tab)?.dispose();
       };
-      tab.onGone(end);
+      tab.onGone(() => {
+        end();
+        left.delete(tab);
+      });
       tab.onNewDocument(end);
     },
   };

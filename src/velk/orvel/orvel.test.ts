@@ -118,9 +118,27 @@ it("opens Orvel where it was left, signed in, once in a tab", async () => {
 
   const again = await open();
   await hears(C.ORVEL_DESKTOP_STATE, { id: again.id, phase: "ready" });
+  expect(again.src).toMatch(/\/orvel-solid-desktop$/);
   expect(await evaluate(guests.at(-1)!, "localStorage.trace ?? null")).toBe(null);
   expect(await ask(C.ORVEL_DESKTOP_CLOSE, { id: again.id })).toBe(true);
   await hears(C.ORVEL_DESKTOP_STATE, { id: again.id, phase: "closed" });
+});
+
+it("leads back to where somebody was when the tab is loaded anew, and no other way", async () => {
+  const first = await open();
+  await hears(C.ORVEL_DESKTOP_STATE, { id: first.id, phase: "ready" });
+  await evaluate(guests.at(-1)!, `history.pushState(0, "", "/orvel-solid-desktop/feed") ?? 0`);
+  await until(() => guests.at(-1)!.address.endsWith("/feed"));
+  await tab.reload();
+  await until(() => guests.at(-1)!.gone);
+  const again = await open();
+  expect(again.src).toMatch(/\/orvel-solid-desktop\/feed$/);
+  await ask(C.ORVEL_DESKTOP_DISPOSE, { id: again.id });
+  await evaluate(tab, `history.pushState(0, "", "#/orvel?return=/orvel/boards") ?? 0`);
+  await until(() => tab.address.endsWith("/boards"));
+  const named = await open({ returnTo: "/orvel/boards" });
+  expect(named.src).toMatch(/\/orvel-solid-desktop\/boards$/);
+  await ask(C.ORVEL_DESKTOP_DISPOSE, { id: named.id });
 });
 
 it("brings what its page asks for", async () => {

@@ -66,7 +66,8 @@ export interface OrvelViewOptions {
 }
 
 const HANDSHAKE_MS = 22_000;
-const LEAVE_MS = 15_000;
+/** The tab around it gives up after 15 s, and must have its answer by then. */
+const LEAVE_MS = 10_000;
 /** The page asks anew before the answer to so old a request could reach it. */
 const LATE_SESSION_MS = ORVEL_DESKTOP_SESSION_WAIT_MS - 4000;
 
@@ -167,6 +168,11 @@ export class OrvelView {
   /** Where the frame begins. */
   get startURL(): string {
     return this.guest.origin + this.returnTo;
+  }
+
+  /** Where in Orvel the person is. */
+  get place(): string {
+    return this.returnTo;
   }
 
   get userId(): string {

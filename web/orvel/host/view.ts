@@ -148,7 +148,13 @@ export function createOrvelDesktopView(options: {
     setPrimaryLeaveHandler(async () => {
       const now = untrack(view);
       if (!now || (await call(C.ORVEL_DESKTOP_CLOSE, { id: now.id }))) return { ok: true };
-      return { ok: false, reason: "Finish or cancel your Orvel upload before leaving this tab." };
+      const isHanging = untrack(state).phase === "error";
+      return {
+        ok: false,
+        reason: isHanging
+          ? "Orvel doesn’t respond. Try again to leave it as it is."
+          : "Finish or cancel your Orvel upload before leaving this tab.",
+      };
     }),
   );
 
