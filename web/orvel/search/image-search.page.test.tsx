@@ -1,8 +1,10 @@
 import "@ui/theme/theme.css";
 import { show } from "@ui/kit/testing";
+import { createRoot } from "solid-js";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { OrvelHost } from "../app/host";
 import { readImageSearchHistory } from "./image-history";
+import { createImageSearch } from "./image-search";
 
 // The pages read it when they are loaded.
 vi.hoisted(() => vi.stubEnv("VITE_IMAGE_SEARCH", "on"));
@@ -72,6 +74,29 @@ it("searches by the picture among dropped files, and keeps it among the used one
   drop(new File([new Uint8Array(10_485_761)], "large.png", { type: "image/png" }));
   await vi.waitFor(() => expect(panel().textContent).toContain("Choose an image between 1 byte and 10 MB."));
   expect(sent).toHaveLength(1);
+});
+
+it("goes on with an upload while pictures like one of the wall are looked for, which stays first", async () => {
+  const preview = "data:image/png;base64,a";
+  let answer = (_found: object) => {};
+  const client = {
+    uploadSearch: () => new Promise((done) => (answer = done)),
+    similar: async () => ({ items: [] }),
+    related: async () => [],
+  };
+  const storage = { read: () => [], write() {}, preview: async () => preview };
+  const search = createRoot(() => createImageSearch(client as never, () => "ada", storage));
+  const run = search.run(new File([await draw()], "mine.png", { type: "image/png" }));
+  await vi.waitFor(() => expect(search.session()?.name).toBe("mine.png"));
+  const chair = { id: "chair", mediaType: "image", creator: "Half Moon", tags: [] } as never;
+  await search.similar(chair, preview);
+  answer({ query: "red wall", terms: [], items: [] });
+  await run;
+  const names = () => search.history().map(({ name }) => name);
+  expect([search.session()?.name, names()]).toEqual(["Half Moon", ["Half Moon", "mine.png"]]);
+  search.remove(search.history()[0]!.id);
+  search.show();
+  expect([search.session()?.name, names()]).toEqual(["mine.png", []]);
 });
 
 it("reads back only what is a used image", () => {

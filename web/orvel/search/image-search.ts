@@ -41,24 +41,37 @@ const imagesOf = (items: readonly MediaItem[], exceptId?: string) =>
     .filter(({ id, mediaType }) => (mediaType ?? "image") === "image" && id !== exceptId)
     .slice(0, MOST_KEPT_ITEMS);
 
-/** Searching by a picture: one's own, or one of the wall. One search at a time. */
+/** Searching by a picture: one's own, or one of the wall. While one of the wall is looked for, an upload goes on. */
 export function createImageSearch(
   client: Pick<OrvelClient, "uploadSearch" | "similar" | "related">,
   ownerId: Accessor<string>,
   storage: ImageSearchStorage = imageSearchStorage,
 ) {
   const [open, setOpen] = createSignal(false);
-  const [shown, setShown] = createSignal(NOTHING);
-  const [history, setHistory] = createSignal<readonly ImageSearchEntry[]>([]);
+  const [uploaded, setUploaded] = createSignal(NOTHING);
+  /** A search by a picture of the wall takes the upload's place until somebody closes it. */
+  const [similar, setSimilar] = createSignal<Shown | null>(null);
+  const shown = () => similar() ?? uploaded();
+  const [stored, setStored] = createSignal<readonly ImageSearchEntry[]>([]);
+  /** The last picture of the wall stays first among the used ones. */
+  const [pinned, setPinned] = createSignal<ImageSearchEntry | null>(null);
+  const history = createMemo(() => {
+    const first = pinned();
+    const rest = stored().filter(({ id }) => id !== first?.id);
+    return (first ? [first, ...rest] : rest).slice(0, MOST_ENTRIES);
+  });
   const [storageError, setStorageError] = createSignal("");
   /** Counts the uploads that have found something. */
   const [searched, setSearched] = createSignal(0);
   /** Kept until it has been searched by. */
   const [file, setFile] = createSignal<File | null>(null);
-  const latest = createLatestRun(ownerId, () =>
+  const finding = createLatestRun(ownerId);
+  const uploading = createLatestRun(ownerId, () =>
     batch(() => {
       setOpen(false);
-      setShown(NOTHING);
+      setUploaded(NOTHING);
+      setSimilar(null);
+      setPinned(null);
       setFile(null);
       load();
     }),
@@ -67,14 +80,13 @@ export function createImageSearch(
   function load(): void {
     setStorageError("");
     try {
-      setHistory(readImageSearchHistory(storage.read(untrack(ownerId))));
+      setStored(readImageSearchHistory(storage.read(untrack(ownerId))));
     } catch {
-      setHistory([]);
+      setStored([]);
       setStorageError("Used images could not be read on this device.");
     }
   }
-  function save(entries: readonly ImageSearchEntry[]): void {
-    setHistory(entries.slice(0, MOST_ENTRIES));
+  function save(): void {
     setStorageError("");
     try {
       storage.write(untrack(ownerId), untrack(history));
@@ -82,19 +94,23 @@ export function createImageSearch(
       setStorageError("Used images could not be saved on this device.");
     }
   }
-  const finish = (entry: ImageSearchEntry) =>
-    batch(() => {
-      setShown({ ...NOTHING, entry });
-      save([entry, ...untrack(history).filter(({ id }) => id !== entry.id)]);
-    });
-  const fail = (error: string) => setShown((before) => ({ ...before, pending: false, error }));
+  function pin(entry: ImageSearchEntry): void {
+    setPinned(entry);
+    save();
+  }
+  const fail = (error: string) => setUploaded((before) => ({ ...before, pending: false, error }));
+  function endSimilar(): void {
+    finding.stop();
+    setSimilar(null);
+  }
   load();
 
   async function upload(image: File, mode?: SimilarMode): Promise<void> {
     setFile(image);
-    setShown({ ...NOTHING, pending: true });
+    endSimilar();
+    setUploaded({ ...NOTHING, pending: true });
     let previewUrl: string | undefined;
-    await latest.run(
+    await uploading.run(
       async (signal) => {
         const preview = await storage.preview(image);
         if (!isPreview(preview)) throw new Error("Invalid preview");
@@ -120,9 +136,10 @@ export function createImageSearch(
         terms: [],
       },
     };
-    setShown({ entry, pending: true, error: "" });
+    endSimilar();
+    setUploaded({ entry, pending: true, error: "" });
     setOpen(true);
-    await latest.run(
+    await uploading.run(
       async (signal) => {
         const answer: { query?: unknown; terms?: unknown; items: MediaItem[] } = await client.uploadSearch(
           image,
@@ -135,7 +152,10 @@ export function createImageSearch(
         const query = normalizeSearchQuery(told);
         if (query.length < 2) return void fail("This image did not have enough visual signal.");
         const items = imagesOf(validateSearchItems(answer.items, MOST_FOUND));
-        finish({ ...entry, items, query, resultCount: items.length, terms: readTerms(answer.terms) });
+        const found = { ...entry, items, query, resultCount: items.length, terms: readTerms(answer.terms) };
+        setUploaded({ ...NOTHING, entry: found });
+        setStored((before) => [found, ...before].slice(0, MOST_ENTRIES));
+        save();
         setFile(null);
         setSearched((count) => count + 1);
       },
@@ -160,16 +180,21 @@ export function createImageSearch(
     canRetry: () => !!file() && !shown().pending,
     show(): void {
       load();
-      setShown((before) => ({ ...before, error: "" }));
+      setSimilar(null);
+      setUploaded((before) => ({ ...before, error: "" }));
       setOpen(true);
     },
     /** A search that is running goes on. */
-    close: () => void setOpen(false),
+    close(): void {
+      setOpen(false);
+      setSimilar(null);
+    },
     async run(image: File | null | undefined, mode?: SimilarMode): Promise<void> {
       if (!image) return;
-      latest.stop();
+      uploading.stop();
+      endSimilar();
       setFile(null);
-      const refuse = (error: string) => void setShown((before) => ({ ...before, pending: false, error }));
+      const refuse = (error: string) => void fail(error);
       if (!(IMAGE_SEARCH_TYPES as readonly string[]).includes(image.type)) {
         return refuse("Use a JPG, PNG, WebP, AVIF, or GIF image.");
       }
@@ -193,14 +218,16 @@ export function createImageSearch(
         query: normalizeSearchQuery(words).slice(0, 140).trim() || "similar images",
         terms: readTerms(item.tags?.slice(0, 12)),
       };
-      setFile(null);
-      setShown({ entry: seed, pending: true, error: "" });
+      setSimilar({ entry: seed, pending: true, error: "" });
       setOpen(true);
+      pin(seed);
       const end = (found: readonly MediaItem[]) => {
         const items = imagesOf(found, item.id);
-        finish({ ...seed, items, resultCount: items.length });
+        const entry = { ...seed, items, resultCount: items.length };
+        setSimilar((now) => (now?.entry?.id === seed.id ? { ...NOTHING, entry } : now));
+        pin(entry);
       };
-      await latest.run(
+      await finding.run(
         async (signal) => {
           const found = await client.similar(item.id, signal, mode).then(
             (answer) => validateSearchItems(answer.items, MOST_FOUND, item.id),
@@ -220,13 +247,18 @@ export function createImageSearch(
     replay(id: string): boolean {
       const entry = untrack(history).find((one) => one.id === id);
       if (!entry) return false;
-      latest.stop();
+      uploading.stop();
+      endSimilar();
       setFile(null);
-      setShown({ ...NOTHING, entry });
+      setUploaded({ ...NOTHING, entry });
       setOpen(true);
       return true;
     },
-    remove: (id: string) => save(untrack(history).filter((entry) => entry.id !== id)),
+    remove(id: string): void {
+      setStored((before) => before.filter((entry) => entry.id !== id));
+      setPinned((now) => (now?.id === id ? null : now));
+      save();
+    },
   };
 }
 export type ImageSearch = ReturnType<typeof createImageSearch>;
