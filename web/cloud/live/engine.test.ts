@@ -1,4 +1,5 @@
 import type { LiveEditOp, SyncPart } from "@contracts/live-room";
+import { ungroupEntities } from "@engine/clips";
 import { CANVAS_COLOUR, type JournalRow } from "@engine/store";
 import { keyframesOf, toggleChannelKeyframe } from "@engine/world/animation";
 import {
@@ -858,6 +859,50 @@ test("a text that was kept while its scene was deleted goes back into it with th
   }
   world.history.commitTransaction();
 });
+
+test.each(["before", "after"])(
+  "a layer that outlives its turned group looks as it did in it (put there %s the deletion)",
+  async (when) => {
+    const { pages, act, settle, find } = await twoPeople();
+    const [first, second] = pages;
+    await act(first, (world, find) => {
+      setComponent(world, find("Group"), world.components.Rotation, 90);
+      attachComponent(world, find("Group"), world.components.Muted);
+    });
+    const look = ({ world }: Page) => {
+      const eid = find({ world } as Page, "Drawn");
+      const { Position, Rotation, Muted, Name } = world.components;
+      return {
+        ...{ x: Position.x[eid], y: Position.y[eid], angle: Rotation[eid] },
+        ...{ isMuted: hasComponent(world, eid, Muted), parent: Name[parentOf(world, eid)!] },
+      };
+    };
+    const looks = async () => {
+      await settle();
+      expect(look(second)).toEqual(look(first));
+      return look(first);
+    };
+    const drawInside = (page: Page) => {
+      const { world } = page;
+      const drawn = draw(world, "Drawn", find(page, "Group"));
+      setComponent(world, drawn, world.components.Size, { width: 10, height: 10 });
+    };
+    // As when the group is dissolved.
+    drawInside(first);
+    ungroupEntities(first.world, [find(first, "Group")], "Ungroup");
+    const dissolved = await looks();
+    expect(dissolved).toMatchObject({ angle: 90, isMuted: true, parent: "Scene" });
+    while (find(first, "Drawn") !== undefined) first.world.history.undo();
+    await settle();
+    const remove = () => deleteEntity(first.world, find(first, "Group"));
+    if (when === "after") remove();
+    drawInside(second);
+    if (when === "before") remove();
+    expect(await looks()).toEqual(dissolved);
+    first.world.history.undo();
+    expect(await looks()).toEqual({ x: 1, y: 1, angle: undefined, isMuted: false, parent: "Group" });
+  },
+);
 
 test("a layer that somebody else deletes while it is being dragged is gone, and the drag does no harm", async () => {
   const { pages, act, settle, place } = await twoPeople();

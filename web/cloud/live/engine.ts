@@ -14,6 +14,7 @@ import { type MergeNews, nameLayer } from "../merge";
 import { type CanvasColour, createCanvasColour } from "./canvas-colour";
 import { adoptRoomCopy, CatchUp, describeCopy } from "./catch-up";
 import type { LiveEdits, LiveEditsHost } from "./engine-host";
+import { findFreedLooks } from "./freed-looks";
 import { createInFlight } from "./in-flight";
 import { createKnownToOthers, type KnownToOthers, type RoomPlace } from "./known-to-others";
 import { createOwnEdits } from "./own-edits";
@@ -27,7 +28,7 @@ import { WorldBridge } from "./world-bridge";
 //
 //   the open project  ──  world-bridge  ──  in-flight  ──  the room, by engine-host
 //     own-undo               canvas-colour     catch-up (when somebody comes in)
-//     known-to-others        shared-files, own-edits
+//     known-to-others        shared-files, own-edits, freed-looks
 //
 // The person edits the project. The bridge finds what they changed; it joins the edits in flight and goes to the room,
 // which gives all edits one order. What others did comes back the same way.
@@ -226,7 +227,15 @@ export class LiveEditsEngine implements LiveEdits {
     this.#edits.note(own.ops);
     this.#confirmed.push(...own.ops.filter((op) => op.k === "put" && op.b));
     if (this.#confirmed.length > 0) this.#timers.later("retell", RETELL_MS, () => this.#retell());
+    if (own.freed.size > 0) void this.#keepLooks(own.freed);
     return true;
+  }
+
+  async #keepLooks(freed: ReadonlySet<string>) {
+    const looks = await findFreedLooks(this.world, this.#inFlight.document, freed);
+    if (this.syncing || this.#isStopped || looks.length === 0) return;
+    this.#inFlight.add(looks);
+    this.#show();
   }
 
   /** Pages of an older version take each edit as it was sent: they have to hear what became of joined ones. */

@@ -197,13 +197,13 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
         return { k: "put", e, s, b: nothingReplaced(s) };
       });
     },
-    /** An own edit has its place among the others. Answers what it touched; null for one that isn't known. */
-    confirm(id: string): { touched: ReadonlySet<string>; ops: readonly LiveEditOp[] } | null {
+    /** An own edit has its place among the others. Answers what it did; null for one that isn't known. */
+    confirm(id: string): (AppliedOperations & { ops: readonly LiveEditOp[] }) | null {
       const at = batches.findIndex((batch) => batch.id === id);
       if (at < 0) return null;
       const [{ applied, ops }] = batches.splice(at, 1) as [Batch];
       noteArrived(id, applied.touched);
-      return { touched: applied.touched, ops };
+      return { ...applied, ops };
     },
     /**
      * The same for all up to the newest one that had arrived before the connection broke. `theirs` has it by the prefix of

@@ -11,10 +11,12 @@ const isLayer = ({ properties: has }: SharedEntity) =>
 const isPart = (entity: SharedEntity) =>
   !isLayer(entity) || ("MountPath" in entity.properties && !("MountScript" in entity.properties));
 
-/** A layer as it is now, in the place that it had before. */
-function moveWithin(now: SharedEntity, before: SharedEntity): SharedEntity {
+/** A layer as it is now, with the place and look that it had before it came `outside`. */
+function moveBack(now: SharedEntity, before: SharedEntity, outside: SharedEntity): SharedEntity {
   const properties: Record<string, unknown> = { ...now.properties };
-  for (const name of [...WITHIN_PARENT, "ItemIndex"]) {
+  for (const name of new Set([...Object.keys(before.properties), ...Object.keys(outside.properties)])) {
+    const isChanged = !isSameJson(now.properties[name], outside.properties[name]);
+    if (isChanged && name !== "ItemIndex") continue;
     if (before.properties[name] === undefined) delete properties[name];
     else properties[name] = before.properties[name];
   }
@@ -116,7 +118,7 @@ export function createOwnUndo(world: EditorWorld, around: Around) {
       const isMoved = WITHIN_PARENT.some(
         (name) => !isSameJson(now.properties[name], outside.properties[name]),
       );
-      if (!isMoved) inside.set(id, moveWithin(now, before));
+      if (!isMoved) inside.set(id, moveBack(now, before, outside));
     }
     if (inside.size === 0) return;
     around.bridge.put(inside);

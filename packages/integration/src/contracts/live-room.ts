@@ -101,6 +101,8 @@ export type LiveEditOp =
       b?: Record<string, unknown>;
       /** How many milliseconds ago somebody in the room changed it last; told to those who come in. */
       t?: number;
+      /** Gives a layer that outlived its group the look that it had there. It is still where nobody has put it. */
+      f?: 1;
       /**
        * Somebody who was away for so many milliseconds has changed the same as others meanwhile, and their change holds:
        * those others are told.
@@ -249,7 +251,7 @@ export function parseLiveAssetValue(id: string, value: unknown): LiveAssetValue 
 
 function parseOp(op: unknown): LiveEditOp | null {
   if (!isFields(op)) return null;
-  const { k, e, p, n, s, u, b, t, o, a, v } = op;
+  const { k, e, p, n, s, u, b, t, f, o, a, v } = op;
   if (k === "bg") return isCount(v) && v <= 0xffffffff ? { k, v } : null;
   if (k === "asset") {
     if (!isLiveAssetId(a)) return null;
@@ -284,6 +286,10 @@ function parseOp(op: unknown): LiveEditOp | null {
   if (t !== undefined) {
     if (!isCount(t)) return null;
     put.t = t;
+  }
+  if (f !== undefined) {
+    if (f !== 1) return null;
+    put.f = f;
   }
   if (o !== undefined) {
     if (!isCount(o)) return null;

@@ -98,14 +98,25 @@ export interface JournalCheckpoint {
   /** What was deleted, as it was last: what others put into it meanwhile goes where it stood. */
   readonly tombstones: Map<string, SharedEntity>;
   readonly children: Map<string | null, Set<string>>;
-  /** Layers that outlived what they lay in: how they stood in it, and where they were put. */
-  readonly freed: Map<string, { inside: SharedEntity; outside: SharedEntity }>;
+  /** All that was deleted together with a layer. */
+  readonly goneWith: Map<string, ReadonlyMap<string, SharedEntity>>;
+  /** Layers that outlived what they lay in. */
+  readonly freed: Map<string, Freed>;
+}
+
+/** How a layer stood in what it lay in, and how it was put outside. */
+interface Freed {
+  inside: SharedEntity;
+  outside: SharedEntity;
 }
 
 export function createJournalCheckpoint(
   entities: Iterable<readonly [id: string, entity: SharedEntity]> = [],
 ): JournalCheckpoint {
-  const checkpoint = { records: new Map(), tombstones: new Map(), children: new Map(), freed: new Map() };
+  const checkpoint: JournalCheckpoint = {
+    ...{ records: new Map(), tombstones: new Map(), children: new Map() },
+    ...{ goneWith: new Map(), freed: new Map() },
+  };
   for (const [id, entity] of entities) setRecord(checkpoint, id, entity);
   return checkpoint;
 }
@@ -146,12 +157,17 @@ export interface AppliedOperations {
   touched: ReadonlySet<string>;
   /** What stood there before; undefined for no entity. */
   before: ReadonlyMap<string, SharedEntity | undefined>;
+  /** Layers that lost what they lay in. */
+  freed: ReadonlySet<string>;
   undo(): void;
 }
 
 const sum = (a: unknown, b: unknown) => Math.round((((a as number) ?? 0) + ((b as number) ?? 0)) * 1e6) / 1e6;
 
-/** A layer out of a group that is gone, where it looks and plays as it did in it. */
+/**
+ * A layer out of a group that is gone, nearly where it stood in it. Whoever freed it tells the others a moment later how it
+ * looks there.
+ */
 function freeFrom(has: Properties, group: Properties): Properties {
   const [own, around] = [has.Position, group.Position] as ({ x?: number; y?: number } | undefined)[];
   return {
@@ -169,7 +185,14 @@ export function applyEntityOperations(
   checkpoint: JournalCheckpoint,
   operations: readonly LiveEditOp[],
 ): AppliedOperations {
-  const { records, tombstones, children, freed } = checkpoint;
+  const { records, tombstones, children, goneWith, freed } = checkpoint;
+  const freedNow = new Set<string>();
+  const freedBefore = new Map<string, Freed | undefined>();
+  const setFreed = (id: string, value: Freed | undefined) => {
+    if (!freedBefore.has(id)) freedBefore.set(id, freed.get(id));
+    if (value) freed.set(id, value);
+    else freed.delete(id);
+  };
   const before = new Map<string, SharedEntity | undefined>();
   const tombstonesBefore = new Map<string, SharedEntity | undefined>();
   const set = (id: string, entity: SharedEntity | undefined) => {
@@ -197,7 +220,8 @@ export function applyEntityOperations(
       parentId = group?.parentId ?? null;
     }
     const outside = { parentId, properties };
-    freed.set(id, { inside, outside });
+    setFreed(id, { inside, outside });
+    freedNow.add(id);
     return outside;
   };
 
@@ -221,12 +245,14 @@ export function applyEntityOperations(
           });
       const to = parentId === undefined ? (known?.parentId ?? null) : parentId;
       // Whoever puts it somewhere means it to be there.
-      if (parentId !== undefined) freed.delete(id);
+      if (parentId !== undefined) setFreed(id, undefined);
       let next: SharedEntity | null = { parentId: to, properties };
       if (to !== null && to !== known?.parentId && (!records.has(to) || isInside(to, id))) {
         next = known ? stay(known, properties) : free(id, next);
       }
       if (!next) continue;
+      const outlived = operation.f && freed.get(id);
+      if (outlived) setFreed(id, { ...outlived, outside: next });
       set(id, next);
       // A mask that is released comes among the layers.
       const isAmongOthers =
@@ -244,11 +270,15 @@ export function applyEntityOperations(
       else gone.push(child);
     }
   }
+  const together = new Map(gone.flatMap((id) => (records.has(id) ? [] : [[id, tombstones.get(id)!]])));
+  for (const [id, { properties }] of together) if (isLayer(properties)) goneWith.set(id, together);
   separate(checkpoint, placed, set);
   return {
     touched: new Set(before.keys()),
     before,
+    freed: freedNow,
     undo() {
+      for (const [id, value] of freedBefore) setFreed(id, value);
       for (const [id, entity] of before) {
         setRecord(checkpoint, id, entity);
         const tombstone = tombstonesBefore.get(id);
