@@ -18,7 +18,7 @@ test("finds a picture by the keyboard alone, with a wrong letter, and comes back
     await page.getByRole("option", { name: "Lighthouse", exact: true }).waitFor();
     await ines.keys("Enter");
     const results = page.getByLabel("Search results");
-    const found = results.getByRole("button", { name: "Lighthouse on the last rock", exact: true });
+    const found = results.getByRole("link", { name: "Lighthouse on the last rock", exact: true });
     await found.waitFor();
     expect(await results.getByRole("button", { name: /^Showing results for/ }).textContent()).toContain(
       "lighthouse",

@@ -44,7 +44,7 @@ async function findShown(
   };
 }
 
-/** The cards of a page as they are now; null when one of them must no longer be shown. */
+/** The cards of a page as they are now, without those that must no longer be shown. */
 export async function describeEntries(
   db: Queries,
   viewerId: string,
@@ -58,7 +58,7 @@ export async function describeEntries(
     boards: [...idsOf("board"), ...entries.flatMap(({ boardId }) => boardId ?? [])],
     people: entries.map(({ actorId }) => actorId),
   });
-  const cards = entries.flatMap((entry, index) => {
+  return entries.flatMap((entry, index) => {
     const { type, targetType, targetId, at, reason, score } = entry;
     const actor = people.get(entry.actorId);
     const picture = media.get(targetId);
@@ -80,7 +80,6 @@ export async function describeEntries(
       placement: placementOf(index),
     };
   });
-  return cards.length === entries.length ? cards : null;
 }
 
 export async function describeSuggestions(db: Queries, viewerId: string, suggestions: readonly Suggestion[]) {

@@ -86,13 +86,16 @@ it.each(["a board made private", "a deleted picture", "a deleted account"])(
     if (what === "a deleted picture") await db.query("delete from orvel_media where id = $1", [picture!.id]);
     else if (what === "a deleted account") await db.query("delete from people where id = $1", [mia.id]);
     else await mia.ask(`PATCH boards/${board}`, { visibility: "private" });
-    expect(await read(ada, `fy2|ranked|${first.meta.snapshotId}|0`)).toMatchObject({ cursorExpired: true });
-    const { items } = await read(ada);
-    expect(items.filter(({ actor, targetId }: Told) => actor.id === mia.id && targetId !== board)).toEqual(
-      [],
-    );
-    if (what !== "a deleted picture")
-      expect(items.map(({ targetId }: Told) => targetId)).not.toContain(board);
+    // Neither in the page that was seen, nor in a new one.
+    for (const cursor of [`fy2|ranked|${first.meta.snapshotId}|0`, undefined]) {
+      const { items } = await read(ada, cursor);
+      expect(items.length).toBeGreaterThan(20);
+      expect(items.filter(({ actor, targetId }: Told) => actor.id === mia.id && targetId !== board)).toEqual(
+        [],
+      );
+      if (what !== "a deleted picture")
+        expect(items.map(({ targetId }: Told) => targetId)).not.toContain(board);
+    }
   },
 );
 

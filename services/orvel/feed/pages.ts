@@ -68,7 +68,14 @@ async function findPage(db: Database, viewerId: string, place: Place, isNewOrder
   const pages = await readPages(db, viewerId, place.snapshotId);
   const known = pages.find(({ start }) => start === place.start);
   const before = pages.find(({ start, entries }) => start + entries.length === place.start);
-  if (known && !isNewOrder) return { page: known, suggestions: [] };
+  if (known && !isNewOrder) {
+    const shown = known.entries.map(({ targetId }) => targetId);
+    const isFirst = place.start === 0;
+    return {
+      page: known,
+      suggestions: isFirst ? (await rankFeed(db, viewerId, { shown, count: 0 })).suggestions : [],
+    };
+  }
   const walkId = before?.walk_id;
   if (!walkId || !before.has_more) return null;
   if (!isNewOrder) return makePage(db, viewerId, place, walkId);
@@ -119,7 +126,6 @@ export const readFeed = orvelRoute(
       snapshotId: snapshot_id,
       position: first + index,
     }));
-    if (!items) return EXPIRED;
     const [follows] = await db.query<{ count: number }>(
       "select count(*) as count from orvel_follows where follower_id = $1",
       [person.id],

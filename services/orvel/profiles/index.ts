@@ -161,8 +161,9 @@ const readLibrary = orvelRoute(
     const last = shown.at(-1);
     const items = await describeMediaFor(db, person.id, shown);
     return {
-      items: items.map((item) => ({
+      items: items.map((item, at) => ({
         ...item,
+        ...(query.tab === "saves" && { savedAt: shown[at]!.shown_at.toISOString() }),
         ...(query.labels && {
           labels: { title: item.title, description: item.description ?? "", tags: item.tags },
         }),

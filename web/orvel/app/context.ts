@@ -12,6 +12,7 @@ import type { MediaItem } from "../client/record";
 import type { MediaCollection } from "../lists/collection";
 import type { LibraryPicker } from "../uploads/sheet";
 import type { MediaGeometry } from "../wall/geometry";
+import type { ListPlace } from "./list-scroll";
 import type { OrvelPlace, ViewAddress } from "./place";
 import type { OrvelRoutes } from "./routes";
 
@@ -26,8 +27,9 @@ export interface OrvelViewer {
 
 /** What scrolls. */
 export interface OrvelPage {
-  top(): number;
-  scrollTo(y: number): void;
+  place(): ListPlace;
+  /** Goes there as soon as it is long enough. */
+  restore(place: ListPlace): void;
 }
 
 /** What the page around Orvel does in its place. */

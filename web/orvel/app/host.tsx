@@ -64,7 +64,7 @@ export function OrvelHost(
         geometry={geometry}
         viewer={props.viewer}
         viewport={viewport()}
-        page={{ top: () => host.scrollTop, scrollTo: (y) => host.scrollTo(0, y) }}
+        host={() => host}
         surroundings={props}
         headerMenu={props.headerMenu}
         path={props.path}

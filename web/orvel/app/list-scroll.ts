@@ -1,24 +1,52 @@
 import { batch, createSignal, onCleanup } from "solid-js";
 import { createScrollMotion } from "../media/prewarm";
+import { useOrvel } from "./context";
 
-/** The one element in which the lists of Orvel scroll. */
+/** Where a list stands. By its pictures that is found again also where those above them have changed. */
+export interface ListPlace {
+  top: number;
+  /** The first ones in the window, and how far below its upper edge they begin. */
+  tiles?: readonly (readonly [id: string, below: number])[] | undefined;
+}
+export const START: ListPlace = { top: 0 };
+
+/** Whoever lays out the pictures of a list. */
+export interface TileFinder {
+  /** The first ones that begin below an offset. */
+  below(offset: number): ListPlace["tiles"];
+  /** Where a picture begins. */
+  find(id: string): number | undefined;
+  /** Whether the rest of the list can't be had just now. */
+  isStuck(): boolean;
+}
+
+/** The one element in which a list of Orvel scrolls. */
 export function createListScroll(isHidden: () => boolean, onScroll: () => void) {
   const [top, setTop] = createSignal(0);
   const [size, setSize] = createSignal({ width: 0, height: 0 });
   /** Where the list is to be once it is long enough. */
-  const [target, setTarget] = createSignal<number | null>(null);
+  const [target, setTarget] = createSignal<ListPlace | null>(null);
   const { motion, sample, stop } = createScrollMotion();
-  let element!: HTMLDivElement;
+  /** Where the person has left it. */
+  let left = START;
+  let finder: TileFinder | null = null;
+  let element!: HTMLElement;
   let frame = 0;
 
+  const note = (offset: number) => {
+    setTop(offset);
+    left = offset > 0 ? { top: offset, tiles: finder?.below(offset) } : START;
+  };
   const read = () => {
     frame = 0;
     if (isHidden()) return;
     // Read once: after the first change it would have the whole wall laid out anew.
     const offset = element.scrollTop;
     batch(() => {
+      // Whoever scrolls on among what is there has given up to come back.
+      if (offset > 0 && finder?.isStuck()) setTarget(null);
       sample(offset, size().height);
-      setTop(offset);
+      note(offset);
     });
     onScroll();
   };
@@ -26,13 +54,24 @@ export function createListScroll(isHidden: () => boolean, onScroll: () => void) 
     cancelAnimationFrame(frame);
     stop();
   });
+  const offsetOf = ({ top, tiles = [] }: ListPlace): number => {
+    for (const [id, below] of tiles) {
+      const now = finder?.find(id);
+      if (now !== undefined) return Math.max(0, now - below);
+    }
+    return top;
+  };
+  const go = (offset: number) => {
+    element.scrollTop = offset;
+    return element.scrollTop;
+  };
 
   return {
     top,
     size,
     target,
     motion,
-    ref(list: HTMLDivElement): void {
+    ref(list: HTMLElement): void {
       element = list;
       const observer = new ResizeObserver(() => {
         const { clientWidth: width, clientHeight: height } = list;
@@ -48,26 +87,52 @@ export function createListScroll(isHidden: () => boolean, onScroll: () => void) 
     settle(): void {
       cancelAnimationFrame(frame);
       frame = 0;
-      if (!isHidden()) setTop(element.scrollTop);
+      if (!isHidden() && !target()) note(element.scrollTop);
     },
-    restore: (offset: number) => void setTarget(Math.max(0, offset)),
+    /** Where the list stands, or will stand as soon as it can. */
+    place: (): ListPlace => target() ?? left,
+    restore: (place: ListPlace) => void setTarget(place),
     /** Goes to the target. */
     arrive(): void {
-      const offset = target();
-      if (offset === null) return;
-      element.scrollTop = offset;
-      setTop(element.scrollTop);
+      const place = target();
+      if (!place) return;
+      note(go(offsetOf(place)));
       setTarget(null);
+    },
+    /** Keeps the pictures in the window where they are, after the layout has changed. */
+    hold(): void {
+      if (isHidden() || target() || left.top === 0) return;
+      const offset = offsetOf(left);
+      if (offset !== element.scrollTop) setTop(go(offset));
+    },
+    /** For whoever lays out the pictures, as long as they are shown. */
+    follow(next: TileFinder): void {
+      finder = next;
+      onCleanup(() => {
+        if (finder === next) finder = null;
+      });
     },
     /** Gives the keyboard back to a picture that was left. */
     focusTile(id: string | null): void {
       if (!id) return;
       requestAnimationFrame(() =>
         element
-          .querySelector<HTMLElement>(`[data-media-id="${CSS.escape(id)}"] button`)
+          .querySelector<HTMLElement>(`[data-media-id="${CSS.escape(id)}"] [data-media-link]`)
           ?.focus({ preventScroll: true }),
       );
     },
   };
 }
 export type ListScroll = ReturnType<typeof createListScroll>;
+
+/** The same for a view that scrolls by itself. It stands where the person had left this entry of the history. */
+export function createViewScroll(): ListScroll {
+  const root = useOrvel();
+  const list: ListScroll = createListScroll(
+    () => false,
+    () => tell(),
+  );
+  const tell = root.scrollIn(list);
+  list.restore(root.place.kept("page"));
+  return list;
+}

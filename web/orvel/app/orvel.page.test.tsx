@@ -66,7 +66,7 @@ function open(path?: string, known?: () => string, width = 1000) {
 const find = <T extends Element = HTMLElement>(selector: string) => page!.querySelector<T>(selector);
 const text = () => page!.textContent;
 const list = () => find(".feed-scroll")!;
-const tile = (at: number) => find(`[data-media-id="${idOf(at)}"] button`);
+const tile = (at: number) => find(`[data-media-id="${idOf(at)}"] a`);
 const back = () =>
   [...page!.querySelectorAll("button")].find(({ textContent }) => textContent.includes("Back"))!;
 
@@ -120,7 +120,7 @@ it("loads the wall as far as it was when somebody comes back after a reload", as
   const shown = await vi.waitUntil(() =>
     [...page!.querySelectorAll(".feed-scroll [data-media-id]")].find(isOnScreen),
   );
-  shown.querySelector("button")!.click();
+  shown.querySelector("a")!.click();
   await vi.waitFor(() => expect(location.pathname).toContain("/media/"));
   status["GET media/ID"] = 404;
   open();

@@ -1,5 +1,6 @@
 import { type Accessor, batch, createMemo, createSignal, onCleanup, onMount } from "solid-js";
 import type { RawRecord } from "../client/compact";
+import { type ListPlace, START } from "./list-scroll";
 import { type OrvelRoutes, readSegment } from "./routes";
 import { createScrollHistory } from "./scroll-history";
 
@@ -15,27 +16,50 @@ export interface ViewAddress {
   uncover?(url: URL, routes: OrvelRoutes): boolean;
 }
 
-/** How far the page and the list in it are scrolled. */
-export interface ScrollPositions {
-  feedTop: number;
-  pageTop: number;
+/** How an entry of the history stands. */
+export interface Places {
+  /** The wall, also while something covers it. */
+  feed?: ListPlace;
+  /** What covers it. */
+  page?: ListPlace;
+  /** The view below the pictures that were opened from it. */
+  view?: ListPlace;
 }
 
 export interface OrvelPlace {
   readonly url: Accessor<URL>;
   /** The picture whose page is shown. */
   readonly mediaId: Accessor<string | null>;
-  /** What an entry of the history holds. */
+  /** What the present entry of the history holds. */
   state(): RawRecord;
+  /** Where the person has left a part of it. */
+  kept(part: keyof Places): ListPlace;
   /** The address of a picture above the present view, or of the view itself. */
   mediaHref(id: string | null): string;
-  /** Goes somewhere else in Orvel; each call writes one entry. */
-  navigate(url: string, state?: RawRecord, options?: { replace?: boolean; carry?: boolean }): void;
+  /** Goes somewhere else in Orvel, from its start on unless places are told; each call writes one entry. */
+  navigate(url: string, places?: Places, options?: { replace?: boolean; carry?: boolean }): void;
   /** Somebody else has led the page to another of Orvel's addresses. */
   follow(): void;
-  record(positions: ScrollPositions): void;
-  remember(positions: ScrollPositions): void;
+  /** Notes how the entry stands; it is written there once scrolling rests. */
+  record(places: Places): void;
+  /** The same at once. */
+  remember(places: Places): void;
+  /** Notes in this entry, and in those that follow, in which order a list was seen. */
+  order(list: "wallSeed" | "feedStart", value: unknown): void;
 }
+
+const REST_MS = 150;
+/** Of all entries that this page has seen, also while Orvel is closed. */
+const snapshots = new Map<string, RawRecord>();
+
+/** Places as an entry holds them: "feedTop" and "feedTiles". */
+const written = (places: Places): RawRecord =>
+  Object.fromEntries(
+    Object.entries(places).flatMap(([part, { top, tiles }]) => [
+      [`${part}Top`, top],
+      [`${part}Tiles`, tiles],
+    ]),
+  );
 
 const hrefOf = ({ pathname, search }: URL) => pathname + search;
 
@@ -49,13 +73,14 @@ export function createOrvelPlace(
     onNavigate,
   }: {
     viewerId(): string;
-    /** The person went back or forward; told what the entry holds. */
-    onReturn(state: RawRecord): void;
+    /** The person went back or forward. */
+    onReturn(): void;
     /** For whoever else reads the page's address. */
     onNavigate?: (() => void) | undefined;
   },
 ): OrvelPlace {
-  const entries = createScrollHistory(history, "orvel");
+  // Entries of another page load, which are still there, have other ids.
+  const entries = createScrollHistory(history, `orvel-${crypto.randomUUID()}`, snapshots);
   const read = () => new URL(location.href);
   const [url, setUrl] = createSignal(read(), { equals: (a, b) => a.href === b.href });
   const state = (): RawRecord => (history.state as RawRecord | null) ?? {};
@@ -73,12 +98,28 @@ export function createOrvelPlace(
     }
   }
 
+  let rest: ReturnType<typeof setTimeout> | undefined;
+  const orders: RawRecord = {};
+  const valuesOf = (places: Places): RawRecord => ({ ...written(places), ...orders });
+
+  const isHere = () => location.pathname === routes.base || location.pathname.startsWith(`${routes.base}/`);
+  /** What the address of a picture says of the view that it was opened from. */
+  const below = createMemo(() => {
+    const target = new URL(url());
+    const shown = views.find(({ shows }) => shows(target.pathname, routes, target.searchParams));
+    shown?.cover?.(target, routes, viewerId());
+    target.pathname = routes.media("-");
+    carryOn(target, true);
+    return target.search;
+  });
+
   const returned = () => {
-    if (isTelling) return;
+    clearTimeout(rest);
+    if (isTelling || !isHere()) return;
     entries.enter();
     batch(() => {
       setUrl(read());
-      onReturn(state());
+      onReturn();
     });
   };
   onMount(() => {
@@ -87,6 +128,8 @@ export function createOrvelPlace(
     entries.enter();
     addEventListener("popstate", returned);
     onCleanup(() => {
+      clearTimeout(rest);
+      entries.write();
       removeEventListener("popstate", returned);
       history.scrollRestoration = before;
     });
@@ -96,23 +139,26 @@ export function createOrvelPlace(
     url,
     mediaId: createMemo(() => readSegment(routes.match.media, url().pathname)),
     state,
+    kept(part) {
+      const { [`${part}Top`]: top, [`${part}Tiles`]: tiles } = state();
+      return { top: Number(top) || 0, tiles: Array.isArray(tiles) ? tiles : undefined };
+    },
     mediaHref(id) {
+      if (id) return routes.media(id) + below();
       const target = new URL(url());
-      const below = views.filter(({ carry }) => carry && target.searchParams.get(carry) === "1");
-      if (id) {
-        const shown = views.find(({ shows }) => shows(target.pathname, routes, target.searchParams));
-        shown?.cover?.(target, routes, viewerId());
-        target.pathname = routes.media(id);
-      } else {
-        target.pathname = below[0]?.path(routes) ?? routes.home();
-        views.find(({ uncover }) => uncover?.(target, routes));
-      }
+      const carried = views.find(({ carry }) => carry && target.searchParams.get(carry) === "1");
+      target.pathname = carried?.path(routes) ?? routes.home();
+      views.find(({ uncover }) => uncover?.(target, routes));
       carryOn(target, true);
       return hrefOf(target);
     },
-    navigate(address, values = {}, { replace = false, carry = true } = {}) {
+    navigate(address, places = {}, { replace = false, carry = true } = {}) {
       const target = new URL(address, url());
       carryOn(target, carry);
+      clearTimeout(rest);
+      const values = valuesOf({ feed: START, page: START, ...places });
+      // A view that is opened from its start begins anew.
+      if (!carry) values.feedStart ??= null;
       entries.navigate({ orvelImageSlice: true, ...values }, hrefOf(target), replace);
       setUrl(read());
       isTelling = true;
@@ -123,11 +169,20 @@ export function createOrvelPlace(
       }
     },
     follow() {
-      const { pathname } = location;
-      const isHere = pathname === routes.base || pathname.startsWith(`${routes.base}/`);
-      if (isHere && hrefOf(read()) !== hrefOf(url())) returned();
+      if (hrefOf(read()) !== hrefOf(url())) returned();
     },
-    record: (positions) => entries.record({ ...positions }),
-    remember: (positions) => entries.remember({ ...positions }),
+    record(places) {
+      entries.record(valuesOf(places));
+      clearTimeout(rest);
+      rest = setTimeout(entries.write, REST_MS, { orvelImageSlice: true });
+    },
+    remember(places) {
+      clearTimeout(rest);
+      entries.remember(valuesOf(places));
+    },
+    order(list, value) {
+      orders[list] = value;
+      entries.note({ [list]: value });
+    },
   };
 }

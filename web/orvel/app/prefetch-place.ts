@@ -1,10 +1,11 @@
 import { prefetchOrvelFeeds, prefetchOrvelGrid } from "../client/prefetch";
-import { isOrvelReturn } from "./wall-seed";
+import { readSeenOrder } from "./seen-order";
 
 /** Asks for what the page will show first, while it is still being put together. */
 export function prefetchOrvelPlace(owner: string, routeBase: string): void {
   const path = location.pathname.replace(/\/+$/, "");
-  // Whoever comes back sees the wall in the order of before, which is another request.
-  if (path === routeBase && !isOrvelReturn()) prefetchOrvelGrid(owner);
-  else if (path === `${routeBase}/feed`) prefetchOrvelFeeds(owner);
+  // Whoever comes back sees the same order as before, which is another request.
+  const { wallSeed, feedStart } = readSeenOrder();
+  if (path === routeBase && wallSeed === null) prefetchOrvelGrid(owner);
+  else if (path === `${routeBase}/feed` && feedStart === null) prefetchOrvelFeeds(owner);
 }

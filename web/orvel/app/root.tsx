@@ -25,7 +25,6 @@ import { createRelatedCache } from "../media/related";
 import { useFilms } from "../media/video/films";
 import { useUploads } from "../uploads/state";
 import type { MediaGeometry } from "../wall/geometry";
-import { PictureWall } from "../wall/wall";
 import { OrvelBar } from "./bar";
 import {
   OrvelContext,
@@ -35,13 +34,15 @@ import {
   type OrvelViewer,
   ownOrvelRoot,
 } from "./context";
-import { createListScroll } from "./list-scroll";
+import { createListScroll, START } from "./list-scroll";
+import { createPageScroll } from "./page-scroll";
 import { MEDIA_ACTIONS, ORVEL_OVERLAYS, ORVEL_VIEWS, TILE_ACTIONS } from "./parts";
 import { OrvelPhoneBar } from "./phone-bar";
 import { createOrvelPlace } from "./place";
 import type { OrvelRoutes } from "./routes";
+import { readSeenOrder } from "./seen-order";
 import { OrvelTile } from "./tile";
-import { readWallSeed, rememberWallSeed } from "./wall-seed";
+import { OrvelWall } from "./wall";
 
 const KEPT_PREVIEWS = 20;
 /** Whoever looks through the wall passes over many pictures. */
@@ -55,8 +56,8 @@ export function OrvelApp(props: {
   geometry: MediaGeometry;
   viewer: OrvelViewer;
   viewport: { width: number; height: number };
-  /** The element that scrolls where a view is longer than the window. */
-  page: OrvelPage;
+  /** The element in which all of it stands. */
+  host(): HTMLElement;
   surroundings: OrvelSurroundings;
   headerMenu?: JSX.Element;
   path?: string | undefined;
@@ -74,13 +75,17 @@ export function OrvelApp(props: {
 
   /** Some views scroll by themselves. */
   let viewPage: OrvelPage | null = null;
-  const page = () => viewPage ?? props.page;
+  const page = () => viewPage ?? hostPage;
+  const loader = createGridFeedLoader(client, viewerId, collection, { seed: readSeenOrder().wallSeed });
   const place = createOrvelPlace(routes, ORVEL_VIEWS, {
     viewerId,
     onNavigate: props.onNavigate,
-    onReturn({ feedTop, pageTop }) {
-      if (!place.mediaId()) list.restore(Number(feedTop) || 0);
-      requestAnimationFrame(() => page().scrollTo(Number(pageTop) || 0));
+    onReturn() {
+      // A picture that a link has opened says nothing of the wall below it.
+      if (!place.mediaId() || "feedTop" in place.state()) list.restore(place.kept("feed"));
+      const { wallSeed } = readSeenOrder();
+      if (wallSeed !== null) loader.reorder(wallSeed);
+      requestAnimationFrame(() => page().restore(place.kept("page")));
     },
   });
   createEffect(
@@ -95,17 +100,14 @@ export function OrvelApp(props: {
     return ORVEL_VIEWS.find(({ shows }) => shows(pathname, routes, searchParams));
   });
   const isCovered = () => place.mediaId() !== null || view() !== undefined;
-  const list = createListScroll(isCovered, () => place.record(positions()));
+  const record = () => place.record(places());
+  const hostPage = createPageScroll(props.host, record);
+  const list = createListScroll(isCovered, record);
   // The page itself scrolls only where something covers the wall.
-  const positions = () => ({ feedTop: list.top(), pageTop: isCovered() ? page().top() : 0 });
-  // Somebody who comes back to this entry finds the wall where it was.
-  list.restore(Number(place.state().feedTop) || 0);
-
-  const loader = createGridFeedLoader(client, viewerId, collection, {
-    items: [],
-    start: { nextCursor: null, seed: readWallSeed(viewerId()) },
-  });
-  createMemo(() => rememberWallSeed(viewerId(), loader.state().seed));
+  const places = () => ({ feed: list.place(), page: isCovered() ? page().place() : START });
+  // Somebody who comes back to this entry finds the wall where it was, in the same order.
+  list.restore(place.kept("feed"));
+  createEffect(on(loader.seed, (seed) => seed !== null && place.order("wallSeed", seed)));
 
   const cached = createMemo(() => {
     openedCount();
@@ -159,19 +161,17 @@ export function OrvelApp(props: {
       const isFirst = !place.mediaId();
       if (isFirst) focusId = id;
       list.settle();
-      const { pageTop } = positions();
-      place.remember(positions());
-      const below = isFirst ? { viewTop: pageTop } : {};
-      place.navigate(place.mediaHref(id), { feedTop: list.top(), pageTop: 0, ...below });
-      props.page.scrollTo(0);
+      const { feed, page } = places();
+      place.remember({ feed, page });
+      place.navigate(place.mediaHref(id), { feed, view: isFirst ? page : place.kept("view") });
+      hostPage.restore(START);
     },
     closeMedia() {
       if (!place.mediaId()) return;
-      const feedTop = list.top();
-      const pageTop = Number(place.state().viewTop) || 0;
-      place.navigate(place.mediaHref(null), { feedTop, pageTop });
-      list.restore(feedTop);
-      page().scrollTo(pageTop);
+      const [feed, view] = [list.place(), place.kept("view")];
+      place.navigate(place.mediaHref(null), { feed, page: view });
+      list.restore(feed);
+      page().restore(view);
     },
     openView(view) {
       const path = view?.path(routes) ?? routes.home();
@@ -179,12 +179,12 @@ export function OrvelApp(props: {
       const { pathname, search } = place.url();
       // At the wall's own address also stands what was searched for in it.
       if (pathname !== path || (!view && search)) {
-        place.remember(positions());
-        place.navigate(path, { feedTop: 0, pageTop: 0 }, { carry: false });
+        place.remember(places());
+        place.navigate(path, {}, { carry: false });
       }
       focusId = null;
-      list.restore(0);
-      page().scrollTo(0);
+      list.restore(START);
+      page().restore(START);
     },
     tileActions: TILE_ACTIONS,
     warm,
@@ -197,7 +197,7 @@ export function OrvelApp(props: {
       onCleanup(() => {
         if (viewPage === own) viewPage = null;
       });
-      return () => place.record(positions());
+      return record;
     },
     takeOpened() {
       const id = focusId;
@@ -208,7 +208,7 @@ export function OrvelApp(props: {
   ownOrvelRoot(root);
 
   onMount(() => {
-    const keep = () => place.remember(positions());
+    const keep = () => place.remember(places());
     const leave = (event: KeyboardEvent) => {
       if (event.key !== "Escape" || event.defaultPrevented || isFocusHeld() || !place.mediaId()) return;
       event.preventDefault();
@@ -238,19 +238,7 @@ export function OrvelApp(props: {
               ref={list.ref}
               class="feed-scroll h-full overflow-y-auto overscroll-contain max-[821px]:pb-22"
             >
-              <PictureWall
-                loader={loader}
-                item={collection.get}
-                isGone={collection.isDeleted}
-                geometry={geometry}
-                list={list}
-                isHidden={isCovered()}
-                empty={<EmptyWall />}
-                onArrive={() => list.focusTile(root.takeOpened())}
-                renderTile={(item, position, state) => (
-                  <OrvelTile item={item()} position={position} state={state} />
-                )}
-              />
+              <OrvelWall list={loader} scroll={list} isHidden={isCovered()} empty={<EmptyWall />} />
             </div>
           </section>
         </main>

@@ -1,8 +1,8 @@
 import { isRecord } from "@contracts/values";
 import type { RawRecord } from "../client/compact";
 
-/** The scroll positions among what an entry holds. */
-const POSITIONS = ["feedTop", "pageTop", "searchPagePosition"];
+/** What an entry holds of how the page stood. */
+const POSITIONS = ["feedTop", "feedTiles", "pageTop", "pageTiles", "wallSeed", "feedStart"];
 /** What belongs to one entry alone. */
 const OWN_KEYS = ["searchReturn", "uploadReturn", "searchPagePosition", "uploadPanel"];
 const KEPT_ENTRIES = 200;
@@ -14,8 +14,11 @@ const snapshotOf = (values: RawRecord): RawRecord =>
  * A page can write only into its present history entry: the newest positions of the others wait here until they are
  * present again.
  */
-export function createScrollHistory(history: History, prefix: string) {
-  const snapshots = new Map<string, RawRecord>();
+export function createScrollHistory(
+  history: History,
+  prefix: string,
+  snapshots = new Map<string, RawRecord>(),
+) {
   let count = 0;
   let current = "";
   const stateOf = (): RawRecord => (isRecord(history.state) ? history.state : {});
@@ -25,6 +28,12 @@ export function createScrollHistory(history: History, prefix: string) {
     snapshots.delete(id);
     snapshots.set(id, snapshot);
     if (snapshots.size > KEPT_ENTRIES) snapshots.delete(snapshots.keys().next().value!);
+  }
+  /** Writes what was noted of the present entry, where it outlives the page. */
+  function write(more: RawRecord = {}): void {
+    const snapshot = snapshots.get(current);
+    if (!snapshot || stateOf().orvelScrollEntry !== current) return;
+    history.replaceState({ ...stateOf(), ...more, ...snapshot }, "");
   }
 
   /** Takes the present entry as it is now; answers its positions. */
@@ -39,23 +48,27 @@ export function createScrollHistory(history: History, prefix: string) {
 
   return {
     enter,
+    write,
     /** Notes positions while the person scrolls. */
     record(values: RawRecord): void {
       if (current && stateOf().orvelScrollEntry === current) store(current, snapshotOf(values));
     },
-    /** The same, and writes them into the entry, where they outlive the page. */
+    /** The same, and writes them into the entry. */
     remember(values: RawRecord): void {
       if (!current) enter();
-      const snapshot = snapshotOf(values);
-      store(current, snapshot);
-      const own = { orvelScrollEntry: current, orvelImageSlice: true, ...snapshot };
-      history.replaceState({ ...stateOf(), ...own }, "");
+      if (stateOf().orvelScrollEntry !== current) return;
+      store(current, snapshotOf(values));
+      write({ orvelImageSlice: true });
+    },
+    /** Adds something to what is known of the present entry. */
+    note(values: RawRecord): void {
+      if (!current) enter();
+      if (stateOf().orvelScrollEntry !== current) return;
+      store(current, { ...snapshots.get(current), ...snapshotOf(values) });
+      write({ orvelImageSlice: true });
     },
     navigate(values: RawRecord, url: string, replace = false): void {
-      const snapshot = snapshots.get(current);
-      if (snapshot && stateOf().orvelScrollEntry === current) {
-        history.replaceState({ ...stateOf(), ...snapshot }, "");
-      }
+      write();
       const rest = Object.entries(stateOf()).filter(([name]) => !OWN_KEYS.includes(name));
       if (replace) snapshots.delete(current);
       current = newId();

@@ -8,7 +8,7 @@ import { useOrvel } from "./context";
 
 /** A picture in any of Orvel's lists, with all that can be done there. */
 export function OrvelTile(props: { item: MediaItem; position: TilePosition; state?: WallTile }) {
-  const { geometry, viewport, tileActions, warm, warmSoon, openMedia } = useOrvel();
+  const { geometry, place, viewport, tileActions, warm, warmSoon, openMedia } = useOrvel();
   const films = useFilms();
   return (
     <MediaGridTile
@@ -23,7 +23,8 @@ export function OrvelTile(props: { item: MediaItem; position: TilePosition; stat
       preload={!!props.state?.preload}
       onWarm={() => warmSoon(props.item)}
       onPress={() => warm(props.item)}
-      onOpen={(button) => openMedia(props.item, button)}
+      href={place.mediaHref(props.item.id)}
+      onOpen={(link) => openMedia(props.item, link)}
     >
       <For each={tileActions}>{(Action) => <Action item={props.item} />}</For>
     </MediaGridTile>

@@ -1,12 +1,11 @@
 import { Button, EmptyState } from "@ui/kit";
 import { createComputed, createEffect, on, Show } from "solid-js";
 import { useOrvel } from "../app/context";
-import { createListScroll } from "../app/list-scroll";
+import { createViewScroll } from "../app/list-scroll";
 import type { OrvelView } from "../app/parts";
-import { OrvelTile } from "../app/tile";
+import { OrvelWall } from "../app/wall";
 import { BackButton } from "../media/page";
 import { openProfile } from "../profile/address";
-import { type EndlessList, PictureWall } from "../wall/wall";
 import { createBoardLoader } from "./loader";
 import { type BoardRecord, boardTitle, formatSaveCount, isInbox } from "./record";
 import { parseBoardRoute } from "./route";
@@ -20,7 +19,7 @@ function profileOfBoard(board: BoardRecord, viewerId: string): { identifier: str
 /** What a link to a board leads to: its place in a profile, or a page of its own where no profile shows it. */
 function BoardView() {
   const root = useOrvel();
-  const { client, place, routes, geometry, collection, viewer } = root;
+  const { client, place, routes, viewer } = root;
   const loader = createBoardLoader(client, () => viewer().id);
   createComputed(on(place.url, (url) => loader.select(parseBoardRoute(url, routes))));
   createEffect(() => {
@@ -34,21 +33,9 @@ function BoardView() {
     openProfile(root, { ...profile, tab: "boards", ...chosen }, { replace: true });
   });
 
-  const list = createListScroll(
-    () => false,
-    () => tellScroll(),
-  );
-  const tellScroll = root.scrollIn({ top: list.top, scrollTo: list.restore });
-  list.restore(Number(place.state().pageTop) || 0);
+  const list = createViewScroll();
   const board = () => loader.page().board;
   const isLost = () => !loader.page().ready && !!loader.page().error;
-  const pictures: EndlessList = {
-    state: loader.page,
-    slots: loader.slots,
-    ensure: loader.ensure,
-    load: (isMore) => loader.load(isMore),
-    retry: () => void loader.load(loader.page().items.length > 0),
-  };
   return (
     <main aria-label="Current board" class="flex h-[calc(100%-var(--app-header-height))] flex-col">
       <header class="board-context-row flex h-14 shrink-0 items-center gap-2 px-4">
@@ -84,20 +71,12 @@ function BoardView() {
         }
       >
         <div ref={list.ref} class="feed-scroll min-h-0 flex-1 overflow-y-auto overscroll-contain">
-          <PictureWall
-            loader={pictures}
-            item={(id) => collection.reconcile([loader.item(id)].filter((item) => item !== undefined))[0]}
-            isGone={collection.isDeleted}
-            geometry={geometry}
-            list={list}
-            isHidden={false}
+          <OrvelWall
+            list={loader}
+            scroll={list}
             loadingLabel="Loading board media"
             retryLabel="Try again"
             empty={<EmptyState page class="pt-24" title="No saves in this board yet." />}
-            onArrive={() => list.focusTile(root.takeOpened())}
-            renderTile={(item, position, tile) => (
-              <OrvelTile item={item()} position={position} state={tile} />
-            )}
           />
         </div>
       </Show>

@@ -1,4 +1,5 @@
 import { createSignal } from "solid-js";
+import { PageChangedError } from "../lists/page-cache";
 import { type FeedEntry, feedTargetKey } from "./format";
 
 export interface FeedSlot {
@@ -25,11 +26,6 @@ export interface FeedPageRecord {
   slots: readonly FeedSlot[];
   /** As it stood last. */
   layout?: PageLayout;
-}
-
-/** A page that was fetched again is no longer what it was. */
-export class FeedReplayMismatchError extends Error {
-  override name = "FeedReplayMismatchError";
 }
 
 const BOARD_RATIO = 4 / 3;
@@ -108,12 +104,16 @@ export function createFeedPageWindow(pageCap: number) {
       const slots = kept.map(slotOf);
       if (index !== undefined) {
         const before = all[index];
+        // What was deleted since has gone from the page, too.
+        const left = before?.slots.filter(({ key }) => slots.some((slot) => slot.key === key)) ?? [];
         const isSame =
           before?.cursor === cursor &&
           before.next === next &&
-          before.slots.length === slots.length &&
-          before.slots.every(({ key, ratio }, at) => slots[at]!.key === key && slots[at]!.ratio === ratio);
-        if (!isSame) throw new FeedReplayMismatchError();
+          slots.length > 0 &&
+          left.length === slots.length &&
+          left.every(({ key, ratio }, at) => slots[at]!.key === key && slots[at]!.ratio === ratio);
+        if (!isSame) throw new PageChangedError();
+        if (left.length < before.slots.length) all = all.with(index, { ...before, slots });
       } else {
         if (next && (next === cursor || all.some((page) => page.cursor === next))) {
           throw new Error("Repeated feed cursor");

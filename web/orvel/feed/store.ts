@@ -1,6 +1,7 @@
 import { type Accessor, batch, createEffect, createSignal, onCleanup, untrack } from "solid-js";
 import { CHANGE_MS, createLatestRun, READ_MS, TimeoutError } from "../changes/latest";
 import type { OrvelClient } from "../client";
+import { PageChangedError } from "../lists/page-cache";
 import { type FeedOutcome, later } from "./events";
 import {
   FEED_PAGE_LIMIT,
@@ -11,7 +12,7 @@ import {
   feedTargetKey,
   parseFeedPage,
 } from "./format";
-import { createFeedPageWindow, FeedReplayMismatchError } from "./page-window";
+import { createFeedPageWindow } from "./page-window";
 
 export interface FeedState {
   /** Those in memory. */
@@ -80,6 +81,8 @@ export function createFeedStore(
   let [isDirty, isNear, hasSaved, emptyRun] = [false, false, false, 0];
   let loadedAt = 0;
   let cancelRetry = () => {};
+  /** A feed that was begun before, by the cursor of its first page. */
+  let begun: string | null = null;
   let ahead: { cursor: string; abort: AbortController; page: Promise<FeedPage> } | null = null;
   const [near, focused] = [new Set<number>(), new Set<number>()];
   /** Pictures whose like is on its way. */
@@ -121,6 +124,7 @@ export function createFeedStore(
   }
 
   function reset(): void {
+    begun = null;
     generation++;
     latest.stop();
     dropAhead();
@@ -143,6 +147,7 @@ export function createFeedStore(
     if (cursor !== null && nextCursor === cursor) throw new Error("Repeated feed cursor");
     batch(() => {
       if (cursor === null) {
+        begun = replayCursor ?? null;
         pages.clear();
         setPageErrors({});
         loadedAt = Date.now();
@@ -191,9 +196,9 @@ export function createFeedStore(
     if (!further) readGuidance();
     await latest.run(
       async (signal) => {
-        let page = await take(cursor, refresh, signal);
+        let page = await take(cursor ?? begun, refresh, signal);
         signal.throwIfAborted();
-        if (further && page.cursorExpired) {
+        if ((further || begun) && page.cursorExpired) {
           cursor = null;
           page = await read(null, false, signal);
           signal.throwIfAborted();
@@ -225,7 +230,7 @@ export function createFeedStore(
       async (signal) => {
         const answer = await read(page.replayCursor ?? page.cursor, false, signal);
         signal.throwIfAborted();
-        if (answer.cursorExpired) throw new FeedReplayMismatchError();
+        if (answer.cursorExpired) throw new PageChangedError();
         if (answer.refreshDeferred) throw new Error("Deferred replay");
         batch(() => {
           const items = pages.put(answer.items, page.cursor, answer.nextCursor, index);
@@ -233,7 +238,7 @@ export function createFeedStore(
         });
       },
       (error) => {
-        const isOther = error instanceof FeedReplayMismatchError;
+        const isOther = error instanceof PageChangedError;
         tell(isOther ? FEED_EXPIRED : error instanceof TimeoutError ? TOO_LONG : feedErrorText(error, true));
         patch({ pending: false });
       },
@@ -340,10 +345,14 @@ export function createFeedStore(
     pageNear: mark(near),
     pageFocused: mark(focused),
     active,
-    /** `force` begins anew. */
-    activate(force = false): void {
+    /** The cursor of the first page, by which the same feed can be had again. */
+    begun: () => (state().ready ? begun : null),
+    /** `force` begins anew; `from` is the feed that the person comes back to. */
+    activate(force = false, from: string | null = null): void {
       setActive(true);
-      if (force) reset();
+      const isOther = !force && from !== null && from !== begun;
+      if (force || isOther) reset();
+      if (isOther) begun = from;
       const { ready, pending } = untrack(state);
       if (!ready && !pending) void load(false);
     },

@@ -13,6 +13,8 @@ import {
   Switch,
 } from "solid-js";
 import { isPlainClick, useOrvel } from "../app/context";
+import { createViewScroll } from "../app/list-scroll";
+import { readSeenOrder } from "../app/seen-order";
 import { useBoards } from "../boards/state";
 import type { ImageLoadStage } from "../media/loading";
 import { connectionOf } from "../media/sources";
@@ -30,6 +32,8 @@ import { createFeedViewTracker, type FeedViewTracker, observeFeedIn } from "./vi
 const NEAR_CARD_PX = 2400;
 const NEAR_PAGE_PX = 3600;
 const NOTICE_MS = 3200;
+/** By so many cards a place is known. */
+const HELD_CARDS = 4;
 /** Whoever comes back to the start after so long finds what is new. */
 const STALE_MS = 10 * 60_000;
 const SLOW = /(^|-)[23]g$/;
@@ -43,14 +47,51 @@ const isSlow = () => {
 export function FeedPage() {
   const root = useOrvel();
   const { store, events } = useFeed();
-  const top = Number(root.place.state().pageTop) || 0;
+  const list = createViewScroll();
   const opened = root.takeOpened();
-  store.activate(top === 0 && !opened && store.state().ready && Date.now() - store.loadedAt() > STALE_MS);
+  const isAtStart = list.target()?.top === 0 && !opened;
+  store.activate(
+    isAtStart && store.state().ready && Date.now() - store.loadedAt() > STALE_MS,
+    readSeenOrder().feedStart,
+  );
+  createEffect(on(store.begun, (begun) => begun && root.place.order("feedStart", begun)));
 
   let scroller!: HTMLElement;
-  // A feed that has yet to be loaded is another one.
-  const scrollTo = (y: number) => scroller.scrollTo(0, store.state().ready ? y : 0);
-  const tellScroll = root.scrollIn({ top: () => scroller.scrollTop, scrollTo });
+  const topOf = (card: Element) => card.getBoundingClientRect().top - scroller.getBoundingClientRect().top;
+  list.follow({
+    below() {
+      const cards = scroller.querySelectorAll<HTMLElement>("[data-feed-target]");
+      // Each look at a place costs: there are hundreds of cards.
+      let [from, to] = [0, cards.length];
+      while (from < to) {
+        const middle = (from + to) >> 1;
+        if (topOf(cards[middle]!) < 0) from = middle + 1;
+        else to = middle;
+      }
+      return [...cards]
+        .slice(from, from + HELD_CARDS)
+        .map((card) => [card.dataset.feedTarget!, Math.round(topOf(card))]);
+    },
+    find(id) {
+      const card = scroller.querySelector(`[data-feed-target="${CSS.escape(id)}"]`);
+      return card ? scroller.scrollTop + topOf(card) : undefined;
+    },
+    isStuck: () => !!store.state().error,
+  });
+  // Whoever comes back has the feed loaded as far as they were.
+  createEffect(() => {
+    const target = list.target();
+    const { pending, error, ready, nextCursor } = store.state();
+    if (!target || pending || error || !ready) return;
+    if (nextCursor && scroller.scrollHeight < target.top + scroller.clientHeight)
+      return void store.load(true);
+    list.arrive();
+    if (opened) {
+      scroller
+        .querySelector<HTMLElement>(`[data-feed-target="${CSS.escape(opened)}"] [data-media-link]`)
+        ?.focus({ preventScroll: true });
+    }
+  });
   const nearPages = createNearness(() => scroller, NEAR_PAGE_PX);
   const nearCards = createNearness(() => scroller, NEAR_CARD_PX);
   const tracker = createFeedViewTracker({
@@ -65,12 +106,6 @@ export function FeedPage() {
   const [isNarrow, setNarrow] = createSignal(phone.matches);
 
   onMount(() => {
-    scrollTo(top);
-    if (opened) {
-      scroller
-        .querySelector<HTMLElement>(`[data-feed-target="${CSS.escape(opened)}"] [data-media-link]`)
-        ?.focus({ preventScroll: true });
-    }
     const leave = () => {
       tracker.pause();
       void events.flush(true);
@@ -108,10 +143,12 @@ export function FeedPage() {
   return (
     <div class="app-page app-feed-page relative h-[calc(100%-var(--app-header-height))]">
       <main
-        ref={scroller}
+        ref={(main) => {
+          scroller = main;
+          list.ref(main);
+        }}
         aria-label="Feed"
         class="feed-scroll h-full overflow-y-auto overscroll-contain max-[821px]:pb-22"
-        onScroll={tellScroll}
       >
         <FeedList isNarrow={isNarrow()} tracker={tracker} nearPages={nearPages} nearCards={nearCards} />
       </main>

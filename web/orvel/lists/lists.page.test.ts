@@ -20,7 +20,7 @@ const item = (id: string, more: Partial<MediaItem> = {}): MediaItem => ({
 });
 const items = (ids: string) => [...ids].map((id) => item(id));
 
-it("keeps the places of all items, and the items of the last pages", () => {
+it("keeps the places of all items, and the items of the first and the last pages", () => {
   const cache = createPageCache(2);
   const ids = () =>
     cache
@@ -28,21 +28,22 @@ it("keeps the places of all items, and the items of the last pages", () => {
       .map(({ id }) => id)
       .join("");
   cache.put(items("ab"), null, "c1");
-  cache.put(items("bc"), "c1", "c2");
-  cache.put(items("d"), "c2", null);
-  expect([ids(), cache.get("a"), cache.has("a"), cache.missing(["d", "a"])]).toEqual([
-    "abcd",
-    undefined,
-    true,
-    0,
+  cache.put(items("bcd"), "c1", "c2");
+  cache.put(items("e"), "c2", null);
+  expect([ids(), cache.get("a")?.id, cache.get("c"), cache.has("c"), cache.missing(["e", "c"])]).toEqual([
+    ...["abcde", "a", undefined, true],
+    1,
   ]);
-  expect(() => cache.put(items("ba"), null, "c1", 0)).toThrow(PageChangedError);
-  expect(ids()).toBe("abcd");
-  cache.put(items("ab"), null, "c1", 0);
-  expect([cache.get("a")?.id, cache.missing(["d", "a"])]).toEqual(["a", null]);
+  expect(() => cache.put(items("dbc"), "c1", "c2", 1)).toThrow(PageChangedError);
+  expect(ids()).toBe("abcde");
+  cache.put(items("bcd"), "c1", "c2", 1);
+  expect([cache.get("c")?.id, cache.missing(["e", "c"])]).toEqual(["c", null]);
   expect(() => cache.put(items("ab"), "c3", "c4")).toThrow("Non-advancing page");
+  // Somebody has deleted one, and what stood behind has moved up.
+  cache.put(items("bde"), "c1", "c4", 1);
+  expect([ids(), cache.has("c"), cache.get("d")?.id]).toEqual(["abde", false, "d"]);
   cache.prepend(item("b"));
-  expect(ids()).toBe("bacd");
+  expect(ids()).toBe("bade");
 });
 
 it("shows what the person has changed also in lists that come later", () => {
@@ -75,7 +76,7 @@ interface Page {
   next?: string | null;
 }
 /** A wall whose service answers with these pages by their cursors. */
-function openWall(pages: Record<string, Page>, start = { nextCursor: null, seed: null }) {
+function openWall(pages: Record<string, Page>) {
   const collection = createRoot(() => createMediaCollection());
   const feed = vi.fn(async ({ cursor }: { cursor?: string | null }) => {
     const { ids, seed = 0.5, next = null } = pages[cursor ?? "first"]!;
@@ -83,7 +84,7 @@ function openWall(pages: Record<string, Page>, start = { nextCursor: null, seed:
   });
   return createRoot((end) => {
     dispose = end;
-    const loader = createGridFeedLoader({ feed }, () => "ada", collection, { items: [], start });
+    const loader = createGridFeedLoader({ feed }, () => "ada", collection, { seed: null });
     return { loader, collection, feed };
   });
 }
@@ -117,7 +118,8 @@ it("brings back pages that scrolled far away, and starts anew when they have cha
   await vi.waitFor(() => expect(collection.get("a")?.id).toBe("a"));
   expect(feed).toHaveBeenCalledTimes(13);
   pages.first = { ids: "x", next: "1" };
-  loader.ensure(["0"]);
+  pages[2] = { ids: "y", next: "3" };
+  loader.ensure(["b"]);
   await vi.waitFor(() => expect(loader.state().error).toBe("The feed changed. Reload it to continue."));
   loader.retry();
   await vi.waitFor(() => expect(loader.slots().map(({ id }) => id)).toEqual(["x"]));

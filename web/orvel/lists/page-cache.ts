@@ -36,11 +36,16 @@ export interface PageCache {
   put(items: readonly MediaItem[], cursor: string | null, next: string | null, page?: number): MediaItem[];
   /** Notes what is on screen; answers a page that has to be fetched again for it. */
   missing(ids: readonly string[]): number | null;
+  /** So many pages lie before the end of what is on screen, that one included. */
+  reach(): number;
   prepend(item: MediaItem): void;
   clear(): void;
 }
 
-/** An endless list: the places of all items, and the items of the last `capacity` pages. */
+/**
+ * An endless list: the places of all items, and the items of the first page and of the last ones that were needed. The
+ * first one can't be had again: its answer would tell of what has come since.
+ */
 export function createPageCache(capacity: number): PageCache {
   const pages: Page[] = [];
   const owners = new Map<string, number>();
@@ -73,11 +78,46 @@ export function createPageCache(capacity: number): PageCache {
 
   function evict(stored: number): void {
     while (bodies.size > capacity) {
-      const others = [...bodies.keys()].filter((page) => page !== stored);
+      const others = [...bodies.keys()].filter((page) => page > 0 && page !== stored);
       const oldest = others.find((page) => !pinned.has(page)) ?? others[0];
       if (oldest === undefined) return;
       bodies.delete(oldest);
     }
+  }
+
+  function add(placed: MediaSlot[], cursor: string | null, next: string | null): number {
+    const fresh = placed.filter(({ id }) => !owners.has(id));
+    if (next && fresh.length === 0) throw new Error("Non-advancing page");
+    if (next && pages.some((page) => page.next === next)) throw new Error("Repeated cursor");
+    const page = pages.push({ cursor, next, slots: placed }) - 1;
+    for (const { id } of fresh) owners.set(id, page);
+    const added = fresh.filter(({ id }) => !prepended.has(id));
+    if (added.length > 0) setSlots([...untrack(slots), ...added]);
+    return page;
+  }
+
+  /** What was deleted since leaves the list, and others have moved up behind the rest. */
+  function renew(
+    page: number,
+    placed: readonly MediaSlot[],
+    cursor: string | null,
+    next: string | null,
+  ): void {
+    const before = pages[page];
+    const told = new Set(placed.map(({ id }) => id));
+    const left = before?.slots.filter(({ id }) => told.has(id)) ?? [];
+    const isWhole = left.length === before?.slots.length;
+    const isSame =
+      before?.cursor === cursor &&
+      left.length > 0 &&
+      left.every((slot, at) => isSameSlot(slot, placed[at])) &&
+      (!isWhole || (before.next === next && placed.length === left.length));
+    if (!isSame) throw new PageChangedError();
+    if (isWhole) return;
+    const gone = new Set(before.slots.flatMap(({ id }) => (told.has(id) ? [] : id)));
+    before.slots = left;
+    for (const id of gone) owners.delete(id);
+    setSlots(untrack(slots).filter(({ id }) => !gone.has(id) || prepended.has(id)));
   }
 
   return {
@@ -92,31 +132,18 @@ export function createPageCache(capacity: number): PageCache {
       return owners.has(id) || prepended.has(id);
     },
     cursor: (page) => pages[page]?.cursor ?? null,
-    put(list, cursor, next, page) {
-      const placed = list.map(slotOf);
-      let added: MediaSlot[] | undefined;
-      if (page !== undefined) {
-        const before = pages[page];
-        const isSame =
-          before?.cursor === cursor &&
-          before.next === next &&
-          before.slots.length === placed.length &&
-          before.slots.every((slot, at) => isSameSlot(slot, placed[at]));
-        if (!isSame) throw new PageChangedError();
-      } else {
-        const fresh = placed.filter(({ id }) => !owners.has(id));
-        if (next && fresh.length === 0) throw new Error("Non-advancing page");
-        page = pages.push({ cursor, next, slots: placed }) - 1;
-        for (const { id } of fresh) owners.set(id, page);
-        added = fresh.filter(({ id }) => !prepended.has(id));
-      }
-      bodies.delete(page);
-      bodies.set(page, new Map(list.map((item) => [item.id, item])));
-      for (const item of list) if (wanted.has(item.id)) wanted.set(item.id, item);
-      evict(page);
-      change(added?.length ? [...untrack(slots), ...added] : undefined);
-      return untrack(items);
-    },
+    put: (list, cursor, next, page) =>
+      batch(() => {
+        const placed = list.map(slotOf);
+        if (page === undefined) page = add(placed, cursor, next);
+        else renew(page, placed, cursor, next);
+        bodies.delete(page);
+        bodies.set(page, new Map(list.map((item) => [item.id, item])));
+        for (const item of list) if (wanted.has(item.id)) wanted.set(item.id, item);
+        evict(page);
+        change();
+        return untrack(items);
+      }),
     missing(ids) {
       version();
       wanted = new Map(ids.map((id) => [id, find(id)]));
@@ -124,6 +151,7 @@ export function createPageCache(capacity: number): PageCache {
       const lost = ids.find((id) => owners.has(id) && !find(id));
       return lost === undefined ? null : owners.get(lost)!;
     },
+    reach: () => Math.max(0, ...pinned) + 1,
     prepend(item) {
       prepended.delete(item.id);
       prepended.set(item.id, item);

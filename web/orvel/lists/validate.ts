@@ -30,6 +30,10 @@ export function readCursor(answer: { hasMore?: unknown; nextCursor?: unknown }):
     : undefined;
 }
 
+/** What the order of a wall follows from. */
+export const isSeed = (value: unknown): value is number =>
+  typeof value === "number" && value >= 0 && value < 1;
+
 /** A whole number that follows from a text. */
 export function textHash(text: string): number {
   let hash = 2166136261;

@@ -1,6 +1,7 @@
 import { formatClockTime } from "@engine/basics";
 import { cn, Spinner } from "@ui/kit";
 import { createMemo, createSignal, type JSX, Show } from "solid-js";
+import { isPlainClick } from "../app/context";
 import { type MediaItem, mediaLabel } from "../client/record";
 import type { MediaGeometry } from "../wall/geometry";
 import type { TilePosition } from "../wall/masonry";
@@ -31,7 +32,9 @@ export function MediaGridTile(props: {
   /** The person may open it next. */
   onWarm?(): void;
   onPress?(): void;
-  onOpen(button: HTMLElement): void;
+  /** Where it opens in a tab of its own. */
+  href: string;
+  onOpen(link: HTMLElement): void;
 }) {
   const stage = createMemo(() =>
     props.geometry.loading(props.position, props.top, props.height, props.motion),
@@ -67,14 +70,20 @@ export function MediaGridTile(props: {
         "background-image": preview() && isWaiting() ? `url(${preview()})` : undefined,
       }}
     >
-      <button
-        type="button"
+      <a
+        data-media-link
+        href={props.href}
+        draggable={false}
         aria-label={label()}
         class="absolute inset-0 size-full rounded-lg focus-visible:-outline-offset-2 focus-visible:outline-2"
         onPointerDown={() => (props.onPress ?? props.onWarm)?.()}
         onPointerEnter={(event) => event.pointerType !== "touch" && props.onWarm?.()}
         onFocus={() => props.onWarm?.()}
-        onClick={(event) => props.onOpen(event.currentTarget)}
+        onClick={(event) => {
+          if (!isPlainClick(event)) return;
+          event.preventDefault();
+          props.onOpen(event.currentTarget);
+        }}
       >
         <Show when={picture.src() && !picture.failed()}>
           <img
@@ -98,7 +107,7 @@ export function MediaGridTile(props: {
             onError={picture.onError}
           />
         </Show>
-      </button>
+      </a>
       <Show when={isFilm() && !status() && props.films}>
         {(films) => <OrvelVideoPlayer item={props.item} films={films()} onDuration={setDuration} />}
       </Show>

@@ -1,7 +1,8 @@
-import { type Accessor, batch, createComputed, createMemo, createSignal, on, untrack } from "solid-js";
-import { createLatestRun, READ_MS } from "../changes/latest";
-import { type MediaItem, type OrvelClient, ProfileRequestError } from "../client";
-import { createPageCache, type MediaSlot, PageChangedError } from "../lists/page-cache";
+import { type Accessor, batch, createComputed, createMemo, on, untrack } from "solid-js";
+import { TimeoutError } from "../changes/latest";
+import { type MediaItem, type OrvelClient, statusOf } from "../client";
+import { createEndlessList } from "../lists/endless-list";
+import { type MediaSlot, PageChangedError } from "../lists/page-cache";
 import { readCursor, validateSearchItems } from "../lists/validate";
 
 const TABS = ["saves", "uploads"] as const;
@@ -9,182 +10,128 @@ type Tab = (typeof TABS)[number];
 const PAGE = 96;
 const KEPT_PAGES = 6;
 const PREVIEWED = 4;
+const YEAR_MS = 365 * 86_400_000;
 
-interface TabStatus {
-  cursor: string | null;
-  /** No further page. */
-  done: boolean;
-  error: string;
-}
-const FRESH: TabStatus = { cursor: null, done: false, error: "" };
-
-/** All that a person has saved and uploaded, as one list. */
+/** All that a person has saved and uploaded, as one list: what came last stands first. */
 export function createLibraryPager(
   client: Pick<OrvelClient, "profileLibraryPage">,
   viewerId: Accessor<string | undefined>,
   isEnabled: Accessor<boolean>,
   profileId: Accessor<string | undefined> = viewerId,
 ) {
-  const caches = { saves: createPageCache(KEPT_PAGES), uploads: createPageCache(KEPT_PAGES) };
-  const [status, setStatus] = createSignal<Record<Tab, TabStatus>>({ saves: FRESH, uploads: FRESH });
-  const [pending, setPending] = createSignal(false);
-  const [hidden, setHidden] = createSignal<ReadonlySet<string>>(new Set());
-  const seen = { saves: new Set<string>(), uploads: new Set<string>() };
-  /** In the order in which they came, so that a further page moves nothing that is on screen. */
-  const places = new Map<string, number>();
-  let first = 0;
+  const isOwn = () => !!viewerId() && profileId() === viewerId();
+  /** When the pictures were saved or uploaded. */
+  const times = new Map<string, number>();
   /** Uploads since the page was opened. */
   const inserted = new Map<string, MediaItem>();
-  let mustReset = false;
-  const latest = createLatestRun(viewerId, () => inserted.clear());
-  const isOwn = () => !!viewerId() && profileId() === viewerId();
-  const setTab = (tab: Tab, fields: Partial<TabStatus>) =>
-    setStatus((all) => ({ ...all, [tab]: { ...all[tab], ...fields } }));
 
-  function putFirst(tab: Tab, item: MediaItem): void {
-    places.set(item.id, --first);
-    caches[tab].prepend(item);
-  }
-  function reset(): void {
-    latest.stop();
-    mustReset = false;
-    batch(() => {
-      places.clear();
-      first = 0;
-      for (const tab of TABS) {
-        seen[tab].clear();
-        caches[tab].clear();
-      }
-      setHidden(new Set<string>());
-      setStatus({ saves: FRESH, uploads: FRESH });
-      setPending(false);
-      if (untrack(isOwn)) for (const item of inserted.values()) putFirst("uploads", item);
-    });
-  }
-
-  async function loadTab(tab: Tab, page: number | null, signal: AbortSignal): Promise<void> {
-    const cache = caches[tab];
-    const cursor = page !== null ? cache.cursor(page) : untrack(status)[tab].cursor;
-    const owner = untrack(isOwn) ? {} : { profileId: untrack(profileId)! };
-    const answer = await client.profileLibraryPage(tab, signal, cursor ?? undefined, owner);
-    signal.throwIfAborted();
-    const next = readCursor(answer);
-    if (next === undefined || (page === null && next !== null && seen[tab].has(next))) {
-      throw new Error("Invalid library cursor");
-    }
-    const items = validateSearchItems(answer.items, PAGE);
-    if (items.length < answer.items.length) throw new Error("Duplicate library page");
-    batch(() => {
-      for (const { id } of items) if (!places.has(id)) places.set(id, places.size);
-      cache.put(items, cursor, next, page ?? undefined);
-      if (page !== null) return setTab(tab, { error: "" });
-      if (next) seen[tab].add(next);
-      setTab(tab, { cursor: next, done: next === null, error: "" });
-    });
-  }
-
-  function fail(tab: Tab, error: unknown): void {
+  function explain(tab: Tab, error: unknown): string {
     const own = untrack(isOwn);
-    const isLost = error instanceof ProfileRequestError && [401, 403, 404].includes(error.status);
-    if (!isLost && !(error instanceof PageChangedError)) {
-      const whose = own ? "your" : "these";
-      return void setTab(tab, { error: `Could not load ${whose} ${tab}. Try again.` });
+    if ([401, 403, 404].includes(statusOf(error) ?? 0))
+      return own ? "Your library is unavailable. Sign in again." : "These saves are unavailable.";
+    if (error instanceof PageChangedError) {
+      return own
+        ? "Your library changed. Reload it to continue."
+        : "These saves changed. Reload them to continue.";
     }
-    reset();
-    mustReset = true;
-    const changed = own
-      ? "Your library changed. Reload it to continue."
-      : "These saves changed. Reload them to continue.";
-    const lost = own ? "Your library is unavailable. Sign in again." : "These saves are unavailable.";
-    setTab("saves", { error: isLost ? lost : changed });
+    return error instanceof TimeoutError
+      ? `${own ? "Your" : "These"} ${tab} took too long to load. Try again.`
+      : `Could not load ${own ? "your" : "these"} ${tab}. Try again.`;
   }
-
-  async function load(again?: { tab: Tab; page: number }): Promise<void> {
-    if (!untrack(isEnabled) || !untrack(viewerId) || !untrack(profileId) || untrack(pending)) return;
-    if (mustReset) reset();
-    const now = untrack(status);
-    const failed = TABS.filter((tab) => now[tab].error);
-    const tabs = again ? [again.tab] : failed.length > 0 ? failed : TABS.filter((tab) => !now[tab].done);
-    if (tabs.length === 0) return;
-    setPending(true);
-    const waiting = new Set<Tab>(tabs);
-    await latest.run(
-      async (signal) => {
-        const one = async (tab: Tab) => {
-          try {
-            await loadTab(tab, again?.page ?? null, signal);
-          } catch (error) {
-            if (!signal.aborted) fail(tab, error);
-          }
-          waiting.delete(tab);
-        };
-        await Promise.all(tabs.map(one));
-        if (!signal.aborted) setPending(false);
+  const createTab = (tab: Tab) =>
+    createEndlessList({
+      keptPages: KEPT_PAGES,
+      isWanted: () => isEnabled() && !!viewerId() && !!profileId(),
+      async ask(cursor, signal) {
+        const owner = untrack(isOwn) ? {} : { profileId: untrack(profileId)! };
+        const answer = await client.profileLibraryPage(tab, signal, cursor ?? undefined, owner);
+        const next = readCursor(answer);
+        if (next === undefined) throw new Error("Invalid library cursor");
+        const items = validateSearchItems(answer.items, PAGE);
+        if (items.length < answer.items.length) throw new Error("Duplicate library page");
+        return { items, next };
       },
-      () =>
-        batch(() => {
-          const whose = untrack(isOwn) ? "Your" : "These";
-          for (const tab of waiting) {
-            setTab(tab, { error: `${whose} ${tab} took too long to load. Try again.` });
-          }
-          setPending(false);
-        }),
-      READ_MS,
-    );
-  }
-
-  const slots = createMemo<readonly MediaSlot[]>(() => {
-    const uploads = caches.uploads.slots();
-    const known = new Set(uploads.map(({ id }) => id));
-    const all = [...uploads, ...caches.saves.slots().filter(({ id }) => !known.has(id))];
-    return all.filter(({ id }) => !hidden().has(id)).sort((a, b) => places.get(a.id)! - places.get(b.id)!);
-  });
-  const item = (id: string) => caches.uploads.get(id) ?? caches.saves.get(id);
-  const whose = createMemo(() => [viewerId(), profileId(), isEnabled()].join());
+      take: ({ items }) => note(items),
+      explain: (error) => explain(tab, error),
+    });
+  const lists = { saves: createTab("saves"), uploads: createTab("uploads") };
+  const { saves, uploads } = lists;
+  const note = (items: readonly MediaItem[]) => {
+    for (const { id, savedAt, createdAt } of items)
+      times.set(id, Date.parse(savedAt ?? createdAt ?? "") || 0);
+  };
+  const putFirst = (tab: Tab, item: MediaItem) =>
+    batch(() => {
+      // Before all that the service has told, whatever its clock says.
+      times.set(item.id, Date.now() + YEAR_MS);
+      lists[tab].prepend(item);
+    });
+  createComputed(on(createMemo(viewerId), () => inserted.clear(), { defer: true }));
   createComputed(
-    on(whose, () => {
-      reset();
-      void load();
+    on(
+      createMemo(() => [viewerId(), profileId(), isEnabled()].join()),
+      () => {
+        for (const tab of TABS) {
+          lists[tab].clear();
+          void lists[tab].load();
+        }
+        if (untrack(isOwn)) for (const item of inserted.values()) putFirst("uploads", item);
+      },
+    ),
+  );
+
+  /** Of one list more may follow that is younger than the last of the other: what lies behind it has no place yet. */
+  const ends = createMemo(() =>
+    TABS.map((tab) => {
+      const { ready, nextCursor, error } = lists[tab].state();
+      if (!ready) return error ? -Infinity : Infinity;
+      return nextCursor ? (times.get(lists[tab].slots().at(-1)?.id ?? "") ?? Infinity) : -Infinity;
     }),
   );
+  const slots = createMemo<readonly MediaSlot[]>(() => {
+    const end = Math.max(...ends());
+    const all = new Map([...saves.slots(), ...uploads.slots()].map((slot) => [slot.id, slot]));
+    return [...all.values()]
+      .filter(({ id }) => times.get(id)! >= end)
+      .sort((a, b) => times.get(b.id)! - times.get(a.id)!);
+  });
+  const item = (id: string) => uploads.item(id) ?? saves.item(id);
+  const state = createMemo(() => {
+    const all = TABS.map((tab) => lists[tab].state());
+    return {
+      pending: all.some(({ pending }) => pending),
+      error: all.flatMap(({ error }) => error || []).join(" "),
+      nextCursor: all.find(({ nextCursor }) => nextCursor)?.nextCursor ?? null,
+      ready: all.some(({ ready }) => ready) && all.every(({ ready, error }) => ready || error),
+    };
+  });
 
   return {
     slots,
     item,
+    state,
     preview: createMemo(() =>
       slots()
         .slice(0, PREVIEWED)
         .flatMap(({ id }) => item(id) ?? []),
     ),
-    /** As lists of pictures want it. */
-    state: createMemo(() => {
-      const all = Object.values(status());
-      return {
-        pending: pending(),
-        error: all
-          .map(({ error }) => error)
-          .filter(Boolean)
-          .join(" "),
-        nextCursor: all.find(({ done }) => !done)?.cursor ?? null,
-        ready: all.some(({ done, cursor }) => done || cursor !== null),
-      };
-    }),
     ensure(ids: readonly string[]): void {
       untrack(() => {
-        const { uploads, saves } = caches;
-        const own = ids.filter((id) => uploads.has(id));
-        const missing = {
-          saves: saves.missing(ids.filter((id) => !uploads.has(id))),
-          uploads: uploads.missing(own),
-        };
-        const tab = TABS.find((one) => missing[one] !== null);
-        if (tab && !pending() && !status()[tab].error) void load({ tab, page: missing[tab]! });
+        uploads.ensure(ids.filter(uploads.has));
+        saves.ensure(ids.filter((id) => !uploads.has(id)));
       });
     },
-    load: () => load(),
-    reload(): Promise<void> {
-      reset();
-      return load();
+    /** The list that the other one waits for goes on. */
+    load(): void {
+      const last = untrack(ends);
+      for (const [at, tab] of TABS.entries()) if (last[at] === Math.max(...last)) void lists[tab].load(true);
+    },
+    retry(): void {
+      for (const tab of TABS) if (untrack(lists[tab].state).error) lists[tab].retry();
+    },
+    /** Reads anew what somebody looks at, who stays where they are. */
+    async reload(): Promise<void> {
+      await Promise.all(TABS.map((tab) => lists[tab].refresh()));
     },
     /** The person has uploaded something. */
     insert(upload: MediaItem): void {
@@ -197,17 +144,17 @@ export function createLibraryPager(
     /** False where the list must be loaded anew. */
     saved(id: string, saved: MediaItem | undefined): boolean {
       if (!isOwn() || !isEnabled()) return true;
-      if (hidden().has(id)) setHidden((before) => new Set([...before].filter((other) => other !== id)));
-      if (caches.saves.has(id) || caches.uploads.has(id)) return true;
+      saves.remove(id, false);
+      if (saves.has(id) || uploads.has(id)) return true;
       if (!saved) return false;
-      batch(() => putFirst("saves", { ...saved, savedAt: new Date().toISOString() }));
+      putFirst("saves", { ...saved, savedAt: new Date().toISOString() });
       return true;
     },
     /** One's own uploads stay in the library. */
     unsaved(id: string, ownerId: string | undefined): void {
-      const isUpload = caches.uploads.has(id) || inserted.has(id);
-      if (!isOwn() || !isEnabled() || !caches.saves.has(id) || isUpload) return;
-      if ((item(id)?.ownerId ?? ownerId) !== viewerId()) setHidden((before) => new Set([...before, id]));
+      const isUpload = uploads.has(id) || inserted.has(id);
+      if (!isOwn() || !isEnabled() || !saves.has(id) || isUpload) return;
+      if ((item(id)?.ownerId ?? ownerId) !== viewerId()) saves.remove(id);
     },
   };
 }

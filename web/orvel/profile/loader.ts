@@ -1,8 +1,9 @@
-import { type Accessor, batch, createSignal, onCleanup, untrack } from "solid-js";
+import { type Accessor, batch, createMemo, createSignal, onCleanup, untrack } from "solid-js";
 import { type BoardRecord, isInbox, type OrvelPerson } from "../boards/record";
 import { createLatestRun, READ_MS, TimeoutError } from "../changes/latest";
-import { type MediaItem, type OrvelClient, ProfileRequestError } from "../client";
-import { createPageCache, PageChangedError } from "../lists/page-cache";
+import { type MediaItem, type OrvelClient, statusOf } from "../client";
+import { createEndlessList } from "../lists/endless-list";
+import { PageChangedError } from "../lists/page-cache";
 import { readCursor, validateSearchItems } from "../lists/validate";
 import { type ProfileRecord, parseProfileRecord } from "./record";
 import { isProfileIdentifier, type ProfileRoute } from "./route";
@@ -10,8 +11,6 @@ import { isProfileIdentifier, type ProfileRoute } from "./route";
 const PAGE = 48;
 const KEPT_PAGES = 8;
 const SHOWN_PEOPLE = 3;
-const NEXT_PAGE_MS = 20_000;
-const [FIRST_PAUSE_MS, LONGEST_PAUSE_MS, PAUSE_GROWTH] = [800, 15_000, 1.6];
 
 const ERRORS: Record<number, string> = {
   401: "Sign in through Velk to view this profile.",
@@ -22,28 +21,19 @@ const ERRORS: Record<number, string> = {
 
 export interface ProfileLoaderState {
   data: ProfileRecord | null;
-  /** Uploads, on their tab. */
-  items: MediaItem[];
-  nextCursor: string | null;
   pending: boolean;
   /** The data belong to the present address. */
   ready: boolean;
   error: string;
 }
-const EMPTY: ProfileLoaderState = {
-  data: null,
-  items: [],
-  nextCursor: null,
-  pending: false,
-  ready: false,
-  error: "",
-};
+const EMPTY: ProfileLoaderState = { data: null, pending: false, ready: false, error: "" };
+function explain(error: unknown): string {
+  if (error instanceof PageChangedError) return "These uploads changed. Reload the profile to continue.";
+  if (error instanceof TimeoutError) return "Profile took too long to load. Try again.";
+  return ERRORS[statusOf(error) ?? 0] ?? "Could not load this profile. Try again.";
+}
 
 interface LoadOptions {
-  /** The next page of uploads. */
-  more?: boolean;
-  /** One that was there before. */
-  page?: number | null;
   /** What is shown stays until the answer is there. */
   retain?: boolean;
   showError?: boolean;
@@ -54,126 +44,73 @@ export function createProfileLoader(
   client: Pick<OrvelClient, "profile" | "profileUploads">,
   viewerId: Accessor<string | undefined>,
 ) {
-  const cache = createPageCache(KEPT_PAGES);
   const [route, setRoute] = createSignal<ProfileRoute | null>(null);
   const [state, setState] = createSignal(EMPTY);
   const patch = (fields: Partial<ProfileLoaderState>) => setState((now) => ({ ...now, ...fields }));
   const patchData = (fields: Partial<ProfileRecord>) =>
     setState((now) => (now.data ? { ...now, data: { ...now.data, ...fields } } : now));
-  const seen = new Set<string>();
   /** Uploads that the count holds already. */
   const counted = new Set<string>();
-  let replaying: number | null = null;
   let canRetry = false;
-  let pauseMs = FIRST_PAUSE_MS;
-  let pause: ReturnType<typeof setTimeout> | undefined;
   const latest = createLatestRun(viewerId, () => select(untrack(route), true));
 
-  function endPause(): void {
-    clearTimeout(pause);
-    pause = undefined;
-    pauseMs = FIRST_PAUSE_MS;
-  }
-  function forget(): void {
-    seen.clear();
-    cache.clear();
-    replaying = null;
-    endPause();
-  }
+  /** Whose uploads are shown: only their owner has a tab of them. */
+  const uploader = createMemo(() => {
+    const id = state().data?.profile.id;
+    return route()?.tab === "uploads" && id === viewerId() ? id : undefined;
+  });
+  const uploads = createEndlessList({
+    viewer: uploader,
+    keptPages: KEPT_PAGES,
+    isWanted: () => uploader() !== undefined,
+    async ask(cursor, signal) {
+      const id = untrack(uploader)!;
+      const answer = await client.profileUploads(id, signal, cursor ?? undefined, true);
+      const next = readCursor(answer);
+      if (next === undefined) throw new Error("Invalid profile cursor");
+      const items = validateSearchItems(answer.items, PAGE);
+      if (items.length < answer.items.length || items.some(({ ownerId }) => ownerId !== id)) {
+        throw new Error("Invalid profile media");
+      }
+      return { items, next };
+    },
+    explain,
+  });
 
-  async function readUploads(
-    id: string,
-    signal: AbortSignal,
-    { more, retain }: LoadOptions,
-    page: number | null,
-  ) {
-    const cursor = page !== null ? cache.cursor(page) : more ? untrack(state).nextCursor : null;
-    const answer = await client.profileUploads(id, signal, cursor ?? undefined, id === viewerId());
-    signal.throwIfAborted();
-    const next = readCursor(answer);
-    if (next === undefined || (page === null && next !== null && seen.has(next) && !retain)) {
-      throw new Error("Invalid profile cursor");
-    }
-    const items = validateSearchItems(answer.items, PAGE);
-    if (items.length < answer.items.length || items.some(({ ownerId }) => ownerId !== id)) {
-      throw new Error("Invalid profile media");
-    }
-    return batch(() => {
-      if (retain) forget();
-      const all = cache.put(items, cursor, next, page ?? undefined);
-      if (page === null && next) seen.add(next);
-      replaying = null;
-      endPause();
-      return { items: all, nextCursor: page === null ? next : untrack(state).nextCursor };
-    });
-  }
-
-  async function load(options: LoadOptions = {}): Promise<void> {
+  async function load({ retain = false, showError = false }: LoadOptions = {}): Promise<void> {
     const now = untrack(route);
     const before = untrack(state);
-    const { more = false } = options;
-    const page = options.page ?? (more ? replaying : null);
     if (!now) return;
-    if (more && (before.pending || pause || !before.data || (page === null && !before.nextCursor))) return;
-    const retain = !!options.retain && before.ready && !!before.data;
+    const isKept = retain && before.ready && !!before.data;
     latest.stop();
-    if (more) replaying = page;
-    else {
-      canRetry = false;
-      if (!retain) forget();
-    }
+    canRetry = false;
     const identifier = now.identifier ?? untrack(viewerId);
     if (!isProfileIdentifier(identifier)) {
       const isOwn = now.identifier === null;
       const error = isOwn ? "Sign in through Velk to view your profile." : "This profile link is invalid.";
       return void setState({ ...EMPTY, error });
     }
-    setState({ ...(more || retain ? before : EMPTY), pending: true, error: "" });
+    setState({ ...(isKept ? before : EMPTY), pending: true, error: "" });
     await latest.run(
       async (signal) => {
-        const data =
-          more && before.data
-            ? before.data
-            : parseProfileRecord(await client.profile(identifier, signal), identifier, viewerId());
+        const data = parseProfileRecord(await client.profile(identifier, signal), identifier, viewerId());
         signal.throwIfAborted();
-        const isOwn = data.profile.id === viewerId();
-        // Only its owner has a tab of uploads.
-        if (now.tab === "uploads" && !isOwn) setRoute({ ...now, tab: "boards" });
-        const uploads =
-          now.tab === "uploads" && isOwn
-            ? await readUploads(data.profile.id, signal, { ...options, retain }, page)
-            : { items: [], nextCursor: null };
-        if (!more) counted.clear();
-        const latestData = more ? (untrack(state).data ?? data) : data;
-        setState({ data: latestData, ...uploads, pending: false, ready: true, error: "" });
+        counted.clear();
+        batch(() => {
+          if (now.tab === "uploads" && data.profile.id !== viewerId()) setRoute({ ...now, tab: "boards" });
+          setState({ data, pending: false, ready: true, error: "" });
+        });
       },
       (error) => {
-        const status = error instanceof ProfileRequestError ? error.status : 0;
-        const isChanged = error instanceof PageChangedError;
-        const isFinal = isChanged || [401, 403, 404].includes(status);
-        const isOffline = error instanceof TypeError;
-        canRetry = isOffline || error instanceof TimeoutError || status >= 500 || status === 429;
-        if (isFinal) {
-          cache.clear();
-          replaying = null;
-        }
-        const text = isChanged
-          ? "These uploads changed. Reload the profile to continue."
-          : error instanceof TimeoutError
-            ? "Profile took too long to load. Try again."
-            : (ERRORS[status] ?? "Could not load this profile. Try again.");
-        if (more && !isFinal && (status || isOffline || error instanceof TimeoutError)) {
-          patch({ pending: false });
-          pause ??= setTimeout(() => {
-            pause = undefined;
-            pauseMs = Math.min(Math.round(pauseMs * PAUSE_GROWTH), LONGEST_PAUSE_MS);
-            // The list hears of it, and asks for the page again where it still needs it.
-            patch({});
-          }, pauseMs);
-        } else if (retain && !isFinal) patch({ pending: false, error: options.showError ? text : "" });
-        else setState((shown) => ({ ...(more && !isFinal ? shown : EMPTY), pending: false, error: text }));
+        const status = statusOf(error) ?? 0;
+        canRetry =
+          error instanceof TypeError || error instanceof TimeoutError || status >= 500 || status === 429;
+        const text = explain(error);
+        if (isKept && ![401, 403, 404].includes(status))
+          patch({ pending: false, error: showError ? text : "" });
+        else setState({ ...EMPTY, error: text });
       },
-      more ? NEXT_PAGE_MS : READ_MS,
+      READ_MS,
     );
   }
 
@@ -181,7 +118,6 @@ export function createProfileLoader(
     const now = untrack(route);
     if (!isForced && JSON.stringify(next) === JSON.stringify(now)) return;
     latest.stop();
-    forget();
     const { ready, data } = untrack(state);
     const isOtherTab = !isForced && !!next && now?.identifier === next.identifier && ready && !!data;
     batch(() => {
@@ -192,14 +128,12 @@ export function createProfileLoader(
   }
 
   const again = () => {
-    const { error, pending, items } = untrack(state);
-    if (!canRetry || !untrack(route) || !error || pending || document.hidden) return;
-    void load({ more: items.length > 0 });
+    const { error, pending } = untrack(state);
+    if (canRetry && untrack(route) && error && !pending && !document.hidden) void load();
   };
   for (const name of ["online", "focus"]) addEventListener(name, again);
   document.addEventListener("visibilitychange", again);
   onCleanup(() => {
-    clearTimeout(pause);
     for (const name of ["online", "focus"]) removeEventListener(name, again);
     document.removeEventListener("visibilitychange", again);
   });
@@ -221,14 +155,8 @@ export function createProfileLoader(
     select,
     load,
     refresh: () => load({ retain: true }),
-    slots: cache.slots,
-    item: (id: string): MediaItem | undefined => cache.get(id),
-    ensure(ids: readonly string[]): void {
-      untrack(() => {
-        const page = cache.missing(ids);
-        if (page !== null && !state().pending && !state().error) void load({ more: true, page });
-      });
-    },
+    /** Those on the tab of uploads. */
+    uploads,
     /** Somebody was followed, or no longer is. */
     social(record: ProfileRecord): void {
       const { data } = untrack(state);
@@ -244,7 +172,6 @@ export function createProfileLoader(
     unavailable(id: string): void {
       if (untrack(state).data?.profile.id !== id) return;
       latest.stop();
-      forget();
       canRetry = false;
       setState({ ...EMPTY, error: "This profile is unavailable. Refresh to check access." });
     },
@@ -253,11 +180,10 @@ export function createProfileLoader(
       const { data, ready } = untrack(state);
       if (!data || !ready || item.ownerId !== data.profile.id || (item.status ?? "ready") !== "ready") return;
       const count = () => patchData({ uploadCount: data.uploadCount + 1 });
-      if (untrack(route)?.tab === "uploads") {
-        const isKnown = cache.has(item.id);
+      if (untrack(uploader)) {
+        const isKnown = untrack(() => uploads.has(item.id));
         batch(() => {
-          cache.prepend(item);
-          patch({ items: cache.items() });
+          uploads.prepend(item);
           if (!isKnown) count();
         });
       } else if (isCounted && !counted.has(item.id)) {

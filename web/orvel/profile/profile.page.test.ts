@@ -113,7 +113,7 @@ it("asks for no uploads of others, and keeps the card while the tab changes", as
   loader.select({ identifier: null, tab: "uploads" });
   expect(loader.state().data?.profile.id).toBe(ADA);
   await settled();
-  expect(loader.state().items).toHaveLength(1);
+  await vi.waitFor(() => expect(loader.uploads.items()).toHaveLength(1));
 });
 
 it("hides what was taken off all boards, but for one's own uploads", async () => {

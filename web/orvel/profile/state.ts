@@ -74,13 +74,13 @@ export const useProfile = sharedInOrvel((root) => {
   function stale(): void {
     refresh();
     void library.reload();
-    void panel.load(false, null, true);
+    void panel.refresh();
   }
   boards.listen({
     saved({ itemId, boardId, inBoard, saved }, item) {
       if (saved === undefined) return stale();
-      if (saved ? !library.saved(itemId, item) : library.unsaved(itemId, item?.ownerId))
-        void library.reload();
+      if (!saved) library.unsaved(itemId, item?.ownerId);
+      else if (!library.saved(itemId, item)) void library.reload();
       if (boardId) panel.saveChanged(boardId, itemId, !!inBoard, item);
       refresh();
     },

@@ -1,8 +1,12 @@
 import { createEffect, createMemo, createSignal, For, type JSX, on, onCleanup, Show } from "solid-js";
+import type { ListScroll } from "../app/list-scroll";
 import type { MediaSlot } from "../lists/page-cache";
+import { followList } from "../wall/follow";
 import type { MediaGeometry } from "../wall/geometry";
 import type { TilePosition } from "../wall/masonry";
+import type { PictureList } from "../wall/wall";
 
+const PADDING = 32;
 const GROUP_GAP = 24;
 const LABEL_GAP = 12;
 const UNDATED = "undated";
@@ -32,26 +36,28 @@ export function groupByDay(slots: readonly MediaSlot[]): Group[] {
 /** Pictures day by day. Only the days around the window are drawn. */
 export function LibraryTimeline(props: {
   slots: readonly MediaSlot[];
+  loader: PictureList;
   geometry: MediaGeometry;
-  width: number;
-  /** How far the list is scrolled beyond the timeline's beginning, and how much of it is seen. */
-  top: number;
-  height: number;
+  list: ListScroll;
+  /** The height of what stands above it in the same list. */
+  above: number;
   mobile: boolean;
-  ensure(keys: readonly string[]): void;
-  /** Told how high the whole is. */
-  extent(height: number): void;
-  tile(key: string, position: TilePosition, groupTop: () => number): JSX.Element;
+  onArrive(): void;
+  tile(key: string, position: TilePosition): JSX.Element;
 }) {
+  const sides = () => (props.mobile ? PADDING / 2 : PADDING);
+  const width = () => Math.max(1, props.list.size().width - sides());
+  const above = () => props.above + sides() / 2;
+  const top = () => props.list.top() - above();
+  const height = () => props.list.size().height;
   const [labelHeight, setLabelHeight] = createSignal(20);
   const groups = createMemo(() => groupByDay(props.slots));
   const options = () => ({ mobile: props.mobile, inset: 0 });
   const layout = createMemo(() => {
     let y = 0;
-    const width = Math.max(1, props.width);
     const gridOffset = labelHeight() + LABEL_GAP;
     const placed = groups().map((group) => {
-      const grid = props.geometry.feed(group.items, width, 0, 0, options());
+      const grid = props.geometry.feed(group.items, width(), 0, 0, options());
       const at = { ...group, y, gridOffset, height: gridOffset + grid.height, gridWidth: grid.width };
       y += at.height + GROUP_GAP;
       return at;
@@ -59,8 +65,8 @@ export function LibraryTimeline(props: {
     return { groups: placed, height: Math.max(0, y - GROUP_GAP) };
   });
   const shown = createMemo(() => {
-    const reach = Math.max(1400, 2.35 * props.height);
-    const [from, to] = [props.top - reach, props.top + props.height + reach];
+    const reach = Math.max(1400, 2.35 * height());
+    const [from, to] = [top() - reach, top() + height() + reach];
     const { groups } = layout();
     let [low, high] = [0, groups.length];
     while (low < high) {
@@ -71,17 +77,37 @@ export function LibraryTimeline(props: {
     const visible = [];
     for (; low < groups.length && groups[low]!.y <= to; low++) {
       const group = groups[low]!;
-      const top = props.top - group.y - group.gridOffset;
-      const width = Math.max(1, props.width);
-      const { positions } = props.geometry.feed(group.items, width, top, props.height, options());
+      const from = top() - group.y - group.gridOffset;
+      const { positions } = props.geometry.feed(group.items, width(), from, height(), options());
       visible.push({ group, positions });
     }
     return visible;
   });
   createEffect(
-    on(shown, (visible) => props.ensure(visible.flatMap(({ positions }) => positions.map(({ key }) => key)))),
+    on([shown, props.loader.state], ([visible]) =>
+      props.loader.ensure(visible.flatMap(({ positions }) => positions.map(({ key }) => key))),
+    ),
   );
-  createEffect(() => props.extent(layout().height));
+  followList(
+    props.list,
+    props.loader,
+    {
+      slots: () => props.slots,
+      above,
+      height: () => layout().height,
+      tiles: () =>
+        shown().flatMap(({ group, positions }) =>
+          positions.map(({ key, y }) => ({ key, y: y + group.y + group.gridOffset })),
+        ),
+      find(id) {
+        for (const { items, y, gridOffset } of layout().groups) {
+          const tile = props.geometry.find(items, width(), id, options());
+          if (tile) return tile.y + y + gridOffset;
+        }
+      },
+    },
+    { isHidden: () => false, onArrive: () => props.onArrive() },
+  );
 
   const measure = (label: HTMLElement) => {
     const observer = new ResizeObserver(() => label.offsetHeight > 0 && setLabelHeight(label.offsetHeight));
@@ -90,7 +116,10 @@ export function LibraryTimeline(props: {
   };
   const byKey = createMemo(() => new Map(shown().map((one) => [`${one.group.y} ${one.group.key}`, one])));
   return (
-    <div class="relative" style={{ height: `${layout().height}px` }}>
+    <div
+      class="relative mx-auto my-4 [overflow-anchor:none] max-[821px]:my-2"
+      style={{ width: `${width()}px`, height: `${layout().height}px` }}
+    >
       <For each={[...byKey().keys()]}>
         {(key) => (
           <Show when={byKey().get(key)}>
@@ -109,11 +138,7 @@ export function LibraryTimeline(props: {
                   class="absolute left-0"
                   style={{ top: `${one().group.gridOffset}px`, width: `${one().group.gridWidth}px` }}
                 >
-                  <For each={one().positions}>
-                    {(position) =>
-                      props.tile(position.key, position, () => one().group.y + one().group.gridOffset)
-                    }
-                  </For>
+                  <For each={one().positions}>{(position) => props.tile(position.key, position)}</For>
                 </div>
               </section>
             )}

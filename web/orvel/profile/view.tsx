@@ -1,33 +1,21 @@
 import { Button, EmptyState, Notice } from "@ui/kit";
-import {
-  createEffect,
-  createMemo,
-  createSignal,
-  type JSX,
-  Match,
-  on,
-  onCleanup,
-  Show,
-  Switch,
-} from "solid-js";
+import { createMemo, createSignal, type JSX, Match, on, onCleanup, Show, Switch } from "solid-js";
 import { useOrvel } from "../app/context";
-import { createListScroll } from "../app/list-scroll";
+import { createViewScroll, type ListScroll, START } from "../app/list-scroll";
 import { OrvelTile } from "../app/tile";
+import { OrvelWall } from "../app/wall";
 import { EmptyBoard } from "../boards/empty-board";
 import { BoardLibraryHeader, LibraryScopeToggle } from "../boards/phone-library";
 import { useBoardSettings } from "../boards/settings/state";
 import { BoardSidebarList } from "../boards/sidebar";
 import { useBoards } from "../boards/state";
-import type { MediaItem } from "../client";
 import { ChatDockActions, OrganiseChatDock, useChatTab } from "../organise/dock";
 import { PHONE_WIDTH } from "../wall/masonry";
-import { type EndlessList, PictureWall } from "../wall/wall";
+import { ListError, type PictureList } from "../wall/wall";
 import { ProfileHeader } from "./header";
 import { PendingProfile } from "./pending";
 import { useProfile } from "./state";
 import { LibraryTimeline } from "./timeline";
-
-const PADDING = 32;
 
 /** Somebody's profile: who they are, their boards, and the pictures of the chosen one. */
 export function ProfileView() {
@@ -70,20 +58,15 @@ export function ProfileView() {
 
 function ProfilePage(props: { own: boolean; isPhone: boolean; header(): JSX.Element }) {
   const root = useOrvel();
-  const { geometry, viewer, place, collection } = root;
+  const { viewer } = root;
   const profile = useProfile();
   const { loader, library, panel, order, chosen } = profile;
   const boards = useBoards();
   const { options } = useBoardSettings();
   const isUploads = createMemo(() => loader.route()?.tab === "uploads");
 
-  const list = createListScroll(
-    () => false,
-    () => tellScroll(),
-  );
-  const tellScroll = root.scrollIn({ top: list.top, scrollTo: list.restore });
-  list.restore(Number(place.state().pageTop) || 0);
-  createMemo(on([chosen, isUploads], () => list.restore(0), { defer: true }));
+  const list = createViewScroll();
+  createMemo(on([chosen, isUploads], () => list.restore(START), { defer: true }));
   /** What stands above the pictures. */
   const [above, setAbove] = createSignal(0);
   const measure = (head: HTMLElement) => {
@@ -92,37 +75,14 @@ function ProfilePage(props: { own: boolean; isPhone: boolean; header(): JSX.Elem
     onCleanup(() => observer.disconnect());
   };
 
-  /** What the person has changed since shows on every list. */
-  const itemOf = (find: (id: string) => MediaItem | undefined) => (id: string) => {
-    const item = find(id);
-    return item && collection.reconcile([item])[0];
-  };
-  const libraryList: EndlessList = { ...library, retry: library.load };
-  const boardList: EndlessList = {
-    state: panel.page,
-    slots: panel.slots,
-    ensure: panel.ensure,
-    load: (isMore) => panel.load(isMore),
-    retry: () => void panel.load(panel.page().items.length > 0 && !!panel.page().nextCursor),
-  };
-  const Wall = (wall: {
-    loader: EndlessList;
-    item(id: string): MediaItem | undefined;
-    empty: JSX.Element;
-  }) => (
-    <PictureWall
-      loader={wall.loader}
-      item={itemOf(wall.item)}
-      isGone={collection.isDeleted}
-      geometry={geometry}
-      list={list}
+  const Wall = (wall: { list: PictureList; empty: JSX.Element }) => (
+    <OrvelWall
+      list={wall.list}
+      scroll={list}
       above={above()}
-      isHidden={false}
       loadingLabel="Loading board media"
       retryLabel="Try again"
       empty={wall.empty}
-      onArrive={() => list.focusTile(root.takeOpened())}
-      renderTile={(item, position, tile) => <OrvelTile item={item()} position={position} state={tile} />}
     />
   );
 
@@ -228,12 +188,11 @@ function ProfilePage(props: { own: boolean; isPhone: boolean; header(): JSX.Elem
         </div>
         <Switch>
           <Match when={isUploads()}>
-            <Uploads list={list} above={above()} isPhone={props.isPhone} itemOf={itemOf(loader.item)} />
+            <Uploads list={list} above={above()} isPhone={props.isPhone} />
           </Match>
           <Match when={chosen() === "all"}>
             <Wall
-              loader={libraryList}
-              item={library.item}
+              list={library}
               empty={
                 <EmptyState
                   page
@@ -255,8 +214,7 @@ function ProfilePage(props: { own: boolean; isPhone: boolean; header(): JSX.Elem
           </Match>
           <Match when={chosen()} keyed>
             <Wall
-              loader={boardList}
-              item={panel.item}
+              list={panel}
               empty={
                 <EmptyBoard
                   board={loader.state().data?.boards.find(({ id }) => id === chosen())}
@@ -271,56 +229,36 @@ function ProfilePage(props: { own: boolean; isPhone: boolean; header(): JSX.Elem
   );
 }
 
-function Uploads(props: {
-  list: ReturnType<typeof createListScroll>;
-  above: number;
-  isPhone: boolean;
-  itemOf(id: string): MediaItem | undefined;
-}) {
-  const { geometry, takeOpened } = useOrvel();
-  const { loader } = useProfile();
-  const { list } = props;
-  const state = loader.state;
-  const { slots } = loader;
-  const [height, setHeight] = createSignal(0);
-  const sides = () => (props.isPhone ? PADDING / 2 : PADDING);
-  createEffect(() => {
-    const { nextCursor, pending, error, ready } = state();
-    const target = list.target();
-    if (!ready || pending || (slots().length > 0 && height() === 0)) return;
-    const bottom = (target ?? list.top() + 2 * list.size().height) + list.size().height - props.above;
-    if (nextCursor && !error && bottom > height()) void loader.load({ more: true });
-    else if (target !== null) {
-      requestAnimationFrame(() => {
-        list.arrive();
-        list.focusTile(takeOpened());
-      });
-    }
-  });
+function Uploads(props: { list: ListScroll; above: number; isPhone: boolean }) {
+  const { geometry, takeOpened, collection } = useOrvel();
+  const { uploads } = useProfile().loader;
+  const slots = createMemo(() => uploads.slots().filter(({ id }) => !collection.isDeleted(id)));
+  const itemOf = (id: string) =>
+    collection.reconcile([uploads.item(id)].filter((item) => item !== undefined))[0];
   return (
-    <Show
-      when={slots().length > 0}
-      fallback={
-        <Show when={state().ready && !state().pending && !state().error}>
-          <EmptyState page icon="upload" class="pt-28" title="No uploads yet" />
-        </Show>
-      }
-    >
-      <div class="mx-auto py-4" style={{ width: `${list.size().width - sides()}px` }}>
+    <>
+      <ListError list={uploads} retryLabel="Try again" />
+      <Show
+        when={slots().length > 0}
+        fallback={
+          <Show when={uploads.state().ready}>
+            <EmptyState page icon="upload" class="pt-28" title="No uploads yet" />
+          </Show>
+        }
+      >
         <LibraryTimeline
           slots={slots()}
+          loader={uploads}
           geometry={geometry}
-          width={list.size().width - sides()}
-          top={list.top() - props.above}
-          height={list.size().height}
+          list={props.list}
+          above={props.above}
           mobile={props.isPhone}
-          ensure={loader.ensure}
-          extent={setHeight}
+          onArrive={() => props.list.focusTile(takeOpened())}
           tile={(key, position) => (
-            <Show when={props.itemOf(key)}>{(item) => <OrvelTile item={item()} position={position} />}</Show>
+            <Show when={itemOf(key)}>{(item) => <OrvelTile item={item()} position={position} />}</Show>
           )}
         />
-      </div>
-    </Show>
+      </Show>
+    </>
   );
 }

@@ -14,6 +14,3 @@ export function searchErrorText(error: unknown): string {
   const told = error instanceof SearchRequestError && TEXTS[error.status];
   return told || "Could not load the results. Try again.";
 }
-/** Whether the service says no: what it has told before no longer counts. */
-export const isRefused = (error: unknown): boolean =>
-  error instanceof SearchRequestError && [401, 403, 404].includes(error.status);

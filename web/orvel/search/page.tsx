@@ -14,12 +14,11 @@ import {
   untrack,
 } from "solid-js";
 import { sharedInOrvel, useOrvel } from "../app/context";
-import { createListScroll } from "../app/list-scroll";
+import { createViewScroll, START } from "../app/list-scroll";
 import type { OrvelView } from "../app/parts";
-import { OrvelTile } from "../app/tile";
 import { ViewLink } from "../app/view-link";
-import type { MediaItem } from "../client";
-import { type EndlessList, PictureWall } from "../wall/wall";
+import { OrvelWall } from "../app/wall";
+import type { PictureList } from "../wall/wall";
 import { readSearch, writeSearch } from "./address";
 import { ColorSearchSheet } from "./color-sheet";
 import { NO_FILTERS } from "./filters";
@@ -36,8 +35,7 @@ const useSearchPage = sharedInOrvel(({ client, viewer }) =>
 
 /** Searching on a phone: a page that finds while somebody types. */
 export function SearchPage() {
-  const root = useOrvel();
-  const { place, routes, geometry, collection, viewer } = root;
+  const { place, routes, collection, viewer } = useOrvel();
   const search = useSearchPage();
   const { recents } = useSearch();
   const { pager } = search;
@@ -59,27 +57,22 @@ export function SearchPage() {
       () => {
         const url = new URL(place.url());
         if (!isHere() || isAsTold(url)) return;
-        list.restore(0);
+        list.restore(START);
         writeSearch(url, { text: search.query(), color: search.color(), filters: NO_FILTERS });
-        place.navigate(url.pathname + url.search, { feedTop: 0, pageTop: 0 }, { replace: true });
+        place.navigate(url.pathname + url.search, {}, { replace: true });
       },
       { defer: true },
     ),
   );
 
-  const list = createListScroll(
-    () => false,
-    () => tellScroll(),
-  );
-  const tellScroll = root.scrollIn({ top: list.top, scrollTo: list.restore });
-  list.restore(Number(place.state().pageTop) || 0);
+  const list = createViewScroll();
   let input!: HTMLInputElement;
   onMount(() => input.focus({ preventScroll: true }));
 
   const recommended = createMemo(() => collection.items().slice(0, SHOWN_PICTURES));
   const people = createMemo(() => peopleFromMedia(recommended(), viewer().id));
-  const found: EndlessList = { ...pager, state: pager.results, load: (isMore) => pager.load(isMore) };
-  const offered: EndlessList = {
+  const offered: PictureList = {
+    item: collection.get,
     state: () => ({ pending: false, error: "", nextCursor: null, ready: true }),
     slots: recommended,
     ensure() {},
@@ -93,20 +86,14 @@ export function SearchPage() {
     observer.observe(element);
     onCleanup(() => observer.disconnect());
   };
-  const Pictures = (props: { of: EndlessList; item(id: string): MediaItem | undefined }) => (
-    <PictureWall
-      loader={props.of}
-      item={(id) => collection.reconcile([props.item(id)].filter((item) => item !== undefined))[0]}
-      isGone={collection.isDeleted}
-      geometry={geometry}
-      list={list}
+  const Pictures = (props: { of: PictureList }) => (
+    <OrvelWall
+      list={props.of}
+      scroll={list}
       above={above()}
-      isHidden={false}
       loadingLabel="Loading search results"
       retryLabel="Retry search"
       empty=""
-      onArrive={() => list.focusTile(root.takeOpened())}
-      renderTile={(item, position, tile) => <OrvelTile item={item()} position={position} state={tile} />}
     />
   );
 
@@ -223,7 +210,7 @@ export function SearchPage() {
                   <p class="text-muted-foreground text-sm">Recommendations will appear here.</p>
                 </Show>
               </div>
-              <Pictures of={offered} item={collection.get} />
+              <Pictures of={offered} />
             </section>
           }
         >
@@ -242,7 +229,7 @@ export function SearchPage() {
               {search.status()}
             </p>
             <Show when={search.canSearch()}>
-              <Pictures of={found} item={pager.item} />
+              <Pictures of={pager} />
             </Show>
           </section>
         </Show>

@@ -1,10 +1,9 @@
 import { Button, EmptyState } from "@ui/kit";
 import { createEffect, on, Show } from "solid-js";
 import { useOrvel } from "../app/context";
-import { createListScroll } from "../app/list-scroll";
+import { createViewScroll } from "../app/list-scroll";
 import type { OrvelView } from "../app/parts";
-import { OrvelTile } from "../app/tile";
-import { type EndlessList, PictureWall } from "../wall/wall";
+import { OrvelWall } from "../app/wall";
 import { resultsAddress } from "./address";
 import { isFiltered, NO_FILTERS, searchKey } from "./filters";
 import { useSearch } from "./state";
@@ -63,29 +62,18 @@ export function SearchEmptyState(props: {
 }
 
 function SearchResultsView() {
-  const root = useOrvel();
-  const { place, geometry, collection } = root;
+  const { place } = useOrvel();
   const { asked, isActive, pager, run, clear, dropColor, setFilters } = useSearch();
-  const list = createListScroll(
-    () => false,
-    () => tellScroll(),
-  );
-  const tellScroll = root.scrollIn({ top: list.top, scrollTo: list.restore });
+  const list = createViewScroll();
   // Another search begins at its start, unless somebody comes back to it.
   createEffect(
     on(
       () => searchKey(asked()),
-      () => list.restore(Number(place.state().pageTop) || 0),
+      () => list.restore(place.kept("page")),
+      { defer: true },
     ),
   );
   const results = pager.results;
-  const pictures: EndlessList = {
-    state: results,
-    slots: pager.slots,
-    ensure: pager.ensure,
-    load: (isMore) => pager.load(isMore),
-    retry: pager.retry,
-  };
   return (
     <main
       aria-label="Search results"
@@ -140,19 +128,11 @@ function SearchResultsView() {
             data-search-refreshing={results().stale || undefined}
             class="feed-scroll min-h-0 flex-1 overflow-y-auto overscroll-contain transition-opacity data-search-refreshing:opacity-60"
           >
-            <PictureWall
-              loader={pictures}
-              item={(id) => collection.reconcile([pager.item(id)].filter((item) => item !== undefined))[0]}
-              isGone={collection.isDeleted}
-              geometry={geometry}
-              list={list}
-              isHidden={false}
+            <OrvelWall
+              list={pager}
+              scroll={list}
               loadingLabel="Loading search results"
               retryLabel="Try again"
-              onArrive={() => list.focusTile(root.takeOpened())}
-              renderTile={(item, position, tile) => (
-                <OrvelTile item={item()} position={position} state={tile} />
-              )}
             />
           </div>
         </Show>

@@ -67,7 +67,7 @@ const field = () => page.querySelector<HTMLInputElement>("input[name=q]")!;
 const requests = (name: string) => asked.filter(({ pathname }) => pathname === `/orvel/api/${name}`);
 const results = () => page.querySelector("main[aria-label='Search results']");
 const firstTile = (within: Element | null = results()) =>
-  within?.querySelector("[data-media-id] button")?.getAttribute("aria-label");
+  within?.querySelector("[data-media-id] [data-media-link]")?.getAttribute("aria-label");
 const button = (name: string) =>
   page.querySelector<HTMLElement>(`[aria-label="${name}"]`) ??
   [...page.querySelectorAll("button")].find(({ textContent }) => textContent.trim() === name)!;
@@ -77,7 +77,7 @@ it("searches in the words that service and address compare, and goes back to the
   await type("Grey bag{Enter}");
   await vi.waitFor(() => expect(firstTile()).toBe("gray bag 0"));
   expect([location.pathname + location.search, field().value]).toEqual(["/orvel?q=gray+bag", "gray bag"]);
-  expect(requests("search").some(({ search }) => search === "?limit=120&q=gray+bag")).toBe(true);
+  expect(requests("search").some(({ search }) => search.startsWith("?limit=120&q=gray+bag"))).toBe(true);
   button("Clear search").click();
   await vi.waitFor(() => expect([results(), location.search, field().value]).toEqual([null, "", ""]));
   told = { query: "grey bag" };

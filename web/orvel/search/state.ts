@@ -84,7 +84,7 @@ export const useSearch = sharedInOrvel((root) => {
       if (!url.search) return root.openView(null);
       suggestions.commit(url.searchParams.get("q") ?? "");
       if (url.href === place.url().href) void pager.load();
-      else place.navigate(url.pathname + url.search, { feedTop: 0, pageTop: 0 }, { carry: false });
+      else place.navigate(url.pathname + url.search, {}, { carry: false });
     });
   }
 

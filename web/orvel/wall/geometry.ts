@@ -105,6 +105,9 @@ export function createMediaGeometry() {
       );
       return { columnHeights, height, maxTileHeight, positions, width: layout.width };
     },
+    /** The place of one picture of the wall, also far from the window. */
+    find: (items: readonly Placed[], width: number, id: string, options: MetricsOptions = {}) =>
+      layOut(items, width, options).layout.positions.find(({ key }) => key === id),
     /** A picture's own page. What hasn't been measured yet is 0. */
     viewer(
       item: MediaItem,

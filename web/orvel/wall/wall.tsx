@@ -1,16 +1,17 @@
+import { watchForRefresh } from "@engine/page";
 import { Icon } from "@ui/icons";
 import { Button } from "@ui/kit";
-import { createEffect, createMemo, For, type JSX, on, Show } from "solid-js";
+import { createEffect, createMemo, For, type JSX, on, onCleanup, Show } from "solid-js";
+import type { ListScroll } from "../app/list-scroll";
 import type { MediaItem } from "../client";
 import type { MediaSlot } from "../lists/page-cache";
 import type { ScrollLead } from "../media/loading";
 import { forwardReachOf, leadOf } from "../media/prewarm";
+import { followList } from "./follow";
 import type { MediaGeometry } from "./geometry";
 import type { TilePosition } from "./masonry";
 import { SearchResultsSkeleton } from "./skeleton";
 
-/** Further pictures are asked for when so many windows of the wall are left below. */
-const AHEAD_WINDOWS = 2.5;
 const MOVING_STEP = 200;
 const REACH_STEP = 1000;
 
@@ -23,36 +24,58 @@ export interface WallTile {
 }
 
 /** A list that grows as somebody looks through it. */
-export interface EndlessList {
+export interface PictureList {
   state(): { pending: boolean; error: string; nextCursor: string | null; ready: boolean };
   slots(): readonly MediaSlot[];
+  /** Undefined while the picture isn't in memory. */
+  item(id: string): MediaItem | undefined;
   /** Told what is on screen. */
   ensure(ids: readonly string[]): void;
   load(isMore: true): unknown;
   retry(): void;
 }
-/** Where it is looked through. */
-export interface WallScroll {
-  top(): number;
-  size(): { width: number; height: number };
-  target(): number | null;
-  motion(): { direction: 1 | -1; speed: number };
-  arrive(): void;
+
+/** What has failed, and the way to try it again. That also happens by itself, once there is a connection. */
+export function ListError(props: { list: Pick<PictureList, "state" | "retry">; retryLabel: string }) {
+  const Retry = () => {
+    const { state, retry } = props.list;
+    onCleanup(watchForRefresh(retry, () => !state().pending));
+    return (
+      <Button variant="secondary" onClick={() => retry()}>
+        {props.retryLabel}
+      </Button>
+    );
+  };
+  return (
+    <Show when={props.list.state().error}>
+      {(error) => (
+        <div
+          role="alert"
+          class="sticky top-0 z-10 flex items-center justify-center gap-2 border-seam border-b bg-background p-2"
+        >
+          <Icon name="alert-warning" class="text-warning" />
+          {error()}
+          <Retry />
+        </div>
+      )}
+    </Show>
+  );
 }
 
 /** Pictures without end. */
 export function PictureWall(props: {
-  loader: EndlessList;
+  loader: Omit<PictureList, "item">;
   /** Undefined while the picture isn't in memory. */
   item(id: string): MediaItem | undefined;
-  isGone?(id: string): boolean;
+  /** Whether it was deleted since the list has come. */
+  isGone(id: string): boolean;
   geometry: MediaGeometry;
-  list: WallScroll;
+  list: ListScroll;
   /** The height of what stands above it in the same list. */
-  above?: number;
+  above: number;
   /** While the first pictures are on their way. */
-  loadingLabel?: string;
-  retryLabel?: string;
+  loadingLabel?: string | undefined;
+  retryLabel?: string | undefined;
   /** In the place of pictures where there are none. */
   empty?: JSX.Element;
   /** While something else covers the wall, it rests. */
@@ -64,7 +87,11 @@ export function PictureWall(props: {
   const { loader, list } = props;
   const state = loader.state;
   const height = () => list.size().height;
-  const above = () => props.above ?? 0;
+  const above = () => props.above;
+  const slots = createMemo(() => {
+    const all = loader.slots();
+    return all.some(({ id }) => props.isGone(id)) ? all.filter(({ id }) => !props.isGone(id)) : all;
+  });
   /** Moving tiles needn't know where they are to the pixel. */
   const top = createMemo(() =>
     Math.max(
@@ -77,11 +104,21 @@ export function PictureWall(props: {
   );
   const lead = createMemo(() => leadOf(list.motion(), height()));
   const layout = createMemo(() =>
-    props.geometry.feed(loader.slots(), list.size().width, top(), height(), { lead: reach() }),
+    props.geometry.feed(slots(), list.size().width, top(), height(), { lead: reach() }),
   );
   const priorities = createMemo(() => props.geometry.priorities(layout().positions, top(), height()));
-  const isShort = (bottom: number) =>
-    !state().error && !!state().nextCursor && bottom - above() > layout().height;
+  followList(
+    list,
+    loader,
+    {
+      slots,
+      above,
+      height: () => layout().height,
+      tiles: () => layout().positions,
+      find: (id) => props.geometry.find(slots(), list.size().width, id)?.y,
+    },
+    { isHidden: () => props.isHidden, onArrive: () => props.onArrive() },
+  );
 
   // The list tells anew after each answer: there may be more to bring back.
   createEffect(
@@ -89,35 +126,11 @@ export function PictureWall(props: {
       if (!props.isHidden) loader.ensure(positions.map(({ key }) => key));
     }),
   );
-  createEffect(() => {
-    const target = list.target();
-    if (state().pending || props.isHidden || list.size().width === 0) return;
-    if (target !== null) {
-      if (target > 0 && (!state().ready || isShort(target + height()))) {
-        if (state().ready) void loader.load(true);
-        return;
-      }
-      list.arrive();
-      props.onArrive();
-    } else if (isShort(list.top() + height() * (1 + AHEAD_WINDOWS))) void loader.load(true);
-  });
-
   return (
     <>
-      <Show when={state().error}>
-        <div
-          role="alert"
-          class="sticky top-0 z-10 flex items-center justify-center gap-2 border-seam border-b bg-background p-2"
-        >
-          <Icon name="alert-warning" class="text-warning" />
-          {state().error}
-          <Button variant="secondary" onClick={loader.retry}>
-            {props.retryLabel ?? "Retry feed"}
-          </Button>
-        </div>
-      </Show>
+      <ListError list={loader} retryLabel={props.retryLabel ?? "Retry feed"} />
       <Show
-        when={loader.slots().length > 0}
+        when={slots().length > 0}
         fallback={
           <Show when={!state().ready} fallback={<Show when={!state().error}>{props.empty}</Show>}>
             <Show when={!state().error && list.size().width > 0}>
@@ -133,7 +146,10 @@ export function PictureWall(props: {
           </Show>
         }
       >
-        <div class="py-4 max-[821px]:py-2" classList={{ invisible: !!list.target() }}>
+        <div
+          class="py-4 [overflow-anchor:none] max-[821px]:py-2"
+          classList={{ invisible: !!list.target()?.top && !state().error }}
+        >
           <div
             class="virtual-canvas relative mx-auto"
             style={{ width: `${layout().width}px`, height: `${layout().height}px` }}
@@ -144,7 +160,6 @@ export function PictureWall(props: {
                   when={props.item(position.key)}
                   fallback={
                     <div
-                      hidden={props.isGone?.(position.key)}
                       class="route-loading-board-tile absolute top-0 left-0 rounded-lg bg-input"
                       style={{
                         width: `${position.width}px`,

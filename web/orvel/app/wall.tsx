@@ -1,0 +1,34 @@
+import type { JSX } from "solid-js";
+import { type PictureList, PictureWall } from "../wall/wall";
+import { useOrvel } from "./context";
+import type { ListScroll } from "./list-scroll";
+import { OrvelTile } from "./tile";
+
+/** The pictures of any of Orvel's lists, as the person has changed them, with all that can be done there. */
+export function OrvelWall(props: {
+  list: PictureList;
+  scroll: ListScroll;
+  above?: number;
+  isHidden?: boolean;
+  loadingLabel?: string;
+  retryLabel?: string;
+  empty?: JSX.Element;
+}) {
+  const { collection, geometry, takeOpened } = useOrvel();
+  return (
+    <PictureWall
+      loader={props.list}
+      item={(id) => collection.reconcile([props.list.item(id)].filter((item) => item !== undefined))[0]}
+      isGone={collection.isDeleted}
+      geometry={geometry}
+      list={props.scroll}
+      above={props.above ?? 0}
+      isHidden={!!props.isHidden}
+      loadingLabel={props.loadingLabel}
+      retryLabel={props.retryLabel}
+      empty={props.empty}
+      onArrive={() => props.scroll.focusTile(takeOpened())}
+      renderTile={(item, position, state) => <OrvelTile item={item()} position={position} state={state} />}
+    />
+  );
+}

@@ -1,0 +1,201 @@
+import { type Accessor, batch, createMemo, createSignal, untrack } from "solid-js";
+import { createLatestRun, READ_MS } from "../changes/latest";
+import { type MediaItem, statusOf } from "../client";
+import { createPageCache, type MediaSlot, PageChangedError } from "./page-cache";
+
+export interface ListPage {
+  items: readonly MediaItem[];
+  /** Where the list goes on; null at its end. */
+  next: string | null;
+}
+export interface ListState {
+  pending: boolean;
+  /** The pictures are those of the list before. */
+  stale: boolean;
+  error: string;
+  nextCursor: string | null;
+  /** At least one page is there. */
+  ready: boolean;
+}
+const NOTHING: ListState = { pending: false, stale: false, error: "", nextCursor: null, ready: false };
+
+/** What is special about a list. */
+export interface ListRules<Page extends ListPage> {
+  /** Whoever looks on: somebody else gets a list of their own. Without it the owner says when to begin anew. */
+  viewer?: Accessor<string | null | undefined>;
+  /** What is said in place of the list to whoever isn't signed in. */
+  signedOut?: string;
+  keptPages: number;
+  /** Whether there is anything to ask for. */
+  isWanted?(): boolean;
+  /** Asks for a page, and throws unless the answer is right. Only the first page has no cursor. */
+  ask(cursor: string | null, signal: AbortSignal): Promise<Page>;
+  /** Takes what else a page tells; throws `PageChangedError` when it doesn't belong to those before it. */
+  take?(page: Page, cursor: string | null): void;
+  /** What has failed, in one sentence. Without one the list begins anew by itself. */
+  explain(error: unknown): string;
+  /** What the service has told stays also after it has said no. */
+  keepsRefused?: boolean;
+  onViewer?(): void;
+}
+
+/**
+ * A list that grows as somebody looks through it. All places stay known, the pictures only of some pages; what was deleted
+ * leaves it, what came anew stands first, and what has failed can be tried again.
+ */
+export function createEndlessList<Page extends ListPage>(rules: ListRules<Page>) {
+  const cache = createPageCache(rules.keptPages);
+  const [state, setState] = createSignal(NOTHING);
+  const isRefusal = (error: unknown) => !rules.keepsRefused && [401, 403, 404].includes(statusOf(error) ?? 0);
+  const patch = (fields: Partial<ListState>) => setState((before) => ({ ...before, ...fields }));
+  /** Taken off the list by the person since it was loaded. */
+  const [removed, setRemoved] = createSignal<ReadonlySet<string>>(new Set());
+  const isThere = ({ id }: { id: string }) => !removed().has(id);
+  /** What is on screen. */
+  let wanted: readonly string[] = [];
+  /** A page that was there before, until it has come again. */
+  let missing: number | null = null;
+  const viewer = rules.viewer ?? (() => null);
+  const latest = createLatestRun(viewer, () => {
+    clear();
+    rules.onViewer?.();
+    void load();
+  });
+
+  function clear(error = ""): void {
+    latest.stop();
+    missing = null;
+    batch(() => {
+      cache.clear();
+      setRemoved(new Set<string>());
+      setState({ ...NOTHING, error });
+    });
+  }
+  function fail(error: unknown, isLost: boolean): void {
+    const text = rules.explain(error);
+    if (isLost || error instanceof PageChangedError || isRefusal(error)) clear(text);
+    else patch({ pending: false, error: text });
+    if (!text) void load();
+  }
+
+  /** Reads the list from its start on, and shows it in the place of what stands there. */
+  async function begin(pages: number, isQuiet: boolean): Promise<void> {
+    await latest.run(
+      async (signal) => {
+        const found: { page: Page; cursor: string | null }[] = [];
+        let cursor: string | null = null;
+        do {
+          const page = await rules.ask(cursor, signal);
+          signal.throwIfAborted();
+          found.push({ page, cursor });
+          cursor = page.next;
+        } while (cursor && found.length < pages);
+        untrack(() =>
+          batch(() => {
+            if (isQuiet || state().stale) {
+              cache.clear();
+              cache.missing(wanted);
+              setRemoved(new Set<string>());
+            }
+            for (const { page, cursor } of found) {
+              cache.put(page.items, cursor, page.next);
+              rules.take?.(page, cursor);
+            }
+            missing = null;
+            setState({ ...NOTHING, nextCursor: cursor, ready: true });
+          }),
+        );
+      },
+      // What is shown may be old, but it is there.
+      (error) => (isQuiet && !isRefusal(error) ? patch({ pending: false }) : fail(error, true)),
+      pages * READ_MS,
+    );
+  }
+
+  async function goOn(page: number | null): Promise<void> {
+    const { pending, nextCursor } = untrack(state);
+    if (pending || (page === null && !nextCursor)) return;
+    missing = page;
+    patch({ pending: true, error: "" });
+    const cursor = page === null ? nextCursor : cache.cursor(page);
+    await latest.run(
+      async (signal) => {
+        const answer = await rules.ask(cursor, signal);
+        signal.throwIfAborted();
+        untrack(() =>
+          batch(() => {
+            cache.put(answer.items, cursor, answer.next, page ?? undefined);
+            rules.take?.(answer, cursor);
+            missing = null;
+            patch({ pending: false, ...(page === null && { nextCursor: answer.next }) });
+          }),
+        );
+      },
+      (error) => fail(error, false),
+      READ_MS,
+    );
+  }
+
+  /** The next page, or the list from its start. What stood there can stay until that has come. */
+  async function load(isMore = false, keeps = false): Promise<void> {
+    if (rules.isWanted && !untrack(rules.isWanted)) return;
+    if (rules.signedOut && !untrack(viewer)) return clear(rules.signedOut);
+    if (isMore) return goOn(missing);
+    const stale = keeps && untrack(cache.slots).length > 0;
+    batch(() => {
+      if (!stale) clear();
+      setState({ ...NOTHING, stale, pending: true });
+    });
+    await begin(1, false);
+  }
+
+  return {
+    state,
+    slots: createMemo((): readonly MediaSlot[] => {
+      const slots = cache.slots();
+      return removed().size === 0 ? slots : slots.filter(isThere);
+    }),
+    /** Those in memory. */
+    items: createMemo(() => cache.items().filter(isThere)),
+    item: cache.get,
+    has: cache.has,
+    load,
+    /** Reads anew what somebody looks at, who stays where they are. */
+    async refresh(): Promise<void> {
+      const { ready, pending, error } = untrack(state);
+      if (!ready || error) return load();
+      if (pending) latest.stop();
+      patch({ pending: true });
+      await begin(cache.reach(), true);
+    },
+    /** Told what is on screen, so that it stays or comes back. */
+    ensure(ids: readonly string[]): void {
+      untrack(() => {
+        wanted = ids;
+        const page = cache.missing(ids);
+        if (page !== null && !state().pending && !state().error) void goOn(page);
+      });
+    },
+    retry(): void {
+      untrack(() => {
+        if (state().pending) return;
+        if (cache.slots().length === 0) void load();
+        else void goOn(cache.missing(wanted) ?? missing);
+      });
+    },
+    clear,
+    /** Something that the person has just added. */
+    prepend: cache.prepend,
+    /** Takes something off the list, or puts it back in its place. */
+    remove(id: string, isRemoved = true): void {
+      setRemoved((before) => {
+        const ids = new Set(before);
+        if (isRemoved) ids.add(id);
+        else ids.delete(id);
+        return ids;
+      });
+    },
+    isRemoved: (id: string) => removed().has(id),
+  };
+}
+export type EndlessList = ReturnType<typeof createEndlessList>;
