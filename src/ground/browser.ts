@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
-import { accessSync, constants, existsSync } from "node:fs";
-import { delimiter, join } from "node:path";
+import { accessSync, constants, existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { delimiter, dirname, join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { DevTools } from "./devtools";
 import { hasFrame } from "./pane";
@@ -53,6 +53,36 @@ const SOFTWARE_GRAPHICS = [
   "--use-webgpu-adapter=swiftshader",
 ];
 
+/** An application shows no parts of a browser: nothing asks to keep a password or an address, or to translate. */
+const WITHOUT_BUBBLES = {
+  credentials_enable_service: false,
+  "profile.password_manager_enabled": false,
+  "autofill.profile_enabled": false,
+  "autofill.credit_card_enabled": false,
+  "translate.enabled": false,
+};
+
+/** The engine reads these settings of a profile as it starts. */
+function leaveOutBubbles(profileFolder: string): void {
+  const file = join(profileFolder, "Default", "Preferences");
+  type Settings = { [name: string]: Settings | boolean };
+  let settings: Settings = {};
+  try {
+    settings = JSON.parse(readFileSync(file, "utf8"));
+  } catch {
+    // A new profile has none, and the engine replaces what it can't read.
+  }
+  for (const [path, value] of Object.entries(WITHOUT_BUBBLES)) {
+    const names = path.split(".");
+    const last = names.pop()!;
+    let group = settings;
+    for (const name of names) group = (group[name] ??= {}) as Settings;
+    group[last] = value;
+  }
+  mkdirSync(dirname(file), { recursive: true });
+  writeFileSync(file, JSON.stringify(settings));
+}
+
 const hasGraphicsCard = () => process.platform !== "linux" || existsSync("/dev/dri");
 
 /** The engine heeds only the last switch of a name, so the lists of features are joined. */
@@ -100,6 +130,7 @@ export async function startBrowser({
   const graphics = windowed && hasGraphicsCard() ? ["--enable-unsafe-swiftshader"] : SOFTWARE_GRAPHICS;
   const blank = `data:text/html,<body style="background:${encodeURIComponent(blankColour)}">`;
   const shape = windowed ? [...(hasFrame ? [] : ["--kiosk"]), blank] : ["--headless=new"];
+  leaveOutBubbles(profileFolder);
   const child: ChildProcess = spawn(
     binary,
     [

@@ -1,8 +1,9 @@
 import { timingSafeEqual } from "node:crypto";
 import { existsSync, mkdirSync } from "node:fs";
 import type { IncomingMessage, ServerResponse } from "node:http";
-import { isAbsolute } from "node:path";
+import { basename, isAbsolute } from "node:path";
 import type { Desk } from "./desk";
+import { isFileOfType, sendFile } from "./files";
 import { createFolderReader } from "./folders";
 import { urlOfRequest } from "./page-server";
 import type { Pane } from "./pane";
@@ -25,7 +26,9 @@ type Action =
   | { do: "make folder"; path: string }
   | { do: "window"; act: "show" | "minimise" | "fullscreen" | "close" };
 
-const MAX_ACTION_BYTES = 100_000;
+const MAX_ACTION_BYTES = 2_000_000;
+/** What file dialogs show small pictures of. Drawings could hold programs. */
+const SHOWN = ".png,.jpg,.jpeg,.webp,.avif,.gif,.bmp,video/*";
 
 /** Answers the desk page, its state, its actions and, for its file dialogs, what a folder holds. */
 export function serveDesk(key: string, desk: Desk, around: Surroundings) {
@@ -59,7 +62,13 @@ export function serveDesk(key: string, desk: Desk, around: Surroundings) {
     if (url.pathname === "/~desk/behind" && around.behind) return void send(200, "image/png", around.behind);
     const path = url.searchParams.get("path") ?? "";
     if (url.pathname === "/~desk/folder")
-      return json(await readFolder(path, url.searchParams.get("accept") ?? ""));
+      return json(
+        await readFolder(path, url.searchParams.get("accept") ?? "", !url.searchParams.has("glance")),
+      );
+    if (url.pathname === "/~desk/picture" && isAbsolute(path) && isFileOfType(basename(path), SHOWN)) {
+      if (await sendFile(request, response, path, { "Cache-Control": "no-store" })) return;
+      return void send(404, "text/plain", "");
+    }
     if (url.pathname === "/~desk/exists") return json(isAbsolute(path) && existsSync(path));
     send(404, "text/plain", "");
   };
@@ -162,6 +171,9 @@ const PAGE = /* html */ `<!doctype html>
   .list button:hover, .list button[aria-pressed=true] { background: var(--hover); }
   .list button:focus-visible { outline-offset: -1px; }
   .list kbd { font: inherit; color: var(--muted); margin-inline-start: auto; }
+  .list .file { align-items: center; padding-block: 4px; }
+  .file .look { flex: none; width: 36px; height: 24px; border-radius: 3px; background: var(--field); object-fit: cover; }
+  .file .name { flex: 1; } .file .facts { color: var(--muted); white-space: nowrap; font-variant-numeric: tabular-nums; }
   .folder::before { content: ""; flex: none; width: 16px; height: 16px; background: var(--muted);
     mask: url('data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24" fill="none" stroke="%23000" stroke-width="1.5"><path d="M3.75 6A2.25 2.25 0 0 1 6 3.75H9.15a2.25 2.25 0 0 1 1.88 1L11.85 6a1.5 1.5 0 0 0 1.24 .75H18A2.25 2.25 0 0 1 20.25 9v9A2.25 2.25 0 0 1 18 20.25H6A2.25 2.25 0 0 1 3.75 18z"/></svg>') center / 16px; }
 </style>
@@ -187,6 +199,10 @@ async function fileDialog(question) {
   const { kind, many } = question;
   const answer = (value) => act({ do: "answer", id: question.id, answer: value });
   const endings = question.filter?.extensions ?? [];
+  const sizeText = (bytes) => bytes < 1e6 ? Math.max(1, Math.round(bytes / 1e3)) + " KB" : (bytes / 1e6).toFixed(1) + " MB";
+  const dateText = (time) => new Date(time).toLocaleDateString(undefined, { day: "numeric", month: "short", year: "numeric" });
+  /** Where a stretch chosen with Shift begins. */
+  let anchor = null;
   const accept = question.accept ?? endings.map((one) => "." + one).join();
   const chosen = new Set();
   let folder;
@@ -203,6 +219,13 @@ async function fileDialog(question) {
   const done = button("", finish, { className: "main" });
   const fresh = make("input", { placeholder: "New folder", ariaLabel: "New folder" });
   const others = button("", () => { showsAll = !showsAll; fill(); }, { className: "aside" });
+  const all = button("Select all", () => chooseAll(), { hidden: true });
+  // Only what is looked at is read.
+  const looks = new IntersectionObserver((seen) => {
+    for (const { target, isIntersecting } of seen) {
+      if (isIntersecting && !target.src) target.src = target.dataset.src;
+    }
+  });
 
   /** Goes to a folder, or to a file by its path from the root, from home or from here; answers that file's name. */
   async function show(wanted) {
@@ -232,30 +255,66 @@ async function fileDialog(question) {
     others.textContent = showsAll ? "Fitting files only" : "Show " + more + " other " + (more === 1 ? "file" : "files");
     list.replaceChildren(
       ...(folder.parent === folder.path ? [] : [button("Up", () => show(folder.parent), { className: "folder" })]),
-      ...folder.folders.map((entry) => button(entry, () => show(at(entry)), { className: "folder" })),
-      ...files.filter(({ fits }) => fits || showsAll).map(({ name }) => fileRow(name)),
+      ...folder.folders.map(folderRow),
+      ...files.filter(({ fits }) => fits || showsAll).map(fileRow),
     );
+    anchor = null;
+    all.hidden = kind !== "files" || !many || fileRows().length < 2;
     list.scrollTop = 0;
     draw();
   }
+  const fileRows = () => [...list.querySelectorAll(".file")];
+  function mark(row, isOn) {
+    if (isOn) chosen.add(row.dataset.path);
+    else chosen.delete(row.dataset.path);
+    row.ariaPressed = String(isOn);
+  }
+  function chooseAll() {
+    for (const row of fileRows()) mark(row, true);
+    draw();
+    done.focus();
+  }
+  /** A press opens a folder; with Ctrl it is chosen, with all that fits in it. */
+  function folderRow(entry) {
+    const row = button(entry, (event) => {
+      if (kind !== "files" || !many || !(event.ctrlKey || event.metaKey)) return show(at(entry));
+      mark(row, !chosen.has(row.dataset.path));
+      draw();
+    }, { className: "folder" });
+    row.dataset.path = at(entry);
+    row.dataset.folder = "";
+    return row;
+  }
+  function lookOf({ name }) {
+    const isFilm = /\\.(mp4|m4v|mov|webm|mkv)$/i.test(name);
+    const look = make(isFilm ? "video" : "img", isFilm ? { preload: "metadata", muted: true } : { alt: "" });
+    look.className = "look";
+    look.dataset.src = "/~desk/picture?key=" + key + "&path=" + encodeURIComponent(at(name)) + (isFilm ? "#t=0.5" : "");
+    if (isFilm || /\\.(png|jpe?g|webp|avif|gif|bmp)$/i.test(name)) looks.observe(look);
+    return look;
+  }
   function fileRow(entry) {
-    const file = at(entry);
-    const row = button(entry, () => {
+    const file = at(entry.name);
+    const row = button("", (event) => {
       if (kind === "save") {
-        field.value = entry;
+        field.value = entry.name;
         replaces = "";
       } else {
-        if (!many) {
-          chosen.clear();
-          for (const other of list.children) other.ariaPressed = null;
-        }
-        if (!chosen.delete(file)) chosen.add(file);
-        row.ariaPressed = String(chosen.has(file));
+        if (!many) for (const other of list.children) if (other !== row && chosen.has(other.dataset.path)) mark(other, false);
+        const rows = fileRows();
+        const from = many && event.shiftKey ? rows.indexOf(anchor) : -1;
+        const [first, last] = [from, rows.indexOf(row)].sort((a, b) => a - b);
+        if (from >= 0) for (const one of rows.slice(first, last + 1)) mark(one, true);
+        else mark(row, !chosen.has(file));
+        anchor = row;
       }
       draw();
-    });
+    }, { className: "file" });
+    row.dataset.path = file;
+    row.append(lookOf(entry), make("span", { className: "name", textContent: entry.name }),
+      make("span", { className: "facts", textContent: sizeText(entry.bytes) + " · " + dateText(entry.modified) }));
     if (kind === "files") {
-      row.ondblclick = () => answer([...chosen.add(file)]);
+      row.ondblclick = () => { chosen.add(file); finish(); };
       row.onkeydown = (event) => {
         if (event.key !== "Enter") return;
         event.preventDefault();
@@ -266,12 +325,22 @@ async function fileDialog(question) {
   }
   function draw() {
     hint.textContent = replaces && "“" + replaces + "” already exists. Do you want to replace it?";
-    done.textContent = { save: replaces ? "Replace" : "Save", folder: question.button, files: "Open" }[kind];
+    const files = chosen.size > 1 ? "Open " + chosen.size : "Open";
+    done.textContent = { save: replaces ? "Replace" : "Save", folder: question.button, files }[kind];
     done.disabled = kind === "files" && !chosen.size;
+  }
+  async function chosenFiles() {
+    const folders = new Set([...list.querySelectorAll("[data-folder]")].map((row) => row.dataset.path));
+    const files = [];
+    for (const path of chosen) {
+      const held = folders.has(path) && (await ask("folder", "&glance&accept=" + encodeURIComponent(accept) + "&path=" + encodeURIComponent(path)));
+      files.push(...(held ? held.files.filter(({ fits }) => fits).map(({ name }) => held.path + "/" + name) : [path]));
+    }
+    return files;
   }
   async function finish() {
     if (kind === "folder") return answer(folder.path);
-    if (kind === "files") return chosen.size ? answer([...chosen]) : undefined;
+    if (kind === "files") return chosen.size ? answer(await chosenFiles()) : undefined;
     let file = field.value.trim();
     if (!file) return field.focus();
     if (/[\\/]/.test(file)) {
@@ -300,7 +369,12 @@ async function fileDialog(question) {
 
   /** Letters jump to the first entry that begins with them. */
   const walk = (event) => {
-    if (event.target.tagName === "INPUT" || event.ctrlKey || event.metaKey || event.altKey) return;
+    if (event.target.tagName === "INPUT") return;
+    if ((event.ctrlKey || event.metaKey) && event.key.toLowerCase() === "a") {
+      event.preventDefault();
+      if (!all.hidden) chooseAll();
+    }
+    if (event.ctrlKey || event.metaKey || event.altKey) return;
     const rows = [...list.children];
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
     if (step) {
@@ -320,7 +394,7 @@ async function fileDialog(question) {
   const box = make("section", { role: "dialog", ariaLabel: title },
     make("h1", { textContent: title }), path, list,
     ...(kind === "save" ? [field] : kind === "folder" ? [fresh] : []), hint,
-    make("div", { className: "row" }, others, button("Cancel", cancel), done));
+    make("div", { className: "row" }, others, all, button("Cancel", cancel), done));
   box.onkeydown = (event) => (event.key === "Escape" ? cancel() : walk(event));
   box.begin = () => {
     if (kind !== "save") return done.disabled ? list.firstElementChild?.focus() : done.focus();

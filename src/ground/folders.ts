@@ -4,11 +4,19 @@ import { homedir } from "node:os";
 import { basename, dirname, isAbsolute, join, resolve } from "node:path";
 import { isFileOfType } from "./files";
 
+export interface FileEntry {
+  name: string;
+  fits: boolean;
+  bytes: number;
+  /** When it was last written, in milliseconds. */
+  modified: number;
+}
+
 export interface FolderListing {
   path: string;
   parent: string;
   folders: string[];
-  files: { name: string; fits: boolean }[];
+  files: FileEntry[];
   /** What the asked path named in the folder, and whether it is there. */
   asked: { name: string; isThere: boolean } | null;
 }
@@ -44,7 +52,11 @@ export function createFolderReader(dataFolder: () => string) {
   }
 
   /** Null for what isn't there. An empty path stands for the folder where the person was last. */
-  return async function readFolder(wanted: string, accept: string): Promise<FolderListing | null> {
+  return async function readFolder(
+    wanted: string,
+    accept: string,
+    isVisited = true,
+  ): Promise<FolderListing | null> {
     const whole = wanted.replace(/^~(?=$|[\\/])/, homedir());
     let path = isAbsolute(whole) ? resolve(whole) : await firstFolder();
     let asked: FolderListing["asked"] = null;
@@ -53,7 +65,7 @@ export function createFolderReader(dataFolder: () => string) {
       path = dirname(path);
       if (!(await isFolder(path))) return null;
     }
-    if (wanted) remember(path);
+    if (wanted && isVisited) remember(path);
 
     const folders: string[] = [];
     const files: string[] = [];
@@ -67,7 +79,13 @@ export function createFolderReader(dataFolder: () => string) {
       path,
       parent: dirname(path),
       folders: folders.sort(order),
-      files: files.sort(order).map((name) => ({ name, fits: isFileOfType(name, accept) })),
+      files: await Promise.all(
+        files.sort(order).map(async (name) => {
+          const facts = await stat(join(path, name)).catch(() => null);
+          const { size: bytes = 0, mtimeMs: modified = 0 } = facts ?? {};
+          return { name, fits: isFileOfType(name, accept), bytes, modified };
+        }),
+      ),
       asked,
     };
   };

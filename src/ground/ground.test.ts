@@ -246,7 +246,10 @@ it("shows files that fit, opens linked folders, and finds entries by letters and
     }
   };
   const rows = () =>
-    evaluate<string>(view, `document.querySelector(".list")?.innerText.replace(/\\s+/g, " ")`);
+    evaluate<string>(
+      view,
+      `[...document.querySelectorAll(".list button")].map((row) => (row.querySelector(".name") ?? row).textContent).join(" ")`,
+    );
   await until(() => evaluate(view, `!!document.querySelector("[aria-label=Folder]")`));
   await evaluate(view, `document.querySelector("[aria-label=Folder]").select()`);
   await view.protocol("Input.insertText", { text: folder });
