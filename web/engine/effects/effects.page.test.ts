@@ -5,14 +5,17 @@ import { attachComponent, createEntity, StrokeAlign, setComponent } from "@engin
 import { expect, test } from "vitest";
 import {
   addShaderEffect,
+  buildGpuUniforms,
   findLayerEffect,
   getEffectByKey,
   getEffectRenderer,
+  LAYER_EFFECTS,
   removeShaderEffect,
   setAdjustmentTargets,
   writeEffectParams,
 } from ".";
 import "./drawing";
+import { Cut } from "./webgl/renderer";
 
 async function layerWithEffect(
   key: string,
@@ -182,4 +185,31 @@ test("a group drawn once for all its copies looks like one drawn each time", asy
   }
   expect(oneByOne.filter((value, at) => at % 4 === 3 && value === 255).length).toBeGreaterThan(2000);
   expect(differing).toBe(0);
+});
+
+test("effects that say so leave each pixel as opaque as it was", async () => {
+  const renderer = getEffectRenderer()!;
+  const source = new OffscreenCanvas(64, 64);
+  const context = source.getContext("2d")!;
+  const fading = context.createLinearGradient(0, 0, 64, 40);
+  fading.addColorStop(0, "#2060ff00");
+  fading.addColorStop(1, "#ffa040");
+  context.fillStyle = fading;
+  context.fillRect(8, 8, 48, 48);
+  const alphas = (from: CanvasImageSource, x = 0, y = 0) => {
+    const copy = new OffscreenCanvas(64, 64).getContext("2d")!;
+    copy.drawImage(from, x, y, 64, 64, 0, 0, 64, 64);
+    return copy.getImageData(0, 0, 64, 64).data.filter((_, at) => at % 4 === 3);
+  };
+  const before = alphas(source);
+  const inset = [0.125, 0.125, 0.125, 0.125] as const;
+  for (const definition of LAYER_EFFECTS.filter(({ keepsAlpha }) => keepsAlpha)) {
+    await renderer.prepare(definition);
+    const uniforms = buildGpuUniforms(definition, definition.presets.at(-1)!.params);
+    const step = { definition, uniforms, inset, fills: true, solid: true, cut: Cut.COVERED, seconds: 1 };
+    const { canvas, sx, sy } = renderer.renderSteps(source, { w: 64, h: 64, renderScale: 1 }, [step])!;
+    const after = alphas(canvas, sx, sy);
+    const farthest = after.reduce((most, alpha, at) => Math.max(most, Math.abs(alpha - before[at])), 0);
+    expect(farthest, definition.key).toBeLessThanOrEqual(1);
+  }
 });

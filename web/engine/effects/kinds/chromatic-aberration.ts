@@ -12,6 +12,7 @@ const params = [
 export const chromaticAberration: EffectDefinition = {
   ...LAYER_EFFECT,
   key: "chromatic-aberration",
+  keepsAlpha: true,
   label: "Chromatic Aberration",
   description: "Pulls red and blue apart from the centre, the look of a cheap lens",
   params,

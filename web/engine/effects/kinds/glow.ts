@@ -12,6 +12,7 @@ const params = [
 export const glow: EffectDefinition = {
   ...LAYER_EFFECT,
   key: "glow",
+  keepsAlpha: true,
   label: "Glow",
   description: "Bright areas bleed light into their surroundings",
   mipmaps: true,

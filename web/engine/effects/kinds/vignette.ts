@@ -13,6 +13,7 @@ const params = [
 export const vignette: EffectDefinition = {
   ...LAYER_EFFECT,
   key: "vignette",
+  keepsAlpha: true,
   label: "Vignette",
   description: "Darkens or tints toward the edges, pulling the eye to the centre",
   params,

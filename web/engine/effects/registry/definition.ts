@@ -98,6 +98,8 @@ export interface EffectDefinition {
   mipmaps?: boolean;
   /** The picture is handed over with its colours multiplied by alpha. */
   premultiplied?: boolean;
+  /** Each pixel stays as opaque as it was. */
+  keepsAlpha?: boolean;
   /** Moves or softens the edges of texts and groups too. Other effects keep to what the layer covered before. */
   reshapes?: boolean;
   cpu?: CpuRenderer;

@@ -55,9 +55,9 @@ export class EffectPrograms {
     this.isDropped = true;
   }
 
-  private async build({ fragment }: EffectDefinition): Promise<EffectProgram> {
+  private async build(definition: EffectDefinition): Promise<EffectProgram> {
     const { gl } = this;
-    const text = await loadProgramText(fragment);
+    const text = await loadProgramText(definition);
     const handle = gl.createProgram();
     const shaders = (["vertex", "fragment"] as const).map((stage) => {
       const shader = gl.createShader(stage === "vertex" ? gl.VERTEX_SHADER : gl.FRAGMENT_SHADER);

@@ -6,6 +6,7 @@ import { LOOK_SHADER_PRELUDE } from "../kit/program";
 export const bloom: EffectDefinition = {
   ...look("Film"),
   key: "bloom",
+  keepsAlpha: true,
   label: "Bloom",
   description: "Bright parts spill a soft light over their neighbours — phosphor, neon, film",
   mipmaps: true,

@@ -6,6 +6,7 @@ import { GRAIN_GLSL, LOOK_SHADER_PRELUDE } from "../kit/program";
 export const grain: EffectDefinition = {
   ...look("Film"),
   key: "grain",
+  keepsAlpha: true,
   label: "Grain",
   description: "Film grain laid over the picture, still or crawling",
   params: [number("amount", "Grain", [0, 0.8], "u_amount"), toggle("animate", "Crawl", "u_animate")],

@@ -6,6 +6,7 @@ import { LOOK_SHADER_PRELUDE } from "../kit/program";
 export const scanlines: EffectDefinition = {
   ...look("Film"),
   key: "scanlines",
+  keepsAlpha: true,
   label: "Scanlines",
   description: "Dark rows every few pixels — the raster of a tube screen",
   params: [
