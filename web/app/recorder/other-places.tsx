@@ -39,22 +39,29 @@ export function OtherPlaces(props: { session: RecorderSession }) {
     );
   return (
     <div class="mr-auto flex items-center gap-2">
-      <Show
-        when={state().renderFraction === null}
-        fallback={
-          <span class="text-muted-foreground text-sm tabular-nums" role="status">
-            Preparing… {Math.round(100 * (state().renderFraction ?? 0))}%
-          </span>
-        }
+      {/* The one that was pressed keeps the keys, so that none is disabled: nothing begins meanwhile. */}
+      <Button
+        variant="ghost"
+        class="aria-disabled:opacity-50"
+        aria-disabled={state().busy}
+        onClick={() => void saveFile()}
       >
-        <Button variant="ghost" disabled={state().busy} onClick={() => void saveFile()}>
-          Save as file…
+        Save as file…
+      </Button>
+      <Show when={currentUser()}>
+        <Button
+          variant="ghost"
+          class="aria-disabled:opacity-50"
+          aria-disabled={state().busy}
+          onClick={() => void saveToLibrary()}
+        >
+          Add to library
         </Button>
-        <Show when={currentUser()}>
-          <Button variant="ghost" disabled={state().busy} onClick={() => void saveToLibrary()}>
-            Add to library
-          </Button>
-        </Show>
+      </Show>
+      <Show when={state().renderFraction !== null}>
+        <span class="text-muted-foreground text-sm tabular-nums" role="status">
+          Preparing… {Math.round(100 * (state().renderFraction ?? 0))}%
+        </span>
       </Show>
     </div>
   );

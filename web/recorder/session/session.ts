@@ -678,10 +678,10 @@ export class RecorderSession {
 
   /** Saves the open take, as it is shown, where the person says; answers whether it is there. Throws what went wrong. */
   async exportToDevice(): Promise<boolean> {
-    const name = this.state.document?.source.name;
-    if (!name) return false;
+    const { document, busy } = this.state;
+    if (!document || busy) return false;
     // The browser shows its dialog only right after a press.
-    const place = await askForRecordingFile(name);
+    const place = await askForRecordingFile(document.source.name);
     if (!place) return false;
     let isSaved = false;
     try {
