@@ -12,20 +12,10 @@ import {
   useNavigate,
   useSearchParams,
 } from "@solidjs/router";
+import { laterPage } from "@ui/controls";
 import { TextMenu, Toaster } from "@ui/kit";
 import { markPointing, ThemePreferenceProvider } from "@ui/theme";
-import {
-  type Component,
-  createEffect,
-  createSignal,
-  type JSX,
-  lazy,
-  onCleanup,
-  type ParentProps,
-  Show,
-  Suspense,
-} from "solid-js";
-import { Dynamic } from "solid-js/web";
+import { createEffect, type JSX, lazy, onCleanup, type ParentProps, Show, Suspense } from "solid-js";
 import { AccountOverlays } from "../account/overlays";
 import { pendingShareLoginTarget } from "../shared-view/visit";
 import { AuthProvider } from "../sign-in/auth-provider";
@@ -39,41 +29,17 @@ import { ProblemPage } from "./problem-page";
 import { QuestionDialog } from "./question";
 import { openRouteOrRecorder } from "./recorder-route";
 
-type LoadPage = () => Promise<{ default: Component }>;
-
-/** A page that loads when it is first shown, or says that it can't. */
-const page = (load: LoadPage) =>
-  lazy(() =>
-    load().catch((error) => {
-      console.error("[velk] a page could not be loaded", error);
-      return { default: pageToCome(load) };
-    }),
-  );
-
-/** Stands for a page that couldn't be loaded until it can: without a connection a reload would lead nowhere. */
-function pageToCome(load: LoadPage): Component {
-  const [found, setFound] = createSignal<{ default: Component }>();
-  const [isTrying, setTrying] = createSignal(false);
-  async function retry() {
-    setTrying(true);
-    setFound(await load().catch(() => undefined));
-    // There may be a newer build, which has it under another name.
-    if (!found() && navigator.onLine) location.reload();
-    setTrying(false);
-  }
-  return () => (
-    <Show
-      when={found()}
-      fallback={
-        <ProblemPage title="This page couldn’t be loaded" onRetry={retry} isRetrying={isTrying()}>
-          It comes by itself as soon as there is a connection.
-        </ProblemPage>
-      }
+/** A page that loads when it is first shown, or says that it can't: without a connection a reload would lead nowhere. */
+const page = (load: Parameters<typeof laterPage>[0]) =>
+  laterPage(load, (props) => (
+    <ProblemPage
+      title="This page couldn’t be loaded"
+      onRetry={() => props.onRetry()}
+      isRetrying={props.isRetrying}
     >
-      {(page) => <Dynamic component={page().default} />}
-    </Show>
-  );
-}
+      It comes by itself as soon as there is a connection.
+    </ProblemPage>
+  ));
 
 const DashboardHome = page(() => import("../dashboard/home-page"));
 const projectPages = () => import("../dashboard/project-grid");

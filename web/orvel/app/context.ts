@@ -53,8 +53,11 @@ export interface OrvelRoot {
   readonly viewer: Accessor<OrvelViewer>;
   /** Of Orvel's own area in the page. */
   readonly viewport: Accessor<{ width: number; height: number }>;
-  /** Shows a picture on its own page; `from` is the tile that was pressed. */
-  openMedia(item: MediaItem | string, from?: HTMLElement): void;
+  /**
+   * Shows a picture on its own page. `from` is the tile that was pressed, `foundBy` the search by an image that has led
+   * there: it is open again when the person comes back.
+   */
+  openMedia(item: MediaItem | string, from?: HTMLElement, foundBy?: string): void;
   /** Goes back from a picture to where it was opened. */
   closeMedia(): void;
   /** Shows a view from its start; none is the wall. */

@@ -1,5 +1,5 @@
 import type { IconName } from "@ui/icons";
-import { type Component, lazy } from "solid-js";
+import type { Component } from "solid-js";
 import { boardView } from "../boards/board-view";
 import { CreateBoardDialog } from "../boards/create-dialog";
 import { BoardNotices } from "../boards/notices";
@@ -19,6 +19,7 @@ import { SearchPageLink, searchPageView } from "../search/page";
 import { resultsView } from "../search/results";
 import { UploadButton, UploadMenuButton } from "../uploads/buttons";
 import { Uploads } from "../uploads/overlays";
+import { laterView } from "./later-view";
 import { PhoneNotices } from "./phone-notices";
 import type { ViewAddress } from "./place";
 
@@ -30,16 +31,13 @@ export interface OrvelView extends ViewAddress {
   component: Component;
 }
 
-/** Loads its programs when it is first shown, so that the wall doesn't wait for them. */
-const later = (load: () => Promise<Component>) => lazy(async () => ({ default: await load() }));
-
 /** Each new part of Orvel is a folder beside this one, and a line in one of these tables. */
 
 export const ORVEL_VIEWS: readonly OrvelView[] = [
   {
     label: "Feed",
     icon: "view.list",
-    component: later(async () => (await import("../feed/view")).FeedPage),
+    component: laterView(async () => (await import("../feed/view")).FeedPage),
     path: (routes) => routes.feed(),
     shows: (path, routes) => routes.match.feed.test(path),
     carry: "feed",
@@ -47,7 +45,7 @@ export const ORVEL_VIEWS: readonly OrvelView[] = [
   {
     label: "Space",
     icon: "space-3d",
-    component: later(async () => (await import("../space/view")).SpaceView),
+    component: laterView(async () => (await import("../space/view")).SpaceView),
     path: (routes) => routes.space(),
     shows: (path, routes) => routes.match.space.test(path),
     carry: "space",

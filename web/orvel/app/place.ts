@@ -37,7 +37,12 @@ export interface OrvelPlace {
   /** The address of a picture above the present view, or of the view itself. */
   mediaHref(id: string | null): string;
   /** Goes somewhere else in Orvel, from its start on unless places are told; each call writes one entry. */
-  navigate(url: string, places?: Places, options?: { replace?: boolean; carry?: boolean }): void;
+  navigate(
+    url: string,
+    places?: Places,
+    /** `own` belongs to the new entry alone. */
+    options?: { replace?: boolean; carry?: boolean; own?: RawRecord },
+  ): void;
   /** Somebody else has led the page to another of Orvel's addresses. */
   follow(): void;
   /** Notes how the entry stands; it is written there once scrolling rests. */
@@ -152,14 +157,14 @@ export function createOrvelPlace(
       carryOn(target, true);
       return hrefOf(target);
     },
-    navigate(address, places = {}, { replace = false, carry = true } = {}) {
+    navigate(address, places = {}, { replace = false, carry = true, own = {} } = {}) {
       const target = new URL(address, url());
       carryOn(target, carry);
       clearTimeout(rest);
       const values = valuesOf({ feed: START, page: START, ...places });
       // A view that is opened from its start begins anew.
       if (!carry) values.feedStart ??= null;
-      entries.navigate({ orvelImageSlice: true, ...values }, hrefOf(target), replace);
+      entries.navigate({ orvelImageSlice: true, ...own, ...values }, hrefOf(target), replace);
       setUrl(read());
       isTelling = true;
       try {

@@ -34,7 +34,7 @@ import {
   type OrvelViewer,
   ownOrvelRoot,
 } from "./context";
-import { createListScroll, START } from "./list-scroll";
+import { createListScroll, type ListPlace, START } from "./list-scroll";
 import { createPageScroll } from "./page-scroll";
 import { MEDIA_ACTIONS, ORVEL_OVERLAYS, ORVEL_VIEWS, TILE_ACTIONS } from "./parts";
 import { OrvelPhoneBar } from "./phone-bar";
@@ -48,6 +48,13 @@ const KEPT_PREVIEWS = 20;
 /** Whoever looks through the wall passes over many pictures. */
 const POINTED_MS = 120;
 const GONE = "This media is no longer available or you do not have access.";
+
+/** The search by an image that has led to a picture, and where it was open. */
+interface UploadReturn {
+  id: string;
+  originId: string | null;
+  page: ListPlace;
+}
 
 /** Orvel itself: what the address names, over the wall that stays as the person left it. */
 export function OrvelApp(props: {
@@ -150,7 +157,7 @@ export function OrvelApp(props: {
     place,
     viewer: () => props.viewer,
     viewport: () => props.viewport,
-    openMedia(media, from) {
+    openMedia(media, from, foundBy) {
       const [id, item] = typeof media === "string" ? [media, undefined] : [media.id, media];
       const image = from?.parentElement?.querySelector("img");
       const preview = image?.complete && image.naturalWidth > 0 ? image.currentSrc : undefined;
@@ -163,15 +170,23 @@ export function OrvelApp(props: {
       list.settle();
       const { feed, page } = places();
       place.remember({ feed, page });
-      place.navigate(place.mediaHref(id), { feed, view: isFirst ? page : place.kept("view") });
+      const uploadReturn = foundBy && { id: foundBy, originId: place.mediaId(), page };
+      place.navigate(
+        place.mediaHref(id),
+        { feed, view: isFirst ? page : place.kept("view") },
+        { own: { uploadReturn } },
+      );
       hostPage.restore(START);
     },
     closeMedia() {
       if (!place.mediaId()) return;
       const [feed, view] = [list.place(), place.kept("view")];
-      place.navigate(place.mediaHref(null), { feed, page: view });
+      const found = place.state().uploadReturn as UploadReturn | undefined;
+      const below = found?.page ?? view;
+      const own = { uploadPanel: found?.id };
+      place.navigate(place.mediaHref(found?.originId ?? null), { feed, page: below, view }, { own });
       list.restore(feed);
-      page().restore(view);
+      page().restore(below);
     },
     openView(view) {
       const path = view?.path(routes) ?? routes.home();

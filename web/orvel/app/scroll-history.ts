@@ -4,7 +4,7 @@ import type { RawRecord } from "../client/compact";
 /** What an entry holds of how the page stood. */
 const POSITIONS = ["feedTop", "feedTiles", "pageTop", "pageTiles", "wallSeed", "feedStart"];
 /** What belongs to one entry alone. */
-const OWN_KEYS = ["searchReturn", "uploadReturn", "searchPagePosition", "uploadPanel"];
+const OWN_KEYS = ["uploadReturn", "uploadPanel"];
 const KEPT_ENTRIES = 200;
 
 const snapshotOf = (values: RawRecord): RawRecord =>

@@ -60,6 +60,7 @@ export function createMediaCollection(initial: readonly MediaItem[] = []) {
     localItems: createMemo(() => shown(local())),
     get: (id: string): MediaItem | undefined => (deleted().has(id) ? undefined : records[id]),
     isDeleted: (id: string) => deleted().has(id),
+    deletions: () => deleted().size,
     reconcile(list: readonly MediaItem[]): MediaItem[] {
       version();
       return list.filter(({ id }) => !deleted().has(id)).map((item) => records[item.id] ?? merge(item));

@@ -1,5 +1,6 @@
-import { lazy, Suspense } from "solid-js";
+import { Suspense } from "solid-js";
 import { useOrvel } from "../app/context";
+import { laterView } from "../app/later-view";
 import { PHONE_WIDTH } from "../wall/masonry";
 import { ProfilePageSkeleton } from "./skeleton";
 import { useProfile } from "./state";
@@ -21,7 +22,7 @@ export function PendingProfile() {
   );
 }
 
-const View = lazy(async () => ({ default: (await import("./view")).ProfileView }));
+const View = laterView(async () => (await import("./view")).ProfileView);
 /** A profile, whose programs are loaded when the first one is shown. */
 export const ProfileLater = () => (
   <Suspense fallback={<PendingProfile />}>

@@ -70,6 +70,8 @@ export const useProfile = sharedInOrvel((root) => {
   );
 
   const refresh = () => void loader.refresh();
+  // The service tells how many there are now.
+  createEffect(on(root.collection.deletions, refresh, { defer: true }));
   /** Something has changed, and nobody knows what. */
   function stale(): void {
     refresh();

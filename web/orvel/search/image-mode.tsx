@@ -1,7 +1,7 @@
 import { IMAGE_SEARCH_ENTRY_ENABLED } from "@engine/settings/build";
 import { Icon } from "@ui/icons";
 import { Button, cn, Skeleton, Spinner } from "@ui/kit";
-import { createSignal, For, type JSX, Show } from "solid-js";
+import { createEffect, createSignal, For, type JSX, on, Show } from "solid-js";
 import { sharedInOrvel, useOrvel } from "../app/context";
 import type { MediaItem, SimilarMode } from "../client";
 import { headingClass } from "./filter-panel";
@@ -10,9 +10,18 @@ import { SearchMediaCard } from "./panel";
 
 const SKELETONS = [0.82, 1, 0.74, 1.28, 0.88, 1.12, 0.78, 1.35];
 
-export const useImageSearch = sharedInOrvel(({ client, viewer }) =>
-  createImageSearch(client, () => viewer().id),
-);
+export const useImageSearch = sharedInOrvel(({ client, viewer, place }) => {
+  const search = createImageSearch(client, () => viewer().id);
+  // Whoever comes back from a picture that a search has found sees the others again.
+  createEffect(
+    on(place.url, () => {
+      const { uploadPanel } = place.state();
+      // Another address closes all panels first.
+      if (typeof uploadPanel === "string") queueMicrotask(() => search.replay(uploadPanel));
+    }),
+  );
+  return search;
+});
 
 /** How the page's address wants pictures to be compared. */
 function similarModeOf(url: URL): SimilarMode | undefined {
@@ -178,7 +187,14 @@ export function ImageSearchMode(props: { search: ImageSearch; onClose(): void })
                       </For>
                     }
                   >
-                    {(item) => <SearchMediaCard item={item} class="mb-1 block" onOpen={props.onClose} />}
+                    {(item) => (
+                      <SearchMediaCard
+                        item={item}
+                        foundBy={entry().id}
+                        class="mb-1 block"
+                        onOpen={props.onClose}
+                      />
+                    )}
                   </For>
                 </div>
               </Show>

@@ -11,6 +11,8 @@ vi.hoisted(() => vi.stubEnv("VITE_IMAGE_SEARCH", "on"));
 
 const address = location.href;
 let sent: File[];
+/** What the service finds. */
+let items: object[];
 let page: ReturnType<typeof show>;
 const open = () => {
   history.replaceState(null, "", "/orvel");
@@ -21,14 +23,14 @@ const open = () => {
   ));
 };
 beforeEach(() => {
-  sent = [];
+  [sent, items] = [[], []];
   localStorage.clear();
   vi.stubGlobal("fetch", async (address: string, init: RequestInit = {}) => {
     if (!address.includes("search/image")) {
       return new Response('{"items":[],"seed":0.5,"hasMore":false,"nextCursor":null}');
     }
     sent.push((init.body as FormData).get("image") as File);
-    return new Response(JSON.stringify({ query: "red wall", terms: ["red"], items: [] }));
+    return new Response(JSON.stringify({ query: "red wall", terms: ["red"], items }));
   });
   open();
 });
@@ -74,6 +76,24 @@ it("searches by the picture among dropped files, and keeps it among the used one
   drop(new File([new Uint8Array(10_485_761)], "large.png", { type: "image/png" }));
   await vi.waitFor(() => expect(panel().textContent).toContain("Choose an image between 1 byte and 10 MB."));
   expect(sent).toHaveLength(1);
+});
+
+it("shows what it has found again to whoever comes back from one of the pictures", async () => {
+  const preview = "data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg'/%3E";
+  items = [
+    {
+      ...{ id: "00000000-0000-4000-8000-000000000001", mediaType: "image", title: "Red wall" },
+      ...{ src: preview, previewUrl: preview, width: 3, height: 4, aspectRatio: 0.75 },
+    },
+  ];
+  button("Image search").click();
+  drop(new File([await draw()], "mine.png", { type: "image/png" }));
+  const found = await vi.waitUntil(() => button("Open Red wall"));
+  found.click();
+  await vi.waitFor(() => expect(location.pathname).toContain("/media/"));
+  expect(panel()).toBeNull();
+  document.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true }));
+  await vi.waitFor(() => expect([location.pathname, !!button("Open Red wall")]).toEqual(["/orvel", true]));
 });
 
 it("goes on with an upload while pictures like one of the wall are looked for, which stays first", async () => {

@@ -64,7 +64,13 @@ export function PersonCard(props: { person: SearchPerson; isSmall?: boolean; onO
 }
 
 /** A picture among those in the panel. */
-export function SearchMediaCard(props: { item: MediaItem; class?: string; onOpen(): void }) {
+export function SearchMediaCard(props: {
+  item: MediaItem;
+  /** The search by an image that has led to it. */
+  foundBy?: string;
+  class?: string;
+  onOpen(): void;
+}) {
   const root = useOrvel();
   const { drop } = useSearch().recents;
   const fail = () => drop(props.item);
@@ -86,7 +92,7 @@ export function SearchMediaCard(props: { item: MediaItem; class?: string; onOpen
         if (!isPlainClick(event)) return;
         event.preventDefault();
         props.onOpen();
-        root.openMedia(props.item, event.currentTarget);
+        root.openMedia(props.item, event.currentTarget, props.foundBy);
       }}
     >
       <Show

@@ -32,7 +32,7 @@ export { FRAME_RATE_PRESETS, FrameRateSelect } from "./frame-rate-select";
 export { KeyButton, KeyframeToggle, KeyMark } from "./keyframe-toggle";
 export { useNearViewport } from "./near-view";
 export { NumberField, type NumberFieldProps } from "./number-field";
-export { onDemand } from "./on-demand";
+export { laterPage, onDemand } from "./on-demand";
 export { openOutside } from "./open-outside";
 export * from "./pace";
 export { CommittedText, PaintField, type PaintFieldProps } from "./paint-field";

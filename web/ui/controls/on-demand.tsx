@@ -1,5 +1,6 @@
 import { loadOnceOnline } from "@engine/page";
-import { type Component, lazy, Suspense } from "solid-js";
+import { type Component, createSignal, lazy, Show, Suspense } from "solid-js";
+import { Dynamic } from "solid-js/web";
 
 /** Loads a panel when it is first opened; `Waiting` stands there until then. The panels that stand open meanwhile stay. */
 export function onDemand<Props extends object>(
@@ -13,3 +14,32 @@ export function onDemand<Props extends object>(
     </Suspense>
   );
 }
+
+type LoadPage = () => Promise<{ default: Component }>;
+
+/** Loads a page when it is first shown. Where it can't be had, `Problem` stands for it until it can. */
+export const laterPage = (
+  load: LoadPage,
+  Problem: Component<{ onRetry(): void; isRetrying: boolean }>,
+): Component =>
+  lazy(() =>
+    load().catch((error) => {
+      console.error("[velk] a page could not be loaded", error);
+      const [found, setFound] = createSignal<{ default: Component }>();
+      const [isTrying, setTrying] = createSignal(false);
+      async function retry() {
+        setTrying(true);
+        setFound(await load().catch(() => undefined));
+        // There may be a newer build, which has it under another name.
+        if (!found() && navigator.onLine) location.reload();
+        setTrying(false);
+      }
+      return {
+        default: () => (
+          <Show when={found()} fallback={<Problem onRetry={retry} isRetrying={isTrying()} />}>
+            {(page) => <Dynamic component={page().default} />}
+          </Show>
+        ),
+      };
+    }),
+  );
