@@ -48,6 +48,7 @@ const targetsOf = ({ properties }: EntityRecord) =>
 
 /** Whether a side left an entity's own data as they were. */
 function isSameWork(before: EntityRecord, now: EntityRecord, side: EntityRecords): boolean {
+  if (isSameJson(before.properties, now.properties)) return true;
   for (const name of new Set([...Object.keys(before.properties), ...Object.keys(now.properties)])) {
     if (VIEW.has(name) || isSameJson(before.properties[name], now.properties[name])) continue;
     // A deleted layer is no target any more, which is no work on the adjustment.
@@ -192,7 +193,11 @@ interface Pair {
   pinnedTo?: { record: EntityRecord; group: EntityRecord };
 }
 
+const isAlike = (a: EntityRecord, b: EntityRecord) =>
+  a.hasIndex === b.hasIndex && isSameJson(a.placement, b.placement) && isSameJson(a.properties, b.properties);
+
 function mergeRecord({ base, preferred, other, pinnedTo }: Pair): EntityRecord {
+  if (!pinnedTo && isAlike(preferred, other)) return preferred;
   const [here, there] = [preferred.placement, other.placement];
   const isMovedThere = base !== undefined && here.parentId === base.placement.parentId;
   const isSortedThere = isMovedThere && here.orderKey === base.placement.orderKey;

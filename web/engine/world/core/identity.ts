@@ -65,7 +65,7 @@ interface IdentifiableRow {
 }
 
 /**
- * Copies of stored rows, each with its durable id, and the index that ties them together. An index given is
+ * Stored rows, each with its durable id, and the index that ties them together. An index given is
  * checked against the rows; without one, rows without an id get one derived from the project and their eid.
  */
 export async function bindDurableEntityIds<Row extends IdentifiableRow>(
@@ -94,7 +94,10 @@ export async function bindDurableEntityIds<Row extends IdentifiableRow>(
     if (taken.has(id)) throw new Error(`Duplicate durable entity id ${id}`);
     taken.add(id);
     idOf.set(eid, id);
-    entities.push({ ...row, velkEntityId: id });
+    // Of ten thousand rows nearly all have theirs: copying them takes longer than all checks.
+    entities.push(
+      row.velkEntityId === id ? (row as Row & { velkEntityId: string }) : { ...row, velkEntityId: id },
+    );
   }
   if (known && known.size !== rows.length) {
     throw new Error("Entity identity index contains an unknown eid");
