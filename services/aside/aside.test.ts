@@ -10,6 +10,7 @@ import { roomAliases } from "../../vite.shared.mjs";
 
 let folder: string;
 let doAside: typeof import(".").doAside;
+let doAsideUntil: typeof import(".").doAsideUntil;
 let inNameOf: typeof import("../server").inNameOf;
 
 /** Sources have no process of their own to start, so these tests build one. */
@@ -29,12 +30,14 @@ beforeAll(async () => {
     resolve: { alias: roomAliases },
     build: { ssr: true, outDir: folder, rollupOptions: { input, output: { entryFileNames: "[name].js" } } },
   });
-  ({ doAside } = await import(pathToFileURL(`${folder}/index.js`).href));
+  ({ doAside, doAsideUntil } = await import(pathToFileURL(`${folder}/index.js`).href));
   const server = await import(pathToFileURL(`${folder}/server.js`).href);
   inNameOf = server.inNameOf;
   server.LIMITS.aside.file.busySeconds = 2;
 });
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
+
+const running = () => String(spawnSync("pgrep", ["-f", `${folder}/aside.js`]).stdout).split("\n");
 
 const svg = (inside: string) =>
   Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" width="3000" height="3000">${inside}</svg>`);
@@ -57,6 +60,18 @@ it("ends what takes too long, while others get their turn", async () => {
   for (const outcome of await refused) {
     expect(outcome).toMatchObject({ status: "rejected", reason: { code: "too_heavy" } });
   }
+});
+
+it("ends at once what nobody wants any more, and what waits for its turn", async () => {
+  const unwanted = new AbortController();
+  const ask = () => inNameOf("ada", () => doAsideUntil(unwanted.signal, "shrinkPicture", heavy, 2400));
+  const before = running();
+  const outcomes = Promise.allSettled(Array.from({ length: 5 }, ask));
+  await vi.waitFor(() => expect(running().length).toBeGreaterThan(before.length));
+  const from = performance.now();
+  unwanted.abort();
+  expect((await outcomes).every(({ status }) => status === "rejected")).toBe(true);
+  expect(performance.now() - from).toBeLessThan(1000);
 });
 
 it("tells why a file is refused, in the words of the other process", async () => {
@@ -90,7 +105,6 @@ it("ends with the program that started it, whatever it draws", async () => {
     setTimeout(() => process.kill(process.pid, "SIGKILL"), 1500);
   })`;
   // This one has some without work.
-  const running = () => String(spawnSync("pgrep", ["-f", `${folder}/aside.js`]).stdout).split("\n");
   const before = running();
   await promisify(execFile)(process.execPath, ["-e", draw, String(heavy)]).catch(() => {});
   const isOver = () => expect(running().filter((id) => !before.includes(id))).toEqual([]);

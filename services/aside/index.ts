@@ -1,6 +1,8 @@
 import { type ChildProcess, fork, type Serializable, spawn } from "node:child_process";
 import { existsSync } from "node:fs";
+import { writeFile } from "node:fs/promises";
 import { setPriority } from "node:os";
+import { setTimeout as wait } from "node:timers/promises";
 import { fileURLToPath } from "node:url";
 import { LIMITS, Refusal, Turns } from "../server";
 import { type Answer, answerOf, readAnswer } from "./answers";
@@ -47,22 +49,50 @@ export async function doAside<Name extends keyof Works>(
   name: Name,
   ...given: Parameters<Work<Name>>
 ): Promise<Awaited<ReturnType<Work<Name>>>> {
+  return doAsideUntil(new AbortController().signal, name, ...given);
+}
+
+/** The same for as long as somebody wants it. With the signal it ends at once, whether it works or waits. */
+export async function doAsideUntil<Name extends keyof Works>(
+  unwanted: AbortSignal,
+  name: Name,
+  ...given: Parameters<Work<Name>>
+): Promise<Awaited<ReturnType<Work<Name>>>> {
   const { lane, load } = works[name];
   const doHere = async () => ((await load()) as (...all: unknown[]) => unknown)(...given);
   const result = isAside
     ? doHere()
-    : lanes[lane].take(() => (program ? doIn(program, lane, name, given) : doHere()));
-  return (await result) as Awaited<ReturnType<Work<Name>>>;
+    : lanes[lane].take(async () => {
+        unwanted.throwIfAborted();
+        return program ? doIn(program, lane, name, given, unwanted) : doHere();
+      });
+  const end = new Promise<never>((_, fail) => {
+    unwanted.addEventListener("abort", () => fail(unwanted.reason), { once: true });
+  });
+  return (await Promise.race([result, end])) as Awaited<ReturnType<Work<Name>>>;
 }
 
 /** Processes without work, and what ends each of them. */
-const idle = new Map<ChildProcess, NodeJS.Timeout>();
+const idle = new Map<ChildProcess, { lane: Lane; timer: NodeJS.Timeout }>();
 
 /** Secrets stay here: files of strangers are read there. */
 const openSettings = () =>
   Object.fromEntries(Object.entries(process.env).filter(([name]) => !name.startsWith("VELK_")));
 
-function start(program: string): ChildProcess {
+/**
+ * People who only want to look at a page come first. Linux shares processors out among sessions, of which each such
+ * process is one, and looks at priorities only within them: so the session has to come later, too.
+ */
+async function stepBack(pid: number, niceness: number): Promise<void> {
+  setPriority(pid, niceness);
+  if (process.platform !== "linux") return;
+  const change = () =>
+    writeFile(`/proc/${pid}/autogroup`, `${niceness}`).catch(({ code }: NodeJS.ErrnoException) => code);
+  // Only so many sessions can be changed in a second. Where none can, nothing is shared out among them.
+  while ((await change()) === "EAGAIN") await wait(100 + 100 * Math.random(), undefined, { ref: false });
+}
+
+function start(program: string, lane: Lane): ChildProcess {
   const options = { env: openSettings(), serialization: "advanced", detached: true } as const;
   const limited = `ulimit -d ${LIMITS.asideMegabytes * 1024}; exec "$0" "$1"`;
   const child =
@@ -72,8 +102,7 @@ function start(program: string): ChildProcess {
           stdio: ["ignore", "inherit", "inherit", "ipc"],
         })
       : fork(program, options);
-  // People who only want to look at a page come first.
-  if (child.pid) setPriority(child.pid, 10);
+  if (child.pid) stepBack(child.pid, LIMITS.aside[lane].niceness).catch(() => {});
   return child;
 }
 
@@ -85,14 +114,16 @@ function end({ pid, exitCode, signalCode }: ChildProcess): void {
 }
 
 /** Nobody has to wait for a process without work before this program can end. */
-function keep(child: ChildProcess): void {
-  idle.set(child, setTimeout(() => idle.delete(child) && end(child), KEPT_MS).unref());
+function keep(child: ChildProcess, lane: Lane): void {
+  const timer = setTimeout(() => idle.delete(child) && end(child), KEPT_MS).unref();
+  idle.set(child, { lane, timer });
   child.unref();
   child.channel?.unref();
 }
 
-function takeKept(): ChildProcess | null {
-  for (const [child, timer] of idle) {
+function takeKept(lane: Lane): ChildProcess | null {
+  for (const [child, { lane: its, timer }] of idle) {
+    if (its !== lane) continue;
     clearTimeout(timer);
     idle.delete(child);
     if (!child.connected) continue;
@@ -103,14 +134,23 @@ function takeKept(): ChildProcess | null {
   return null;
 }
 
-function doIn(program: string, lane: Lane, work: keyof Works, given: readonly unknown[]): Promise<unknown> {
-  const child = takeKept() ?? start(program);
+function doIn(
+  program: string,
+  lane: Lane,
+  work: keyof Works,
+  given: readonly unknown[],
+  unwanted: AbortSignal,
+): Promise<unknown> {
+  const child = takeKept(lane) ?? start(program, lane);
   const tell = (order: Order) => child.send(order as Serializable, () => {});
   return new Promise((done, failed) => {
     const { seconds, busySeconds } = LIMITS.aside[lane];
-    const timer = setTimeout(() => end(child), seconds * 1000);
+    const endIt = () => end(child);
+    const timer = setTimeout(endIt, seconds * 1000);
+    unwanted.addEventListener("abort", endIt, { once: true });
     const stopListening = () => {
       clearTimeout(timer);
+      unwanted.removeEventListener("abort", endIt);
       child.off("message", hear).off("error", fail).off("exit", tellEnd);
     };
     const fail = (error: Error) => {
@@ -125,7 +165,7 @@ function doIn(program: string, lane: Lane, work: keyof Works, given: readonly un
         return tell({ ask: told.ask, answer: await answerOf(() => ask(...told.given)) });
       }
       stopListening();
-      keep(child);
+      keep(child, lane);
       try {
         done(readAnswer(told.answer));
       } catch (error) {

@@ -104,12 +104,19 @@ async function takeNext({ db: { query }, settings }: Service, lane: Lane): Promi
   return taken;
 }
 
+/** What ends each generation that is being made by this program. */
+const making = new Map<string, AbortController>();
+
+/** Ends what nobody wants any more. Another copy of the program that makes it notices within seconds. */
+export const stopMaking = (id: string): void => making.get(id)?.abort();
+
 async function makeAll(service: Service, lane: Lane): Promise<void> {
   for (let next = await takeNext(service, lane); next; next = await takeNext(service, lane)) {
     // There may be work for the others, too.
     makeWaiting(service);
     const { id } = next;
     const unwanted = new AbortController();
+    making.set(id, unwanted);
     const sayingSo = setInterval(() => {
       service.db
         .query(
@@ -122,6 +129,7 @@ async function makeAll(service: Service, lane: Lane): Promise<void> {
     try {
       await inNameOf(next.person_id, () => makeOne(service, next, unwanted.signal));
     } finally {
+      making.delete(id);
       clearInterval(sayingSo);
     }
   }

@@ -1,5 +1,6 @@
 export { Allowances } from "./allowance";
 export { LIMITS } from "./limits";
+export { type Makers, type RemoteMaker, readMaker } from "./makers";
 export { escapeHtml, sendOwnPage } from "./own-page";
 export {
   type Area,

@@ -1,3 +1,5 @@
+import { availableParallelism } from "node:os";
+
 /** What one account, sender or file may cost everybody else. Each such limit stands here, with its reason. */
 export const LIMITS = {
   /** Of a request's JSON, which is held in memory and read in one go while everybody waits. */
@@ -23,16 +25,18 @@ export const LIMITS = {
 
   /**
    * Work that goes on in processes of its own, by how long it may keep a processor busy, and how long it may take on a
-   * machine that has much to do. One account never has all places.
+   * machine that has much to do. One account never has all places. The nicer, the less it gets where others work, too.
    */
   aside: {
     /** A photo of the largest cameras takes seconds on a busy machine; drawings can be made to take for ever. */
-    file: { busySeconds: 30, seconds: 3 * 60, atOnce: 4 },
+    file: { busySeconds: 30, seconds: 3 * 60, atOnce: 4, niceness: 5 },
     /** Films keep several processors busy, and others want to work on this machine, too. */
-    making: { busySeconds: 10 * 60, seconds: 15 * 60, atOnce: 2 },
+    making: { busySeconds: 10 * 60, seconds: 15 * 60, atOnce: 2, niceness: 15 },
     /** The longest film that may be uploaded, with the finest pictures that phones take, on a machine that has much to do. */
-    copying: { busySeconds: 60, seconds: 60 * 60, atOnce: 2 },
+    copying: { busySeconds: 60, seconds: 60 * 60, atOnce: 2, niceness: 15 },
   },
+  /** Of each work that could keep all processors busy: one stays free, and on most machines half of them. */
+  asideThreads: Math.max(1, Math.min(2, availableParallelism() - 1)),
   /** What opens the largest picture that is let in, upright and in another size. */
   asideMegabytes: 2048,
   /** A wall of pictures asks for some dozens at once; nobody looks at more. */

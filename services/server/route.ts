@@ -107,6 +107,8 @@ export interface Area {
   readonly name: string;
   readonly routes: readonly Route[];
   readonly sockets?: readonly SocketDoor[];
+  /** What pages learn about the service before anybody signs in. */
+  readonly tell?: (settings: Settings) => object;
   /** SQL texts in their order; one that has run anywhere is never changed. */
   readonly migrations: readonly string[];
   /** Removes what is out of date. Runs every hour, in each copy of the program. */

@@ -2,7 +2,7 @@ import { BlockList, isIP } from "node:net";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { type Makers, readMakers } from "../generation/elsewhere/maker";
+import { type Makers, readMakers } from "./makers";
 
 export interface Settings {
   /** The address to listen at. Beyond this machine only with an origin that people open. */

@@ -1,6 +1,5 @@
 import { setTimeout as wait } from "node:timers/promises";
-import { Refusal } from "../../server";
-import type { RemoteMaker } from "./maker";
+import { Refusal, type RemoteMaker } from "../../server";
 
 type Trouble = "refused" | "wrong_request" | "no_access" | "too_busy" | "unreachable" | "interrupted";
 
@@ -12,6 +11,7 @@ export class MakerRefusal extends Refusal {
   }
 }
 
+/** Slow makers answer only when all is made. */
 const LONGEST_MS = 290_000;
 const MOST_BYTES = 2 ** 30;
 const TRIES = 6;
@@ -33,15 +33,24 @@ interface Question {
   isHarmless?: boolean;
   /** How often, while nobody can answer it. */
   mostTries?: number;
+  longestMs?: number;
   id?: string;
   signal?: AbortSignal | undefined;
 }
 
 /** Asks again only while it is certain that nothing was made, and so nothing paid for. */
 export async function ask(maker: RemoteMaker, path: string, question: Question): Promise<Response> {
-  const { method = "POST", body, isHarmless, mostTries = TRIES, id, signal } = question;
+  const {
+    method = "POST",
+    body,
+    isHarmless,
+    mostTries = TRIES,
+    longestMs = LONGEST_MS,
+    id,
+    signal,
+  } = question;
   for (let tries = 1; ; tries++) {
-    const limit = AbortSignal.timeout(LONGEST_MS);
+    const limit = AbortSignal.timeout(longestMs);
     const content = body?.();
     let seconds = Math.min(LONGEST_WAIT_SECONDS, 2 ** tries);
     try {
@@ -67,9 +76,10 @@ export async function ask(maker: RemoteMaker, path: string, question: Question):
       const code = ((error as Error).cause as { code?: string } | undefined)?.code ?? "";
       const isOpen = NOT_SENT.has(code) || isHarmless;
       if (!isOpen) {
+        const what = limit.aborted ? "hasn’t answered" : "broke off";
         throw new MakerRefusal(
           "interrupted",
-          "The maker broke off. It may have charged for this: look there before you start again.",
+          `The maker ${what}. It may have charged for this: look there before you start again.`,
         );
       }
       if (tries === mostTries)

@@ -9,16 +9,16 @@ import {
 } from "@contracts/generation";
 import { doAside } from "../../aside";
 import { describePicture } from "../../pictures";
-import { refuse } from "../../server";
+import { type Makers, refuse } from "../../server";
 import type { Means } from "../make";
 import type { GenerationRequest, Maker } from "../request";
 import type { Output } from "../work";
 import { makeFilm, makePictures, speakText } from "./make";
-import { type Makers, nameOf, offeredModels } from "./maker";
+import { nameOf, offeredModels } from "./maker";
 
 export { listen } from "./listen";
 export type { Diary } from "./make";
-export { type Makers, readMakers } from "./maker";
+export { describeMakers } from "./maker";
 
 /** No maker's form has anything for these. */
 const MADE_HERE: ReadonlySet<GenerationTool | undefined> = new Set(["upscale", "rembg"]);

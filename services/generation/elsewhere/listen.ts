@@ -1,5 +1,6 @@
+import type { RemoteMaker } from "../../server";
 import { ask } from "./ask";
-import { nameOf, type RemoteMaker } from "./maker";
+import { nameOf } from "./maker";
 
 export interface SpokenWord {
   text: string;

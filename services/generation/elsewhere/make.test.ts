@@ -1,8 +1,10 @@
 import sharp from "sharp";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { type RemoteMaker, readMaker } from "../../server";
+import { ask } from "./ask";
 import { listen } from "./listen";
 import { type Diary, makeFilm, makePictures, speakText } from "./make";
-import { describeMakers, nameOf, type RemoteMaker, readMaker } from "./maker";
+import { describeMakers, nameOf } from "./maker";
 import { type StandIn, startStandIn } from "./stand-in-maker";
 
 let server: StandIn;
@@ -62,6 +64,13 @@ test("never pays twice", async () => {
   await expect(makePictures(maker, broken)).rejects.toMatchObject({ code: "interrupted" });
   await expect(makePictures(maker, broken)).rejects.toMatchObject({ code: "interrupted" });
   expect(paidFor("broken")).toBe(1);
+});
+
+test("waits only so long for a maker that says nothing, and doesn't pay it again", async () => {
+  const body = () => JSON.stringify({ prompt: "silent" });
+  const asked = ask(maker, "/images/generations", { body, longestMs: 300 });
+  await expect(asked).rejects.toMatchObject({ message: expect.stringContaining("hasn’t answered") });
+  expect(paidFor("silent")).toBe(1);
 });
 
 test("tells the person why", async () => {

@@ -2,9 +2,10 @@ import { setTimeout as wait } from "node:timers/promises";
 import type { PixelSize } from "@contracts/generation";
 import { doAside } from "../../aside";
 import { describePicture } from "../../pictures";
+import type { RemoteMaker } from "../../server";
 import type { Output } from "../work";
 import { ask, MakerRefusal, readBytes, readResult } from "./ask";
-import { nameOf, type RemoteMaker, sizeFor } from "./maker";
+import { nameOf, sizeFor } from "./maker";
 
 /** What has to outlive this program, so that nothing is paid for twice. */
 export interface Diary {
@@ -89,6 +90,8 @@ export async function makePictures(maker: RemoteMaker, order: PictureOrder): Pro
 
 const FILM_WAITS = /^(queued|pending|in_progress|processing|running)$/;
 const FILM_LOOK_MS = 5000;
+/** Nothing is made meanwhile, so whoever says nothing for so long is away. */
+const FILM_ANSWER_MS = 30_000;
 const LONGEST_FILM_MS = 40 * 60_000;
 /** Half an hour: a film that is paid for must not be lost because its maker is away for a minute. */
 const FILM_TRIES = 35;
@@ -136,7 +139,7 @@ export async function makeFilm(
     Date.now() < end;
     await wait(lookEvery, undefined, { signal })
   ) {
-    const told = (await (await ask(maker, path, harmless)).json()) as {
+    const told = (await (await ask(maker, path, { ...harmless, longestMs: FILM_ANSWER_MS })).json()) as {
       status?: string;
       error?: { message?: string };
     };

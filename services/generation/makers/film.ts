@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { type GenerationModel, generatedSize, nearestRatio, type PixelSize } from "@contracts/generation";
 import { encode } from "../../encoder";
 import { openPicture } from "../../pictures/open";
-import { refuse } from "../../server";
+import { LIMITS, refuse } from "../../server";
 import type { GenerationRequest } from "../request";
 import type { Output } from "../work";
 import { fitPicture, labelPicture } from "./canvas";
@@ -63,7 +63,7 @@ function argumentsFor(count: number, seconds: number, hasSound: boolean, areLaye
     ...(hasSound ? ["-f", "lavfi", "-i", sound] : []),
     ...["-filter_complex", steps.join(";"), "-map", "[film]"],
     ...(hasSound ? ["-map", `${count + 1}:a`, "-c:a", "aac", "-b:a", "128k"] : []),
-    ...["-t", String(seconds), "-r", String(FRAMES_PER_SECOND), "-threads", "4"],
+    ...["-t", String(seconds), "-r", String(FRAMES_PER_SECOND), "-threads", String(LIMITS.asideThreads)],
     ...["-c:v", "libx264", "-preset", "veryfast", "-crf", "20", "-movflags", "+faststart", "film.mp4"],
   ];
 }
