@@ -15,7 +15,7 @@ test("looks through the pictures of Orvel, until she signs out in another tab", 
     await signUp(ines, "ines@example.com", "a long password");
     await page.getByRole("link", { name: "Orvel" }).first().click();
     const wall = page.getByLabel("Media feed");
-    const first = wall.locator("[data-media-id] button").first();
+    const first = wall.locator("[data-media-link]").first();
     const title = (await first.getAttribute("aria-label"))!;
     await ines.press(first);
     await page.getByRole("heading", { name: title, exact: true }).waitFor();
@@ -158,7 +158,7 @@ test("follows a link to a picture through the sign-in, and likes it, too", async
     await cleo.open();
     await signUp(cleo, "cleo@example.com", "a long password");
     await cleo.page.getByRole("link", { name: "Orvel" }).first().click();
-    await cleo.press(cleo.page.getByLabel("Media feed").locator("[data-media-id] button").first());
+    await cleo.press(cleo.page.getByLabel("Media feed").locator("[data-media-link]").first());
     const title = cleo.page.getByLabel("Media information").getByRole("heading", { level: 1 });
     const name = (await title.textContent())!;
     await cleo.page.getByRole("button", { name: /^Like \(/ }).click();
@@ -207,7 +207,7 @@ test("adds pictures of her own to a board, and says which one is none", async ()
       .getByLabel("Your Boards")
       .getByRole("button", { name: /^Own finds 3 saves/ })
       .click();
-    await page.getByRole("main").getByRole("button", { name: "card", exact: true }).click();
+    await page.getByRole("main").getByRole("link", { name: "card", exact: true }).click();
     await page.getByRole("heading", { name: "card", exact: true }).waitFor();
   });
 });
@@ -235,7 +235,7 @@ desktopRoad(
     desk.answer(await Promise.all(["photo.jpg", "clip.mp4"].map(fixture)));
     await orvel.getByRole("button", { name: "Upload 2 files" }).click();
     await orvel.getByText("2 files uploaded to your library.").waitFor();
-    await orvel.getByRole("button", { name: "photo", exact: true }).first().waitFor();
+    await orvel.getByRole("link", { name: "photo", exact: true }).first().waitFor();
   },
   accounts.serve,
 );
