@@ -2,12 +2,21 @@ import { fakeService, signInHere } from "@engine/cloud/testing";
 import { createAssetLayer } from "@engine/media/import/insert";
 import { appendFill, fillWithAsset, layerFills, setFitMode } from "@engine/paints";
 import { addAsset, addScene, createStage } from "@engine/render/offline/testing";
-import { hasComponent, ScaleMode, selectEntities, setComponent } from "@engine/world/core";
+import {
+  hasComponent,
+  noneOf,
+  queryEntities,
+  ScaleMode,
+  selectEntities,
+  setComponent,
+} from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
 import { afterEach, expect, test, vi } from "vitest";
 import { addPhoto } from "../assistant/tools/testing";
 import { editSelectedImages, IMAGE_EDITS } from "./edits";
+import { generateMedia } from "./flows";
 import { uploadForGeneration } from "./service";
+import { defaultGenerationSettings } from "./settings";
 
 afterEach(() => {
   signInHere(null);
@@ -19,7 +28,7 @@ function enlargingService() {
   signInHere("ada");
   const id = crypto.randomUUID();
   const uploaded: File[] = [];
-  fakeService({
+  const asked = fakeService({
     "POST /v1/uploads": () => ({
       uploadUrl: `${location.origin}/v1/uploads/put`,
       fileRef: { object: "uploads/a" },
@@ -39,7 +48,7 @@ function enlargingService() {
       return new Response(await canvas.convertToBlob(), { headers: { "Content-Type": "image/png" } });
     },
   });
-  return uploaded;
+  return { uploaded, asked, look: `GET /v1/generations/${id}` };
 }
 
 test("a cropped picture under a tint is enlarged without a change to how it looks, in one step", async () => {
@@ -97,9 +106,27 @@ test("only a picture that still has its own size grows when it is enlarged", asy
   ]);
 });
 
+test("what comes while somebody may only look waits until the project can be changed again", async () => {
+  const { world } = await createStage();
+  const { asked, look } = enlargingService();
+  const { AssetId, Deleted } = world.components;
+  const shown = () => queryEntities(world, [AssetId, noneOf(Deleted)]);
+  let mayOnlyLook = true;
+  world.history.lockWhile(() => mayOnlyLook);
+  const making = generateMedia(world, defaultGenerationSettings("IMAGE", "A fox"));
+  await vi.waitFor(() => expect(asked).toContain(look), 10_000);
+  await new Promise((go) => setTimeout(go, 200));
+  expect([asked.includes("GET /made.png"), shown()]).toEqual([false, []]);
+  mayOnlyLook = false;
+  await making;
+  expect(shown()).toHaveLength(1);
+  world.history.undo();
+  expect(shown()).toHaveLength(0);
+});
+
 test("a drawn logo goes to the service as a picture that models can read", async () => {
   const { world } = await createStage();
-  const uploaded = enlargingService();
+  const { uploaded } = enlargingService();
   const logo = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 20 10"><circle r="5"/></svg>';
   const file = new File([logo], "logo.svg", { type: "image/svg+xml" });
   await uploadForGeneration(world.assets.get(addAsset(world, file, { mimeType: "image/svg+xml" }))!);

@@ -16,7 +16,14 @@ import {
 import { resizeEntity } from "@engine/world/geometry";
 import { instantiateEntityRows } from "@engine/world/rows";
 import { importGenerated } from "./flows";
-import { type GenerationRequest, generate, isOpen, ProjectClosed, uploadForGeneration } from "./service";
+import {
+  type GenerationRequest,
+  generate,
+  isOpen,
+  ProjectClosed,
+  untilEditable,
+  uploadForGeneration,
+} from "./service";
 
 interface Edit {
   label: string;
@@ -101,13 +108,13 @@ async function editLayer(world: EditorWorld, layer: number, edit: Edit): Promise
   try {
     const images = [await uploadForGeneration(found.asset)];
     const result = await generate(world, { mode: "image", prompt: "", ...edit.request, images });
+    await untilEditable(world);
     const [asset] = await importGenerated(world, edit.rename(found.asset.name), {
       ...result,
       urls: result.urls.slice(0, 1),
     });
     if (asset?.type !== "IMAGE") throw new Error("New asset is not an image");
-    if (!isOpen(world)) return;
-    await world.history.whenFree();
+    await untilEditable(world);
     // Deleted or given another picture meanwhile, it keeps what the person did; the file is among the media.
     if (!isLive(world, layer) || imageFillOf(world, layer)?.fill !== found.fill) return;
     world.history.transaction(edit.label, () => {

@@ -24,6 +24,7 @@ import {
   ProjectClosed,
   refused,
   serviceOfPerson,
+  untilEditable,
   uploadForGeneration,
 } from "./service";
 import { type GenerationSettings, generationConfigOf, type SettingsOf } from "./settings";
@@ -167,10 +168,10 @@ async function bringToPlace(
     const result = await generate(world, request, name, (generationId) =>
       keepPending(world, { ...pending, generationId }),
     );
-    if (!isOpen(world)) throw new ProjectClosed();
+    await untilEditable(world);
     const assets = await importGenerated(world, generationNameFromPrompt(request.prompt), result);
-    if (!isOpen(world)) throw new ProjectClosed();
-    await fillPlaceholders(world, LABELS[mode], places, assets);
+    await untilEditable(world);
+    fillPlaceholders(world, LABELS[mode], places, assets);
     // Whoever waits for their turn finds it done.
     await world.store.queue.drain().then(
       () => forgetPending(world, name),

@@ -148,13 +148,12 @@ export function layoutGeneratedRow(
  * Puts what was made into its placeholders, as one step: undone, the layers are gone, and back again without another
  * request. A placeholder that the person has deleted stays deleted.
  */
-export async function fillPlaceholders(
+export function fillPlaceholders(
   world: EditorWorld,
   label: string,
   { layers, centre, gap }: Placeholders,
   assets: readonly AssetRecord[],
-): Promise<void> {
-  await world.history.whenFree();
+): void {
   const { Computed, Deleted, Position } = world.components;
   const widths = layers.map((layer) => ({
     width: Computed.width[layer] ?? 0,

@@ -51,6 +51,18 @@ export class ProjectClosed extends Error {
 }
 export const isOpen = (world: EditorWorld): boolean => !world.store.queue.isClosed;
 
+const LOOK_EVERY_MS = 500;
+
+/** Resolves once the project can be changed: what comes while somebody may only look would be taken back. */
+export async function untilEditable(world: EditorWorld): Promise<void> {
+  for (;;) {
+    await world.history.whenFree();
+    if (!isOpen(world)) throw new ProjectClosed();
+    if (!world.history.locked) return;
+    await pause(LOOK_EVERY_MS);
+  }
+}
+
 /** Throws where nobody is signed in. */
 export function serviceOfPerson() {
   const id = currentUser()?.id;

@@ -397,6 +397,10 @@ export function createHistory(limit = HISTORY_LIMIT) {
     lockWhile(check: () => boolean): void {
       isLocked = check;
     },
+    /** Steps are taken back now: what can wait should do so. */
+    get locked(): boolean {
+      return isLocked();
+    },
 
     /**
      * Called when a step is complete but still open: what the listener changes belongs to it, and one undo takes
