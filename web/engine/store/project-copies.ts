@@ -14,6 +14,7 @@ import {
   cancelProjectDeletion,
   deleteProjectEntry,
   getProjectEntry,
+  listRecentProjects,
   type ProjectRegistryEntry,
   putProjectEntry,
 } from "./registry";
@@ -101,7 +102,8 @@ export async function giveUpProject(id: string): Promise<{ copy: ProjectRegistry
     if (!lock) return null;
     const name = (await getProjectEntry(id))?.name ?? "";
     // It takes the place of what is gone: one that is called a copy already stays one.
-    const copy = (await hasUnsavedWork(id)) ? await duplicateProject(id, copyNameOf(name)) : null;
+    const copyName = COPY.test(name) ? name : copyNameOf(name, new Set());
+    const copy = (await hasUnsavedWork(id)) ? await duplicateProject(id, copyName) : null;
     // What is known of the account goes first: there is nothing to delete there any more.
     await clearProjectSyncState(id);
     await deleteProject(id);
@@ -133,10 +135,17 @@ async function discard(id: string) {
 
 const COPIED_STORES = ["entities", "assets", "folders", "fonts"] as const;
 
-const COPY = " (Copy)";
-const copyNameOf = (name: string) => (name.endsWith(COPY) ? name : name + COPY);
+const COPY = / \(Copy(?: \d+)?\)$/;
+/** "Film (Copy)", then "Film (Copy 2)", also for a copy of a copy. */
+function copyNameOf(name: string, taken: ReadonlySet<string>): string {
+  const original = name.replace(COPY, "");
+  for (let number = 1; ; number++) {
+    const next = `${original} (Copy${number > 1 ? ` ${number}` : ""})`;
+    if (!taken.has(next)) return next;
+  }
+}
 
-/** A copy under the same name with " (Copy)", or another one; null when the project isn't on this device. */
+/** A copy under a name that says so, or another one; null when the project isn't on this device. */
 export async function duplicateProject(id: string, name?: string): Promise<ProjectRegistryEntry | null> {
   const entry = await getProjectEntry(id);
   if (!entry || id === SCRATCH_PROJECT_ID) return null;
@@ -160,7 +169,12 @@ export async function duplicateProject(id: string, name?: string): Promise<Proje
   await carryBookkeeping(id, copyId);
   const copy: ProjectRegistryEntry = {
     id: copyId,
-    name: name ?? entry.name + COPY,
+    name:
+      name ??
+      copyNameOf(
+        entry.name,
+        new Set((await listRecentProjects(Number.POSITIVE_INFINITY)).map((one) => one.name)),
+      ),
     createdAt: now,
     lastAccessedAt: now,
     ...(entry.thumbnail ? { thumbnail: entry.thumbnail, velkThumbnailAt: now } : {}),

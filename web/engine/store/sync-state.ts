@@ -172,6 +172,17 @@ export async function listRemoteMappings(projectId: string): Promise<Map<string,
   return new Map(rows.map((row) => [row.assetId, row]));
 }
 
+/** Where a person's account has the file already that any of this device's projects brought from the same source. */
+export async function findUploadedFile(
+  personId: string,
+  { hash, size }: Pick<AssetRecord, "hash" | "size">,
+): Promise<RemoteMapping | null> {
+  const known = await (await openSyncDatabase()).getAll("remotes");
+  const isSame = ({ sourceHash, bytes, key }: RemoteMapping) =>
+    sourceHash === hash && bytes === size && key.startsWith(`users/${personId}/`);
+  return known.find(isSame) ?? null;
+}
+
 /** Forgets that files are in the cloud; they are uploaded again when the project is saved. */
 export async function forgetRemoteMappings(projectId: string, keys: ReadonlySet<string>): Promise<void> {
   const { store, done } = (await openSyncDatabase()).transaction("remotes", "readwrite");

@@ -47,6 +47,9 @@ it("brings a file of the account into a project once, and doesn't upload it agai
   expect(world.assets.size).toBe(1);
   expect((await listRemoteMappings(id)).get(asset.id)).toMatchObject({ key, url });
   expect(await uploadProjectAsset(id, asset)).toMatchObject({ ok: true, remote: { key } });
+  // Nor when another project gets it from this device.
+  const other = await createProject("Another film");
+  expect(await uploadProjectAsset(other.id, asset)).toMatchObject({ ok: true, remote: { key } });
 
   // As another project's list names it, which the account knows no more.
   const gone = { ...row, id: "project-a-b", name: "Gone.jpg", path: "users/nobody/gone.jpg" };

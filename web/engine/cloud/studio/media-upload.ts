@@ -1,5 +1,6 @@
 import { type AssetRecord, readAssetFile } from "@engine/media/source";
 import {
+  findUploadedFile,
   forgetRemoteMappings,
   getRemoteMapping,
   listRemoteMappings,
@@ -8,9 +9,17 @@ import {
   remoteMappingMatches,
   SCRATCH_PROJECT_ID,
 } from "@engine/store/projects";
+import { currentUser } from "../session";
 import { describeRowSoon } from "./row-pictures";
 import { StudioApiError } from "./studio-api";
-import { signMediaUrls, type UploadedFile, uploadAssetFile, uploadAssetMultipart } from "./uploads";
+import {
+  type FileUpload,
+  saveAssetRow,
+  signMediaUrls,
+  type UploadedFile,
+  uploadAssetFile,
+  uploadAssetMultipart,
+} from "./uploads";
 
 /** Sample media that anybody may read where it lies. */
 export const PUBLIC_KEYS = "public/";
@@ -74,6 +83,20 @@ export async function linkAssetToLibrary(
   await putRemoteMapping({ projectId, assetId: asset.id, url, key, sourceHash, bytes, sourceModified });
 }
 
+/** The same file, if another project has brought it: it takes room once, and stands once in the library. */
+async function findInAccount({ hash }: AssetRecord, upload: FileUpload): Promise<UploadedFile | null> {
+  const personId = currentUser()?.id;
+  const found = personId ? await findUploadedFile(personId, { hash, size: upload.file.size }) : null;
+  if (!found) return null;
+  try {
+    return { url: found.url, key: found.key, rowId: await saveAssetRow(found.key, upload) };
+  } catch (error) {
+    // The account has lost it meanwhile.
+    if (error instanceof StudioApiError && error.status === 400) return null;
+    throw error;
+  }
+}
+
 /** Puts an asset's file into the cloud, unless it lies there already. */
 export async function uploadProjectAsset(
   projectId: string,
@@ -101,17 +124,12 @@ export async function uploadProjectAsset(
   if (file.size > LIBRARY_MAX_FILE_BYTES) {
     return refuse("too_large", `${file.size} bytes is over the library’s limit`);
   }
-  const upload = file.size > MULTIPART_THRESHOLD_BYTES ? uploadAssetMultipart : uploadAssetFile;
-  const { width = 0, height = 0 } = asset;
+  const { name, mimeType, width = 0, height = 0 } = asset;
   const meta = width > 0 && height > 0 ? { ar: width / height } : undefined;
+  const upload: FileUpload = { file, name, mimeType, signal, meta };
+  const send = file.size > MULTIPART_THRESHOLD_BYTES ? uploadAssetMultipart : uploadAssetFile;
   try {
-    const { url, key, rowId } = await upload({
-      file,
-      name: asset.name,
-      mimeType: asset.mimeType,
-      signal,
-      meta,
-    });
+    const { url, key, rowId } = (await findInAccount(asset, upload)) ?? (await send(upload));
     confirmed.add(key);
     if (rowId) describeRowSoon(rowId, asset, file);
     const remote = await putRemoteMapping({

@@ -25,7 +25,7 @@ test("a large picture becomes small, a small one stays, and a drawing fills the 
   expect(await sizeOf(await drawn(4000, 2000))).toEqual(["image/webp", 300, 150]);
   expect(await sizeOf(await drawn(100, 50), 480)).toEqual(["image/webp", 100, 50]);
   expect(await sizeOf(drawing, 480)).toEqual(["image/webp", 480, 240]);
-  expect(() => fitThumbnailSize(20_000, 3000)).toThrow("Thumbnail dimensions are unsupported.");
+  expect(() => fitThumbnailSize(20_000, 6000)).toThrow("Thumbnail dimensions are unsupported.");
 });
 
 test("a film is shown by a picture of its first moments, with its shape and length", async () => {

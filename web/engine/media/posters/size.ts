@@ -1,4 +1,5 @@
-const MAX_PIXELS = 40_000_000;
+/** Phones take 50 million. */
+const MAX_PIXELS = 100_000_000;
 const USUAL_BOX = 300;
 
 interface Size {
