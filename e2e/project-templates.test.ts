@@ -42,7 +42,7 @@ test("an administrator makes a template of a project, and somebody else begins w
     await author.drawSquare(500, 150);
     await page.getByRole("button", { name: "Open Studio menu" }).click();
     await page.getByRole("menuitem", { name: "File" }).hover();
-    await page.getByRole("menuitem", { name: "Publish as project template..." }).click();
+    await page.getByRole("menuitem", { name: "Publish as project template…" }).click();
     await page.getByText("All fonts will load for people using this template.").waitFor();
     await page.getByLabel("Title").fill("Launch kit");
     await page.getByRole("button", { name: "Publish", exact: true }).click();
@@ -52,6 +52,6 @@ test("an administrator makes a template of a project, and somebody else begins w
     await signUp(other, "teo@nordlys.example", "a long password");
     await other.page.getByRole("button", { name: "Open template Launch kit" }).click();
     await other.page.getByRole("button", { name: "Use template" }).click();
-    await other.page.getByRole("region", { name: "Layers" }).getByText("Rect").waitFor();
+    await other.page.getByRole("region", { name: "Layers" }).getByText("Rectangle").waitFor();
   });
 });

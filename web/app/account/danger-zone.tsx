@@ -68,7 +68,7 @@ export function DangerZoneSection() {
         onClose={close}
         title="Delete account"
         description={`This is permanent and cannot be undone. ${WHAT_GOES}${whatTeamKeeps()} Every Velk app uses the same account, so it goes there too.`}
-        confirmLabel={isDeleting() ? "Deleting..." : "Yes, delete my account"}
+        confirmLabel={isDeleting() ? "Deleting…" : "Yes, delete my account"}
         destructive
         busy={isDeleting()}
         onConfirm={() => void confirm()}

@@ -99,7 +99,7 @@ const PERMISSIONS: readonly PermissionRow[] = [
     title: "Clipboard access",
     description: "Copy/paste text, timecodes, assets metadata.",
     name: "clipboard-read",
-    ask: "Allow clipboard access...",
+    ask: "Allow clipboard access…",
     request: async () => navigator.clipboard.readText(),
     blocked: "Clipboard access is blocked",
   },
@@ -107,7 +107,7 @@ const PERMISSIONS: readonly PermissionRow[] = [
     title: "Fonts access",
     description: "Required to use installed fonts.",
     name: "local-fonts",
-    ask: "Allow fonts access...",
+    ask: "Allow fonts access…",
     request: async () => {
       const { queryLocalFonts } = window as { queryLocalFonts?: () => Promise<unknown[]> };
       if (!queryLocalFonts) return lacks("local fonts");
@@ -120,7 +120,7 @@ const PERMISSIONS: readonly PermissionRow[] = [
     title: "Microphone",
     description: "Voiceover recording, live audio capture, speech-to-text.",
     name: "microphone",
-    ask: "Allow microphone...",
+    ask: "Allow microphone…",
     request: async () => {
       const stream = await navigator.mediaDevices.getUserMedia({ audio: true });
       for (const track of stream.getTracks()) track.stop();
@@ -131,7 +131,7 @@ const PERMISSIONS: readonly PermissionRow[] = [
     title: "Persistent storage",
     description: "Prevents the browser from evicting your projects and imported assets under disk pressure.",
     name: "persistent-storage",
-    ask: "Enable persistent storage...",
+    ask: "Enable persistent storage…",
     request: async () => {
       if (!navigator.storage?.persist) return lacks("persistent storage");
       return mustBe(await navigator.storage.persist());
@@ -142,7 +142,7 @@ const PERMISSIONS: readonly PermissionRow[] = [
     title: "Notifications",
     description: "Alerts when long-running exports and renders finish in the background.",
     name: "notifications",
-    ask: "Allow notifications...",
+    ask: "Allow notifications…",
     request: async () => {
       if (!("Notification" in window)) return lacks("notifications");
       return mustBe((await Notification.requestPermission()) === "granted");

@@ -198,16 +198,18 @@ export function HomePage(props: {
           <Show
             when={isLibrary()}
             fallback={
-              <Show when={projects().length > 0}>
+              <Show when={projects().length > 0 && !isPhoneBrowser()}>
                 <Button variant="link" onClick={() => props.onNavigate("/projects")}>
                   All projects
                 </Button>
               </Show>
             }
           >
-            <Button variant="link" onClick={() => props.onNavigate("/library")}>
-              Open media library
-            </Button>
+            <Show when={!isPhoneBrowser()}>
+              <Button variant="link" onClick={() => props.onNavigate("/library")}>
+                Open media library
+              </Button>
+            </Show>
           </Show>
         </div>
         <Show when={isLibrary()}>
@@ -322,9 +324,11 @@ function TeamSection(props: {
     <section aria-label={props.name} class="mt-10">
       <div class="mb-3 flex h-7 items-center justify-between gap-4">
         <h2 class="truncate font-medium text-base">{props.name}</h2>
-        <Button variant="link" onClick={() => props.onNavigate("/projects/team")}>
-          All team projects
-        </Button>
+        <Show when={!isPhoneBrowser()}>
+          <Button variant="link" onClick={() => props.onNavigate("/projects/team")}>
+            All team projects
+          </Button>
+        </Show>
       </div>
       <CardGrid isLoading={props.isLoading}>
         <Show when={mayCreate()}>

@@ -1,4 +1,4 @@
-import { relativeTimeText } from "@engine/basics";
+import { formatDay, relativeTimeText } from "@engine/basics";
 import { currentUser } from "@engine/cloud";
 import { createSettingSignal, pageSettings } from "@engine/settings";
 import { listRecentProjects, newProjectId, type ProjectRegistryEntry } from "@engine/store/projects";
@@ -335,9 +335,6 @@ export function ProjectSearchHeader(props: {
   );
 }
 
-const day = (time: string) =>
-  new Date(time).toLocaleDateString(undefined, { day: "numeric", month: "short", year: "numeric" });
-
 const COLUMNS =
   "grid h-11 w-full grid-cols-[minmax(0,1fr)_120px_150px_32px] items-center gap-3 px-2 text-left";
 
@@ -372,7 +369,7 @@ function ProjectListRow(props: { project: GridItem; actions: ProjectActions; onO
               </span>
             </Show>
           </span>
-          <span class="text-muted-foreground">{day(props.project.createdAt)}</span>
+          <span class="text-muted-foreground">{formatDay(props.project.createdAt)}</span>
           <span class="text-muted-foreground first-letter:uppercase">
             {relativeTimeText(props.project.lastActiveAt)}
           </span>

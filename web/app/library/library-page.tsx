@@ -12,6 +12,7 @@ export default function LibraryPage() {
       menu={<AppMenu />}
       onClose={() => {}}
       onOpenProject={(id) => navigate(studioRoute(id))}
+      onShowSaved={() => navigate("/?tab=library")}
     />
   );
 }

@@ -3,6 +3,7 @@ import { useNavigate } from "@solidjs/router";
 import { AppMark, Icon } from "@ui/icons";
 import { Button } from "@ui/kit";
 import { For, Show } from "solid-js";
+import { ProblemPage } from "./problem-page";
 import { shareCurrentLink } from "./share-link";
 
 const { name: product } = APP_IDENTITY;
@@ -130,15 +131,11 @@ function PhoneExplainerPage(props: { explainer: Explainer }) {
   );
 }
 
-function PhoneBlockedPage() {
-  const navigate = useNavigate();
-  return (
-    <main class="grid h-full place-content-center justify-items-center gap-4 p-6 text-center text-sm leading-5">
-      <Icon name="alert-warning" class="size-12 p-0 text-muted-foreground" />
-      <p class="max-w-70">This part of {product} needs a bigger screen. Open it on a computer.</p>
-      <Button variant="secondary" class="h-11 px-5 text-sm" onClick={() => navigate("/")}>
-        Back to dashboard
-      </Button>
-    </main>
-  );
-}
+const PhoneBlockedPage = () => (
+  <ProblemPage
+    title="This needs a bigger screen"
+    action={<Button onClick={() => shareCurrentLink(product)}>Send this link to my computer</Button>}
+  >
+    Open it on a computer.
+  </ProblemPage>
+);

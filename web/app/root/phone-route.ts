@@ -10,7 +10,15 @@ const PHONE_FIT_PATHS = [
   "/reset-password/confirm",
   "/confirm-email",
 ];
-const PHONE_STUDIO_PATHS = ["/studio", "/projects", "/templates", "/library", "/production"];
+const PHONE_STUDIO_PATHS = [
+  "/studio",
+  "/projects",
+  "/projects/team",
+  "/templates",
+  "/library",
+  "/production",
+];
+const PHONE_BLOCKED = /^\/(taste|view\/.*)$/;
 
 /** What a phone shows in a route's place. */
 export function phoneRouteClass(path: string, orvelFits: boolean): PhoneRouteClass {
@@ -18,5 +26,7 @@ export function phoneRouteClass(path: string, orvelFits: boolean): PhoneRouteCla
   if (PHONE_FIT_PATHS.includes(plain)) return "fits";
   if (PHONE_STUDIO_PATHS.includes(plain)) return "studio";
   if (plain === "/record" && !isFeatureOff("home.launcher-recorder")) return "recorder";
-  return orvelFits && /^\/orvel(-entry|-solid)?(\/|$)/.test(plain) ? "fits" : "blocked";
+  if (/^\/orvel(-entry|-solid)?(\/|$)/.test(plain)) return orvelFits ? "fits" : "blocked";
+  // Other addresses lead to no page, and the one that says so fits everywhere.
+  return PHONE_BLOCKED.test(plain) ? "blocked" : "fits";
 }

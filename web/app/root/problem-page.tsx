@@ -28,6 +28,7 @@ export function ProblemPage(props: {
     <main {...{ [SHARED_VIEW_ALLOW_ATTR]: "" }} class="absolute inset-0 z-40 overflow-y-auto bg-background">
       <EmptyState
         page
+        isWhole
         icon="velk-logo"
         title={props.title}
         action={

@@ -1,3 +1,4 @@
+import { formatDimensions } from "@engine/basics";
 import { apiStockSource, type StockImage } from "@library/stock";
 import { TooltipIconButton } from "@ui/kit";
 import { createEffect, createSignal, on, onCleanup, onMount, Show } from "solid-js";
@@ -88,7 +89,10 @@ export function StockImageDetail(
             {(address) => <StockMediumImage address={address} />}
           </Show>
         </div>
-        <h2 class="mt-3 text-center text-muted-foreground text-sm">{props.image.title}</h2>
+        <h2 class="mt-3 text-center text-muted-foreground text-sm">
+          {props.image.title}
+          <span class="ml-3 tabular-nums">{formatDimensions(props.image.width, props.image.height)}</span>
+        </h2>
         <Show when={similar()?.length !== 0}>
           <h2 class="mt-8 mb-3 font-medium text-base">Similar images</h2>
           <StockImageGrid

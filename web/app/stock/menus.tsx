@@ -54,20 +54,24 @@ export function StockSaveMenu(
     if (found) setBoards(found);
   };
 
-  /** One change at a time; `told` says in a word what came of it. */
+  /**
+   * One change at a time; `told` says in a word what came of it. The page may show another picture before the answer is
+   * there.
+   */
   async function change(
-    write: () => Promise<StockSaveState>,
+    write: (imageId: string) => Promise<StockSaveState>,
     told: (next: StockSaveState) => string | null,
     failure: string,
   ): Promise<void> {
     if (isBusy()) return;
     setBusy(true);
+    const { id } = props.image;
     try {
-      const next = await write();
-      setState(next);
+      const next = await write(id);
+      if (props.image.id === id) setState(next);
       const text = told(next);
       if (text) toast.success(text);
-      props.onChanged(props.image.id, next);
+      props.onChanged(id, next);
     } catch {
       toast.error(failure);
     } finally {
@@ -79,7 +83,7 @@ export function StockSaveMenu(
   const toggleAll = () => {
     const wanted = !state().saved;
     return change(
-      () => apiStockSource.setSaved(props.image.id, wanted),
+      (image) => apiStockSource.setSaved(image, wanted),
       () => (wanted ? "Added to All assets" : "Removed from All assets"),
       "Couldn’t update the save",
     );
@@ -87,7 +91,7 @@ export function StockSaveMenu(
   const toggleBoard = ({ id, name }: StockBoard) => {
     const wanted = !state().boardIds.includes(id);
     return change(
-      () => apiStockSource.toggleImageInBoard(props.image.id, id, wanted),
+      (image) => apiStockSource.toggleImageInBoard(image, id, wanted),
       () => (wanted ? `Added to ${name}` : `Removed from ${name}`),
       "Couldn’t update the board",
     );
@@ -96,10 +100,10 @@ export function StockSaveMenu(
     const name = typed.trim();
     if (!name) return;
     void change(
-      async () => {
+      async (image) => {
         const board = await apiStockSource.createBoard(name);
         setNaming(false);
-        return apiStockSource.toggleImageInBoard(props.image.id, board.id, true);
+        return apiStockSource.toggleImageInBoard(image, board.id, true);
       },
       () => `Added to ${name}`,
       "Couldn’t create the board",
@@ -115,7 +119,7 @@ export function StockSaveMenu(
     const wasSaved = props.saved;
     setState({ saved: wasSaved, boardIds: [] });
     void change(
-      () => apiStockSource.setSaved(props.image.id, true),
+      (image) => apiStockSource.setSaved(image, true),
       () => (wasSaved ? null : "Added to All assets"),
       "Couldn’t save the image",
     );
@@ -296,9 +300,9 @@ export function StockAddToProjectMenu(props: { image: StockImage }) {
 
   return (
     <DropdownMenu placement="bottom-end" onOpenChange={(open) => open && void listProjects()}>
-      <DropdownMenuTrigger as={Button} variant="ghost" class="gap-1 pl-1" disabled={isAdding()}>
-        <Show when={!isAdding()} fallback={<Spinner />}>
-          <Icon name="plus-add-small" />
+      <DropdownMenuTrigger as={Button} variant="secondary" class="gap-1.5 pl-2" disabled={isAdding()}>
+        <Show when={!isAdding()} fallback={<Spinner class="size-4 p-0" />}>
+          <Icon name="plus-add" class="size-4 p-0" />
         </Show>
         {isAdding() ? "Adding…" : "Add to project"}
       </DropdownMenuTrigger>

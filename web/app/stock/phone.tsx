@@ -68,7 +68,7 @@ export const StockChipGroup = (props: { label: string; children: JSX.Element }) 
 export function StockPhoneHeader(props: StockSteering) {
   const { browser, boardActions } = props;
   return (
-    <div class="shrink-0 border-border border-b bg-background pb-3">
+    <aside aria-label="Stock" class="shrink-0 border-border border-b bg-background pb-3">
       <StockHeader />
       <div class="grid grid-cols-[minmax(0,1fr)] gap-3 px-4">
         <StockTabs browser={browser} />
@@ -84,7 +84,7 @@ export function StockPhoneHeader(props: StockSteering) {
           <CategoryChips browser={browser} />
         </Show>
       </div>
-    </div>
+    </aside>
   );
 }
 
@@ -159,6 +159,10 @@ export function StockPhoneHeadings(props: StockSteering) {
     !browser.view.category &&
     !browser.view.collectionId &&
     !browser.view.appliedQuery;
+  const collection = () =>
+    browser.view.tab === "library"
+      ? browser.collections().find(({ id }) => id === browser.view.collectionId)
+      : undefined;
   const board = () =>
     browser.view.tab === "saved" ? browser.boards().find(({ id }) => id === browser.view.boardId) : undefined;
   return (
@@ -174,6 +178,9 @@ export function StockPhoneHeadings(props: StockSteering) {
           </For>
         </div>
         <h2 class="mb-3 font-medium text-base">All images</h2>
+      </Show>
+      <Show when={collection()}>
+        {(chosen) => <h2 class="mb-3 truncate font-medium text-base">{chosen().name}</h2>}
       </Show>
       <Show when={board()}>
         {(chosen) => (

@@ -53,7 +53,7 @@ export function StockBrowserSidebar(props: StockSteering) {
           <StockSearchBar browser={props.browser} />
         </Show>
       </div>
-      <div class="min-h-0 flex-1 overflow-y-auto px-2 pb-3">
+      <div class="min-h-0 flex-1 overflow-y-auto px-1 pb-3">
         <Show
           when={props.browser.view.tab === "library"}
           fallback={<SavedList browser={props.browser} boardActions={props.boardActions} />}
@@ -141,7 +141,7 @@ export function StockNavItem(props: {
       type="button"
       aria-current={props.active || undefined}
       class={cn(
-        "flex h-7 w-full items-center rounded-sm px-1 text-left text-muted-foreground hover:bg-accent hover:text-foreground",
+        "flex h-7 w-full items-center rounded-sm px-2 text-left text-muted-foreground hover:bg-accent hover:text-foreground",
         props.active && "bg-accent text-accent-foreground",
       )}
       onClick={() => props.onClick()}

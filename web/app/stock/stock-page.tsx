@@ -1,5 +1,5 @@
 import { downloadProgress, thumbSigningDown } from "@library/stock";
-import { useAuth } from "@ui/controls";
+import { RetryButton, useAuth } from "@ui/controls";
 import { Button, EmptyState, Notice, ProgressBar } from "@ui/kit";
 import { Match, Show, Switch } from "solid-js";
 import { isPhoneBrowser } from "../root/device";
@@ -99,11 +99,7 @@ function StockNews(props: { browser: StockBrowserState }) {
         <Notice
           kind="warning"
           class="rounded-none"
-          action={
-            <Button variant="secondary" onClick={props.browser.refresh}>
-              Retry
-            </Button>
-          }
+          action={<RetryButton onRetry={() => void props.browser.refresh()} />}
         >
           Could not refresh. Your previous results are still here.
         </Notice>
@@ -116,11 +112,7 @@ function StockNews(props: { browser: StockBrowserState }) {
 function StockEnd(props: { browser: StockBrowserState }) {
   const { browser } = props;
   const auth = useAuth();
-  const retry = () => (
-    <Button variant="secondary" onClick={browser.retry}>
-      Retry
-    </Button>
-  );
+  const retry = () => <RetryButton onRetry={() => void browser.retry()} />;
   const shape = () =>
     STOCK_ORIENTATIONS.find(({ id }) => id === browser.view.orientation)?.label.toLowerCase();
   const emptyText = () => {
@@ -135,6 +127,15 @@ function StockEnd(props: { browser: StockBrowserState }) {
     }
     return ["Nothing here yet", tab === "saved" ? "Images you save will show up here." : "Check back soon."];
   };
+  const wayOn = () => {
+    if (browser.view.tab === "saved")
+      return { label: "Browse images", act: () => browser.chooseTab("library") };
+    if (shape())
+      return { label: "Show all shapes", act: () => browser.toggleOrientation(browser.view.orientation) };
+    return browser.view.appliedQuery
+      ? { label: "Clear search", act: () => browser.setQueryDraft("") }
+      : undefined;
+  };
   return (
     <Switch>
       <Match when={browser.hasFailed() && browser.images().length > 0}>
@@ -143,13 +144,7 @@ function StockEnd(props: { browser: StockBrowserState }) {
         </Notice>
       </Match>
       <Match when={browser.hasFailed()}>
-        <EmptyState
-          page
-          class="h-4/5"
-          icon="alert-warning"
-          title="Stock is unavailable right now"
-          action={retry()}
-        >
+        <EmptyState page icon="alert-warning" title="Stock is unavailable right now" action={retry()}>
           Check your connection and try again.
         </EmptyState>
       </Match>
@@ -157,7 +152,20 @@ function StockEnd(props: { browser: StockBrowserState }) {
         <SignInToSave />
       </Match>
       <Match when={browser.images().length === 0}>
-        <EmptyState page class="h-4/5" icon="search" title={emptyText()[0]}>
+        <EmptyState
+          page
+          icon={browser.view.tab === "saved" ? "bookmark" : "search"}
+          title={emptyText()[0]}
+          action={
+            <Show when={wayOn()}>
+              {(way) => (
+                <Button variant="secondary" onClick={way().act}>
+                  {way().label}
+                </Button>
+              )}
+            </Show>
+          }
+        >
           {emptyText()[1]}
         </EmptyState>
       </Match>

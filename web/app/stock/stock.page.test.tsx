@@ -112,7 +112,7 @@ it("keeps what it shows when the service goes away, and goes on when it is back"
   await expect.element(page.getByText("Couldn’t load more images.")).toBeVisible();
   expect(tiles().elements()).toHaveLength(60);
   service.isThere = true;
-  await page.getByRole("button", { name: "Retry" }).click();
+  await page.getByRole("button", { name: "Try again" }).click();
   await expect.poll(() => tiles().elements().length).toBe(120);
   toEnd();
   await expect.poll(() => tiles().elements().length).toBe(PICTURES);
@@ -125,7 +125,7 @@ it("says when the stock can't be reached, and tries again when asked", async () 
   shown = open();
   await expect.element(page.getByText("Stock is unavailable right now")).toBeVisible();
   service.isThere = true;
-  await page.getByRole("button", { name: "Retry" }).click();
+  await page.getByRole("button", { name: "Try again" }).click();
   await expect.poll(() => tiles().elements().length).toBe(60);
 });
 

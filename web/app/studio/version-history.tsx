@@ -1,6 +1,6 @@
 import { otherPeers } from "@cloud/live/presence";
 import { requestRestore, saveNow } from "@cloud/sync";
-import { relativeTimeText } from "@engine/basics";
+import { formatTimeOfDay, relativeTimeText } from "@engine/basics";
 import { type CloudVersion, decodeDocumentBody, listCloudVersions } from "@engine/cloud/studio";
 import {
   countProjectContents,
@@ -50,9 +50,6 @@ const askToReplace = (others: readonly string[]) =>
     confirmLabel: "Restore",
   });
 
-const clock = (time: string) =>
-  new Date(time).toLocaleTimeString(undefined, { hour: "2-digit", minute: "2-digit" });
-
 /** "Today", "Yesterday" or the date. */
 function formatDay(time: string, now = new Date()): string {
   const at = new Date(time);
@@ -61,7 +58,7 @@ function formatDay(time: string, now = new Date()): string {
   if (isDay(0)) return "Today";
   if (isDay(1)) return "Yesterday";
   const year = at.getFullYear() === now.getFullYear() ? undefined : "numeric";
-  return at.toLocaleDateString(undefined, { weekday: "long", day: "numeric", month: "long", year });
+  return at.toLocaleDateString("en-GB", { weekday: "long", day: "numeric", month: "long", year });
 }
 
 interface Version extends CloudVersion {
@@ -196,7 +193,7 @@ export function VersionHistoryDialog() {
         </span>
         <span class="block truncate text-muted-foreground">
           {props.day && props.day !== "Today" && `${props.day}, `}
-          {clock(props.time)}, {relativeTimeText(props.time)} | {props.detail}
+          {formatTimeOfDay(props.time)}, {relativeTimeText(props.time)} | {props.detail}
         </span>
       </span>
       <Show when={props.request} fallback={<span class="px-2 text-muted-foreground">Current</span>}>
@@ -225,7 +222,7 @@ export function VersionHistoryDialog() {
         picture={pictured()?.picture}
         pictureTitle={
           pictured() && pictured() !== props.version
-            ? `Picture of version ${pictured()!.version}, ${clock(pictured()!.created_at)}`
+            ? `Picture of version ${pictured()!.version}, ${formatTimeOfDay(pictured()!.created_at)}`
             : undefined
         }
         request={
@@ -251,7 +248,7 @@ export function VersionHistoryDialog() {
           <li class="pb-1.5 pl-19">
             <Button variant="link" aria-expanded={isUnfolded()} onClick={toggle}>
               {isUnfolded() ? "Hide" : "Show"} {earlier().length} more since{" "}
-              {clock(earlier().at(-1)!.created_at)}
+              {formatTimeOfDay(earlier().at(-1)!.created_at)}
             </Button>
           </li>
           <Show when={isUnfolded()}>

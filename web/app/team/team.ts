@@ -1,4 +1,4 @@
-import { relativeTimeText } from "@engine/basics";
+import { formatDay, relativeTimeText } from "@engine/basics";
 import { currentUser, onAuthEvent } from "@engine/cloud";
 import { fetchTeam, type Seat, type Team, type TeamMember, type TeamView } from "@engine/cloud/studio/team";
 import { createSignal } from "solid-js";
@@ -78,12 +78,7 @@ export const seatPhrase = (seat: string | undefined): string =>
 export const memberDisplayName = ({ name, email }: Pick<TeamMember, "name" | "email">): string =>
   name?.trim() || email;
 
-export function formatTeamDate(text: string | null | undefined): string {
-  const date = new Date(text ?? "");
-  return Number.isNaN(date.getTime())
-    ? ""
-    : date.toLocaleDateString(undefined, { day: "numeric", month: "short", year: "numeric" });
-}
+export const formatTeamDate = formatDay;
 
 export function lastActiveText({ joined, lastActive }: TeamMember): string {
   if (!joined) return "Not joined yet";

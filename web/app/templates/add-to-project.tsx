@@ -38,12 +38,7 @@ export function AddToProjectMenu(props: {
   const isFailed = () => props.projects.listing?.offline || props.projects.listing?.unreadable;
   return (
     <DropdownMenu onOpenChange={(open) => open && props.projects.onMenuOpen()}>
-      <DropdownMenuTrigger
-        as={Button}
-        variant="secondary"
-        class="pr-1"
-        aria-label="Add to one of your projects"
-      >
+      <DropdownMenuTrigger as={Button} variant="secondary" class="pr-1">
         Add to project
         <Icon name="chevron-down" class="text-muted-foreground" />
       </DropdownMenuTrigger>

@@ -59,7 +59,7 @@ test("a template is looked at, stepped on from, and taken into a new project or 
   await expect.poll(() => document.activeElement).toBe(tile);
 
   await press("Preview template Marquee 03");
-  const menu = await vi.waitUntil(() => document.querySelector<HTMLElement>("[aria-label^='Add to one']"));
+  const menu = await vi.waitUntil(() => document.querySelector<HTMLElement>("[role=dialog] [aria-haspopup]"));
   menu.focus();
   menu.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true }));
   const item = await vi.waitUntil(() => document.querySelector<HTMLElement>("[role=menuitem]"));

@@ -155,6 +155,8 @@ function Facts(props: { template: FeaturedTemplate }) {
   const [facts] = createResource(
     () => props.template.key,
     async (key) => (await import("@templates/catalogue/facts")).describeTemplate(key).catch(() => null),
+    // Without it the dialog would hear no key until they are there.
+    { initialValue: null },
   );
   const settings = () => {
     const all = facts.latest?.settings ?? [];

@@ -52,17 +52,17 @@ export function FeaturedTemplateTile(props: {
           <Show when={isActive() || middle?.isNear()}>
             <MovingPreview template={template.key} width={330} />
           </Show>
-          <TemplateMarks
-            isNew={isNewTemplate(template.key)}
-            isStill={template.isStill}
-            class="top-2 right-2"
-          />
         </span>
         <span class="mt-2 block truncate font-medium text-sm" title={template.name}>
           {template.name}
         </span>
-        <span class="block text-muted-foreground">{template.kind}</span>
       </button>
+      <TemplateMarks
+        isNew={isNewTemplate(template.key)}
+        isStill={template.isStill}
+        class="pointer-events-none top-2 right-2"
+      />
+      <span class="block text-muted-foreground">{template.kind}</span>
       {/* Hundreds that nobody sees would only cost time. */}
       <Show when={isActive() || isFavouriteTemplate(template.key)}>
         <FavouriteTemplateToggle

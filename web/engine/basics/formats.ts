@@ -37,6 +37,17 @@ export function formatPlaceInTime(hundredths: number): string {
   return `${twoDigits(hundredths / 6000)}:${twoDigits((hundredths / 100) % 60)}.${twoDigits(hundredths % 100)}`;
 }
 
+/** "1 Jan 2027", as in the names of new projects; nothing for what is no time. */
+export function formatDay(time: string | number | null | undefined): string {
+  const at = new Date(time ?? "");
+  return Number.isNaN(at.getTime())
+    ? ""
+    : at.toLocaleDateString("en-GB", { day: "numeric", month: "short", year: "numeric" });
+}
+/** "14:07" */
+export const formatTimeOfDay = (time: string | number): string =>
+  new Date(time).toLocaleTimeString("en-GB", { hour: "2-digit", minute: "2-digit" });
+
 const UNITS: readonly [limit: number, size: number, name: string][] = [
   [60, 1, "minute"],
   [60 * 24, 60, "hour"],

@@ -31,6 +31,12 @@ export function openLibrary(request = PROJECT_MEDIA_REQUEST, at: LibraryRouteTar
   setWanted(at);
 }
 
+/** For a notice about what happened in the library: leads there, also once it is closed. Nothing without one. */
+export function offerToShow(target: LibraryRouteTarget): { label: string; onClick: () => void } | undefined {
+  const request = pending();
+  return request ? { label: "Show", onClick: () => openLibrary(request, target) } : undefined;
+}
+
 /** For that page: where somebody wants the library to open. */
 export const wantedLibraryTarget = wanted;
 

@@ -25,17 +25,17 @@ export interface PickerAction {
 export function libraryPickerTitle(target: LibraryPickerTarget): string {
   switch (target.kind) {
     case "project-media":
-      return "Add to project from Media Library";
+      return "Add to project from the media library";
     case "param-media":
-      return `Choose ${target.label} from Media Library`;
+      return `Choose ${target.label} from the media library`;
     case "files":
       return target.action === "add"
-        ? `Add to ${target.label} from Media Library`
-        : `Choose ${target.label} from Media Library`;
+        ? `Add to ${target.label} from the media library`
+        : `Choose ${target.label} from the media library`;
     case "template-slot":
-      return "Choose a picture from Media Library";
+      return "Choose a picture from the media library";
     case "template-images":
-      return "Choose pictures from Media Library";
+      return "Choose pictures from the media library";
   }
 }
 

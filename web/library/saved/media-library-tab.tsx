@@ -6,7 +6,7 @@ import {
   type LibraryFileRow,
   type ProjectMediaListing,
 } from "@engine/store";
-import { SearchField } from "@ui/controls";
+import { RetryButton, SearchField } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, ChoiceSelect, EmptyState, Notice, Spinner } from "@ui/kit";
 import {
@@ -35,6 +35,14 @@ import { SavedMediaTile } from "./saved-media-tile";
 
 type SavedEntry = LibraryEntry & { row: LibraryFileRow };
 type SavedProject = Pick<CloudProject, "id" | "name" | "updated_at" | "version">;
+
+/** What is known of the media of the chosen project. */
+interface ShownProject {
+  id: string;
+  media: ProjectMediaListing | null;
+  /** The newest version couldn't be had. */
+  isOld?: boolean;
+}
 
 const PAGE_SIZE = 20;
 /** A page whose pictures take longer is shown without their shapes. */
@@ -81,10 +89,12 @@ export function MediaLibraryTab(props: {
   const project = createMemo(() => props.projects.find(({ id }) => id === scope()) ?? null);
   const [projectMedia, { refetch }] = createResource(
     () => project() ?? false,
-    async (wanted): Promise<{ id: string; media: ProjectMediaListing | null }> => ({
-      id: wanted.id,
-      media: await projectIndexCache.load(wanted).catch(() => null),
-    }),
+    async (wanted, { value: before }: { value?: ShownProject }): Promise<ShownProject> => {
+      const { id } = wanted;
+      const media = await projectIndexCache.load(wanted).catch(() => null);
+      // An older version of it is better than nothing.
+      return media || before?.id !== id ? { id, media } : { ...before, isOld: true };
+    },
   );
   /** Undefined while it loads, null when it can't be had. */
   const shownMedia = () => {
@@ -211,11 +221,7 @@ export function MediaLibraryTab(props: {
             class="py-18"
             icon="alert-warning"
             title="Couldn’t load your media"
-            action={
-              <Button disabled={loading() || projectMedia.loading} onClick={retry}>
-                Try again
-              </Button>
-            }
+            action={<RetryButton busy={loading() || projectMedia.loading} onRetry={retry} />}
           >
             Check your connection and try again.
           </EmptyState>
@@ -280,9 +286,7 @@ export function MediaLibraryTab(props: {
             listing()?.truncated &&
             !loading() &&
             "This library list may be incomplete. Choose a project to find its saved media.",
-          !project() &&
-            listing() &&
-            error() &&
+          (project() ? shownMedia() && projectMedia.latest?.isOld : listing() && error()) &&
             "Couldn’t update your media. Showing the last loaded files; we’ll retry automatically.",
           missing() > 0 &&
             `${missing()} ${missing() === 1 ? "file isn’t" : "files aren’t"} available in the saved copy. Open the project to review them.`,

@@ -2,6 +2,7 @@ import type { LibraryFileRow } from "@engine/store";
 import { createSignal, Show } from "solid-js";
 import { LIBRARY_KIND_FILTERS, type LibraryEntry } from "../assets/entries";
 import { FileName } from "../tiles/file-name";
+import { LengthBadge } from "../tiles/length";
 import { AudioTileBars, LibraryPreviewImage } from "../tiles/library-preview";
 import { rememberAspectRatio, resolveAspectRatio } from "./image-sizes";
 
@@ -39,6 +40,7 @@ export function SavedMediaTile(props: {
             }
           />
         </Show>
+        <LengthBadge file={props.entry} />
       </span>
       <span class="flex min-w-0 text-muted-foreground text-xs" title={props.entry.name}>
         <FileName name={props.entry.name} />

@@ -19,7 +19,7 @@ interface State {
 
 /** Why nothing is listed: it is on its way, could not be had, or there is nothing. */
 export function NothingHere() {
-  const { places, contents, mode, target, world } = useLibrary();
+  const { places, contents, mode, target, world, props } = useLibrary();
   const { listing, error, refresh } = libraryListingStore;
   const { projects } = places;
   const isLoading = () => {
@@ -31,7 +31,7 @@ export function NothingHere() {
     const body =
       mode === "files"
         ? "You can still choose files from your computer."
-        : world && "You can still use the files in This Project.";
+        : world && "You can still use the files in this project.";
     if (error() !== "signed-out")
       return { icon: "alert-warning", title: "Could not load your media library", body, retry: refresh };
     return {
@@ -52,10 +52,13 @@ export function NothingHere() {
           body: projects.listError()!,
           retry: projects.loadProjectList,
         };
+      const { onShowSaved } = props;
       return {
         icon: "project",
         title: "No projects yet",
         body: "Start a project in Studio and its media will appear here.",
+        ...(onShowSaved &&
+          listing()?.rows.length && { action: { label: "Show saved media", run: onShowSaved } }),
       };
     }
     if (home === "account" && !listing()) return accountState();

@@ -26,6 +26,8 @@ export interface LibraryViewProps extends FilePickOptions {
   target?: () => LibraryRouteTarget | null;
   onClose: () => void;
   onOpenProject?: (projectId: string) => void;
+  /** Leads to the files that were saved without a project, which the page doesn't list. */
+  onShowSaved?: () => void;
   /** The application's menu, at the head of the page. */
   menu?: JSX.Element;
 }

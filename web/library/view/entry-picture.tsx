@@ -1,5 +1,4 @@
-import { formatClockTime } from "@engine/basics";
-import { type AssetRecord, formatMediaDuration } from "@engine/media/source";
+import type { AssetRecord } from "@engine/media/source";
 import { getAssetAspectRatio, getThumbnailSize, type LibraryFileRow } from "@engine/store";
 import { Icon } from "@ui/icons";
 import { cn } from "@ui/kit";
@@ -31,13 +30,6 @@ function ratioOf({ kind, row, asset }: Pictured): number {
 
 /** Boxes are much alike, so that tiles stand on a shelf; a taller picture stands whole in the tallest. */
 export const boxRatioOf = (file: Pictured): number => Math.min(WIDEST, Math.max(TALLEST, ratioOf(file)));
-
-/** A file's length, or nothing where nobody knows it. */
-export function lengthOf({ kind, row, asset }: Pictured): string | null {
-  if (asset) return asset.duration ? formatMediaDuration(asset) : null;
-  const seconds = Number(row?.meta?.duration);
-  return kind !== "IMAGE" && seconds > 0 ? formatClockTime(seconds) : null;
-}
 
 /** The small picture of a file. It fills its container. */
 export function EntryPicture(props: { file: Pictured; small?: boolean }) {

@@ -13,7 +13,7 @@ import {
 import { downloadAssetFile } from "../assets/asset-actions";
 import type { LibraryEntry } from "../assets/entries";
 import { removeMediaFromProject } from "../assets/removal";
-import { type LibraryPickerTarget, libraryPickerActions, libraryPickerRequest } from "../picker";
+import { type LibraryPickerTarget, libraryPickerActions, libraryPickerRequest, offerToShow } from "../picker";
 import type { FilePick } from "./file-pick";
 import { formatFileCount } from "./formats";
 import { askLibraryDelete } from "./questions";
@@ -192,7 +192,10 @@ export function createFileActions(options: {
       );
       if (moved === 0) return;
       const title = moved > 1 ? `Moved ${moved} files to Recently deleted` : "Moved to Recently deleted";
-      toast.success(title, { description: "Your library keeps it for 30 days." });
+      toast.success(title, {
+        description: "Your library keeps it for 30 days.",
+        action: offerToShow({ kind: "bin" }),
+      });
     });
   }
 

@@ -1,3 +1,4 @@
+import { formatDay } from "@engine/basics";
 import type { LibraryEntry } from "../assets/entries";
 
 const KB = 1024;
@@ -18,9 +19,7 @@ export function formatFileCount(count: number | null): string {
 
 /** `time` counts milliseconds; an unknown one gives no text. */
 export const formatAddedDate = (time: number): string =>
-  Number.isFinite(time) && time > 0
-    ? new Date(time).toLocaleDateString(undefined, { day: "numeric", month: "short", year: "numeric" })
-    : "";
+  Number.isFinite(time) && time > 0 ? formatDay(time) : "";
 
 export const KINDS = {
   IMAGE: { label: "Image", icon: "media-image" },

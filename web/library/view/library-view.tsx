@@ -57,7 +57,7 @@ function LibraryShell(props: LibraryViewProps) {
   for (const name of ["dragend", "mousedown"]) watch(name, () => setIsDragging(false));
 
   return (
-    <Show when={!props.page} fallback={<div class="flex h-full">{parts()}</div>}>
+    <Show when={!props.page} fallback={<main class="flex h-full">{parts()}</main>}>
       <Dialog open preventScroll={false} onOpenChange={(open) => !open && props.onClose()}>
         <DialogContent
           ref={(element: HTMLElement) => {

@@ -14,6 +14,7 @@ import {
   useMenuActionAfterClose,
 } from "@ui/kit";
 import { createMemo, createResource, createSignal, For, type JSX, Show } from "solid-js";
+import { Dynamic } from "solid-js/web";
 import { libraryListingStore } from "../account";
 import { useLibrary } from "./context";
 import type { FolderDrop } from "./folder-actions";
@@ -51,7 +52,9 @@ export function LibraryRail() {
     >
       <header class="flex h-12 shrink-0 items-center gap-1 pr-3 pl-2 font-medium text-base">
         {library.props.menu}
-        <span class={cn(mode !== "page" && "pl-1")}>Media library</span>
+        <Dynamic component={mode === "page" ? "h1" : "span"} class={cn(mode !== "page" && "pl-1")}>
+          Media library
+        </Dynamic>
       </header>
       <Show when={files.problem()}>
         {(text) => (
@@ -100,11 +103,11 @@ export function LibraryRail() {
           class="flex min-h-0 flex-1 flex-col gap-px overflow-y-auto px-2 pb-2"
         >
           <Show when={world}>
-            <Caption>This Project</Caption>
+            <Caption>This project</Caption>
             <LibraryRailRow
               icon="project"
               projectId={world!.projectId}
-              label={name.latest || "This Project"}
+              label={name.latest || "This project"}
               active={isAtTop("project")}
               count={places.projectEntries().length}
               onClick={() => show({ home: "project", folderId: null })}
@@ -173,10 +176,10 @@ export function LibraryRail() {
 }
 
 const Caption = (props: { children: string; action?: JSX.Element }) => (
-  <h3 class="flex h-7 shrink-0 items-center pl-1 text-muted-foreground not-first:mt-2">
+  <h2 class="flex h-7 shrink-0 items-center pl-1 text-muted-foreground not-first:mt-2">
     <span class="flex-1">{props.children}</span>
     {props.action}
-  </h3>
+  </h2>
 );
 
 function OtherProjects() {
@@ -195,7 +198,7 @@ function OtherProjects() {
       : (projects.countOf(project) ?? null);
   return (
     <>
-      <Caption>{world ? "Other Projects" : "Projects"}</Caption>
+      <Caption>{world ? "Other projects" : "Projects"}</Caption>
       <For each={listed()}>
         {(project) => (
           <>

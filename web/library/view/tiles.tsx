@@ -5,8 +5,9 @@ import type { LibraryEntry } from "../assets/entries";
 import { FileName } from "../tiles/file-name";
 import { FolderPicture } from "../tiles/folder-picture";
 import { InlineRenameField } from "../tiles/inline-rename-field";
+import { LengthBadge } from "../tiles/length";
 import { useLibrary } from "./context";
-import { boxRatioOf, EntryPicture, lengthOf, type Pictured } from "./entry-picture";
+import { boxRatioOf, EntryPicture, type Pictured } from "./entry-picture";
 import { formatAddedDate, formatFileCount, formatFileSize, KINDS } from "./formats";
 
 const TILE = "group/tile flex min-w-0 flex-col gap-1 self-end outline-none";
@@ -53,13 +54,7 @@ export function LibraryFileTile(props: { id: string }) {
             data-busy={pull()?.error === null ? "" : undefined}
           >
             <EntryPicture file={shown()} />
-            <Show when={lengthOf(shown())}>
-              {(length) => (
-                <span class="absolute top-1 left-1 rounded-sm bg-black/65 px-1 text-2xs text-white leading-[14px]">
-                  {length()}
-                </span>
-              )}
-            </Show>
+            <LengthBadge file={shown()} />
             <Show when={mode === "modal" && entry()?.assetId}>
               <span
                 title="In this project"

@@ -1,6 +1,7 @@
 import { initialsFromName } from "@engine/basics";
 import * as Kobalte from "@kobalte/core/separator";
 import { type ComponentProps, createSignal, type JSX, onMount, Show, splitProps } from "solid-js";
+import { Dynamic } from "solid-js/web";
 import { Icon, type IconName } from "../icons/icon";
 import { cn } from "./classes";
 
@@ -39,7 +40,16 @@ export function Avatar(props: { name: string; initials?: string; src?: string | 
         props.class,
       )}
     >
-      <Show when={picture()} fallback={props.initials ?? initialsFromName(props.name)}>
+      <Show
+        when={picture()}
+        // Drawn, not written: they are no part of the name of what stands around.
+        fallback={
+          <span
+            class="before:content-[attr(data-initials)]"
+            data-initials={props.initials ?? initialsFromName(props.name)}
+          />
+        }
+      >
         {(src) => (
           <img
             src={src()}
@@ -65,6 +75,8 @@ export function EmptyState(props: {
   children?: JSX.Element;
   action?: JSX.Element;
   page?: boolean;
+  /** It is the page itself. */
+  isWhole?: boolean;
   class?: string;
 }) {
   return (
@@ -77,7 +89,9 @@ export function EmptyState(props: {
     >
       <Show when={props.icon}>{(name) => <Icon name={name()} class="text-muted-foreground" />}</Show>
       <Show when={props.page} fallback={<span class="font-medium">{props.title}</span>}>
-        <h2 class="font-medium text-lg tracking-[-0.01em]">{props.title}</h2>
+        <Dynamic component={props.isWhole ? "h1" : "h2"} class="font-medium text-lg tracking-[-0.01em]">
+          {props.title}
+        </Dynamic>
       </Show>
       <Show when={props.children}>
         <span

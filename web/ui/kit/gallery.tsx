@@ -333,7 +333,7 @@ export function KitGallery() {
               </DropdownMenuGroup>
               <DropdownMenuSeparator />
               <DropdownMenuItem>
-                Import from computer...<DropdownMenuShortcut>⌘I</DropdownMenuShortcut>
+                Import from computer…<DropdownMenuShortcut>⌘I</DropdownMenuShortcut>
               </DropdownMenuItem>
               <DropdownMenuSub>
                 <DropdownMenuSubTrigger>Asset</DropdownMenuSubTrigger>
@@ -341,7 +341,7 @@ export function KitGallery() {
                   <DropdownMenuItem>Reveal</DropdownMenuItem>
                 </DropdownMenuSubContent>
               </DropdownMenuSub>
-              <DropdownMenuItem disabled>Version history...</DropdownMenuItem>
+              <DropdownMenuItem disabled>Version history…</DropdownMenuItem>
               <DropdownMenuSeparator />
               <DropdownMenuItem danger>Delete project</DropdownMenuItem>
             </DropdownMenuContent>

@@ -193,7 +193,7 @@ function StudioFileMenu() {
       </Show>
       <PublishTemplateMenuItem projectId={world.projectId} disabled={isScratch} />
       <DropdownMenuSeparator />
-      <CommandItem name="import" label="Import from computer..." />
+      <CommandItem name="import" label="Import from computer…" />
       <Submenu label="Asset" class="min-w-49">
         <StudioAssetMenu />
       </Submenu>

@@ -40,7 +40,7 @@ export function groupMissingFonts(
   }
   return [...missing]
     .map(([family, { layers, scenes }]) => ({ family, layers, scenes: [...scenes] }))
-    .sort((a, b) => b.layers - a.layers || (a.family < b.family ? -1 : 1));
+    .sort((a, b) => b.layers - a.layers || a.family.localeCompare(b.family));
 }
 
 /** The fonts of a project that come neither with it nor with the application, nor from its catalogue. */

@@ -9,7 +9,7 @@ export function PublishTemplateMenuItem(props: { projectId: string; disabled: bo
   return (
     <Show when={auth.isAdmin()}>
       <DropdownMenuItem disabled={props.disabled} onSelect={() => openTemplatePublish(props.projectId)}>
-        Publish as project template...
+        Publish as project template…
       </DropdownMenuItem>
     </Show>
   );

@@ -11,6 +11,7 @@ import {
   purgeBinFile,
   restoreBinFile,
 } from "../../account";
+import { offerToShow } from "../../picker";
 import { NO_TILES, type TileSelection } from "../../tiles/tile-selection";
 import { formatFileCount } from "../formats";
 import { askPermanentDelete } from "../questions";
@@ -133,6 +134,8 @@ export function createRecentlyDeletedBin({
     if (restored.length === 0) return;
     if (pick) return pick.take(restored);
     if (!world) return;
+    const [{ id: rowId }] = restored as [BinRow];
+    const action = offerToShow({ kind: "reveal", rowId });
     let arrived = 0;
     for (const row of restored) {
       await importLibraryAsset(world, row).then(
@@ -141,10 +144,11 @@ export function createRecentlyDeletedBin({
         (error) => console.warn("[velk/media] a restored file did not come into the project", error),
       );
     }
-    if (arrived === 0) toast.success(`Restored ${formatFileCount(restored.length)} to your library`);
+    if (arrived === 0)
+      toast.success(`Restored ${formatFileCount(restored.length)} to your library`, { action });
     else if (restored.length === 1)
-      toast.success("Restored to this project", { description: restored[0]!.name });
-    else toast.success(`Restored ${formatFileCount(arrived)} to this project`);
+      toast.success("Restored to this project", { description: restored[0]!.name, action });
+    else toast.success(`Restored ${formatFileCount(arrived)} to this project`, { action });
   }
 
   async function purgeRows(wanted: readonly BinRow[]): Promise<void> {
