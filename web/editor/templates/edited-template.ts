@@ -1,9 +1,17 @@
+import { isSameJson } from "@engine/store";
 import { type EditorWorld, hasComponent } from "@engine/world/core";
 import { type TemplateParams, templates } from "@engine/world/templates";
 import { arrivedTemplates } from "@templates/catalogue/arrivals";
 import { fitParams } from "@templates/catalogue/fit";
 import { presentationCarousels } from "@templates/presentation/social-carousel";
-import { editTemplate, loadedFamily, shownParams, shownTemplate, withKeyframes } from "@templates/programs";
+import {
+  editTemplate,
+  loadedFamily,
+  shownParams,
+  shownTemplate,
+  withKeyframes,
+  withPictures,
+} from "@templates/programs";
 import { FAMILIES } from "@templates/registry/families";
 import { useDocumentValue, useWorld } from "@ui/controls";
 import { createMemo, onCleanup } from "solid-js";
@@ -35,12 +43,17 @@ export function useEditedTemplate(host: number) {
     const preset = fromKey.find(isItself) ?? known.find(isItself) ?? fromKey[0];
     return { ...family()?.defaults, ...preset?.params };
   };
-  /** The settings that it came with. */
+  /** The settings that it came with, or that go with its pictures then. */
   const base = createMemo((): TemplateParams => {
-    const { marks = [] } = family() ?? {};
-    const isOfNow = ([key]: [string, unknown]) =>
-      !marks.includes(key) || template()?.params[key] !== undefined;
-    return Object.fromEntries(Object.entries(presetParams()).filter(isOfNow));
+    const [own, known, shown] = [presetParams(), family(), template()];
+    if (!known || !shown) return own;
+    const followed = withPictures(world, known, { ...shown.params, ...own }, shown.images);
+    const entries = Object.entries(own).filter(
+      ([key]) => !known.marks?.includes(key) || shown.params[key] !== undefined,
+    );
+    return Object.fromEntries(
+      entries.map(([key, value]) => [key, isSameJson(shown.params[key], value) ? value : followed[key]]),
+    );
   });
   /** The layer that the template draws into: keyframes of its settings stand there. */
   const layer = useDocumentValue(() => templates.getTemplateDrawingSurface(world, host));

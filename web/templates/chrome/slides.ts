@@ -77,6 +77,14 @@ export interface Slide {
 const pinnedSlide = (params: TemplateParams, kind: SlideKind) =>
   Math.max(0, Math.round(numberOf(kind === "post" ? params.postStartAt : params.storyStartAt, 0)));
 
+/** The pictures that slides show: as many as there are, or the one that somebody chose. */
+export function shownSlides(params: TemplateParams): number | readonly number[] {
+  const kind = socialSlideKind(params);
+  if (!kind) return Number.POSITIVE_INFINITY;
+  const [count, pinned] = [socialSlideCount(params, kind), pinnedSlide(params, kind)];
+  return pinned ? [Math.min(pinned, count) - 1] : count;
+}
+
 const lengthsOf = (params: TemplateParams, count: number): readonly number[] =>
   ownSeconds(params, count) ??
   Array.from({ length: count }, () => Math.max(0.001, storyDurationSeconds(params)) / count);

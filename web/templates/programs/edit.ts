@@ -1,10 +1,11 @@
 import { type EditorWorld, setComponent } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
+import { sliderOf } from "../draw/tracks";
 import { FAMILIES } from "../registry/families";
 import { followLabels } from "../slots/slots";
 import { withMedia } from "./media-params";
 import { finishSaving, scheduleTemplatePersist } from "./save";
-import { changedParams, currentTemplate, loopSeconds } from "./settings";
+import { changedParams, currentTemplate, loadedFamily, loopSeconds } from "./settings";
 import { followTemplate, lengthOf, setTemplateLength } from "./surroundings";
 import type { TemplateSettings } from "./text";
 
@@ -41,14 +42,35 @@ export function editTemplate(
   return true;
 }
 
-export function setTemplateDuration(world: EditorWorld, host: number, duration: number): void {
-  const params = currentTemplate(world, host)?.params;
-  if (!params) return;
-  const seconds = loopSeconds(world, host, params);
-  if (lengthOf(seconds) === lengthOf(duration)) return;
-  if (Math.abs(loopSeconds(world, host, { ...params, duration }) - duration) > 0.01) {
-    setTemplateLength(world, host, seconds);
-  } else editTemplate(world, host, "Edit template setting", () => ({ params: { ...params, duration } }));
+/** The "Duration" with which a loop takes so many seconds; for many templates it is that of one picture. */
+function durationFor(
+  world: EditorWorld,
+  host: number,
+  { template, params }: TemplateSettings,
+  seconds: number,
+): number | null {
+  const secondsWith = (duration: number) => loopSeconds(world, host, { ...params, duration });
+  if (Math.abs(secondsWith(seconds) - seconds) <= 0.01) return seconds;
+  const slider = sliderOf(loadedFamily(template)?.controls ?? [], "duration", params);
+  if (!slider) return null;
+  let [low, high] = [slider.min, slider.max];
+  for (let halving = 0; halving < 30; halving++) {
+    const middle = (low + high) / 2;
+    if (secondsWith(middle) < seconds) low = middle;
+    else high = middle;
+  }
+  const found = Math.round(high * 1e4) / 1e4;
+  return lengthOf(secondsWith(found)) === lengthOf(seconds) ? found : null;
+}
+
+/** Lets a template play for so many seconds: faster or slower, or else cut. */
+export function setTemplateDuration(world: EditorWorld, host: number, seconds: number): void {
+  const shown = currentTemplate(world, host);
+  if (!shown || lengthOf(loopSeconds(world, host, shown.params)) === lengthOf(seconds)) return;
+  const duration = durationFor(world, host, shown, seconds);
+  if (duration === null) setTemplateLength(world, host, seconds);
+  else
+    editTemplate(world, host, "Edit template setting", ({ params }) => ({ params: { ...params, duration } }));
 }
 
 /** Gives a template other parameters, outside the history. */

@@ -48,6 +48,7 @@ export { editTemplate } from "./edit";
 export { isFilmSound } from "./film-sound";
 export { paramChannel, withKeyframes } from "./keyed-params";
 export { addMediaToTemplate, isSlotMedia, isTemplateFull, replaceTemplateMedia } from "./media";
+export { withPictures } from "./media-params";
 export { drawTemplateFrame, openFamily } from "./painter";
 export { paramsAtPlayhead, shownParams } from "./param-keyframes";
 export { type LayerPlacement, placeLayer, placementOf, placementsFor } from "./placement";

@@ -1,8 +1,12 @@
 import { groupSelection, selectEntities, setClipEnd } from "@engine/clips";
-import { addScene, createStage } from "@engine/render/offline/testing";
+import { addClip, addScene, createStage } from "@engine/render/offline/testing";
+import { setComponent } from "@engine/world/core";
+import { templates } from "@engine/world/templates";
 import { expect, test } from "vitest";
 import { FAMILIES } from "../registry/families";
-import { addTemplateLayer, editTemplate } from ".";
+import { addTemplateLayer, editTemplate, mountTemplatePreset, replaceTemplate } from ".";
+import { currentTemplate } from "./settings";
+import { getTemplateDrawingSurface } from "./surfaces";
 
 test("a template's clip follows its loop as far as there is room, and not where somebody trimmed it", async () => {
   const { world } = await createStage();
@@ -33,4 +37,40 @@ test("a template's clip follows its loop as far as there is room, and not where 
   world.history.transaction("Trim", () => setClipEnd(world, first, 20));
   last(1.5);
   expect(spans()).toEqual([[0, 20], next]);
+});
+
+const presetOf = async (id: string) => {
+  const family = FAMILIES.get(id)!;
+  return [family, (await family.load()).presets[0]!] as const;
+};
+
+test.each(["carousel01", "flicker01", "wheel01", "stack01", "bento01"])(
+  "%s plays as long as its clip was drawn on the timeline",
+  async (id) => {
+    const { world } = await createStage();
+    const frame = await mountTemplatePreset(world, ...(await presetOf(id)));
+    const clip = getTemplateDrawingSurface(world, frame)!;
+    const { Trim } = world.components;
+    for (const seconds of [6, 9]) {
+      world.history.transaction("Trim", () => {
+        setComponent(world, clip, Trim, { start: 0, end: 30 * seconds });
+        templates.setDuration(world, frame, seconds);
+      });
+      expect(Trim.end[clip]).toBe(30 * seconds);
+      const { params } = currentTemplate(world, frame)!;
+      expect(FAMILIES.get(id)!.loopSec(params)).toBeCloseTo(seconds, 1);
+    }
+  },
+);
+
+test("another template in place of a film's first clip leaves the film its name and the other clips their places", async () => {
+  const { world } = await createStage();
+  const frame = await mountTemplatePreset(world, ...(await presetOf("carousel01")));
+  const clip = getTemplateDrawingSurface(world, frame)!;
+  const { Name, Trim } = world.components;
+  const length = Trim.end[clip]!;
+  addClip(world, frame, {}, length, length + 60);
+  const name = Name[frame];
+  await replaceTemplate(world, frame, ...(await presetOf("flicker01")));
+  expect([Trim.end[clip], Name[frame], Name[clip]]).toEqual([length, name, "Flicker 01"]);
 });

@@ -22,7 +22,10 @@ export function withPictures(
   if (!family.followPictures) return params;
   const trims = readSlotTrims(params, images.length);
   const films = images.map((image, slot) => trimmedVideoDuration(world.assets.get(image), trims[slot]));
-  const before = former.filter((image) => image && !isSampleCardPath(image)).length;
+  // Hiding one leaves the others where they are.
+  const before = visibleSlotImages(former, params).filter(
+    (image) => image && !isSampleCardPath(image),
+  ).length;
   return family.followPictures(params, visibleSlotImages(films, params), before);
 }
 

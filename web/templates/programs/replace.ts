@@ -16,6 +16,7 @@ import { fillFrame, standInFrame } from "./shots";
 import { getTemplateDrawingSurface, hostKind } from "./surfaces";
 import {
   BLACK,
+  beginsFilm,
   followTemplate,
   hasOnlyBackground,
   presetOf,
@@ -105,8 +106,11 @@ export async function replaceTemplate(
     if (!before.template) setComponent(world, host, MountScript, { scriptAssetId: "" });
     setTemplate(world, host, stored);
     const surface = getTemplateDrawingSurface(world, host);
-    // A name of the person's own stays.
-    const named = [host, surface ?? host, frame ?? host].filter((eid) => Name[eid] === before.name);
+    // A name of the person's own stays, and that of a film of which the template is only the first clip.
+    const film = beginsFilm(world, host) ? host : null;
+    const named = [host, surface ?? host, frame ?? host].filter(
+      (eid) => eid !== film && Name[eid] === before.name,
+    );
     if (next.name !== before.name) for (const eid of named) setComponent(world, eid, Name, next.name);
     let place = host;
     if (frame !== null) {

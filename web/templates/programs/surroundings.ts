@@ -6,7 +6,7 @@ import {
   replaceBackgroundFills,
 } from "@engine/paints";
 import { getEntityPixelSize } from "@engine/world/commands";
-import { type EditorWorld, hasComponent, setComponent } from "@engine/world/core";
+import { type EditorWorld, hasComponent, setComponent, stackingOrderOf } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
 import type { TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
@@ -53,6 +53,16 @@ function hasOwnLength(world: EditorWorld, layer: number, loopSeconds: number): b
   const { Trim } = world.components;
   if (!hasComponent(world, layer, Trim)) return false;
   return Math.round((Trim.end[layer] ?? 0) - (Trim.start[layer] ?? 0)) !== lengthOf(loopSeconds);
+}
+
+/** Whether a template is the first clip of a film: others begin in its frame once it is over. */
+export function beginsFilm(world: EditorWorld, host: number): boolean {
+  const surface = hostKind(world, host) === "scene" ? getTemplateDrawingSurface(world, host) : null;
+  if (surface === null) return false;
+  const { end, start } = world.components.Computed;
+  return stackingOrderOf(world, host).some(
+    (layer) => layer !== surface && Math.round(start[layer] ?? 0) >= Math.round(end[surface] ?? Infinity),
+  );
 }
 
 /** What a template was made from. */
@@ -198,10 +208,10 @@ export function followTemplate(
   const seconds = family.loopSec(after.params);
   const formerSeconds = former && family.loopSec(former.params);
   const isFree = layer === host && !isWholeFrame(world, host);
-  // The clip of a layer belongs to its frame's timeline: another template keeps to it.
+  // Such a clip belongs to the film that it is in: another template keeps to it.
   const isLengthKept =
     formerSeconds === null
-      ? isFree
+      ? isFree || (before !== null && beginsFilm(world, host))
       : lengthOf(seconds) === lengthOf(formerSeconds) || (isFree && hasOwnLength(world, host, formerSeconds));
   if (!isLengthKept) setTemplateLength(world, host, seconds);
 }

@@ -100,6 +100,8 @@ test.each(families)("of twelve photos $id shows each, or as many as it has place
   for (const { slug, params, frame = { width: 1080, height: 1350 } } of contents.presets) {
     const seen = seenPictures(family, contents, params, slots, frame);
     expect(seen.size, slug).toBeGreaterThan(0);
+    // Somebody chose one of its slides.
+    if ("positions" in contents && typeof contents.positions(params) !== "number") continue;
     // Those that are left out are the last ones: people see at once which.
     expect(
       [...seen].sort((a, b) => a - b),

@@ -133,10 +133,13 @@ interface SharedContents {
   slotTime?(params: TemplateParams, slot: number, time: number, count: number): number;
 }
 
-/** It draws its frames itself, and says how many pictures it has places for; Infinity where there is one for each. */
+/**
+ * It draws its frames itself, and says for how many pictures it has places, Infinity where there is one for each, or
+ * which of them it shows.
+ */
 interface DrawnContents {
   open: OpenPainter;
-  positions(params: TemplateParams): number;
+  positions(params: TemplateParams): number | readonly number[];
 }
 
 /** Most families only say where their cards are: what is seen follows from that. */

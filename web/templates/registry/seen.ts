@@ -22,6 +22,7 @@ export function seenPictures(
 ): ReadonlySet<number> {
   if ("open" in contents) {
     const positions = contents.positions(params);
+    if (typeof positions !== "number") return new Set(positions.map((slot) => slot % slots.length));
     return new Set([...slots.keys()].filter((slot) => slot < positions));
   }
   const seen = new Set<number>();

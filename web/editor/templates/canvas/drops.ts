@@ -7,7 +7,7 @@ import { placeAssetsAsLayers } from "@engine/media/import";
 import { notices } from "@engine/page";
 import { readMatrix } from "@engine/transforms";
 import { centredBox, findEntityByKey, getEntityPixelSize, referencedFrameKey } from "@engine/world/commands";
-import { type EditorWorld, hasEntities } from "@engine/world/core";
+import { type EditorWorld, hasEntities, setComponent } from "@engine/world/core";
 import { applyAffine, type Point } from "@engine/world/geometry";
 import {
   addMediaToTemplate,
@@ -20,6 +20,7 @@ import {
   replaceTemplateMedia,
   shownTemplate,
 } from "@templates/programs";
+import { isTypeReel, resizeTypeReel } from "@templates/reels/resize";
 import { TEMPLATE_DRAG_TYPE } from "../drag-type";
 import { cardUnder, type SeenCard } from "./cards";
 import { onScreen, templateAt } from "./template-at";
@@ -42,6 +43,15 @@ function seenCentre(
   );
 }
 
+/** Type fits into any shape: it lies over the whole frame, so that nothing of that one is left over beside it. */
+function coverFrame(world: EditorWorld, reel: number, frame: number): void {
+  const { Position } = world.components;
+  world.history.transaction("Resize frame", () => {
+    resizeTypeReel(world, reel, getEntityPixelSize(world, frame));
+    setComponent(world, reel, Position, { x: Position.x[frame] ?? 0, y: Position.y[frame] ?? 0 });
+  });
+}
+
 /** Places a template where it was let go: as a layer of the frame there, else as a frame of its own. */
 async function dropTemplateOnCanvas(
   world: EditorWorld,
@@ -62,6 +72,7 @@ async function dropTemplateOnCanvas(
     if (frame === null) return;
     if (scene !== null) {
       const step = world.history.newestSerial;
+      if (isTypeReel(world, frame)) coverFrame(world, frame, scene);
       nestFrame(world, frame, scene, startFrame);
       world.history.velkFoldInto(step);
     } else if (isFirst) zoomToFitFrame(world, frame);

@@ -105,9 +105,12 @@ export function useSlotList(host: number, edited: EditedTemplate) {
       const place = placeOf(at);
       if (place === null || seen().has(place)) return undefined;
       const isFirst = [...seen()].every((other) => other < seen().size);
-      if (!isFirst || edited.params().count === undefined)
-        return "Not shown: no place in the loop is left for it";
-      return `Not shown: “Count” has places for ${seen().size} assets`;
+      if (!isFirst) return "Not shown: no place in the loop is left for it";
+      const controls = edited.contents()?.controls.flatMap((section) => section.controls) ?? [];
+      const who = controls.some((control) => "key" in control && control.key === "count")
+        ? "“Count” has"
+        : "there are";
+      return `Not shown: ${who} places for ${seen().size} assets`;
     },
     labels: (): readonly string[] => family()?.slotLabels?.(edited.params()) ?? [],
     shapeOf: (at: number) => family()?.slotShape?.(edited.params(), at) ?? undefined,

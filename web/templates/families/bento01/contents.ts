@@ -62,16 +62,16 @@ const BENTO01_PRESETS = [
   bentoPreset("bento-03", 0, { ...buildBentoFromPresets(["4x4-windmill", "4x4-11"]), transition: "morph" }),
 ];
 
-const placeholders = (params: TemplateParams): number => readBento(params).blocks.length;
+const blockCount = (params: TemplateParams): number => readBento(params).blocks.length;
 
 const slotTime = (params: TemplateParams, slot: number, time: number): number =>
   bentoSlotTime(readBento(params), slot, time);
 
 export const contents: FamilyContents = {
-  positions: () => Number.POSITIVE_INFINITY,
+  positions: blockCount,
   controls: BENTO01_MANIFEST,
   presets: BENTO01_PRESETS,
   open: openBento,
-  placeholders,
+  placeholders: blockCount,
   slotTime,
 };

@@ -3,6 +3,7 @@ import { EASE_LINEAR_SIXTHS } from "../../draw/easing";
 import { readParams } from "../../draw/params";
 import type { TemplateFamily } from "../../registry/family";
 import { turnLoopSeconds } from "../../scenes/cards/loops";
+import { followInCircle } from "../../slots/places";
 
 const CAROUSEL3D_DEFAULTS = {
   direction: "forward",
@@ -38,5 +39,6 @@ export const carousel3d01: TemplateFamily = {
   space: { hasMiddle: true },
   slugs: ["01", "02", "04", "03", "05"].map((number) => `carousel-3d-${number}`),
   loopSec: carousel3dLoopSeconds,
+  followPictures: followInCircle,
   load: async () => (await import("./contents")).contents,
 };

@@ -3,6 +3,7 @@ import type { TemplateParams } from "@engine/world/templates";
 import { EASE_IN_OUT_STEEP } from "../../draw/easing";
 import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+import { followInCircle } from "../../slots/places";
 
 const FLIP_DEFAULTS = {
   count: 6,
@@ -44,5 +45,6 @@ export const flip01: TemplateFamily = {
   defaults: FLIP_DEFAULTS,
   slugs: numberedSlugs("flip", 6),
   loopSec: flipLoopSeconds,
+  followPictures: followInCircle,
   load: async () => (await import("./contents")).contents,
 };

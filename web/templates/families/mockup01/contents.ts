@@ -2,7 +2,7 @@ import { formatSeconds } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import { mockupHeightForWidth } from "../../chrome/screen-height";
 import { drawnScreenOf, hostsHomeScreen, isScreenHeard, screenAssets } from "../../chrome/screens";
-import { followsFilms, socialSlideCount, socialSlotTime } from "../../chrome/slides";
+import { followsFilms, shownSlides, socialSlideCount, socialSlotTime } from "../../chrome/slides";
 import { applyFamilyParamTracks } from "../../draw/tracks";
 import {
   type ControlSection,
@@ -351,7 +351,7 @@ const MOCKUP_MANIFEST: TemplateManifest = [
 const lockedSliders = ["storyCount", "postCount"];
 
 export const contents: FamilyContents = {
-  positions: () => Number.POSITIVE_INFINITY,
+  positions: shownSlides,
   lockedSliders,
   controls: MOCKUP_MANIFEST,
   presets: MOCKUP_PRESETS,

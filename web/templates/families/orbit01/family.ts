@@ -3,6 +3,7 @@ import { EASE_IN_OUT_STRONG } from "../../draw/easing";
 import { readParams } from "../../draw/params";
 import type { TemplateFamily } from "../../registry/family";
 import { stepLoopSeconds } from "../../scenes/cards/loops";
+import { followInCircle } from "../../slots/places";
 
 const ORBIT_DEFAULTS = {
   direction: "forward",
@@ -43,5 +44,6 @@ export const orbit01: TemplateFamily = {
   space: { hasMiddle: true },
   slugs: NUMBERS.map((number) => `orbit-${number}`),
   loopSec: orbitLoopSeconds,
+  followPictures: followInCircle,
   load: async () => (await import("./contents")).contents,
 };

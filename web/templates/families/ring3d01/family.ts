@@ -3,6 +3,7 @@ import { EASE_LINEAR } from "../../draw/easing";
 import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
 import { stepLoopSeconds } from "../../scenes/cards/loops";
+import { followInCircle } from "../../slots/places";
 
 const RING3D_DEFAULTS = {
   count: 10,
@@ -42,5 +43,6 @@ export const ring3d01: TemplateFamily = {
   space: { hasMiddle: true },
   slugs: numberedSlugs("3d", 23),
   loopSec: ring3dLoopSeconds,
+  followPictures: followInCircle,
   load: async () => (await import("./contents")).contents,
 };

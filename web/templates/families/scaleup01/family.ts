@@ -3,6 +3,7 @@ import { easeThrough } from "../../draw/easing";
 import { cyclesOf, readParams } from "../../draw/params";
 import type { TemplateFamily } from "../../registry/family";
 import { numberedSlugs } from "../../registry/family";
+import { followInCircle } from "../../slots/places";
 
 const SCALEUP_DEFAULTS = {
   count: 10,
@@ -54,5 +55,6 @@ export const scaleup01: TemplateFamily = {
   defaults: SCALEUP_DEFAULTS,
   slugs: numberedSlugs("scale", 4),
   loopSec: scaleupLoopSeconds,
+  followPictures: followInCircle,
   load: async () => (await import("./contents")).contents,
 };

@@ -3,6 +3,7 @@ import type { TemplateParams } from "@engine/world/templates";
 import { EASE_SWING } from "../../draw/easing";
 import { cyclesOf, readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+import { followInCircle } from "../../slots/places";
 
 const SPIN_DEFAULTS = {
   count: 4,
@@ -48,5 +49,6 @@ export const spin01: TemplateFamily = {
   slugs: numberedSlugs("spin", 6),
   loopSec: spinLoopSeconds,
   marks: ["isShareOfFrame"],
+  followPictures: followInCircle,
   load: async () => (await import("./contents")).contents,
 };

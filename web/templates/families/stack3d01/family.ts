@@ -3,6 +3,7 @@ import type { TemplateParams } from "@engine/world/templates";
 import { easeThrough } from "../../draw/easing";
 import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+import { followInCircle } from "../../slots/places";
 
 const STACK3D_DEFAULTS = {
   count: 9,
@@ -60,5 +61,6 @@ export const stack3d01: TemplateFamily = {
   space: { hasMiddle: false },
   slugs: numberedSlugs("stack", 12),
   loopSec: stack3dLoopSeconds,
+  followPictures: followInCircle,
   load: async () => (await import("./contents")).contents,
 };

@@ -2,6 +2,7 @@ import type { TemplateParams } from "@engine/world/templates";
 import { EASE_IN_OUT_STRONG } from "../../draw/easing";
 import { readParams } from "../../draw/params";
 import { numberedSlugs, type TemplateFamily } from "../../registry/family";
+import { followInCircle } from "../../slots/places";
 
 export const WHEEL_DEFAULTS = {
   count: 10,
@@ -37,5 +38,6 @@ export const wheel01: TemplateFamily = {
   defaults: WHEEL_DEFAULTS,
   slugs: numberedSlugs("wheel", 6),
   loopSec: wheelLoopSeconds,
+  followPictures: followInCircle,
   load: async () => (await import("./contents")).contents,
 };
