@@ -113,6 +113,36 @@ test("a film's screen is as bright as the one on the canvas, which has just got 
   view.release();
 });
 
+test.each(["iphone18pro", "iphoneduo"])(
+  "a film on a device that stands looks as if each of its frames were the first: %s",
+  async (device) => {
+    const first = await picture();
+    const context = new OffscreenCanvas(120, 260).getContext("2d")!;
+    context.fillStyle = "#00ff80";
+    context.fillRect(10, 10, 90, 200);
+    const second = context.canvas;
+    const film = async (pictures: readonly CanvasImageSource[], angle = 20) => {
+      const view = createDeviceSceneView(deviceByKey(device)!, () => {});
+      await view.whenReady();
+      const to = new OffscreenCanvas(108, 144).getContext("2d", { willReadFrequently: true })!;
+      for (const [at, shown] of pictures.entries()) {
+        const frame = {
+          ...frameOf({ device, tiltY: at === pictures.length - 1 ? 20 : angle }),
+          time: at / 30,
+        };
+        to.clearRect(0, 0, 108, 144);
+        view.draw(to, frame, [shown as ImageBitmap], 1, { kind: "film", frameRate: 30 });
+      }
+      view.release();
+      return to.getImageData(0, 0, 108, 144).data.join();
+    };
+    const alone = await film([second]);
+    expect((await film([first, second])) === alone).toBe(true);
+    // Nothing of a body stays that has turned since.
+    expect((await film([first, first, second], 60)) === alone).toBe(true);
+  },
+);
+
 test("a card is printed in its picture's colours, and with foil instead where the picture is the ink", async () => {
   const flat = { render: "studio", exposure: 1, bodyColor: "#fafafa" };
   const plain = await drawn("printcard", flat);

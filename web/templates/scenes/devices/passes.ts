@@ -139,6 +139,8 @@ export const finishPass = () =>
   createPass(
     /* glsl */ `
 uniform sampler2D source;
+uniform sampler2D screen;
+uniform float addsScreen;
 uniform sampler2D wrapMask;
 uniform vec2 wrapRatio;
 uniform float exposure;
@@ -167,6 +169,7 @@ vec3 toned( vec3 light ) {
 }
 void main() {
   vec4 colour = texture( source, vUv );
+  if ( addsScreen > 0.5 ) colour.rgb += texture( screen, vUv ).rgb;
   float alpha = clamp( colour.a, 0.0, 1.0 );
   if ( alpha <= 0.0 ) { result = vec4( 0.0 ); return; }
   vec3 light = max( colour.rgb, 0.0 ) / alpha * tint;
@@ -179,6 +182,8 @@ void main() {
 `,
     {
       source: texture(),
+      screen: texture(),
+      addsScreen: number(),
       wrapMask: texture(),
       wrapRatio: pair(),
       exposure: number(1),

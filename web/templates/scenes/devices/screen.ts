@@ -49,6 +49,7 @@ uniform sampler2D map;
 uniform sampler2D mask;
 uniform vec2 part;
 uniform float brightness;
+uniform float isLit;
 uniform float isUpright;
 uniform float isDark;
 uniform float fold;
@@ -79,10 +80,13 @@ void main() {
   vec3 light = mix( pow( ( stored + 0.055 ) / 1.055, vec3( 2.4 ) ), stored / 12.92, vec3( lessThan( stored, vec3( 0.04045 ) ) ) );
   // A screen that is seen from the side sends less light.
   float facing = abs( dot( normalize( vFacing ), normalize( vTowards ) ) );
-  light *= brightness * pow( 0.8 + 0.2 * pow( facing, 1.3 ), 2.2 );
+  light *= isLit * brightness * pow( 0.8 + 0.2 * pow( facing, 1.3 ), 2.2 );
   gl_FragColor = vec4( light, shown * solid );
 }
 `;
+
+/** Bodies are drawn with dark screens where they stay for several frames of a film. One for all screens. */
+export const screenLight = { value: 1 };
 
 /** Shows pictures as they are stored, whatever light falls on the device. */
 export function createScreenMaterial() {
@@ -96,6 +100,7 @@ export function createScreenMaterial() {
       /** The share of the picture's sides that is seen. */
       part: { value: new Vector2(1, 1) },
       brightness: { value: 1 },
+      isLit: screenLight,
       isUpright: { value: 0 },
       isDark: { value: 1 },
       /** How far a phone is folded, and between which places of its picture that shows, as shares of its width. */

@@ -21,7 +21,7 @@ import { applyFamilyParamTracks } from "../../draw/tracks";
 import type { Step } from "../../slots/pictures";
 import { createPrintBody } from "../print/body";
 import { printProductOf } from "../print/products";
-import { catchUp, rendererLife, renderInto } from "../renderer";
+import { catchUp, giveRoomBack, rendererLife, renderInto } from "../renderer";
 import { channelsOf, resolveStudioExposure, wornFinishKey } from "../rigs/finish";
 import { closenessOf, type Pose, poseOf } from "../rigs/pose";
 import { type DeviceRig, deviceClassOf, isDeskSurface } from "../rigs/rigs";
@@ -31,8 +31,11 @@ import {
   accumulateStudioSample,
   beginStudioFrame,
   finishStudioFrame,
+  giveStudioBuffersBack,
   haltonJitter,
   holdStudioBuffers,
+  leaveStudioBody,
+  type SampleMode,
   studioAccumulationOwner,
   withJitter,
 } from "./buffers";
@@ -48,6 +51,7 @@ import {
   placeholderTexture,
   type ScreenMask,
   studioFilmGrainTexture,
+  studioNoiseTexture,
   whenTexturesSettle,
 } from "./textures";
 
@@ -327,7 +331,7 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
     made: DeviceBody,
     size: PictureSize,
     weight: number,
-    mode: "add" | "blend" | "direct",
+    mode: SampleMode,
   ): void {
     const side = Math.max(size.width, size.height);
     updateStudioUniforms(uniforms, made.space, camera, side, deviceClass === "laptop" ? 1 : undefined);
@@ -336,7 +340,7 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
     accumulateStudioSample(renderer, scene, camera, weight, mode);
   }
 
-  type Take = (weight: number, mode: "add" | "blend" | "direct") => void;
+  type Take = (weight: number, mode: SampleMode) => void;
 
   /** While one works a frame shows at once and gets better as long as it stays the same. */
   function takeOneMore(renderer: WebGLRenderer, size: PictureSize, key: string | null, take: Take): void {
@@ -352,6 +356,7 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
     else if (refining === device) refining = null;
   }
 
+  let hasFilmed = false;
   /** Films are taken with an open shutter, stills without. */
   function takeAll(
     renderer: WebGLRenderer,
@@ -363,22 +368,26 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
     take: Take,
   ): void {
     rest.key = null;
+    hasFilmed = true;
     const shutter = sampling.kind === "film" ? 0.5 / Math.max(1, sampling.frameRate) : 0;
     const wanted = sampling.kind === "film" ? FILM_SAMPLES : isHalved ? 20 : 32;
     const count = hasGraphicsCard() ? wanted : SLOW_SAMPLES;
     uniforms.uSaaVar.value = shutter ? 0.25 : 0;
-    beginStudioFrame(renderer, size, device, true);
-    for (let at = 0; at < count && !isCutShort(() => catchUp(renderer)); at++) {
-      if (shutter) {
-        const moment = applyFamilyParamTracks(
-          frame.params,
-          frame.time + ((at + 0.5) / count - 0.5) * shutter,
-          [],
-        );
-        setPose(made, moment, poseOf(moment), frame);
-      }
-      withJitter(camera, size, haltonJitter(at), () => take(1 / count, "add"));
+    const moments = Array.from({ length: shutter ? count : 0 }, (_, at) =>
+      applyFamilyParamTracks(frame.params, frame.time + ((at + 0.5) / count - 0.5) * shutter, []),
+    );
+    // A phone often stands while a film plays on it. Keyboards mirror the screen, and cards take the picture's shape.
+    const isApart = rig.model !== undefined && deviceClass !== "laptop" && !made.printed;
+    const body = shutter && isApart ? JSON.stringify([moments, size, frame.width, frame.height]) : null;
+    const hasBody = beginStudioFrame(renderer, size, device, { isTight: true, body });
+    const mode = body === null ? "add" : hasBody ? "screen" : "apart";
+    let at = 0;
+    for (; at < count && !isCutShort(() => catchUp(renderer)); at++) {
+      const moment = moments[at];
+      if (moment) setPose(made, moment, poseOf(moment), frame);
+      withJitter(camera, size, haltonJitter(at), () => take(1 / count, mode));
     }
+    if (at === count) leaveStudioBody(body);
     uniforms.uSaaVar.value = 0;
   }
 
@@ -391,8 +400,9 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
           cause: failure,
         });
       }
-      // Asked for only with the first frame it would come too late for that one.
+      // Asked for only with the first frame they would come too late for that one.
       studioFilmGrainTexture();
+      studioNoiseTexture();
       await whenTexturesSettle();
     },
     isReady: () => body !== null,
@@ -458,8 +468,7 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
           Math.max(pixels.width, pixels.height) <= MAX_HALVED_SIDE;
         const size = isHalved ? { width: pixels.width * 2, height: pixels.height * 2 } : pixels;
         sampled = sampling.kind === "live" ? rest.samples : 0;
-        const take = (weight: number, mode: "add" | "blend" | "direct") =>
-          sample(renderer, made, size, weight, mode);
+        const take: Take = (weight, mode) => sample(renderer, made, size, weight, mode);
         if (sampling.kind === "live") {
           const seen = [pictureChanges, frame.pictureVersion];
           const key = [time, width, height, scale, ...seen, JSON.stringify(params)].join("|");
@@ -489,6 +498,10 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
       clearTimeout(timer);
       if (refining === device) refining = null;
       holdStudioBuffers(device, false);
+      if (hasFilmed) {
+        giveStudioBuffersBack();
+        giveRoomBack();
+      }
       body?.release();
       uniforms.laptopScreenTexture.value = null;
       desk?.release();

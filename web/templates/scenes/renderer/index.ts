@@ -67,6 +67,13 @@ function takeRoom({ renderer, canvas, recent }: Shared, width: number, height: n
   }
 }
 
+/** After a film, whose pictures are much larger than those on the canvas. */
+export function giveRoomBack(): void {
+  if (!shared) return;
+  shared.renderer.setSize(1, 1, false);
+  Object.assign(shared.recent, { width: 0, height: 0, frames: 0 });
+}
+
 /**
  * Draws a 3D picture into a box of a 2D canvas that begins at its origin. `render` finds the renderer as large as the
  * picture, and leaves it on the renderer's own canvas. Draws nothing while the graphics card is gone.
