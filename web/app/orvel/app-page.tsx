@@ -69,12 +69,16 @@ export function OrvelAppPage(props: { owner: string; routeBase: string }) {
     }, LONGEST_OPENING_MS);
     own.signal.addEventListener("abort", () => clearTimeout(timer));
     setPhase({ name: "opening" });
-    loadHost().catch(() => {});
-    const { viewerOf } = await import("@orvel/host/viewer");
+    const host = loadHost();
+    host.catch(() => {});
     try {
+      const { viewerOf } = await import("@orvel/host/viewer");
       if (!(await confirmSessionUser(currentSession(), own.signal))) return end({ name: "error" });
       if (own.signal.aborted) return;
       prefetchOrvelPlace(owner, routeBase);
+      // On a slow line it may take longer.
+      clearTimeout(timer);
+      await host;
       end({ name: "ready", viewerOf });
     } catch (reason) {
       end({ name: reason instanceof OrvelSignInEndedError ? "signin" : "error" });

@@ -95,19 +95,22 @@ function FilmLine(props: { player: ReturnType<typeof createVideoPlayer> }) {
   const at = (share: number) => formatClockTime((share / 100) * props.player.duration());
   const told = () => `${at(props.player.progress())} / ${at(100)}`;
   return (
-    <div class="group/line absolute inset-x-0 bottom-0 flex h-5 items-end has-focus-visible:outline-2 max-md:h-11">
+    <div class="group/line absolute inset-x-0 bottom-0 flex h-5 items-end max-md:h-7">
       <span
         aria-hidden="true"
         class={cn(
           markClass,
-          "pointer-events-none bottom-6 left-2 flex size-auto h-5 items-center px-1.5 text-2xs tabular-nums opacity-0 transition-opacity group-focus-within/line:opacity-100 group-hover/line:opacity-100 max-md:bottom-11 max-md:size-auto",
+          "pointer-events-none bottom-6 left-2 flex size-auto h-5 items-center px-1.5 text-2xs tabular-nums opacity-0 transition-opacity group-focus-within/line:opacity-100 group-hover/line:opacity-100 max-md:bottom-9 max-md:size-auto",
           props.player.paused() && "opacity-100",
         )}
       >
         {told()}
       </span>
       <span class="pointer-events-none relative h-0.75 w-full bg-white/30 shadow-[0_0_2px_#0008] transition-[height] group-focus-within/line:h-1.5 group-hover/line:h-1.5">
-        <span class="absolute inset-y-0 left-0 bg-white" style={{ width: `${props.player.progress()}%` }} />
+        <span
+          class="absolute inset-y-0 left-0 bg-white group-has-focus-visible/line:bg-ring"
+          style={{ width: `${props.player.progress()}%` }}
+        />
       </span>
       <input
         type="range"
@@ -197,7 +200,7 @@ export function LoopingVideoTile(props: { item: MediaItem; width: number; films:
             type="button"
             aria-label={player.muted() ? "Turn sound on" : "Mute video"}
             title={player.muted() ? "Turn sound on" : "Mute video"}
-            class={cn(markClass, "right-2 bottom-6 hover:bg-black max-md:bottom-11")}
+            class={cn(markClass, "right-2 bottom-6 hover:bg-black max-md:bottom-7")}
             onClick={player.sound}
           >
             <Icon name={player.muted() ? "mute" : "audio-on"} />
