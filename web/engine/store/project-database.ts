@@ -197,14 +197,17 @@ const ROWS_AT_ONCE = 250;
 async function readInParts<Name extends ProjectStoreName>(database: ProjectDatabase, name: Name) {
   const { store, done } = database.transaction(name);
   done.catch(() => {});
-  const keyPath = keyPathOf(name);
-  const rows: ProjectSchema[Name]["value"][] = [];
-  for (let range: IDBKeyRange | undefined; ; ) {
-    const part = await store.getAll(range, ROWS_AT_ONCE);
-    for (const row of part) rows.push(row);
-    if (part.length < ROWS_AT_ONCE) return rows;
-    range = IDBKeyRange.lowerBound((part.at(-1) as unknown as Record<string, string>)[keyPath], true);
+  const first = await store.getAll(undefined, ROWS_AT_ONCE);
+  if (first.length < ROWS_AT_ONCE) return first;
+  const last = (first.at(-1) as unknown as Record<string, string>)[keyPathOf(name)];
+  const keys = await store.getAllKeys(IDBKeyRange.lowerBound(last, true));
+  // Asked for together: otherwise browser and page wait for each other.
+  const others: Promise<ProjectSchema[Name]["value"][]>[] = [];
+  for (let at = 0; at < keys.length; at += ROWS_AT_ONCE) {
+    const end = Math.min(at + ROWS_AT_ONCE, keys.length) - 1;
+    others.push(store.getAll(IDBKeyRange.bound(keys[at], keys[end])));
   }
+  return [first, ...(await Promise.all(others))].flat();
 }
 
 export type WriteTransaction<Names extends (ProjectStoreName | "journal")[]> = IDBPTransaction<
