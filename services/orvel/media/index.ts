@@ -1,6 +1,6 @@
 import { z } from "zod";
 import type { Answering } from "../../objects";
-import type { Area } from "../../server";
+import { type Area, refuse } from "../../server";
 import { orvelRoute } from "../session";
 import { noMedia, readPicture, sendWhole } from "./files";
 import files from "./files.sql?raw";
@@ -75,6 +75,9 @@ const sendMedia = orvelRoute("GET /orvel/api/media/:id/object", { query: copy },
   const isLarge = !query.variant || query.variant === "detail";
   const isOriginal = query.variant === "original" || (media.is_animated && isLarge);
   const isWhole = media.kind === "video" ? isOriginal || !query.variant : isOriginal && !media.seed;
+  // Browsers would keep what they can't play, and put the copy together with it.
+  if (isWhole && media.status !== "ready")
+    refuse(409, "no_copy", { message: "This film can't be played yet." });
   await (isWhole ? sendWhole(call, media) : sendCopy(call, media));
 });
 

@@ -1,10 +1,9 @@
 import { createReadStream, createWriteStream } from "node:fs";
-import { mkdtemp, rm, stat } from "node:fs/promises";
-import { tmpdir } from "node:os";
+import { mkdir, mkdtemp, readdir, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { ORVEL_UPLOAD_LIMITS } from "@contracts/orvel";
-import { doAside } from "../../aside";
+import { doAsideUntil } from "../../aside";
 import type { Database } from "../../db";
 import { addObject, findObject, readObject, removeFile, removeObjects, storeBytes } from "../../objects";
 import { inNameOf, LIMITS, Refusal, type Service } from "../../server";
@@ -16,6 +15,8 @@ const TAKEN = "interval '20 seconds'";
 const SAY_SO_EVERY_MS = 5000;
 /** What ends the program each time must not do so for ever. */
 const MAX_TRIES = 3;
+
+const placeOf = ({ settings }: Pick<Service, "settings">) => join(settings.dataFolder, "orvel-films");
 
 const working = new WeakMap<Database, number>();
 
@@ -57,17 +58,22 @@ async function copyAll(service: Service): Promise<void> {
     const film = next;
     // There may be work for the others, too.
     copyWaitingFilms(service);
+    const unwanted = new AbortController();
     const say = () =>
       db
-        .query(`update orvel_film_copies set taken_until = now() + ${TAKEN} where media_id = $1`, [
-          film.media_id,
-        ])
+        .query(
+          `update orvel_film_copies set taken_until = now() + ${TAKEN} where media_id = $1 returning media_id`,
+          [film.media_id],
+        )
+        .then(([waiting]) => waiting || unwanted.abort())
         .catch(() => {});
     const sayingSo = setInterval(say, SAY_SO_EVERY_MS);
     try {
-      await inNameOf(film.owner_id, () => copyFilm(service, film));
+      await inNameOf(film.owner_id, () => copyFilm(service, film, unwanted.signal));
       await finish(db, film.media_id, "ready");
     } catch (error) {
+      // Its owner has deleted it.
+      if (unwanted.signal.aborted) continue;
       console.error(`Film ${film.media_id} got no copy:`, error);
       if (error instanceof Refusal || film.tries >= MAX_TRIES) await finish(db, film.media_id, "failed");
       else
@@ -93,13 +99,20 @@ const finish = (db: Database, id: string, status: "ready" | "failed") =>
     );
   });
 
-async function copyFilm(service: Service, { media_id: id, owner_id }: Waiting): Promise<void> {
+async function copyFilm(
+  service: Service,
+  { media_id: id, owner_id }: Waiting,
+  unwanted: AbortSignal,
+): Promise<void> {
   const sent = await findObject(service.db, mediaKey(id, "file"));
   if (!sent) return;
-  const folder = await mkdtemp(join(tmpdir(), "velk-film-"));
+  // Elsewhere there may be no room for two large films.
+  const place = placeOf(service);
+  await mkdir(place, { recursive: true });
+  const folder = await mkdtemp(join(place, "film-"));
   try {
     await pipeline(await readObject(service, sent, null), createWriteStream(join(folder, SENT)));
-    if (!(await doAside("writePlayableCopy", service.settings.encoder, folder))) return;
+    if (!(await doAsideUntil(unwanted, "writePlayableCopy", service.settings.encoder, folder))) return;
     const { size } = await stat(join(folder, COPY));
     const bytes = createReadStream(join(folder, COPY));
     const file = await storeBytes(service, bytes, owner_id, ORVEL_UPLOAD_LIMITS.filmBytes, size);
@@ -114,5 +127,15 @@ async function copyFilm(service: Service, { media_id: id, owner_id }: Waiting): 
     if (!isKept) await removeFile(service, file.name);
   } finally {
     await rm(folder, { recursive: true, force: true });
+  }
+}
+
+/** Removes what a program has left that ended while it made a copy. */
+export async function removeLeftFilms(service: Service): Promise<void> {
+  const place = placeOf(service);
+  for (const name of await readdir(place).catch(() => [])) {
+    const facts = await stat(join(place, name)).catch(() => null);
+    const isLeft = facts && Date.now() - facts.mtimeMs > 2000 * LIMITS.aside.copying.seconds;
+    if (isLeft) await rm(join(place, name), { recursive: true, force: true });
   }
 }

@@ -15,7 +15,7 @@ import { isKnownTo } from "../media/audience";
 import { removeMedia } from "../media/owner";
 import { describeMediaFor, MEDIA_COLUMNS, type MediaRow, mediaFor } from "../media/record";
 import { orvelRoute } from "../session";
-import { copyWaitingFilms } from "./copies";
+import { copyWaitingFilms, removeLeftFilms } from "./copies";
 import films from "./films.sql?raw";
 import { fetchMedia } from "./import";
 import tables from "./tables.sql?raw";
@@ -178,7 +178,10 @@ export const uploadsArea: Area = {
   name: "orvel-uploads",
   routes: [promiseUpload, takeUpload, importLink, readStatus],
   migrations: [tables, films],
-  tidy: async (service) => copyWaitingFilms(service),
+  async tidy(service) {
+    copyWaitingFilms(service);
+    await removeLeftFilms(service);
+  },
   async tidyForAll(service) {
     const { db } = service;
     await db.run("delete from orvel_uploads where created_at < now() - interval '1 day'");

@@ -61,15 +61,16 @@ export async function writePlayableCopy(encoder: string, folder: string): Promis
     ...["-c:v", "libx264", "-preset", "veryfast", "-crf", "21"],
     ...["-maxrate", String(MOST_BITS), "-bufsize", String(2 * MOST_BITS)],
   ];
+  const threads = String(LIMITS.asideThreads);
   await encode(
     encoder,
     [
-      ...["-hide_banner", "-loglevel", "error", "-protocol_whitelist", "file"],
+      ...["-hide_banner", "-loglevel", "error", "-protocol_whitelist", "file", "-threads", threads],
       ...["-f", isIsoFile ? "mov" : "matroska", "-i", SENT],
       ...["-map", "0:V:0", "-map", "0:a:0?", "-map_metadata", "-1", "-map_chapters", "-1", "-dn", "-sn"],
       ...(anew.pictures ? pictures : ["-c:v", "copy"]),
       ...(anew.sound ? ["-c:a", "aac", "-b:a", "160k", "-ac", "2"] : ["-c:a", "copy"]),
-      ...["-threads", "4", "-movflags", "+faststart", COPY],
+      ...["-threads", threads, "-movflags", "+faststart", COPY],
     ],
     folder,
     LIMITS.aside.copying.seconds * 1000,

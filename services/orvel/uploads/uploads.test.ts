@@ -124,14 +124,15 @@ it("gives everybody a copy of a film that browsers can't play, without the place
   ];
   await expect.poll(() => statusOf(ada), { timeout: 60_000 }).toBe("ready");
   expect(await seenBy(bo)).toEqual([200, 1]);
+  const { media } = await bo.ask(`GET media/${id}`);
   const { db } = await velk.service.awake;
   await db.query("update orvel_media set status = 'processing' where id = $1", [id]);
   expect([await seenBy(bo), await seenBy(ada)]).toEqual([
     [404, 0],
     [200, 0],
   ]);
+  expect((await velk.ask(`GET ${media.src}`, { headers: ada.headers })).status).toBe(409);
   await db.query("update orvel_media set status = 'ready' where id = $1", [id]);
-  const { media } = await bo.ask(`GET media/${id}`);
   const copy = await velk.ask(`GET ${media.src}`, { headers: bo.headers });
   const bytes = Buffer.from(await copy.arrayBuffer());
   expect([copy.headers.get("content-type"), bytes.includes("avc1"), bytes.includes("+51.5")]).toEqual([

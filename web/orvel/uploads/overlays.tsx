@@ -1,4 +1,4 @@
-import { Show } from "solid-js";
+import { createSignal, Show } from "solid-js";
 import { useOrvel } from "../app/context";
 import { NoticeToast } from "../app/notice-toast";
 import { useBoards } from "../boards/state";
@@ -56,13 +56,15 @@ export function Uploads() {
   );
 }
 
-const ResultPicture = (props: { item: MediaItem }) => (
-  <Show
-    when={props.item.mediaType === "video" && !props.item.posterUrl}
-    fallback={
-      <img src={mediaSources.layerSource(props.item)} alt="" class="size-8 rounded-sm object-cover" />
-    }
-  >
-    <video src={props.item.src} muted playsinline preload="metadata" class="size-8 rounded-sm object-cover" />
-  </Show>
-);
+function ResultPicture(props: { item: MediaItem }) {
+  /** The service had nothing to draw it with: a film shows itself. */
+  const [hasNone, setNone] = createSignal(false);
+  return (
+    <Show
+      when={hasNone() && props.item.mediaType === "video"}
+      fallback={<img src={mediaSources.layerSource(props.item)} alt="" onError={() => setNone(true)} />}
+    >
+      <video src={props.item.src} muted playsinline preload="metadata" />
+    </Show>
+  );
+}

@@ -247,7 +247,7 @@ export function WaitingFilm(props: { item: MediaItem; width: number; poster: str
           fallback="Browsers can’t show this film. Save it as MP4, and add that."
         >
           <Spinner />
-          This film is being prepared. It plays here in a moment.
+          This film is being prepared. It plays here as soon as it’s ready.
         </Show>
       </p>
     </div>
