@@ -1,6 +1,6 @@
 const INITIAL_LENGTH = 65_536;
 /** How many samples are left of a piece when its place is sought roughly. */
-const ROUGH_LENGTH = 128;
+const ROUGH_LENGTH = 64;
 /** Some 57 dB below full sound: noise that quiet must not push clicks out of the way to continue well. */
 const INAUDIBLE_ENERGY = 1e-3;
 /** `likest` tries this many places in one pass. */
