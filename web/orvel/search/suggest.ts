@@ -26,8 +26,9 @@ export function searchLabel(text: string): string {
   return text.replace(/\bhighend\b/g, "high end").replace(/(^| )[a-z]/g, (start) => start.toUpperCase());
 }
 
+const { compare } = new Intl.Collator();
 const byRank = (a: SearchSuggestion, b: SearchSuggestion) =>
-  (b.rank ?? 0) - (a.rank ?? 0) || a.label.localeCompare(b.label);
+  (b.rank ?? 0) - (a.rank ?? 0) || compare(a.label, b.label);
 
 /** What a text gains when it fits the search so well; nothing when it doesn't fit. */
 interface Gains {
@@ -158,46 +159,62 @@ export function hostOf(address: string | undefined): string {
   return address && URL.canParse(address) ? new URL(address).hostname.replace(/^www\./, "") : "";
 }
 
+/** What a picture may have suggested, and the normalised text that must fit for it. */
+type Offer = SearchSuggestion & { rank: number; text: string };
+const offers = new WeakMap<MediaItem, readonly Offer[]>();
+
+/** Asked for with each letter that is typed, for pictures that don't change. */
+function offersOf(item: MediaItem): readonly Offer[] {
+  const known = offers.get(item);
+  if (known) return known;
+  const list: Offer[] = [];
+  const offer = (
+    label: string,
+    rank: number,
+    more: Omit<SearchSuggestion, "label" | "value" | "rank">,
+    of = label,
+  ) => {
+    if (label) list.push({ label, value: label, rank, text: normalizeSearchQuery(of), ...more });
+  };
+  const liked =
+    Math.min(item.savedCount ?? 0, 80) / 20 +
+    Math.min(item.likeCount ?? 0, 80) / 28 +
+    Math.min(item.viewCount ?? 0, 240) / 80;
+  const name = collapse(item.ownerDisplayName);
+  const handle = collapse(item.ownerUsername).replace(/^@+/, "");
+  if (item.creator !== "Unknown source" && collapse(item.creator) !== name) {
+    offer(collapse(item.creator), 68 + liked, { kind: "source" });
+  }
+  offer(
+    name || (handle && `@${handle}`),
+    74 + liked,
+    {
+      kind: "uploader",
+      ...(name && handle && { secondaryLabel: `@${handle}` }),
+      profileId: item.ownerId ?? null,
+      avatarUrl: item.ownerAvatarUrl ?? null,
+    },
+    `${name} ${handle}`,
+  );
+  offer(hostOf(item.sourceUrl) || hostOf(item.originUrl), 62 + liked, { kind: "source" });
+  for (const tag of item.tags?.slice(0, READ_TAGS) ?? [])
+    offer(collapse(tag), 54 + liked, { kind: "keyword" });
+  offers.set(item, list);
+  return list;
+}
+
 /** What fits out of the pictures that the person sees, besides what this page knows by itself. */
 export function resultSuggestions(text: string, items: readonly MediaItem[]): SearchSuggestion[] {
   const query = normalizeSearchQuery(text);
   if (query.length < SHORTEST_QUERY) return [];
   const found = new Map<string, SearchSuggestion>();
   for (const suggestion of suggestSearchTerms(query, 10)) mergeSuggestion(found, suggestion);
-  const rank = rankBy(query, OF_MEDIA);
-  const offer = (
-    label: string,
-    base: number,
-    more: Omit<SearchSuggestion, "label" | "value" | "rank">,
-    of = label,
-  ) => {
-    const score = label && rank(normalizeSearchQuery(of), base);
-    if (score) mergeSuggestion(found, { label, value: label, rank: score, ...more });
-  };
+  const rankOf = rankBy(query, OF_MEDIA);
   for (const item of items.slice(0, READ_ITEMS)) {
-    const liked =
-      Math.min(item.savedCount ?? 0, 80) / 20 +
-      Math.min(item.likeCount ?? 0, 80) / 28 +
-      Math.min(item.viewCount ?? 0, 240) / 80;
-    const name = collapse(item.ownerDisplayName);
-    const handle = collapse(item.ownerUsername).replace(/^@+/, "");
-    if (item.creator !== "Unknown source" && collapse(item.creator) !== name) {
-      offer(collapse(item.creator), 68 + liked, { kind: "source" });
+    for (const { text: of, ...offer } of offersOf(item)) {
+      const rank = rankOf(of, offer.rank);
+      if (rank) mergeSuggestion(found, { ...offer, rank });
     }
-    offer(
-      name || (handle && `@${handle}`),
-      74 + liked,
-      {
-        kind: "uploader",
-        ...(name && handle && { secondaryLabel: `@${handle}` }),
-        profileId: item.ownerId ?? null,
-        avatarUrl: item.ownerAvatarUrl ?? null,
-      },
-      `${name} ${handle}`,
-    );
-    offer(hostOf(item.sourceUrl) || hostOf(item.originUrl), 62 + liked, { kind: "source" });
-    for (const tag of item.tags?.slice(0, READ_TAGS) ?? [])
-      offer(collapse(tag), 54 + liked, { kind: "keyword" });
   }
   return [...found.values()].sort(byRank);
 }
