@@ -352,6 +352,7 @@ export function CreationsPage(props: {
           loadingMore={history.loadingMore()}
           onLoadMore={() => void history.loadHistoryPage(history.nextCursor())}
           historyMessage={history.historyMessage()}
+          onRetry={() => void history.loadHistoryPage()}
           isKnown={history.serverReady()}
         />
       </div>

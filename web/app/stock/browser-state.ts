@@ -14,12 +14,15 @@ import {
   type StockOrientation,
   type StockSaveState,
   sameStockImages,
+  setStockShuffleSeed,
   setStockViewer,
   stockPrefetchAllowed,
+  stockShuffleSeed,
   stockViewerKey,
   thumbsSigned,
 } from "@library/stock";
-import { useAuth } from "@ui/controls";
+import { createEndlessList, type ListPage } from "@orvel/lists/endless-list";
+import { type KeptInEntry, keepInEntry, useAuth } from "@ui/controls";
 import { batch, createEffect, createMemo, createSignal, on, onCleanup, onMount, untrack } from "solid-js";
 import { createStore } from "solid-js/store";
 import { trackEvent } from "../start/analytics";
@@ -77,24 +80,32 @@ export function createStockBrowser(scroller: () => HTMLElement) {
   const isRemembering = !isDesktopApp();
   const viewer = () => (isRemembering ? stockViewerKey(userId()) : null);
   setStockViewer(untrack(viewer));
-  const remembered = readStockBrowseState(untrack(viewer), Date.now());
+  const place: KeptInEntry<StockPlace> = keepInEntry("stock", () => ({
+    viewer: viewer(),
+    seed: stockShuffleSeed(),
+    view: pickView(view),
+    top: target?.top ?? scroller().scrollTop,
+  }));
+  /** Where the person was at this entry of the history. */
+  const last = place.kept?.viewer === untrack(viewer) ? place.kept : undefined;
+  if (last) setStockShuffleSeed(last.seed);
+  const memory = readStockBrowseState(untrack(viewer), Date.now());
+  const remembered = memory && (!last || isSameView(last.view, memory)) ? memory : null;
 
-  const [view, setView] = createStore<View>({ ...FIRST_VIEW, ...(remembered && pickView(remembered)) });
-  const [images, setImages] = createSignal<StockImage[]>(remembered?.images ?? []);
-  const [hasMore, setHasMore] = createSignal(remembered?.hasMore ?? false);
-  const [isLoading, setLoading] = createSignal(!remembered);
-  const [hasFailed, setFailed] = createSignal(false);
+  const [view, setView] = createStore<View>({
+    ...FIRST_VIEW,
+    ...pickView(last?.view ?? remembered ?? FIRST_VIEW),
+  });
   const [savedIds, setSavedIds] = createSignal<ReadonlySet<string>>(new Set(remembered?.savedIds));
   const [detail, setDetail] = createSignal<StockImage | null>(null);
-  const [updated, setUpdated] = createSignal<{ images: StockImage[]; hasMore: boolean; page: number } | null>(
-    null,
-  );
+  const [hasUpdates, setUpdates] = createSignal(false);
   const [refreshFailed, setRefreshFailed] = createSignal(false);
   const [isFirstPageShown, setFirstPageShown] = createSignal(false);
+  /** Where the pictures are to stand once there are enough of them. */
+  let target: { top: number } | null = last ?? (remembered && { top: remembered.scrollTop });
   let page = remembered?.page ?? 0;
   let fetchedAt = remembered?.fetchedAt ?? 0;
   let failedAt = 0;
-  let loads = 0;
   let refreshes = 0;
   let isRefreshing = false;
   let isGone = false;
@@ -142,142 +153,113 @@ export function createStockBrowser(scroller: () => HTMLElement) {
     refreshes++;
     isRefreshing = false;
     batch(() => {
-      setUpdated(null);
+      setUpdates(false);
       setRefreshFailed(false);
     });
   }
 
-  /** Adds pictures a few in a frame, so that none takes long. Answers whether anybody still wanted them at the end. */
-  async function showMore(mine: number, shown: StockImage[], added: StockImage[]): Promise<boolean> {
-    for (let end = TILES_A_FRAME; ; end += TILES_A_FRAME) {
-      setImages([...shown, ...added.slice(0, end)]);
-      if (end >= added.length) return true;
-      await new Promise(requestAnimationFrame);
-      if (mine !== loads) return false;
-    }
-  }
+  const list = createEndlessList<StockTile>({
+    keptPages: Number.POSITIVE_INFINITY,
+    start: remembered
+      ? { items: remembered.images.map(tileOf), next: remembered.hasMore ? String(page + 1) : null }
+      : undefined,
+    async ask(cursor, signal): Promise<ListPage<StockTile>> {
+      const asked = untrack(filter);
+      const at = Number(cursor ?? 0);
+      const wait = failedAt + RETRY_MS - Date.now();
+      if (wait > 0) await new Promise((done) => setTimeout(done, wait));
+      signal.throwIfAborted();
+      const from = cache.readyFirstPage(asked)?.at ?? Date.now();
+      const found = await (at === 0 ? cache.firstPage(asked) : apiStockSource.getImages(at, asked)).catch(
+        (error) => {
+          failedAt = Date.now();
+          throw error;
+        },
+      );
+      signal.throwIfAborted();
+      page = at;
+      if (at === 0) fetchedAt = from;
+      if (at === 0 && asked.query && found.images.length === 0)
+        trackSearch("stock_search_empty", asked.query);
+      // What hasn't changed keeps its tile.
+      const shown = (image: StockImage): StockTile => {
+        const [old, now] = [untrack(() => list.item(image.id)), tileOf(image)];
+        return old && sameStockImages([old], [now]) ? old : now;
+      };
+      return { items: found.images.map(shown), next: found.hasMore ? String(at + 1) : null };
+    },
+    explain: () => "Couldn’t load more images.",
+  });
+  const { state } = list;
 
-  async function load(wanted: number, isAppending: boolean): Promise<void> {
-    const mine = ++loads;
-    const asked = filter();
-    batch(() => {
-      setLoading(true);
-      setFailed(false);
-    });
-    const wait = failedAt + RETRY_MS - Date.now();
-    if (wait > 0) await new Promise((done) => setTimeout(done, wait));
-    if (mine !== loads) return;
-    try {
-      const isFirst = wanted === 0 && !isAppending;
-      const found = await (isFirst ? cache.firstPage(asked) : apiStockSource.getImages(wanted, asked));
-      if (mine !== loads) return;
-      page = wanted;
-      if (!isAppending) fetchedAt = Date.now();
-      const shown = isAppending ? images() : [];
-      // What was saved or taken away meanwhile moves others from one page to the next.
-      const known = new Set(shown.map(({ id }) => id));
-      const added = found.images.filter(({ id }) => !known.has(id));
-      if (!(await showMore(mine, shown, added))) return;
-      batch(() => {
-        setHasMore(found.hasMore);
-        setLoading(false);
-      });
-      if (isFirst && asked.query && found.images.length === 0) trackSearch("stock_search_empty", asked.query);
-      fill(mine);
-    } catch {
-      if (mine !== loads) return;
-      failedAt = Date.now();
-      batch(() => {
-        if (!isAppending) setImages([]);
-        setHasMore(false);
-        setLoading(false);
-        setFailed(true);
-      });
-    }
-  }
-
-  /** Goes on loading until the pictures fill more than the window. */
-  function fill(mine: number) {
-    if (page === 0) setFirstPageShown(true);
-    requestAnimationFrame(() => {
+  /** So many of them have their tiles: a few more come in each frame, so that none takes long. */
+  const [drawn, setDrawn] = createSignal(target ? Number.POSITIVE_INFINITY : 0);
+  const images = createMemo(() => list.items().slice(0, drawn() + TILES_A_FRAME));
+  const isDrawing = () => images().length < list.items().length;
+  const isLoading = () => state().pending || isDrawing();
+  createEffect(() => {
+    const { pending, error, ready, nextCursor } = state();
+    const frame = requestAnimationFrame(() => {
+      if (isDrawing()) return setDrawn(images().length);
+      if (pending || error || !ready) return;
+      if (page === 0) setFirstPageShown(true);
       const area = scroller();
-      const isShort = area.scrollHeight <= area.clientHeight + FILL_MARGIN;
-      if (mine === loads && hasMore() && isShort) void load(page + 1, true);
+      if (nextCursor && area.scrollHeight < (target?.top ?? 0) + area.clientHeight + FILL_MARGIN) {
+        return void list.load(true);
+      }
+      if (!target) return;
+      restoreScroll(area, target.top);
+      target = null;
+      setDrawn(images().length);
     });
-  }
+    images();
+    onCleanup(() => cancelAnimationFrame(frame));
+  });
 
   function reload() {
     dropUpdates();
-    fetchedAt = 0;
+    target = null;
+    setDrawn(0);
     scroller().scrollTo(0, 0);
-    const ready = cache.readyFirstPage(filter());
-    if (!ready) {
-      batch(() => {
-        setImages([]);
-        setHasMore(false);
-      });
-      return void load(0, false);
-    }
-    const mine = ++loads;
-    page = 0;
-    fetchedAt = ready.at;
-    batch(() => {
-      setLoading(true);
-      setFailed(false);
-    });
-    void showMore(mine, [], ready.value.images).then((isWhole) => {
-      if (!isWhole) return;
-      batch(() => {
-        setHasMore(ready.value.hasMore);
-        setLoading(false);
-      });
-      fill(mine);
-    });
+    void list.load();
   }
 
-  function loadMoreNearEnd() {
+  function noteScroll() {
+    place.note();
     const { scrollHeight, scrollTop, clientHeight } = scroller();
-    if (isLoading() || !hasMore() || scrollHeight - scrollTop - clientHeight >= LOAD_MARGIN) return;
+    const { nextCursor, error } = state();
+    const isNear = scrollHeight - scrollTop - clientHeight < LOAD_MARGIN;
+    if (target || isLoading() || !nextCursor || error || !isNear) return;
     dropUpdates();
-    void load(page + 1, true);
+    void list.load(true);
   }
 
   /** Goes on after a failure, with whatever is missing. */
   function retry() {
     loadLists();
-    if (images().length > 0) void load(page + 1, true);
-    else reload();
+    list.retry();
   }
 
-  /** All pages up to a number, as they are now; null when nobody wants them any more. */
-  async function collect(last: number, asked: StockFilter, isOver: () => boolean) {
-    const found: StockImage[] = [];
-    let at = -1;
-    let more = true;
-    while (more && at < last) {
-      const next = await apiStockSource.getImages(++at, asked);
-      if (isOver()) return null;
-      found.push(...next.images);
-      more = next.hasMore;
-    }
-    return { images: found, hasMore: more, page: at };
-  }
-
+  /** Looks whether the pictures are still the same. */
   async function refresh() {
     const isDue = Date.now() - fetchedAt >= REFRESH_MS && page < MOST_REFRESHED_PAGES;
-    if (!isRemembering || document.hidden || isRefreshing || isLoading() || updated() || !isDue) return;
+    if (!isRemembering || document.hidden || isRefreshing || isLoading() || hasUpdates() || !isDue) return;
     const mine = ++refreshes;
     const [asker, asked, last] = [viewer(), filter(), page];
     const isOver = () => isGone || mine !== refreshes || viewer() !== asker;
     isRefreshing = true;
     setRefreshFailed(false);
+    void boards.reload();
     try {
-      const found = await collect(last, asked, isOver);
-      if (!found) return;
-      if (sameStockImages(found.images, images())) {
-        setHasMore(found.hasMore);
-        fetchedAt = Date.now();
-      } else setUpdated(found);
+      const found: StockImage[] = [];
+      for (let at = 0, more = true; more && at <= last; at++) {
+        const next = await apiStockSource.getImages(at, asked);
+        if (isOver()) return;
+        found.push(...next.images);
+        more = next.hasMore;
+      }
+      if (sameStockImages(found.map(tileOf), list.items())) fetchedAt = Date.now();
+      else setUpdates(true);
     } catch {
       if (!isOver()) setRefreshFailed(true);
     } finally {
@@ -286,42 +268,16 @@ export function createStockBrowser(scroller: () => HTMLElement) {
   }
 
   /** What the person keeps has changed: shows it as it is now, at the same place. */
-  async function reloadInPlace() {
+  function reloadInPlace() {
     dropUpdates();
-    const mine = ++loads;
-    const found = await collect(page, filter(), () => mine !== loads).catch(() => null);
-    if (!found) {
-      // It may have taken the place of a load that was still running.
-      if (mine === loads) setLoading(false);
-      return;
-    }
-    const shown = new Map(images().map((image) => [image.id, image]));
-    page = found.page;
-    fetchedAt = Date.now();
-    batch(() => {
-      // The same records keep their tiles.
-      setImages(found.images.map((image) => shown.get(image.id) ?? image));
-      setHasMore(found.hasMore);
-      setLoading(false);
-    });
-    fill(mine);
+    void list.refresh(page + 1);
   }
 
   function showUpdated() {
-    const next = updated();
-    if (!next) return;
     cache.forgetFirstPage(filter());
-    loads++;
-    page = next.page;
-    fetchedAt = Date.now();
-    batch(() => {
-      setImages(next.images);
-      setHasMore(next.hasMore);
-      setLoading(false);
-      setFailed(false);
-    });
     dropUpdates();
     scroller().scrollTo(0, 0);
+    void list.load(false, true);
   }
 
   // Who looks, and at what
@@ -342,16 +298,16 @@ export function createStockBrowser(scroller: () => HTMLElement) {
         });
         loadLists();
       }
-      if (isFirstRun && remembered) void refresh();
-      else reload();
+      place.note();
+      if (!isFirstRun) reload();
+      else if (remembered) void refresh();
+      else void list.load();
       isFirstRun = false;
     }),
   );
 
   onMount(() => {
     loadLists();
-    // The tiles get their size in this turn.
-    if (remembered) queueMicrotask(() => isGone || restoreScroll(scroller(), remembered.scrollTop));
     if (!isRemembering) return;
     const look = () => void refresh();
     addEventListener("focus", look);
@@ -364,16 +320,15 @@ export function createStockBrowser(scroller: () => HTMLElement) {
 
   onCleanup(() => {
     isGone = true;
-    loads++;
     refreshes++;
     cache.dispose();
-    if (!isRemembering || hasFailed() || isLoading()) return;
+    if (!isRemembering || state().error || isLoading()) return;
     rememberStockBrowseState(viewer(), {
       ...pickView(view),
-      images: images(),
+      images: list.items(),
       savedIds: [...savedIds()],
       page,
-      hasMore: hasMore(),
+      hasMore: !!state().nextCursor,
       scrollTop: scroller().scrollTop,
       fetchedAt,
     });
@@ -426,9 +381,9 @@ export function createStockBrowser(scroller: () => HTMLElement) {
     images,
     savedIds,
     isLoading,
-    hasFailed,
+    hasFailed: () => !!state().error,
     detail,
-    hasUpdates: () => updated() !== null,
+    hasUpdates,
     refreshFailed,
     categories: categories.items,
     collections: collections.items,
@@ -463,7 +418,7 @@ export function createStockBrowser(scroller: () => HTMLElement) {
     },
     prefetchEntry,
 
-    loadMoreNearEnd,
+    loadMoreNearEnd: noteScroll,
     retry,
     refresh: () => {
       fetchedAt = Math.min(fetchedAt, Date.now() - REFRESH_MS);
@@ -503,6 +458,20 @@ const pickView = (state: View): View => ({
   appliedQuery: state.appliedQuery,
   orientation: state.orientation,
 });
+
+/** What an entry of the history holds of the page. */
+interface StockPlace {
+  viewer: string | null;
+  /** Of the order in which the pictures stand. */
+  seed: string;
+  view: View;
+  top: number;
+}
+const isSameView = (a: View, b: View) => JSON.stringify(pickView(a)) === JSON.stringify(pickView(b));
+
+/** As lists want it. */
+type StockTile = StockImage & { aspectRatio: number };
+const tileOf = (image: StockImage): StockTile => ({ ...image, aspectRatio: image.width / image.height });
 
 const trackSearch = (name: string, query: string) =>
   trackEvent(name, { query: query.toLowerCase().slice(0, TRACKED_LETTERS) });

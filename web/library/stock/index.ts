@@ -5,4 +5,4 @@ export type { StockImage, StockOrientation } from "./image";
 export type { StockCollectionEntry, StockFilter, StockImagePage } from "./page";
 export * from "./page-cache";
 export { thumbSigningDown, thumbsSigned } from "./signing";
-export { apiStockSource } from "./source";
+export { apiStockSource, setStockShuffleSeed, stockShuffleSeed } from "./source";

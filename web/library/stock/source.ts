@@ -34,7 +34,12 @@ function dataOf<T>({ data, error }: Answer<T>): T {
 
 /** One order for all pages while this page is open, and a new one the next time. */
 let shuffleSeed: string | undefined;
-const stockShuffleSeed = (): string => (shuffleSeed ??= `stock-${Math.random().toString(36).slice(2, 10)}`);
+export const stockShuffleSeed = (): string =>
+  (shuffleSeed ??= `stock-${Math.random().toString(36).slice(2, 10)}`);
+/** For somebody who comes back to pictures that they have seen in another order. */
+export const setStockShuffleSeed = (seed: string): void => {
+  shuffleSeed = seed;
+};
 
 interface Listing {
   rows: StockRow[];

@@ -42,7 +42,7 @@ export function createBoardLoader(
       now.kind === "board" && now.target ? { kind: "board", target: { ...now.target, slug } } : now,
     );
 
-  const list = createEndlessList<ListPage & { board: BoardRecord }>({
+  const list = createEndlessList<MediaItem, ListPage & { board: BoardRecord }>({
     viewer: viewerId,
     signedOut: "Sign in to Velk to view boards.",
     keptPages: KEPT_PAGES,

@@ -1,10 +1,11 @@
 import { type Accessor, batch, createMemo, createSignal, untrack } from "solid-js";
 import { createLatestRun, READ_MS } from "../changes/latest";
-import { type MediaItem, statusOf } from "../client";
+import { statusOf } from "../client/errors";
+import type { MediaItem } from "../client/record";
 import { createPageCache, type MediaSlot, PageChangedError } from "./page-cache";
 
-export interface ListPage {
-  items: readonly MediaItem[];
+export interface ListPage<Item extends MediaSlot = MediaItem> {
+  items: readonly Item[];
   /** Where the list goes on; null at its end. */
   next: string | null;
 }
@@ -20,12 +21,14 @@ export interface ListState {
 const NOTHING: ListState = { pending: false, stale: false, error: "", nextCursor: null, ready: false };
 
 /** What is special about a list. */
-export interface ListRules<Page extends ListPage> {
+export interface ListRules<Page> {
   /** Whoever looks on: somebody else gets a list of their own. Without it the owner says when to begin anew. */
   viewer?: Accessor<string | null | undefined>;
   /** What is said in place of the list to whoever isn't signed in. */
   signedOut?: string;
   keptPages: number;
+  /** What is there already. */
+  start?: Page | undefined;
   /** Whether there is anything to ask for. */
   isWanted?(): boolean;
   /** Asks for a page, and throws unless the answer is right. Only the first page has no cursor. */
@@ -43,8 +46,11 @@ export interface ListRules<Page extends ListPage> {
  * A list that grows as somebody looks through it. All places stay known, the pictures only of some pages; what was deleted
  * leaves it, what came anew stands first, and what has failed can be tried again.
  */
-export function createEndlessList<Page extends ListPage>(rules: ListRules<Page>) {
-  const cache = createPageCache(rules.keptPages);
+export function createEndlessList<
+  Item extends MediaSlot = MediaItem,
+  Page extends ListPage<Item> = ListPage<Item>,
+>(rules: ListRules<Page>) {
+  const cache = createPageCache<Item>(rules.keptPages);
   const [state, setState] = createSignal(NOTHING);
   const isRefusal = (error: unknown) => !rules.keepsRefused && [401, 403, 404].includes(statusOf(error) ?? 0);
   const patch = (fields: Partial<ListState>) => setState((before) => ({ ...before, ...fields }));
@@ -149,6 +155,10 @@ export function createEndlessList<Page extends ListPage>(rules: ListRules<Page>)
     await begin(1, false);
   }
 
+  if (rules.start) {
+    cache.put(rules.start.items, null, rules.start.next);
+    setState({ ...NOTHING, nextCursor: rules.start.next, ready: true });
+  }
   return {
     state,
     slots: createMemo((): readonly MediaSlot[] => {
@@ -160,13 +170,13 @@ export function createEndlessList<Page extends ListPage>(rules: ListRules<Page>)
     item: cache.get,
     has: cache.has,
     load,
-    /** Reads anew what somebody looks at, who stays where they are. */
-    async refresh(): Promise<void> {
+    /** Reads anew so many pages, or what somebody looks at, who stays where they are. */
+    async refresh(pages = cache.reach()): Promise<void> {
       const { ready, pending, error } = untrack(state);
       if (!ready || error) return load();
       if (pending) latest.stop();
       patch({ pending: true });
-      await begin(cache.reach(), true);
+      await begin(pages, true);
     },
     /** Told what is on screen, so that it stays or comes back. */
     ensure(ids: readonly string[]): void {
@@ -198,4 +208,3 @@ export function createEndlessList<Page extends ListPage>(rules: ListRules<Page>)
     isRemoved: (id: string) => removed().has(id),
   };
 }
-export type EndlessList = ReturnType<typeof createEndlessList>;

@@ -15,7 +15,7 @@ interface Page {
   slots: MediaSlot[];
 }
 
-export const slotOf = ({ id, aspectRatio, width, height, createdAt }: MediaItem): MediaSlot => ({
+export const slotOf = ({ id, aspectRatio, width, height, createdAt }: MediaSlot): MediaSlot => ({
   id,
   aspectRatio,
   width,
@@ -25,20 +25,20 @@ export const slotOf = ({ id, aspectRatio, width, height, createdAt }: MediaItem)
 const isSameSlot = (a: MediaSlot, b: MediaSlot | undefined) =>
   a.id === b?.id && a.aspectRatio === b.aspectRatio && a.width === b.width && a.height === b.height;
 
-export interface PageCache {
+export interface PageCache<Item extends MediaSlot = MediaItem> {
   slots: Accessor<readonly MediaSlot[]>;
-  items(): MediaItem[];
-  get(id: string): MediaItem | undefined;
+  items(): Item[];
+  get(id: string): Item | undefined;
   has(id: string): boolean;
   /** The cursor that fetched a page. */
   cursor(page: number): string | null;
   /** Adds a page, or brings back the items of an earlier one. */
-  put(items: readonly MediaItem[], cursor: string | null, next: string | null, page?: number): MediaItem[];
+  put(items: readonly Item[], cursor: string | null, next: string | null, page?: number): Item[];
   /** Notes what is on screen; answers a page that has to be fetched again for it. */
   missing(ids: readonly string[]): number | null;
   /** So many pages lie before the end of what is on screen, that one included. */
   reach(): number;
-  prepend(item: MediaItem): void;
+  prepend(item: Item): void;
   clear(): void;
 }
 
@@ -46,12 +46,12 @@ export interface PageCache {
  * An endless list: the places of all items, and the items of the first page and of the last ones that were needed. The
  * first one can't be had again: its answer would tell of what has come since.
  */
-export function createPageCache(capacity: number): PageCache {
+export function createPageCache<Item extends MediaSlot = MediaItem>(capacity: number): PageCache<Item> {
   const pages: Page[] = [];
   const owners = new Map<string, number>();
-  const bodies = new Map<number, ReadonlyMap<string, MediaItem>>();
-  const prepended = new Map<string, MediaItem>();
-  let wanted = new Map<string, MediaItem | undefined>();
+  const bodies = new Map<number, ReadonlyMap<string, Item>>();
+  const prepended = new Map<string, Item>();
+  let wanted = new Map<string, Item | undefined>();
   let pinned = new Set<number>();
   const [slots, setSlots] = createSignal<readonly MediaSlot[]>([]);
   const [version, setVersion] = createSignal(0);
@@ -61,12 +61,12 @@ export function createPageCache(capacity: number): PageCache {
       setVersion((before) => before + 1);
     });
 
-  const find = (id: string): MediaItem | undefined =>
+  const find = (id: string): Item | undefined =>
     prepended.get(id) ?? wanted.get(id) ?? bodies.get(owners.get(id) ?? -1)?.get(id);
 
-  function items(): MediaItem[] {
+  function items(): Item[] {
     version();
-    const all = new Map<string, MediaItem>();
+    const all = new Map<string, Item>();
     for (const item of [
       ...[...prepended.values()].reverse(),
       ...[...bodies.values()].flatMap((body) => [...body.values()]),

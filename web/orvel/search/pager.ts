@@ -95,7 +95,7 @@ export function createSearchPager(
     return client.search(now, signal, cursor ?? undefined, pageSize);
   }
 
-  const list = createEndlessList<SearchPage>({
+  const list = createEndlessList<MediaItem, SearchPage>({
     viewer: viewerId,
     keptPages,
     isWanted: () => isActiveSearch(question()),

@@ -24,6 +24,7 @@ export { OpenDesktopAppButtons } from "./desktop-app";
 export { DocumentContext, useDocument } from "./document";
 export { documentColors } from "./document-colors";
 export { EngineContext, useEngine, useOptionalEngine } from "./engine";
+export { type KeptInEntry, keepInEntry } from "./entry";
 export { capturePointer, createDoubleClickHandler } from "./events";
 export { FillColorPicker } from "./fill-color-picker";
 export * from "./floating-panel";

@@ -1,6 +1,6 @@
 import type { PixelSize } from "@contracts/generation";
 import { relativeTimeText } from "@engine/basics";
-import { useNearViewport } from "@ui/controls";
+import { type KeptInEntry, keepInEntry, RetryButton, useNearViewport } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
   Button,
@@ -12,7 +12,18 @@ import {
   Notice,
   Spinner,
 } from "@ui/kit";
-import { createEffect, createMemo, createSignal, For, Index, Match, onCleanup, Show, Switch } from "solid-js";
+import {
+  createEffect,
+  createMemo,
+  createSignal,
+  For,
+  Index,
+  Match,
+  on,
+  onCleanup,
+  Show,
+  Switch,
+} from "solid-js";
 import type { GenerationJob } from "../jobs/record";
 import { favouriteSet } from "../records";
 import { useCreationActions } from "./actions";
@@ -149,6 +160,16 @@ const NO_FILTER: Omit<GalleryFilter, "favourites"> = {
   search: "",
 };
 
+/** What an entry of the browser's history holds of the wall. */
+interface GalleryPlace {
+  filter: typeof NO_FILTER;
+  onlyFavourites: boolean;
+  top: number;
+  /** The first creation in the window, and how far below its upper edge it begins. */
+  key?: string;
+  below?: number;
+}
+
 /** Everything that a person has made and is making, on one wall. */
 export function CreationsGallery(props: {
   jobs: readonly GenerationJob[];
@@ -156,12 +177,18 @@ export function CreationsGallery(props: {
   loadingMore: boolean;
   onLoadMore: () => void;
   historyMessage: string | null;
+  onRetry: () => void;
   /** Whether the account's list has been read, so that nothing there means nothing made. */
   isKnown: boolean;
 }) {
   const layout = createGalleryLayout();
-  const [filter, setFilter] = createSignal(NO_FILTER);
-  const [onlyFavourites, setOnlyFavourites] = createSignal(false);
+  const place: KeptInEntry<GalleryPlace> = keepInEntry("creations", () => ({
+    filter: filter(),
+    onlyFavourites: onlyFavourites(),
+    ...(target ?? standing()),
+  }));
+  const [filter, setFilter] = createSignal(place.kept?.filter ?? NO_FILTER);
+  const [onlyFavourites, setOnlyFavourites] = createSignal(place.kept?.onlyFavourites ?? false);
   const change = (next: Partial<GalleryFilter>) => setFilter((before) => ({ ...before, ...next }));
   const favourites = createMemo(favouriteSet);
   const groups = createMemo<GenerationGroup[]>((before) => groupJobs(props.jobs, before), []);
@@ -207,6 +234,46 @@ export function CreationsGallery(props: {
     }
     return height + lineHeight;
   };
+  /** Stacks that stand side by side, with the creations in each part of them. */
+  const stacks = () =>
+    layout.layout() === "rows"
+      ? [shown().map((group) => ({ keys: group.tiles.map(({ key }) => key), height: groupHeight(group) }))]
+      : columns().map((column) =>
+          column.map((item) => ({ keys: [item.key], height: tileSize(item).height + GAP })),
+        );
+  const topOf = (wanted: string): number | undefined => {
+    for (const stack of stacks()) {
+      let top = 0;
+      for (const { keys, height } of stack) {
+        if (keys.includes(wanted)) return top;
+        top += height;
+      }
+    }
+  };
+  /** How far the person has scrolled, and by which creation that is known when others have come or gone. */
+  const standing = () => {
+    const top = view.scroller()?.scrollTop ?? 0;
+    let below = -top;
+    for (const { keys, height } of top > 0 ? stacks()[0]! : []) {
+      if (below >= 0) return { top, key: keys[0]!, below };
+      below += height;
+    }
+    return { top };
+  };
+  /** Where somebody who comes back was, until the list is long enough. */
+  let target = place.kept?.top ? place.kept : null;
+  createEffect(() => {
+    if (!target) return;
+    const height = Math.max(...stacks().map((stack) => stack.reduce((sum, part) => sum + part.height, 0)));
+    const isOver = !!props.historyMessage || (props.isKnown && !canLoadMore());
+    if (view.width() === 0 || props.loadingMore) return;
+    if (height < target.top + view.height() && !isOver) return void (canLoadMore() && props.onLoadMore());
+    const { top, key, below = 0 } = target;
+    const now = key === undefined ? undefined : topOf(key);
+    target = null;
+    view.scroller()!.scrollTop = now === undefined ? top : now - below;
+  });
+  createEffect(on([filter, onlyFavourites], place.note, { defer: true }));
   const sentinel = () => (
     <Show when={canLoadMore()}>
       <HistoryLoadSentinel loading={props.loadingMore} onLoadMore={props.onLoadMore} />
@@ -226,9 +293,14 @@ export function CreationsGallery(props: {
         ref={view.ref}
         aria-label="Creation history"
         class="flex min-h-0 flex-1 flex-col overflow-y-auto [overflow-anchor:none] [scrollbar-gutter:stable]"
+        onScroll={place.note}
       >
         <Show when={props.historyMessage}>
-          {(message) => <Notice class="mx-4 mb-3 shrink-0">{message()}</Notice>}
+          {(message) => (
+            <Notice class="mx-4 mb-3 shrink-0" action={<RetryButton onRetry={props.onRetry} />}>
+              {message()}
+            </Notice>
+          )}
         </Show>
         <Switch
           fallback={

@@ -22,6 +22,8 @@ export function createView() {
       observer.observe(element);
     },
     width: () => size().width,
+    height: () => size().height,
+    scroller: () => scroller,
     from: () => top() - MARGIN,
     to: () => top() + size().height + MARGIN,
   };
