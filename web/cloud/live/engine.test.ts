@@ -1,6 +1,13 @@
 import type { LiveEditOp, SyncPart } from "@contracts/live-room";
 import { ungroupEntities } from "@engine/clips";
-import { CANVAS_COLOUR, type JournalRow } from "@engine/store";
+import {
+  CANVAS_COLOUR,
+  createMemoryProjectDatabase,
+  isSameJson,
+  type JournalRow,
+  restoreWorld,
+  WriteQueue,
+} from "@engine/store";
 import { keyframesOf, toggleChannelKeyframe } from "@engine/world/animation";
 import {
   appendChild,
@@ -18,7 +25,7 @@ import {
   saveWorldState,
   setComponent,
 } from "@engine/world/core";
-import { type EntityRow, instantiateEntityRows, serializeEntityRow } from "@engine/world/rows";
+import { type EntityRow, serializeEntityRow } from "@engine/world/rows";
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { createRandom, edit, liveEntities, type Random } from "../sync/testing";
 import { LiveEditsEngine } from "./engine";
@@ -26,6 +33,11 @@ import { LiveEditsEngine } from "./engine";
 /** Ids decide the order of what is equal otherwise: a seed has to bring the same ones. */
 const ids = vi.hoisted(() => ({ next: (): string => "" }));
 vi.mock("nanoid", () => ({ nanoid: () => ids.next() }));
+
+/** Rows are read where the database gives only requests. */
+vi.mock("idb", async (load) => ({ ...(await load<object>()), unwrap: (store: unknown) => store }));
+vi.stubGlobal("IDBKeyRange", { lowerBound: () => ({}) });
+const PROJECT = "P".repeat(21);
 
 /** Merging loads these when it first needs them, and the clock of a test doesn't wait for a disk. */
 beforeAll(() => Promise.all([import("../merge/settle"), import("../merge/programs")]), 60_000);
@@ -41,6 +53,8 @@ interface Page {
   overruled: string[];
   connect(): void;
   disconnect(): void;
+  /** The same project in another page. */
+  reload(): Promise<Page>;
   /** Gives the page's copy as soon as it is in step itself. */
   answer(give: (parts: SyncPart[]) => void): void;
 }
@@ -115,41 +129,44 @@ function createRoom(random: Random) {
 }
 type Room = ReturnType<typeof createRoom>;
 
-function createPage(room: Room, rows: readonly EntityRow[], listed: readonly JournalRow[] = []): Page {
-  const journal = {
-    askRoom: null as ((id: string) => unknown) | null,
-    read: async () => new Map(listed.map((row) => [row.id, row])),
-    forget: async () => {},
+/** What a page leaves on its device. */
+async function createDisk(rows: readonly EntityRow[], journal: readonly JournalRow[] = []) {
+  const disk = createMemoryProjectDatabase();
+  const { transaction } = disk;
+  const ask = (key: string) => {
+    const request = { result: undefined as unknown, onsuccess: () => {} };
+    void disk.get("entities", key).then((row) => {
+      request.result = row;
+      request.onsuccess();
+    });
+    return request;
   };
-  const store = createInertStore();
-  const listeners = { queue: new Set<(eid: number) => void>(), worldState: new Set<() => void>() };
-  const schedule = (_world: EditorWorld, eid: number) => {
-    for (const listener of listeners.queue) listener(eid);
+  const begin = (...how: Parameters<typeof transaction>) => {
+    const begun = transaction(...how);
+    return { ...begun, store: { ...begun.store, get: ask }, done: new Promise((done) => setTimeout(done)) };
   };
-  Object.assign(store.queue, {
-    journal,
-    scheduleWrite: schedule,
-    scheduleDelete: schedule,
-    onScheduled(listener: (eid: number) => void) {
-      listeners.queue.add(listener);
-      return () => listeners.queue.delete(listener);
-    },
-  });
+  Object.assign(disk, { transaction: begin });
+  for (const row of rows) await disk.put("entities", row);
+  for (const row of [{ id: "head" }, ...journal]) await disk.put("journal", row);
+  return disk;
+}
+type Disk = Awaited<ReturnType<typeof createDisk>>;
+
+async function createPage(room: Room, disk: Disk): Promise<Page> {
+  const queue = new WriteQueue(PROJECT, async () => disk);
+  const store = { ...createInertStore(), db: Promise.resolve(disk), queue };
+  const listeners = new Set<() => void>();
   Object.assign(store.worldState, {
     schedule() {
-      for (const listener of listeners.worldState) listener();
+      for (const listener of listeners) listener();
     },
     onScheduled(listener: () => void) {
-      listeners.worldState.add(listener);
-      return () => listeners.worldState.delete(listener);
+      listeners.add(listener);
+      return () => listeners.delete(listener);
     },
   });
-  const world = createEditorWorld("P".repeat(21), { currentTime: 0 } as AudioContext, store);
-  instantiateEntityRows(world, rows);
-  for (const [at, eid] of liveEntities(world).entries()) {
-    world.durableIds.set(eid, rows[at]!.velkEntityId!);
-  }
-  world.history.clear();
+  const world = createEditorWorld(PROJECT, { currentTime: 0 } as AudioContext, store as never);
+  await restoreWorld(world);
   let sid = "";
   const askers: ((parts: SyncPart[]) => void)[] = [];
   const engine: LiveEditsEngine = new LiveEditsEngine(world, {
@@ -189,6 +206,14 @@ function createPage(room: Room, rows: readonly EntityRow[], listed: readonly Jou
     get isConnected() {
       return sid !== "";
     },
+    async reload() {
+      if (page.isConnected) page.disconnect();
+      engine.stop();
+      queue.flushAtEnd();
+      queue.close();
+      await vi.advanceTimersByTimeAsync(50);
+      return createPage(room, disk);
+    },
   };
   return page;
 }
@@ -224,7 +249,10 @@ async function editTogether(seed: number, operations: number) {
   const letters = createRandom(seed);
   ids.next = () => Array.from({ length: 21 }, () => letters.below(10)).join("");
   const room = createRoom(random);
-  const pages = ["A", "B", "C", "D"].slice(0, 2 + random.below(3)).map(() => createPage(room, START));
+  const pages: Page[] = [];
+  for (let count = 2 + random.below(3); count > 0; count--) {
+    pages.push(await createPage(room, await createDisk(START)));
+  }
   for (const page of pages) {
     page.connect();
     await vi.advanceTimersByTimeAsync(500);
@@ -238,6 +266,7 @@ async function editTogether(seed: number, operations: number) {
     if (way < 0.1) page.world.history.undo();
     else if (way < 0.13) page.world.history.redo();
     else if (way < 0.15 && page.isConnected) page.disconnect();
+    else if (way < 0.16) pages[pages.indexOf(page)] = await page.reload();
     else if (!page.isConnected && way < 0.3) page.connect();
     else edit(page.world, random, `${pages.indexOf(page)}`);
     const after = layersOf(page);
@@ -254,7 +283,7 @@ async function editTogether(seed: number, operations: number) {
       const [here, twin] = [entity as Record<string, unknown>, there.get(entity.velkEntityId)];
       if (!twin) return `${here.Name} is missing`;
       return [...new Set([...Object.keys(here), ...Object.keys(twin)])]
-        .filter((name) => JSON.stringify(here[name]) !== JSON.stringify(twin[name]))
+        .filter((name) => !isSameJson(here[name], twin[name]))
         .map((name) => `${name}: ${JSON.stringify(here[name])} ${JSON.stringify(twin[name])}`);
     });
     expect(differing).toEqual([]);
@@ -279,7 +308,7 @@ const SEEDS = last ? Array.from({ length: last - first! + 1 }, (_, i) => first! 
 test("ends with equal documents, however people edit, come and go", async () => {
   const failures: string[] = [];
   for (const seed of SEEDS) {
-    await editTogether(seed, 40).catch((error) => {
+    await editTogether(seed, Number(process.env.LIVE_OPS ?? 40)).catch((error) => {
       if (!last || first === last) throw error;
       if (!last) throw new Error(`Seed ${seed}: ${error.message}`, { cause: error });
       failures.push(`Seed ${seed}: ${String(error.stack).slice(0, 3000)}`);
@@ -293,7 +322,8 @@ async function twoPeople() {
   const random = createRandom(1);
   ids.next = () => Array.from({ length: 21 }, () => random.below(10)).join("");
   const room = createRoom(random);
-  const pages = [createPage(room, START), createPage(room, START)] as const;
+  const open = async () => createPage(room, await createDisk(START));
+  const pages = [await open(), await open()] as const;
   const settle = () => vi.advanceTimersByTimeAsync(2000);
   for (const page of pages) {
     page.connect();
@@ -335,7 +365,7 @@ test("a canvas colour that was chosen without the others reaches them after a cr
   saveWorldState(first.world);
   await settle();
   second.disconnect();
-  const again = createPage(room, START, [{ id: "head" }, { id: CANVAS_COLOUR, changedAt: 1 }]);
+  const again = await createPage(room, await createDisk(START, [{ id: CANVAS_COLOUR, changedAt: 1 }]));
   again.world.background = 0x123456;
   again.connect();
   await settle();
@@ -669,7 +699,7 @@ test("whoever wrote the same words a moment earlier hears once that the later on
   await settle();
   expect(told()).toEqual([[], []]);
   write(pages[0], "Grand opening on 1 May!");
-  await vi.advanceTimersByTimeAsync(55);
+  await vi.advanceTimersByTimeAsync(80);
   write(pages[1], "Grand opening on 24 June!");
   await settle();
   const texts = pages.map((page) => page.world.components.Chars[find(page, "Title")]);
@@ -689,7 +719,8 @@ test.each(WORD_SEEDS)(
     const letters = createRandom(seed);
     ids.next = () => Array.from({ length: 21 }, () => letters.below(10)).join("");
     const room = createRoom(random);
-    const pages = ["A", "B", "C"].map(() => createPage(room, [...START, { ...TEXT, Chars: "." }]));
+    const open = async () => createPage(room, await createDisk([...START, { ...TEXT, Chars: "." }]));
+    const pages = [await open(), await open(), await open()];
     for (const page of pages) {
       page.connect();
       await vi.advanceTimersByTimeAsync(500);

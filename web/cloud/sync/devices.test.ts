@@ -189,9 +189,10 @@ function createDevice(name: string, account: Account, random: Random) {
       const after = rows();
       for (const [id, row] of after) {
         if (before.get(id) === row) continue;
+        const isUndone = way < 0.1;
         // What is as before again is no work, and a deletion that nobody heard of never was.
-        if (savedRows().get(id) === row) worked.delete(id);
-        else if (!before.has(id) || MAKING.has(kind ?? "")) worked.set(id, account.now);
+        if (savedRows().get(id) === row || (isUndone && before.has(id))) worked.delete(id);
+        else if (!isUndone && (!before.has(id) || MAKING.has(kind ?? ""))) worked.set(id, account.now);
         if (savedRows().has(id)) deleted.delete(id);
       }
       for (const id of before.keys()) if (!after.has(id)) deleted.set(id, account.now);

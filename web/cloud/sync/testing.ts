@@ -121,6 +121,28 @@ export function edit(world: EditorWorld, random: Random, name: string) {
       selectEntities(world, [layer!]);
       if (canAddAdjustmentLayer(world)) addAdjustmentLayer(world);
     },
+    template() {
+      const { Template } = c;
+      const images = Template.images[layer!] ?? ["a", "b", "c"];
+      const params = {
+        ...Template.params[layer!],
+        [random.oneOf(["count", "size", "gap"])!]: random.below(100),
+      };
+      const change = random.below(2)
+        ? { params }
+        : { images: images.with(random.below(3), `i${random.below(100)}`) };
+      setComponent(world, layer!, Template, { family: "carousel", images, params, ...change });
+    },
+    words() {
+      const words = c.Chars[layer!] ?? "";
+      const at = random.below(words.length + 1);
+      setComponent(
+        world,
+        layer!,
+        c.Chars,
+        words.slice(0, at) + String.fromCharCode(97 + random.below(26)) + words.slice(at),
+      );
+    },
     put() {
       const to = random.oneOf(containers.filter((eid) => !hasComponent(world, eid, c.Sequential)));
       if (to === undefined || hasComponent(world, layer!, c.Scene)) return;
