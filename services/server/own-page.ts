@@ -31,12 +31,12 @@ export async function sendOwnPage(
     "Referrer-Policy": "same-origin",
     "Cache-Control": "no-store",
   });
-  response.end(`<!doctype html><html lang="en"><meta charset="utf-8"><title>${escapeHtml(title)}</title><style>${font}
+  response.end(`<!doctype html><html lang="en"><meta charset="utf-8"><meta name="viewport" content="width=device-width"><title>${escapeHtml(title)}</title><style>${font}
     :root { color-scheme: light dark; --text: light-dark(#1a1a1a, #ededed); --muted: light-dark(#5c5c5c, #a0a0a0) }
-    body { width: 280px; margin: 144px auto 48px; padding: 24px; border-radius: 12px; font: 12px/16px Inter, system-ui, sans-serif;
+    body { width: min(280px, 100vw - 80px); margin: min(144px, 10vh) auto 48px; padding: 24px; border-radius: 12px; font: 12px/16px Inter, system-ui, sans-serif;
       background: light-dark(#f4f4f4, #1a1a1a); color: var(--text) }
     html { background: light-dark(#fafafa, #121212) }
-    body:has(article) { width: 480px }
+    body:has(article) { width: min(480px, 100vw - 80px) }
     h1 { font-weight: 500; font-size: 20px; line-height: 28px; letter-spacing: -.015em; margin: 0 }
     h2 { margin: 0; font-size: 13px; font-weight: 600 }
     p { margin: 4px 0; color: var(--muted) } p[role=alert] { color: light-dark(#b7191c, #fb817a) }

@@ -12,7 +12,14 @@ import { findMedia, type MediaRow } from "./record";
 import { readRendition } from "./renditions";
 
 const LONGEST_DETAILS = 1000;
-const REASONS = ["spam", "unsafe", "copyright", "misattributed", "other"] as const;
+/** As the pages name them. */
+const REASONS: Readonly<Record<string, string>> = {
+  spam: "Spam",
+  unsafe: "Unsafe content",
+  copyright: "Copyright",
+  misattributed: "Misattributed",
+  other: "Something else",
+};
 const SHOWN_WIDTH = 480;
 
 const placeOf = (id: string) => `${ORVEL_API_BASE}/reports/${id}`;
@@ -20,7 +27,12 @@ const placeOf = (id: string) => `${ORVEL_API_BASE}/reports/${id}`;
 /** Sends it to the administrators, with a link by which they can look at the picture and take it away. */
 const report = orvelRoute(
   "POST /orvel/api/media/:id/report",
-  { body: z.object({ reason: z.enum(REASONS), details: z.string().max(LONGEST_DETAILS).default("") }) },
+  {
+    body: z.object({
+      reason: z.enum(Object.keys(REASONS)),
+      details: z.string().max(LONGEST_DETAILS).default(""),
+    }),
+  },
   async (call) => {
     const { db, settings, origin, person, path, body } = call;
     const { id, title } = await findMedia(db, person.id, path.id!);
@@ -76,9 +88,9 @@ const readReport = openRoute("GET /orvel/api/reports/:id", key, async (call) => 
     `<p>${escapeHtml(media.title || "Untitled")}, by ${escapeHtml(owner?.name || owner?.email || "somebody")}</p>`,
     ...reports.map(
       ({ reason, details, reported_at }) =>
-        `<h2>${escapeHtml(reason)}</h2><small>${reported_at.toUTCString()}</small><p>${escapeHtml(details)}</p>`,
+        `<article><h2>${escapeHtml(REASONS[reason] ?? reason)}</h2><small>${reported_at.toUTCString()}</small><p>${escapeHtml(details)}</p></article>`,
     ),
-    '<form method="post"><button>Take it away</button></form>',
+    '<form method="post"><p>It leaves all boards, and whoever has put it on Orvel is told.</p><button>Take it away</button></form>',
   ];
   await sendOwnPage(call, "Reported picture", `<article>${shown.join("")}</article>`);
 });
