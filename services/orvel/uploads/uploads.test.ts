@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, it } from "vitest";
 import { fixture } from "../../../e2e/fixtures.mjs";
 import { startTestService, type TestService } from "../../testing";
 import { enterOrvel, type OrvelPerson } from "../testing";
+import { copyWaitingFilms } from "./copies";
 
 let velk: TestService;
 let ada: OrvelPerson;
@@ -132,6 +133,15 @@ it("gives everybody a copy of a film that browsers can't play, without the place
     [200, 0],
   ]);
   expect((await velk.ask(`GET ${media.src}`, { headers: ada.headers })).status).toBe(409);
+  // Nor does anybody miss a film meanwhile that had come before anybody looked.
+  const service = await velk.service.awake;
+  await db.query("insert into orvel_film_copies (media_id) select id from orvel_media where title = 'clip'");
+  copyWaitingFilms(service);
+  const waiting = () => db.query("select from orvel_film_copies");
+  await expect.poll(waiting, { timeout: 60_000 }).toEqual([]);
+  expect(await db.query("select status from orvel_media where title = 'clip'")).toEqual([
+    { status: "ready" },
+  ]);
   await db.query("update orvel_media set status = 'ready' where id = $1", [id]);
   const copy = await velk.ask(`GET ${media.src}`, { headers: bo.headers });
   const bytes = Buffer.from(await copy.arrayBuffer());
