@@ -1,7 +1,8 @@
-import type { AssetRecord } from "@engine/media/source";
+import { type AssetRecord, listFramePictures } from "@engine/media/source";
 import { notices } from "@engine/page";
 import type { EditorWorld } from "@engine/world/core";
 import { createSignal } from "solid-js";
+import { createMediaFolder, deleteFolderTree } from "./folders";
 import { type ImportItem, type ImportOptions, importMediaAsset } from "./import";
 
 /** A notice with more lines would cover the page. */
@@ -10,15 +11,24 @@ const MOST_FAILURES = 4;
 /** Said to callers; a person is told what would be of use. */
 const UNUSABLE = ["Could not detect MIME type", "Unsupported file type"];
 
-/** Whether a folder of pictures also holds folders, films, sounds or subtitles, which its sequence leaves out. */
-async function holdsOtherMedia(folder: FileSystemDirectoryHandle): Promise<boolean> {
-  for await (const entry of folder.values()) {
-    if (entry.name.startsWith(".")) continue;
-    if (entry.kind === "directory") return true;
-    const { type } = await (entry as FileSystemFileHandle).getFile();
-    if (/^(audio|video)\//.test(type) || /\.(srt|vtt)$/i.test(entry.name)) return true;
-  }
-  return false;
+/** A picture's name, with what it shares with its neighbours in a series. */
+const NUMBERED = /^(.*?)\d+\.[^.]+$/;
+
+/** What a folder holds besides hidden files, by name. */
+async function entriesOf(folder: FileSystemDirectoryHandle): Promise<FileSystemHandle[]> {
+  const entries: FileSystemHandle[] = [];
+  for await (const entry of folder.values()) if (!entry.name.startsWith(".")) entries.push(entry);
+  return entries.sort((a, b) => a.name.localeCompare(b.name, undefined, { numeric: true }));
+}
+
+/** Only pictures that are numbered one after another are the frames of a film. */
+async function isImageSequence(
+  folder: FileSystemDirectoryHandle,
+  entries: readonly FileSystemHandle[],
+): Promise<boolean> {
+  if (entries.length < 2 || (await listFramePictures(folder)).length < entries.length) return false;
+  const series = new Set(entries.map(({ name }) => NUMBERED.exec(name)?.[1]));
+  return series.size === 1 && !series.has(undefined);
 }
 
 /** What a drop or a picker brings; a drop's items are still on their way. */
@@ -38,7 +48,10 @@ export async function whileImporting<T>(work: () => Promise<T>): Promise<T> {
   }
 }
 
-/** Imports files side by side, in their order. What can't be imported is told in one notice. */
+/**
+ * Imports files side by side, in their order. A folder comes as a folder of its name, with all that it holds, or as a film
+ * where that are numbered pictures. What can't be imported is told in one notice.
+ */
 export async function importMediaFiles(
   world: EditorWorld,
   files: readonly PendingImport[],
@@ -47,32 +60,49 @@ export async function importMediaFiles(
   const { failure = "Couldn’t import media", ...rest } = options;
   const fields = { createdAt: new Date().toISOString(), ...rest };
   const failures: string[] = [];
-  const importOne = async (pending: PendingImport) => {
+
+  async function importFolder(
+    source: FileSystemDirectoryHandle,
+    into: ImportOptions,
+  ): Promise<AssetRecord[]> {
+    const entries = await entriesOf(source);
+    if (await isImageSequence(source, entries)) return [await importMediaAsset(world, source, into)];
+    const { id } = await createMediaFolder(world, source.name, into.folderId ?? null);
+    const assets = await importAll(entries as ImportItem[], { ...into, folderId: id }, true);
+    if (!assets.length) {
+      await deleteFolderTree(world, id);
+      failures.push(`${source.name}: There is no picture, film, sound or subtitle file in this folder.`);
+    }
+    return assets;
+  }
+
+  async function importOne(pending: PendingImport, into: ImportOptions, isInFolder: boolean) {
     let name = "";
-    let folder: FileSystemDirectoryHandle | null = null;
     try {
       const file = await pending;
       if (!file) throw new Error("Failed to get file from data transfer item");
       if (typeof file === "object" && "name" in file) name = file.name;
-      if (file instanceof FileSystemDirectoryHandle) folder = file;
-      const asset = await importMediaAsset(world, file, fields);
-      if (folder && (await holdsOtherMedia(folder))) {
-        const advice = "They play as an image sequence. Import the folder’s other files by themselves.";
-        notices.warning(`Only the pictures in ${name} were imported`, advice);
-      }
-      return asset;
+      if (file instanceof FileSystemDirectoryHandle) return await importFolder(file, into);
+      return [await importMediaAsset(world, file, into)];
     } catch (error) {
-      const reason = UNUSABLE.includes((error as Error)?.message)
-        ? `This is no ${folder ? "folder of pictures" : "picture, film, sound or subtitle file"} that can be read here.`
+      const isUnusable = UNUSABLE.includes((error as Error)?.message);
+      const reason = isUnusable
+        ? "This is no picture, film, sound or subtitle file that can be read here."
         : notices.explain(error);
-      failures.push(`${name && `${name}: `}${reason}`);
+      // Nobody chose the notes and lists that lie among their films.
+      if (!isUnusable || !isInFolder) failures.push(`${name && `${name}: `}${reason}`);
       return [];
     } finally {
       setRunning((count) => count - 1);
     }
-  };
-  setRunning((count) => count + files.length);
-  const assets = (await Promise.all(files.map(importOne))).flat();
+  }
+
+  async function importAll(items: readonly PendingImport[], into: ImportOptions, isInFolder = false) {
+    setRunning((count) => count + items.length);
+    return (await Promise.all(items.map((item) => importOne(item, into, isInFolder)))).flat();
+  }
+
+  const assets = await importAll(files, fields);
   if (failures.length) {
     const more = failures.length - MOST_FAILURES;
     const lines = more > 1 ? [...failures.slice(0, MOST_FAILURES), `and ${more} more`] : failures;

@@ -316,17 +316,31 @@ test("a folder is told apart from what its pictures make", async () => {
     return handle;
   };
   const picture = await fixtureFile("picture.png", "image/png");
+  const frames = ["take 1.png", "take 2.png"].map((name) => new File([picture], name));
   const words = new File(["1"], "talk.srt");
-  const folders = [folder("frames", picture), folder("shoot", picture, words), folder("talks", words)];
+  const notes = new File(["1"], "notes.txt");
+  const folders = [
+    folder("frames", ...frames),
+    folder("shoot", picture, words, notes),
+    folder("notes", notes),
+  ];
   const assets = await importMediaFiles(world, await Promise.all(folders));
   expect(assets.map(({ name, type }) => [name, type])).toEqual([
     ["frames", "SEQUENCE"],
-    ["shoot", "SEQUENCE"],
+    ["picture.png", "IMAGE"],
+    ["talk.srt", "TRANSCRIPT"],
   ]);
-  expect(told).toEqual(["Only the pictures in shoot were imported", "Couldn’t import media"]);
+  // Pictures of a shoot are single ones, in a folder of its name.
+  const [shoot, ...others] = world.folders.values();
+  expect([shoot?.name, others, assets.map(({ folderId }) => folderId)]).toEqual([
+    "shoot",
+    [],
+    [null, shoot?.id, shoot?.id],
+  ]);
+  expect(told).toEqual(["Couldn’t import media"]);
   // Lists show the newest first; what came together is in order by name.
   expect(assets[0]!.createdAt).toBe(assets[1]!.createdAt);
-  for (const name of ["frames", "shoot", "talks"]) await root.removeEntry(name, { recursive: true });
+  for (const name of ["frames", "shoot", "notes"]) await root.removeEntry(name, { recursive: true });
 });
 
 test("an image sequence keeps its folder when someone wants to replace it", async () => {
