@@ -55,7 +55,8 @@ road("someone draws a scene and takes it home as a film, a GIF and a picture", a
   await page.addInitScript(() => {
     Reflect.deleteProperty(window, "showSaveFilePicker");
   });
-  await person.open("/studio?project=export-road");
+  await person.open();
+  await person.startProject();
   const canvas = page.getByLabel("Canvas", { exact: true });
   await canvas.waitFor();
   await page.getByRole("button", { name: "Scene", exact: true }).click();
@@ -86,7 +87,7 @@ road("someone draws a scene and takes it home as a film, a GIF and a picture", a
   expect(gif.seconds).toBeCloseTo(1, 2);
 
   const still = await exported(person, () => person.keys("Control+Shift+e"));
-  expect(still).toMatchObject({ name: "Scene@2x.png", codec_name: "png", width: 640, height: 360 });
+  expect(still).toMatchObject({ name: "Scene.png", codec_name: "png", width: 320, height: 180 });
 
   const colours = [film, gif, still].map(({ path, width, height }) => middleOf(path, width, height));
   const shown = (await person.pixel(box.x + 260, box.y + 190)).slice(0, 3);

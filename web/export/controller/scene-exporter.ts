@@ -8,6 +8,7 @@ import {
   exportErrorMessage,
   formatFileSize,
   revealAction,
+  sceneFileLabel,
   sceneLabel,
   sceneNumberOf,
 } from "@export/status";
@@ -140,7 +141,7 @@ export function createSceneExporter(engine: ExportEngine): SceneExporter {
   }
 
   async function exportOne(scene: number, config: ExportConfig): Promise<void> {
-    const stem = sanitizeFileStem(sceneLabel(world, scene, sceneNumberOf(world, scene)));
+    const stem = sanitizeFileStem(sceneFileLabel(world, scene));
     const destination = await pickFilmDestination(stem, config);
     if (destination) await exportTo(destination, scene, config);
   }
@@ -158,7 +159,7 @@ export function createSceneExporter(engine: ExportEngine): SceneExporter {
         const config = exportConfigFor(world, scene);
         let destination: FilmDestination | null;
         try {
-          destination = await folder.place(sanitizeFileStem(sceneLabel(world, scene, at + 1)), config);
+          destination = await folder.place(sanitizeFileStem(sceneFileLabel(world, scene, at + 1)), config);
         } catch (error) {
           tellFailure(error);
           count.error++;

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { parseExportPrefs } from "./export-prefs";
 
 test("what a project remembers of its exports survives only as far as it makes sense", () => {
-  const defaults = { image: { format: "png", scale: 2, transparent: false, quality: 92 }, modes: {} };
+  const defaults = { image: { format: "png", scale: 1, transparent: false, quality: 92 }, modes: {} };
   for (const text of [null, "", "not json", "7", "null", '{"image":3,"modes":[]}']) {
     expect(parseExportPrefs(text)).toEqual(defaults);
   }
@@ -11,7 +11,7 @@ test("what a project remembers of its exports survives only as far as it makes s
     modes: { title: "image", "eid:7": "video", odd: "sound" },
   };
   expect(parseExportPrefs(JSON.stringify(stored))).toEqual({
-    image: { format: "png", scale: 2, transparent: false, quality: 100 },
+    image: { format: "png", scale: 1, transparent: false, quality: 100 },
     modes: { title: "image", "eid:7": "video" },
   });
   const image = { format: "jpg", scale: 3, transparent: true, quality: 61 };

@@ -14,7 +14,7 @@ export const STILL_FORMATS: readonly StillFormat[] = ["png", "jpg", "webp"];
 export const STILL_SCALES: readonly number[] = [1, 2, 3];
 export const STILL_EXPORT_DEFAULTS: Readonly<StillImageSettings> = Object.freeze({
   format: "png",
-  scale: 2,
+  scale: 1,
   transparent: false,
   quality: 92,
 });

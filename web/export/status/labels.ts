@@ -14,5 +14,22 @@ export function sceneNumberOf(world: EditorWorld, scene: number): number {
 export const sceneLabel = (world: EditorWorld, scene: number, number: number): string =>
   (world.components.Name[scene] ?? "").trim() || `Scene ${number}`;
 
+/** What the file of a scene is called. Formats of one design, which have one name, are told apart by their sizes. */
+export function sceneFileLabel(
+  world: EditorWorld,
+  scene: number,
+  number = sceneNumberOf(world, scene),
+): string {
+  const { Computed, Deleted, Name, Scene } = world.components;
+  const label = sceneLabel(world, scene, number);
+  const sizeOf = (eid: number) =>
+    [Computed.width[eid], Computed.height[eid]].map((side) => Math.round(side ?? 0)).join("x");
+  const size = sizeOf(scene);
+  const hasOtherFormat = queryEntities(world, [Scene, noneOf(Deleted, ChildOf("*"))]).some(
+    (other) => (Name[other] ?? "").trim() === label && sizeOf(other) !== size,
+  );
+  return hasOtherFormat ? `${label} ${size}` : label;
+}
+
 export const formatFileSize = (bytes: number): string =>
   bytes < 1_000_000 ? `${Math.max(1, Math.round(bytes / 1000))} KB` : `${(bytes / 1_000_000).toFixed(1)} MB`;

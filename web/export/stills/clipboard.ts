@@ -8,6 +8,8 @@ import type { StillResult } from "./save";
 
 /** Lets the notice appear before the page is busy. */
 const RENDER_DELAY_MS = 50;
+/** Where it is pasted it may stand on a screen with finer pixels. */
+const COPY_SCALE = 2;
 
 /** Puts a picture of the one selected layer, else of the open scene, on the clipboard. */
 export async function copyAsPng(world: EditorWorld): Promise<StillResult> {
@@ -24,7 +26,7 @@ export async function copyAsPng(world: EditorWorld): Promise<StillResult> {
   const id = toast.loading("Copying as PNG…");
   try {
     const still = new Promise((ready) => setTimeout(ready, RENDER_DELAY_MS)).then(() =>
-      renderStill(world, subject, STILL_EXPORT_DEFAULTS, { scale: STILL_EXPORT_DEFAULTS.scale }),
+      renderStill(world, subject, STILL_EXPORT_DEFAULTS, { scale: COPY_SCALE }),
     );
     // Browsers take a picture that is still to come, but only in the moment of the click.
     const picture = still.then(({ blob }) => blob);

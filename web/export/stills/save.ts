@@ -9,6 +9,7 @@ import {
   exportErrorMessage,
   formatFileSize,
   revealAction,
+  sceneFileLabel,
   sceneLabel,
   sceneNumberOf,
 } from "@export/status";
@@ -37,7 +38,7 @@ const sceneTitle = (world: EditorWorld, scene: number) =>
 
 /** What the picture of a scene or layer is called. Layers of media are named like their files. */
 function fileStem(world: EditorWorld, eid: number): string {
-  if (isScene(world, eid)) return sanitizeFileStem(sceneTitle(world, eid));
+  if (isScene(world, eid)) return sanitizeFileStem(sceneFileLabel(world, eid));
   const name = world.components.Name[eid] ?? "";
   const isFileName = assetBehind(world, eid)?.name === name;
   return sanitizeFileStem(isFileName ? splitFileName(name).stem : name, "Export");
