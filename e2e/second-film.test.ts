@@ -62,7 +62,8 @@ async function editorOf(person: Person) {
     /** A point of the film, when the view is fitted to it. */
     inFilm: ({ x, y }: { x: number; y: number }) => ({
       x: middle.x + (x - FILM.width / 2) * scale,
-      y: middle.y + (y - FILM.height / 2) * scale,
+      // The tools below take more room than the name above.
+      y: middle.y - 32 + (y - FILM.height / 2) * scale,
     }),
     write,
     /** The tile of a template. */

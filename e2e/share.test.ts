@@ -29,7 +29,7 @@ test("shows a project to somebody without an account, who can play it and change
       await theirs.getByRole("status", { name: "Opening shared project" }).waitFor({ state: "hidden" });
     };
     // The square may have been drawn just after the last save.
-    const layer = theirs.getByRole("region", { name: "Layers" }).getByText("Rect", { exact: true });
+    const layer = theirs.getByRole("region", { name: "Layers" }).getByText("Rectangle", { exact: true });
     const look = async () => {
       await open();
       return layer.isVisible();

@@ -145,7 +145,7 @@ test("a Viewer of a team looks around in its film, follows who works on it, and 
     const { page } = ben;
     await page.getByText("View only | You have a Viewer seat in this team").waitFor();
 
-    const layer = page.getByRole("region", { name: "Layers" }).getByText("Rect", { exact: true });
+    const layer = page.getByRole("region", { name: "Layers" }).getByText("Rectangle", { exact: true });
     await layer.waitFor();
     await ben.press(page.getByLabel("Canvas", { exact: true }));
     await ben.keys("Delete", "Control+a", "Backspace", "Control+z", "t");

@@ -21,6 +21,13 @@ function isContentOutOfView(world: EditorWorld): boolean {
   const area = canvas ? canvas.width * canvas.height : 0;
   const content = contentOf(world).filter((eid) => WorldBounds.maxX[eid] > WorldBounds.minX[eid]);
   if (!canvas || !area || !content.length) return false;
+  // All of it is there, however small.
+  const isWhole = (eid: number) =>
+    WorldBounds.minX[eid] >= 0 &&
+    WorldBounds.minY[eid] >= 0 &&
+    WorldBounds.maxX[eid] <= canvas.width &&
+    WorldBounds.maxY[eid] <= canvas.height;
+  if (content.every(isWhole)) return false;
   return !content.some((eid) => {
     const width = Math.min(canvas.width, WorldBounds.maxX[eid]) - Math.max(0, WorldBounds.minX[eid]);
     const height = Math.min(canvas.height, WorldBounds.maxY[eid]) - Math.max(0, WorldBounds.minY[eid]);

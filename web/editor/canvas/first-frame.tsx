@@ -1,5 +1,6 @@
 import { SCENE_SIZE_PRESETS, type SceneSize } from "@editor/inspector/scene-sizes";
-import { createScene } from "@engine/canvas/tools";
+import { isPanMode } from "@engine/canvas/camera";
+import { createScene, drawingToolOf } from "@engine/canvas/tools";
 import { useLiveValue } from "@engine/live";
 import { runFrameSystem } from "@engine/render/loop";
 import {
@@ -24,8 +25,9 @@ import {
   DropdownMenuSeparator,
   DropdownMenuShortcut,
   DropdownMenuTrigger,
+  Spinner,
 } from "@ui/kit";
-import { createSignal, For, Show } from "solid-js";
+import { createSignal, For, onCleanup, onMount, Show } from "solid-js";
 import { carriesMedia } from "./dropped-media";
 import { handleCanvasDrop, placeOf } from "./drops";
 
@@ -36,8 +38,13 @@ const SHARE = 70;
 const LARGEST_SIDE_PX = 560;
 
 /** Also where something was to be made and nothing came. */
-const isEmptyCanvas = (world: EditorWorld) =>
+export const isEmptyCanvas = (world: EditorWorld) =>
   !hasEntities(world) || queryEntities(world, [noneOf(world.components.Deleted)]).length === 0;
+
+const [arrival, tellArrival] = createSignal<string | null>(null);
+
+/** Says in the place of the first frame what comes into the project; null once nothing does. */
+export { tellArrival };
 
 /** Stands in an empty project where its first frame will be. */
 export function FirstFramePlaceholder() {
@@ -45,7 +52,16 @@ export function FirstFramePlaceholder() {
   const isEmpty = useLiveValue((world) => engine.initialized && isEmptyCanvas(world), false);
   return (
     <Show when={isEmpty()}>
-      <Placeholder />
+      <Show when={arrival()} fallback={<Placeholder />}>
+        {(message) => (
+          <div
+            role="status"
+            class="pointer-events-none absolute inset-x-0 top-0 bottom-14 flex items-center justify-center gap-2 text-muted-foreground text-sm tabular-nums"
+          >
+            <Spinner /> {message()}
+          </div>
+        )}
+      </Show>
     </Show>
   );
 }
@@ -64,8 +80,8 @@ function Placeholder() {
     return `min(${SHARE}cqw, ${SHARE * ratio}cqh, ${side})`;
   };
 
-  /** The frame takes the box's place on screen, without a jump. */
-  function create() {
+  /** The frame takes the box's place on screen, without a jump. One that stands there for what comes into it goes with that. */
+  function create(isForContent = false) {
     const box = area.getBoundingClientRect();
     const container = world.canvas?.parentElement?.getBoundingClientRect();
     if (!container) throw new Error("Canvas rect not found");
@@ -73,7 +89,9 @@ function Placeholder() {
     const x = Math.round(-width / 2);
     const y = Math.round(-height / 2);
     const zoom = box.width / width;
-    world.history.untrack(() => {
+    const inStep = (make: () => void) =>
+      isForContent ? world.history.transaction("Add scene", make) : world.history.untrack(make);
+    inStep(() => {
       world.camera = {
         a: zoom,
         b: 0,
@@ -94,11 +112,37 @@ function Placeholder() {
   function createAround(event: DragEvent) {
     setOver(false);
     if (!carriesMedia(event)) return;
-    create();
-    runFrameSystem(world, "transform");
+    createWithContent();
+    const step = world.history.newestSerial;
     const place = placeOf(world, event);
-    void handleCanvasDrop(world, event, place && { ...place, point: { x: 0, y: 0 } });
+    void handleCanvasDrop(world, event, place && { ...place, point: { x: 0, y: 0 } }).then(() =>
+      world.history.velkFoldInto(step),
+    );
   }
+
+  function createWithContent() {
+    create(true);
+    runFrameSystem(world, "transform");
+  }
+
+  /** Whoever draws into the frame that is offered means it. */
+  function createUnderPen(event: PointerEvent) {
+    const tool = world.selection.tool;
+    const draws = tool === EditorTool.PEN || (drawingToolOf(tool) && tool !== EditorTool.SCENE);
+    const { left, right, top, bottom } = area.getBoundingClientRect();
+    const { clientX: x, clientY: y } = event;
+    if (!draws || event.button !== 0 || isPanMode(world)) return;
+    if (x < left || x > right || y < top || y > bottom) return;
+    createWithContent();
+    const step = world.history.newestSerial;
+    const fold = () => void world.history.whenFree().then(() => world.history.velkFoldInto(step));
+    window.addEventListener("pointerup", () => setTimeout(fold), { once: true });
+  }
+  onMount(() => {
+    const stage = world.canvas?.parentElement;
+    stage?.addEventListener("pointerdown", createUnderPen, { capture: true });
+    onCleanup(() => stage?.removeEventListener("pointerdown", createUnderPen, { capture: true }));
+  });
 
   return (
     // Above the toolbar, where the frame's size shows later.
@@ -132,7 +176,7 @@ function Placeholder() {
           aria-label="Create the first scene"
           classList={{ "border-ring! text-foreground!": isOver() }}
           class="group flex size-full flex-col items-center justify-center gap-2 border border-border bg-background text-muted-foreground text-xs hover:border-ring hover:text-foreground focus-visible:outline focus-visible:outline-ring"
-          onClick={create}
+          onClick={() => create()}
           onDragOver={(event) => setOver(carriesMedia(event))}
           onDragLeave={() => setOver(false)}
           onDrop={createAround}

@@ -7,6 +7,7 @@ import { SNAP_DISTANCE } from "./clips/move-clips";
 import { useTimeline } from "./controller-of";
 import { clipsOfDrag, dropOnTimeline } from "./drop";
 import { timelineOverlays } from "./overlays";
+import { RowScrollbar } from "./row-scrollbar";
 import { ScrubArea } from "./scrub-area";
 
 /** The tracks beside the layer list. */
@@ -20,7 +21,7 @@ export function TimelineRoot(props: { viewOnly?: boolean }) {
     return event.ctrlKey || event.metaKey ? frame : snapDropFrame(engine.world, frame, SNAP_DISTANCE);
   };
   const tracks = () => (
-    <div class="relative size-full overflow-hidden">
+    <div class="group/tracks relative size-full overflow-hidden">
       <canvas
         ref={attach}
         id="timeline-canvas"
@@ -42,6 +43,7 @@ export function TimelineRoot(props: { viewOnly?: boolean }) {
       <Show when={props.viewOnly} fallback={<For each={timelineOverlays}>{(Overlay) => <Overlay />}</For>}>
         <ScrubArea />
       </Show>
+      <RowScrollbar />
     </div>
   );
   return (

@@ -55,7 +55,7 @@ function drawn() {
 }
 
 test.each([
-  [EditorTool.RECT, "Rect", [250, 150], [300, 300]],
+  [EditorTool.RECT, "Rectangle", [250, 150], [300, 300]],
   [EditorTool.ELLIPSE, "Ellipse", [250, 150], [300, 300]],
   [EditorTool.LINE, "Line", [250, 300], [300, 0]],
   [EditorTool.SCENE, "Scene", [-560, -240], [1920, 1080]],
@@ -70,7 +70,7 @@ test.each([
 test("a press that comes before the next frame draws, too", async () => {
   page.world.selection.tool = EditorTool.RECT;
   await drag([100, 100], [200, 150]);
-  expect(drawn()).toMatchObject({ name: "Rect", at: [100, 100], size: [100, 50] });
+  expect(drawn()).toMatchObject({ name: "Rectangle", at: [100, 100], size: [100, 50] });
 });
 
 test("what is drawn in a frame that a teammate deletes meanwhile goes on the canvas", async () => {
@@ -84,7 +84,7 @@ test("what is drawn in a frame that a teammate deletes meanwhile goes on the can
   await mouse.send("mouseMoved", box.left + 250, box.top + 200, 1);
   await mouse.send("mouseReleased", box.left + 250, box.top + 200, 0);
   frame();
-  expect(drawn()).toMatchObject({ name: "Rect", at: [150, 100], size: [100, 100], parent: null });
+  expect(drawn()).toMatchObject({ name: "Rectangle", at: [150, 100], size: [100, 100], parent: null });
 });
 
 test("drawing inside a frame uses the frame's own units, at any zoom", async () => {

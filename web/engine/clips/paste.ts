@@ -25,7 +25,7 @@ import {
 import { invertAffine, multiplyAffine } from "@engine/world/geometry";
 import { createCopier, rootOf, showNew } from "./copies";
 import { pushSelectionRestore, selectCopies } from "./duplicate";
-import { placeCopiesBeside, placePastedScenes } from "./free-space";
+import { panToReveal, placeCopiesBeside, placePastedScenes } from "./free-space";
 import { boxAround } from "./grouping";
 import { resolveClipOverlaps } from "./overlaps";
 import { endMasking } from "./reparent";
@@ -142,6 +142,7 @@ export function pasteEntities(
     const pasted: number[] = [];
     const frames = new Map<number, number>();
     const framesFromElsewhere: number[] = [];
+    const outOfFrames: number[] = [];
     const moved: number[] = [];
     for (const entry of copied) {
       const copy = copies.get(entry.root);
@@ -150,7 +151,10 @@ export function pasteEntities(
       const target = parentOf(world, copy);
       const from = entry.records.find(({ eid }) => eid === entry.root)?.ChildOf;
       if (target === null) {
-        if (!isScene(entry)) continue;
+        if (!isScene(entry)) {
+          if (from !== undefined || entry.projectId !== world.projectId) outOfFrames.push(copy);
+          continue;
+        }
         // A scene that began late in another one is a film of its own now.
         if (from !== undefined) setComponent(world, copy, world.components.Delay, 0);
         if (entry.projectId === world.projectId) frames.set(entry.root, copy);
@@ -175,6 +179,14 @@ export function pasteEntities(
     settleGroups();
     placeCopiesBeside(world, frames);
     placePastedScenes(world, framesFromElsewhere);
+    // Their places come from elsewhere, and may be far from what is looked at.
+    panToReveal(
+      world,
+      outOfFrames.map((eid) => {
+        const { x, y, width, height } = boxAround(world, [eid]);
+        return { x, y, w: width, h: height };
+      }),
+    );
     selectCopies(world, pasted);
   });
   copier.settle();

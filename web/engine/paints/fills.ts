@@ -157,8 +157,11 @@ export function setFitMode(world: EditorWorld, layer: number, fill: number, mode
 /** Fills with a picture or a video of the project. Answers whether the fill took it. */
 export function fillWithAsset(world: EditorWorld, layer: number, fill: number, asset: AssetRecord): boolean {
   if (asset.type !== "IMAGE" && asset.type !== "VIDEO") return false;
-  const { AssetId, Color, ColorStop, ImageCrop, Paint, ScaleMode: Fit } = world.components;
+  const { AssetId, Color, ColorStop, ImageCrop, Name, Paint, ScaleMode: Fit } = world.components;
+  // A layer that is called like its file goes on being so.
+  const isNamedAfterFile = Name[layer] !== undefined && Name[layer] === world.assets.get(AssetId[fill])?.name;
   world.history.transaction("Change fill media", () => {
+    if (isNamedAfterFile) setComponent(world, layer, Name, asset.name);
     for (const stop of gradientStops(world, fill)) detachComponent(world, stop, ColorStop);
     replaceTrackKeyframes(world, fill, "color", []);
     detachComponent(world, fill, Color);

@@ -19,25 +19,29 @@ import { createMemo, createSignal, For, type ParentProps, Show } from "solid-js"
 
 const COPY_AS = ["copy-png", "copy-properties", "paste-properties", "copy-animation", "paste-animation"];
 
-/** What can be done with the selection and the open scene, in this order. Only what is possible is shown. */
-const CANVAS_COMMANDS = [
+/** What can be done with the selected layers. Only what is possible is shown, here and in the next list. */
+const ORDER_COMMANDS = [
+  "bring-to-front",
+  "send-to-back",
+  "group",
+  "sequence",
+  "ungroup",
+  "use-as-mask",
+  "release-mask",
+  "fit-to-scene",
+  "reveal-in-media",
+];
+
+/** What can be done with the open scene. */
+const SCENE_COMMANDS = [
   "block-1-1",
   "block-1-2",
   "block-2-1",
   "block-2-2",
   "delete-block",
-  "group",
-  "sequence",
-  "ungroup",
   "create-scene",
-  "reveal-in-media",
   "frame-ai",
-  "bring-to-front",
-  "send-to-back",
-  "use-as-mask",
-  "release-mask",
   "add-adjustment-layer",
-  "fit-to-scene",
   "export-frame",
   "set-thumbnail",
   "copy-layout-guides",
@@ -86,15 +90,14 @@ export function EditMenu(props: ParentProps) {
         {props.children}
       </ContextMenuTrigger>
       <ContextMenuContent class="min-w-[200px]">
-        <CanvasContextMenu />
-        <CommandItem name="undo" />
-        <CommandItem name="redo" />
-        <ContextMenuSeparator />
         <CommandItem name="cut" />
         <CommandItem name="copy" />
         <CommandItem name="paste" />
-        <LayerItems />
+        <CommandItems names={LAYER_COMMANDS} />
+        <CopyAsMenu />
         <CommandItem name="select-all" />
+        <CommandItems names={ORDER_COMMANDS} isApart />
+        <CommandItems names={SCENE_COMMANDS} isApart />
       </ContextMenuContent>
     </ContextMenu>
   );
@@ -108,37 +111,38 @@ function useOffered(names: readonly string[]) {
   return createMemo(() => found().split(",").filter(Boolean));
 }
 
-function LayerItems() {
-  const commands = useOffered(LAYER_COMMANDS);
-  return <For each={commands()}>{(name) => <CommandItem name={name} />}</For>;
-}
-
-function CanvasContextMenu() {
-  const copies = useOffered(COPY_AS);
-  const commands = useOffered(CANVAS_COMMANDS);
+/** Those that are possible now, if wanted with a seam before the first. */
+function CommandItems(props: { names: readonly string[]; isApart?: boolean }) {
+  const commands = useOffered(props.names);
   return (
     <>
-      <Show when={copies().length}>
-        <ContextMenuSub>
-          <ContextMenuSubTrigger>Copy/Paste as</ContextMenuSubTrigger>
-          <ContextMenuSubContent class="min-w-[200px]">
-            <For each={copies()}>
-              {(name, at) => (
-                <>
-                  <CommandItem name={name} />
-                  <Show when={name === "copy-png" && at() < copies().length - 1}>
-                    <ContextMenuSeparator />
-                  </Show>
-                </>
-              )}
-            </For>
-          </ContextMenuSubContent>
-        </ContextMenuSub>
-      </Show>
-      <For each={commands()}>{(name) => <CommandItem name={name} />}</For>
-      <Show when={copies().length || commands().length}>
+      <Show when={props.isApart && commands().length}>
         <ContextMenuSeparator />
       </Show>
+      <For each={commands()}>{(name) => <CommandItem name={name} />}</For>
     </>
+  );
+}
+
+function CopyAsMenu() {
+  const copies = useOffered(COPY_AS);
+  return (
+    <Show when={copies().length}>
+      <ContextMenuSub>
+        <ContextMenuSubTrigger>Copy/Paste as</ContextMenuSubTrigger>
+        <ContextMenuSubContent class="min-w-[200px]">
+          <For each={copies()}>
+            {(name, at) => (
+              <>
+                <CommandItem name={name} />
+                <Show when={name === "copy-png" && at() < copies().length - 1}>
+                  <ContextMenuSeparator />
+                </Show>
+              </>
+            )}
+          </For>
+        </ContextMenuSubContent>
+      </ContextMenuSub>
+    </Show>
   );
 }

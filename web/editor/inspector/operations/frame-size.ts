@@ -1,12 +1,16 @@
 import { applyScaleToContent, collectScalableContent, createDragWriter } from "@engine/canvas/gestures";
+import { boxAround } from "@engine/clips";
 import { isScene } from "@engine/edit/kinds";
 import { reshape, setLayerSide } from "@engine/edit/transform";
+import { shiftPosition } from "@engine/transforms";
 import {
   detachComponent,
   EditorTool,
   type EditorWorld,
+  GeometryKind,
   hasComponent,
   setComponent,
+  stackingOrderOf,
 } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
 import { setFrameExportSettings } from "@export/settings";
@@ -53,6 +57,47 @@ export function writeSide(world: EditorWorld, eid: number, side: Side, value: nu
   }
 }
 
+/** The layers of a frame without rules of their own for how they follow its size. */
+function freeLayers(world: EditorWorld, parent: number): number[] {
+  const { Constraint, Sequential } = world.components;
+  return stackingOrderOf(world, parent).flatMap((eid) => {
+    if (hasComponent(world, eid, Sequential)) return freeLayers(world, eid);
+    return hasComponent(world, eid, Constraint) ? [] : [eid];
+  });
+}
+
+/** How far a box may miss the middle through rounding. */
+const OFF_MIDDLE = 1;
+
+/** Keeps what lies in the middle of a frame there, and lets a plain ground go on covering all of it. */
+function keepLayout(world: EditorWorld, frame: number, resize: () => void): void {
+  const { AssetId, Cache, Computed, Geometry } = world.components;
+  const before = { width: Computed.width[frame], height: Computed.height[frame] };
+  const isMiddle = (start: number, length: number, room: number) =>
+    Math.abs(2 * start + length - room) <= 2 * OFF_MIDDLE;
+  const layers = freeLayers(world, frame).map((eid) => {
+    const { x, y, width, height } = boxAround(world, [eid]);
+    const isPlain = (Cache.fills[eid] ?? []).every((fill) => !hasComponent(world, fill, AssetId));
+    const covers = x === 0 && y === 0 && width === before.width && height === before.height;
+    return {
+      eid,
+      isGround: covers && isPlain && Geometry[eid] === GeometryKind.RECT,
+      x: isMiddle(x, width, before.width),
+      y: isMiddle(y, height, before.height),
+    };
+  });
+  resize();
+  const size = { width: Computed.width[frame], height: Computed.height[frame] };
+  for (const { eid, isGround, x, y } of layers) {
+    if (isGround) resizeEntity(world, eid, { ...size });
+    else
+      shiftPosition(world, eid, {
+        x: x ? Math.round((size.width - before.width) / 2) : 0,
+        y: y ? Math.round((size.height - before.height) / 2) : 0,
+      });
+  }
+}
+
 /** Gives a frame one of the listed sizes; a locked shape is locked to the new one. */
 export function applyFrameSize(
   world: EditorWorld,
@@ -64,7 +109,7 @@ export function applyFrameSize(
     if (hasComponent(world, frame, KeepAspectRatio)) {
       setComponent(world, frame, KeepAspectRatio, { width, height });
     }
-    resizeEntity(world, frame, { width, height });
+    keepLayout(world, frame, () => resizeEntity(world, frame, { width, height }));
   });
 }
 

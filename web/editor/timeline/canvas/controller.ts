@@ -402,6 +402,7 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
       if (shown) fitted.delete(shown.scene);
       markActivity();
     },
+    scrollRowsTo: (top: number): void => show({ scrollY: top }),
     /** Brings a layer's row into view, or that of the closed group it is in. */
     scrollToLayer(layer: number): void {
       const { list } = timelineRows(world);

@@ -18,6 +18,8 @@ const LARGEST_ZOOM = 10;
 const WHEEL_UNIT_PX = [1, 16, 600];
 const LARGEST_WHEEL_ZOOM = 50;
 const FIT_MARGIN_PX = 80;
+/** More stays free below a framed scene than above: the tools float there. */
+const FIT_LIFT_PX = 32;
 const FRAME_MARGIN_PX = 96;
 const NARROW_MARGIN_PX = 36;
 
@@ -111,6 +113,7 @@ export function createCameraController(world: EditorWorld) {
   function centerRect(rect: Rect, marginPx = FIT_MARGIN_PX): void {
     const box = canvas?.parentElement?.getBoundingClientRect();
     if (!box || !(box.width > 0 && box.height > 0)) return;
+    const lift = marginPx === FIT_MARGIN_PX ? FIT_LIFT_PX : 0;
     const scale = Math.max(
       SMALLEST_ZOOM,
       Math.min((box.width - 2 * marginPx) / rect.width, (box.height - 2 * marginPx) / rect.height, 1),
@@ -121,7 +124,7 @@ export function createCameraController(world: EditorWorld) {
       c: 0,
       d: scale,
       e: box.width / 2 - (rect.x + rect.width / 2) * scale,
-      f: box.height / 2 - (rect.y + rect.height / 2) * scale,
+      f: box.height / 2 - lift - (rect.y + rect.height / 2) * scale,
     };
     saveView();
   }

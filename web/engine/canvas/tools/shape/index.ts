@@ -44,6 +44,6 @@ const shapeTool = (
   },
 });
 
-export const rectangleTool = shapeTool(EditorTool.RECT, "box", GeometryKind.RECT, "Rect");
+export const rectangleTool = shapeTool(EditorTool.RECT, "box", GeometryKind.RECT, "Rectangle");
 export const ellipseTool = shapeTool(EditorTool.ELLIPSE, "ellipse", GeometryKind.ELLIPSE, "Ellipse");
 export const polygonTool = shapeTool(EditorTool.POLYGON, "polygon", GeometryKind.PATH, "Polygon");
