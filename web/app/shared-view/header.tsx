@@ -13,20 +13,38 @@ function describeView(sharer: string | undefined, missing: number): string {
   return [name && `Shared by ${name}`, "View only", missing > 0 && files].filter(Boolean).join(" | ");
 }
 
-/** Says whose project this is. `missing` counts the files that can't be had. */
-export function SharedViewHeader(props: SharedProject & { missing: number }) {
+/** Files on their way to this page. */
+export interface Loading {
+  done: number;
+  total: number;
+}
+
+/** Says whose project this is, and how far it is here. `missing` counts the files that can't be had. */
+export function SharedViewHeader(props: SharedProject & { missing: number; loading?: Loading | null }) {
   return (
     <header
       {...{ [SHARED_VIEW_ALLOW_ATTR]: "" }}
-      class="flex h-12 shrink-0 items-center gap-2 border-seam border-b bg-background px-3"
+      class="relative flex h-12 shrink-0 items-center gap-2 border-seam border-b bg-background px-3"
     >
       <Show when={props.sharedBy}>
         {(sharer) => <PersonAvatar url={sharer().avatar_url} name={sharer().name || props.project.name} />}
       </Show>
       <div class="min-w-0 flex-1">
         <h1 class="truncate font-medium">{props.project.name}</h1>
-        <p class="truncate text-muted-foreground">{describeView(props.sharedBy?.name, props.missing)}</p>
+        <p class="truncate text-muted-foreground">
+          <Show when={props.loading} fallback={describeView(props.sharedBy?.name, props.missing)}>
+            {(loading) => `Loading ${loading().done} of ${loading().total} files`}
+          </Show>
+        </p>
       </div>
+      <Show when={props.loading}>
+        {(loading) => (
+          <i
+            class="absolute -bottom-px left-0 z-10 h-0.5 bg-ring transition-[width]"
+            style={{ width: `${(100 * loading().done) / loading().total}%` }}
+          />
+        )}
+      </Show>
       <VisitorNotice />
       <a
         href={APP_IDENTITY.homePage ?? "/"}

@@ -83,9 +83,10 @@ export async function fillSharedMedia(
   world: EditorWorld,
   token: string,
   signal: AbortSignal,
+  onProgress: (done: number, total: number) => void = () => {},
 ): Promise<number> {
   const sign = (keys: string[]) => signSharedMediaUrls(token, keys, signal);
-  await fillFiles(world, new Set(), new Map(), () => {}, signal, sign).catch((error) => {
+  await fillFiles(world, new Set(), new Map(), onProgress, signal, sign).catch((error) => {
     if (!signal.aborted) console.warn("[velk/share] the files could not be loaded", error);
   });
   const assets = [...world.assets.values()];

@@ -10,7 +10,7 @@ import { createEffect, createSignal, Match, onCleanup, type ParentProps, Show, S
 import "../studio/engine-parts";
 import { ProblemPage } from "../root/problem-page";
 import { OpeningProjectScreen } from "../studio/opening-screen";
-import { SharedViewHeader } from "./header";
+import { type Loading, SharedViewHeader } from "./header";
 import { lockSharedViewInput } from "./input-lock";
 import { fillSharedMedia, loadSharedProject, type OpenSharedProject } from "./load";
 import { ViewLayout } from "./view-layout";
@@ -126,6 +126,7 @@ const OpeningSharedProject = (props: { token: string }) => (
 function SharedProjectView(props: { token: string; open: OpenSharedProject; onFailed: () => void }) {
   const { localId } = props.open;
   const [missing, setMissing] = createSignal(0);
+  const [loading, setLoading] = createSignal<Loading | null>(null);
   const [isFramed, setFramed] = createSignal(false);
   const closing = new AbortController();
   onCleanup(() => closing.abort());
@@ -145,11 +146,13 @@ function SharedProjectView(props: { token: string; open: OpenSharedProject; onFa
             setFramed(true);
           }),
         );
-        void fillSharedMedia(engine.world, props.token, closing.signal).then(setMissing);
+        const showProgress = (done: number, total: number) =>
+          setLoading(done < total ? { done, total } : null);
+        void fillSharedMedia(engine.world, props.token, closing.signal, showProgress).then(setMissing);
       }}
       onFailed={props.onFailed}
     >
-      <SharedViewHeader {...props.open} missing={missing()} />
+      <SharedViewHeader {...props.open} missing={missing()} loading={loading()} />
       <ViewLayout />
       <Show when={!isFramed()}>
         <OpeningSharedProject token={props.token} />

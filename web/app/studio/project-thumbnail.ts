@@ -3,6 +3,7 @@ import { boundsOfEntities, type Rect } from "@engine/canvas/camera";
 import { createLayerCanvas, createTurns } from "@engine/page";
 import { drawView } from "@engine/render/draw";
 import { seekShownSurfaces } from "@engine/render/media";
+import { THEME_GROUNDS } from "@engine/store";
 import { type EditorWorld, hasComponent, queryEntities, stackingOrderOf } from "@engine/world/core";
 
 const WIDTH = 464;
@@ -88,6 +89,8 @@ async function drawAround(
   const partContext = part.getContext("2d");
   if (!partContext) return null;
   const zoom = scale * FINER;
+  // A canvas that nobody coloured has the colour of the page on which the picture stands.
+  const isColoured = !Object.values(THEME_GROUNDS).includes(world.background);
   const playhead = () => Computed.localTime[world.selection.scene ?? -1];
   const turn = createTurns();
 
@@ -99,7 +102,8 @@ async function drawAround(
       const top = Math.floor(at / across) * part.height;
       const e = whole.width / 2 - (x + width / 2) * zoom - left;
       const f = whole.height / 2 - (y + height / 2) * zoom - top;
-      drawView(world, partContext, { a: zoom, b: 0, c: 0, d: zoom, e, f }, 1);
+      drawView(world, partContext, { a: zoom, b: 0, c: 0, d: zoom, e, f }, 1, isColoured);
+      context.clearRect(left, top, part.width, part.height);
       context.drawImage(part, left, top);
       at++;
       // A page that nobody sees any more may end at any moment.
@@ -147,7 +151,7 @@ async function captureCanvas(world: EditorWorld, isOpen: () => boolean): Promise
       if (middle && isOpen()) return middle;
     }
   }
-  return picture.convertToBlob({ type: "image/jpeg", quality: 0.8 });
+  return picture.convertToBlob({ type: "image/webp", quality: 0.8 });
 }
 
 /** The picture of a project: the scene that its person chose for that, else the film on the canvas. */

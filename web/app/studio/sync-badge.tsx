@@ -74,8 +74,7 @@ export function syncStatusBadge(status: SyncStatus): Badge | null {
       const name = `Loading ${status.done} of ${countFiles(status.total)}`;
       return {
         icon: "spinner-loader",
-        label: `${status.done}/${status.total}`,
-        name,
+        label: name,
         detail: `${name} from your account. You can edit meanwhile.`,
       };
     }
@@ -155,7 +154,7 @@ export function SyncStatusIndicator() {
             tabIndex={0}
             aria-label={badge().name ?? badge().label}
             data-strong={badge().isStrong ?? false}
-            class="ml-1 flex max-w-28 shrink-0 select-none items-center gap-1 text-muted-foreground text-xs tabular-nums data-[strong=true]:text-foreground"
+            class="ml-1 flex max-w-36 shrink-0 select-none items-center gap-1 text-muted-foreground text-xs tabular-nums data-[strong=true]:text-foreground"
           >
             <Icon
               name={badge().icon}

@@ -7,8 +7,11 @@ import { copyStillScenes } from "./kept-scenes";
 import { createOutOfViewTest } from "./out-of-view";
 import { pushCanvasRegion } from "./regions";
 
-/** Draws the whole frame on the world's context and leaves the regions that the next pointer events go to. */
-export function renderWorld(world: EditorWorld): void {
+/**
+ * Draws the whole frame on the world's context and leaves the regions that the next pointer events go to. Without its
+ * ground the canvas shows what lies behind it.
+ */
+export function renderWorld(world: EditorWorld, hasGround = true): void {
   const { ctx, camera, resolution } = world;
   if (!ctx) return;
   const { width, height } = ctx.canvas;
@@ -16,7 +19,7 @@ export function renderWorld(world: EditorWorld): void {
   ctx.clearRect(0, 0, width, height);
   if (world.mode === "realtime") {
     ctx.fillStyle = colorStyle(world.background);
-    ctx.fillRect(0, 0, width, height);
+    if (hasGround) ctx.fillRect(0, 0, width, height);
     pushCanvasRegion(world, width, height);
   }
   ctx.setTransform(
