@@ -28,7 +28,7 @@ const WITH_DRAFTS = `select coalesce(draft.entry, live) || jsonb_build_object('i
   ) as draft on true
   where coalesce(draft.entry, live) is not null order by slug`;
 
-async function readCatalogue({ db }: Service, part: "live" | "drafts"): Promise<Document> {
+async function readCatalogue({ db, settings }: Service, part: "live" | "drafts"): Promise<Document> {
   const [counted] = await db.query<{ version: number; live_version: number }>(
     "select * from template_catalogue",
   );
@@ -39,14 +39,14 @@ async function readCatalogue({ db }: Service, part: "live" | "drafts"): Promise<
   const presets = rows.map(({ entry }) => entry);
   const text = JSON.stringify({
     ...{ catalog: 1, version, generatedAt: new Date().toISOString() },
-    ...{ presets, removed: [] },
+    ...{ presets, removed: settings.removedTemplates },
   });
   const document = { version, bytes: await promisify(gzip)(text) };
   sent.set(db, { ...sent.get(db), [part]: document });
   return document;
 }
 
-const EMPTY = { catalog: 1, version: 0, presets: [], removed: [] };
+const EMPTY = { catalog: 1, version: 0, presets: [] };
 
 /** Asked for each minute by every page that somebody looks at: mostly the answer is that nothing changed. */
 export const readCatalogueRoute = plainRoute(
@@ -54,7 +54,7 @@ export const readCatalogueRoute = plainRoute(
   { query: z.object({ drafts: z.literal("1").optional() }) },
   async ({ settings, wake, request, response, query }) => {
     // Whoever has no account may have no database, which takes seconds to make.
-    if (!hasDatabase(settings)) return EMPTY;
+    if (!hasDatabase(settings)) return { ...EMPTY, removed: settings.removedTemplates };
     const service = await wake();
     if (query.drafts) {
       const token = /^Bearer (.+)$/.exec(request.headers.authorization ?? "")?.[1];
@@ -63,7 +63,7 @@ export const readCatalogueRoute = plainRoute(
     }
     const part = query.drafts ? "drafts" : "live";
     const { version, bytes } = await readCatalogue(service, part);
-    const tag = `"${part}-${version}"`;
+    const tag = `"${[part, version, ...settings.removedTemplates].join("-")}"`;
     const headers = { ETag: tag, "Cache-Control": "private, no-cache", Vary: "Origin, Authorization" };
     if (request.headers["if-none-match"] === tag) response.writeHead(304, headers).end();
     else {

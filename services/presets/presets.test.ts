@@ -8,7 +8,10 @@ let ada: { token: string };
 let other: { token: string };
 
 beforeAll(async () => {
-  velk = await startTestService({ VELK_ADMINISTRATORS: "ada@example.com" });
+  velk = await startTestService({
+    VELK_ADMINISTRATORS: "ada@example.com",
+    VELK_REMOVED_TEMPLATES: "marquee-02, deck-01",
+  });
   ada = await velk.signUp("ada@example.com");
   other = await velk.signUp("other@example.com");
   const { db } = await velk.service.awake;
@@ -26,7 +29,7 @@ const save = (more: object = {}) => ask(`POST ${S}/drafts`, { json: { ...entry, 
 const catalogue = (token?: string, query = "") => velk.askJson(`GET ${S}/catalog.json${query}`, { token });
 
 it("shows everybody what was published, and drafts to administrators alone", async () => {
-  expect(await catalogue()).toMatchObject({ catalog: 1, presets: [] });
+  expect(await catalogue()).toMatchObject({ catalog: 1, presets: [], removed: ["marquee-02", "deck-01"] });
   const first = await save();
   const second = await save({ params: { count: 5 } });
   expect(second.versions).toEqual([second.version, first.version]);

@@ -30,6 +30,8 @@ export interface Settings {
   readonly releasesFolder: string | null;
   /** People who are administrators once their e-mail address is confirmed. */
   readonly administrators: readonly string[];
+  /** Slugs of the application's own templates that pages no longer offer. */
+  readonly removedTemplates: readonly string[];
   /** Files and project versions of one person together take at most this much room. */
   readonly roomBytes: number;
 }
@@ -81,6 +83,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     pagesFolder: env.VELK_PAGES || fileURLToPath(new URL("../web", import.meta.url)),
     releasesFolder: env.VELK_RELEASES || null,
     administrators: list(env.VELK_ADMINISTRATORS).map((address) => address.toLowerCase()),
+    removedTemplates: list(env.VELK_REMOVED_TEMPLATES),
     roomBytes: Math.floor(Number(env.VELK_ROOM_GB || 100) * 2 ** 30),
   };
   if (!Number.isInteger(settings.port) || settings.port < 0 || settings.port > 65535) {

@@ -31,7 +31,8 @@ export default function StockBrowser() {
         <StockNews browser={browser} />
         <div
           ref={scroller}
-          class="min-h-0 flex-1 overflow-y-auto p-4 [scrollbar-gutter:stable]"
+          // The bar has a place of its own, which counts as part of the margin.
+          class="min-h-0 flex-1 overflow-y-auto py-4 pr-1.5 pl-4 [scrollbar-gutter:stable] max-md:pr-4"
           onScroll={browser.loadMoreNearEnd}
         >
           <Show when={thumbSigningDown()}>

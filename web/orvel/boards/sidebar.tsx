@@ -55,7 +55,7 @@ const ROWS_AFTER = [
   [Number.POSITIVE_INFINITY, 3000],
 ] as const;
 const rowClass =
-  "flex h-11 w-full items-center gap-2 pr-2 pl-3 text-left text-xs hover:bg-accent focus-visible:-outline-offset-2 aria-pressed:bg-input-fill";
+  "flex h-11 w-full items-center gap-2 pr-2 pl-3 text-left text-xs hover:bg-accent focus-visible:-outline-offset-2 aria-pressed:bg-accent";
 /** Makes room for the button that stands there while the row is under the hand. */
 const underOptions =
   "group-hover/board:invisible group-has-focus-visible/board:invisible group-has-aria-expanded/board:invisible";
