@@ -1,3 +1,4 @@
+import { isEmptyCanvas, tellArrival } from "@editor/canvas/first-frame";
 import { settleEdits } from "@engine/canvas/gestures";
 import { currentUser } from "@engine/cloud";
 import { importingCount } from "@engine/media/import";
@@ -57,10 +58,14 @@ export function receiveMedia(): void {
     // One notice tells of a recording from its announcement until it stands here.
     let notice: string | null = null;
     const tell = (message: string) => {
+      tellArrival(message);
+      // There it has the place of what one could begin with.
+      if (!notice && isEmptyCanvas(world)) return;
       notice ??= `velk-recording-coming-${++notices}`;
       toast.loading(message, { id: notice });
     };
     const dismiss = () => {
+      tellArrival(null);
       if (notice) toast.dismiss(notice);
       notice = null;
     };
@@ -78,8 +83,9 @@ export function receiveMedia(): void {
             progress.placed = true;
           }
           await saveProjectNow(world);
-          toast.success("Recording added to this project", { id: notice! });
+          toast.success("Recording added to this project", notice ? { id: notice } : {});
           notice = null;
+          tellArrival(null);
         } catch (error) {
           dismiss();
           throw error;
