@@ -143,7 +143,11 @@ async function createDisk(rows: readonly EntityRow[], journal: readonly JournalR
   };
   const begin = (...how: Parameters<typeof transaction>) => {
     const begun = transaction(...how);
-    return { ...begun, store: { ...begun.store, get: ask }, done: new Promise((done) => setTimeout(done)) };
+    return {
+      ...begun,
+      store: { ...(begun.store as unknown as object), get: ask },
+      done: new Promise((done) => setTimeout(done)),
+    };
   };
   Object.assign(disk, { transaction: begin });
   for (const row of rows) await disk.put("entities", row);
@@ -174,7 +178,7 @@ async function createPage(room: Room, disk: Disk): Promise<Page> {
     askSync: (skip) => room.ask(sid, skip),
     connected: () => sid !== "",
     canSend: () => true,
-    isAlone: () => room.pages.size < 2,
+    isAlone: () => sid === "" || room.pages.size < 2,
     onApplied() {},
     onMerged: ({ overruled }) => void page.overruled.push(...overruled),
     onSynced() {
@@ -304,7 +308,7 @@ async function editTogether(seed: number, operations: number) {
 
 /** The later ones once failed. `LIVE_SEEDS=100-200` tries others. */
 const [first, last] = (process.env.LIVE_SEEDS ?? "").split("-").map(Number);
-const SEEDS = last ? Array.from({ length: last - first! + 1 }, (_, i) => first! + i) : [1, 2, 46, 455, 460];
+const SEEDS = last ? Array.from({ length: last - first! + 1 }, (_, i) => first! + i) : [1, 2, 61, 219, 384];
 test("ends with equal documents, however people edit, come and go", async () => {
   const failures: string[] = [];
   for (const seed of SEEDS) {

@@ -24,6 +24,11 @@ export interface JournalRow {
   /** As the others have it, null for not at all. Absent where nobody could say, as when the page ended at once. */
   known?: SharedEntity | null;
   changedAt?: number;
+  /**
+   * The newest edits of the room that are in the copy, by their pages: in the first entry of all that are, else of those
+   * that changed an entity a moment ago. Somebody who lacks one of them has deleted nothing of it.
+   */
+  edits?: Readonly<Record<string, number>>;
 }
 
 /** Stands in every journal: without it nothing was ever known to others. */
@@ -61,6 +66,8 @@ export class EntityJournal {
    * come into it.
    */
   findPlace: (() => PlaceInRoom | null | undefined) | null = null;
+  /** Tells the room's newest edits: of an entity, where there were any a moment ago, or all that the project shows. */
+  findEdits: ((id?: string) => JournalRow["edits"]) | null = null;
 
   /** Null for a project that no account has: all of it is unknown to others. Undefined until it was read. */
   #listed: Map<string, JournalRow> | null | undefined;
@@ -134,7 +141,9 @@ export class EntityJournal {
       const others = this.askRoom?.(id);
       if (others !== undefined) {
         const own = now && shareEntityRow(now, idOf);
-        if (!isSameJson(own, others)) change.puts.push({ id, eid, known: others });
+        const edits = own ? this.findEdits?.(id) : undefined;
+        if (!isSameJson(own, others) || edits)
+          change.puts.push({ id, eid, known: others, ...(edits && { edits }) });
         else if (listed.has(id)) change.removed.push(id);
       } else if (!listed.has(id)) {
         const known = before && shareEntityRow(before, idBefore);
@@ -162,12 +171,13 @@ export class EntityJournal {
   /** The first entry, when the copy comes further in the room by a batch. */
   #captureHead(listed: ReadonlyMap<string, JournalRow>, isAll: boolean): JournalRow | null {
     const place = this.findPlace?.();
-    const before = listed.get(HEAD.id)?.place;
+    const { place: before, edits: editsBefore } = listed.get(HEAD.id) ?? HEAD;
     if (place === undefined || (place === null && !before)) return null;
     if (place === null) return HEAD;
     const all = isAll ? place.all : before?.room === place.room ? before.all : 0;
     const next = { ...place, all };
-    return isSameJson(before, next) ? null : { ...HEAD, place: next };
+    const edits = (isAll && this.findEdits?.()) || editsBefore;
+    return isSameJson(before, next) ? null : { ...HEAD, place: next, ...(edits && { edits }) };
   }
 
   /** What it changes here that the canvas gets another colour. */
