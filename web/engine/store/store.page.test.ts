@@ -78,7 +78,7 @@ test("a project comes back as it was left, with nothing to undo, and opening it 
   expect(await storedRows()).toBe(rows);
 });
 
-test("the middle of the view stays in the middle of a canvas of another size", async () => {
+test("a view comes back with the size of the canvas that it was for", async () => {
   const canvasOf = (width: number, height: number) => {
     const canvas = document.createElement("canvas");
     Object.assign(canvas.style, { width: `${width}px`, height: `${height}px`, display: "block" });
@@ -97,7 +97,8 @@ test("the middle of the view stays in the middle of a canvas of another size", a
   const again = openWorld();
   again.canvas = canvasOf(1200, 500);
   await restoreWorld(again);
-  expect(again.camera).toMatchObject({ a: 2, e: 300, f: 0 });
+  expect(again.camera).toMatchObject({ a: 2, e: 100, f: 50 });
+  expect(again.restoredCanvasSize).toEqual({ width: 800, height: 600 });
   again.canvas.remove();
 });
 

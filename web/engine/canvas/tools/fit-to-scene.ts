@@ -25,30 +25,32 @@ function fittedBox(world: EditorWorld, layer: number, scene: number) {
   };
 }
 
-/** The selected layer, when it is one that lies in a scene and doesn't fill it yet. */
-function fitTarget(world: EditorWorld) {
-  const { Computed, Deleted, Geometry, Scene, Selected } = world.components;
-  const selected = queryEntities(world, [Selected, Geometry, noneOf(Deleted, Scene)]);
-  const [layer] = selected;
-  const scene = selected.length === 1 ? parentOf(world, layer) : null;
-  if (scene === null || !hasComponent(world, scene, Scene) || Geometry[layer] === GeometryKind.TEXT)
-    return null;
-  const box = fittedBox(world, layer, scene);
-  if (!box) return null;
-  const { x, y } = shownPosition(world, layer);
-  const isFitted = box.width === Math.round(Computed.width[layer] ?? 0) && box.x === x && box.y === y;
-  return isFitted ? null : { layer, box };
+/** The selected layers that lie in a scene, also as clips of a sequence, and don't fill it yet. */
+function fitTargets(world: EditorWorld) {
+  const { Computed, Deleted, Geometry, Scene, Selected, Sequential } = world.components;
+  return queryEntities(world, [Selected, Geometry, noneOf(Deleted, Scene)]).flatMap((layer) => {
+    let scene = parentOf(world, layer);
+    while (scene !== null && hasComponent(world, scene, Sequential)) scene = parentOf(world, scene);
+    if (scene === null || !hasComponent(world, scene, Scene) || Geometry[layer] === GeometryKind.TEXT)
+      return [];
+    const box = fittedBox(world, layer, scene);
+    if (!box) return [];
+    const { x, y } = shownPosition(world, layer);
+    const isFitted = box.width === Math.round(Computed.width[layer] ?? 0) && box.x === x && box.y === y;
+    return isFitted ? [] : [{ layer, box }];
+  });
 }
 
-export const canFitToScene = (world: EditorWorld): boolean => fitTarget(world) !== null;
+export const canFitToScene = (world: EditorWorld): boolean => fitTargets(world).length > 0;
 
-/** Makes the selected layer as large as its scene lets it be, in the scene's middle. */
+/** Makes each selected layer as large as its scene lets it be, in the scene's middle. */
 export function fitToScene(world: EditorWorld): void {
-  const target = fitTarget(world);
-  if (!target) return;
-  const { layer, box } = target;
+  const targets = fitTargets(world);
+  if (!targets.length) return;
   world.history.transaction("Fit to scene", () => {
-    resizeEntity(world, layer, { width: box.width, height: box.height });
-    setComponent(world, layer, world.components.Position, { x: box.x, y: box.y });
+    for (const { layer, box } of targets) {
+      resizeEntity(world, layer, { width: box.width, height: box.height });
+      setComponent(world, layer, world.components.Position, { x: box.x, y: box.y });
+    }
   });
 }

@@ -102,8 +102,8 @@ export function registerEditorCommands(world: EditorWorld, camera: CameraControl
         return;
       }
     }
-    // With Shift a plain key does what it does without, unless a command of its own has something to do.
-    const isKnown = commandsOnKeys(keys).some(({ enabled }) => !enabled || enabled(world));
+    // With Shift a plain key does what it does without, unless there is a command of its own, were it idle just now.
+    const isKnown = commandsOnKeys(keys).length > 0;
     const known = isKnown || keys.includes("mod+") ? keys : keys.replace("shift+", "");
     if (perform(known, event)) event.preventDefault();
   }
