@@ -1,3 +1,4 @@
+import { isFiniteNumber } from "@contracts/values";
 import type { TemplateParams } from "@engine/world/templates";
 import type { FamilyContents, TemplateFamily, TemplatePreset } from "../registry/family";
 import type { ArrivedPreset } from "./arrivals";
@@ -5,6 +6,7 @@ import type { ArrivedPreset } from "./arrivals";
 /** Far more than any setting needs; colours are numbers, too. */
 const MOST_NUMBER = 1e8;
 const MOST_ITEMS = 20_000;
+const MOST_PIXELS = 16_384;
 
 /** Whether a value is plain data of a size that can be drawn: JSON can hold numbers that are endless. */
 function isPlain(value: unknown, room = { items: MOST_ITEMS }): boolean {
@@ -59,6 +61,17 @@ export function fitParams(
   };
 }
 
+/** Under this name a preset says where its layer lies in its frame. */
+export const DOCK_PLACE_KEY = "__velkDock";
+
+/** A stage whose layer lies where it was put; in the usual place where that makes no sense. */
+function placedStage(stage: NonNullable<TemplatePreset["stage"]>, place: unknown): typeof stage {
+  const { x, y, width, height } = (place ?? {}) as Record<string, unknown>;
+  const isNear = (value: unknown): value is number => isFiniteNumber(value) && Math.abs(value) <= MOST_PIXELS;
+  if (!isNear(x) || !isNear(y) || !isNear(width) || !isNear(height) || width < 1 || height < 1) return stage;
+  return { ...stage, layer: { x, y, width, height } };
+}
+
 /** A template that has arrived, as its family can show it. */
 export function fitPreset(
   family: TemplateFamily,
@@ -76,6 +89,6 @@ export function fitPreset(
     thumbDur: 0,
     params: fitted,
     ...(frame && { frame }),
-    ...(stage && { stage }),
+    ...(stage && { stage: placedStage(stage, params[DOCK_PLACE_KEY]) }),
   };
 }

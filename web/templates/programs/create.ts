@@ -152,8 +152,8 @@ async function placeOnStage(
     const surface = createSurface(world, layer, template.name);
     appendChild(world, surface, host);
     setComponent(world, surface, Position, {
-      x: Math.round((size.width - layer.width) / 2),
-      y: Math.round((size.height - layer.height) / 2),
+      x: layer.x ?? Math.round((size.width - layer.width) / 2),
+      y: layer.y ?? Math.round((size.height - layer.height) / 2),
     });
     setComponent(world, surface, Trim, trim);
     setComponent(world, host, Trim, trim);

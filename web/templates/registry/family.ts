@@ -16,8 +16,8 @@ export interface TemplatePreset {
   params: TemplateParams;
   /** The size of its frame, where it isn't that of most. */
   frame?: { width: number; height: number };
-  /** It is only a part of its frame: a layer of this size in the middle, over a picture. */
-  stage?: { layer: { width: number; height: number }; backdrop(): Promise<File> };
+  /** It is only a part of its frame: a layer of this size over a picture, in the middle unless it says where. */
+  stage?: { layer: { width: number; height: number; x?: number; y?: number }; backdrop(): Promise<File> };
 }
 
 /** The screen, page or window that a picture stands in. */

@@ -3,9 +3,10 @@ import { answer, signInHere } from "@engine/cloud/testing";
 import { notices } from "@engine/page";
 import { replaceBackgroundFills } from "@engine/paints";
 import { addAsset, createStage } from "@engine/render/offline/testing";
+import { getEntityPixelSize } from "@engine/world/commands";
 import { hasComponent, setComponent } from "@engine/world/core";
 import { catalogueEntry, entryOfArrival, type FamilyEntry, loadPreset } from "@templates/catalogue";
-import { mountTemplatePreset, replaceTemplate, withBackdrop } from "@templates/programs";
+import { listTemplateMounts, mountTemplatePreset, replaceTemplate, withBackdrop } from "@templates/programs";
 import { DocumentContext } from "@ui/controls/document";
 import { show } from "@ui/kit/testing";
 import { createComponent } from "solid-js";
@@ -61,6 +62,25 @@ test("a template looks elsewhere as it does here, and takes no picture along", a
   expect(behind(again)).toEqual({ fadeBg: "#000000" });
   await replaceTemplate(world, again, family, preset);
   expect(behind(again)).toEqual(behind(frame));
+});
+
+test("a dock comes out in the frame and at the place where it was left", async () => {
+  const { world } = await createStage();
+  const { family } = catalogueEntry("dock-01") as FamilyEntry;
+  const usual = await loadPreset(catalogueEntry("dock-01") as FamilyEntry);
+  const frame = await mountTemplatePreset(world, family, usual);
+  const dock = listTemplateMounts(world)[0]!;
+  setComponent(world, dock, world.components.Position, { x: 40, y: 1200 });
+  const { Position } = world.components;
+  const placeOf = (layer: number) => ({
+    ...{ x: Position.x[layer], y: Position.y[layer] },
+    ...getEntityPixelSize(world, layer),
+  });
+  const sent = JSON.parse(JSON.stringify(await describePreset(world, dock)));
+  const preset = await loadPreset(entryOfArrival({ ...sent, shelf: "Home screens" }) as FamilyEntry);
+  const again = await mountTemplatePreset(world, family, preset);
+  expect(getEntityPixelSize(world, again)).toEqual(getEntityPixelSize(world, frame));
+  expect(placeOf(listTemplateMounts(world).find((layer) => layer !== dock)!)).toEqual(placeOf(dock));
 });
 
 test("what the service refuses is saved on this device, and the project stays as it is", async () => {

@@ -1,13 +1,13 @@
 import { notices } from "@engine/page";
 import { copySubtree } from "@engine/render/offline/copy";
 import { getEntityPixelSize } from "@engine/world/commands";
-import type { EditorWorld } from "@engine/world/core";
+import { type EditorWorld, parentOf } from "@engine/world/core";
 import type { EntityRow } from "@engine/world/rows";
 import type { TemplateParams } from "@engine/world/templates";
 import { CATALOGUE } from "@templates/catalogue";
 import { REEL_FAMILY } from "@templates/catalogue/arrivals";
 import type { ReelParams } from "@templates/catalogue/arrived-reel";
-import { fitParams } from "@templates/catalogue/fit";
+import { DOCK_PLACE_KEY, fitParams } from "@templates/catalogue/fit";
 import { shownParams, shownTemplate, withBackdrop } from "@templates/programs";
 import { TEMPLATE_CODEGEN_VERSION } from "@templates/programs/version";
 import { isTypeReel } from "@templates/reels/resize";
@@ -55,13 +55,17 @@ function describeReel(world: EditorWorld, frame: number): ReelParams {
   };
 }
 
+function wholeSize(world: EditorWorld, entity: number) {
+  const { width, height } = getEntityPixelSize(world, entity);
+  return { width: Math.round(width), height: Math.round(height) };
+}
+
 /** A template or type reel of this project, as a preset that everybody can place. */
 export async function describePreset(world: EditorWorld, host: number): Promise<PresetEntry> {
   const name = nameOf(world, host);
-  const { width, height } = getEntityPixelSize(world, host);
   const entry = {
     ...{ slug: presetSlugOf(world, host), name, thumb: "", thumbDur: 0 },
-    frame: { width: Math.round(width), height: Math.round(height) },
+    frame: wholeSize(world, host),
     minCodegen: TEMPLATE_CODEGEN_VERSION,
   };
   if (isTypeReel(world, host)) {
@@ -75,7 +79,16 @@ export async function describePreset(world: EditorWorld, host: number): Promise<
   // Phones stand with phones, and prints with prints.
   const like = contents.presets.find((preset) => preset.params.device === params.device);
   const beside = CATALOGUE.find((listed) => listed.family === family && listed.slug === like?.slug)?.key;
-  return { ...entry, family: family.id, beside, params };
+  const around = family.bringsFrame?.(params) ? parentOf(world, host) : null;
+  if (around === null) return { ...entry, family: family.id, beside, params };
+  // Such a template is only a part of its frame.
+  const { Position } = world.components;
+  const place = { x: Position.x[host] ?? 0, y: Position.y[host] ?? 0, ...entry.frame };
+  return {
+    ...{ ...entry, family: family.id, beside },
+    frame: wholeSize(world, around),
+    params: { ...params, [DOCK_PLACE_KEY]: place },
+  };
 }
 
 /** For a preset that is to come with the next release. */

@@ -1,3 +1,4 @@
+import { formatDay, formatTimeOfDay } from "@engine/basics";
 import { settleEdits } from "@engine/canvas/gestures";
 import { notices } from "@engine/page";
 import { refreshTemplateCatalog } from "@templates/catalogue/arrivals";
@@ -21,9 +22,7 @@ type Attached = { draftVersion?: number; overlayVersion?: number };
 type Film = Pick<PresetEntry, "thumb" | "thumbDur">;
 
 const SHOWN_VERSIONS = 5;
-const timeOf = (version: number) => new Date(version).toLocaleTimeString([], { timeStyle: "short" });
-const momentOf = (version: number) =>
-  new Date(version).toLocaleString([], { dateStyle: "medium", timeStyle: "short" });
+const momentOf = (version: number) => `${formatDay(version)}, ${formatTimeOfDay(version)}`;
 
 /** What runs now. It goes on while another layer is selected. */
 const [running, setRunning] = createSignal<string | null>(null);
@@ -121,7 +120,7 @@ export function PresetAuthoringPanel(props: { host: number }) {
         const why = "Your account isn’t on the authoring allowlist (or the server is unreachable).";
         return notices.error("Draft not saved", why);
       }
-      notices.success("Draft saved", `${entry.slug} — version ${timeOf(saved.version)}.`);
+      notices.success("Draft saved", `${entry.slug} — version ${formatTimeOfDay(saved.version)}.`);
       await update();
     });
   const publish = (version: number) =>
