@@ -30,11 +30,14 @@ export function StockImageDetail(
         setMedium(null);
         setSimilar(null);
         content.scrollTo(0, 0);
-        const isShown = () => props.image.id === id;
-        void apiStockSource.getMediumUrl(id).then((address) => isShown() && setMedium(address));
+        let isShown = true;
+        onCleanup(() => {
+          isShown = false;
+        });
+        void apiStockSource.getMediumUrl(id).then((address) => isShown && setMedium(address));
         props.loadSimilar(id).then(
-          (found) => isShown() && setSimilar(found),
-          () => isShown() && setSimilar([]),
+          (found) => isShown && setSimilar(found),
+          () => isShown && setSimilar([]),
         );
       },
     ),

@@ -39,7 +39,8 @@ export function createListScroll(isHidden: () => boolean, onScroll: () => void) 
   };
   const read = () => {
     frame = 0;
-    if (isHidden()) return;
+    // One that has just been taken from the page still hears that it was.
+    if (isHidden() || !element.isConnected) return;
     // Read once: after the first change it would have the whole wall laid out anew.
     const offset = element.scrollTop;
     batch(() => {
@@ -98,6 +99,7 @@ export function createListScroll(isHidden: () => boolean, onScroll: () => void) 
       if (!place) return;
       note(go(offsetOf(place)));
       setTarget(null);
+      onScroll();
     },
     /** Keeps the pictures in the window where they are, after the layout has changed. */
     hold(): void {
