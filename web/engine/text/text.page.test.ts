@@ -1,9 +1,17 @@
 import { entityScreenQuad } from "@engine/canvas/camera";
-import { listTextKeyframes, toggleTextKeyframe } from "@engine/edit/keyframes";
+import { listTextKeyframes, setKeyframe, toggleTextKeyframe } from "@engine/edit/keyframes";
 import { createStage, type Stage } from "@engine/render/draw/stage";
 import { hitTestEntity } from "@engine/render/hit";
 import { runFrameSystem } from "@engine/render/loop";
-import { createEntity, type EditorWorld, setComponent, TextAlign, TextBaseline } from "@engine/world/core";
+import {
+  createEntity,
+  type EditorWorld,
+  entitySubtree,
+  setComponent,
+  TextAlign,
+  TextBaseline,
+} from "@engine/world/core";
+import { instantiateEntityRows, serializeEntityRow } from "@engine/world/rows";
 import { beforeAll, beforeEach, describe, expect, test } from "vitest";
 import {
   charIndexAtX,
@@ -67,6 +75,17 @@ describe("lines", () => {
       ["👩‍👩‍👧"],
     ]);
     expect(wordsOf(addText(world, "one\n"))).toEqual([["one"], [""]]);
+  });
+
+  test("a text whose width has keyframes comes back with its own lines, wherever the playhead is", () => {
+    const text = addText(world, "a sentence that is as wide as its box lets it be", {
+      box: { width: 520, height: 60 },
+    });
+    const lines = wordsOf(text).length;
+    setKeyframe(world, text, "width", { time: 30, value: 520 });
+    const rows = entitySubtree(world, text).map((eid) => serializeEntityRow(world, eid));
+    const copy = instantiateEntityRows(world, rows, new Map(), () => false).get(text)!;
+    expect(textLinesOf(world, copy)).toHaveLength(lines);
   });
 
   test("leading stretches all lines but the last", () => {

@@ -14,7 +14,7 @@ export const FileName = (props: { name: string; class?: string }) => (
     class={cn("flex min-w-0 whitespace-pre [font-variant-ligatures:no-contextual]", props.class)}
   >
     <Show when={props.name.length > SHORT} fallback={<span class="truncate">{props.name}</span>}>
-      <span class="truncate">{props.name.slice(0, -KEPT_END)}</span>
+      <span class="overflow-hidden text-ellipsis">{props.name.slice(0, -KEPT_END)}</span>
       <span>{props.name.slice(-KEPT_END)}</span>
     </Show>
   </span>

@@ -13,15 +13,20 @@ function getRequestedSize(world: EditorWorld, eid: number): { width: number; hei
   };
 }
 
+/** Gives an entity the size that is set for it, until its keyframes say otherwise at the playhead. */
+export function resetComputedSize(world: EditorWorld, eid: number): void {
+  const { width, height } = getRequestedSize(world, eid);
+  world.components.Computed.width[eid] = width;
+  world.components.Computed.height[eid] = height;
+}
+
 /** Works out an entity's computed size. A text's comes from its layout, a group's from its content. */
 export function refreshComputedSize(world: EditorWorld, eid: number): void {
-  const { Computed, Geometry, Group } = world.components;
+  const { Geometry, Group } = world.components;
   if (hasComponent(world, eid, Group)) return;
   if (hasComponent(world, eid, Geometry) && Geometry[eid] === GeometryKind.TEXT) {
     services.layoutText(world, eid);
     return;
   }
-  const { width, height } = getRequestedSize(world, eid);
-  Computed.width[eid] = width;
-  Computed.height[eid] = height;
+  resetComputedSize(world, eid);
 }

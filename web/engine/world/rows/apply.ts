@@ -15,7 +15,7 @@ import {
 import { appendChild, refreshInteractive } from "../core/parenting";
 import { services } from "../core/services";
 import { setComponent } from "../core/set-component";
-import { refreshComputedSize } from "../core/sizes";
+import { refreshComputedSize, resetComputedSize } from "../core/sizes";
 import { type EditorWorld, suspend } from "../core/world";
 import { resizeEntity, snapshotConstraintSizes } from "../geometry/resize";
 import { type EntityRow, STORED_COMPONENTS, type StoredComponent } from "./stored";
@@ -117,6 +117,7 @@ export function settleAppliedRows(world: EditorWorld, eids: Iterable<number>): v
   for (const layer of layers) if (layer !== null) refreshTrackCache(world, layer);
   for (const eid of applied) {
     resetComputedFromAuthored(world, eid);
+    if (hasComponent(world, eid, world.components.Size)) resetComputedSize(world, eid);
     refreshComputedSize(world, eid);
   }
   for (const root of roots) {
