@@ -15,10 +15,14 @@ function isClean(message: string): boolean {
   return words.length <= 160 && /^[A-Z0-9"'“‘]/.test(words) && !TECHNICAL.some((mark) => mark.test(words));
 }
 
+const OUT_OF_SPACE = /QuotaExceeded|exceed its storage quota|ENOSPC|EDQUOT|No space left on device/i;
+const NO_SPACE = "This device is out of space. Free some space and try again.";
+
 /** What a toast says of an error: its own words where a person can follow them, else the advice. */
 export function userFacingErrorMessage(error: unknown, fallback = USUAL_ADVICE): string {
   const said = error instanceof Error ? error.message : (error as { message?: unknown } | null)?.message;
   const message = String((typeof error === "string" ? error : said) ?? "").trim();
+  if (OUT_OF_SPACE.test(`${(error as Error | null)?.name} ${message}`)) return NO_SPACE;
   const isOffline = NETWORK_FAILURE.test(message) || navigator.onLine === false;
   if (message && !isOffline && isClean(message)) return message;
   if (message) console.warn("[toast] hid error detail:", error);
