@@ -26,7 +26,12 @@ export interface MediaFacts {
   needsCopy?: boolean;
 }
 
-const HEAD_BYTES = 64;
+const HEAD_BYTES = 256;
+const MATROSKA = "1a45dfa3";
+/** Camcorders write small packets, which all begin with the same letter. */
+const PACKETS = /^(?!GIF8)(G.{187}G|.{4}G.{191}G)/s;
+/** AVI, MPEG, WMV and FLV files: hardly anything writes them any more. */
+const OLD_FILMS = /^(52494646.{8}41564920|000001ba|3026b275|464c56)/;
 const SAMPLE_SIDE = 64;
 /** Every browser shows these, and nothing in them can run. Others are drawn once. */
 const KEPT: readonly PictureType[] = ["image/jpeg", "image/png", "image/gif", "image/webp", "image/avif"];
@@ -76,9 +81,12 @@ export async function readFacts(encoder: string, size: number, read: ReadBytes):
     const message = "Not every browser shows HEIC pictures. Save it as JPEG, and add that.";
     refuse(415, "heic_picture", { message });
   }
-  if (head.toString("latin1", 0, 4) === "RIFF" && head.toString("latin1", 8, 12) === "AVI ")
-    refuseUnplayable();
-  const isFilm = /^(ftyp|moov|mdat|wide|free|skip)$/.test(box) || head.readUInt32BE(0) === 0x1a45dfa3;
+  const digits = head.toString("hex");
+  if (OLD_FILMS.test(digits)) refuseUnplayable();
+  const isFilm =
+    /^(ftyp|moov|mdat|wide|free|skip)$/.test(box) ||
+    digits.startsWith(MATROSKA) ||
+    PACKETS.test(head.toString("latin1"));
   if (isFilm && !isPicture) return readFilm(encoder, size, read);
   if (size > ORVEL_UPLOAD_LIMITS.pictureBytes) {
     refuse(413, "too_large", { message: uploadTooLarge("picture", ORVEL_UPLOAD_LIMITS.pictureBytes) });

@@ -10,7 +10,7 @@ import { refuse } from "../../server";
 import { encodeBlurhash } from "../media/blurhash";
 import { blurhashOf, type MediaFacts, type ReadBytes } from "./facts";
 import { findFilmNotes } from "./film-notes";
-import { findUnplayable } from "./playable";
+import { findUnplayable, isIsoFormat } from "./playable";
 
 /** Moments at which a film's colours are looked at. */
 const LOOKS = 10;
@@ -78,9 +78,9 @@ async function drawLooks(encoder: string, film: Uint8Array): Promise<Buffer[]> {
 
 /** Reads a film's size and length, and how it looks. */
 export async function readFilm(encoder: string, size: number, read: ReadBytes): Promise<MediaFacts> {
-  const { CustomSource, Input, MATROSKA, MP4, QTFF, WEBM } = await import("mediabunny");
+  const { CustomSource, Input, MATROSKA, MP4, MPEG_TS, QTFF, WEBM } = await import("mediabunny");
   using input = new Input({
-    formats: [MP4, QTFF, WEBM, MATROSKA],
+    formats: [MP4, QTFF, WEBM, MATROSKA, MPEG_TS],
     source: new CustomSource({ getSize: () => size, read }),
   });
   const unreadable = () => refuseFilm("This film can't be read.");
@@ -91,7 +91,7 @@ export async function readFilm(encoder: string, size: number, read: ReadBytes): 
     track.getDisplayWidth(),
     track.getDisplayHeight(),
     track.getRotation(),
-    input.getFormat().then((format) => format === MP4 || format === QTFF),
+    isIsoFormat(input),
   ]).catch(unreadable);
   if (!codec) return refuseUnplayable();
   const seconds =
@@ -103,7 +103,7 @@ export async function readFilm(encoder: string, size: number, read: ReadBytes): 
 
   const { bytes, times } = await cutOut(track, seconds).catch(unreadable);
   const looks = await drawLooks(encoder, bytes);
-  const needsCopy = (await findUnplayable(input, isIsoFile).catch(unreadable)) !== null;
+  const needsCopy = (await findUnplayable(input).catch(unreadable)) !== null;
   // What draws them would also write the copy.
   if (needsCopy && !looks[0]) return refuseUnplayable();
   const colors = await Promise.all(looks.map(async (look) => (await describePicture(look)).colors));
@@ -112,7 +112,8 @@ export async function readFilm(encoder: string, size: number, read: ReadBytes): 
     needsCopy,
     type: isIsoFile ? "video/mp4" : "video/webm",
     ...{ width: Math.round(width), height: Math.round(height), isAnimated: false },
-    notes: await findFilmNotes(size, read, isIsoFile).catch(unreadable),
+    // Nobody gets what was sent where there is a copy.
+    notes: needsCopy ? [] : await findFilmNotes(size, read, isIsoFile).catch(unreadable),
     colors: colors[0] ?? [],
     colorScript: colors.flatMap((seen, at) => {
       const t = Math.min(1, Math.max(0, times[at]! / seconds));

@@ -13,32 +13,37 @@ const MOST_FRAMES_PER_SECOND = 60;
 /** So that the longest film keeps below what may be sent. */
 const MOST_BITS = 5_000_000;
 
-/** What every browser plays of each kind of file. */
-const PLAYED = {
-  iso: { pictures: ["avc", "vp9", "av1"], sounds: ["aac", "mp3", "opus", "flac"] },
-  matroska: { pictures: ["vp8", "vp9", "av1"], sounds: ["opus", "vorbis"] },
-};
+interface Played {
+  pictures: readonly string[];
+  sounds: readonly string[];
+}
+/** What every browser plays in MP4 files, and in Matroska ones. */
+const IN_ISO: Played = { pictures: ["avc", "vp9", "av1"], sounds: ["aac", "mp3", "opus", "flac"] };
+const IN_MATROSKA: Played = { pictures: ["vp8", "vp9", "av1"], sounds: ["opus", "vorbis"] };
 /** Cameras write H.264 also with more colours than browsers know: its profile is told behind the first dot. */
 const PLAIN_H264 = /^avc1\.(42|4d|58|64)/i;
 
-/** Which parts of a film have to be written anew so that browsers play it; null when they do. */
-export async function findUnplayable(
-  input: Input,
-  isIsoFile: boolean,
-): Promise<{ pictures: boolean; sound: boolean } | null> {
+/** Whether a file is one of the MP4 family. */
+export async function isIsoFormat(input: Input): Promise<boolean> {
+  const { MP4, QTFF } = await import("mediabunny");
+  const format = await input.getFormat();
+  return format === MP4 || format === QTFF;
+}
+
+/** Which parts of a film have to be written anew so that browsers play it, if only in an MP4 file; null when they do. */
+export async function findUnplayable(input: Input): Promise<{ pictures: boolean; sound: boolean } | null> {
+  const { MPEG_TS } = await import("mediabunny");
   const [film, sound] = await Promise.all([input.getPrimaryVideoTrack(), input.getPrimaryAudioTrack()]);
-  const played = PLAYED[isIsoFile ? "iso" : "matroska"];
-  const isPlain = async () => {
-    const codec = (await film?.getCodec()) ?? "";
-    return codec !== "avc" || PLAIN_H264.test((await film?.getCodecParameterString()) ?? "");
-  };
-  const playsPictures = played.pictures.includes((await film?.getCodec()) ?? "") && (await isPlain());
-  const playsSound = !sound || played.sounds.includes((await sound.getCodec()) ?? "");
-  if (playsPictures && playsSound) return null;
-  // In another kind of file the same pictures may do.
-  const canStay = PLAYED.iso.pictures.includes((await film?.getCodec()) ?? "") && (await isPlain());
-  const soundCanStay = !sound || PLAYED.iso.sounds.includes((await sound.getCodec()) ?? "");
-  return { pictures: !canStay, sound: !soundCanStay };
+  const [codec, soundCodec] = [(await film?.getCodec()) ?? "", (await sound?.getCodec()) ?? ""];
+  const isPlain = codec !== "avc" || PLAIN_H264.test((await film?.getCodecParameterString()) ?? "");
+  const isPlayed = ({ pictures, sounds }: Played) => ({
+    pictures: isPlain && pictures.includes(codec),
+    sound: !sound || sounds.includes(soundCodec),
+  });
+  const now = isPlayed((await isIsoFormat(input)) ? IN_ISO : IN_MATROSKA);
+  if (now.pictures && now.sound && (await input.getFormat()) !== MPEG_TS) return null;
+  const then = isPlayed(IN_ISO);
+  return { pictures: !then.pictures, sound: !then.sound };
 }
 
 /**
@@ -46,15 +51,15 @@ export async function findUnplayable(
  * when the film does as it is. It runs in a process of its own.
  */
 export async function writePlayableCopy(encoder: string, folder: string): Promise<boolean> {
-  const { FilePathSource, Input, MATROSKA, MP4, QTFF, WEBM } = await import("mediabunny");
+  const { FilePathSource, Input, MATROSKA, MP4, MPEG_TS, QTFF, WEBM } = await import("mediabunny");
   using input = new Input({
-    formats: [MP4, QTFF, WEBM, MATROSKA],
+    formats: [MP4, QTFF, WEBM, MATROSKA, MPEG_TS],
     source: new FilePathSource(join(folder, SENT)),
   });
-  const format = await input.getFormat();
-  const isIsoFile = format === MP4 || format === QTFF;
-  const anew = await findUnplayable(input, isIsoFile);
+  const anew = await findUnplayable(input);
   if (!anew) return false;
+  const isStream = (await input.getFormat()) === MPEG_TS;
+  const format = (await isIsoFormat(input)) ? "mov" : isStream ? "mpegts" : "matroska";
   const size = `scale='min(iw,${LONG_SIDE})':'min(ih,${LONG_SIDE})':force_original_aspect_ratio=decrease:force_divisible_by=2`;
   const pictures = [
     ...["-vf", `${size},format=yuv420p`, "-fpsmax", String(MOST_FRAMES_PER_SECOND)],
@@ -66,7 +71,7 @@ export async function writePlayableCopy(encoder: string, folder: string): Promis
     encoder,
     [
       ...["-hide_banner", "-loglevel", "error", "-protocol_whitelist", "file", "-threads", threads],
-      ...["-f", isIsoFile ? "mov" : "matroska", "-i", SENT],
+      ...["-f", format, "-i", SENT],
       ...["-map", "0:V:0", "-map", "0:a:0?", "-map_metadata", "-1", "-map_chapters", "-1", "-dn", "-sn"],
       ...(anew.pictures ? pictures : ["-c:v", "copy"]),
       ...(anew.sound ? ["-c:a", "aac", "-b:a", "160k", "-ac", "2"] : ["-c:a", "copy"]),

@@ -158,6 +158,7 @@ it("refuses in a sentence what isn't a picture or film, is too large, or has no 
   wide.writeUInt32BE(30_000 * 2 ** 16 + 30_000, size);
   const refused: [Uint8Array, RegExp][] = [
     [Buffer.from("<!doctype html><script>alert(1)</script>"), /picture can't be read/],
+    [Buffer.from("RIFF\0\0\0\0AVI LIST"), /Save it as MP4/],
     [wide, /at most 120 million pixels/],
     [await readFile(await fixture("tone.webm")), /no pictures/],
     [await readFile(await fixture("cut.mp4")), /film can't be read/],
