@@ -26,6 +26,7 @@ import type { AskService } from "../velk/outgoing/outgoing";
 import { installPermissionPolicy } from "../velk/permissions/permission-policy";
 import { installPublicAssetNet } from "../velk/permissions/public-assets";
 import { resolveFfmpeg } from "../velk/prores/encoder";
+import { registerPlayableHandler } from "../velk/prores/playable";
 import { ProResJobs, registerProResHandlers } from "../velk/prores/prores";
 import { velkFontCss } from "../velk/recorder/documents";
 import { registerRecorderHandlers } from "../velk/recorder/recorder";
@@ -221,6 +222,7 @@ export async function startDesktop(
   const writes = new FileWrites(unfinished, (owner, path) => finished.rememberFinishedExport(owner, path));
   registerFileWrites(bridge, writes);
   registerProResHandlers(bridge, new ProResJobs(writes, () => resolveFfmpeg(facts.appFolder), unfinished));
+  registerPlayableHandler(bridge, () => resolveFfmpeg(facts.appFolder), unfinished);
   registerExportSaveHandlers(bridge, desk);
   const agents = registerAiAgentHandlers(bridge, ground);
   registerAiLinkHandlers(bridge, ground, (projectId) => agents.isAnswering(projectId));

@@ -3,7 +3,8 @@ import { dirname } from "node:path";
 import { PARTIAL_SUFFIX } from "./atomic-write";
 
 /** The list is a file that anybody may have changed: only what this application names so is removed. */
-const isOurs = (path: string) => path.endsWith(PARTIAL_SUFFIX) || /velk-prores-[\w-]+\.wav$/.test(path);
+const isOurs = (path: string) =>
+  path.endsWith(PARTIAL_SUFFIX) || /velk-(prores-[\w-]+\.wav|playable-[\w-]+\.(mp4|webm))$/.test(path);
 
 /**
  * The partial files that stand on disk now. Killed half-way through an export, the application would leave a hidden

@@ -16,6 +16,7 @@ import { until } from "../../ground/testing";
 import { FileWrites } from "../file-writes/file-writes";
 import { grantFileWrite } from "../file-writes/write-grants";
 import { resolveFfmpeg } from "./encoder";
+import { makePlayable } from "./playable";
 import { ProResJobs } from "./prores";
 
 let folder: string;
@@ -157,3 +158,35 @@ it("finds the encoder that a setting names, then one beside the application, the
   expect(resolveFfmpeg(folder, { PATH: "" })).toBeUndefined();
   expect(existsSync(resolveFfmpeg(folder)!)).toBe(true);
 });
+
+test.each([
+  ["yuv422p10le", "3", "h264,yuv420p"],
+  ["yuva444p10le", "4", "vp9,yuv420p"],
+])(
+  "a film in ProRes with %s becomes one that pages play, and goes with its page",
+  async (pixels, profile, made) => {
+    const colour = ["-f", "lavfi", "-i", "color=red@0.5:s=64x64:d=0.2,format=rgba"];
+    const encoding = ["-c:v", "prores_ks", "-profile:v", profile, "-pix_fmt", pixels];
+    execFileSync("ffmpeg", ["-v", "error", ...colour, ...encoding, path]);
+    const tab = page();
+    const copy = await makePlayable(tab, path, resolveFfmpeg()!);
+    const ask = [
+      "-v",
+      "error",
+      "-show_entries",
+      "stream=codec_name,pix_fmt:stream_tags=alpha_mode",
+      "-of",
+      "csv=p=0",
+    ];
+    const facts = execFileSync("ffprobe", [...ask, copy])
+      .toString()
+      .trim();
+    expect(facts).toBe(pixels.startsWith("yuva") ? `${made},1` : made);
+    tab.leave();
+    await until(() => !existsSync(copy));
+
+    // A list of other files isn't read.
+    writeFileSync(path, `ffconcat version 1.0\nfile ${join(folder, "other.mov")}\n`);
+    await expect(makePlayable(page(), path, resolveFfmpeg()!)).rejects.toThrow("ffmpeg failed");
+  },
+);

@@ -78,6 +78,7 @@ const SHELL_REQUESTS = {
   PRORES_FRAME: "velk:prores-frame",
   PRORES_FINISH: "velk:prores-finish",
   PRORES_ABORT: "velk:prores-abort",
+  MEDIA_MAKE_PLAYABLE: "velk:make-playable",
 } as const;
 
 /** What the desktop process tells pages. */

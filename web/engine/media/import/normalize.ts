@@ -1,6 +1,7 @@
 import { type Notices, notices } from "@engine/page";
 import { inspectMp4Timeline, repairMp4Timeline } from "./mp4-timeline";
 import { imageTypeOf, normalizeImageFile } from "./normalize-image";
+import { playableFile } from "./playable";
 import { normalizeSvgFile } from "./svg";
 
 const isMp4 = (file: File) =>
@@ -15,6 +16,11 @@ export async function normalizeImportedFile(
   tell: Pick<Notices, "success" | "warning"> = notices,
 ): Promise<File> {
   if (isMp4(file)) {
+    const playable = await playableFile(file);
+    if (playable !== file) {
+      tell.success("Converted a film", `${file.name} can’t be played here as it is, so it was converted.`);
+      return playable;
+    }
     if (!(await inspectMp4Timeline(file)).suspect) return file;
     const repaired = await repairMp4Timeline(file);
     if (repaired) {

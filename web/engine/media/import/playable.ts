@@ -1,0 +1,20 @@
+import { MAIN_CHANNELS } from "@contracts/channels";
+import { desktopBridge, mainBridgeClient, materializeDesktopFile } from "@engine/desktop";
+import { listUnplayable } from "./probe";
+
+/**
+ * A film whose picture can't be played here, such as ProRes, as one that can, where the desktop application has an encoder;
+ * else the very same file.
+ */
+export async function playableFile(file: File): Promise<File> {
+  const path = desktopBridge()?.getPathForFile(file);
+  const unplayable = path ? await listUnplayable(file).catch(() => null) : null;
+  if (!path || !unplayable?.includes("picture")) return file;
+  const copy = await mainBridgeClient.call<string | null>(MAIN_CHANNELS.MEDIA_MAKE_PLAYABLE, { path });
+  if (!copy) return file;
+  const { name, lastModified } = file;
+  const ending = copy.slice(copy.lastIndexOf("."));
+  const made = await materializeDesktopFile(copy);
+  // Under the name and time of the original, by which it is known when it comes again.
+  return new File([made], name.replace(/\.[^.]+$/, "") + ending, { type: made.type, lastModified });
+}
