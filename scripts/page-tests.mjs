@@ -11,9 +11,10 @@ import { projectFolder } from "./run.mjs";
 /** Where the bundled tests lie, each at its own path. */
 export const BUNDLED_TESTS = "out/page-tests";
 
+/** Pictures of failures lie in folders that are called after their tests. */
 const files = () =>
   readdirSync(`${projectFolder}web`, { recursive: true, encoding: "utf8" })
-    .filter((path) => /\.page\.test\.tsx?$/.test(path))
+    .filter((path) => /\.page\.test\.tsx?$/.test(path) && !path.includes("__screenshots__"))
     .map((path) => `web/${path}`);
 
 /**
