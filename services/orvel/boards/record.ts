@@ -126,6 +126,7 @@ export const touchBoard = ({ query }: Queries, id: string) =>
 export function slugOf(name: string): string {
   const plain = name
     .normalize("NFKD")
+    .replace(/[\u0300-\u036f]/g, "")
     .toLowerCase()
     .replace(/[^a-z\d]+/g, "-")
     .replace(/^-+|-+$/g, "")

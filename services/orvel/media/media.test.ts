@@ -89,6 +89,8 @@ it("tells somebody who likes or saves their pictures, once and only what they ma
     { title: expect.stringMatching(/^saved your picture “/), link, group_key: `save:${id}` },
     { title: expect.stringMatching(/^liked your picture “/), link, group_key: `like:${id}` },
   ]);
+  await ada.ask(`DELETE media/${id}`);
+  expect(await told()).toHaveLength(before);
 });
 
 it("sends a report once, with a link by which the picture can be taken away", async () => {

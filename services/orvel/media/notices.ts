@@ -49,3 +49,10 @@ export const untellOwners = ({ query }: Queries, actorId: string, deed: Deed, me
     actorId,
     mediaIds.map((id) => groupOf(deed, id)),
   ]);
+
+/** News of a picture that is gone would lead nowhere. */
+export const forgetDeeds = ({ query }: Queries, ownerId: string, mediaId: string) =>
+  query("delete from account_notifications where user_id = $1 and group_key = any($2)", [
+    ownerId,
+    [groupOf("like", mediaId), groupOf("save", mediaId)],
+  ]);

@@ -5,6 +5,7 @@ import { removeObjects } from "../../objects";
 import { refuse, type Service } from "../../server";
 import { orvelRoute } from "../session";
 import { mediaKey } from "./files";
+import { forgetDeeds } from "./notices";
 import { findMedia, type MediaRow } from "./record";
 import { removeRenditions } from "./renditions";
 
@@ -52,7 +53,11 @@ export async function removeMedia({ db, settings }: Service, id: string): Promis
        where id in (select board_id from orvel_saves where media_id = $1)`,
       [id],
     );
-    await query("delete from orvel_media where id = $1", [id]);
+    const [gone] = await query<{ owner_id: string }>(
+      "delete from orvel_media where id = $1 returning owner_id",
+      [id],
+    );
+    if (gone) await forgetDeeds(queries, gone.owner_id, id);
     await removeObjects(queries, [mediaKey(id, "file"), mediaKey(id, "poster")]);
   });
   await removeRenditions(settings, id);

@@ -25,7 +25,8 @@ export function copyWaitingFilms({ db, settings }: Service): void {
   const count = working.get(db) ?? 0;
   if (count >= LIMITS.aside.copying.atOnce) return;
   working.set(db, count + 1);
-  copyAll({ db, settings })
+  // Whoever has asked just now must not hold up the films of others.
+  inNameOf("", () => copyAll({ db, settings }))
     // The database may be closed by now: whoever opens it next takes over.
     .catch((error) => console.error(`Films wait for their copies: ${(error as Error).message}`))
     .finally(() => working.set(db, working.get(db)! - 1));
