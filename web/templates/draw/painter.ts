@@ -53,9 +53,13 @@ export interface TemplatePainter {
   isOverlay?(params: TemplateParams): boolean;
 }
 
+/** Tells where pictures are seen in a frame without drawing it. */
+export type Sight = (frame: TemplateFrame) => readonly SlotPlacement[];
+
 export type OpenPainter = ((host: PainterHost) => TemplatePainter) & {
   /** Without a graphics card its frames take long. */
   isInSpace?(params: TemplateParams): boolean;
+  loadSight?(): Promise<Sight>;
 };
 
 /** Draws a family that is nothing but cards with pictures. */

@@ -96,9 +96,10 @@ test("stored parameters of any kind are drawn at once", () => {
 
 test.each(families)("of twelve photos $id shows each, or as many as it has places for", async (family) => {
   const contents = await family.load();
+  const sight = "open" in contents ? await contents.open.loadSight?.() : null;
   const slots = Array.from({ length: 12 }, (_, index) => ({ width: 400 + 50 * (index % 3), height: 500 }));
   for (const { slug, params, frame = { width: 1080, height: 1350 } } of contents.presets) {
-    const seen = seenPictures(family, contents, params, slots, frame);
+    const seen = seenPictures(family, contents, params, slots, frame, sight);
     expect(seen.size, slug).toBeGreaterThan(0);
     // Somebody chose one of its slides.
     if ("positions" in contents && typeof contents.positions(params) !== "number") continue;

@@ -13,7 +13,7 @@ import {
   withSlots,
 } from "@templates/slots/slots";
 import { pacedReader, useDocumentValue, useWorld } from "@ui/controls";
-import { createMemo } from "solid-js";
+import { createMemo, createResource } from "solid-js";
 import { EDIT_LABEL, type EditedTemplate } from "../edited-template";
 import {
   getSelectedTemplateSlots,
@@ -59,17 +59,21 @@ export function useSlotList(host: number, edited: EditedTemplate) {
       : slots()
           .slice(0, at)
           .filter(({ hidden }) => !hidden).length;
+  const [sight] = createResource(
+    () => {
+      const contents = edited.contents();
+      return contents && "open" in contents && contents.open.loadSight;
+    },
+    // Without it the number of places is all that can be told.
+    (load) => load().catch(() => null),
+    { initialValue: null },
+  );
   const readSeen = (): ReadonlySet<number> => {
     const [known, contents] = [family(), edited.contents()];
     const pictures = slots().filter(({ hidden }) => !hidden);
     if (!known || !contents) return new Set(pictures.keys());
-    return seenPictures(
-      known,
-      contents,
-      edited.params(),
-      pictures.map(sizeOf),
-      getEntityPixelSize(world, host),
-    );
+    const sizes = pictures.map(sizeOf);
+    return seenPictures(known, contents, edited.params(), sizes, getEntityPixelSize(world, host), sight());
   };
   /** The pictures that are seen within the loop. To tell takes a look at all of it. */
   const seen = useDocumentValue(
@@ -78,7 +82,7 @@ export function useSlotList(host: number, edited: EditedTemplate) {
       createKeyed(() => {
         const { width, height } = getEntityPixelSize(world, host);
         const sides = slots().flatMap((slot) => Object.values(sizeOf(slot)));
-        return [edited.template(), edited.contents(), width, height, ...sides];
+        return [edited.template(), edited.contents(), sight(), width, height, ...sides];
       }, readSeen),
     ),
   );

@@ -1,6 +1,7 @@
 import { MathUtils, type PerspectiveCamera, Quaternion, Vector3 } from "three";
 import type { PictureSize } from "../../draw/cards";
 import type { ParamReader } from "../../draw/params";
+import type { SpaceCard } from "./space";
 
 /** The distance at which one unit of the scene covers one pixel of the frame. */
 export const focalDistance = ({ number }: ParamReader, usual = 1000): number =>
@@ -44,4 +45,19 @@ export const turnAbout = (axis: keyof typeof AXES, radians: number): Quaternion 
 export function depthOf(camera: PerspectiveCamera, point: Vector3): number {
   const { elements: m } = camera.matrixWorldInverse;
   return -(m[2] * point.x + m[6] * point.y + m[10] * point.z + m[14]);
+}
+
+/** Depths are told apart the better the closer these two lie together. */
+export function fitDepths(camera: PerspectiveCamera, cards: readonly SpaceCard[]): void {
+  let [near, far] = [Infinity, 0];
+  for (const { position, width, height } of cards) {
+    const depth = depthOf(camera, position);
+    const reach = Math.hypot(width, height) / 2;
+    if (depth + reach <= 0) continue;
+    near = Math.min(near, depth - reach);
+    far = Math.max(far, depth + reach);
+  }
+  camera.far = Math.max(2, far * 1.01);
+  camera.near = Math.min(Math.max(camera.far / 10_000, near * 0.99), camera.far / 2);
+  camera.updateProjectionMatrix();
 }

@@ -1,8 +1,9 @@
-import { type PerspectiveCamera, Vector3 } from "three";
+import { PerspectiveCamera, Vector3 } from "three";
 import type { PictureSize, SlotPlacement } from "../../draw/cards";
-import { depthOf } from "./camera";
+import type { Sight } from "../../draw/painter";
+import { depthOf, fitDepths } from "./camera";
 import { facesCamera } from "./motion";
-import type { SpaceCard } from "./space";
+import type { ArrangeCards, SpaceCard } from "./space";
 
 const CORNERS = [
   [-0.5, 0.5],
@@ -42,4 +43,13 @@ export function sampleCardScreenRects(
   });
   placed.sort((a, b) => a.order - b.order || b.depth - a.depth);
   return placed.map(({ placement }) => placement);
+}
+
+export function sightOf(arrange: ArrangeCards): Sight {
+  const camera = new PerspectiveCamera();
+  return (frame) => {
+    const cards = arrange(frame, camera);
+    fitDepths(camera, cards);
+    return sampleCardScreenRects(cards, camera, frame);
+  };
 }

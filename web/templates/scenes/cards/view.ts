@@ -14,27 +14,12 @@ import type { SceneView } from "../painter";
 import { rendererLife, renderInto } from "../renderer";
 import { SlotTextures } from "../textures";
 import { bentCard } from "./bend";
-import { depthOf } from "./camera";
+import { fitDepths } from "./camera";
 import { type CardMaterial, returnCardMaterial, takeCardMaterial } from "./material";
 import { project, sampleCardScreenRects } from "./placements";
 import type { ArrangeCards, SpaceCard } from "./space";
 
 type CardMesh = Mesh<BufferGeometry, CardMaterial>;
-
-/** Depths are told apart the better the closer these two lie together. */
-function fitDepths(camera: PerspectiveCamera, cards: readonly SpaceCard[]): void {
-  let [near, far] = [Infinity, 0];
-  for (const { position, width, height } of cards) {
-    const depth = depthOf(camera, position);
-    const reach = Math.hypot(width, height) / 2;
-    if (depth + reach <= 0) continue;
-    near = Math.min(near, depth - reach);
-    far = Math.max(far, depth + reach);
-  }
-  camera.far = Math.max(2, far * 1.01);
-  camera.near = Math.min(Math.max(camera.far / 10_000, near * 0.99), camera.far / 2);
-  camera.updateProjectionMatrix();
-}
 
 /** The shares of a picture's sides that are seen where it fills a card. */
 function coveringPart({ slots }: TemplateFrame, slot: number, aspect: number): [number, number] {
