@@ -170,6 +170,13 @@ test("only recordings that can still reach a project are offered", async () => {
     { id: session.id, projectId: "lacks-it" },
   ]);
   expect(await listTakes(OWNER)).not.toContainEqual(expect.objectContaining({ id: "arrived-unseen" }));
+  // It was killed when the countdown had just gone.
+  const early = { ...take!, id: "countdown", complete: false, captureStorage: "chunks-v1" as const };
+  const writer = await openTakeWriter(early.id, "webm", "video/webm");
+  await writer.write((await readRawTake(session.id))!);
+  await writer.release();
+  await writeTakeRecord({ ...early, leadMs: 60_000 });
+  expect(await takesLeftBehind([OWNER], hasArrived)).toMatchObject([{ id: session.id }]);
   // It was killed between its arrival and the removal of its files.
   const { awaitingStudio: _, ...rest } = take!;
   await writeTakeRecord({ ...rest, delivered: true });

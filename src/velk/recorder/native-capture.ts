@@ -54,16 +54,9 @@ export function captureAddon(program: string | undefined): CaptureAddon | null {
     const options = [
       ...["-nostdin", "-v", "error", "-probesize", "32", "-analyzeduration", "0"],
       ...["-f", "x11grab", "-draw_mouse", "0", "-framerate", String(frameRate)],
-      ...[
-        "-video_size",
-        `${part.width}x${part.height}`,
-        "-grab_x",
-        String(part.x),
-        "-grab_y",
-        String(part.y),
-      ],
       // Each picture keeps the time at which it was taken, so that sound can be put beside it.
-      ...["-use_wallclock_as_timestamps", "1", "-i", display, "-copyts", "-vsync", "passthrough"],
+      ...["-video_size", `${part.width}x${part.height}`, "-use_wallclock_as_timestamps", "1"],
+      ...["-i", `${display}+${part.x},${part.y}`, "-copyts", "-enc_time_base", "1:1000"],
       ...["-vf", filters.join(","), "-pix_fmt", "yuv420p"],
       ...["-c:v", "libx264", "-preset", "ultrafast", "-tune", "zerolatency", "-crf", "16"],
       ...["-force_key_frames", `expr:if(isnan(prev_forced_t),1,gte(t,prev_forced_t+${KEY_EVERY_S}))`],

@@ -1,5 +1,6 @@
 import { openTakeDirectory, readFile, takeFiles } from "./directory";
 import { deleteTake } from "./files";
+import { holdsOnlyCountdown } from "./recover";
 import { listTakes, type TakeRecord } from "./take-record";
 
 async function hasFilm({ id }: TakeRecord): Promise<boolean> {
@@ -20,8 +21,11 @@ export async function takesLeftBehind(
   for (const take of await listTakes()) {
     if (take.active || !ownerIds.includes(take.ownerId)) continue;
     const isOnItsWay = take.awaitingStudio && take.projectId !== undefined;
-    if (take.delivered || (isOnItsWay && (await hasArrived(take.projectId!, take.id).catch(() => false))))
-      await deleteTake(take.id).catch(() => {});
+    const isOver =
+      take.delivered ||
+      (await holdsOnlyCountdown(take).catch(() => false)) ||
+      (isOnItsWay && (await hasArrived(take.projectId!, take.id).catch(() => false)));
+    if (isOver) await deleteTake(take.id).catch(() => {});
     else if ((!take.complete || take.awaitingStudio || take.lacksCamera) && (await hasFilm(take)))
       left.push(take);
   }

@@ -1,4 +1,4 @@
-import { RecorderStorageFailure } from "./directory";
+import { openTakeDirectory, RecorderStorageFailure, readFile, takeFiles } from "./directory";
 import {
   deleteTakeChunks,
   deleteTakeFiles,
@@ -13,6 +13,21 @@ import { listTakes, type TakeRecord, writeTakeRecord } from "./take-record";
 import { readTakeCamera, recoverCameraChunks, writeCameraMeta } from "./writer";
 
 const SHORTEST_TAKE_MS = 100;
+
+/** More than the countdown leaves of any screen. */
+const MOST_COUNTDOWN_BYTES = 30_000_000;
+
+/** Whether a crash came before anything but the countdown was saved. */
+export async function holdsOnlyCountdown(take: TakeRecord): Promise<boolean> {
+  if (take.complete || take.captureStorage !== "chunks-v1") return false;
+  const saved = await readTakeChunks(take.id, "webm", take.mimeType);
+  const directory = await openTakeDirectory();
+  if (saved.size > MOST_COUNTDOWN_BYTES || (await readFile(directory, takeFiles.cameraChunk(take.id, 0)))) {
+    return false;
+  }
+  const facts = await probeRecording(await wholeFilm(saved)).catch(() => null);
+  return facts !== null && facts.durationMs - (take.leadMs ?? 0) < SHORTEST_TAKE_MS;
+}
 
 /** Makes a whole take of what a crash has left. Until that is done, nothing of it changes. */
 export const recoverTake = (takeId: string, ownerId: string): Promise<TakeRecord> =>
