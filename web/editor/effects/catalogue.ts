@@ -46,7 +46,7 @@ const shaders = (...keys: string[]): CatalogueItem[] =>
 const ADJUSTMENTS = [
   filter(EffectType.BRIGHTNESS, "Lighter or darker"),
   filter(EffectType.CONTRAST, "More or less contrast"),
-  filter(EffectType.SATURATE, "More or less colour"),
+  filter(EffectType.SATURATE, "More or less color"),
   filter(EffectType.HUE_ROTATION, "Shifts every hue around the wheel"),
   filter(EffectType.GRAYSCALE, "Toward black and white"),
   filter(EffectType.SEPIA, "Toward a warm monochrome"),

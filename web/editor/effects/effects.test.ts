@@ -35,7 +35,7 @@ test("a layer is offered what it can take, and repeats right after what draws it
     "Follow",
     "Path",
   ]);
-  expect(offered(box).get("Blur")).toEqual(["Layer Blur", "Background Blur", "Edge Blur"]);
+  expect(offered(box).get("Blur")).toEqual(["Layer blur", "Background blur", "Edge blur"]);
   expect([...offered(box).values()].flat()).not.toContain("Perspective");
 
   // What an adjustment layer lends can change only pictures.

@@ -423,7 +423,7 @@ test("a clip of a sequence passes into the next one as chosen, for as long as se
   await button("Dissolve").click();
   await expect.element(field("Duration")).toHaveValue("3.0s");
   await button("Add transition").click();
-  await choose("menuitem", "Fade To Black");
+  await choose("menuitem", "Fade to black");
   expect([Transition.type[clip], Transition.duration[clip]]).toEqual([TransitionType.FADE_TO_BLACK, 30]);
   await type("Duration", "2");
   expect(Transition.duration[clip]).toBe(60);

@@ -229,7 +229,7 @@ test("layers that are painted alike are painted together, others are made alike"
     );
   expect(uses()).toEqual(["#00FF00 2 uses", "#0000FF 1 use"]);
   // A drag of the green across the blue keeps to what was green.
-  await t.press("button", "Edit colour");
+  await t.press("button", "Edit color");
   await t.drag(document.querySelector('[aria-label="Hue"]')!, 1 / 3, 0.5, 2 / 3);
   expect([uses(), labels()]).toEqual([["#0000FF 3 uses"], ["Update hue"]]);
   t.world.history.undo();

@@ -89,10 +89,10 @@ function closeGap(world: EditorWorld, clip: number, next: number): void {
 /** How a clip can turn into the next one. */
 export const TRANSITIONS: readonly { type: TransitionType; label: string }[] = [
   { type: TransitionType.DISSOLVE, label: "Dissolve" },
-  { type: TransitionType.SLIDE_FROM_RIGHT, label: "Slide From Right" },
-  { type: TransitionType.SLIDE_FROM_LEFT, label: "Slide From Left" },
-  { type: TransitionType.FADE_TO_BLACK, label: "Fade To Black" },
-  { type: TransitionType.FADE_TO_WHITE, label: "Fade To White" },
+  { type: TransitionType.SLIDE_FROM_RIGHT, label: "Slide from right" },
+  { type: TransitionType.SLIDE_FROM_LEFT, label: "Slide from left" },
+  { type: TransitionType.FADE_TO_BLACK, label: "Fade to black" },
+  { type: TransitionType.FADE_TO_WHITE, label: "Fade to white" },
 ];
 
 /** Lets a clip turn into the one that follows it, within a second. The two go into a sequence for it. */

@@ -10,7 +10,7 @@ interface FilterEffect {
 }
 
 export const FILTER_EFFECT_DEFAULTS: Readonly<Record<FilterType, FilterEffect>> = {
-  [EffectType.LAYER_BLUR]: { label: "Layer Blur", amount: 8 },
+  [EffectType.LAYER_BLUR]: { label: "Layer blur", amount: 8 },
   [EffectType.BRIGHTNESS]: { label: "Brightness", amount: 0.8 },
   [EffectType.CONTRAST]: { label: "Contrast", amount: 0.8 },
   [EffectType.GRAYSCALE]: { label: "Grayscale", amount: 0.5 },
@@ -18,7 +18,7 @@ export const FILTER_EFFECT_DEFAULTS: Readonly<Record<FilterType, FilterEffect>> 
   [EffectType.INVERT]: { label: "Invert", amount: 1 },
   [EffectType.SATURATE]: { label: "Saturation", amount: 0.8 },
   [EffectType.SEPIA]: { label: "Sepia", amount: 0.5 },
-  [EffectType.BACKGROUND_BLUR]: { label: "Background Blur", amount: 8 },
+  [EffectType.BACKGROUND_BLUR]: { label: "Background blur", amount: 8 },
 };
 
 /** The filter that an effect's type stands for; null for shaders and for types of newer documents. */

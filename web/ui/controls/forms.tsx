@@ -62,7 +62,7 @@ export function FormDialog(props: {
       <DialogContent
         id={id}
         showCloseButton={false}
-        class="max-h-11/12 w-77 max-w-11/12 gap-0 p-0"
+        class="max-h-11/12 w-77 max-w-full gap-0 p-0"
         onOpenAutoFocus={(event) => {
           event.preventDefault();
           queueMicrotask(() => {

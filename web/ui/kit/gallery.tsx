@@ -176,7 +176,7 @@ function Panel() {
             opacity={alpha()}
             onOpacityChange={setAlpha}
           />
-          <PickerRow label="FX" value="Layer Blur" icon={<Icon name="fx" />}>
+          <PickerRow label="FX" value="Layer blur" icon={<Icon name="fx" />}>
             <TooltipIconButton icon="close-remove-small" label="Remove effect" />
           </PickerRow>
           <LabelledRow label="Mode">

@@ -111,7 +111,7 @@ test("frames are tidied up in rows", async () => {
 test("effects are added with their settings, told and taken off", async () => {
   const layer_id = await shape();
   await asOneStep("add_effect", { layer_id, effect: "shadow", color: "#f00" });
-  await asOneStep("add_effect", { layer_id, effect: "Layer Blur", amount: 3 });
+  await asOneStep("add_effect", { layer_id, effect: "Layer blur", amount: 3 });
   await asOneStep("add_effect", { layer_id, effect: "glow" });
   const [{ effects }] = await layers();
   expect(effects).toMatchObject([

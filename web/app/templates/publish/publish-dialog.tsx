@@ -291,7 +291,7 @@ export function TemplatePublishDialog() {
 
   return (
     <Dialog open={isOpen()} onOpenChange={(open) => !open && close()} preventScroll={false}>
-      <DialogContent showCloseButton={false} class="max-h-11/12 w-130 max-w-11/12 gap-0 p-0">
+      <DialogContent showCloseButton={false} class="max-h-11/12 w-130 max-w-full gap-0 p-0">
         <header class="flex h-11 shrink-0 items-center pr-2 pl-4">
           <DialogTitle class="flex-1">{heading()}</DialogTitle>
           <CloseButton disabled={isBusy()} onClick={close} />

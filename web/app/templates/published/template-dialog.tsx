@@ -83,7 +83,7 @@ export function ProjectTemplateDialog(props: { onNavigate: (path: string) => voi
       <Dialog open={open() !== null} onOpenChange={(isOpen) => !isOpen && close()} preventScroll={false}>
         <DialogContent
           showCloseButton={false}
-          class="max-h-11/12 w-200 max-w-11/12 gap-0 overflow-y-auto p-0"
+          class="max-h-11/12 w-200 max-w-full gap-0 overflow-y-auto p-0"
         >
           <Show when={shown()}>
             {(template) => (

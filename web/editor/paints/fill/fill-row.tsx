@@ -145,19 +145,19 @@ export function ImageTintRow(props: { fillEids: readonly number[] }) {
     return fill !== undefined && hasComponent(world, fill, Color);
   });
   const color = useLiveField(Computed.color, target, 0);
-  const drag = useSliderTransaction("Colour");
+  const drag = useSliderTransaction("Color");
   const reset = (fill: number) =>
-    world.history.transaction("Reset colour", () => {
+    world.history.transaction("Reset color", () => {
       replaceTrackKeyframes(world, fill, "color", []);
       detachComponent(world, fill, Color);
     });
   return (
     <Show when={tint.latest.tintable && target()}>
       {(fill) => (
-        <LabelledRow label="Colour">
+        <LabelledRow label="Color">
           <ColorField
             inline
-            label="Colour"
+            label="Color"
             value={isTinted() ? colorIntToHex(color()) : ""}
             fallback={tint.latest.color}
             onChange={(text) => {
@@ -179,7 +179,7 @@ export function ImageTintRow(props: { fillEids: readonly number[] }) {
           />
           <TooltipIconButton
             icon="undo-3"
-            label="Reset colour"
+            label="Reset color"
             disabled={!isTinted()}
             onClick={() => reset(fill())}
           />

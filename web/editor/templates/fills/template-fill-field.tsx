@@ -44,7 +44,7 @@ import { TemplateGradientEditor } from "./template-gradient-editor";
 const [copied, setCopied] = createSignal<TemplateFill | null>(null);
 
 const TABS = [
-  { value: "color", label: "Colour" },
+  { value: "color", label: "Color" },
   { value: "gradient", label: "Gradient" },
   { value: "image", label: "Picture" },
 ] as const;

@@ -240,9 +240,9 @@ function ColourSection(props: { editing: SlotEditing }) {
     <Show when={drawn.latest?.tintable && drawn.latest}>
       {(tint) => (
         <PanelSection
-          title="Colour"
+          title="Color"
           actions={
-            <ResetButton label="Reset colour" disabled={!slot().tint} onReset={() => write({ tint: null })} />
+            <ResetButton label="Reset color" disabled={!slot().tint} onReset={() => write({ tint: null })} />
           }
         >
           <ColorField

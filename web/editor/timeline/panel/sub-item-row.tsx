@@ -119,13 +119,13 @@ function FillAtPlayheadButton(props: { eid: number }) {
         <TooltipTrigger
           ref={setAnchor}
           type="button"
-          aria-label="Fill colour"
+          aria-label="Fill color"
           aria-expanded={isOpen()}
           class="size-4 rounded-xs border border-border-input"
           style={{ background: css() }}
           onClick={() => setOpenFillPopover(isOpen() ? null : props.eid)}
         />
-        <TooltipContent>Fill colour at the playhead</TooltipContent>
+        <TooltipContent>Fill color at the playhead</TooltipContent>
       </Tooltip>
       {/* Inside the list it would be cut off with the rows. */}
       <Portal>

@@ -13,7 +13,7 @@ export const chromaticAberration: EffectDefinition = {
   ...LAYER_EFFECT,
   key: "chromatic-aberration",
   keepsAlpha: true,
-  label: "Chromatic Aberration",
+  label: "Chromatic aberration",
   description: "Pulls red and blue apart from the centre, the look of a cheap lens",
   params,
   presets: presetTable(params, {

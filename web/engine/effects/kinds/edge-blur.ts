@@ -12,7 +12,7 @@ const params = [
 export const edgeBlur: EffectDefinition = {
   ...LAYER_EFFECT,
   key: "edge-blur",
-  label: "Edge Blur",
+  label: "Edge blur",
   description: "Sharp in the middle, soft toward the frame — a depth-of-field feel fitted to the layer",
   mipmaps: true,
   reshapes: true,

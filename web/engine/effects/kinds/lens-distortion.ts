@@ -12,7 +12,7 @@ const params = [
 export const lensDistortion: EffectDefinition = {
   ...LAYER_EFFECT,
   key: "lens-distortion",
-  label: "Lens Distortion",
+  label: "Lens distortion",
   description: "Barrel bulge to pincushion pinch, fisheye at the extreme",
   reshapes: true,
   params,

@@ -97,7 +97,7 @@ const PROPERTIES = {
   width: { label: "Width", from: "Size.width", shows: "width", partner: "height", min: 1, length: "box" },
   height: { label: "Height", from: "Size.height", shows: "height", partner: "width", min: 1, length: "box" },
   opacity: { label: "Opacity", from: "Appearance.opacity", shows: "opacity", rest: 1, ...SHARE },
-  color: { label: "Colour", from: "Color", shows: "color", rest: 0, kind: "color" },
+  color: { label: "Color", from: "Color", shows: "color", rest: 0, kind: "color" },
   blur: { label: "Blur", from: "Blur", shows: "blur", rest: 0, ...LENGTH },
   volume: {
     label: "Volume",
@@ -168,7 +168,7 @@ const PROPERTIES = {
     ...LENGTH,
   },
   "stop.offset": { label: "Position", from: "ColorStop.offset", shows: "stopOffset", rest: 0, ...SHARE },
-  "stop.color": { label: "Colour", from: "ColorStop.color", shows: "stopColor", rest: 0, kind: "color" },
+  "stop.color": { label: "Color", from: "ColorStop.color", shows: "stopColor", rest: 0, kind: "color" },
   "stop.opacity": { label: "Opacity", from: "ColorStop.opacity", shows: "stopOpacity", rest: 1, ...SHARE },
   chars: { label: "Text", from: "Chars", shows: "chars", rest: "", kind: "text" },
   "textAnimator.progress": { label: "Progress", from: "TextAnimator.progress", kind: "progress" },

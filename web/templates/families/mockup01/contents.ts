@@ -222,7 +222,7 @@ const spaceControls: TemplateManifest = [
       when(hasFreeBodyColour, {
         kind: "color",
         key: "bodyColor",
-        label: "Colour",
+        label: "Color",
       }),
       when(
         (params) => mockupRigOf(params).supportsPortrait === true,
@@ -252,9 +252,9 @@ const spaceControls: TemplateManifest = [
     title: "Transform",
     tab: "composition",
     controls: [
-      when(isFloating, pose("tiltX", "X Rotation", -720, 720, 1, formatDegrees)),
-      pose("tiltY", "Y Rotation", -720, 720, 1, formatDegrees),
-      when(isFloating, pose("tiltZ", "Z Rotation", -180, 180, 1, formatDegrees)),
+      when(isFloating, pose("tiltX", "X rotation", -720, 720, 1, formatDegrees)),
+      pose("tiltY", "Y rotation", -720, 720, 1, formatDegrees),
+      when(isFloating, pose("tiltZ", "Z rotation", -180, 180, 1, formatDegrees)),
       pose("posX", "X Position", -5, 5, 0.01, formatFixed2),
       pose("posY", "Y Position", -5, 5, 0.01, formatFixed2),
       pose("posZ", "Z Position", -150, 10, 0.001, (value) => value.toFixed(3)),
@@ -311,7 +311,7 @@ const spaceControls: TemplateManifest = [
       when((params) => hasBar(params) && params.statusBar === "auto" && isSolid(params), {
         kind: "color",
         key: "statusBarBgColor",
-        label: "Bar colour",
+        label: "Bar color",
       }),
     ],
   },

@@ -82,7 +82,7 @@ const SCRAPBOOK_MANIFEST: TemplateManifest = [
       board(toggle("pin", "Pin")),
       pinned(slider("pinSize", "Pin size", 2, 30, 0.5, formatPercentTenths)),
       pinned(slider("pinGap", "Pin gap", 0, 25, 0.5, formatPercentTenths)),
-      pinned(color("pinColor", "Pin colour")),
+      pinned(color("pinColor", "Pin color")),
     ],
   },
   {

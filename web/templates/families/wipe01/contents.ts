@@ -67,7 +67,7 @@ const WIPE_MANIFEST: TemplateManifest = [
       toggle("edgeLine", "Edge line"),
       { ...slider("edgeWidth", "Line width", 1, 20, 1, formatPixels, 1), when: hasEdge },
       {
-        ...color("edgeColor", "Line colour"),
+        ...color("edgeColor", "Line color"),
         fallback: "#ffffff",
         opacityKey: "edgeOpacity",
         when: hasEdge,

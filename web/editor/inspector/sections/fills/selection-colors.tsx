@@ -76,7 +76,7 @@ export function replaceSelectionColor(world: EditorWorld, eids: readonly number[
   const { Color } = world.components;
   const color = next & RGB;
   const changed = eids.filter((eid) => isLive(world, eid) && (Color[eid]! & RGB) !== color);
-  world.history.transaction("Selection colours", () => {
+  world.history.transaction("Selection colors", () => {
     for (const eid of changed) setComponent(world, eid, Color, color);
   });
   return changed.length;
@@ -111,7 +111,7 @@ export function SelectionColorsSection(props: { selection: ReadonlySet<number>; 
         open() !== undefined,
       )}
     >
-      <PanelSection title="Selection colours" ref={setAnchor}>
+      <PanelSection title="Selection colors" ref={setAnchor}>
         <Index each={rows()}>
           {(group) => (
             <SelectionColorRow
@@ -166,13 +166,13 @@ function SelectionColorRow(props: {
       <div class="flex h-7 min-w-0 flex-1 items-center rounded-md bg-input transition-colors duration-leave hover:bg-input-hover hover:duration-0 has-[input:focus]:outline has-[input:focus]:-outline-offset-1 has-[input:focus]:outline-ring">
         <button
           type="button"
-          aria-label="Edit colour"
+          aria-label="Edit color"
           class="mx-1.5 rounded-xs"
           onClick={() => props.onSelect()}
         >
           <ColorSwatch color={props.row.color} />
         </button>
-        <HexInput label="Colour" color={props.row.color} class="flex-1" onChange={props.onChange} />
+        <HexInput label="Color" color={props.row.color} class="flex-1" onChange={props.onChange} />
         <span data-selection-colour-uses={uses()} class="px-2 text-muted-foreground">
           {uses()} {uses() === 1 ? "use" : "uses"}
         </span>

@@ -54,7 +54,7 @@ export function pickColour(
 ): number {
   const shapes = selectedShapes(world);
   if (!shapes.length) return 0;
-  return world.history.transaction("Pick colour", () => {
+  return world.history.transaction("Pick color", () => {
     const texts = selectedTexts(world);
     if (texts.length) applyTextStyleToMany(world, texts, { color: colour });
     const others = shapes.filter((eid) => !texts.includes(eid));

@@ -46,7 +46,7 @@ registerCommands([
   },
   {
     name: "eyedropper",
-    label: "Pick colour",
+    label: "Pick color",
     keys: ["I"],
     enabled: (world) => {
       const { Selected, Geometry, Deleted } = world.components;
