@@ -54,7 +54,8 @@ async function open(): Promise<HTMLCanvasElement> {
   return vi.waitUntil(() => page!.querySelector<HTMLCanvasElement>("canvas"));
 }
 const count = () => page!.querySelector<HTMLElement>("[data-asset-count]")!.dataset.assetCount;
-const text = () => page!.querySelector("main")!.textContent;
+/** Without the mark that a picture has where the browser's own mouse happens to lie. */
+const text = () => page!.querySelector("main")!.textContent.replace(/^Open|Open$/, "");
 /** Synthetic pointers can't be captured. */
 function touch(canvas: HTMLCanvasElement) {
   canvas.setPointerCapture = () => {};
