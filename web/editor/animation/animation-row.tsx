@@ -51,7 +51,7 @@ export function AnimationRow(props: {
           label={isHidden() ? "Show animation" : "Hide animation"}
           onClick={() => setAnimationHidden(world, animation, !isHidden())}
         />
-        <TooltipIconButton icon="minus" label="Remove animation" onClick={remove} />
+        <TooltipIconButton icon="close-remove-small" label="Remove animation" onClick={remove} />
       </ContextMenuTrigger>
       <ContextMenuContent>
         <ContextMenuItem onSelect={() => copyAnimation(world, animation)}>Copy</ContextMenuItem>
@@ -65,7 +65,7 @@ export function AnimationRow(props: {
           Duplicate
         </ContextMenuItem>
         <ContextMenuSeparator />
-        <ContextMenuItem onSelect={remove}>Remove</ContextMenuItem>
+        <ContextMenuItem onSelect={remove}>Delete</ContextMenuItem>
       </ContextMenuContent>
     </ContextMenu>
   );
@@ -100,7 +100,7 @@ export function LegacyAnimationRow(props: { animation: number }) {
       icon={<Icon name="preferences-adjust" />}
       value={LEGACY_LABELS[type[props.animation]] ?? "Animation"}
     >
-      <TooltipIconButton icon="minus" label="Remove animation" onClick={remove} />
+      <TooltipIconButton icon="close-remove-small" label="Remove animation" onClick={remove} />
     </PickerRow>
   );
 }

@@ -153,7 +153,7 @@ export function TransformProperties(props: { editing: AnimationEditing; isText: 
                 }}
               />
               <TooltipIconButton
-                icon="minus"
+                icon="close-remove-small"
                 label={`Remove ${label.toLowerCase()}`}
                 onClick={() => edit({ channels: removeChannelGroup(all(), key) })}
               />

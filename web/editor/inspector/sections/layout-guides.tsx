@@ -232,7 +232,7 @@ function GuideRow(props: {
         label={props.guide.visible ? "Hide" : "Show"}
         onClick={() => props.onToggle()}
       />
-      <TooltipIconButton icon="minus" label="Remove" onClick={() => props.onRemove()} />
+      <TooltipIconButton icon="close-remove-small" label="Remove" onClick={() => props.onRemove()} />
     </LabelledRow>
   );
 }

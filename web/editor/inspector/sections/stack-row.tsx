@@ -59,7 +59,7 @@ export function StackRow(props: {
         <ContextMenuSeparator />
         <ContextMenuItem onSelect={toggleHidden}>{isHidden() ? "Unhide" : "Hide"}</ContextMenuItem>
         <ContextMenuSeparator />
-        <ContextMenuItem onSelect={() => props.onRemove()}>Remove</ContextMenuItem>
+        <ContextMenuItem onSelect={() => props.onRemove()}>Delete</ContextMenuItem>
       </ContextMenuContent>
     </ContextMenu>
   );

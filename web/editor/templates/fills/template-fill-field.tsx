@@ -147,7 +147,7 @@ export function TemplateFillField(props: TemplateFillFieldProps) {
         <FloatingPanelHeader>
           <FloatingPanelTitle>{props.label}</FloatingPanelTitle>
           <Show when={props.value.mode !== "none"}>
-            <TooltipIconButton icon="minus" label="Remove" onClick={clear} />
+            <TooltipIconButton icon="close-remove-small" label="Remove" onClick={clear} />
           </Show>
           <FloatingPanelClose onClose={() => setOpen(false)} />
         </FloatingPanelHeader>

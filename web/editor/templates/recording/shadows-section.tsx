@@ -106,7 +106,7 @@ export function RecordingShadowsSection(props: { edited: EditedTemplate }) {
                     {shadow().hidden ? "Unhide" : "Hide"}
                   </ContextMenuItem>
                   <ContextMenuSeparator />
-                  <ContextMenuItem onSelect={() => remove(at())}>Remove</ContextMenuItem>
+                  <ContextMenuItem onSelect={() => remove(at())}>Delete</ContextMenuItem>
                 </ContextMenuContent>
               </ContextMenu>
             );
