@@ -25,6 +25,7 @@ export async function holdsOnlyCountdown(take: TakeRecord): Promise<boolean> {
   if (saved.size > MOST_COUNTDOWN_BYTES || (await readFile(directory, takeFiles.cameraChunk(take.id, 0)))) {
     return false;
   }
+  if (!saved.size) return true;
   const facts = await probeRecording(await wholeFilm(saved)).catch(() => null);
   return facts !== null && facts.durationMs - (take.leadMs ?? 0) < SHORTEST_TAKE_MS;
 }
