@@ -416,6 +416,7 @@ export function DashboardEmptyState(props: { unavailable: boolean; onCreate: () 
       </div>
       <EmptyState
         page
+        class="pt-0"
         title={
           props.unavailable
             ? "Your work will appear here when it’s available"

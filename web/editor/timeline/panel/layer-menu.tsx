@@ -17,8 +17,10 @@ export function LayerMenu(props: { placed: PlacedRow }) {
   const has = (tag: Parameters<typeof hasComponent>[2]) => hasComponent(world, target, tag);
   const canUngroup = () => has(Group) || (has(Selected) && hasSelectedGroup(world));
   const canMask = () => !has(IsMask) && planUseAsMask(world, has(Selected) ? undefined : [target]) !== null;
-  const item = (label: string, action: () => void) => (
-    <ContextMenuItem onSelect={action}>{label}</ContextMenuItem>
+  const item = (label: string, action: () => void, danger = false) => (
+    <ContextMenuItem danger={danger} onSelect={action}>
+      {label}
+    </ContextMenuItem>
   );
   const toggle = (label: string, tag: typeof Muted) =>
     item(label, () => toggleTag(world, target, tag, label));
