@@ -1,8 +1,9 @@
 import { LIMITS } from "../server/limits";
-import type { Settings } from "../server/settings";
-import { Turns } from "../server/turns";
+import { isLocal, type Settings } from "../server/settings";
+import { askerNow, Turns } from "../server/turns";
 import { hasEmbedded, openEmbedded } from "./embedded";
 import { openServer } from "./server";
+import { shareOut } from "./share";
 
 export type Row = Record<string, unknown>;
 
@@ -43,10 +44,15 @@ export async function openDatabase(settings: Settings): Promise<Database> {
     ? await openServer(settings.database)
     : await openEmbedded(settings.dataFolder);
   const turns = new Turns(LIMITS.statements[db.isShared ? "server" : "embedded"]);
+  const share = db.isShared || isLocal(settings) ? null : shareOut();
+  const take = <T>(work: () => Promise<T>): Promise<T> => {
+    const asker = askerNow();
+    return share && asker ? share(asker, () => turns.take(work)) : turns.take(work);
+  };
   return {
     ...db,
-    query: (text, values) => turns.take(() => db.query(text, values)),
-    transaction: (work) => turns.take(() => db.transaction(work)),
+    query: (text, values) => take(() => db.query(text, values)),
+    transaction: (work) => take(() => db.transaction(work)),
   };
 }
 

@@ -67,7 +67,8 @@ export function makeWaiting({ db, settings }: Service): void {
   for (const lane of ["here", "elsewhere"] as const) {
     if (working[lane] >= LANES[lane].atOnce) continue;
     working[lane]++;
-    makeAll(service, lane)
+    // Whoever has asked just now must neither pay for what others get, nor hold it up.
+    inNameOf("", () => makeAll(service, lane))
       // The database may be closed by now: whoever opens it next takes over.
       .catch((error) => console.error(`Generations wait: ${(error as Error).message}`))
       .finally(() => working[lane]--);

@@ -13,6 +13,8 @@ export const LIMITS = {
     ofPerson: { atOnce: 1000, aSecond: 100 },
     /** Whole schools and offices share a sender. */
     ofSender: { atOnce: 10_000, aSecond: 1000 },
+    /** What one counts that came too often: programs go on asking, and saying no takes time, too. */
+    refused: 50,
     jsonBytes: 32 * 1024,
     longestWaitMs: 20_000,
   },
@@ -22,6 +24,11 @@ export const LIMITS = {
    * of them asks for.
    */
   statements: { embedded: { atOnce: 1 }, server: { atOnce: 10, forOne: 5 } },
+  /**
+   * Milliseconds for which one person or sender may keep the embedded database busy where others reach the service.
+   * Opening a page takes some hundred of them, and each of its requests has one statement waiting at most.
+   */
+  databaseMs: { atOnce: 3000, aSecond: 150, inOneGo: 5, waiting: 1000 },
 
   /**
    * Work that goes on in processes of its own, by how long it may keep a processor busy, and how long it may take on a

@@ -203,6 +203,7 @@ export async function listen({ settings, wake, areas, personOf }: ServerParts): 
     if (error instanceof Refusal) {
       status = error.status;
       told = { error: error.code, ...error.details };
+      if (status === 429) ofSender.take(senderOf(settings, request), LIMITS.requests.refused);
     } else if (error instanceof URIError) {
       status = 400;
       told = { error: "invalid_request", message: "The address is malformed." };

@@ -7,7 +7,8 @@ const askers = new AsyncLocalStorage<string>();
 export const inNameOf = <T>(asker: string, work: () => T): T => askers.run(asker, work);
 
 const NOBODY = "";
-const askerNow = (): string => askers.getStore() ?? NOBODY;
+/** In whose name something is done; an empty text for what the program does by itself. */
+export const askerNow = (): string => askers.getStore() ?? NOBODY;
 
 interface Places {
   atOnce: number;
