@@ -109,6 +109,8 @@ export function useSlotList(host: number, edited: EditedTemplate) {
       const place = placeOf(at);
       if (place === null || seen().has(place)) return undefined;
       const isFirst = [...seen()].every((other) => other < seen().size);
+      const [only = 0, ...others] = seen();
+      if (!isFirst && !others.length) return `Not shown: only asset ${only + 1} was chosen`;
       if (!isFirst) return "Not shown: no place in the loop is left for it";
       const controls = edited.contents()?.controls.flatMap((section) => section.controls) ?? [];
       const who = controls.some((control) => "key" in control && control.key === "count")

@@ -1,6 +1,6 @@
 import type { TemplateParams } from "@engine/world/templates";
 import type { TemplatePreset } from "../../registry/family";
-import { IPAD_PRO_PRESETS, IPHONE_17_PRO_PRESETS } from "./studio-presets";
+import { DARK, IPAD_PRO_PRESETS, IPHONE_17_PRO_PRESETS } from "./studio-presets";
 import { EASE_FOLD, EASE_STANDARD, EASE_SWAY, keysAt, type Motion, move, type Tracks } from "./tracks";
 
 /** Presets of the phone that folds. Their light, and what they don't say themselves, is the tablet's. */
@@ -65,7 +65,7 @@ const TURNING = overlaid(10, { tiltX: move(-12, -8), tiltY: move(160, 20), envRo
 
 const SHOWN: readonly (readonly [TemplateParams, string])[] = [
   [OPEN_ONCE, STAR_WHITE],
-  [OPEN_SPINNING, NIGHT_SKY],
+  [{ ...OPEN_SPINNING, ...DARK }, NIGHT_SKY],
   [CLOSE_AND_REOPEN, STAR_WHITE],
   [TURNING, STAR_WHITE],
   [TABLET.params, STAR_WHITE],

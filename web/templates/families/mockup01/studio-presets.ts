@@ -23,6 +23,9 @@ const SHARED = {
   fadeBg: "#000000",
 };
 
+/** On black the edges of a dark device would vanish. */
+export const DARK = { fadeBg: "#1c1c1e" };
+
 const series = (
   slug: string,
   name: string,
@@ -221,6 +224,7 @@ export const MACBOOK_PRO_14_PRESETS = series(
   "macbook-pro-14",
   'MacBook Pro 14"',
   {
+    ...DARK,
     device: "macbook14",
     bodyColor: "#565457",
     exposure: 0.7,
@@ -352,6 +356,7 @@ export const IPAD_PRO_PRESETS = series(
       },
     },
     {
+      ...DARK,
       bodyColor: "#565457",
       motions: {
         tiltX: move(-31.5, -9),

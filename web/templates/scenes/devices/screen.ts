@@ -48,6 +48,7 @@ const FRAGMENT = /* glsl */ `
 uniform sampler2D map;
 uniform sampler2D mask;
 uniform vec2 part;
+uniform float fromTop;
 uniform float brightness;
 uniform float isLit;
 uniform float isUpright;
@@ -64,7 +65,7 @@ void main() {
   float shown = texture2D( mask, at ).r;
   if ( shown <= 0.0 ) discard;
   // The first row of a picture is on top, and its colours are multiplied with their opacity.
-  vec2 place = vec2( ( at.x + foldShift - 0.5 ) * part.x + 0.5, ( 1.0 - at.y ) * part.y );
+  vec2 place = vec2( ( at.x + foldShift - 0.5 ) * part.x + 0.5, ( 1.0 - at.y ) * part.y + fromTop );
   vec4 colour;
   if ( fold > 0.0 ) {
     // While a phone folds, the half that moves blurs and darkens from the edge on.
@@ -99,6 +100,8 @@ export function createScreenMaterial() {
       mask: { value: null as Texture | null },
       /** The share of the picture's sides that is seen. */
       part: { value: new Vector2(1, 1) },
+      /** The share of its height above that. */
+      fromTop: { value: 0 },
       brightness: { value: 1 },
       isLit: screenLight,
       isUpright: { value: 0 },
@@ -116,9 +119,14 @@ export function createScreenMaterial() {
 }
 export type ScreenMaterial = ReturnType<typeof createScreenMaterial>;
 
-/** Has a picture fill a screen: the middle of a wide one, and the top of a long one. Both are width by height. */
+/** Longer than any photo: such a picture is a page, which begins at its top. */
+const PAGE_ASPECT = 1 / 2;
+
+/** Has the middle of a picture fill a screen, and the top of a page. Both are width by height. */
 export function cover({ uniforms }: ScreenMaterial, picture: number, screen: number): void {
-  uniforms.part.value.set(Math.min(1, screen / picture), Math.min(1, picture / screen));
+  const height = Math.min(1, picture / screen);
+  uniforms.part.value.set(Math.min(1, screen / picture), height);
+  uniforms.fromTop.value = picture < PAGE_ASPECT ? 0 : (1 - height) / 2;
 }
 
 /** Spreads a picture over a flat screen and answers the screen's measures and where it looks. */
