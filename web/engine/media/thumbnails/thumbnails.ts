@@ -9,8 +9,6 @@ import { notePictureChange } from "@engine/world/core";
  */
 
 const REST_MS = 20_000;
-/** CSS pixels: pictures are as high as the usual rows, or as the highest ones. */
-const [USUAL_HEIGHT, LARGE_HEIGHT] = [64, 116];
 /** Seconds. Pictures stand this far apart or by its doubles, so that those of one scale serve the others. */
 const FINEST_STEP = 1 / 32;
 /** What scrolled by is soon forgotten for what is in view. */
@@ -53,10 +51,10 @@ const requests = new Map<number, ThumbnailRequest>();
 let isMaking = false;
 
 const pixelRatio = () => globalThis.devicePixelRatio || 1;
-const madeHeight = ({ height }: ThumbnailRequest) => (height > USUAL_HEIGHT ? LARGE_HEIGHT : USUAL_HEIGHT);
 
+/** Pictures are as large as they are drawn: to shrink them in each frame would cost more than all else. */
 function filmOf(request: ThumbnailRequest): Film {
-  const key = `${request.asset.id} ${madeHeight(request)} ${pixelRatio()}`;
+  const key = `${request.asset.id} ${request.width}x${request.height} ${pixelRatio()}`;
   let film = films.get(key);
   if (!film) films.set(key, (film = { thumbnails: [], done: new Set(), bytes: 0, usedAt: 0, restsUntil: 0 }));
   film.usedAt = performance.now();
@@ -72,6 +70,12 @@ export function pictureMoment(seconds: number, interval: number, round = Math.ro
 const missingOf = (film: Film, { moments }: ThumbnailRequest): number[] => [
   ...new Set(moments.filter((moment) => !film.done.has(moment))),
 ];
+
+/** The film of a request whose pictures are all made; another one once its file was replaced. */
+export function completeFilm(request: ThumbnailRequest): object | null {
+  const film = filmOf(request);
+  return missingOf(film, request).length ? null : film;
+}
 
 /** Call it whenever a strip is drawn: makes the pictures that it lacks, in the background. */
 export function requestClipThumbnails(request: ThumbnailRequest): void {
@@ -107,8 +111,8 @@ async function makeMissing(film: Film, request: ThumbnailRequest): Promise<void>
   const track = await loadPrimaryVideoTrack(request.asset);
   if (!track) throw new Error("Track must be set");
   const begin = await mediaStartOf(request.asset);
-  const scale = (madeHeight(request) / request.height) * pixelRatio();
-  const size = { width: Math.round(request.width * scale), height: Math.round(request.height * scale) };
+  const ratio = pixelRatio();
+  const size = { width: Math.round(request.width * ratio), height: Math.round(request.height * ratio) };
   const times = wanted.map((moment) => begin + moment).sort((a, b) => a - b);
   for await (const { canvas, timestamp } of filmPictures(track, size, times)) {
     const at = timestamp - begin;
