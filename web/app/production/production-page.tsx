@@ -26,13 +26,15 @@ export default function CreationsPageRoute() {
 }
 
 const SignInFirst = () => (
-  <EmptyState
-    page
-    class="h-full"
-    icon="ai-generate"
-    title="Make pictures and films from words"
-    action={<Button onClick={() => openSignIn()}>Sign in</Button>}
-  >
-    Your creations are kept in your account, so they are there on each of your devices.
-  </EmptyState>
+  <main>
+    <EmptyState
+      page
+      isWhole
+      icon="ai-generate"
+      title="Make pictures and films from words"
+      action={<Button onClick={() => openSignIn()}>Sign in</Button>}
+    >
+      Your creations are kept in your account, so they are there on each of your devices.
+    </EmptyState>
+  </main>
 );

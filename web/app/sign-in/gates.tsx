@@ -1,8 +1,8 @@
-import { currentUser, pendingTeamInviteToken, serviceTrouble } from "@engine/cloud";
+import { currentUser, serviceTrouble } from "@engine/cloud";
 import { useLocation } from "@solidjs/router";
 import { closeSignIn, isSignInOpen, openSignIn } from "@ui/controls";
 import { createEffect, lazy, Show, Suspense } from "solid-js";
-import { accountViewOf } from "../account/view";
+import { accountViewOf, needsAccount } from "../account/view";
 import { needsOnboarding } from "./onboarding-record";
 import { CONFIRM_EMAIL_PATH, RESET_PASSWORD_CONFIRM_PATH } from "./wording";
 
@@ -14,10 +14,9 @@ export function SignInGates() {
   const location = useLocation();
   const isRedeemingLink = () => [RESET_PASSWORD_CONFIRM_PATH, CONFIRM_EMAIL_PATH].includes(location.pathname);
   createEffect(() => currentUser() && closeSignIn());
-  // Whoever follows an invitation needs an account to accept it.
-  if (!currentUser() && accountViewOf(location.query.dashboard) === "team" && pendingTeamInviteToken()) {
-    openSignIn();
-  }
+  // Such as an invitation, which needs an account to be accepted.
+  const wanted = accountViewOf(location.query.dashboard);
+  if (!currentUser() && wanted && needsAccount(wanted)) openSignIn();
   return (
     <Suspense>
       <Show when={isSignInOpen() && !currentUser()}>
