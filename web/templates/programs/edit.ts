@@ -63,12 +63,15 @@ function durationFor(
   return lengthOf(secondsWith(found)) === lengthOf(seconds) ? found : null;
 }
 
-/** Lets a template play for so many seconds: faster or slower, or else cut. */
+/** Lets a template play for so many seconds: faster or slower, or else cut. A recording is as long as its own clips. */
 export function setTemplateDuration(world: EditorWorld, host: number, seconds: number): void {
   const shown = currentTemplate(world, host);
-  if (!shown || lengthOf(loopSeconds(world, host, shown.params)) === lengthOf(seconds)) return;
+  if (!shown) return;
+  const loop = loopSeconds(world, host, shown.params);
+  if (lengthOf(loop) === lengthOf(seconds)) return;
   const duration = durationFor(world, host, shown, seconds);
-  if (duration === null) setTemplateLength(world, host, seconds);
+  const hasClips = FAMILIES.get(shown.template)?.clips !== undefined;
+  if (duration === null) setTemplateLength(world, host, hasClips ? loop : seconds);
   else
     editTemplate(world, host, "Edit template setting", ({ params }) => ({ params: { ...params, duration } }));
 }
