@@ -26,7 +26,8 @@ interface Strip {
 
 /** Clips in view, the latest last. Whoever scrolls through hundreds has each drawn in one piece. */
 const strips = new Map<number, Strip>();
-const MOST_STRIPS = 64;
+/** So many on a screen with one pixel for each of the page's. */
+const MOST_STRIPS = 256;
 
 function stripOf(request: ThumbnailRequest, range: string): OffscreenCanvas {
   const { clipId, width, height, interval, moments } = request;
@@ -52,7 +53,7 @@ function stripOf(request: ThumbnailRequest, range: string): OffscreenCanvas {
   }
   strips.set(clipId, { key, film, canvas });
   for (const oldest of strips.keys()) {
-    if (strips.size <= MOST_STRIPS) break;
+    if (strips.size <= MOST_STRIPS / ratio ** 2) break;
     strips.delete(oldest);
   }
   return canvas;
