@@ -8,6 +8,7 @@ const NATIVE_CAPTURE_FPS = 60;
 /** The encoder can't make larger pictures so fast. */
 const OFTEN_UP_TO_PIXELS = 2560 * 1600;
 const SELDOM_FPS = 30;
+const ONE_THREAD_PIXELS = 1920 * 1200;
 /** From one picture that stands for itself to the next: a film begins with one, and is kept up to the last. */
 const KEY_EVERY_S = 0.5;
 /** A window that is being moved has no place yet. */
@@ -53,12 +54,15 @@ export function captureAddon(program: string | undefined): CaptureAddon | null {
     ];
     const options = [
       ...["-nostdin", "-v", "error", "-probesize", "32", "-analyzeduration", "0"],
-      ...["-f", "x11grab", "-draw_mouse", "0", "-framerate", String(frameRate)],
+      // One picture is taken while the one before is encoded.
+      ...["-thread_queue_size", "2", "-f", "x11grab", "-draw_mouse", "0", "-framerate", String(frameRate)],
       // Each picture keeps the time at which it was taken, so that sound can be put beside it.
       ...["-video_size", `${part.width}x${part.height}`, "-use_wallclock_as_timestamps", "1"],
       ...["-i", `${display}+${part.x},${part.y}`, "-copyts", "-enc_time_base", "1:1000"],
       ...["-vf", filters.join(","), "-pix_fmt", "yuv420p"],
       ...["-c:v", "libx264", "-preset", "ultrafast", "-tune", "zerolatency", "-crf", "16"],
+      // More of them wait for each other on a busy machine.
+      ...["-threads", part.width * part.height > ONE_THREAD_PIXELS ? "4" : "1"],
       ...["-force_key_frames", `expr:if(isnan(prev_forced_t),1,gte(t,prev_forced_t+${KEY_EVERY_S}))`],
       // Each picture goes on its way at once.
       ...["-f", "matroska", "-live", "1", "-cluster_time_limit", "1", "-flush_packets", "1", "pipe:1"],
