@@ -308,7 +308,7 @@ async function editTogether(seed: number, operations: number) {
 
 /** The later ones once failed. `LIVE_SEEDS=100-200` tries others. */
 const [first, last] = (process.env.LIVE_SEEDS ?? "").split("-").map(Number);
-const SEEDS = last ? Array.from({ length: last - first! + 1 }, (_, i) => first! + i) : [1, 2, 61, 219, 384];
+const SEEDS = last ? Array.from({ length: last - first! + 1 }, (_, i) => first! + i) : [1, 2, 46, 455, 460];
 test("ends with equal documents, however people edit, come and go", async () => {
   const failures: string[] = [];
   for (const seed of SEEDS) {

@@ -144,7 +144,6 @@ export class LiveEditsEngine implements LiveEdits {
       this.#bridge.compareIds([id]);
     }
     this.#inFlight.begin(document);
-    this.#inFlight.recall([...(listed?.values() ?? [])]);
     this.#isReady = true;
     if (!this.#catchUp.isRunning) this.#goOn();
   }

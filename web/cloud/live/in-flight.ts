@@ -5,7 +5,6 @@ import {
   createJournalCheckpoint,
   isSameJson,
   type JournalCheckpoint,
-  type JournalRow,
   type SharedEntity,
 } from "@engine/store";
 
@@ -23,9 +22,6 @@ interface Batch {
   /** Others may have it, although the connection broke before the room confirmed it. */
   wasSent: boolean;
 }
-
-/** Every page that loads anew has ids of its own: those that edited longest ago are forgotten. */
-const PAGES_KEPT = 200;
 
 const sizeOf = (op: LiveEditOp) => JSON.stringify(op).length;
 export const isTooLarge = (op: LiveEditOp): boolean => sizeOf(op) > LIVE_OP_CHARS_MAX;
@@ -84,8 +80,7 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
   const noteArrived = (id: string, touched: Iterable<string>) => {
     const [prefix, count] = id.split("-") as [string, string];
     if (missed.has(prefix)) return;
-    const { [prefix]: _, ...others } = got;
-    got = { ...others, [prefix]: Number(count) };
+    got = { ...got, [prefix]: Number(count) };
     placed[prefix] = Number(count);
     for (const entity of touched) {
       const known = gotSince.get(entity) ?? {};
@@ -125,17 +120,6 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
     /** Edits came of which the earlier ones are missing: whoever made them has more than this copy. */
     miss(ids: readonly string[]): void {
       for (const id of ids) if (!id.startsWith(prefix)) missed.add(id.split("-")[0]!);
-    },
-    /** The same of what changed an entity since somebody else's copy was taken over. */
-    editsOf: (entity: string): ArrivedEdits | undefined => gotSince.get(entity),
-    /** Goes on with the edits that an earlier page noted in the journal. */
-    recall(rows: readonly JournalRow[]): void {
-      for (const { id, eid, edits } of rows) {
-        if (!edits) continue;
-        const newest = Object.entries(edits).slice(-PAGES_KEPT);
-        if (eid === undefined) got = { ...Object.fromEntries(newest), ...got };
-        else gotSince.set(id, { ...edits });
-      }
     },
     /** Somebody takes this copy over, and brings what it lacks. */
     missNothing: (): void => missed.clear(),

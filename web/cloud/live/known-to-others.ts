@@ -2,11 +2,7 @@ import { CANVAS_COLOUR, type ProjectStore } from "@engine/store";
 import { type EditorWorld, isDurableEntityId } from "@engine/world/core";
 import type { CanvasColour } from "./canvas-colour";
 import type { InFlight } from "./in-flight";
-import { createTimers } from "./timers";
 import type { WorldBridge } from "./world-bridge";
-
-/** By then the account has what was changed, or somebody else. */
-const ARRIVED_MS = 60_000;
 
 /** How far this copy has come in the room. */
 export interface RoomPlace {
@@ -38,9 +34,6 @@ export function createKnownToOthers(world: EditorWorld, around: Around) {
   const { inFlight, bridge, colour, place } = around;
   const { queue } = world.store as ProjectStore;
   const { journal } = queue;
-  /** Entities that changed a moment ago. */
-  const settling = new Set<string>();
-  const timers = createTimers<"settle">();
   const isColourOnItsWay = () => colour.isChanged || inFlight.ops.some(({ k }) => k === "bg");
 
   journal.askRoom = (id) => {
@@ -56,19 +49,6 @@ export function createKnownToOthers(world: EditorWorld, around: Around) {
     return { room: place.room, all: bridge.hasGaps ? 0 : shown, last: place.seq };
   };
 
-  journal.findEdits = (id) => {
-    if (!around.isInStep()) return undefined;
-    if (id === undefined) return bridge.isBehind ? undefined : inFlight.got;
-    if (Date.now() - (inFlight.changedAt.get(id) ?? 0) > ARRIVED_MS) return undefined;
-    settling.add(id);
-    timers.later("settle", ARRIVED_MS, () => {
-      const ids = [...settling];
-      settling.clear();
-      noteEntities(ids);
-    });
-    return inFlight.editsOf(id);
-  };
-
   /** Others have heard what became of these. */
   const forget = (ids: readonly string[]) => void journal.forget(ids).catch(() => {});
 
@@ -76,10 +56,7 @@ export function createKnownToOthers(world: EditorWorld, around: Around) {
   function noteEntities(ids: Iterable<string>): void {
     const gone: string[] = [];
     const isGone = (id: string) =>
-      bridge.entities.eidOf(id) === undefined &&
-      inFlight.confirmed(id) === undefined &&
-      // The person has only just made it.
-      !bridge.touchedIds.has(id);
+      bridge.entities.eidOf(id) === undefined && inFlight.confirmed(id) === undefined;
     bridge.quietly(() => {
       for (const id of ids) {
         const eid = bridge.entities.eidOf(id);
@@ -110,8 +87,6 @@ export function createKnownToOthers(world: EditorWorld, around: Around) {
     stop(): void {
       journal.askRoom = null;
       journal.findPlace = null;
-      journal.findEdits = null;
-      timers.stop();
     },
   };
 }

@@ -241,9 +241,10 @@ function checkWhole(world: EditorWorld) {
   }
   for (const sequence of queryEntities(world, [Sequential, noneOf(Deleted)])) {
     const clips = liveLayers(world).filter((eid) => parentOf(world, eid) === sequence);
-    // A group may grow into the next clip on one device alone, and an adjustment lasts as long as the others.
-    const { Group, AdjustmentLayer } = world.components;
-    if (clips.some((eid) => [Group, AdjustmentLayer].some((kind) => hasComponent(world, eid, kind))))
+    // A group may grow into the next clip on one device alone, an adjustment lasts as long as the others, and a mask plays
+    // beside them.
+    const { Group, AdjustmentLayer, IsMask } = world.components;
+    if (clips.some((eid) => [Group, AdjustmentLayer, IsMask].some((kind) => hasComponent(world, eid, kind))))
       continue;
     const spans = clips
       .map((eid) => [Computed.start[eid]!, Computed.end[eid]!])

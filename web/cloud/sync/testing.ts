@@ -147,7 +147,9 @@ export function edit(world: EditorWorld, random: Random, name: string) {
       const to = random.oneOf(containers.filter((eid) => !hasComponent(world, eid, c.Sequential)));
       if (to === undefined || hasComponent(world, layer!, c.Scene)) return;
       for (let at: number | null = to; at !== null; at = parentOf(world, at)) if (at === layer) return;
+      const from = parentOf(world, layer!);
       moveToParent(world, layer!, to);
+      if (from !== null && isKind("Sequential")(from)) rippleSequentialChildren(world, from);
     },
   };
   const kind = layer === undefined ? "addScene" : random.oneOf(Object.keys(kinds))!;

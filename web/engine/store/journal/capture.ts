@@ -24,11 +24,6 @@ export interface JournalRow {
   /** As the others have it, null for not at all. Absent where nobody could say, as when the page ended at once. */
   known?: SharedEntity | null;
   changedAt?: number;
-  /**
-   * The newest edits of the room that are in the copy, by their pages: in the first entry of all that are, else of those
-   * that changed an entity a moment ago. Somebody who lacks one of them has deleted nothing of it.
-   */
-  edits?: Readonly<Record<string, number>>;
 }
 
 /** Stands in every journal: without it nothing was ever known to others. */
@@ -66,8 +61,6 @@ export class EntityJournal {
    * come into it.
    */
   findPlace: (() => PlaceInRoom | null | undefined) | null = null;
-  /** Tells the room's newest edits: of an entity, where there were any a moment ago, or all that the project shows. */
-  findEdits: ((id?: string) => JournalRow["edits"]) | null = null;
 
   /** Null for a project that no account has: all of it is unknown to others. Undefined until it was read. */
   #listed: Map<string, JournalRow> | null | undefined;
@@ -141,9 +134,7 @@ export class EntityJournal {
       const others = this.askRoom?.(id);
       if (others !== undefined) {
         const own = now && shareEntityRow(now, idOf);
-        const edits = own ? this.findEdits?.(id) : undefined;
-        if (!isSameJson(own, others) || edits)
-          change.puts.push({ id, eid, known: others, ...(edits && { edits }) });
+        if (!isSameJson(own, others)) change.puts.push({ id, eid, known: others });
         else if (listed.has(id)) change.removed.push(id);
       } else if (!listed.has(id)) {
         const known = before && shareEntityRow(before, idBefore);
@@ -171,13 +162,12 @@ export class EntityJournal {
   /** The first entry, when the copy comes further in the room by a batch. */
   #captureHead(listed: ReadonlyMap<string, JournalRow>, isAll: boolean): JournalRow | null {
     const place = this.findPlace?.();
-    const { place: before, edits: editsBefore } = listed.get(HEAD.id) ?? HEAD;
+    const before = listed.get(HEAD.id)?.place;
     if (place === undefined || (place === null && !before)) return null;
     if (place === null) return HEAD;
     const all = isAll ? place.all : before?.room === place.room ? before.all : 0;
     const next = { ...place, all };
-    const edits = (isAll && this.findEdits?.()) || editsBefore;
-    return isSameJson(before, next) ? null : { ...HEAD, place: next, ...(edits && { edits }) };
+    return isSameJson(before, next) ? null : { ...HEAD, place: next };
   }
 
   /** What it changes here that the canvas gets another colour. */
