@@ -1,12 +1,14 @@
 import "@engine/effects/drawing";
 import { createCanvasTest } from "@engine/canvas/testing";
 import { selectEntities, setTimelinePlayhead } from "@engine/clips";
-import { createStage } from "@engine/render/offline/testing";
+import { runFrameSystem } from "@engine/render/loop";
+import { addScene, createStage } from "@engine/render/offline/testing";
 import { updateTextAnimatorDelays } from "@engine/text-animator";
 import { keyframesOf } from "@engine/world/animation";
 import { ChildOf, type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
 import { refreshLocalTimes } from "@engine/world/time";
 import { expect, test } from "vitest";
+import { nestFrame } from "../programs";
 import { TYPE_REEL_CATALOGUE } from "./catalogue";
 import { SKETCHES } from "./documents";
 import { measurePlaces } from "./measure-places";
@@ -135,4 +137,16 @@ test.each([
   middles.sort((a, b) => a - b);
   for (const at of [1, 2])
     expect(middles[at] - middles[at - 1]).toBeGreaterThan(0.75 * TextStyle.fontSize[lines[0]]!);
+});
+
+test("a reel within another frame keeps its words inside when it gets smaller", async () => {
+  const { world } = await createStage();
+  const scene = addScene(world, { width: 1920, height: 1080, length: 300 });
+  const reel = (await pinTypeReel(world, slugOf("make-good-work")))!;
+  nestFrame(world, reel, scene, 0);
+  const [layer] = layersOf(world, scene);
+  runFrameSystem(world, "transform");
+  resizeTypeReel(world, layer!, { width: 720, height: 540 });
+  const ends = layersOf(world, layer!).map((word) => seenBox(world, word)?.x.to ?? 0);
+  expect(Math.max(...ends)).toBeLessThanOrEqual(720);
 });

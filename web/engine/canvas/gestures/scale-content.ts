@@ -59,7 +59,9 @@ export interface ScalableContent {
 export function collectScalableContent(world: EditorWorld, eid: number): ScalableContent {
   const content: ScalableContent = { sizes: [], values: [], positions: [] };
   collectLook(world, eid, content.values, LOOK_TRACKS);
-  if (hasComponent(world, eid, world.components.Scene))
+  const { Scene, TypeReel } = world.components;
+  // A type reel scales as a whole also where it is a layer of another frame.
+  if (hasComponent(world, eid, Scene) || hasComponent(world, eid, TypeReel))
     for (const child of layerChildren(world, eid)) collectLayer(world, child, content);
   return content;
 }
