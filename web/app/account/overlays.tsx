@@ -1,3 +1,4 @@
+import { loadOnceOnline } from "@engine/page";
 import { useLocation } from "@solidjs/router";
 import { useAuth } from "@ui/controls";
 import { createEffect, createMemo, lazy, on, Show, Suspense } from "solid-js";
@@ -7,10 +8,10 @@ import { reportSender } from "../report/report-sender";
 import { needsOnboarding } from "../sign-in/onboarding-record";
 import { needsAccount, useAccountView } from "./view";
 
-const AccountDialog = lazy(() => import("./account-dialog"));
-const DashboardDialog = lazy(() => import("../dashboard/dashboard-dialog"));
-const FeedbackDialog = lazy(() => import("../feedback/feedback-dialog"));
-const ProblemReportDialog = lazy(() => import("../report/problem-report-dialog"));
+const AccountDialog = lazy(() => loadOnceOnline(() => import("./account-dialog")));
+const DashboardDialog = lazy(() => loadOnceOnline(() => import("../dashboard/dashboard-dialog")));
+const FeedbackDialog = lazy(() => loadOnceOnline(() => import("../feedback/feedback-dialog")));
+const ProblemReportDialog = lazy(() => loadOnceOnline(() => import("../report/problem-report-dialog")));
 
 /** The dialogs about the account and its projects, above whichever page is open. */
 export function AccountOverlays() {

@@ -1,5 +1,5 @@
 import { splitUserName } from "@engine/cloud";
-import { isDesktopApp } from "@engine/page";
+import { isDesktopApp, loadOnceOnline } from "@engine/page";
 import { APP_IDENTITY, createSettingSignal, isFeatureOff, pageSettings } from "@engine/settings";
 import { newProjectId } from "@engine/store/projects";
 import { useNavigate, useSearchParams } from "@solidjs/router";
@@ -51,10 +51,12 @@ import {
 } from "./project-list";
 import { useRefetchOnReturn } from "./refetch-on-return";
 
-const PhoneProjectNotice = lazy(() => import("./phone-project-notice"));
-const TemplateBrowser = lazy(() => import("../templates/template-browser"));
-const ProjectTemplatesShelf = lazy(() => import("../templates/published/shelf"));
-const MediaLibraryTab = lazy(async () => ({ default: (await import("@library/saved")).MediaLibraryTab }));
+const PhoneProjectNotice = lazy(() => loadOnceOnline(() => import("./phone-project-notice")));
+const TemplateBrowser = lazy(() => loadOnceOnline(() => import("../templates/template-browser")));
+const ProjectTemplatesShelf = lazy(() => loadOnceOnline(() => import("../templates/published/shelf")));
+const MediaLibraryTab = lazy(async () => ({
+  default: (await loadOnceOnline(() => import("@library/saved"))).MediaLibraryTab,
+}));
 
 const HOME_TABS = [
   { id: "projects", label: "Recent projects" },

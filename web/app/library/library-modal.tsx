@@ -1,10 +1,13 @@
+import { loadOnceOnline } from "@engine/page";
 import { libraryPickerRequest, PROJECT_MEDIA_REQUEST, wantedLibraryTarget } from "@library/picker";
 import { useNavigate } from "@solidjs/router";
 import { createEffect, lazy, on, onCleanup, Show, Suspense } from "solid-js";
 import { studioRoute } from "../root/routes";
 import { useLibraryRouteTarget } from "./route";
 
-const LibraryView = lazy(async () => ({ default: (await import("@library/view")).LibraryView }));
+const LibraryView = lazy(async () => ({
+  default: (await loadOnceOnline(() => import("@library/view"))).LibraryView,
+}));
 
 /** The media library over the open project. Stands once in the project's page. */
 export function LibraryModal() {

@@ -1,5 +1,5 @@
 import { orvelNotificationDestination } from "@contracts/tabs";
-import { hasDesktopTabs } from "@engine/page";
+import { hasDesktopTabs, loadOnceOnline } from "@engine/page";
 import { useNavigate } from "@solidjs/router";
 import { openOutside, useAuth } from "@ui/controls";
 import { type ComponentProps, lazy, Show, Suspense } from "solid-js";
@@ -8,7 +8,7 @@ import { isPhoneBrowser } from "../root/device";
 import { openTab } from "../tabs/requests";
 
 const NotificationsPopover = lazy(async () => ({
-  default: (await import("./popover")).NotificationsPopover,
+  default: (await loadOnceOnline(() => import("./popover"))).NotificationsPopover,
 }));
 
 /** The tab that a link leads to. Orvel has one page there, which goes on to the place itself. */

@@ -1,4 +1,5 @@
 import { currentUser, serviceTrouble } from "@engine/cloud";
+import { loadOnceOnline } from "@engine/page";
 import { useLocation } from "@solidjs/router";
 import { closeSignIn, isSignInOpen, openSignIn } from "@ui/controls";
 import { createEffect, lazy, Show, Suspense } from "solid-js";
@@ -6,8 +7,8 @@ import { accountViewOf, needsAccount } from "../account/view";
 import { needsOnboarding } from "./onboarding-record";
 import { CONFIRM_EMAIL_PATH, RESET_PASSWORD_CONFIRM_PATH } from "./wording";
 
-const SignInPage = lazy(() => import("./sign-in-page"));
-const OnboardingDialog = lazy(() => import("./onboarding-dialog"));
+const SignInPage = lazy(() => loadOnceOnline(() => import("./sign-in-page")));
+const OnboardingDialog = lazy(() => loadOnceOnline(() => import("./onboarding-dialog")));
 
 /** What stands above the application while somebody signs in, and while they are new. */
 export function SignInGates() {

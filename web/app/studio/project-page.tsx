@@ -2,7 +2,7 @@ import { AiLinkConnector } from "@ai/assistant/link";
 import { EditMenu } from "@editor/canvas/menu/edit-menu";
 import { EngineProvider } from "@editor/engine-provider";
 import { LayoutProvider } from "@editor/layout";
-import { hasDesktopTabs } from "@engine/page";
+import { hasDesktopTabs, loadOnceOnline } from "@engine/page";
 import { wakeSound } from "@engine/run";
 import {
   beginOpenTiming,
@@ -42,7 +42,7 @@ import { watchSaveProblems } from "./save-problem-notice";
 import { TeamEditLock } from "./team-turns";
 import { VersionHistoryDialog } from "./version-history";
 
-const ProblemReportDialog = lazy(() => import("../report/problem-report-dialog"));
+const ProblemReportDialog = lazy(() => loadOnceOnline(() => import("../report/problem-report-dialog")));
 
 /** The page of one open project, named by the address. A link to the account needs none. */
 export default function ProjectPageRoot() {

@@ -1,4 +1,5 @@
 import { createGrowingLimit, TILES_AT_ONCE } from "@editor/templates/tile/growing-limit";
+import { loadOnceOnline } from "@engine/page";
 import { createSettingSignal, pageSettings } from "@engine/settings";
 import { followTemplateCatalog } from "@templates/catalogue/arrivals";
 import { favouriteTemplates } from "@templates/catalogue/favourites";
@@ -42,7 +43,7 @@ import {
 } from "./shelves";
 import { FeaturedTemplateTile } from "./template-tile";
 
-const TemplateDetailDialog = lazy(() => import("./template-detail"));
+const TemplateDetailDialog = lazy(() => loadOnceOnline(() => import("./template-detail")));
 
 const TAB_KEY = "velk.dashboard.templatesTab";
 const SORT_KEY = "velk.dashboard.templatesView";

@@ -4,6 +4,7 @@ import { openPromptInput } from "@editor/generation/prompt-input";
 import { LAYOUT_SHORTCUTS, useLayout } from "@editor/layout";
 import { toggleAudioMixer } from "@editor/timeline";
 import { currentUser, setViewAsUser, viewAsUser } from "@engine/cloud";
+import { loadOnceOnline } from "@engine/page";
 import { isFeatureOff } from "@engine/settings";
 import {
   duplicateProject,
@@ -48,7 +49,8 @@ import { StudioExportMenu } from "./export-menu";
 import { OpenRecentMenu } from "./recent-projects";
 
 const TemplatePublishDialog = lazy(async () => ({
-  default: (await import("../../templates/publish/publish-dialog")).TemplatePublishDialog,
+  default: (await loadOnceOnline(() => import("../../templates/publish/publish-dialog")))
+    .TemplatePublishDialog,
 }));
 
 /** The editor's one menu. */

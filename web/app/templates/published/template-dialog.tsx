@@ -1,5 +1,6 @@
 import { relativeTimeText } from "@engine/basics";
 import { StudioApiError } from "@engine/cloud/studio";
+import { loadOnceOnline } from "@engine/page";
 import { APP_IDENTITY } from "@engine/settings";
 import { newProjectId } from "@engine/store/projects";
 import { openOutside, useAuth } from "@ui/controls";
@@ -28,7 +29,7 @@ import { parseTemplateDescription } from "./description";
 import { TemplateCover } from "./template-card";
 
 const TemplatePublishDialog = lazy(async () => ({
-  default: (await import("../publish/publish-dialog")).TemplatePublishDialog,
+  default: (await loadOnceOnline(() => import("../publish/publish-dialog"))).TemplatePublishDialog,
 }));
 
 type Action = "use" | "cover" | "other";
@@ -81,10 +82,7 @@ export function ProjectTemplateDialog(props: { onNavigate: (path: string) => voi
         </Suspense>
       </Show>
       <Dialog open={open() !== null} onOpenChange={(isOpen) => !isOpen && close()} preventScroll={false}>
-        <DialogContent
-          showCloseButton={false}
-          class="max-h-11/12 w-200 max-w-full gap-0 overflow-y-auto p-0"
-        >
+        <DialogContent showCloseButton={false} class="max-h-11/12 w-200 max-w-full gap-0 overflow-y-auto p-0">
           <Show when={shown()}>
             {(template) => (
               <>
