@@ -84,8 +84,10 @@ export function createStockBrowser(scroller: () => HTMLElement) {
     viewer: viewer(),
     seed: stockShuffleSeed(),
     view: pickView(view),
-    top: target?.top ?? scroller().scrollTop,
+    ...(target ?? { top: scroller().scrollTop, above: above() }),
   }));
+  /** What stands above the pictures comes and goes. */
+  const above = () => scroller().querySelector<HTMLElement>("[data-stock-wall]")?.offsetTop ?? 0;
   /** Where the person was at this entry of the history. */
   const last = place.kept?.viewer === untrack(viewer) ? place.kept : undefined;
   if (last) setStockShuffleSeed(last.seed);
@@ -102,7 +104,8 @@ export function createStockBrowser(scroller: () => HTMLElement) {
   const [refreshFailed, setRefreshFailed] = createSignal(false);
   const [isFirstPageShown, setFirstPageShown] = createSignal(false);
   /** Where the pictures are to stand once there are enough of them. */
-  let target: { top: number } | null = last ?? (remembered && { top: remembered.scrollTop });
+  let target: Pick<StockPlace, "top" | "above"> | null =
+    last ?? (remembered && { top: remembered.scrollTop });
   let page = remembered?.page ?? 0;
   let fetchedAt = remembered?.fetchedAt ?? 0;
   let failedAt = 0;
@@ -208,7 +211,8 @@ export function createStockBrowser(scroller: () => HTMLElement) {
         return void list.load(true);
       }
       if (!target) return;
-      restoreScroll(area, target.top);
+      const { top, above: before = above() } = target;
+      restoreScroll(area, top && top + above() - before);
       target = null;
       setDrawn(images().length);
     });
@@ -466,6 +470,8 @@ interface StockPlace {
   seed: string;
   view: View;
   top: number;
+  /** The height of what stood above the pictures. */
+  above?: number;
 }
 const isSameView = (a: View, b: View) => JSON.stringify(pickView(a)) === JSON.stringify(pickView(b));
 

@@ -63,6 +63,7 @@ export function StockImageGrid(
   return (
     <div
       ref={wall}
+      data-stock-wall
       class="grid gap-x-3.5"
       style={{
         "grid-template-columns": `repeat(${masonryColumnCount(width())}, minmax(0, 1fr))`,

@@ -85,7 +85,7 @@ export function createEndlessList<
   }
 
   /** Reads the list from its start on, and shows it in the place of what stands there. */
-  async function begin(pages: number, isQuiet: boolean): Promise<void> {
+  async function begin(pages: number, onError = (error: unknown) => fail(error, true)): Promise<void> {
     await latest.run(
       async (signal) => {
         const found: { page: Page; cursor: string | null }[] = [];
@@ -98,7 +98,8 @@ export function createEndlessList<
         } while (cursor && found.length < pages);
         untrack(() =>
           batch(() => {
-            if (isQuiet || state().stale) {
+            // What the person has just added may wait for the first page.
+            if (state().ready || state().stale) {
               cache.clear();
               cache.missing(wanted);
               setRemoved(new Set<string>());
@@ -112,8 +113,7 @@ export function createEndlessList<
           }),
         );
       },
-      // What is shown may be old, but it is there.
-      (error) => (isQuiet && !isRefusal(error) ? patch({ pending: false }) : fail(error, true)),
+      onError,
       pages * READ_MS,
     );
   }
@@ -124,6 +124,7 @@ export function createEndlessList<
     missing = page;
     patch({ pending: true, error: "" });
     const cursor = page === null ? nextCursor : cache.cursor(page);
+    let renewal: Promise<void> | undefined;
     await latest.run(
       async (signal) => {
         const answer = await rules.ask(cursor, signal);
@@ -137,9 +138,14 @@ export function createEndlessList<
           }),
         );
       },
-      (error) => fail(error, false),
+      (error) => {
+        if (!(error instanceof PageChangedError)) return fail(error, false);
+        // The person goes on in the list as it is now.
+        renewal = begin(cache.reach() + Number(page === null));
+      },
       READ_MS,
     );
+    await renewal;
   }
 
   /** The next page, or the list from its start. What stood there can stay until that has come. */
@@ -152,7 +158,7 @@ export function createEndlessList<
       if (!stale) clear();
       setState({ ...NOTHING, stale, pending: true });
     });
-    await begin(1, false);
+    await begin(1);
   }
 
   if (rules.start) {
@@ -176,7 +182,8 @@ export function createEndlessList<
       if (!ready || error) return load();
       if (pending) latest.stop();
       patch({ pending: true });
-      await begin(pages, true);
+      // What is shown may be old, but it is there.
+      await begin(pages, (error) => (isRefusal(error) ? fail(error, true) : patch({ pending: false })));
     },
     /** Told what is on screen, so that it stays or comes back. */
     ensure(ids: readonly string[]): void {

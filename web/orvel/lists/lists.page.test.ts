@@ -106,7 +106,7 @@ it("keeps its pictures when a further page belongs to another order", async () =
   expect([loader.state().error, collection.items().length]).toEqual(["", 4]);
 });
 
-it("brings back pages that scrolled far away, and starts anew when they have changed", async () => {
+it("brings back pages that scrolled far away, also as they are now when they have changed", async () => {
   const pages: Record<string, Page> = { first: { ids: "0", next: "1" } };
   for (let at = 1; at < 12; at++)
     pages[at] = { ids: String.fromCharCode(96 + at), next: at < 11 ? `${at + 1}` : null };
@@ -120,7 +120,6 @@ it("brings back pages that scrolled far away, and starts anew when they have cha
   pages.first = { ids: "x", next: "1" };
   pages[2] = { ids: "y", next: "3" };
   loader.ensure(["b"]);
-  await vi.waitFor(() => expect(loader.state().error).toBe("The feed changed. Reload it to continue."));
-  loader.retry();
-  await vi.waitFor(() => expect(loader.slots().map(({ id }) => id)).toEqual(["x"]));
+  await vi.waitFor(() => expect(loader.slots().map(({ id }) => id)).toEqual(["x", "a", "y"]));
+  expect(loader.state()).toMatchObject({ pending: false, error: "", nextCursor: "3" });
 });

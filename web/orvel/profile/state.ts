@@ -70,8 +70,12 @@ export const useProfile = sharedInOrvel((root) => {
   );
 
   const refresh = () => void loader.refresh();
+  const deleted = () => {
+    refresh();
+    void panel.refresh();
+  };
   // The service tells how many there are now.
-  createEffect(on(root.collection.deletions, refresh, { defer: true }));
+  createEffect(on(root.collection.deletions, deleted, { defer: true }));
   /** Something has changed, and nobody knows what. */
   function stale(): void {
     refresh();

@@ -8,6 +8,8 @@ import type { PictureList } from "./wall";
 const AHEAD_WINDOWS = 2.5;
 /** By so many pictures a place is known: some of them may be gone when the person comes back. */
 const HELD_TILES = 6;
+/** The first ones stand so far below the beginning of the list. */
+const EDGE = 16;
 
 /** How a list is laid out. */
 export interface ListLayout {
@@ -35,7 +37,7 @@ export function followList(
     below(offset) {
       const from = offset - above();
       return tiles()
-        .filter(({ y }) => y >= from)
+        .filter(({ y }) => y >= from - EDGE)
         .slice(0, HELD_TILES)
         .map(({ key, y }) => [key, Math.round(y - from)]);
     },
