@@ -9,8 +9,9 @@ const VANISHED_S = 0.2;
 const SHORTEST_PIECE_S = 0.4;
 const SHORTEST_STEP_S = 0.001;
 /** After so long without sound the film goes on in silence: a picture waits for the sound beside it. */
-const SILENT_AFTER_S = 1;
+const SILENT_AFTER_S = 3;
 const SOUND_STEP_S = 0.02;
+const LATEST_SOUND_S = 0.1;
 const SOUND_RATE = 48_000;
 /** Pieces of sound, each of 10 ms, while the page is busy. */
 const MOST_WAITING = 1000;
@@ -210,7 +211,8 @@ export async function prepareNativeRecorder(
     soundTrack &&
     encodeSound(soundTrack, channels, (chunk, heardAtS) => {
       const atS = filmTime(heardAtS);
-      if (atS === null) return;
+      // What comes so late is heard no more: the film has gone on without it.
+      if (atS === null || atS < lastSoundS - LATEST_SOUND_S) return;
       const data = new Uint8Array(chunk.byteLength);
       chunk.copyTo(data);
       addSound(data, atS + SOUND_LATE_S);
