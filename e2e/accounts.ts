@@ -8,7 +8,7 @@ import type { Ground } from "../src/ground";
 import { removeFolder } from "../src/ground/testing";
 import { type PageServer, servePages } from "../src/main/serve";
 import { answerBeyondFiles, type KeptService, keepService } from "../src/main/service";
-import { newProfile, Person } from "./driver";
+import { newProfile, Person, type Profile } from "./driver";
 
 /** A service with accounts for the tests of one file. */
 export function withAccounts() {
@@ -43,8 +43,8 @@ export function withAccounts() {
         .find((mail) => mail.startsWith(`To: ${to}\r\n`))
         ?.match(/^http\S+$/m)?.[0],
     /** Someone with an empty profile, as at a new device. */
-    async openBrowser() {
-      const context = await newProfile(browser);
+    async openBrowser(profile?: Profile) {
+      const context = await newProfile(browser, profile);
       return new Person(await context.newPage(), pages.origin);
     },
     /** For the desktop application, which then has the same accounts. */

@@ -6,8 +6,13 @@ const accounts = withAccounts();
 
 test("shows a project to somebody without an account, who can play it and change nothing, until the link is off", async () => {
   const [owner, viewer] = [await accounts.openBrowser(), await accounts.openBrowser()];
+  const phone = await accounts.openBrowser({
+    viewport: { width: 390, height: 780 },
+    hasTouch: true,
+    isMobile: true,
+  });
   const [mine, theirs] = [owner.page, viewer.page];
-  await lookAround([owner, viewer], async () => {
+  await lookAround([owner, phone, viewer], async () => {
     await owner.open();
     await signUp(owner, "ines@nordlys.example", "a long password");
     await owner.startProject();
@@ -42,6 +47,13 @@ test("shows a project to somebody without an account, who can play it and change
     await expect.poll(() => theirs.getByLabel("Current time").innerText()).not.toBe("00:00.00");
     await theirs.getByRole("button", { name: "Pause", exact: true }).click();
     expect(await layer.isVisible()).toBe(true);
+
+    // Most such links are opened on a phone, where the film stands alone.
+    const { page: hand } = phone;
+    await hand.goto(address);
+    await hand.getByRole("button", { name: "Play", exact: true }).tap();
+    await expect.poll(() => hand.getByRole("slider", { name: "Time" }).inputValue()).not.toBe("0");
+    await hand.getByRole("button", { name: "Pause", exact: true }).tap();
 
     await mine.getByText("Only you").click();
     await mine.getByRole("button", { name: "Stop sharing" }).click();

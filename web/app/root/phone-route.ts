@@ -18,7 +18,7 @@ const PHONE_STUDIO_PATHS = [
   "/library",
   "/production",
 ];
-const PHONE_BLOCKED = /^\/(taste|view\/.*)$/;
+const PHONE_BLOCKED = /^\/taste$/;
 
 /** What a phone shows in a route's place. */
 export function phoneRouteClass(path: string, orvelFits: boolean): PhoneRouteClass {

@@ -1,6 +1,7 @@
 import { isShareToken, ShareError } from "@cloud/share";
 import { EngineProvider } from "@editor/engine-provider";
-import { wakeSound } from "@engine/run";
+import { boundsOfEntities } from "@engine/canvas/camera";
+import { type EditorEngine, wakeSound } from "@engine/run";
 import { APP_IDENTITY } from "@engine/settings";
 import { projectTabLock } from "@engine/store";
 import { stackingOrderOf } from "@engine/world/core";
@@ -8,6 +9,7 @@ import { useParams } from "@solidjs/router";
 import { useAuth } from "@ui/controls";
 import { createEffect, createSignal, Match, onCleanup, type ParentProps, Show, Switch } from "solid-js";
 import "../studio/engine-parts";
+import { isPhoneBrowser } from "../root/device";
 import { ProblemPage } from "../root/problem-page";
 import { OpeningProjectScreen } from "../studio/opening-screen";
 import { type Loading, SharedViewHeader } from "./header";
@@ -119,6 +121,16 @@ export function SharedProjectViewPage(props: { token: string }) {
   );
 }
 
+const PHONE_MARGIN_PX = 12;
+
+/** All that lies on the canvas; a phone has room for the open film alone, from edge to edge. */
+function frameFilm({ world, camera }: EditorEngine): void {
+  const { scene } = world.selection;
+  const film = isPhoneBrowser() && scene !== null ? boundsOfEntities(world, [scene]) : null;
+  if (film) camera.centerRect(film, PHONE_MARGIN_PX);
+  else camera.focusEntities(stackingOrderOf(world, null));
+}
+
 const OpeningSharedProject = (props: { token: string }) => (
   <OpeningProjectScreen projectId={`view:${props.token}`} label="Opening shared project" />
 );
@@ -142,7 +154,7 @@ function SharedProjectView(props: { token: string; open: OpenSharedProject; onFa
         // Where things are is known once they are drawn.
         requestAnimationFrame(() =>
           requestAnimationFrame(() => {
-            engine.camera.focusEntities(stackingOrderOf(engine.world, null));
+            frameFilm(engine);
             setFramed(true);
           }),
         );

@@ -1,16 +1,69 @@
 import { CanvasStage } from "@editor/canvas/canvas-stage";
 import { LayoutProvider, useLayout } from "@editor/layout";
 import { TimelinePanel, TimelineRoot } from "@editor/timeline";
+import {
+  setTimelinePlayhead,
+  stopPlayback,
+  timelinePlayhead,
+  timelineSceneEnd,
+  togglePlayback,
+} from "@engine/clips";
+import { useLiveValue } from "@engine/live";
 import { useEngine } from "@ui/controls";
-import { onMount } from "solid-js";
+import { TooltipIconButton } from "@ui/kit";
+import { onMount, Show } from "solid-js";
+import { isPhoneBrowser } from "../root/device";
 import { lookAround } from "./look-around";
 
 /** The canvas and the timeline of a project for those who only look at it. */
 export const ViewLayout = () => (
   <LayoutProvider>
-    <Panels />
+    <Show when={isPhoneBrowser()} fallback={<Panels />}>
+      <PhonePanels />
+    </Show>
   </LayoutProvider>
 );
+
+/** On a phone the film stands alone, with what it takes to play it. */
+function PhonePanels() {
+  const { world } = useEngine();
+  const end = useLiveValue(timelineSceneEnd, null);
+  const frame = useLiveValue(timelinePlayhead, 0);
+  const isPlaying = useLiveValue(
+    ({ components, selection: { scene } }) => scene !== null && components.Playback.playing[scene] === 1,
+    false,
+  );
+  let stage!: HTMLDivElement;
+  onMount(() => lookAround(world, stage));
+  return (
+    <>
+      <div ref={stage} class="min-h-0 flex-1">
+        <CanvasStage viewOnly />
+      </div>
+      <div data-velk-view-allow class="flex h-14 shrink-0 items-center gap-3 border-seam border-t px-3">
+        <TooltipIconButton
+          data-velk-view-allow
+          icon={isPlaying() ? "pause" : "play"}
+          label={isPlaying() ? "Pause" : "Play"}
+          class="size-10 text-foreground"
+          onClick={() => togglePlayback(world)}
+        />
+        <input
+          data-velk-view-allow
+          type="range"
+          aria-label="Time"
+          class="min-w-0 flex-1 accent-ring"
+          max={Math.max(1, (end() ?? 1) - 1)}
+          value={Math.round(frame())}
+          onInput={(event) => {
+            stopPlayback(world);
+            setTimelinePlayhead(world, event.currentTarget.valueAsNumber);
+          }}
+        />
+      </div>
+    </>
+  );
+}
 
 function Panels() {
   const { world } = useEngine();
