@@ -98,16 +98,16 @@ test("a finger that was lifted when its element had gone leaves the next one fre
   expect(view()).toEqual([1, 1, 0, 0]);
 });
 
-test("framing shows small things at 100 % and large ones with a margin", () => {
+test("framing shows small things at 100 % and large ones with a margin, a little above the middle", () => {
   const { world, camera, frame } = canvasTest;
   const small = addBox(world, [1000, 1000, 50, 50]);
   addBox(world, [0, 0, 3200, 100]);
   frame();
   attachComponent(world, small, world.components.Selected, false);
   camera.fitToSelection();
-  expect(view()).toEqual([1, 1, 400 - 1025, 300 - 1025]);
+  expect(view()).toEqual([1, 1, 400 - 1025, 268 - 1025]);
   camera.centerRect({ x: 0, y: 0, width: 3200, height: 100 });
-  expect(view()).toEqual([0.2, 0.2, 80, 290]);
+  expect(view()).toEqual([0.2, 0.2, 80, 258]);
   camera.focusEntities([]);
   expect(view()[0]).toBe(0.2);
 });

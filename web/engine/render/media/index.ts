@@ -3,7 +3,7 @@ export { type CaptionStyleDecoder, captionStyles, getCaptionDecoder } from "./ca
 export { type HeardClip, heardClips, sceneHasAudio } from "./heard";
 export { getImageDecoder, type ImageDecoder, openPicture } from "./image";
 export { decodeImageWithFallback } from "./image-decode";
-export { refreshAssetMedia, refreshMediaBinding, releaseDecoders } from "./release";
+export { refreshAssetMedia, refreshAssetTiming, refreshMediaBinding, releaseDecoders } from "./release";
 export { FrameSequenceDecoder, getSequenceDecoder } from "./sequence";
 export { type SurfaceSound, surfaceSoundOf } from "./surface-sound";
 export { detectSvgTint, type SvgTint, svgTintOf } from "./svg-tint";

@@ -260,9 +260,10 @@ test.each([
   expect(await detectSvgTint(world, fill)).toEqual({ tintable: color !== null, color: color ?? "#000000" });
 });
 
-test("subtitles show the words of the moment in a film, from its first frame on", async () => {
+test("subtitles show the line of the moment in a film, from its first frame on", async () => {
   const { world, scene } = createScene(new OfflineAudioContext(1, RATE, RATE));
-  const text = "1\n00:00:00,000 --> 00:00:02,000\nhello world\n";
+  const text =
+    "1\n00:00:00,000 --> 00:00:01,000\nhello world\n\n2\n00:00:01,000 --> 00:00:02,000\ngood night\n";
   const asset = {
     id: "talk",
     name: "talk.srt",
@@ -285,5 +286,5 @@ test("subtitles show the words of the moment in a film, from its first frame on"
     await Promise.all(world.promises);
     shown.push(Computed.chars[clip]);
   }
-  expect(shown).toEqual(["hello", "world", ""]);
+  expect(shown).toEqual(["hello world", "good night", ""]);
 });

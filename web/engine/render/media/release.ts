@@ -3,7 +3,8 @@ import { forgetAssetPeaks, forgetLoadedPeaks, getAudioDecoder } from "@engine/me
 import { forgetKeyframes } from "@engine/media/decode";
 import { forgetAssetFile, forgetMediaTracks, markMediaFilesChanged } from "@engine/media/source";
 import { forgetAssetThumbnails } from "@engine/media/thumbnails";
-import { type EditorWorld, hasComponent, queryEntities, services } from "@engine/world/core";
+import { refreshContainerTiming } from "@engine/world/animation";
+import { type EditorWorld, hasComponent, noneOf, queryEntities, services } from "@engine/world/core";
 import { getCaptionDecoder } from "./caption";
 import { getImageDecoder } from "./image";
 import { getSequenceDecoder } from "./sequence";
@@ -38,7 +39,14 @@ export function refreshMediaBinding(world: EditorWorld, eid: number): void {
   for (const slot of slots) if (heldDecoder(world, eid, slot)) SLOTS[slot](world, eid);
 }
 
-/** Drops all that was decoded of an asset, for one whose file changed. */
+/** Works out again how long the clips of an asset are. */
+export function refreshAssetTiming(world: EditorWorld, assetId: string): void {
+  const { AssetId, Deleted } = world.components;
+  for (const eid of queryEntities(world, [AssetId, noneOf(Deleted)]))
+    if (AssetId[eid] === assetId) refreshContainerTiming(world, eid);
+}
+
+/** Drops all that was decoded of an asset, for one whose file changed, and shows the new one in its own length. */
 export function refreshAssetMedia(world: EditorWorld, assetId: string): void {
   forgetAssetFile(world.assets.get(assetId)?.handle);
   forgetMediaTracks(assetId);
@@ -52,7 +60,8 @@ export function refreshAssetMedia(world: EditorWorld, assetId: string): void {
     if (AssetId[eid] !== assetId) continue;
     for (const slot of slots) dropDecoder(world, eid, slot);
   }
-  markMediaFilesChanged(world);
+  refreshAssetTiming(world, assetId);
+  markMediaFilesChanged(world, assetId);
 }
 
 provide(services, { releaseDecoders, refreshMediaBinding });
