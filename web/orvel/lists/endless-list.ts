@@ -178,10 +178,8 @@ export function createEndlessList<
     load,
     /** Reads anew so many pages, or what somebody looks at, who stays where they are. */
     async refresh(pages = cache.reach()): Promise<void> {
-      const { ready, pending, error } = untrack(state);
-      if (!ready || error) return load();
-      if (pending) latest.stop();
-      patch({ pending: true });
+      if (!untrack(state).ready) return load();
+      patch({ pending: true, error: "" });
       // What is shown may be old, but it is there.
       await begin(pages, (error) => (isRefusal(error) ? fail(error, true) : patch({ pending: false })));
     },
@@ -212,6 +210,5 @@ export function createEndlessList<
         return ids;
       });
     },
-    isRemoved: (id: string) => removed().has(id),
   };
 }
