@@ -234,6 +234,30 @@ it("forgets a chat that is deleted while its agent works", async () => {
   expect(readdirSync(join(home, "data/agent/chats/p"))).not.toContain(`${chatId}.json`);
 });
 
+it("keeps what was said until the application ends, also of an agent that doesn't end with it", async () => {
+  const page = openPage();
+  const { chatId } = await page.send("/say Half of it\n/wait 60000");
+  await until(() =>
+    page.items(chatId).some((item) => item.kind === "assistant" && item.text === "Half of it"),
+  );
+  end();
+  // Read before the agent has had the time to end.
+  const path = join(home, "data/agent/chats/p", `${chatId}.json`);
+  const kept = JSON.parse(readFileSync(path, "utf8"));
+  expect(kept).toMatchObject({
+    items: [{ kind: "user" }, { text: "Half of it" }],
+    session: expect.any(String),
+  });
+  await page.idle(chatId);
+  expect(JSON.parse(readFileSync(path, "utf8")).session).toBe(kept.session);
+
+  await page.send("/wait 60000", { chatId });
+  await page.call("chats.deleteAll", { projectId: "p" });
+  await until(() => !ownPrograms().length);
+  expect(existsSync(join(home, "data/agent/chats/p"))).toBe(false);
+  expect(await page.call("chats.list", { projectId: "p" })).toEqual([]);
+});
+
 it("lists chats as they are after a crash, the newest first", async () => {
   const folder = join(home, "data/agent/chats/orvel_ann");
   mkdirSync(folder, { recursive: true });

@@ -45,7 +45,10 @@ function startUpkeepLater() {
     ]);
     startLocalUpkeep();
     startAccountSync();
-    if (desktopBridge()) (await import("@export/history/desktop-queue")).startCopyDrain();
+    if (desktopBridge()) {
+      (await import("@export/history/desktop-queue")).startCopyDrain();
+      (await import("@ai/assistant/chat/host/deleted-projects")).deleteChatsWithProjects();
+    }
     if (localStorage.getItem("savedColors") ?? localStorage.getItem("savedGradients")) {
       (await import("@cloud/preferences/legacy-colours")).importLegacySavedColours();
     }

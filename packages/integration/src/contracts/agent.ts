@@ -221,6 +221,8 @@ export interface AgentMethods {
   "chats.list": [{ projectId: string }, ChatRecord[]];
   "chats.open": [{ chatId: string }, { chat: ChatRecord; items: readonly ChatItem[] }];
   "chats.delete": [{ chatId: string }, undefined];
+  /** All chats of a project that is gone. */
+  "chats.deleteAll": [{ projectId: string }, undefined];
   /** Answers once the turn has begun. */
   "turn.send": [TurnRequest, { chatId: string }];
   "turn.interrupt": [{ chatId: string }, undefined];

@@ -1,7 +1,9 @@
+import { mkdirSync, renameSync, writeFileSync } from "node:fs";
 import { mkdir, open, readdir, readFile, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { ChatItem, ChatRecord } from "@contracts/agent";
 import { replaceFile } from "../../ai-link/replace-file";
+import { partialPathFor } from "../../file-writes/atomic-write";
 import { fieldsOf } from "../protocol/texts";
 
 /** A chat as its file holds it. */
@@ -21,6 +23,12 @@ export function withoutOldPictures(
   most: number = PICTURES_KEPT,
 ): readonly ChatItem[] {
   let left = most;
+  const isFull = items.some((item) => {
+    if (item.kind === "tool") for (const { data } of item.images ?? []) left -= data.length;
+    return left < 0;
+  });
+  if (!isFull) return items;
+  left = most;
   return items
     .toReversed()
     .map((item) => {
@@ -50,8 +58,16 @@ function parseChat(text: string): StoredChat {
   const { chat, items, session } = fieldsOf(JSON.parse(text));
   if (typeof fieldsOf(chat).id !== "string" || !Array.isArray(items))
     throw new Error("The file holds no chat.");
-  return { chat: chat as ChatRecord, items, session: typeof session === "string" ? session : null };
+  return {
+    chat: chat as ChatRecord,
+    items: (items as ChatItem[]).map(ended),
+    session: typeof session === "string" ? session : null,
+  };
 }
+
+/** Nothing that a file tells of is still under way. */
+const ended = (item: ChatItem): ChatItem =>
+  item.kind === "tool" && item.status === "running" ? { ...item, status: "failed" } : item;
 
 /** Only the beginning of the file, which may hold hundreds of pictures. */
 async function readRecord(path: string): Promise<ChatRecord> {
@@ -119,19 +135,35 @@ export class ChatFiles {
 
   /** Resolves once the chat is on disk as it is now. */
   save(stored: StoredChat): Promise<void> {
-    stored.items = withoutOldPictures(stored.items);
-    const text = JSON.stringify(stored);
     return this.inTurn(stored, async (path) => {
       if (this.deleted.has(stored)) return;
+      stored.items = withoutOldPictures(stored.items);
+      const text = JSON.stringify(stored);
       await mkdir(dirname(path), { recursive: true, mode: 0o700 });
       await replaceFile(path, text);
     });
+  }
+
+  /** Before this process ends, which waits for nothing. */
+  saveNow(stored: StoredChat): void {
+    if (this.deleted.has(stored)) return;
+    const path = this.pathOf(stored.chat);
+    const partial = partialPathFor(path, "ending");
+    mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
+    writeFileSync(partial, JSON.stringify(stored), { mode: 0o600 });
+    renameSync(partial, path);
   }
 
   async delete(stored: StoredChat): Promise<void> {
     this.deleted.add(stored);
     await this.inTurn(stored, (path) => rm(path, { force: true }));
     this.loaded.delete(stored.chat.id);
+  }
+
+  /** Those too that can't be read. */
+  async deleteAll(projectId: string): Promise<void> {
+    // Without a name it would be the folder of all projects.
+    if (safe(projectId)) await rm(join(this.folder, safe(projectId)), { recursive: true, force: true });
   }
 
   /** Of two writes of one chat the later one is to win. */

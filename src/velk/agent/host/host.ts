@@ -37,6 +37,8 @@ import { withContext } from "./context";
 import { CHAT_INSTRUCTIONS, ORVEL_CHAT_INSTRUCTIONS } from "./instructions";
 
 const WRITING_MS = 150;
+/** A crash takes no more of an answer with it. */
+const SAVING_MS = 3000;
 const LATEST_KEPT_MS = 30 * 60_000;
 /** What these read belongs to others: neither pages nor files keep it. */
 const SILENT_TOOL = /(^|__)(get_taste|cite_reference|get_guide)$/;
@@ -49,6 +51,13 @@ export interface AgentHostOptions {
   harnesses?: readonly Harness[];
 }
 
+interface RunningTurn {
+  projectId: string;
+  turn: AbortController;
+  /** Null while it is being read. */
+  stored: StoredChat | null;
+}
+
 /** Methods without an answer may return nothing. */
 type Answer<Value> = Value extends undefined ? void | Promise<void> : Value | Promise<Value>;
 type Handlers = {
@@ -59,7 +68,7 @@ type Handlers = {
 export class AgentHost {
   private readonly harnesses: ReadonlyMap<string, Harness>;
   private readonly chats: ChatFiles;
-  private readonly running = new Map<string, { projectId: string; turn: AbortController }>();
+  private readonly running = new Map<string, RunningTurn>();
   private readonly setup = new AgentSetup();
   private probes: Promise<HarnessInfo[]> | null = null;
   private latest: { at: number; versions: Promise<LatestVersions> } | null = null;
@@ -87,6 +96,10 @@ export class AgentHost {
       return { chat: this.withStatus(chat), items };
     },
     "chats.delete": ({ chatId }) => this.deleteChat(String(chatId)),
+    "chats.deleteAll": async ({ projectId }) => {
+      for (const { id } of await this.chats.list(String(projectId))) await this.deleteChat(id);
+      await this.chats.deleteAll(String(projectId));
+    },
     "turn.send": (request) => this.send(request),
     "turn.interrupt": ({ chatId }) => void this.running.get(chatId)?.turn.abort(),
     "setup.install": ({ id }) => this.runSetup(id, "install"),
@@ -103,8 +116,16 @@ export class AgentHost {
     return this.handlers[method as AgentMethod](params as never);
   }
 
+  /** The application may end before the agents have. */
   stopAll(): void {
-    for (const { turn } of this.running.values()) turn.abort();
+    for (const { turn, stored } of this.running.values()) {
+      turn.abort();
+      try {
+        if (stored) this.chats.saveNow(stored);
+      } catch (error) {
+        console.error("[velk/agent] a chat could not be saved", error);
+      }
+    }
   }
 
   /** Whether an agent is wanted at work in the project. What comes from one later was on its way when it was stopped. */
@@ -190,10 +211,12 @@ export class AgentHost {
     if (this.running.has(chatId)) throw new Error("This chat is still working — stop it or wait");
     // Before the first wait: of two messages sent at once only one may pass.
     const turn = new AbortController();
-    this.running.set(chatId, { projectId, turn });
+    const own: RunningTurn = { projectId, turn, stored: null };
+    this.running.set(chatId, own);
     let stored: StoredChat;
     try {
       stored = request.chatId ? await this.chats.load(chatId) : this.begin(chatId, request);
+      own.stored = stored;
     } catch (error) {
       this.running.delete(chatId);
       throw error;
@@ -227,6 +250,10 @@ export class AgentHost {
         instructions: isOrvelOrganiseProject(projectId) ? ORVEL_CHAT_INSTRUCTIONS : CHAT_INSTRUCTIONS,
         cwd,
         emit,
+        keepSession: (session) => {
+          stored.session = session;
+          void this.chats.save(stored).catch(() => {});
+        },
         signal: turn.signal,
       });
     });
@@ -254,6 +281,13 @@ export class AgentHost {
   ) {
     const say = (level: "error" | "info", text: string) =>
       emit({ type: "item.completed", item: { id: newItemId("n"), kind: "notice", level, text } });
+    let written = stored.items;
+    const saving = setInterval(() => {
+      if (stored.items === written) return;
+      written = stored.items;
+      // Whether it can be saved is told at the end.
+      void this.chats.save(stored).catch(() => {});
+    }, SAVING_MS);
     try {
       const { status, session } = await work();
       stored.session = session;
@@ -261,6 +295,7 @@ export class AgentHost {
     } catch (error) {
       say("error", (error as Error).message);
     }
+    clearInterval(saving);
     this.running.delete(stored.chat.id);
     await this.update(stored, { status: "idle" }).catch((error: Error) => say("error", error.message));
   }

@@ -25,6 +25,8 @@ export interface HarnessRunOptions {
   instructions: string;
   cwd: string;
   emit(event: ItemEvent): void;
+  /** Told as soon as the agent has a session: whoever ends the application in between goes on with it. */
+  keepSession(session: string): void;
   signal: AbortSignal;
 }
 

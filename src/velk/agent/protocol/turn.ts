@@ -62,10 +62,15 @@ export async function runTurn(agent: TurnAgent, options: HarnessRunOptions): Pro
     start = await agent.prepare(path, options);
     // Whoever stops the turn before there is an agent wants none.
     if (signal.aborted) return interrupted();
+    const hear = (message: unknown) => {
+      const before = reader.session;
+      reader.read(message);
+      if (reader.session && reader.session !== before) options.keepSession(reader.session);
+    };
     const program = startProgram(path, start.args, {
       env: { ...env.env, ...start.env },
       cwd: options.cwd,
-      hear: jsonLines((message) => reader.read(message)),
+      hear: jsonLines(hear),
       hearError: (text) => void (errors = (errors + text).slice(-ERRORS_KEPT)),
     });
     signal.addEventListener("abort", program.stop, { once: true });
