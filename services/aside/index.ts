@@ -14,7 +14,7 @@ type Work<Name extends keyof Works> = Awaited<ReturnType<Works[Name]["load"]>>;
 export type Order =
   | { work: keyof Works; given: unknown[]; functions: number[]; busySeconds: number }
   | { ask: number; answer: Answer };
-export type Told = { ask: number; function: number; given: unknown[] } | { answer: Answer };
+export type Told = { ask: number; function: number; given: unknown[] } | { answer: Answer; isBack: boolean };
 
 /** Somebody may still have more to do, and starting a process takes a while. */
 const KEPT_MS = 20_000;
@@ -73,7 +73,7 @@ export async function doAsideUntil<Name extends keyof Works>(
 }
 
 /** Processes without work, and what ends each of them. */
-const idle = new Map<ChildProcess, { lane: Lane; timer: NodeJS.Timeout }>();
+const idle = new Map<ChildProcess, NodeJS.Timeout>();
 
 /** Secrets stay here: files of strangers are read there. */
 const openSettings = () =>
@@ -83,8 +83,7 @@ const openSettings = () =>
  * People who only want to look at a page come first. Linux shares processors out among sessions, of which each such
  * process is one, and looks at priorities only within them: so the session has to come later, too.
  */
-async function stepBack(pid: number, niceness: number): Promise<void> {
-  setPriority(pid, niceness);
+export async function stepBack(pid: number, niceness: number): Promise<void> {
   if (process.platform !== "linux") return;
   const change = () =>
     writeFile(`/proc/${pid}/autogroup`, `${niceness}`).catch(({ code }: NodeJS.ErrnoException) => code);
@@ -92,7 +91,7 @@ async function stepBack(pid: number, niceness: number): Promise<void> {
   while ((await change()) === "EAGAIN") await wait(100 + 100 * Math.random(), undefined, { ref: false });
 }
 
-function start(program: string, lane: Lane): ChildProcess {
+function start(program: string): ChildProcess {
   const options = { env: openSettings(), serialization: "advanced", detached: true } as const;
   const limited = `ulimit -d ${LIMITS.asideMegabytes * 1024}; exec "$0" "$1"`;
   const child =
@@ -102,7 +101,10 @@ function start(program: string, lane: Lane): ChildProcess {
           stdio: ["ignore", "inherit", "inherit", "ipc"],
         })
       : fork(program, options);
-  if (child.pid) stepBack(child.pid, LIMITS.aside[lane].niceness).catch(() => {});
+  if (child.pid) {
+    setPriority(child.pid, 10);
+    void stepBack(child.pid, LIMITS.asideNiceness.first);
+  }
   return child;
 }
 
@@ -114,16 +116,14 @@ function end({ pid, exitCode, signalCode }: ChildProcess): void {
 }
 
 /** Nobody has to wait for a process without work before this program can end. */
-function keep(child: ChildProcess, lane: Lane): void {
-  const timer = setTimeout(() => idle.delete(child) && end(child), KEPT_MS).unref();
-  idle.set(child, { lane, timer });
+function keep(child: ChildProcess): void {
+  idle.set(child, setTimeout(() => idle.delete(child) && end(child), KEPT_MS).unref());
   child.unref();
   child.channel?.unref();
 }
 
-function takeKept(lane: Lane): ChildProcess | null {
-  for (const [child, { lane: its, timer }] of idle) {
-    if (its !== lane) continue;
+function takeKept(): ChildProcess | null {
+  for (const [child, timer] of idle) {
     clearTimeout(timer);
     idle.delete(child);
     if (!child.connected) continue;
@@ -141,7 +141,7 @@ function doIn(
   given: readonly unknown[],
   unwanted: AbortSignal,
 ): Promise<unknown> {
-  const child = takeKept(lane) ?? start(program, lane);
+  const child = takeKept() ?? start(program);
   const tell = (order: Order) => child.send(order as Serializable, () => {});
   return new Promise((done, failed) => {
     const { seconds, busySeconds } = LIMITS.aside[lane];
@@ -165,7 +165,9 @@ function doIn(
         return tell({ ask: told.ask, answer: await answerOf(() => ask(...told.given)) });
       }
       stopListening();
-      keep(child, lane);
+      // One that has stepped back far has no priority for the next work.
+      if (told.isBack) end(child);
+      else keep(child);
       try {
         done(readAnswer(told.answer));
       } catch (error) {

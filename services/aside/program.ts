@@ -1,4 +1,5 @@
-import { beAside, doAside, endWithAll, type Order, type Told } from ".";
+import { LIMITS } from "../server";
+import { beAside, doAside, endWithAll, type Order, stepBack, type Told } from ".";
 import { type Answer, answerOf, readAnswer } from "./answers";
 
 // A program of its own, which works for the one that started it, one piece after the other.
@@ -29,11 +30,17 @@ process.on("message", async (order: Order) => {
   });
   // Seconds on a busy machine are no measure. What blocks this thread has to end with its time.
   const from = process.cpuUsage();
+  const { later, afterSeconds } = LIMITS.asideNiceness;
+  let isBack = false;
   const watch = setInterval(() => {
     const { user, system } = process.cpuUsage(from);
-    if ((user + system) / 1e6 > order.busySeconds) endWithAll(process.pid);
+    const busySeconds = (user + system) / 1e6;
+    if (busySeconds > order.busySeconds) endWithAll(process.pid);
+    if (busySeconds < afterSeconds || isBack) return;
+    isBack = true;
+    void stepBack(process.pid, later);
   }, 250);
   const answer = await answerOf(() => (doAside as (...all: unknown[]) => unknown)(order.work, ...given));
   clearInterval(watch);
-  tell({ answer });
+  tell({ answer, isBack });
 });

@@ -32,16 +32,21 @@ export const LIMITS = {
 
   /**
    * Work that goes on in processes of its own, by how long it may keep a processor busy, and how long it may take on a
-   * machine that has much to do. One account never has all places. The nicer, the less it gets where others work, too.
+   * machine that has much to do. One account never has all places.
    */
   aside: {
     /** A photo of the largest cameras takes seconds on a busy machine; drawings can be made to take for ever. */
-    file: { busySeconds: 30, seconds: 3 * 60, atOnce: 4, niceness: 5 },
+    file: { busySeconds: 30, seconds: 3 * 60, atOnce: 4 },
     /** Films keep several processors busy, and others want to work on this machine, too. */
-    making: { busySeconds: 10 * 60, seconds: 15 * 60, atOnce: 2, niceness: 15 },
+    making: { busySeconds: 10 * 60, seconds: 15 * 60, atOnce: 2 },
     /** The longest film that may be uploaded, with the finest pictures that phones take, on a machine that has much to do. */
-    copying: { busySeconds: 60, seconds: 60 * 60, atOnce: 2, niceness: 15 },
+    copying: { busySeconds: 60, seconds: 60 * 60, atOnce: 2 },
   },
+  /**
+   * How far it steps back for others: a little at once, and much when it has kept a processor busy for these seconds.
+   * Whoever waits for something short gets it on a busy machine, too.
+   */
+  asideNiceness: { first: 5, later: 15, afterSeconds: 10 },
   /** Of each work that could keep all processors busy: one stays free, and on most machines half of them. */
   asideThreads: Math.max(1, Math.min(2, availableParallelism() - 1)),
   /** What opens the largest picture that is let in, upright and in another size. */
