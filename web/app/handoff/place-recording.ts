@@ -69,8 +69,8 @@ export const placeHandedOffRecording = (
     const person = look && camera ? await importRecordingCamera(world, camera, title) : null;
     const id = crypto.randomUUID();
     await updateAssetRecords(world, [
-      { ...asset, velkRecording: { id, part: "screen", take } },
-      ...(person ? [{ ...person, velkRecording: { id, part: "camera" as const, take } }] : []),
+      { id: asset.id, velkRecording: { id, part: "screen", take } },
+      ...(person ? [{ id: person.id, velkRecording: { id, part: "camera" as const, take } }] : []),
     ]);
     settleEdits(world);
     await world.history.whenFree();

@@ -11,7 +11,7 @@ import { currentUser, serviceOrigin } from "@engine/cloud";
 import { pullProjectMedia, shareTeamMedia } from "@engine/cloud/studio";
 import { createFolderTree, folderWithDescendants, markFoldersChanged } from "@engine/media/import";
 import { type AssetRecord, assetsRevision, markAssetsChanged, readAssetFile } from "@engine/media/source";
-import { refreshAssetMedia } from "@engine/render/media";
+import { refreshAssetMedia, refreshAssetTiming } from "@engine/render/media";
 import {
   type DocumentAsset,
   getSyncState,
@@ -24,16 +24,9 @@ import {
   remoteMappingMatches,
 } from "@engine/store";
 import { bringFont } from "@engine/text/fonts";
-import { refreshContainerTiming } from "@engine/world/animation";
-import {
-  type EditorWorld,
-  type FontRecord,
-  type MediaFolder,
-  noneOf,
-  queryEntities,
-} from "@engine/world/core";
+import type { EditorWorld, FontRecord, MediaFolder } from "@engine/world/core";
 import { createEffect, createRoot, on } from "solid-js";
-import { fillFiles, type Refusals } from "../sync/files";
+import { fillFiles, learnFilePlace, type Refusals } from "../sync/files";
 import type { LiveAssets } from "./engine-host";
 
 const LIVE_MEDIA_DEBOUNCE_MS = 150;
@@ -223,13 +216,15 @@ export function createLiveMediaShare(world: EditorWorld, { onReady, onChanged, o
     const record = readTravelled(value.record);
     const here = world.assets.get(id);
     const isHere = here && !here.velkGap && here.hash === record.hash;
+    const address = remote && {
+      ...remote,
+      url: remote.url.startsWith("/") ? serviceOrigin() + remote.url : remote.url,
+    };
     let asset: AssetRecord;
-    if (isHere) asset = { ...record, handle: here.handle } as AssetRecord;
-    else {
-      const address = remote && {
-        ...remote,
-        url: remote.url.startsWith("/") ? serviceOrigin() + remote.url : remote.url,
-      };
+    if (isHere) {
+      asset = { ...record, handle: here.handle } as AssetRecord;
+      if (address) await learnFilePlace(projectId, asset, address);
+    } else {
       const gap = address || inline ? undefined : (value.gap ?? { reason: "pending" });
       const { handles, gaps, remotes } = await pullProjectMedia({
         document: { projectId, assets: [{ record, remote: address, inline, gap }] },
@@ -250,12 +245,9 @@ export function createLiveMediaShare(world: EditorWorld, { onReady, onChanged, o
     world.assets.set(id, asset);
     queue.scheduleMedia(world, "assets", id);
     markAssetsChanged(world);
-    if (!isHere) refreshAssetMedia(world, id);
     // Its layers may have come first, and are as long as the sound or film in them.
-    const { AssetId, Deleted } = world.components;
-    for (const eid of queryEntities(world, [AssetId, noneOf(Deleted)])) {
-      if (AssetId[eid] === id) refreshContainerTiming(world, eid);
-    }
+    if (isHere) refreshAssetTiming(world, id);
+    else refreshAssetMedia(world, id);
     onFile();
     if (asset.velkGap && remote) void download(signal);
   }

@@ -29,12 +29,12 @@ import {
   noteSavedVersion,
   openBaseDatabase,
   parseProjectDocument,
-  putRemoteMapping,
   putRemoteMappings,
   readWithOwnChanges,
   updateSyncState,
 } from "@engine/store";
 import type { ProjectCopies } from "./copies";
+import { learnFilePlace } from "./files";
 
 /** The last version that both sides had, kept so that merging needs no second download. */
 async function keepVersion(projectId: string, version: number, sha256: string, body: Uint8Array) {
@@ -154,19 +154,8 @@ export function copiesOfProject(
       ]);
       for (const { record, remote } of assets) {
         const here = local.get(record.id);
-        if (!remote || !here || known.has(record.id) || here.hash !== record.hash) continue;
-        const file = await here.handle?.getFile().catch(() => null);
-        if (!file) continue;
-        await putRemoteMapping({
-          projectId,
-          assetId: record.id,
-          url: remote.url,
-          key: remote.key,
-          sourceHash: record.hash,
-          ...(remote.bytes !== undefined && { cloudBytes: remote.bytes }),
-          bytes: file.size,
-          sourceModified: file.lastModified,
-        });
+        const isNews = known.get(record.id)?.sourceHash !== record.hash;
+        if (remote && isNews && here?.hash === record.hash) await learnFilePlace(projectId, here, remote);
       }
     },
     async install(document, lost, theirs) {

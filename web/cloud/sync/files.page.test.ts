@@ -14,6 +14,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { copiesOfProject } from "./device";
 import {
   fillFiles,
+  learnFilePlace,
   restoreGeneratedFile,
   restoreGeneratedFiles,
   takeOverReasons,
@@ -78,6 +79,35 @@ it("writes a file once that two ask for at once", async () => {
   expect([write.mock.calls.length, failed.size]).toEqual([1, 0]);
   expect(await (await world.assets.get("film")!.handle.getFile()).text()).toBe("film");
   write.mockRestore();
+});
+
+it("never puts the former film in the place of one whose file is still on its way", async () => {
+  const { handle } = await storeAssetFile(id, "film", "video/mp4", new Blob([]));
+  const world = createEditorWorld(id, null as never);
+  const facts = { id: "film", name: "film", hash: "new", type: "VIDEO", mimeType: "video/mp4", size: 8 };
+  const film = { ...facts, handle, velkGap: { reason: "pending" } } as unknown as AssetRecord;
+  world.assets.set("film", film);
+  const place = (name: string) => ({ key: `users/ada/${name}.mp4`, url: `https://velk/${name}` });
+  const bytes = { bytes: 3, sourceModified: 1 };
+  await putRemoteMappings([{ projectId: id, assetId: "film", ...place("old"), sourceHash: "old", ...bytes }]);
+  const files = new Map([
+    [place("old").key, URL.createObjectURL(new Blob(["old"]))],
+    [place("new").key, URL.createObjectURL(new Blob(["new film"]))],
+  ]);
+  const fill = () =>
+    fillFiles(
+      world,
+      new Set(),
+      new Map(),
+      () => {},
+      new AbortController().signal,
+      async () => files,
+    );
+  await fill();
+  expect(world.assets.get("film")).toBe(film);
+  await learnFilePlace(id, film, place("new"));
+  await fill();
+  expect(await (await world.assets.get("film")!.handle.getFile()).text()).toBe("new film");
 });
 
 it("brings a generated picture back that the account lacks, and none in the place of another file", async () => {

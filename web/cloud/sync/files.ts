@@ -7,11 +7,14 @@ import {
 import { isOwnFile, saveAssetRecord, updateAssetRecords, writeRestoredMediaFile } from "@engine/media/import";
 import type { AssetRecord } from "@engine/media/source";
 import {
+  type DocumentAsset,
   type DocumentSnapshot,
+  getRemoteMapping,
   getSyncState,
   isSameJson,
   listRemoteMappings,
   type ProjectDocument,
+  putRemoteMapping,
   type RemoteMapping,
   updateSyncState,
 } from "@engine/store";
@@ -95,12 +98,29 @@ export async function uploadFiles(
   return { hasNews: uploaded > 0 || areNew, left };
 }
 
+/** Notes where the account has a file that is here already, unless that is known. */
+export async function learnFilePlace(
+  projectId: string,
+  { id: assetId, hash: sourceHash, handle }: AssetRecord,
+  { url, key, bytes: cloudBytes }: NonNullable<DocumentAsset["remote"]>,
+): Promise<void> {
+  const known = await getRemoteMapping(projectId, assetId);
+  if (known?.sourceHash === sourceHash) return;
+  const file = await handle?.getFile().catch(() => null);
+  if (!file) return;
+  const [bytes, sourceModified] = [file.size, file.lastModified];
+  await putRemoteMapping({
+    ...{ projectId, assetId, url, key, sourceHash, bytes, sourceModified },
+    ...(cloudBytes !== undefined && { cloudBytes }),
+  });
+}
+
 /** Takes over why files are missing that this project waits for, as the device that has them tells it. */
 export async function takeOverReasons(world: EditorWorld, { assets }: ProjectDocument): Promise<void> {
   const changed = assets.flatMap(({ record, remote, gap }) => {
     const asset = world.assets.get(record.id);
     if (!asset?.velkGap || remote || !gap || asset.velkGap.reason === gap.reason) return [];
-    return [{ ...asset, velkGap: gap }];
+    return [{ id: asset.id, velkGap: gap }];
   });
   await updateAssetRecords(world, changed);
 }
@@ -150,12 +170,15 @@ async function putFile(
   file: Blob,
   damaged: Set<string>,
   signal: AbortSignal,
+  /** How large the account's copy is said to be, where that isn't the record's size. */
+  cloudBytes?: number,
 ): Promise<void> {
   const asset = world.assets.get(assetId);
   if (!asset || signal.aborted) return;
   if (!asset.velkGap && !damaged.has(assetId)) return;
-  if (!asset.velkGap && file.size !== asset.size) throw new Error("The account has another file.");
   const { size, lastModified } = asset;
+  const isExpected = file.size === size || (asset.velkGap && (!size || file.size === cloudBytes));
+  if (!isExpected) throw new Error("The account has another file.");
   await writeRestoredMediaFile(world, asset, file, (to, record) =>
     saveAssetRecord(to, { ...record, size, lastModified }),
   );
@@ -177,16 +200,20 @@ export async function fillFiles(
   );
   if (lacking.length === 0) return;
   const mappings = await listRemoteMappings(world.projectId);
-  const places = lacking.flatMap(({ id }) => mappings.get(id) ?? []);
+  // A file that was replaced has its new record before anybody knows where the new one lies.
+  const isPlaceOf = ({ id, hash }: AssetRecord) => mappings.get(id)?.sourceHash === hash;
+  const places = lacking.filter(isPlaceOf).map(({ id }) => mappings.get(id)!);
   if (places.length === 0) return;
   const urls = await sign(places.map(({ key }) => key));
-  const fill = async ({ assetId, key, url }: RemoteMapping) => {
+  const fill = async ({ assetId, key, url, sourceHash, cloudBytes }: RemoteMapping) => {
     try {
       if (!world.assets.get(assetId)?.velkGap && !damaged.has(assetId)) return;
       const address = key.startsWith("public/") ? url : urls.get(key);
       if (!address) throw new Error("The account doesn't give this file out.");
       const file = await downloadMediaFile(address, signal);
-      await putFile(world, assetId, file, damaged, signal);
+      // Replaced while the former one came.
+      if (world.assets.get(assetId)?.hash !== sourceHash) return;
+      await putFile(world, assetId, file, damaged, signal, cloudBytes);
     } catch (error) {
       if (signal.aborted) return;
       console.warn("[velk/cloud] a file could not be loaded", assetId, error);

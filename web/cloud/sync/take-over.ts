@@ -1,6 +1,7 @@
 import { pullProjectMedia } from "@engine/cloud/studio";
 import { markFoldersChanged } from "@engine/media/import";
 import { type AssetRecord, markAssetsChanged } from "@engine/media/source";
+import { refreshAssetMedia, refreshAssetTiming } from "@engine/render/media";
 import {
   checkpointEntityJournal,
   type DocumentAsset,
@@ -48,7 +49,11 @@ function takeOverMedia(world: EditorWorld, before: ProjectDocument, after: Proje
     changed.push(id);
   }
   for (const id of known.keys()) if (!next.has(id) && world.assets.delete(id)) changed.push(id);
-  for (const id of changed) queue.scheduleMedia(world, "assets", id);
+  for (const id of changed) {
+    queue.scheduleMedia(world, "assets", id);
+    if (files.has(id)) refreshAssetMedia(world, id);
+    else refreshAssetTiming(world, id);
+  }
   if (changed.length > 0) markAssetsChanged(world);
 
   const folders = new Map(after.folders.map((folder) => [folder.id, folder]));

@@ -8,7 +8,7 @@ export function useFileAddress(asset: () => AssetRecord) {
   const [address, setAddress] = createSignal<string>();
   const source = createMemo(() => {
     const world = document();
-    return `${asset().id}:${world ? mediaRevision(world) : 0}`;
+    return `${asset().id}:${world ? mediaRevision(world, asset().id) : 0}`;
   });
   createEffect(
     on(source, () => {

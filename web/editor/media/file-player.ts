@@ -10,7 +10,7 @@ import { createEffect, createResource, on, onCleanup } from "solid-js";
 export function createFilePlayer(world: EditorWorld, asset: () => AssetRecord) {
   const player = createMediaPlayer((element) => mediaDurationOf(asset(), element));
   const [address] = createResource(
-    () => `${asset().id}:${mediaRevision(world)}`,
+    () => `${asset().id}:${mediaRevision(world, asset().id)}`,
     async (): Promise<string | null> => {
       const file = await readAssetFile(asset()).catch(() => null);
       return file && URL.createObjectURL(file);

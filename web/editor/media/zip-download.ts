@@ -1,14 +1,15 @@
 import { downloadFile } from "@engine/desktop";
-import { type AssetRecord, readAssetFile } from "@engine/media/source";
+import { type AssetRecord, listFramePictures, readWholeFile } from "@engine/media/source";
 import {
   canUseSaveFilePicker,
   caseInsensitiveNameSet,
+  freeFileName,
   isAbortError,
   type NameSet,
   pickSaveFile,
   safeFileName,
-  splitFileName,
 } from "@export/targets";
+import { downloadAssetFile } from "@library/assets";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 
 const ZIP_NAME = "Velk media.zip";
@@ -28,10 +29,41 @@ interface ZipSink {
   abort(): Promise<unknown>;
 }
 
+/** Saves media on the person's computer: a file as it is, several files and folders of pictures in an archive. */
+export const downloadMedia = (assets: readonly AssetRecord[]): Promise<void> =>
+  assets.length === 1 && assets[0]!.type !== "SEQUENCE"
+    ? downloadAssetFile(assets[0]!)
+    : downloadAssetsAsZip(assets);
+
+interface ZipEntry {
+  name: string;
+  file: File;
+}
+
+/** The files of an asset under the names that they get in an archive. */
+async function zipEntriesOf(asset: AssetRecord, used: NameSet): Promise<ZipEntry[]> {
+  if (asset.type !== "SEQUENCE" || !asset.directoryHandle) {
+    const file = await readWholeFile(asset);
+    return [{ name: uniqueZipEntryName(asset.name, file.name, used), file }];
+  }
+  const folder = takeName(safeFileName(asset.name) || "frames", used);
+  const frames = await listFramePictures(asset.directoryHandle);
+  const files = await Promise.all(frames.map((frame) => frame.getFile()));
+  return files.map((file) => ({ name: `${folder}/${file.name}`, file }));
+}
+
 /** Packs media into one archive for the person's computer. It tells of its end, good or bad, itself. */
 export async function downloadAssetsAsZip(assets: readonly AssetRecord[]): Promise<void> {
   if (assets.length === 0) return;
-  const bytes = assets.reduce((sum, { size }) => sum + (size || 0) + ENTRY_OVERHEAD, ENTRY_OVERHEAD);
+  const used = caseInsensitiveNameSet();
+  const entries: ZipEntry[] = [];
+  try {
+    for (const asset of assets) entries.push(...(await zipEntriesOf(asset, used)));
+  } catch (error) {
+    toast.error("Couldn’t zip the files", { description: userFacingErrorMessage(error) });
+    return;
+  }
+  const bytes = entries.reduce((sum, { file }) => sum + file.size + ENTRY_OVERHEAD, ENTRY_OVERHEAD);
   let sink: ZipSink | null;
   try {
     sink = await openZipSink(bytes);
@@ -40,23 +72,21 @@ export async function downloadAssetsAsZip(assets: readonly AssetRecord[]): Promi
     return;
   }
   if (!sink) return;
-  const notice = toast.loading(`Zipping ${assets.length} files…`);
+  const notice = toast.loading(`Zipping ${entries.length} files…`);
   try {
     const { ZipWriter } = await import("@zip.js/zip.js");
     // Media is compressed already.
     const zip = new ZipWriter(sink.writable, { level: 0, bufferedWrite: false, useWebWorkers: false });
-    const used = caseInsensitiveNameSet();
-    for (const asset of assets) {
-      const file = await readAssetFile(asset);
+    for (const { name, file } of entries) {
       await zip.add(
-        uniqueZipEntryName(asset.name, file.name, used),
+        name,
         { readable: file.stream(), size: file.size },
         { lastModDate: new Date(file.lastModified || Date.now()), uncompressedSize: file.size },
       );
     }
     await zip.close();
     const done = (await sink.finish()) === "saved" ? "Saved" : "Downloading";
-    toast.success(`${done} ${assets.length} files as a zip`, { id: notice });
+    toast.success(`${done} ${entries.length} files as a zip`, { id: notice });
   } catch (error) {
     await sink.abort().catch(() => {});
     toast.error("Couldn’t zip the files", { id: notice, description: userFacingErrorMessage(error) });
@@ -68,11 +98,13 @@ export function uniqueZipEntryName(displayName: string, fileName: string, used: 
   const ending = /\.[a-z0-9]{1,5}$/i;
   let name = safeFileName(displayName) || safeFileName(fileName) || "file";
   if (!ending.test(name)) name += ending.exec(fileName)?.[0] ?? "";
-  const { stem, ext } = splitFileName(name);
-  let free = name;
-  for (let count = 2; used.has(free); count++) free = `${stem} (${count})${ext && `.${ext}`}`;
-  used.add(free);
-  return free;
+  return takeName(name, used);
+}
+
+function takeName(wanted: string, used: NameSet): string {
+  const name = freeFileName(wanted, used.has);
+  used.add(name);
+  return name;
 }
 
 /** Where the archive goes: a file that the person picks, else a download. Null when they closed the picker. */

@@ -26,6 +26,7 @@ export {
   unwrapSequence,
   useSelectionAsMask,
 } from "./grouping";
+export { playWithinMedia } from "./media-span";
 export { addNewLayer, bringToFront, middleOf, type NewPlace, playheadIn } from "./new-layer";
 export {
   carveSpanFromClip,

@@ -1,3 +1,4 @@
+import { playWithinMedia } from "@engine/clips";
 import type { AssetRecord } from "@engine/media/source";
 import { fillCropFromFit, isValidFillCrop, resetFillCrop } from "@engine/render/paint";
 import { replaceTrackKeyframes } from "@engine/world/animation";
@@ -173,6 +174,7 @@ export function fillWithAsset(world: EditorWorld, layer: number, fill: number, a
       detachComponent(world, fill, ImageCrop);
       setComponent(world, fill, Fit, ScaleMode.COVER);
     }
+    playWithinMedia(world, layer);
   });
   return true;
 }

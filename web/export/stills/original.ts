@@ -1,4 +1,4 @@
-import { readAssetFile } from "@engine/media/source";
+import { EmptyFileError, readWholeFile } from "@engine/media/source";
 import type { EditorWorld } from "@engine/world/core";
 import { downloadBlob } from "@export/targets";
 import { toast, userFacingErrorMessage } from "@ui/kit";
@@ -13,15 +13,13 @@ export async function downloadOriginal(world: EditorWorld, eid: number): Promise
     return "nothing";
   }
   try {
-    const file = await readAssetFile(asset);
-    if (file.size === 0) {
-      const description = `${asset.name} didn’t finish downloading to this device, so there’s nothing to save.`;
-      toast.error("This file is empty", { description });
-      return "nothing";
-    }
-    downloadBlob(file, asset.name);
+    downloadBlob(await readWholeFile(asset), asset.name);
     return "done";
   } catch (error) {
+    if (error instanceof EmptyFileError) {
+      toast.error("This file is empty", { description: error.message });
+      return "nothing";
+    }
     toast.error("Couldn’t download", { description: userFacingErrorMessage(error) });
     return "failed";
   }

@@ -1,7 +1,7 @@
 import { currentUser } from "@engine/cloud";
 import { downloadFile } from "@engine/desktop";
 import { updateAssetRecords } from "@engine/media/import";
-import { type AssetRecord, readAssetFile } from "@engine/media/source";
+import { type AssetRecord, readWholeFile } from "@engine/media/source";
 import { getRemoteMapping } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
 import { toast, userFacingErrorMessage } from "@ui/kit";
@@ -31,7 +31,7 @@ export async function renameProjectAsset(
 ): Promise<void> {
   const name = newName.trim();
   if (!name || name === asset.name) return;
-  await updateAssetRecords(world, [{ ...asset, name }]);
+  await updateAssetRecords(world, [{ id: asset.id, name }]);
   // The project has its name, whatever becomes of this.
   renameInLibrary(world, asset.id).catch((error) =>
     console.warn("[velk/media] library rename skipped:", error),
@@ -41,7 +41,7 @@ export async function renameProjectAsset(
 /** Saves a file of the project through the page's downloads. */
 export async function downloadAssetFile(asset: AssetRecord): Promise<void> {
   try {
-    await downloadFile(await readAssetFile(asset), asset.name);
+    await downloadFile(await readWholeFile(asset), asset.name);
   } catch (error) {
     toast.error("Couldn’t download", { description: userFacingErrorMessage(error) });
   }

@@ -3,7 +3,7 @@ import { type AssetRecord, mediaRevision, readAssetFile } from "@engine/media/so
 import { useDocument } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { cn } from "@ui/kit";
-import { createResource, Match, Show, Switch } from "solid-js";
+import { createMemo, createResource, Match, Show, Switch } from "solid-js";
 import { loadAssetPreview, loadAssetWaveform, type PreviewSize } from "./previews";
 import { WaveformBars } from "./waveform-bars";
 
@@ -37,13 +37,13 @@ export function MediaTile(props: {
   );
 }
 
-/** Rises when files change behind the same records. */
-function useRevision() {
+/** Rises when the file behind the record changes. */
+function useRevision(asset: () => AssetRecord) {
   const document = useDocument();
-  return () => {
+  return createMemo(() => {
     const world = document();
-    return world ? mediaRevision(world) : 0;
-  };
+    return world ? mediaRevision(world, asset().id) : 0;
+  });
 }
 
 const canRead = (asset: AssetRecord): Promise<boolean> =>
@@ -53,7 +53,7 @@ const canRead = (asset: AssetRecord): Promise<boolean> =>
   );
 
 function AssetStill(props: { asset: AssetRecord; size: PreviewSize }) {
-  const revision = useRevision();
+  const revision = useRevision(() => props.asset);
   const density = Math.min(MAX_DENSITY, Math.max(1, devicePixelRatio));
   const [address] = createResource(
     () => ({ asset: props.asset, revision: revision(), ...props.size }),
@@ -105,7 +105,7 @@ function AssetStill(props: { asset: AssetRecord; size: PreviewSize }) {
 
 /** What subtitles say first; on a tile too small for words, only their mark. */
 function FirstLine(props: { asset: AssetRecord; size: PreviewSize }) {
-  const revision = useRevision();
+  const revision = useRevision(() => props.asset);
   const [line] = createResource(
     () => props.size.width >= SMALLEST_FOR_WORDS && { asset: props.asset, revision: revision() },
     async ({ asset }) => (await loadTranscriptWords(asset).catch(() => []))[0]?.text ?? null,
@@ -125,7 +125,7 @@ function FirstLine(props: { asset: AssetRecord; size: PreviewSize }) {
 }
 
 function AudioWaveform(props: { asset: AssetRecord }) {
-  const revision = useRevision();
+  const revision = useRevision(() => props.asset);
   const [bars] = createResource(
     () => ({ asset: props.asset, revision: revision() }),
     ({ asset, revision }) => loadAssetWaveform(asset, revision),

@@ -129,7 +129,9 @@ export function createFileActions(options: {
       for (const entry of entries) {
         const asset = entry.assetId !== null && world?.assets.get(entry.assetId);
         try {
-          await (asset ? downloadAssetFile(asset) : downloadLibraryFile(entry));
+          // The account may have what hasn't come to this device yet.
+          const isHere = asset && !(asset.velkGap && entry.row);
+          await (isHere ? downloadAssetFile(asset) : downloadLibraryFile(entry));
         } catch (error) {
           if (signal.aborted) return;
           toast.error(`Couldn’t download “${entry.name}”`, { description: userFacingErrorMessage(error) });

@@ -1,12 +1,11 @@
 import { replaceMediaFile } from "@engine/media/import";
 import { type AssetRecord, setInspectedAsset } from "@engine/media/source";
 import { commandKeys, keysLabel } from "@engine/world/commands";
-import { downloadAssetFile } from "@library/assets";
 import { ContextMenuItem, ContextMenuSeparator, ContextMenuShortcut } from "@ui/kit";
 import { Match, Show, Switch } from "solid-js";
 import { openMediaLibrary } from "../open-library";
 import { placeActionLabel } from "../place";
-import { downloadAssetsAsZip } from "../zip-download";
+import { downloadMedia } from "../zip-download";
 import { folderSelectionKey, useMediaPanel } from "./state";
 
 /**
@@ -46,10 +45,7 @@ function MediaAssetMenuItems(props: { asset: AssetRecord; later: (action: () => 
   const id = () => props.asset.id;
   const count = () => panel.actionIds(id()).length;
   const many = () => count() > 1;
-  const download = () =>
-    many()
-      ? downloadAssetsAsZip(panel.actionIds(id()).flatMap((other) => panel.assetOf(other) ?? []))
-      : downloadAssetFile(props.asset);
+  const download = () => downloadMedia(panel.actionIds(id()).flatMap((other) => panel.assetOf(other) ?? []));
   return (
     <>
       <ContextMenuItem disabled={many()} onSelect={() => props.later(() => panel.place(props.asset))}>

@@ -22,7 +22,7 @@ export function MediaSpotlight(props: {
         name: props.asset.name,
         row: null,
         asset: props.asset,
-        revision: mediaRevision(panel.world),
+        revision: mediaRevision(panel.world, props.asset.id),
       }}
       index={props.index}
       count={props.count}

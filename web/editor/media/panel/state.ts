@@ -294,7 +294,8 @@ export function createMediaPanelState(engine: EditorEngine, root: () => HTMLElem
     files: readonly PendingImport[],
     folderId: string | null = tree.currentId(),
   ): Promise<void> {
-    const known = new Set(world.assets.keys());
+    // A file that was missing here isn't there already: it has come back.
+    const known = new Set([...world.assets.values()].flatMap(({ id, velkGap }) => (velkGap ? [] : id)));
     const assets = await importMediaFiles(world, files, { folderId });
     const before = assets.filter(({ id }) => known.has(id));
     const isHidden = ({ id }: AssetRecord) => !filtered().some((item) => item.id === id);

@@ -3,7 +3,7 @@ import { importMediaFiles, removeMediaAssets } from "@engine/media/import";
 import { type AssetRecord, assetsRevision, formatMediaDuration } from "@engine/media/source";
 import { isFeatureOff } from "@engine/settings";
 import { isMac, keysLabel } from "@engine/world/commands";
-import { downloadAssetFile, inLibraryOrder, renameProjectAsset } from "@library/assets";
+import { inLibraryOrder, renameProjectAsset } from "@library/assets";
 import { openLibrary } from "@library/picker";
 import {
   clickSelect,
@@ -45,6 +45,7 @@ import {
 } from "@ui/kit";
 import { createMemo, createSignal, For, onCleanup, Show } from "solid-js";
 import { openPromptInput } from "../../generation/prompt-input";
+import { downloadMedia } from "../../media/zip-download";
 import { CheckSlot } from "../fill/blend-mode-menu";
 
 export type AssetKind = "ALL" | "VIDEO" | "IMAGE";
@@ -314,7 +315,7 @@ export function AssetTile(props: {
         <ContextMenuItem onSelect={() => later.arm(() => setRenaming(true))}>
           Rename<ContextMenuShortcut>{keysLabel("Mod+R")}</ContextMenuShortcut>
         </ContextMenuItem>
-        <ContextMenuItem onSelect={() => void downloadAssetFile(props.asset)}>Download</ContextMenuItem>
+        <ContextMenuItem onSelect={() => void downloadMedia([props.asset])}>Download</ContextMenuItem>
         <ContextMenuSeparator />
         <ContextMenuItem onSelect={() => void remove()}>
           Delete<ContextMenuShortcut>{keysLabel("Backspace")}</ContextMenuShortcut>

@@ -143,7 +143,7 @@ export async function moveAssetsToFolder(
   const moved = assetIds.flatMap((id) => [world.assets.get(id) ?? [], companions.get(id) ?? []].flat());
   await updateAssetRecords(
     world,
-    moved.filter((asset) => asset.folderId !== folderId).map((asset) => ({ ...asset, folderId })),
+    moved.filter((asset) => asset.folderId !== folderId).map(({ id }) => ({ id, folderId })),
   );
 }
 

@@ -33,8 +33,11 @@ import {
   removeMediaAssets,
   replaceMediaFile,
   saveScriptAsset,
+  updateAssetRecords,
   writeRestoredMediaFile,
 } from ".";
+import { storeAssetFile } from "./files";
+import { createAssetLayer } from "./insert";
 
 let world: EditorWorld;
 let audio: AudioContext;
@@ -47,6 +50,12 @@ async function storedFiles(): Promise<string[]> {
   const names: string[] = [];
   for await (const name of folder.keys()) if (name.startsWith(`${world.projectId}-`)) names.push(name);
   return names;
+}
+
+function drawn(type: string): Promise<Blob> {
+  const canvas = new OffscreenCanvas(40, 30);
+  canvas.getContext("2d")!.fillRect(0, 0, 40, 30);
+  return canvas.convertToBlob({ type });
 }
 
 beforeEach(() => {
@@ -302,6 +311,51 @@ test("a film replaced by a silent one loses its sound", async () => {
   const replaced = world.assets.get(film.id)!;
   expect(replaced).toMatchObject({ id: film.id, name: "clip.mp4", width: 320, duration: 10 });
   expect([replaced.sampleRate, replaced.channels]).toEqual([undefined, undefined]);
+});
+
+test("clips are as long as the film that takes the place of theirs, and cut ones go on playing", async () => {
+  const { Computed, Delay, Trim } = world.components;
+  const film = await importMediaAsset(world, await fixtureFile("frames.mp4", "video/mp4"));
+  const [whole, cut] = [createAssetLayer(world, film, null), createAssetLayer(world, film, null)];
+  setComponent(world, cut, Delay, 30);
+  setComponent(world, cut, Trim, { start: 240, end: 300 });
+  expect([Computed.end[whole], Computed.start[cut]]).toEqual([300, 270]);
+  const short = await fixtureFile("clip.mp4", "video/mp4");
+  await replaceMediaFile(world, film, { pick: async () => [short] });
+  const frames = Math.round(world.assets.get(film.id)!.duration! * world.frameRate);
+  expect(frames).toBeLessThan(240);
+  expect([Computed.end[whole], Trim.end[cut], Computed.start[cut]]).toEqual([frames, frames, 270]);
+});
+
+test("a picture takes the place of one of another type, and keeps the name that somebody gives it meanwhile", async () => {
+  const asset = await importMediaAsset(world, await fixtureFile("picture.png", "image/png"));
+  const photo = new File([await drawn("image/jpeg")], "IMG_1.jpg", { type: "image/jpeg" });
+  const replacing = replaceMediaFile(world, asset, {
+    pick: async () => {
+      await updateAssetRecords(world, [{ id: asset.id, name: "Logo.png", folderId: "logos" }]);
+      return [photo];
+    },
+  });
+  expect(await replacing).toBe(true);
+  const replaced = world.assets.get(asset.id)!;
+  expect(replaced).toMatchObject({ name: "Logo.jpg", folderId: "logos", mimeType: "image/jpeg", width: 40 });
+  const sound = new File([await (await fixtureFile("clip.mp4")).arrayBuffer()], "a.mp4", {
+    type: "video/mp4",
+  });
+  expect(await replaceMediaFile(world, replaced, { pick: async () => [sound] })).toBe(false);
+  expect(told).toEqual(["This file is a different type"]);
+});
+
+test("a missing file comes back with its original, and keeps the name that it got meanwhile", async () => {
+  const file = await fixtureFile("picture.png", "image/png");
+  const asset = await importMediaAsset(world, file);
+  const empty = await storeAssetFile(world.projectId, asset.id, "image/png", new Blob([]));
+  world.assets.set(asset.id, { ...asset, handle: empty.handle, velkGap: { reason: "pending" } });
+  const coming = importMediaAsset(world, file);
+  await updateAssetRecords(world, [{ id: asset.id, name: "Cover" }]);
+  const here = await coming;
+  expect([here.id, here.name, here.velkGap]).toEqual([asset.id, "Cover", undefined]);
+  expect((await here.handle.getFile()).size).toBe(file.size);
 });
 
 test("a folder is told apart from what its pictures make", async () => {

@@ -3,6 +3,7 @@ import { prepareFirstPicture } from "@engine/media/decode";
 import {
   type AssetRecord,
   listFramePictures,
+  readWholeFile,
   SEQUENCE_FRAME_RATE,
   type StoredFileHandle,
 } from "@engine/media/source";
@@ -15,6 +16,7 @@ import { detectMimeType } from "./mime";
 import { normalizeImportedFile } from "./normalize";
 import { listUnplayable, probeMediaFile, readImageSize } from "./probe";
 import { newAssetId, saveAssetRecord } from "./records";
+import { writeRestoredMediaFile } from "./replace";
 
 export interface ImportOptions {
   name?: string;
@@ -42,7 +44,7 @@ const underWay = new WeakMap<EditorWorld, Map<string, Promise<AssetRecord>>>();
 
 /**
  * Takes a file, a folder of numbered pictures or an address into the project's media. The same source gives the
- * same record, also when it is imported twice at once. Rejects with a sentence, leaving neither file nor record.
+ * same record, also when it is imported twice at once; a record whose file is missing here gets it. Rejects with a sentence, leaving neither file nor record.
  */
 export async function importMediaAsset(
   world: EditorWorld,
@@ -53,7 +55,11 @@ export async function importMediaAsset(
   const source = await sourceOf(item, tell);
   const key = options.hash ?? (await importKey(source));
   const known = [...world.assets.values()].find(({ hash }) => hash === key);
-  if (known) return known;
+  if (known) {
+    if (source instanceof File && !(await readWholeFile(known).catch(() => null)))
+      await writeRestoredMediaFile(world, known, source);
+    return world.assets.get(known.id) ?? known;
+  }
   let imports = underWay.get(world);
   if (!imports) {
     imports = new Map();

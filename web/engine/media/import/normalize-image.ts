@@ -22,10 +22,15 @@ export async function imageTypeOf(file: File): Promise<string | null> {
 let webpEncodes: Promise<boolean> | undefined;
 
 function canEncodeWebp(): Promise<boolean> {
-  webpEncodes ??= new OffscreenCanvas(1, 1).convertToBlob({ type: "image/webp" }).then(
-    (blob) => blob.type === "image/webp",
-    () => false,
-  );
+  if (!webpEncodes) {
+    const canvas = new OffscreenCanvas(1, 1);
+    // Without one there is nothing to encode.
+    canvas.getContext("2d");
+    webpEncodes = canvas.convertToBlob({ type: "image/webp" }).then(
+      (blob) => blob.type === "image/webp",
+      () => false,
+    );
+  }
   return webpEncodes;
 }
 

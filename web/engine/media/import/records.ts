@@ -15,15 +15,42 @@ export function newAssetId(world: EditorWorld): string {
 
 /** Puts the record into the project, on disk and for all who show its media. */
 export async function saveAssetRecord(world: EditorWorld, record: AssetRecord): Promise<AssetRecord> {
-  // On disk first: a record that can't be kept must not look imported.
-  await (await databaseOf(world))?.put("assets", storedAsset(record));
-  world.assets.set(record.id, record);
+  const database = await databaseOf(world);
+  let saved = record;
+  for (let before = world.assets.get(record.id); ; ) {
+    // On disk first: a record that can't be kept must not look imported.
+    await database?.put("assets", storedAsset(saved));
+    const now = world.assets.get(record.id);
+    if (now === before) break;
+    // Renamed, moved or removed meanwhile: that holds.
+    if (!now) {
+      world.store.queue.scheduleMedia(world, "assets", record.id);
+      return saved;
+    }
+    const old: object = before ?? {};
+    const news = Object.entries(now).filter(([key, value]) => old[key as never] !== value);
+    saved = { ...saved, ...Object.fromEntries(news) };
+    before = now;
+  }
+  world.assets.set(record.id, saved);
   markAssetsChanged(world);
-  return record;
+  return saved;
 }
 
-/** Exchanges records for changed ones with the same ids. */
-export async function updateAssetRecords(world: EditorWorld, records: readonly AssetRecord[]): Promise<void> {
+/** What is to change of a record. A field that is undefined goes. */
+export type AssetChange = Pick<AssetRecord, "id"> & Partial<AssetRecord>;
+
+/**
+ * Changes records as they are now: whoever asks may have looked at them before a file came, or got its name. Those that
+ * are gone stay so.
+ */
+export async function updateAssetRecords(world: EditorWorld, changes: readonly AssetChange[]): Promise<void> {
+  const records = changes.flatMap((change) => {
+    const now = world.assets.get(change.id);
+    if (!now) return [];
+    const fields = Object.entries({ ...now, ...change }).filter(([, value]) => value !== undefined);
+    return [Object.fromEntries(fields) as unknown as AssetRecord];
+  });
   if (records.length === 0) return;
   for (const record of records) world.assets.set(record.id, record);
   const selected = selectedAssets(world);

@@ -14,7 +14,7 @@ import {
 
 /** Takes media out of the project, with the layers that show nothing else, as one undo step. */
 export async function removeMediaAssets(world: EditorWorld, ...assetIds: string[]): Promise<void> {
-  const removed = assetIds.flatMap((id) => world.assets.get(id) ?? []);
+  let removed = assetIds.flatMap((id) => world.assets.get(id) ?? []);
   const ids = new Set(assetIds);
   const { AssetId } = world.components;
   const { queue } = world.store;
@@ -24,6 +24,8 @@ export async function removeMediaAssets(world: EditorWorld, ...assetIds: string[
   };
 
   const remove = () => {
+    // Done once more, they may have other names.
+    removed = assetIds.flatMap((id) => world.assets.get(id) ?? []);
     for (const id of ids) world.assets.delete(id);
     for (const eid of queryEntities(world, [AssetId])) {
       if (ids.has(AssetId[eid]!)) refreshMediaBinding(world, eid);

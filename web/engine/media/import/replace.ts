@@ -1,12 +1,15 @@
+import { loadTranscriptWords, playWithinMedia, spokenSpan } from "@engine/clips";
 import { DesktopFileHandle, openFilePicker } from "@engine/desktop";
-import type { AssetRecord } from "@engine/media/source";
+import { type AssetRecord, extensionForMimeType } from "@engine/media/source";
 import { notices } from "@engine/page";
 import { refreshAssetMedia } from "@engine/render/media";
 import { getRemoteMapping, putRemoteMapping } from "@engine/store";
-import type { EditorWorld } from "@engine/world/core";
+import { owningLayerOf } from "@engine/world/animation";
+import { type EditorWorld, hasComponent, noneOf, queryEntities, setComponent } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { isOwnFile, storeAssetFile, writeFile } from "./files";
 import { detectMimeType } from "./mime";
+import { normalizeImportedFile } from "./normalize";
 import { probeMediaFile } from "./probe";
 import { saveAssetRecord } from "./records";
 
@@ -14,13 +17,20 @@ type SaveAsset = (world: EditorWorld, record: AssetRecord) => Promise<AssetRecor
 
 /** What replacing needs; tests and other pages put their own in place. */
 export interface ReplaceServices {
-  pick(mimeType: string): Promise<(File | { getFile(): Promise<File> })[]>;
+  pick(accept: string): Promise<(File | { getFile(): Promise<File> })[]>;
   detectMimeType(source: File): Promise<string | null>;
   saveAsset: SaveAsset;
 }
 
+/** Media of which any form will do: import brings it into one that plays. */
+const KINDS: Partial<Record<AssetRecord["type"], { name: string; types: string; accept: string }>> = {
+  IMAGE: { name: "a picture", types: "image/", accept: "image/*,.heic,.heif" },
+  VIDEO: { name: "a film", types: "video/", accept: "video/*" },
+  AUDIO: { name: "a sound", types: "audio/", accept: "audio/*" },
+};
+
 const pageServices: ReplaceServices = {
-  pick: async (mimeType) => (await openFilePicker(mimeType, false)) as (File | DesktopFileHandle)[],
+  pick: async (accept) => (await openFilePicker(accept, false)) as (File | DesktopFileHandle)[],
   detectMimeType,
   saveAsset: saveAssetRecord,
 };
@@ -37,7 +47,14 @@ const FILE_FACTS = [
   "velkGap",
 ] as const;
 
-/** Lets the person choose another file of the same type for an asset. False when nothing was replaced. */
+/** A name that ends as the file's former type did would mislead whoever opens a copy. */
+const nameForType = (name: string, mimeType: string): string =>
+  name.replace(/\.[a-z][a-z0-9]{2,3}$/i, (ending) => extensionForMimeType(mimeType) || ending);
+
+/**
+ * Lets the person choose another file of the same kind for an asset, which is prepared as at an import. False when
+ * nothing was replaced.
+ */
 export async function replaceMediaFile(
   world: EditorWorld,
   asset: AssetRecord,
@@ -50,23 +67,29 @@ export async function replaceMediaFile(
     return false;
   }
   try {
-    const [chosen] = await pick(asset.mimeType);
+    const kind = KINDS[asset.type];
+    const [chosen] = await pick(kind?.accept ?? asset.mimeType);
     if (!chosen) return false;
-    const file = chosen instanceof File ? chosen : await chosen.getFile();
-    if ((await detectMimeType(file)) !== asset.mimeType) {
-      notices.error("This file is a different type", `Choose a ${asset.mimeType} file to replace it.`);
+    const file = await normalizeImportedFile(chosen instanceof File ? chosen : await chosen.getFile());
+    const mimeType = await detectMimeType(file);
+    if (!mimeType?.startsWith(kind?.types ?? asset.mimeType)) {
+      const wanted = kind?.name ?? `a ${asset.mimeType} file`;
+      notices.error("This file is a different type", `Choose ${wanted} to replace it.`);
       return false;
     }
     const followTemplates = templates.followFile(world, asset.id);
+    const followClips = await followLength(world, asset);
     // Always a copy: nothing that is written to the asset later may reach the person's own file.
-    const stored = await storeAssetFile(world.projectId, asset.id, asset.mimeType, file);
+    const stored = await storeAssetFile(world.projectId, asset.id, mimeType, file);
     try {
       const kept = await stored.handle.getFile();
+      const facts = await probeMediaFile(kept, mimeType);
       const record = { ...(world.assets.get(asset.id) ?? asset) };
       for (const fact of FILE_FACTS) delete record[fact];
       await saveAsset(world, {
         ...record,
-        ...(await probeMediaFile(kept, asset.mimeType)),
+        ...facts,
+        ...(mimeType !== record.mimeType && { mimeType, name: nameForType(record.name, mimeType) }),
         handle: stored.handle,
         hash: `${file.name}-${file.size}-${file.lastModified}`,
         size: kept.size,
@@ -78,11 +101,41 @@ export async function replaceMediaFile(
     }
     refreshAssetMedia(world, asset.id);
     followTemplates();
+    await followClips();
     return true;
   } catch (error) {
     notices.error("Couldn’t replace the media", notices.explain(error));
     return false;
   }
+}
+
+const wordsOf = async (asset: AssetRecord | undefined) =>
+  asset?.type === "TRANSCRIPT" ? spokenSpan(await loadTranscriptWords(asset).catch(() => [])) : null;
+
+/**
+ * Clips play no more than their media have, and subtitles that were shown to their end still are. Call it before the file
+ * of an asset is exchanged, and the answer afterwards. The file can't be brought back by an undo: neither can this.
+ */
+async function followLength(world: EditorWorld, asset: AssetRecord): Promise<() => Promise<void>> {
+  const before = await wordsOf(asset);
+  return async () => {
+    const after = await wordsOf(world.assets.get(asset.id));
+    const { AssetId, Deleted, Trim } = world.components;
+    const showing = queryEntities(world, [AssetId, noneOf(Deleted)]).filter(
+      (eid) => AssetId[eid] === asset.id,
+    );
+    const clips = new Set(showing.flatMap((eid) => owningLayerOf(world, eid) ?? []));
+    const frameOf = (seconds: number) => Math.round(seconds * world.frameRate);
+    world.history.untrack(() => {
+      for (const clip of clips) {
+        playWithinMedia(world, clip);
+        if (!before || !after || !hasComponent(world, clip, Trim)) continue;
+        const isWhole = Trim.start[clip] === frameOf(before.start) && Trim.end[clip] === frameOf(before.end);
+        if (isWhole)
+          setComponent(world, clip, Trim, { start: frameOf(after.start), end: frameOf(after.end) });
+      }
+    });
+  };
 }
 
 /** Puts a file that was fetched again in the place of one that had gone missing. */
@@ -118,7 +171,10 @@ export async function writeRestoredMediaFile(
     });
   }
   onWritten(handle);
-  const { velkGap: _gap, ...record } = asset;
+  const now = world.assets.get(asset.id);
+  // Removed or replaced while the file was written.
+  if (now?.hash !== asset.hash) return;
+  const { velkGap: _gap, ...record } = now;
   await saveAsset(world, { ...record, handle, size: file.size, lastModified: file.lastModified });
   refreshAssetMedia(world, asset.id);
 }

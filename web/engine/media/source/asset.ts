@@ -78,6 +78,18 @@ export async function readAssetFile(asset: Pick<AssetRecord, "handle" | "name">)
   return asset.handle.getFile();
 }
 
+/** A file that isn't on this device, or not yet. */
+export class EmptyFileError extends Error {}
+
+/** The asset's file for whoever keeps a copy. Rejects with a sentence when there is no whole one on this device. */
+export async function readWholeFile(asset: AssetRecord): Promise<File> {
+  const { name, type, velkGap } = asset;
+  if (type === "SEQUENCE") throw new Error(`${name} is a folder of pictures, not a file.`);
+  const file = velkGap ? null : await readAssetFile(asset);
+  if (file?.size) return file;
+  throw new EmptyFileError(`${name} didn’t finish downloading to this device, so there’s nothing to save.`);
+}
+
 /** Drops what is held for a handle, so that its next reader sees the file as it is now. */
 export function forgetAssetFile(handle: StoredFileHandle | undefined): void {
   handle?.invalidate?.();

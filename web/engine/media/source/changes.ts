@@ -4,7 +4,7 @@ import type { AssetRecord } from "./asset";
 
 interface MediaState {
   list: Signal<number>;
-  files: Signal<number>;
+  files: Signal<ReadonlyMap<string, number>>;
   selected: Signal<ReadonlyMap<string, AssetRecord>>;
 }
 
@@ -15,7 +15,7 @@ function stateOf(world: EditorWorld): MediaState {
   if (!state) {
     state = {
       list: createSignal(0),
-      files: createSignal(0),
+      files: createSignal<ReadonlyMap<string, number>>(new Map()),
       selected: createSignal<ReadonlyMap<string, AssetRecord>>(new Map()),
     };
     states.set(world, state);
@@ -32,14 +32,19 @@ export function markAssetsChanged(world: EditorWorld): void {
 /** Reactive: changes whenever media comes, goes or gets other facts. */
 export const assetsRevision = (world: EditorWorld): number => stateOf(world).list[0]();
 
-/** Tells that files changed behind the same records. */
-export function markMediaFilesChanged(world: EditorWorld): void {
+/** Tells that the file of an asset is another one. */
+export function markMediaFilesChanged(world: EditorWorld, assetId: string): void {
   notePictureChange();
-  stateOf(world).files[1]((n) => n + 1);
+  stateOf(world).files[1]((files) => new Map(files).set(assetId, (files.get(assetId) ?? 0) + 1));
 }
 
-/** Reactive: whoever shows an asset's file reads it again when this changes. */
-export const mediaRevision = (world: EditorWorld): number => stateOf(world).files[0]();
+/** Reactive: whoever shows an asset's file reads it again when this changes. Without an asset it counts all files. */
+export function mediaRevision(world: EditorWorld, assetId?: string): number {
+  const files = stateOf(world).files[0]();
+  return assetId === undefined
+    ? [...files.values()].reduce((sum, n) => sum + n, 0)
+    : (files.get(assetId) ?? 0);
+}
 
 /** Reactive: the media selected in the panels, in the order of selection. */
 export const selectedAssets = (world: EditorWorld): ReadonlyMap<string, AssetRecord> =>
