@@ -8,10 +8,19 @@ import type { FamilyContents, TemplateFamily } from "./family";
 const LOOKS_PER_SECOND = 15;
 const MOST_LOOKS = 600;
 
-const reaches = ({ cx, cy, width, height }: Omit<SlotPlacement, "slot">, frame: PictureSize): boolean => {
-  const reach = Math.hypot(width, height) / 2;
-  return cx + reach > 0 && cy + reach > 0 && cx - reach < frame.width && cy - reach < frame.height;
-};
+/** A card of which less is in view shows nothing of its picture. */
+const LEAST_SHARE = 0.02;
+
+function isInView(
+  { cx, cy, rotation = 0, ...card }: Omit<SlotPlacement, "slot">,
+  frame: PictureSize,
+): boolean {
+  const [cos, sin] = [Math.abs(Math.cos(rotation)), Math.abs(Math.sin(rotation))];
+  const [width, height] = [card.width * cos + card.height * sin, card.width * sin + card.height * cos];
+  const shown = (middle: number, side: number, room: number) =>
+    Math.max(0, Math.min(room, middle + side / 2) - Math.max(0, middle - side / 2));
+  return shown(cx, width, frame.width) * shown(cy, height, frame.height) > LEAST_SHARE * width * height;
+}
 
 /**
  * Which pictures of a template are seen within its loop, each by its place among those that aren't hidden. A family that
@@ -41,7 +50,7 @@ export function seenPictures(
     const now = applyFamilyParamTracks(params, time, contents.controls);
     for (const card of cardsAt({ params: now, slots, time, ...frame })) {
       const isClear = "opacity" in card && card.opacity === 0;
-      if (card.slot !== null && !isClear && reaches(card, frame)) seen.add(card.slot);
+      if (card.slot !== null && !isClear && isInView(card, frame)) seen.add(card.slot);
     }
   }
   return seen;
