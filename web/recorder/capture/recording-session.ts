@@ -132,9 +132,8 @@ export async function startRecording(parts: RecordingParts): Promise<RecordingSe
     writes = writes.then(async () => {
       if (writeFailure) return;
       try {
-        await writer.write(data);
+        await Promise.all([writer.write(data), keepPointer()]);
         bytes += data.size;
-        await keepPointer();
       } catch (error) {
         writeFailure = error as Error;
         halt();
