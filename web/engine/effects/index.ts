@@ -29,7 +29,7 @@ export { LAYER_EFFECTS } from "./kinds";
 export { PAINT_GROUPS, SHADER_PAINTS } from "./library";
 export { LOOK_GROUPS } from "./looks";
 export { readStoredParams } from "./painters/params-memo";
-export { admitShaderProgram } from "./painters/program-host";
+export { admitShaderProgram, checkShaderProgram } from "./painters/program-host";
 export { captureNodeToCanvas } from "./pass/capture";
 export { previewPathVisualizer } from "./path-visualizer/draw";
 export * from "./registry/codec";

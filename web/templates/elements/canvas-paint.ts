@@ -1,9 +1,14 @@
+import { registerFramePicture, unregisterFramePicture } from "@engine/live";
 import type { PaintHost } from "@engine/render/paint";
 
 /** A canvas on which a program has drawn what a layer shows. */
 export class CanvasPaintSource implements PaintHost {
   readonly isOnlyOne = true;
   readonly canvas = document.createElement("canvas");
+
+  constructor() {
+    registerFramePicture(this.canvas);
+  }
 
   setSize(width: number, height: number): void {
     this.canvas.width = Math.max(1, Math.round(width));
@@ -15,6 +20,7 @@ export class CanvasPaintSource implements PaintHost {
   }
 
   dispose(): void {
+    unregisterFramePicture(this.canvas);
     this.canvas.width = this.canvas.height = 0;
   }
 }

@@ -13,7 +13,9 @@ import { assetOfSource } from "./generate";
 import { EntityRenderHost } from "./host";
 import { renderProject } from "./module";
 import { compileProgram } from "./program";
-import { keepRunning, leave, rememberProgram } from "./running";
+import { checkTransitions } from "./properties";
+import { keepRunning, leave, nameProgram, rememberProgram } from "./running";
+import { shareContent } from "./shared-content";
 
 function requireLive(world: EditorWorld, eid: number): void {
   if (!isLive(world, eid)) throw new Error(`There is no node ${eid}.`);
@@ -80,13 +82,15 @@ export async function insertProgramNodes(
     stop();
     throw error;
   }
+  const name = nameProgram(world, host);
+  history.untrack(() => shareContent(world, name, host.hosted));
   const inserted = host.rootEntities;
   const made = inserted.flatMap((eid) => entitySubtree(world, eid)).filter((eid) => isLive(world, eid));
   history.transaction("Insert nodes", () => {
     recordExchange(world, "Insert nodes", { made, gone: host.replaced });
     if (index !== undefined && parentId !== null) putAt(world, parentId, inserted, index);
   });
-  const rendered = { code, host, stop };
+  const rendered = { name, code, host, stop };
   rememberProgram(world, rendered, isRunning);
   (isRunning ? keepRunning : leave)(world, rendered);
   await loadFontsOf(world, made);
@@ -117,6 +121,7 @@ export async function patchProgramNodes(
         world.history.transaction("patching node", () => {
           const node = host.element(id);
           for (const [name, value] of Object.entries(props)) host.setProperty(node, name, value);
+          if (props.transition) checkTransitions(world, [id]);
         });
         await host.commit();
       });

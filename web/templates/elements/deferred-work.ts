@@ -1,6 +1,7 @@
 import { GENERATION_RATIOS, generatedSize } from "@contracts/generation";
 import { generateSceneCaptions } from "@engine/captions/speech";
 import { loadTranscriptWords, spokenSpan } from "@engine/clips";
+import { checkShaderProgram } from "@engine/effects";
 import { alignAudioClips } from "@engine/media/analysis";
 import { mediaSourceOf } from "@engine/media/import";
 import { type AssetRecord, readAssetFile } from "@engine/media/source";
@@ -85,8 +86,16 @@ export class DeferredWork {
       image.src = URL.createObjectURL(await readAssetFile(asset));
       await image.decode();
     };
-    const loading = load();
-    // Whoever commits hears of it.
+    this.waitFor(load().catch((error) => failWith(source, error)));
+  }
+
+  /** Finds out whether a fill's text can run. */
+  tryShader(code: unknown): void {
+    this.waitFor(checkShaderProgram(String(code)));
+  }
+
+  /** Whoever commits hears of its failure. */
+  private waitFor(loading: Promise<void>): void {
     loading.catch(() => {});
     this.images.push(loading);
   }
@@ -138,6 +147,8 @@ export class DeferredWork {
     try {
       const asset = await assetOfSource(world, source, this.cache);
       if (this.wanted.get(eid) === source) await this.showSource(eid, asset, props);
+    } catch (error) {
+      failWith(source, error);
     } finally {
       if (hasComponent(world, eid, Generating)) detachComponent(world, eid, Generating, false);
     }
@@ -227,6 +238,12 @@ export class DeferredWork {
       });
     });
   }
+}
+
+/** Says which of a program's files it was. */
+function failWith(source: unknown, error: unknown): never {
+  if (typeof source !== "string") throw error;
+  throw new Error(`${source}: ${(error as Error).message}`);
 }
 
 async function allDone(loads: readonly Promise<void>[]): Promise<void> {

@@ -1,4 +1,5 @@
 import { lendSlots } from "@engine/basics";
+import { duplicateSelection } from "@engine/clips";
 import { ensureShaderHost } from "@engine/effects/painters/hosts";
 import { fixtureFile, pixelAt } from "@engine/media/testing/fixtures";
 import { createStage } from "@engine/render/draw/stage";
@@ -7,10 +8,14 @@ import { createImageEncoder } from "@engine/render/offline";
 import { addScene } from "@engine/render/offline/testing";
 import {
   createEntity,
+  deleteEntity,
+  detachComponent,
   type EditorWorld,
   isLive,
   parentOf,
   queryEntities,
+  selectEntities,
+  selectedLayers,
   setComponent,
   stackingOrderOf,
 } from "@engine/world/core";
@@ -25,7 +30,7 @@ import {
 import { ENGINE_ELEMENT_MODULE } from "./module";
 
 const program = (body: string) => `
-  import { Html, Surface, Rect, Image, Text, Group, Ellipse, LinearGradientPaint, ColorStop, generate } from "velk-host:@velk/jsx";
+  import { Html, Surface, Rect, Image, Text, Group, Sequence, Ellipse, LinearGradientPaint, ColorStop, generate } from "velk-host:@velk/jsx";
   export default () => ${body};`;
 
 async function pictures(world: EditorWorld, eid: number, frames: number[]): Promise<ImageBitmap[]> {
@@ -92,12 +97,27 @@ test("a program's elements become layers, as one step", async () => {
   ]);
 });
 
+test("what stands in a sequence plays one after another", async () => {
+  const { world, scene, c } = await emptyScene();
+  const code = program(`Sequence({ get children() { return [
+    Rect({ end: 1 }), Sequence({ get children() { return [Rect({ end: 1 }), Rect({ end: 1 })]; } }), Rect({ end: 2 })]; } })`);
+  const [sequence] = await insertProgramNodes(world, { code, parentId: scene });
+  const spans = (eid: number) =>
+    stackingOrderOf(world, eid).map((one) => [c.Computed.start[one], c.Computed.end[one]]);
+  expect(spans(sequence!)).toEqual([
+    [0, 30],
+    [30, 90],
+    [90, 150],
+  ]);
+});
+
 test.each([
   ["Rect({ start: 2, end: 1 })", "`end` must be after `start`, got start=60, end=30"],
   ["Rect({ x: 'left' })", "`x` must be a number, value: left"],
   // This browser has it only where it is asked for at its start.
   ["Html({ width: 10 })", "<Html> requires the html-in-canvas API"],
-  ["Rect({ src: 'nothing' })", "1 pipeline stage(s) failed"],
+  ["Rect({ src: 'nothing' })", "1 pipeline stage(s) failed:\nnothing: This is no file of the project"],
+  ["Rect({ transition: {} })", "`transition` needs a <Sequence>"],
   ["Rect({ children: 'text' })", "this element cannot contain text"],
   ["Rect({ scene: 'main', width: 10, height: 10 })", "a scene cannot be nested"],
 ])("%s is refused, and leaves nothing", async (body, reason) => {
@@ -151,11 +171,30 @@ test("what a program draws on a canvas shows in pictures, too", async () => {
     context.fillRect(0, 0, canvas.width / 2, canvas.height);
   }`;
   const code = program(`Surface({ width: 640, height: 360, ref: ${draw} })`);
-  await insertProgramNodes(world, { code, parentId: scene });
+  const [drawn] = await insertProgramNodes(world, { code, parentId: scene });
   world.history.undo();
   world.history.redo();
-  const [picture] = await pictures(world, scene, [0]);
-  expect([pixelAt(picture!, 0.2, 0.5), pixelAt(picture!, 0.8, 0.5)[1]]).toEqual([[0, 255, 0, 255], 0]);
+  const seen = async () => {
+    const [picture] = await pictures(world, scene, [0]);
+    return [pixelAt(picture!, 0.2, 0.5), pixelAt(picture!, 0.8, 0.5)[1]];
+  };
+  const half = [[0, 255, 0, 255], 0];
+  expect(await seen()).toEqual(half);
+
+  // A copy shows the same, alone and when the project is opened again after many others.
+  selectEntities(world, [drawn!]);
+  duplicateSelection(world);
+  deleteEntity(world, drawn!);
+  expect(await seen()).toEqual(half);
+  for (let i = 0; i < 60; i++) {
+    const [other] = await insertProgramNodes(world, { code, parentId: scene });
+    deleteEntity(world, other!);
+  }
+  for (const eid of world.components.Cache.fills[selectedLayers(world)[0]!]!)
+    detachComponent(world, eid, world.components.SurfaceHost, false);
+  expect(await seen()).not.toEqual(half);
+  await resumePrograms(world);
+  expect(await seen()).toEqual(half);
 });
 
 test("a program goes on with the time of its scene, in films from their beginning", async () => {

@@ -1,4 +1,5 @@
 import { findFreeSpot } from "@engine/canvas/tools";
+import { rippleSequentialChildren } from "@engine/clips";
 import { NEW_SHADOW } from "@engine/edit/shadows";
 import { assetsRevision } from "@engine/media/source";
 import { uniqueLayerName } from "@engine/world/commands";
@@ -30,7 +31,8 @@ import { CanvasPaintSource } from "./canvas-paint";
 import { createProgramClock, type Tick } from "./clock";
 import { DeferredWork } from "./deferred-work";
 import { HtmlPaintSource, isHtmlInCanvasSupported } from "./html-paint";
-import { applyEcsProperty, partsOf } from "./properties";
+import { applyEcsProperty, checkTransitions, partsOf } from "./properties";
+import { type ContentSource, shownFill } from "./shared-content";
 import { reconcileTiming, TIME_PROPS, timePropsOf } from "./timing";
 
 /** Where a program's elements end up: an entity, the place of its roots, or content of the page. */
@@ -125,13 +127,14 @@ export class EntityRenderHost {
   private readonly work: DeferredWork;
 
   /** What shows page content or drawings. */
-  readonly hosted: { paint: number; source: HtmlPaintSource | CanvasPaintSource }[] = [];
+  readonly hosted: { paint: number; source: ContentSource }[] = [];
   /** Who draws on which surface, once everything has its size. */
   private readonly drawings: { eid: number; source: CanvasPaintSource; draw?: Ref }[] = [];
 
   /** All that its elements have made, in this order, and how much of it in the first run. */
   readonly made: number[] = [];
   private firstCount = 0;
+  private sequences: readonly number[] = [];
   /** What scenes with the same keys took the place of. */
   readonly replaced: number[] = [];
 
@@ -164,7 +167,9 @@ export class EntityRenderHost {
 
   /** Tells the program what time it is, while anything of it is there. */
   advanceTicker(): void {
-    const eid = this.made.find((one) => isLive(this.world, one));
+    const isThere = (one: number) => isLive(this.world, one);
+    const eid =
+      this.made.find(isThere) ?? this.hosted.map(({ paint }) => shownFill(this.world, paint)).find(isThere);
     if (eid === undefined) return;
     this.clock.advance(eid, this.isWaking);
     this.isWaking = false;
@@ -257,7 +262,10 @@ export class EntityRenderHost {
     else if (name === "src") this.work.mount(eid, value, props);
     else if (name === "syncTo") this.work.sync(eid, value, props);
     else if (name === "seed") this.work.caption(eid, props);
-    else applyEcsProperty(this.world, eid, name, value);
+    else {
+      applyEcsProperty(this.world, eid, name, value);
+      if (name === "wgsl") this.work.tryShader(value);
+    }
   }
 
   insertNode(parent: HostNode, node: HostNode, anchor?: HostNode | null): void {
@@ -325,7 +333,16 @@ export class EntityRenderHost {
 
   /** Works out what follows from all that was rendered, and whom copied layers mean by the ids of their originals. */
   settle(): void {
+    const { Sequential } = this.world.components;
+    // Those within others first.
+    this.sequences = this.made
+      .filter((eid) => !this.kept.has(eid) && hasComponent(this.world, eid, Sequential))
+      .reverse();
     this.kept.clear();
+    checkTransitions(
+      this.world,
+      this.made.filter((eid) => this.props.get(eid)?.transition),
+    );
     this.firstCount = this.made.length;
     const { AdjustTargets } = this.world.components;
     const copies = new Map(
@@ -337,11 +354,19 @@ export class EntityRenderHost {
       setComponent(this.world, eid, AdjustTargets, { eids });
     }
     settleAppliedRows(this.world, this.made);
+    this.playInTurn();
+  }
+
+  /** Clips of a sequence play one after another. */
+  private playInTurn(): void {
+    for (const eid of this.sequences) if (isLive(this.world, eid)) rippleSequentialChildren(this.world, eid);
   }
 
   /** Carries out what takes its time: media, alignments and captions. */
-  commit(): Promise<void> {
-    return this.work.commit();
+  async commit(): Promise<void> {
+    await this.work.commit();
+    // Films have their lengths only now.
+    if (this.sequences.length) this.world.history.untrack(() => this.playInTurn());
   }
 
   // ---- Entities
@@ -446,17 +471,12 @@ export class EntityRenderHost {
 
   /** Lets the program draw on its surfaces. Everything lies in its place by now. */
   drawSurfaces(): void {
-    const { Computed, Paint } = this.world.components;
+    const { width, height } = this.world.components.Computed;
     for (const { paint, source } of this.hosted) {
-      const layer = parentOf(this.world, paint);
-      if (layer === null || source instanceof CanvasPaintSource) continue;
-      source.setSize(Computed.width[layer] ?? 0, Computed.height[layer] ?? 0);
+      const layer = parentOf(this.world, shownFill(this.world, paint));
+      if (layer !== null) source.setSize(width[layer] ?? 0, height[layer] ?? 0);
     }
-    for (const { eid, source, draw } of this.drawings) {
-      const layer = hasComponent(this.world, eid, Paint) ? (parentOf(this.world, eid) ?? eid) : eid;
-      source.setSize(Computed.width[layer] ?? 0, Computed.height[layer] ?? 0);
-      untrack(() => draw?.(source.canvas));
-    }
+    for (const { source, draw } of this.drawings) untrack(() => draw?.(source.canvas));
   }
 
   private hostHtml(eid: number, paint: number): void {
@@ -573,7 +593,10 @@ function setHtmlContentProperty(element: Element, name: string, value: unknown):
       if (one === null || one === undefined) style.removeProperty(property);
       else style.setProperty(property, String(one));
     }
-  } else if (/^on/i.test(name)) throw new Error(`\`${name}\`: nobody can press what a canvas shows`);
+  } else if (name === "classList") {
+    for (const [key, isOn] of Object.entries(Object(value))) element.classList.toggle(key, !!isOn);
+  } else if (name === "innerHTML" || name === "textContent") element[name] = String(value ?? "");
+  else if (/^on/i.test(name)) throw new Error(`\`${name}\`: nobody can press what a canvas shows`);
   else if (value === null || value === false) element.removeAttribute(name);
   else element.setAttribute(name === "className" ? "class" : name, value === true ? "" : String(value));
 }

@@ -95,8 +95,10 @@ export class HtmlPaintSource implements PaintHost {
     if (canvas.width < columns!) canvas.width = columns!;
     if (canvas.height < rows!) canvas.height = rows!;
     try {
+      // All that is copied below, which begins and ends with whole pixels.
+      context.setTransform(1, 0, 0, 1, 0, 0);
+      context.clearRect(0, 0, columns!, rows!);
       context.setTransform(scaleX, 0, 0, scaleY, 0, 0);
-      context.clearRect(0, 0, width, height);
       context.drawElementImage!(this.element, 0, 0, width, height);
       target.drawImage(canvas, 0, 0, columns!, rows!, 0, 0, width, height);
       this.attempts = 0;

@@ -27,8 +27,10 @@ import {
   FontStyle,
   GeometryKind,
   hasComponent,
+  isLive,
   noneOf,
   PaintKind,
+  parentOf,
   queryEntities,
   ScaleMode,
   setComponent,
@@ -365,6 +367,18 @@ const SETTERS: Readonly<Record<string, Setter>> = {
     setComponent(world, eid, world.components.Caption, { verticalAlign: codeOf(name, TextBaseline, value) });
   },
 };
+
+/** A transition leads into the next clip of a sequence: elsewhere nothing would come of it. */
+export function checkTransitions(world: EditorWorld, eids: readonly number[]): void {
+  const { Sequential, Transition } = world.components;
+  const stray = eids.find((eid) => {
+    const parent = parentOf(world, eid);
+    const isInSequence = parent !== null && hasComponent(world, parent, Sequential);
+    return hasComponent(world, eid, Transition) && isLive(world, eid) && !isInSequence;
+  });
+  if (stray !== undefined)
+    throw new Error("`transition` needs a <Sequence> around the element: it leads into the next one there");
+}
 
 /** Gives an entity what a program says of it. Names that mean nothing here have no effect. */
 export function applyEcsProperty(world: EditorWorld, eid: number, name: string, value: unknown): void {

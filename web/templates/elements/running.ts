@@ -1,7 +1,10 @@
+import { notices } from "@engine/page";
 import { deleteEntity, type EditorWorld, isLive } from "@engine/world/core";
+import { nanoid } from "nanoid";
 import { EntityRenderHost, type MadeBefore } from "./host";
 import { renderProject } from "./module";
 import { compileProgram } from "./program";
+import { isContentShown, shareContent } from "./shared-content";
 
 /**
  * Programs that go on running, and elements of the page, are no part of a project's document. This device remembers the
@@ -15,7 +18,8 @@ interface Remembered {
   isRunning: boolean;
 }
 
-const MOST_PROGRAMS = 50;
+/** Of those whose layers are gone: who deletes them may take it back. */
+const MOST_UNUSED = 50;
 const storageKey = (projectId: string) => `velk.page-programs.${projectId}`;
 
 function readPrograms(projectId: string): Remembered[] {
@@ -27,8 +31,22 @@ function readPrograms(projectId: string): Remembered[] {
   }
 }
 
+/** The entities of a project by their lasting ids. */
+function findLiving(world: EditorWorld): (id: string) => number | null {
+  const living = new Map([...world.durableIds].map(([eid, id]) => [id, eid]));
+  return (id) => {
+    const eid = living.get(id);
+    return eid !== undefined && isLive(world, eid) ? eid : null;
+  };
+}
+
+/** What a program's content is called in the project. */
+export const nameProgram = (world: EditorWorld, { made }: EntityRenderHost): string =>
+  world.durableIds.get(made[0] ?? -1) ?? nanoid();
+
 /** A program that has been rendered. */
 export interface Rendered {
+  name: string;
   code: string;
   host: EntityRenderHost;
   stop(): void;
@@ -38,13 +56,33 @@ export interface Rendered {
 export function rememberProgram(world: EditorWorld, { code, host }: Rendered, isRunning: boolean): void {
   if (!isRunning && !host.hosted.length) return;
   const nodes = host.made.map((eid) => world.durableIds.get(eid) ?? "");
-  const programs = [...readPrograms(world.projectId), { code, nodes, isRunning }].slice(-MOST_PROGRAMS);
+  const programs = [...readPrograms(world.projectId), { code, nodes, isRunning }];
+  const find = findLiving(world);
+  const unused = programs.filter((one) => !isNeeded(world, one, find));
+  const store = (forgotten: readonly Remembered[]) => {
+    const kept = programs.filter((one) => !forgotten.includes(one));
+    localStorage.setItem(storageKey(world.projectId), JSON.stringify(kept));
+  };
   try {
-    localStorage.setItem(storageKey(world.projectId), JSON.stringify(programs));
-  } catch (error) {
-    console.warn("[velk] this program will be gone when the project is opened again", error);
+    store(unused.slice(0, -MOST_UNUSED));
+  } catch {
+    try {
+      store(unused);
+    } catch (error) {
+      console.warn("[velk] a program could not be remembered", error);
+      const { Name } = world.components;
+      const name = host.rootEntities.map((eid) => Name[eid]).find(Boolean) ?? "This layer";
+      notices.warning(
+        `“${name}” will be empty when the project is opened again`,
+        "This device has no room to remember the program that draws it.",
+      );
+    }
   }
 }
+
+/** Whether something of it is still in the project, be it a copy. */
+const isNeeded = (world: EditorWorld, { nodes }: Remembered, find: ReturnType<typeof findLiving>): boolean =>
+  nodes.some((id) => find(id) !== null) || isContentShown(world, nodes[0] ?? "");
 
 /** Ends a program whose layers stay. Its page content goes with the project. */
 export function leave(world: EditorWorld, { host, stop }: Rendered): void {
@@ -54,12 +92,12 @@ export function leave(world: EditorWorld, { host, stop }: Rendered): void {
   const disposeAll = () => {
     for (const { source } of hosted) source.dispose();
   };
-  // Copies of the layers show the same content.
+  // Layers in films show the same content.
   world.running.add({ advance: () => {}, runIn: async () => {}, stop: disposeAll });
 }
 
 /** Lets a program go on with the world's time, here and in films. */
-export function keepRunning(world: EditorWorld, { code, host, stop }: Rendered): void {
+export function keepRunning(world: EditorWorld, { name, code, host, stop }: Rendered): void {
   host.isRunning = true;
   const { frameRate } = world;
   const program = {
@@ -75,11 +113,11 @@ export function keepRunning(world: EditorWorld, { code, host, stop }: Rendered):
     },
     async runIn(copy: EditorWorld, copies: ReadonlyMap<number, number>): Promise<void> {
       const before = host.madeIn(copies);
-      if (!before.some((eid) => typeof eid === "number")) return;
+      if (!before.some((eid) => typeof eid === "number") && !isContentShown(copy, name)) return;
       copy.history.untrack(() => {
         for (const eid of host.madeLater) if (copies.has(eid)) deleteEntity(copy, copies.get(eid)!);
       });
-      await runAgain(copy, { code, before, isRunning: true, frameRate });
+      await runAgain(copy, { name, code, before, isRunning: true, frameRate });
     },
     stop(): void {
       world.running.delete(program);
@@ -93,35 +131,34 @@ export function keepRunning(world: EditorWorld, { code, host, stop }: Rendered):
 /** Runs a program over the layers that it has made before. Those stay as they are until something new happens in it. */
 async function runAgain(
   world: EditorWorld,
-  program: { code: string; before: MadeBefore; isRunning: boolean; frameRate: number },
+  program: { name: string; code: string; before: MadeBefore; isRunning: boolean; frameRate: number },
 ): Promise<void> {
-  const { code, before, isRunning, frameRate } = program;
+  const { name, code, before, isRunning, frameRate } = program;
   const component = await compileProgram(code);
   const host = new EntityRenderHost(world, { before, frameRate });
   const stop = renderProject(component, host);
   try {
-    world.history.untrack(() => host.settle());
+    world.history.untrack(() => {
+      host.settle();
+      shareContent(world, name, host.hosted);
+    });
     host.drawSurfaces();
     await host.commit();
   } catch (error) {
     stop();
     throw error;
   }
-  (isRunning ? keepRunning : leave)(world, { code, host, stop });
+  (isRunning ? keepRunning : leave)(world, { name, code, host, stop });
 }
 
 /** Has the programs of an opened project run again. */
 export async function resumePrograms(world: EditorWorld): Promise<void> {
-  for (const { code, nodes, isRunning } of readPrograms(world.projectId)) {
-    const living = new Map([...world.durableIds].map(([eid, id]) => [id, eid]));
-    const before = nodes.map((id) => {
-      const eid = living.get(id);
-      return eid !== undefined && isLive(world, eid) ? eid : null;
-    });
-    if (before.every((eid) => eid === null)) continue;
+  for (const program of readPrograms(world.projectId)) {
+    const find = findLiving(world);
+    if (!isNeeded(world, program, find)) continue;
+    const { code, nodes, isRunning } = program;
     const { frameRate } = world;
-    await runAgain(world, { code, before, isRunning, frameRate }).catch((error) =>
-      console.error("[velk] a program could not go on", error),
-    );
+    const again = { name: nodes[0] ?? "", code, before: nodes.map(find), isRunning, frameRate };
+    await runAgain(world, again).catch((error) => console.error("[velk] a program could not go on", error));
   }
 }

@@ -4,7 +4,7 @@ import type { ShaderHost } from "./effect-painter";
 import type { WgslShaderPainter } from "./wgsl-painter";
 
 const KEPT_KEY = "velk.shader-programs";
-const MOST_KEPT = 50;
+const MOST_KEPT = 500;
 
 function readKept(): string[] {
   try {
@@ -30,6 +30,13 @@ export function admitShaderProgram(code: string): void {
     // Without room it runs until the page is closed.
   }
 }
+
+/** Fails with the errors in a text that can't run here. Without WebGPU nobody knows. */
+export async function checkShaderProgram(code: string): Promise<void> {
+  const { WgslShaderPainter } = await import("./wgsl-painter");
+  (await WgslShaderPainter.create(code))?.dispose();
+}
+
 export const isAdmittedProgram = (code: string): boolean => admitted.has(code);
 
 /** Runs a program once WebGPU and its compiler are there. Until then, and when it fails, the fill below shows. */

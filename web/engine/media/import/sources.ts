@@ -18,6 +18,8 @@ export async function resolveSource(world: EditorWorld, source: string): Promise
   const known = world.assets.get(source);
   if (known) return known;
   const isPath = source.startsWith("/") || /^[a-z]:[\\/]/i.test(source);
+  if (!isPath && !URL.canParse(source))
+    throw new Error("This is no file of the project, no address and no full path.");
   return importMediaAsset(world, isPath ? new DesktopFileHandle(source) : source);
 }
 
