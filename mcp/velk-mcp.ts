@@ -107,8 +107,8 @@ async function callTool(name: string, args: object): Promise<Answer> {
   }
 }
 
-const write = (message: object) =>
-  process.stdout.write(`${JSON.stringify({ jsonrpc: "2.0", ...message })}\n`);
+const rpc = (message: object) => ({ jsonrpc: "2.0", ...message });
+const write = (message: object): void => void process.stdout.write(`${JSON.stringify(message)}\n`);
 
 /** A chat's own tab says what there is to do: another may show something else. */
 const describe = () =>
@@ -125,7 +125,7 @@ async function describeNowOrLater(): Promise<Described | null> {
       if (!isThere || !retry) return;
       clearInterval(retry);
       retry = undefined;
-      write({ method: "notifications/tools/list_changed" });
+      write(rpc({ method: "notifications/tools/list_changed" }));
     }, RETRY_MS);
     return null;
   }
@@ -155,21 +155,33 @@ async function answer({ method, params = {} }: Message): Promise<object> {
   }
 }
 
-async function hear(line: string): Promise<void> {
-  let message: Message;
+/** Null for notifications and answers, which want none. */
+async function reply(message: Message | null): Promise<object | null> {
+  if (message?.id === undefined || !message.method) return null;
   try {
-    message = JSON.parse(line);
-  } catch {
-    return void write({ id: null, error: { code: PARSE_ERROR, message: "Parse error" } });
-  }
-  // Notifications and answers want none.
-  if (message?.id === undefined || !message.method) return;
-  try {
-    write({ id: message.id, result: await answer(message) });
+    return rpc({ id: message.id, result: await answer(message) });
   } catch (error) {
     const { code = INTERNAL_ERROR, message: text } = error as Error & { code?: number };
-    write({ id: message.id, error: { code, message: text } });
+    return rpc({ id: message.id, error: { code, message: text } });
   }
+}
+
+async function hear(line: string): Promise<void> {
+  let heard: Message | (Message | null)[];
+  try {
+    heard = JSON.parse(line);
+  } catch {
+    return write(rpc({ id: null, error: { code: PARSE_ERROR, message: "Parse error" } }));
+  }
+  if (!Array.isArray(heard)) {
+    const told = await reply(heard);
+    if (told) write(told);
+    return;
+  }
+  // Some send several at once, and want their answers together. They count on each other.
+  const told: object[] = [];
+  for (const message of heard) told.push(...[(await reply(message)) ?? []].flat());
+  if (told.length) write(told);
 }
 
 let unfinished = "";

@@ -17,9 +17,20 @@ it.each([
   [["asset.add", '{"paths": ["a'], null],
   [["asset.add", "--paths", "none.mp4"], null],
   [["asset.list", "x"], null],
+  [["help", "node.render"], { tool: "node.render" }],
+  [["help"], {}],
 ])("reads %j", (words, input) => {
   if (input) expect(readCommand(words, folder)).toMatchObject({ path: words[0], input });
   else expect(() => readCommand(words, folder)).toThrow();
+});
+
+it.each([
+  [["asset.add", "--paths", "main.ts", "."], "is a folder. Name the files in it"],
+  [["node.render", "--output", "none/a.mp4"], `There is no folder ${folder}/none`],
+  [["asset.export", "--output", "none", "--isDir"], `There is no folder ${folder}/none`],
+  [["asset.export", "--output", "."], "is a folder. Name a file in it"],
+])("refuses %j", (words, reason) => {
+  expect(() => readCommand(words, folder)).toThrow(reason);
 });
 
 it("prints what a shell can use", () => {

@@ -1,5 +1,5 @@
-import { existsSync } from "node:fs";
-import { resolve } from "node:path";
+import { existsSync, statSync } from "node:fs";
+import { dirname, resolve } from "node:path";
 
 /** Fields of an input that name files of this machine: those that are read, and the one that is written. */
 const READ_FIELDS = ["path", "paths"];
@@ -39,12 +39,29 @@ const absolute = (value: unknown, folder: string): unknown => {
   return typeof value === "string" ? resolve(folder, value) : value;
 };
 
+const isFolder = (path: string) => existsSync(path) && statSync(path).isDirectory();
+
+/** Here a sentence can say what is wrong with a place on disk. */
+function checkFiles(sent: Readonly<Record<string, unknown>>): void {
+  for (const file of READ_FIELDS.flatMap((key) => sent[key] ?? []).map(String)) {
+    if (!existsSync(file)) throw new Error(`There is no file ${file}.`);
+    if (isFolder(file)) throw new Error(`${file} is a folder. Name the files in it, such as ${file}/*.`);
+  }
+  const output = sent[WRITTEN_FIELD];
+  if (typeof output !== "string") return;
+  const folder = sent.isDir === true ? output : dirname(output);
+  if (!isFolder(folder)) throw new Error(`There is no folder ${folder}. Make it first.`);
+  if (folder !== output && isFolder(output)) throw new Error(`${output} is a folder. Name a file in it.`);
+}
+
 /**
  * Reads `asset.add --paths a.mp4 b.mp4 --folderId x` or `asset.add '{"paths": ["a.mp4"]}'`. A name with several values
  * makes a list, one without any is true. Paths count from the folder.
  */
 export function readCommand(words: readonly string[], folder: string): Command {
-  const [path = "", ...rest] = words;
+  const [path = "", ...others] = words;
+  const isAboutOne = path === "help" && /^[a-z]/i.test(others[0] ?? "");
+  const rest = isAboutOne ? ["--tool", ...others] : others;
   const input: Record<string, unknown> = {};
   let name: string | null = null;
   const values = new Map<string, unknown[]>();
@@ -60,8 +77,7 @@ export function readCommand(words: readonly string[], folder: string): Command {
   for (const [key, list] of values) input[key] = list.length > 1 ? list : list.length ? list[0] : true;
   const { save = null, get = null, ...sent } = input;
   for (const key of [...READ_FIELDS, WRITTEN_FIELD]) if (key in sent) sent[key] = absolute(sent[key], folder);
-  for (const file of READ_FIELDS.flatMap((key) => sent[key] ?? []))
-    if (!existsSync(String(file))) throw new Error(`There is no file ${file}.`);
+  checkFiles(sent);
   if (save !== null && typeof save !== "string") throw new Error("--save needs the name of a file.");
   if (get !== null && typeof get !== "string") throw new Error("--get needs the name of a value.");
   return { path, input: sent, save: save === null ? null : resolve(folder, save), get };

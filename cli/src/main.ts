@@ -6,7 +6,7 @@ import { readProgram } from "./program";
 
 const USAGE = `Usage: velk start                            opens Velk for development
        velk PROCEDURE [--name value …] [JSON]  e.g. velk asset.add --paths *.mp4
-       velk help                             lists the procedures
+       velk help [PROCEDURE]                 lists the procedures, or tells what one takes
 --save NAME.png writes the pictures of an answer to files, --get NAME prints one value of it.`;
 
 async function run(): Promise<void> {

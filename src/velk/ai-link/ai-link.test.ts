@@ -1,3 +1,4 @@
+import { spawn } from "node:child_process";
 import { once } from "node:events";
 import {
   chmodSync,
@@ -168,7 +169,7 @@ async function assistant(env: Record<string, string> = {}) {
     args: [script],
     env: { HOME: home, ...env },
   });
-  return { transport, client: new Client({ name: "test", version: "1" }) };
+  return { script, transport, client: new Client({ name: "test", version: "1" }) };
 }
 
 it("tells a chat what can be done in its own tab, whatever others show", async () => {
@@ -237,6 +238,27 @@ it("gives assistants the tools once a project is open, and keeps them in the pro
   } finally {
     await client.close();
   }
+});
+
+it("answers several messages together when they come so", async () => {
+  const { script } = await assistant();
+  const program = spawn(process.execPath, [script], {
+    env: { HOME: home },
+    stdio: ["pipe", "pipe", "inherit"],
+  });
+  const answer = new Promise((told) => program.stdout.once("data", (line) => told(JSON.parse(String(line)))));
+  const messages = [
+    { id: 1, method: "ping" },
+    { method: "notifications/initialized" },
+    null,
+    { id: 2, method: "x" },
+  ];
+  program.stdin.write(`[]\n${JSON.stringify(messages)}\n`);
+  expect(await answer).toMatchObject([
+    { jsonrpc: "2.0", id: 1, result: {} },
+    { id: 2, error: { message: "Method not found" } },
+  ]);
+  program.kill();
 });
 
 const ENTRY = { command: "/bin/velk", args: ["main.js", "--velk-mcp"], env: {} };

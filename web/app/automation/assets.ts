@@ -17,7 +17,7 @@ import {
 import type { EditorWorld, MediaFolder } from "@engine/world/core";
 import { NativeFileTarget, splitFileName } from "@export/targets";
 import * as z from "zod";
-import { listOf, openWorld, type Procedure, procedure, text } from "./procedure";
+import { givenName, listOf, openWorld, type Procedure, procedure, text } from "./procedure";
 
 /** A file of the project, or one on disk. */
 export interface CliAssetRef {
@@ -180,11 +180,11 @@ export const folderProcedures: Record<string, Procedure> = {
       .childrenOf(parent?.id ?? null)
       .map(folderSummary);
   }),
-  "folder.create": procedure({ name: text, parentId: text.optional() }, async ({ name, parentId }) => {
+  "folder.create": procedure({ name: givenName, parentId: text.optional() }, async ({ name, parentId }) => {
     const world = await openWorld();
     return folderSummary(await createMediaFolder(world, name, requireFolder(world, parentId)?.id ?? null));
   }),
-  "folder.rename": procedure({ id: text, name: text }, async ({ id, name }) => {
+  "folder.rename": procedure({ id: text, name: givenName }, async ({ id, name }) => {
     const world = await openWorld();
     requireFolder(world, id);
     await renameMediaFolder(world, id, name);

@@ -26,7 +26,7 @@ import {
 } from "@engine/world/core";
 import { serializeEntityRow } from "@engine/world/rows";
 import { exportConfigFor, runExport } from "@export/controller";
-import { configForDevice, type ExportConfig } from "@export/settings";
+import { configForDevice, EXPORT_FORMATS, type ExportConfig } from "@export/settings";
 import { NativeFileTarget } from "@export/targets";
 import { insertProgramNodes, type NodePatch, patchProgramNodes } from "@templates/elements";
 import * as z from "zod";
@@ -35,7 +35,6 @@ import { listOf, openEngine, openWorld, type Procedure, procedure, text } from "
 
 const CAPTURE_LINES = 720;
 const LEAST_CELL_LINES = 90;
-const FORMATS = ["mp4", "webm", "mov", "gif", "ogg"] as const;
 
 function requireNode(world: EditorWorld, id: number): number {
   if (!isLive(world, id)) throw new Error(`There is no node ${id}.`);
@@ -143,7 +142,12 @@ async function renderSceneToFile(id: number | undefined, output: string, given: 
   if (scene === null) throw new Error("No active scene. Provide a scene id, or open a scene first.");
   if (!isLive(world, scene) || !hasComponent(world, scene, world.components.Scene))
     throw new Error(`Node ${scene} is not a scene.`);
-  const named = FORMATS.find((format) => output.toLowerCase().endsWith(`.${format}`));
+  const ending = /\.([^./\\]+)$/.exec(output)?.[1]?.toLowerCase();
+  const named = EXPORT_FORMATS.find((format) => format === ending);
+  if (ending !== undefined && !named)
+    throw new Error(`No film is a .${ending}: end the name with .${EXPORT_FORMATS.join(", .")}.`);
+  if (named && given.format && given.format !== named)
+    throw new Error(`The name ends with .${named}, the config asks for ${given.format}.`);
   const { width, height } = world.components.Computed;
   const usual = await configForDevice(
     { ...exportConfigFor(world, scene), ...(named && { format: named }) },

@@ -6,10 +6,16 @@ import type { EditorEngine } from "@engine/run";
 import * as z from "zod";
 
 /** Something that the command line can ask of this page. What it throws is told there as a sentence. */
-export type Procedure = (input: unknown) => Promise<unknown>;
+export interface Procedure {
+  (input: unknown): Promise<unknown>;
+  /** Its input as a JSON schema. */
+  describeInput(): object;
+}
 
 /** A record as a shell writes it: one value stands for a list of one, and a number may be meant as a text. */
 export const text = z.union([z.string(), z.number(), z.boolean()]).transform(String);
+/** What something is called. */
+export const givenName = text.transform((name) => name.trim()).refine((name) => name !== "", "it is empty");
 export const listOf = <Item extends z.ZodType>(item: Item) =>
   z.union([z.array(item), item.transform((one) => [one])]) as unknown as z.ZodType<z.output<Item>[]>;
 
@@ -19,7 +25,11 @@ export function procedure<Shape extends z.ZodRawShape>(
   run: (input: z.output<z.ZodObject<Shape>>) => unknown,
 ): Procedure {
   const schema = z.strictObject(shape);
-  return async (input) => {
+  const describeInput = () => {
+    const { properties = {}, required } = z.toJSONSchema(schema, { io: "input", unrepresentable: "any" });
+    return { properties, required };
+  };
+  const ask = async (input: unknown) => {
     const read = schema.safeParse(input);
     if (read.success) return run(read.data as z.output<z.ZodObject<Shape>>);
     const { path, message, code } = read.error.issues[0]!;
@@ -28,6 +38,7 @@ export function procedure<Shape extends z.ZodRawShape>(
       throw new Error(`${message}. ${fields.length ? `There are ${fields.join(", ")}` : "It takes none"}.`);
     throw new Error(`“${path.join(".")}” is missing or wrong: ${message}.`);
   };
+  return Object.assign(ask, { describeInput });
 }
 
 export function getUser(): SignedInUser {
@@ -37,12 +48,13 @@ export function getUser(): SignedInUser {
 }
 
 /** A procedure for which the service needs to know who asks. */
-export const requireAuth =
-  (ask: Procedure): Procedure =>
-  async (input) => {
+export function requireAuth(ask: Procedure): Procedure {
+  const askSignedIn = async (input: unknown) => {
     if (!currentUser()) throw new Error("Sign in required: AI generation needs a Velk account.");
     return ask(input);
   };
+  return Object.assign(askSignedIn, { describeInput: ask.describeInput });
+}
 
 /** The project that the page's address names. */
 export const shownProjectId = (): string | null => projectOfRoute(location.hash.slice(1) || "/");

@@ -31,12 +31,13 @@ const pageProcedures: Record<string, Procedure> = {
     return tail && tail > 0 ? kept.slice(-tail) : kept;
   }),
   screenshot: procedure({}, () => mainBridgeClient.call(MAIN_CHANNELS.WINDOW_CAPTURE)),
-  /** Names all procedures, or tells what one of the assistant's tools takes. */
+  /** Names all procedures, or tells what one of them takes, be it one of the assistant's tools. */
   help: procedure({ tool: text.optional() }, ({ tool }) => {
     const { tools } = velkAiDescribe();
     if (tool !== undefined) {
-      const known = tools.find(({ name }) => name === tool);
-      if (!known) throw new Error(`There is no tool "${tool}".`);
+      if (Object.hasOwn(procedures, tool)) return { input: procedures[tool]!.describeInput() };
+      const known = tools.find(({ name }) => name === tool.replace(TOOL_PREFIX, ""));
+      if (!known) throw new Error(`There is no procedure "${tool}". “help” lists them.`);
       return { description: known.description, input: known.inputSchema };
     }
     return { procedures: Object.keys(procedures), tools: tools.map(({ name }) => `${TOOL_PREFIX}${name}`) };
