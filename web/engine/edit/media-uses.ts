@@ -117,8 +117,10 @@ export function mediaUseLabel(use: MediaUse, fileName: string): string {
 
 /** The project's media that a layer shows or plays, in itself or as a fill. */
 export function layerAssetId(world: EditorWorld, layer: number): string | null {
-  const { AssetId, Paint } = world.components;
-  const fills = queryEntities(world, [Paint, AssetId]).filter((eid) => parentOf(world, eid) === layer);
+  const { AssetId, Deleted, Paint } = world.components;
+  const fills = queryEntities(world, [Paint, AssetId, noneOf(Deleted)]).filter(
+    (eid) => parentOf(world, eid) === layer,
+  );
   const carriers = hasComponent(world, layer, AssetId) ? [layer, ...fills] : fills;
   return carriers.map((eid) => AssetId[eid]!).find((id) => world.assets.has(id)) ?? null;
 }

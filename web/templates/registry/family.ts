@@ -43,6 +43,8 @@ export interface TemplateClip {
 export interface TemplateFamily {
   id: string;
   label: string;
+  /** What one sees move in it, for whoever can't look. */
+  motion: string;
   defaults: TemplateParams;
   /** Of its presets, in their order. */
   slugs: readonly string[];

@@ -121,6 +121,25 @@ export const withImage = (slot: SlotState, image: string): SlotState => ({
   trim: null,
 });
 
+/**
+ * Other pictures in the same places. What was cut off a picture, and how it looks, goes where it goes; when a card
+ * begins belongs to its place.
+ */
+export function refillSlots(slots: readonly SlotState[], images: readonly string[]): readonly SlotState[] {
+  const moved = slots.filter(({ image }, at) => image !== images[at]);
+  return images.map((image, at) => {
+    const place = slots[at];
+    if (place?.image === image) return place;
+    const from = moved.findIndex((slot) => slot.image === image);
+    const [own] = from < 0 ? [] : moved.splice(from, 1);
+    const isReplaced = place && !images.includes(place.image);
+    const slot = own ?? (isReplaced ? withImage(place, image) : newSlot(image));
+    const { startAt: _startAt, from: _from, ...cut } = own?.trim ?? {};
+    const trim = { ...cut, startAt: place?.trim?.startAt, from: place?.trim?.from };
+    return { ...slot, trim: Object.values(trim).some((value) => value !== undefined) ? trim : null };
+  });
+}
+
 /** Takes pictures away. Where slots have names the others stay in theirs. */
 export function removeTemplateImages(
   slots: readonly SlotState[],

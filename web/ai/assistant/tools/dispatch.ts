@@ -1,11 +1,12 @@
 import { CHAT_CLIENT } from "@contracts/ai-link";
 import { isRecord } from "@contracts/values";
 import type { EditorWorld } from "@engine/world/core";
-import { GUIDE_TOPICS } from "./guide-topics";
+import { OPEN_GUIDE_TOPICS } from "./guide-topics";
 import { externalInstructions, VELK_AI_INSTRUCTIONS } from "./instruction";
 import { quoted } from "./protocol/arguments";
-import { beginToolCall } from "./protocol/call";
-import { objectSchema, type Tool, type ToolArguments, type ToolResult } from "./protocol/tool";
+import { nearestName, readArguments } from "./protocol/border";
+import { beginToolCall, type ToolCall } from "./protocol/call";
+import { objectSchema, type Tool, type ToolArguments, type ToolResult, withFields } from "./protocol/tool";
 import { AI_TOOLS } from "./table";
 import { isTurnOver, noteTurnUndo, runningTurn } from "./turn-undo";
 
@@ -17,7 +18,6 @@ const CHAT_ONLY_TOOLS: ReadonlySet<string> = new Set([
   "import_attachment",
   "get_video_frames",
 ]);
-const CHAT_ONLY_GUIDES: ReadonlySet<string> = new Set(["brand", "style"]);
 
 const isReadOnly = (name: string) => /^(get|list|search|render)_|^check_design$/.test(name);
 const DESTRUCTIVE: ReadonlySet<string> = new Set(["delete_layer", "edit_records"]);
@@ -38,11 +38,13 @@ function toolAnnotations(name: string) {
 function forOthers(tool: Tool): Pick<Tool, "name" | "description" | "inputSchema"> | null {
   if (CHAT_ONLY_TOOLS.has(tool.name)) return null;
   if (tool.name !== "get_guide") return tool;
-  const topics = GUIDE_TOPICS.filter((topic) => !CHAT_ONLY_GUIDES.has(topic));
   return {
     name: tool.name,
-    description: tool.description.replace(/Topics: .*$/s, `Topics: ${topics.join(", ")}.`),
-    inputSchema: objectSchema({ topic: { type: "string", enum: topics } }, tool.inputSchema.required),
+    description: tool.description.replace(/Topics: .*$/s, `Topics: ${OPEN_GUIDE_TOPICS.join(", ")}.`),
+    inputSchema: objectSchema(
+      { topic: { type: "string", enum: OPEN_GUIDE_TOPICS } },
+      tool.inputSchema.required,
+    ),
   };
 }
 
@@ -81,6 +83,28 @@ function isBearable(args: ToolArguments): boolean {
   return true;
 }
 
+/** Every number in the arguments: whatever layer is meant, its id is among them. */
+function numbersIn(value: unknown): number[] {
+  if (typeof value === "number") return [value];
+  return typeof value === "object" && value !== null ? Object.values(value).flatMap(numbersIn) : [];
+}
+
+const UNCHANGED = "Nothing was changed: it was so already.";
+
+/** What there is to say of a call besides the tool's own answer. */
+function consequences(call: ToolCall): Record<string, unknown> {
+  if (!call.isEdit) return {};
+  return call.steps.length ? call.witness.tell() : { unchanged: UNCHANGED };
+}
+
+function refuseUnknown(name: string, isFromChat: boolean): ToolResult {
+  const names = AI_TOOLS.map((tool) => tool.name).filter(
+    (known) => isFromChat || !CHAT_ONLY_TOOLS.has(known),
+  );
+  const near = nearestName(name, names);
+  return refuse(`Unknown tool ${quoted(name)}${near ? ` — did you mean ${near}?` : ""}`);
+}
+
 /** Runs one tool in the open project. Whatever goes wrong is a part of the answer. */
 export async function velkAiCallTool(
   world: EditorWorld,
@@ -90,15 +114,16 @@ export async function velkAiCallTool(
 ): Promise<ToolResult> {
   const isFromChat = client === CHAT_CLIENT;
   const tool = AI_TOOLS.find((known) => known.name === name);
-  if (!tool || (!isFromChat && CHAT_ONLY_TOOLS.has(name))) return refuse(`Unknown tool ${quoted(name)}`);
+  if (!tool || (!isFromChat && CHAT_ONLY_TOOLS.has(name))) return refuseUnknown(name, isFromChat);
   const given = isRecord(args) ? args : {};
-  if (!isFromChat && name === "get_guide" && CHAT_ONLY_GUIDES.has(String(given.topic)))
-    return refuse("No guide by that name.");
   if (!isBearable(given)) return refuse("These arguments are too large. Nothing was changed.");
   const turn = isFromChat ? runningTurn() : undefined;
-  const call = beginToolCall(world, isFromChat, () => turn !== undefined && isTurnOver(turn));
+  const named = new Set(numbersIn(given));
+  const call = beginToolCall(world, isFromChat, named, () => turn !== undefined && isTurnOver(turn));
   try {
-    return await tool.run(world, given, call);
+    const read = readArguments(name, given, tool.inputSchema, tool.checks);
+    const result = await tool.run(world, read, call);
+    return result.isError ? result : withFields(result, consequences(call));
   } catch (error) {
     return refuse(error instanceof Error ? error.message : String(error));
   } finally {
@@ -108,7 +133,7 @@ export async function velkAiCallTool(
 
 const OTHER_PROJECT =
   "The AI link is connected to a different project right now (another Velk tab took it). Nothing was changed. " +
-  'Ask the user to click "Use here" on the AI pill in their project, then try again.';
+  'Ask the user to choose "Use it in this tab" in their project, then try again.';
 
 /**
  * Answers a request that arrived over the AI link: "describe" with {client}, or "call_tool" with {name, arguments,

@@ -18,14 +18,22 @@ export const GUIDE_TOPICS = [
 
 export type GuideTopic = (typeof GUIDE_TOPICS)[number];
 
+/** They go with the taste library, which only the chat has. */
+const CHAT_ONLY: ReadonlySet<GuideTopic> = new Set(["brand", "style"]);
+
+export const OPEN_GUIDE_TOPICS: readonly GuideTopic[] = GUIDE_TOPICS.filter((topic) => !CHAT_ONLY.has(topic));
+
 /** The topic that a model means: the first that begins with its text, or with which the text begins. */
-export function findGuideTopic(text: string | null | undefined): GuideTopic | null {
+export function findGuideTopic(
+  text: string | null | undefined,
+  topics: readonly GuideTopic[] = GUIDE_TOPICS,
+): GuideTopic | null {
   const asked = (text ?? "").toLowerCase().trim();
   if (!asked) return null;
   return (
-    GUIDE_TOPICS.find((topic) => topic === asked) ??
-    GUIDE_TOPICS.find((topic) => topic.startsWith(asked)) ??
-    GUIDE_TOPICS.find((topic) => asked.startsWith(topic)) ??
+    topics.find((topic) => topic === asked) ??
+    topics.find((topic) => topic.startsWith(asked)) ??
+    topics.find((topic) => asked.startsWith(topic)) ??
     null
   );
 }

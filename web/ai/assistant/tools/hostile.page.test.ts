@@ -63,9 +63,9 @@ test("a call with something wrong in it is answered in words and changes nothing
     const [name, args, wrong] = random(calls);
     const key = random(wrong);
     const value = random(values);
-    // An id is a size like any other number, and a number is a colour.
+    // An id is a size like any other number, and a number is a colour, and a text.
     if (value === gone && /width|height/.test(key)) continue;
-    if (typeof value === "number" && key === "background") continue;
+    if (typeof value === "number" && (key === "background" || key === "text")) continue;
     const { content, isError } = await velkAiCallTool(world, name, { ...args, [key]: value });
     expect([name, key, isError, content]).toEqual([
       name,

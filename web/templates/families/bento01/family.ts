@@ -17,10 +17,10 @@ const NAMES: Readonly<Record<string, string>> = {
 
 const bentoDurationOf = (params: TemplateParams): number => bentoCycleSeconds(readBento(params));
 
-/** Pictures as blocks of a grid, which turns into other grids one after the other. */
 export const bento01: TemplateFamily = {
   id: "bento01",
   label: "Bento",
+  motion: "Pictures as blocks of a grid, which turns into other grids one after the other.",
   defaults: BENTO01_DEFAULTS,
   slugs: numberedSlugs("bento", 3),
   nameOf: (slug) => NAMES[slug],

@@ -25,10 +25,10 @@ function bento03LoopSeconds(params: TemplateParams): number {
   return read.duration * cyclesOf(read);
 }
 
-/** A bento whose tiles slide in and out in waves. */
 export const bento03: TemplateFamily = {
   id: "bento03",
   label: "Bento",
+  motion: "A bento whose tiles slide in and out in waves.",
   defaults: BENTO03_DEFAULTS,
   slugs: ["bento-03-slide-in-waves"],
   nameOf: () => "Bento 03 — slide-in waves",

@@ -29,10 +29,10 @@ export const readDeck = (params: TemplateParams) => readParams(params, DECK_DEFA
 
 const deckLoopSeconds = (params: TemplateParams): number => stepLoopSeconds(readDeck(params));
 
-/** A deck whose cards flip forward one after the other. */
 export const cardflip01: TemplateFamily = {
   id: "cardflip01",
   label: "Deck",
+  motion: "A deck whose cards flip forward one after the other.",
   defaults: DECK_DEFAULTS,
   space: { hasMiddle: true },
   slugs: numberedSlugs("deck", 12),

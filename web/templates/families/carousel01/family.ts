@@ -57,10 +57,10 @@ function carouselLoopSeconds(params: TemplateParams): number {
   return (Math.max(0.01, number("duration")) + count * stagger + delay + stagger) * cycles * count;
 }
 
-/** A belt of cards that moves one card further at a time. */
 export const carousel01: TemplateFamily = {
   id: "carousel01",
   label: "Carousel",
+  motion: "A belt of cards that moves one card further at a time.",
   defaults: CAROUSEL_DEFAULTS,
   slugs: numberedSlugs("carousel", 18),
   loopSec: carouselLoopSeconds,

@@ -31,10 +31,10 @@ export const readCarousel3d = (params: TemplateParams) => readParams(params, CAR
 
 const carousel3dLoopSeconds = (params: TemplateParams): number => turnLoopSeconds(readCarousel3d(params));
 
-/** Cards that stand around a pole like the wings of a revolving door. */
 export const carousel3d01: TemplateFamily = {
   id: "carousel3d01",
   label: "Carousel 3D",
+  motion: "Cards that stand around a pole like the wings of a revolving door.",
   defaults: CAROUSEL3D_DEFAULTS,
   space: { hasMiddle: true },
   slugs: ["01", "02", "04", "03", "05"].map((number) => `carousel-3d-${number}`),

@@ -42,10 +42,10 @@ const NAMES: Readonly<Record<string, string>> = {
   "gravity-05": "Gravity 05 — Bounce",
 };
 
-/** Cards that fall and pile up, or drift through space. */
 export const drop01: TemplateFamily = {
   id: "drop01",
   label: "Gravity",
+  motion: "Cards that fall and pile up, or drift through space.",
   defaults: GRAVITY_DEFAULTS,
   slugs: numberedSlugs("gravity", 5),
   nameOf: (slug) => NAMES[slug] ?? presetName("Gravity", slug),

@@ -33,10 +33,10 @@ export const readDynamic = (params: TemplateParams) => {
 
 const dynamicLoopSeconds = (params: TemplateParams): number => readDynamic(params).seconds;
 
-/** Cards on a curve that breathes while they run around it. */
 export const dynamic01: TemplateFamily = {
   id: "dynamic01",
   label: "Dynamic",
+  motion: "Cards on a curve that breathes while they run around it.",
   defaults: DYNAMIC_DEFAULTS,
   slugs: numberedSlugs("dynamic", 1),
   loopSec: dynamicLoopSeconds,

@@ -29,10 +29,10 @@ export const readField = (params: TemplateParams) => readParams(params, FIELD_DE
 
 const fieldLoopSeconds = (params: TemplateParams): number => turnLoopSeconds(readField(params));
 
-/** Scattered cards that fly past the viewer. */
 export const field01: TemplateFamily = {
   id: "field01",
   label: "Field",
+  motion: "Scattered cards that fly past the viewer.",
   defaults: FIELD_DEFAULTS,
   space: { hasMiddle: true },
   slugs: numberedSlugs("field", 4),

@@ -29,10 +29,10 @@ function flickerLoopSeconds(params: TemplateParams): number {
   return Math.max(0.1, number("duration")) * (number("cycles") > 0 ? number("cycles") : 1);
 }
 
-/** Pictures that follow each other in quick cuts. */
 export const flicker01: TemplateFamily = {
   id: "flicker01",
   label: "Flicker",
+  motion: "Pictures that follow each other in quick cuts.",
   defaults: FLICKER_DEFAULTS,
   slugs: numberedSlugs("flicker", 10),
   loopSec: flickerLoopSeconds,

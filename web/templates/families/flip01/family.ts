@@ -38,10 +38,11 @@ function flipLoopSeconds(params: TemplateParams): number {
   return count * speed;
 }
 
-/** A row of cards that moves on by one: the first folds away over its edge while another one unfolds at the end. */
 export const flip01: TemplateFamily = {
   id: "flip01",
   label: "Flip",
+  motion:
+    "A row of cards that moves on by one: the first folds away over its edge while another one unfolds at the end.",
   defaults: FLIP_DEFAULTS,
   slugs: numberedSlugs("flip", 6),
   loopSec: flipLoopSeconds,

@@ -58,10 +58,11 @@ function framesLoopSeconds(params: TemplateParams): number {
   return read.duration * cyclesOf(read) * framesLoopMultiplier(read.columns);
 }
 
-/** Rows of frames, like contact sheets, that scroll in moves and slide sideways in opposite directions. */
 export const frames01: TemplateFamily = {
   id: "frames01",
   label: "Frames",
+  motion:
+    "Rows of frames, like contact sheets, that scroll in moves and slide sideways in opposite directions.",
   defaults: FRAMES_DEFAULTS,
   slugs: numberedSlugs("frames", 7),
   loopSec: framesLoopSeconds,

@@ -54,10 +54,10 @@ function globeLoopSeconds(params: TemplateParams): number {
   return Math.max(0.5, globe.number("duration")) + Math.max(0, globe.number("delay")) * globe.steps;
 }
 
-/** Cards all over a globe that turns, or brings one after the other to the front. */
 export const globe01: TemplateFamily = {
   id: "globe01",
   label: "Globe",
+  motion: "Cards all over a globe that turns, or brings one after the other to the front.",
   defaults: GLOBE_DEFAULTS,
   space: { hasMiddle: true },
   slugs: numberedSlugs("globe", 16),

@@ -36,10 +36,10 @@ function gridLoopSeconds(params: TemplateParams): number {
   return read.duration * cyclesOf(read);
 }
 
-/** An endless wall of cards, over which a camera travels from stop to stop. */
 export const grid01: TemplateFamily = {
   id: "grid01",
   label: "Grid",
+  motion: "An endless wall of cards, over which a camera travels from stop to stop.",
   defaults: GRID_DEFAULTS,
   slugs: numberedSlugs("grid", 5),
   loopSec: gridLoopSeconds,

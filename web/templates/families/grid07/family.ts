@@ -29,10 +29,10 @@ function grid07LoopSeconds(params: TemplateParams): number {
   return read.duration * cyclesOf(read);
 }
 
-/** Columns of screens that rise in steps, one column after the other. */
 export const grid07: TemplateFamily = {
   id: "grid07",
   label: "Grid 07",
+  motion: "Columns of screens that rise in steps, one column after the other.",
   defaults: GRID07_DEFAULTS,
   slugs: ["grid-07-4-col-upward"],
   nameOf: () => "Grid 07 — 4-col upward",

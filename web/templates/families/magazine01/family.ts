@@ -49,10 +49,10 @@ function magazine01LoopSeconds(params: TemplateParams): number {
   return read.duration * cyclesOf(read);
 }
 
-/** Pages that turn one after another, and back again. */
 export const magazine01: TemplateFamily = {
   id: "magazine01",
   label: "Magazine",
+  motion: "Pages that turn one after another, and back again.",
   defaults: MAGAZINE01_DEFAULTS,
   slugs: ["magazine-01", "magazine-02", "magazine-08", "magazine-09"],
   loopSec: magazine01LoopSeconds,

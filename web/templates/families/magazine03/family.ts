@@ -33,10 +33,10 @@ export const readBook = (params: TemplateParams) => readParams(params, BOOK_DEFA
 
 const bookLoopSeconds = (params: TemplateParams): number => turnLoopSeconds(readBook(params));
 
-/** One book that turns, with pictures as its covers. */
 export const magazine03: TemplateFamily = {
   id: "magazine03",
   label: "Magazine 03",
+  motion: "One book that turns, with pictures as its covers.",
   defaults: BOOK_DEFAULTS,
   space: { hasMiddle: true },
   slugs: numberedSlugs("magazine", 7).slice(2),

@@ -44,10 +44,10 @@ function marqueeLoopSeconds(params: TemplateParams): number {
   return read.duration * cyclesOf(read);
 }
 
-/** Lanes of cards that run through the frame without end. */
 export const marquee01: TemplateFamily = {
   id: "marquee01",
   label: "Marquee",
+  motion: "Lanes of cards that run through the frame without end.",
   defaults: MARQUEE_DEFAULTS,
   slugs: numberedSlugs("marquee", 22),
   loopSec: marqueeLoopSeconds,

@@ -170,10 +170,10 @@ function followPictures(
 
 const mockupLoopSeconds = (params: TemplateParams): number => storyDurationSeconds(params);
 
-/** Devices with pictures on their screens. */
 export const mockup01: TemplateFamily = {
   id: "mockup01",
   label: "Mockups",
+  motion: "Devices with pictures on their screens.",
   defaults: MOCKUP_DEFAULTS,
   slugs: [...NAMES.keys()],
   isStill,

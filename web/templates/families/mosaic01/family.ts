@@ -21,10 +21,10 @@ export const readMosaic = (params: TemplateParams) => {
 
 const mosaicLoopSeconds = (params: TemplateParams): number => readMosaic(params).duration;
 
-/** Tiles that fly in from everywhere, rest as a grid and scatter again. */
 export const mosaic01: TemplateFamily = {
   id: "mosaic01",
   label: "Mosaic",
+  motion: "Tiles that fly in from everywhere, rest as a grid and scatter again.",
   defaults: MOSAIC_DEFAULTS,
   slugs: ["mosaic-01-reveal", "mosaic-01-reveal-02"],
   nameOf: (slug) => (slug === "mosaic-01-reveal" ? "Mosaic 01 — reveal" : "Mosaic 01 — reveal 02"),

@@ -36,10 +36,10 @@ const NUMBERS = ["01", "02", "03", "04", "04-b", "05", "07", "08", "09", "10", "
 
 const orbitLoopSeconds = (params: TemplateParams): number => stepLoopSeconds(readOrbit(params));
 
-/** A small ring of cards, each of which looks at the viewer. */
 export const orbit01: TemplateFamily = {
   id: "orbit01",
   label: "Orbit",
+  motion: "A small ring of cards, each of which looks at the viewer.",
   defaults: ORBIT_DEFAULTS,
   space: { hasMiddle: true },
   slugs: NUMBERS.map((number) => `orbit-${number}`),

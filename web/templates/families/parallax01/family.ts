@@ -29,10 +29,10 @@ export const readParallax = (params: TemplateParams) => {
 
 const parallaxLoopSeconds = (params: TemplateParams): number => readParallax(params).seconds;
 
-/** Cards near and far, past which a camera flies. */
 export const parallax01: TemplateFamily = {
   id: "parallax01",
   label: "Parallax",
+  motion: "Cards near and far, past which a camera flies.",
   defaults: PARALLAX_DEFAULTS,
   slugs: numberedSlugs("parallax", 3),
   loopSec: parallaxLoopSeconds,

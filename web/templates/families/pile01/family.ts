@@ -26,10 +26,10 @@ export const PILE_DEFAULTS = {
 const pileLoopSeconds = (params: TemplateParams): number =>
   pileTimeline(params, PILE_DEFAULTS).total / PILE_TICKS_PER_SECOND;
 
-/** Cards that drop onto a pile one by one and leave it again. */
 export const pile01: TemplateFamily = {
   id: "pile01",
   label: "Pile",
+  motion: "Cards that drop onto a pile one by one and leave it again.",
   defaults: PILE_DEFAULTS,
   slugs: ["pile-01", "pile-02", "pile-03", "pile-06", "pile-07"],
   loopSec: pileLoopSeconds,

@@ -48,10 +48,10 @@ function proximityLoopSeconds(params: TemplateParams): number {
   return seconds * (number("cycles") > 0 ? number("cycles") : 1);
 }
 
-/** Hundreds of small cards that swell where a camera passes over them. */
 export const proximity01: TemplateFamily = {
   id: "proximity01",
   label: "Proximity",
+  motion: "Hundreds of small cards that swell where a camera passes over them.",
   defaults: PROXIMITY_DEFAULTS,
   slugs: numberedSlugs("proximity", 5),
   loopSec: proximityLoopSeconds,

@@ -26,10 +26,10 @@ const SCREENREC_DEFAULTS = {
   cursorData: "",
 };
 
-/** A recorded screen before a background, with the pointer drawn anew and zooms where they help. */
 export const screenrec01: TemplateFamily = {
   id: "screenrec01",
   label: "Screen recording",
+  motion: "A recorded screen before a background, with the pointer drawn anew and zooms where they help.",
   defaults: SCREENREC_DEFAULTS,
   slugs: ["screen-recording"],
   nameOf: () => "Screen recording",

@@ -35,10 +35,10 @@ export const readRing = (params: TemplateParams) => readParams(params, RING3D_DE
 
 const ring3dLoopSeconds = (params: TemplateParams): number => stepLoopSeconds(readRing(params));
 
-/** A large ring of cards, seen from outside or from its middle. */
 export const ring3d01: TemplateFamily = {
   id: "ring3d01",
   label: "3D",
+  motion: "A large ring of cards, seen from outside or from its middle.",
   defaults: RING3D_DEFAULTS,
   space: { hasMiddle: true },
   slugs: numberedSlugs("3d", 23),

@@ -41,10 +41,10 @@ function runwayLoopSeconds(params: TemplateParams): number {
   return read.duration * cyclesOf(read);
 }
 
-/** Lanes of cards that slide at different speeds while a camera tours a closed path over them. */
 export const runway01: TemplateFamily = {
   id: "runway01",
   label: "Runway",
+  motion: "Lanes of cards that slide at different speeds while a camera tours a closed path over them.",
   defaults: RUNWAY_DEFAULTS,
   slugs: numberedSlugs("runway", 3),
   loopSec: runwayLoopSeconds,

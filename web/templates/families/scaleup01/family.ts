@@ -48,10 +48,10 @@ function scaleupLoopSeconds(params: TemplateParams): number {
   return read.count * read.stagger * cyclesOf(read);
 }
 
-/** Cards that grow over each other one after another, or shrink away. */
 export const scaleup01: TemplateFamily = {
   id: "scaleup01",
   label: "Scale",
+  motion: "Cards that grow over each other one after another, or shrink away.",
   defaults: SCALEUP_DEFAULTS,
   slugs: numberedSlugs("scale", 4),
   loopSec: scaleupLoopSeconds,

@@ -108,10 +108,10 @@ function scrapbookLoopSeconds(params: TemplateParams): number {
   return steps / stepFps;
 }
 
-/** Torn paper that moves in steps: a deck cut into strips, or a board of pinned cards. */
 export const scrapbook01: TemplateFamily = {
   id: "scrapbook01",
   label: "Scrapbook",
+  motion: "Torn paper that moves in steps: a deck cut into strips, or a board of pinned cards.",
   defaults: SCRAPBOOK_DEFAULTS,
   slugs: numberedSlugs("scrapbook", 11),
   loopSec: scrapbookLoopSeconds,

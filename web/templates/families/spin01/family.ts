@@ -41,10 +41,10 @@ function spinLoopSeconds(params: TemplateParams): number {
   return read.duration * cyclesOf(read);
 }
 
-/** One large card that spins, and shows the next picture with each half turn. */
 export const spin01: TemplateFamily = {
   id: "spin01",
   label: "Spin",
+  motion: "One large card that spins, and shows the next picture with each half turn.",
   defaults: SPIN_DEFAULTS,
   slugs: numberedSlugs("spin", 6),
   loopSec: spinLoopSeconds,

@@ -33,10 +33,10 @@ export const readSpiral = (params: TemplateParams) => readParams(params, SPIRAL_
 
 const spiralLoopSeconds = (params: TemplateParams): number => turnLoopSeconds(readSpiral(params));
 
-/** Cards along a winding stair that turns. */
 export const spiral01: TemplateFamily = {
   id: "spiral01",
   label: "Spiral",
+  motion: "Cards along a winding stair that turns.",
   defaults: SPIRAL_DEFAULTS,
   space: { hasMiddle: true },
   slugs: numberedSlugs("spiral", 9),

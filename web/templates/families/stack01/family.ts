@@ -38,10 +38,10 @@ function stack01LoopSeconds(params: TemplateParams): number {
   return step * count * (number("cycles") > 0 ? number("cycles") : 1);
 }
 
-/** Cards behind each other that come forward one place at a time. */
 export const stack01: TemplateFamily = {
   id: "stack01",
   label: "Stack",
+  motion: "Cards behind each other that come forward one place at a time.",
   defaults: STACK01_DEFAULTS,
   slugs: numberedSlugs("stack", 4),
   loopSec: stack01LoopSeconds,

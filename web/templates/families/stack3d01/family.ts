@@ -53,10 +53,10 @@ export function readStack3d(params: TemplateParams) {
 const stack3dLoopSeconds = (params: TemplateParams): number =>
   Math.max(0.5, readStack3d(params).number("duration"));
 
-/** Cards that stand one behind the other. The foremost leaves, the others come forward. */
 export const stack3d01: TemplateFamily = {
   id: "stack3d01",
   label: "Stack",
+  motion: "Cards that stand one behind the other. The foremost leaves, the others come forward.",
   defaults: STACK3D_DEFAULTS,
   space: { hasMiddle: false },
   slugs: numberedSlugs("stack", 12),

@@ -41,10 +41,11 @@ function storiesLoopSeconds(params: TemplateParams): number {
   return read.duration * cyclesOf(read);
 }
 
-/** One large picture at a time, behind a strip of small ones on which a frame moves from each to the next. */
 export const stories01: TemplateFamily = {
   id: "stories01",
   label: "Stories",
+  motion:
+    "One large picture at a time, behind a strip of small ones on which a frame moves from each to the next.",
   defaults: STORIES_DEFAULTS,
   slugs: numberedSlugs("stories", 4),
   loopSec: storiesLoopSeconds,

@@ -26,10 +26,10 @@ function tourLoopSeconds(params: TemplateParams): number {
   return Math.max(0.5, number("duration")) * (number("cycles") > 0 ? number("cycles") : 1);
 }
 
-/** A camera that travels from picture to picture, or looks around among them. */
 export const tour01: TemplateFamily = {
   id: "tour01",
   label: "Tour",
+  motion: "A camera that travels from picture to picture, or looks around among them.",
   defaults: TOUR_DEFAULTS,
   space: { hasMiddle: false },
   slugs: ["3d-01-fly-through", "3d-02-orbit-spin"],

@@ -31,10 +31,10 @@ function wheelLoopSeconds(params: TemplateParams): number {
   return Math.max(0.5, number("duration")) * (number("cycles") > 0 ? number("cycles") : 1);
 }
 
-/** A ring of small pictures that turns step by step, the foremost one large behind it. */
 export const wheel01: TemplateFamily = {
   id: "wheel01",
   label: "Wheel",
+  motion: "A ring of small pictures that turns step by step, the foremost one large behind it.",
   defaults: WHEEL_DEFAULTS,
   slugs: numberedSlugs("wheel", 6),
   loopSec: wheelLoopSeconds,

@@ -40,10 +40,10 @@ function wipeLoopSeconds(params: TemplateParams): number {
   return read.period * read.count * cyclesOf(read);
 }
 
-/** One picture at a time, which the next one wipes away or pushes out. */
 export const wipe01: TemplateFamily = {
   id: "wipe01",
   label: "Wipe",
+  motion: "One picture at a time, which the next one wipes away or pushes out.",
   defaults: WIPE_DEFAULTS,
   slugs: numberedSlugs("wipe", 4),
   loopSec: wipeLoopSeconds,

@@ -1,6 +1,8 @@
 import { isRecord } from "@contracts/values";
 import { loadGoogleFontCatalog } from "@engine/text/fonts";
-import { type EditorWorld, isLive, setComponent } from "@engine/world/core";
+import { getClipMediaDurationFrames, TRIM_TO_END } from "@engine/world/animation";
+import { deleteLayers } from "@engine/world/commands";
+import { type EditorWorld, hasComponent, isLive, setComponent } from "@engine/world/core";
 import { addAnimationTool } from "../animation/add-animation";
 import { ANIMATION_FIELDS } from "../animation/fields";
 import { checkDesignTool } from "../design-check/check-design";
@@ -13,6 +15,7 @@ import { updateLayerTool } from "../layers/update-layer";
 import { requireFrame } from "../methods/entities";
 import { renderFramesTool } from "../project/render-frames";
 import { optionalNumberArg, optionalStringArg, quoted } from "../protocol/arguments";
+import { readArguments } from "../protocol/border";
 import type { ToolCall } from "../protocol/call";
 import {
   type ArgumentSchema,
@@ -48,54 +51,99 @@ const pick = (given: ToolArguments, keys: readonly string[]): ToolArguments =>
   Object.fromEntries(keys.filter((key) => given[key] !== undefined).map((key) => [key, given[key]]));
 
 const PLACE = ["x", "y"];
+const SIZE = ["width", "height"];
 const MADE_WITH = [...PLACE, "start", "duration"];
 const TEXT = [...MADE_WITH, "text", "font_size", "color", "font_family", "font_weight"];
 const STYLE = ["letter_spacing", "line_height", "case", "italic", "grow", "vertical_trim"];
+const SHAPE = [...MADE_WITH, ...SIZE, "shape", "color", "corner_radius"];
+const IMAGE = [...MADE_WITH, ...SIZE, "media_id", "corner_radius"];
 const REST = ["start", "duration", "opacity", "rotation"];
 
-/** Makes a layer by its type; answers its id. */
-const LAYER_TYPES: Readonly<
-  Record<string, (step: Step, frame: number, given: ToolArguments) => Promise<unknown>>
-> = {
-  async text(step, frame, given) {
-    if (typeof given.text !== "string") throw new Error("text needs text");
-    const { layer_id } = await step(addTextTool, { ...pick(given, TEXT), parent_id: frame });
-    const style = pick(given, [...STYLE, "align"]);
-    if (Object.keys(style).length) await step(styleTextTool, { ...style, layer_ids: [layer_id] });
-    return layer_id;
+interface LayerType {
+  /** What it takes, besides what every layer does. */
+  takes: readonly string[];
+  /** Makes a layer, which is told at once: it has to go again when something else of it fails. */
+  make(step: Step, frame: number, given: ToolArguments, tell: (layer: unknown) => void): Promise<void>;
+}
+
+const LAYER_TYPES: Readonly<Record<string, LayerType>> = {
+  text: {
+    takes: [...TEXT, ...STYLE, "align", "width"],
+    async make(step, frame, given, tell) {
+      if (given.text === undefined) throw new Error("text needs text");
+      const { layer_id } = await step(addTextTool, { ...pick(given, TEXT), parent_id: frame });
+      tell(layer_id);
+      const { width } = given;
+      if (width !== undefined) await step(updateLayerTool, { layer_id, width });
+      // Words that have a width go on in the next line.
+      const usual = width === undefined ? {} : { grow: "auto-height" };
+      const style = { ...usual, ...pick(given, [...STYLE, "align"]) };
+      if (Object.keys(style).length) await step(styleTextTool, { ...style, layer_ids: [layer_id] });
+    },
   },
-  async shape(step, frame, given) {
-    const usual = { width: 100, height: 100, parent_id: frame };
-    const keys = [...MADE_WITH, "shape", "width", "height", "color", "corner_radius"];
-    const { layer_id } = await step(addShapeTool, { ...usual, ...pick(given, keys) });
-    if (isRecord(given.stroke)) await step(setStrokeTool, { ...given.stroke, layer_id });
-    return layer_id;
+  shape: {
+    takes: [...SHAPE, "stroke"],
+    async make(step, frame, given, tell) {
+      const usual = { width: 100, height: 100, parent_id: frame };
+      const { layer_id } = await step(addShapeTool, { ...usual, ...pick(given, SHAPE) });
+      tell(layer_id);
+      if (isRecord(given.stroke)) await step(setStrokeTool, { ...given.stroke, layer_id });
+    },
   },
-  async image(step, frame, given) {
-    const keys = [...MADE_WITH, "media_id", "width", "height", "corner_radius"];
-    return (await step(addImageTool, { ...pick(given, keys), parent_id: frame })).layer_id;
+  image: {
+    takes: IMAGE,
+    async make(step, frame, given, tell) {
+      tell((await step(addImageTool, { ...pick(given, IMAGE), parent_id: frame })).layer_id);
+    },
   },
 };
 
-/** Adds a layer; what it is to be called is noted in `names`. */
-async function addLayer(step: Step, frame: number, given: ToolArguments, names: Map<number, string>) {
+/** The description of a layer, with nothing in it that its type doesn't take. */
+function readLayer(description: unknown): ToolArguments & { type: string } {
+  const given = isRecord(description) ? description : {};
   const type = String(given.type ?? "").toLowerCase();
   if (!Object.hasOwn(LAYER_TYPES, type)) throw new Error(`unknown type ${quoted(given.type)}`);
+  const known = ["type", "name", ...REST, "in", "out", ...LAYER_TYPES[type]!.takes];
+  const properties = pick(layerSchema.properties!, known) as Record<string, ArgumentSchema>;
+  return { ...readArguments(type, given, { properties }), type };
+}
+
+/** Lets a layer last as long as its frame does, also when that gets another length. A film keeps its own. */
+function goWithFrame(world: EditorWorld, layer: number): void {
+  if (getClipMediaDurationFrames(world, layer) === null)
+    setComponent(world, layer, world.components.Trim, { start: 0, end: TRIM_TO_END });
+}
+
+/** Adds a layer as it is described, or nothing of it. */
+async function addLayer(
+  world: EditorWorld,
+  call: ToolCall,
+  step: Step,
+  { frame, isTimed }: { frame: number; isTimed: boolean },
+  description: unknown,
+) {
+  const given = readLayer(description);
+  const { type, duration } = given;
   // With a length it is made in its place in time; else it is moved there, and goes on with its frame.
-  const { start, duration, ...timeless } = given;
+  const { start: _start, duration: _duration, ...timeless } = given;
   const [made, left] = duration === undefined ? [timeless, given] : [given, timeless];
-  const layer_id = (await LAYER_TYPES[type]!(step, frame, made)) as number;
-  const name = optionalStringArg(given.name);
-  if (name) names.set(layer_id, name);
-  // A box that follows its words may have moved them.
-  const isMoved = type === "text" && (given.grow !== undefined || given.vertical_trim !== undefined);
-  const rest = pick(left, isMoved ? [...REST, ...PLACE] : REST);
-  if (Object.keys(rest).length) await step(updateLayerTool, { ...rest, layer_id });
-  for (const kind of ["in", "out"]) {
-    const animation = given[kind];
-    if (isRecord(animation)) await step(addAnimationTool, { ...animation, layer_id, kind });
+  let id = 0;
+  try {
+    await LAYER_TYPES[type]!.make(step, frame, made, (layer) => {
+      id = Number(layer);
+    });
+    if (isTimed && duration === undefined) await call.edit("layer time", () => goWithFrame(world, id));
+    // A box that follows its words may have moved them.
+    const isMoved = type === "text" && (given.grow ?? given.vertical_trim ?? given.width) !== undefined;
+    const rest = pick(left, isMoved ? [...REST, ...PLACE] : REST);
+    if (Object.keys(rest).length) await step(updateLayerTool, { ...rest, layer_id: id });
+    for (const kind of ["in", "out"])
+      if (isRecord(given[kind])) await step(addAnimationTool, { ...given[kind], layer_id: id, kind });
+  } catch (error) {
+    if (id) await call.edit("drop layer", () => deleteLayers(world, [id]));
+    throw error;
   }
-  return { name, type, id: layer_id };
+  return { name: optionalStringArg(given.name), type, id };
 }
 
 /** Has all that the texts are set in at hand. */
@@ -115,10 +163,8 @@ async function loadFonts(descriptions: readonly unknown[], call: ToolCall): Prom
   );
 }
 
-const animationSchema: ArgumentSchema = {
-  type: "object",
-  properties: { preset: text("id or panel name"), ...ANIMATION_FIELDS },
-};
+const animationSchema = objectSchema({ preset: text("id or panel name"), ...ANIMATION_FIELDS }, ["preset"]);
+const { layer_id: _layer, ...strokeFields } = setStrokeTool.inputSchema.properties!;
 
 const layerSchema = objectSchema(
   {
@@ -126,7 +172,7 @@ const layerSchema = objectSchema(
     name: text(),
     x: number(),
     y: number(),
-    width: number("shapes and images"),
+    width: number("of a text: where its lines break"),
     height: number("shapes and images"),
     start: number("frame it appears"),
     duration: number("frames it shows"),
@@ -141,7 +187,7 @@ const layerSchema = objectSchema(
     align: styleTextTool.inputSchema.properties!.align!,
     shape: addShapeTool.inputSchema.properties!.shape!,
     corner_radius: number(),
-    stroke: { type: "object", description: "as set_stroke takes it: color, width, align, sides" },
+    stroke: objectSchema(strokeFields),
     media_id: text(),
     in: animationSchema,
     out: animationSchema,
@@ -156,14 +202,15 @@ export const composeFrameTool: Tool = {
   inputSchema: objectSchema(
     {
       frame_id: number("add the layers to this frame"),
-      create: { type: "object", description: "or make a new frame: name, width, height, background, x, y" },
-      duration: number("the frame's length in frames"),
+      create: { ...createFrameTool.inputSchema, description: "or make a new frame" },
+      duration: number("the frame's length in frames; layers without a duration last as long"),
       layers: { type: "array", items: layerSchema, description: "in drawing order, back to front" },
       check: { type: "boolean", description: "run check_design on the frame and return its issues" },
       render: { type: "array", items: number(), description: "frames to render and return (1 to 4)" },
     },
     ["layers"],
   ),
+  checks: ["layers"],
   async run(world, args, call) {
     const step = createStep(world, call);
     const descriptions: unknown[] = Array.isArray(args.layers) ? args.layers : [];
@@ -177,21 +224,19 @@ export const composeFrameTool: Tool = {
     }
     const layers: object[] = [];
     const errors: string[] = [];
-    const length = optionalNumberArg(args.duration) ?? 0;
     await loadFonts(descriptions, call);
     const names = new Map<number, string>();
     await call.together("compose frame", async () => {
       if (args.duration !== undefined)
         await step(updateLayerTool, { layer_id: frame, duration: args.duration });
-      for (const [at, given] of descriptions.entries()) {
-        const description = isRecord(given) ? { ...given } : {};
-        // Unless it is told otherwise, a layer goes with its frame.
-        const rest = length - (optionalNumberArg(description.start) ?? 0);
-        if (rest > 0) description.duration ??= rest;
+      const isTimed = hasComponent(world, frame!, world.components.Trim);
+      for (const [at, description] of descriptions.entries()) {
         try {
-          layers.push(await addLayer(step, frame, description, names));
+          const layer = await addLayer(world, call, step, { frame: frame!, isTimed }, description);
+          if (layer.name) names.set(layer.id, layer.name);
+          layers.push(layer);
         } catch (error) {
-          const name = optionalStringArg(description.name);
+          const name = isRecord(description) && optionalStringArg(description.name);
           errors.push(`layer ${at + 1}${name ? ` ${quoted(name)}` : ""}: ${(error as Error).message}`);
         }
       }

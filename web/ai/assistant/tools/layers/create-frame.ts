@@ -3,6 +3,7 @@ import { setComponent } from "@engine/world/core";
 import { openFirstFrame } from "../methods/entities";
 import { freeCorner } from "../methods/place";
 import {
+  LENGTH,
   optionalNumberArg,
   optionalStringArg,
   PLACE,
@@ -24,6 +25,7 @@ export const createFrameTool: Tool = {
       x: number(),
       y: number(),
       background: text("hex colour, default #000000"),
+      duration: number("frames it lasts; default as long as its layers"),
     },
     ["width", "height"],
   ),
@@ -34,6 +36,7 @@ export const createFrameTool: Tool = {
     };
     const x = optionalNumberArg(args.x, "x", PLACE);
     const y = optionalNumberArg(args.y, "y", PLACE);
+    const duration = optionalNumberArg(args.duration, "duration", LENGTH);
     const color = velkParseColor(args.background ?? "#000000");
     const frame = await call.edit("new frame", () => {
       const corner = { x: x ?? 0, y: y ?? 0 };
@@ -42,6 +45,8 @@ export const createFrameTool: Tool = {
       const made = createScene(world, { ...place, ...size, name: optionalStringArg(args.name) ?? "Frame" });
       const [fill] = world.components.Cache.fills[made] ?? [];
       if (fill !== undefined) setComponent(world, fill, world.components.Color, color);
+      if (duration !== undefined)
+        setComponent(world, made, world.components.Trim, { start: 0, end: Math.round(duration) });
       return made;
     });
     openFirstFrame(world, frame);

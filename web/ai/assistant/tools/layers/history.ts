@@ -8,9 +8,11 @@ const historyTool = (name: "undo" | "redo", description: string): Tool => ({
     // Nothing can be taken back from underneath an edit that is still being made.
     await call.whenWritable();
     const { history } = world;
+    const [step] = name === "undo" ? history.velkUndoTop(1) : history.velkRedoTop(1);
     history[name]();
     world.rebuildTimelineIndex();
-    return toolTextResult({ canUndo: history.canUndo, canRedo: history.canRedo });
+    const done = step ? { [`${name}ne`]: step.label } : { unchanged: `There was nothing to ${name}.` };
+    return toolTextResult({ ...done, canUndo: history.canUndo, canRedo: history.canRedo });
   },
 });
 

@@ -1,16 +1,17 @@
 import { parseEasingText } from "@engine/edit/keyframes";
 import { layerFills } from "@engine/paints";
-import { type EditorWorld, hasComponent, PaintKind } from "@engine/world/core";
-import { requireLiveEntity } from "../methods/entities";
+import { type EditorWorld, PaintKind } from "@engine/world/core";
+import { requireLayer } from "../methods/entities";
 import { removePropertyKeys, setPropertyKey } from "../methods/records";
 import { velkParseColor } from "../protocol/arguments";
 import { number, objectSchema, type Tool, text, toolTextResult } from "../protocol/tool";
 
-/** A layer has its colour from its fill. */
-function holderOf(world: EditorWorld, eid: number, property: unknown): number {
-  const { Geometry, Paint } = world.components;
-  if (property !== "color" || !hasComponent(world, eid, Geometry)) return eid;
-  return layerFills(world, eid).find((fill) => Paint[fill] === PaintKind.SOLID) ?? eid;
+/** What holds a property's keyframes: a layer has its colour from its fill. */
+function holderOf(world: EditorWorld, layer: number, property: unknown): number {
+  if (property !== "color") return layer;
+  const fill = layerFills(world, layer).find((one) => world.components.Paint[one] === PaintKind.SOLID);
+  if (fill === undefined) throw new Error(`${layer} has no solid colour that could be animated`);
+  return fill;
 }
 
 export const setKeyframesTool: Tool = {
@@ -43,10 +44,10 @@ export const setKeyframesTool: Tool = {
       };
     });
     await call.edit(`keyframes ${String(property)}`, () => {
-      const eid = holderOf(world, requireLiveEntity(world, layer_id, "layer_id"), property);
+      const eid = holderOf(world, requireLayer(world, layer_id, "layer_id"), property);
       removePropertyKeys(world, eid, property);
       for (const key of keys) setPropertyKey(world, eid, key);
     });
-    return toolTextResult({ ok: true });
+    return toolTextResult({ ok: true, property, keyframes: keys.length });
   },
 };

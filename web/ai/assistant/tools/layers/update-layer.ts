@@ -1,4 +1,5 @@
 import { cutClipEnd, resolveClipOverlaps, setClipEnd } from "@engine/clips";
+import { takesKeyframes } from "@engine/edit/animated-value";
 import { writeCornerRadius } from "@engine/edit/appearance";
 import { isTextLayer } from "@engine/edit/kinds";
 import { setShape } from "@engine/edit/transform";
@@ -11,6 +12,7 @@ import {
   deleteEntity,
   detachComponent,
   type EditorWorld,
+  GeometryKind,
   PaintKind,
   setComponent,
 } from "@engine/world/core";
@@ -96,10 +98,14 @@ function readEdits(world: EditorWorld, args: ToolArguments): Edit[] {
     edits.push((layer) => setShape(world, layer, Position, place));
   }
   change(numberOf("rotation", ANGLE), (layer, degrees) => setShape(world, layer, Rotation, degrees));
-  change(numberOf("corner_radius", CORNER), (layer, radius) => writeCornerRadius(world, layer, radius));
-  change(optionalNumberArg(args.volume_db), (layer, volume) =>
-    setComponent(world, layer, Volume, clamp(volume, VOLUME)),
-  );
+  change(numberOf("corner_radius", CORNER), (layer, radius) => {
+    if (world.components.Geometry[layer] !== GeometryKind.RECT) throw new Error(`${layer} has no corners`);
+    writeCornerRadius(world, layer, radius);
+  });
+  change(optionalNumberArg(args.volume_db), (layer, volume) => {
+    if (!takesKeyframes(world, layer, "volume")) throw new Error(`${layer} has no sound`);
+    setComponent(world, layer, Volume, clamp(volume, VOLUME));
+  });
   change(shareArg(args.opacity), (layer, opacity) => setComponent(world, layer, Appearance, { opacity }));
   if (args.hidden === true) edits.push((layer) => attachComponent(world, layer, Hidden));
   if (args.hidden === false) edits.push((layer) => detachComponent(world, layer, Hidden));

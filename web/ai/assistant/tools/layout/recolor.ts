@@ -31,10 +31,13 @@ function recolored(value: unknown, recolor: Recolor): unknown {
 }
 
 function recolorPaints(world: EditorWorld, members: readonly number[], recolor: Recolor): number {
-  const { Color, ColorStop, Paint } = world.components;
+  const { Color, ColorStop, Paint, Shadow, Stroke } = world.components;
   let changed = 0;
   for (const eid of members) {
-    const isSolid = hasComponent(world, eid, Paint) && Paint[eid] === PaintKind.SOLID;
+    const isSolid =
+      (hasComponent(world, eid, Paint) && Paint[eid] === PaintKind.SOLID) ||
+      hasComponent(world, eid, Stroke) ||
+      hasComponent(world, eid, Shadow);
     const isStop = hasComponent(world, eid, ColorStop);
     if (!isSolid && !isStop) continue;
     const before = (isStop ? ColorStop.color[eid] : Color[eid]) ?? 0;
@@ -50,7 +53,7 @@ function recolorPaints(world: EditorWorld, members: readonly number[], recolor: 
 export const recolorTool: Tool = {
   name: "recolor",
   description:
-    'Colour variants of a whole frame or layer: `map` swaps colours ({"#from": "#to"}, with `tolerance` 0–255 for near matches), `invert` turns each into its opposite. Reaches fills, text colours (styled words, too), gradients and the colour settings of templates inside; pictures and videos stay.',
+    'Colour variants of a whole frame or layer: `map` swaps colours ({"#from": "#to"}, with `tolerance` 0–255 for near matches), `invert` turns each into its opposite. Reaches fills, outlines, shadows, text colours (styled words, too), gradients and the colour settings of templates inside; pictures and videos stay.',
   inputSchema: objectSchema(
     {
       frame_id: number(),

@@ -7,9 +7,17 @@ import {
   isLayer,
   isLive,
   noneOf,
+  parentOf,
   queryEntities,
 } from "@engine/world/core";
+import { templates } from "@engine/world/templates";
 import { requireNumberArg } from "../protocol/arguments";
+
+/** Whether a layer is what the template of a frame draws on. People see only the template. */
+export function isTemplateSurface(world: EditorWorld, layer: number): boolean {
+  const parent = parentOf(world, layer);
+  return parent !== null && templates.getTemplateDrawingSurface(world, parent) === layer;
+}
 
 /** The live entity that an id names. */
 export function requireLiveEntity(world: EditorWorld, value: unknown, name: string): number {
@@ -18,11 +26,12 @@ export function requireLiveEntity(world: EditorWorld, value: unknown, name: stri
   return eid;
 }
 
+/** The layer that an id names. What a template draws on stands for the template, as it does where people pick it. */
 export function requireLayer(world: EditorWorld, value: unknown, name: string): number {
   const eid = requireLiveEntity(world, value, name);
   if (!isLayer(world, eid))
     throw new Error(`${eid} is not a layer — get_frame lists the layers with their ids`);
-  return eid;
+  return isTemplateSurface(world, eid) ? parentOf(world, eid)! : eid;
 }
 
 /** The layers that a list of ids names; one id is a list, too. */

@@ -1,3 +1,4 @@
+import { type BackgroundSpec, listBackgroundFills, replaceBackgroundFills } from "@engine/paints";
 import {
   ensureEntityKey,
   findEntityByKey,
@@ -21,12 +22,13 @@ import { readTemplateHeader } from "@templates/programs/read";
 import { currentTemplate, loadFamily } from "@templates/programs/settings";
 import { FAMILIES } from "@templates/registry/families";
 import type { TemplateFamily, TemplatePreset } from "@templates/registry/family";
-import { newSlot, slotsOf, withImage, withSlots } from "@templates/slots/slots";
-import { quoted } from "../protocol/arguments";
+import { refillSlots, slotsOf, withSlots } from "@templates/slots/slots";
+import { colorToHex, quoted, velkParseColor } from "../protocol/arguments";
 import type { ToolCall } from "../protocol/call";
 import { openFirstFrame, requireFrame, requireLiveEntity } from "./entities";
 import { rememberPerson } from "./selection";
 import { readTemplateSettings } from "./template-params";
+import { solidFillOf } from "./tree";
 
 const hostKind = (world: EditorWorld, eid: number): TemplateHostKind | null => templates.hostKind(world, eid);
 
@@ -67,10 +69,32 @@ export async function describeTemplate(world: EditorWorld, host: number) {
     preset,
     host: hostKind(world, host) ?? "scene",
     ...getEntityPixelSize(world, host),
+    ground: groundOf(world, host),
     params: { ...FAMILIES.get(family)?.defaults, ...params },
     images,
   };
 }
+
+// What lies behind it
+
+/** The colour on which a template's pictures stand; "none" where what lies below is seen. */
+const groundOf = (world: EditorWorld, host: number): string =>
+  listBackgroundFills(world, host).length ? (solidFillOf(world, host) ?? "a picture or gradient") : "none";
+
+/** A ground as it is asked for: a colour, or null for none. */
+function readGround(value: unknown): string | null | undefined {
+  if (value === undefined) return undefined;
+  return value === "none" ? null : colorToHex(velkParseColor(value));
+}
+
+function layGround(world: EditorWorld, host: number, color: string | null): void {
+  const spec: BackgroundSpec | null = color === null ? null : { kind: "color", color };
+  if (groundOf(world, host) !== (color ?? "none")) replaceBackgroundFills(world, host, spec);
+}
+
+/** Cards that fade with the distance go into what is behind them. */
+const fadingInto = (family: TemplateFamily, ground: string | null | undefined): TemplateParams =>
+  ground && "fadeBg" in family.defaults ? { fadeBg: ground } : {};
 
 // Pictures
 
@@ -136,6 +160,8 @@ function refuseCircles(world: EditorWorld, host: number, images: readonly string
 export interface TemplateChange {
   params?: Record<string, unknown>;
   images?: readonly unknown[];
+  /** The colour behind it, or "none". */
+  ground?: unknown;
 }
 
 /** Changes settings and pictures of a template as its panel does. Whether anything is different now. */
@@ -144,8 +170,9 @@ export async function setTemplate(
   call: ToolCall,
   host: number,
   label: string,
-  { params = {}, images }: TemplateChange,
+  { params = {}, images, ground: askedGround }: TemplateChange,
 ): Promise<boolean> {
+  const ground = readGround(askedGround);
   const { template } = await readTemplate(world, host);
   const family = FAMILIES.get(template);
   if (!family) throw new Error("This template is of a newer version of Velk");
@@ -157,17 +184,14 @@ export async function setTemplate(
       refuseCircles(world, host, references);
       keepKeys(world, references);
     }
-    return editTemplate(world, host, label, (shown) => {
-      const next = { ...shown.params, ...readTemplateSettings(family, contents, shown.params, params) };
+    const isChanged = editTemplate(world, host, label, (shown) => {
+      const own = readTemplateSettings(family, contents, shown.params, params);
+      const next = { ...shown.params, ...fadingInto(family, ground), ...own };
       if (!references) return { params: next };
-      const slots = slotsOf(shown);
-      const filled = references.map((image, at) => {
-        const slot = slots[at];
-        if (!slot) return newSlot(image);
-        return slot.image === image ? slot : withImage(slot, image);
-      });
-      return withSlots({ params: next }, filled);
+      return withSlots({ params: next }, refillSlots(slotsOf(shown), references));
     });
+    if (ground !== undefined) layGround(world, host, ground);
+    return isChanged;
   });
 }
 
@@ -194,13 +218,27 @@ export interface NewTemplate extends TemplateChange {
   family: unknown;
   preset?: string;
   name?: string;
-  size?: { width: number; height: number };
-  position?: { x: number; y: number };
+  /** With one side it keeps its proportions. */
+  size?: { width?: number; height?: number };
+  position?: { x?: number; y?: number };
+}
+
+function sizeOf(
+  { stage, frame = DEFAULT_TEMPLATE_SIZE }: TemplatePreset,
+  wanted: NewTemplate["size"],
+  isLayer: boolean,
+) {
+  const usual = (isLayer && stage?.layer) || frame;
+  const { width, height } = wanted ?? {};
+  if (width === undefined && height === undefined) return isLayer ? usual : undefined;
+  const ratio = usual.width / usual.height;
+  return { width: width ?? Math.round(height! * ratio), height: height ?? Math.round(width! / ratio) };
 }
 
 async function prepare(
   world: EditorWorld,
-  { family: id, preset: slug, params = {}, images = [], size, position }: NewTemplate,
+  { family: id, preset: slug, params = {}, images = [], size, into }: NewTemplate & { into?: unknown },
+  ground: string | null | undefined,
 ): Promise<{
   family: TemplateFamily;
   preset: TemplatePreset;
@@ -210,19 +248,23 @@ async function prepare(
   const settings: TemplateParams = readTemplateSettings(family, contents, preset.params, params);
   return {
     family,
-    preset: { ...preset, params: { ...preset.params, ...settings } },
-    options: { images: imageRefs(world, images), size, position },
+    preset: { ...preset, params: { ...preset.params, ...fadingInto(family, ground), ...settings } },
+    options: { images: imageRefs(world, images), size: sizeOf(preset, size, into !== undefined) },
   };
 }
 
 /** Places a template in a frame of its own. The person's view and open frame stay as they are. */
 export async function placeTemplate(world: EditorWorld, call: ToolCall, wanted: NewTemplate) {
-  const { family, preset, options } = await prepare(world, wanted);
+  const ground = readGround(wanted.ground);
+  const { family, preset, options } = await prepare(world, wanted, ground);
   const finish = (frame: number) => {
     keepKeys(world, options.images);
+    if (ground !== undefined) layGround(world, frame, ground);
     if (wanted.name) setComponent(world, frame, world.components.Name, wanted.name);
     return frame;
   };
+  const { x, y } = wanted.position ?? {};
+  if (x !== undefined || y !== undefined) options.position = { x: x ?? 0, y: y ?? 0 };
   let frame: number;
   if (preset.stage) {
     const giveBack = rememberPerson(world);
@@ -236,7 +278,7 @@ export async function placeTemplate(world: EditorWorld, call: ToolCall, wanted: 
     await templates.realizeMounts(world);
   }
   openFirstFrame(world, frame);
-  return { frame, preset: preset.slug };
+  return { frame, preset: preset.slug, ground: groundOf(world, frame) };
 }
 
 /** Places a template inside a frame, where it plays from a moment on. */
@@ -251,12 +293,15 @@ export async function placeShot(
   }: NewTemplate & { into: unknown; start?: number; duration?: number },
 ) {
   const frame = requireFrame(world, into, "into_frame_id");
-  const { family, preset, options } = await prepare(world, wanted);
-  const size = options.size ?? preset.stage?.layer ?? preset.frame ?? DEFAULT_TEMPLATE_SIZE;
+  const asked = readGround(wanted.ground);
+  // Else it would stand in a box of another colour.
+  const ground = asked === undefined ? solidFillOf(world, frame) : asked;
+  const { family, preset, options } = await prepare(world, { ...wanted, into }, ground);
+  const size = options.size!;
   const room = getEntityPixelSize(world, frame);
-  const position = options.position ?? {
-    x: Math.round((room.width - size.width) / 2),
-    y: Math.round((room.height - size.height) / 2),
+  const position = {
+    x: wanted.position?.x ?? Math.round((room.width - size.width) / 2),
+    y: wanted.position?.y ?? Math.round((room.height - size.height) / 2),
   };
   const place = await readyLayer(world, family, preset, {
     ...options,
@@ -268,9 +313,11 @@ export async function placeShot(
   const layer = await call.edit("place template", () => {
     const added = place(requireFrame(world, into, "into_frame_id"));
     keepKeys(world, options.images);
+    const isCutOut = asked === undefined && !listBackgroundFills(world, added).length;
+    if (ground !== undefined && !isCutOut) layGround(world, added, ground);
     if (wanted.name) setComponent(world, added, world.components.Name, wanted.name);
     return added;
   });
   await templates.realizeMounts(world);
-  return { layer, preset: preset.slug };
+  return { layer, preset: preset.slug, ground: groundOf(world, layer) };
 }

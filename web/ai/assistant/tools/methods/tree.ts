@@ -1,13 +1,21 @@
 import { toHundredths } from "@engine/basics";
 import { isSequence, isTextLayer } from "@engine/edit/kinds";
 import { layerFills } from "@engine/paints";
+import { measureTexts } from "@engine/run/text-pass";
 import { textSizingOf } from "@engine/text/style";
 import { settleSubtree } from "@engine/transforms";
 import { TEXT_ANIMATOR_PROGRESS } from "@engine/world/animation";
-import { type EditorWorld, hasComponent, PaintKind, stackingOrderOf } from "@engine/world/core";
+import {
+  type EditorWorld,
+  entitySubtree,
+  hasComponent,
+  PaintKind,
+  stackingOrderOf,
+} from "@engine/world/core";
 import { colorToHex } from "../protocol/arguments";
 import { describeSide } from "./animations";
 import { describeEffects } from "./effects";
+import { isTemplateSurface } from "./entities";
 import { entityKindOf } from "./kind";
 import { velkAiTemplateLabel } from "./template";
 import { transitionNameOf } from "./transitions";
@@ -71,7 +79,8 @@ function transitionOf(world: EditorWorld, layer: number) {
 
 /** A layer with those in it, so many levels deep. Layers of one parent go from the back to the front. */
 export function buildTreeOutline(world: EditorWorld, eid: number, depth: number): Promise<TreeOutlineNode> {
-  // A page that nobody sees draws nothing: groups would be as large as when it was seen last.
+  // A page that nobody sees draws nothing: texts and groups would be as large as when it was seen last.
+  measureTexts(world, entitySubtree(world, eid));
   settleSubtree(world, eid);
   return outlineOf(world, eid, depth);
 }
@@ -83,7 +92,8 @@ async function outlineOf(world: EditorWorld, eid: number, depth: number): Promis
   const tracks = (Cache.keyframeTracks[eid] ?? [])
     .map((track) => KeyframeTrack.property[track])
     .filter((property) => property && property !== TEXT_ANIMATOR_PROGRESS);
-  const children = depth > 0 ? stackingOrderOf(world, eid) : [];
+  const children =
+    depth > 0 ? stackingOrderOf(world, eid).filter((child) => !isTemplateSurface(world, child)) : [];
   const size = (length: number | undefined) => (length === undefined ? undefined : toHundredths(length));
   return {
     eid,

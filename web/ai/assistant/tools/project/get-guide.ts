@@ -1,5 +1,5 @@
 import { getTasteGuide } from "../../../taste/service";
-import { findGuideTopic, GUIDE_TOPICS, type GuideTopic } from "../guide-topics";
+import { findGuideTopic, GUIDE_TOPICS, type GuideTopic, OPEN_GUIDE_TOPICS } from "../guide-topics";
 import { readGuide } from "../guides";
 import { optionalStringArg, quoted } from "../protocol/arguments";
 import { objectSchema, type Tool, toolTextResult } from "../protocol/tool";
@@ -13,10 +13,11 @@ export const getGuideTool: Tool = {
   name: "get_guide",
   description: `A short guide in the app's own words. Read the matching one BEFORE a task of that kind, and for "how do I…" questions. Topics: ${TOPICS}.`,
   inputSchema: objectSchema({ topic: { type: "string", enum: GUIDE_TOPICS } }, ["topic"]),
-  async run(_world, args) {
+  async run(_world, args, { isFromChat }) {
     const asked = optionalStringArg(args.topic);
-    const topic = findGuideTopic(asked);
-    if (!topic) return toolTextResult(`No guide ${quoted(asked)}. Topics: ${TOPICS}.`);
+    const topics = isFromChat ? GUIDE_TOPICS : OPEN_GUIDE_TOPICS;
+    const topic = findGuideTopic(asked, topics);
+    if (!topic) throw new Error(`No guide ${quoted(asked)}. Topics: ${topics.join(", ")}.`);
     const written = await getTasteGuide(topic);
     const guide = written?.guide ?? (await readGuide(topic));
     const checks = topic === WITH_CHECKS && written?.checks.trim();

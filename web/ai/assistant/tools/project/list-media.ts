@@ -22,10 +22,9 @@ export const listMediaTool: Tool = {
   async run(world) {
     const assets = [...world.assets.values()].filter(({ type }) => LISTED.has(type));
     const list = assets.map(async (asset) => {
-      const { id, name, type, width = null, height = null, duration = null } = asset;
-      const isSequence = type === "SEQUENCE";
+      const { id, name, type, width, height, duration } = asset;
       const isComing = asset.velkGap?.reason === "pending";
-      const isThere = isSequence || (await canRead(asset));
+      const isThere = await canRead(asset);
       return {
         id,
         name,

@@ -1,6 +1,10 @@
+import type { TemplateParams } from "@engine/world/templates";
+import { templatePicture } from "@templates/catalogue/listing";
+import { DEFAULT_TEMPLATE_SIZE } from "@templates/programs";
 import { loadFamily } from "@templates/programs/settings";
 import { FAMILIES } from "@templates/registry/families";
-import type { TemplateFamily } from "@templates/registry/family";
+import type { FamilyContents, TemplateFamily, TemplatePreset } from "@templates/registry/family";
+import { contactSheet } from "../methods/contact-sheet";
 import { PRESENTATION_LAYOUT_LIST } from "../presentation/layouts";
 import { optionalStringArg, quoted } from "../protocol/arguments";
 import { objectSchema, type Tool, text, toolTextResult } from "../protocol/tool";
@@ -15,7 +19,43 @@ const FAMILY_NOTES: Readonly<Record<string, string>> = {
 
 const noteOf = ({ id }: TemplateFamily) => (Object.hasOwn(FAMILY_NOTES, id) ? FAMILY_NOTES[id] : undefined);
 const normalised = (name: string) => name.toLowerCase().replace(/[^a-z0-9]/g, "");
-const summary = (family: TemplateFamily) => ({ label: family.label, presets: family.slugs.length });
+const summary = ({ label, motion, slugs }: TemplateFamily) => ({ label, motion, presets: slugs.length });
+
+const MOST_PICTURED = 24;
+
+/** What there is to know of a preset before it is placed. */
+function describePreset(
+  family: TemplateFamily,
+  { placeholders }: FamilyContents,
+  { params: own, frame = DEFAULT_TEMPLATE_SIZE }: TemplatePreset,
+) {
+  const params: TemplateParams = { ...family.defaults, ...own };
+  const slots = family.slots?.(params);
+  const shape = family.slotShape?.(params, 0);
+  return {
+    loop_seconds: Math.round(family.loopSec(params) * 100) / 100,
+    pictures: slots ?? `any number, best ${placeholders?.(params) ?? params.count ?? "8 or more"}`,
+    picture_shape: shape ? `${Math.round(shape.width)}×${Math.round(shape.height)}` : "any",
+    frame: `${frame.width}×${frame.height}`,
+  };
+}
+
+/** The presets, with what all of them share said once. */
+function describePresets(family: TemplateFamily, contents: FamilyContents) {
+  const told = contents.presets.map((preset) => describePreset(family, contents, preset));
+  const isShared = ([key, value]: [string, unknown]) => told.every((one) => one[key as "frame"] === value);
+  const shared = Object.entries(told[0] ?? {}).filter(isShared);
+  const names = new Set(shared.map(([key]) => key));
+  return {
+    ...Object.fromEntries(shared),
+    presets: contents.presets.map(({ slug, name }, at) => ({
+      slug,
+      name,
+      ...(family.isStill?.(slug) && { still: true }),
+      ...Object.fromEntries(Object.entries(told[at]!).filter(([key]) => !names.has(key))),
+    })),
+  };
+}
 
 /** The families that a word could mean; one alone when it is an id. */
 function findFamilies(asked: string): TemplateFamily[] {
@@ -31,7 +71,7 @@ function findFamilies(asked: string): TemplateFamily[] {
 export const listTemplatesTool: Tool = {
   name: "list_templates",
   description:
-    'The template families, animated systems such as carousels, marquees and mockups; with `family` the presets of one. An id such as "carousel01" or "marquee01" works, and so does a plain word such as "carousel".',
+    'The template families, animated systems such as carousels, marquees and mockups, with what moves in each; with `family` the presets of one: how long a loop is, how many pictures of which shape it takes, and a numbered sheet that shows them in order. An id such as "carousel01" or "marquee01" works, and so does a plain word such as "carousel".',
   inputSchema: objectSchema({ family: text() }),
   async run(_world, args) {
     const asked = optionalStringArg(args.family);
@@ -56,12 +96,20 @@ export const listTemplatesTool: Tool = {
       const known = all.map(({ id, label }) => `${id} (${label})`).join(", ");
       throw new Error(`No family ${quoted(asked)}. Families: ${known}`);
     }
-    const { presets } = await loadFamily(family);
-    return toolTextResult({
+    const contents = await loadFamily(family);
+    const result = toolTextResult({
       family: family.id,
       label: family.label,
+      motion: family.motion,
       note: noteOf(family),
-      presets: presets.map(({ slug, name }) => ({ slug, name })),
+      ...describePresets(family, contents),
     });
+    const pictured = contents.presets.slice(0, MOST_PICTURED);
+    const sheet = await contactSheet(
+      pictured.map(({ slug }) => templatePicture({ key: slug }) ?? ""),
+      Math.min(6, pictured.length),
+    );
+    if (sheet) result.content.push(sheet);
+    return result;
   },
 };

@@ -24,7 +24,8 @@ export const renderFramesTool: Tool = {
   ),
   async run(world, args) {
     const eid = requireLayer(world, args.frame_id, "frame_id");
-    const asked = Array.isArray(args.frames) ? args.frames.slice(0, MOST_FRAMES) : undefined;
+    const given = Array.isArray(args.frames) ? args.frames : undefined;
+    const asked = given?.slice(0, MOST_FRAMES);
     if (asked?.length === 0) throw new Error("Ask for 1–6 frames at a time");
     const frames = asked?.map((frame) => requireNumberArg(frame, "frames", TIME));
     const maxWidth = clamp(optionalNumberArg(args.max_width) ?? USUAL_WIDTH, [160, 1920]);
@@ -33,6 +34,11 @@ export const renderFramesTool: Tool = {
       { type: "text", text: `frame ${frame}` },
       { type: "image", data: png, mimeType: "image/png" },
     ]);
+    if (given && given.length > MOST_FRAMES)
+      content.unshift({
+        type: "text",
+        text: `These are the first ${MOST_FRAMES} of ${given.length} — ask for the others in another call.`,
+      });
     return { content };
   },
 };

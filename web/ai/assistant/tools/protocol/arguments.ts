@@ -27,14 +27,20 @@ export function requireNumberArg(value: unknown, name: string, limits?: Limits):
   return number;
 }
 
-export const optionalStringArg = (value: unknown): string | undefined =>
-  typeof value === "string" && value ? value : undefined;
+/** A number is a text, too: 700 names the same weight as "700". */
+const asText = (value: unknown): unknown => (Number.isFinite(value) ? String(value) : value);
+
+export function optionalStringArg(value: unknown): string | undefined {
+  const text = asText(value);
+  return typeof text === "string" && text ? text : undefined;
+}
 
 /** More characters than a text layer could be read with. */
 const LONGEST_TEXT = 20_000;
 
 /** The characters for a text layer. */
-export function requireText(value: unknown, name = "text"): string {
+export function requireText(given: unknown, name = "text"): string {
+  const value = asText(given);
   if (typeof value !== "string" || !value) throw new Error(`"${name}" must be a text`);
   if (value.length > LONGEST_TEXT) throw new Error(`"${name}" must have at most ${LONGEST_TEXT} characters`);
   return value;

@@ -4,6 +4,7 @@ import { activeTextEdit } from "@engine/canvas/tools/text";
 import { loadFontWithTimeout } from "@engine/text/fonts";
 import { type EditorWorld, HISTORY_LIMIT, type StepSerial } from "@engine/world/core";
 import { runAiTransaction } from "../methods/transaction";
+import { createWitness, type Witness } from "./witness";
 
 /** A person who types or drags is waited for; an assistant that hears nothing for long gives up. */
 const LONGEST_WAIT_MS = 45_000;
@@ -29,6 +30,10 @@ export interface ToolCall {
   readonly isFromChat: boolean;
   /** The undo steps that it made: one, unless the person changed something in between. */
   readonly steps: readonly StepSerial[];
+  /** What its edits did to the layers of the project. */
+  readonly witness: Pick<Witness, "made" | "tell">;
+  /** Whether it meant to change something. */
+  readonly isEdit: boolean;
   /**
    * Waits until the person is in the middle of nothing; throws when the project can't be changed here. It may look
    * different then: read it again.
@@ -63,16 +68,22 @@ function afterThisTask(run: () => void): void {
   channel.port2.postMessage(null);
 }
 
-/** `isStopped` tells whether the person wants no more of the answer that the call is a part of. */
+/**
+ * `named` are the entities that the call speaks of. `isStopped` tells whether the person wants no more of the answer that
+ * it is a part of.
+ */
 export function beginToolCall(
   world: EditorWorld,
   isFromChat: boolean,
+  named: ReadonlySet<number> = new Set(),
   isStopped: () => boolean = () => false,
 ): ToolCall {
   const { history } = world;
   const steps: StepSerial[] = [];
   const fonts = new Map<string, Promise<void>>();
+  const witness = createWitness(world, named);
   let isTogether = false;
+  let isEdit = false;
 
   async function whenFree(): Promise<void> {
     if (!history.isTransacting) return;
@@ -116,20 +127,33 @@ export function beginToolCall(
   return {
     isFromChat,
     steps,
+    witness,
+    get isEdit() {
+      return isEdit;
+    },
     whenWritable,
     async edit(label, work) {
       if (isTogether) return runAiTransaction(world, label, work);
       do await whenWritable();
       while (history.isTransacting);
+      isEdit = true;
       const before = history.newestSerial;
+      const isUnchanged = witness.look();
       const result = runAiTransaction(world, label, work);
-      if (history.newestSerial !== before) join(history.newestSerial);
+      const [step] = history.newestSerial === before ? [] : history.velkUndoTop(1);
+      if (isUnchanged(step) && step) {
+        // Nobody should have to undo a step that did nothing.
+        history.undo();
+        history.dropRedoBranch();
+      } else if (step) join(step.serial);
       return result;
     },
     async together(label, work) {
       do await whenWritable();
       while (history.isTransacting);
+      isEdit = true;
       const before = history.newestSerial;
+      const seen = witness.look();
       history.startTransaction(`AI: ${label}`);
       isTogether = true;
       let isOver = false;
@@ -138,6 +162,7 @@ export function beginToolCall(
         isOver = true;
         isTogether = false;
         history.commitTransaction();
+        seen();
         if (history.newestSerial !== before) join(history.newestSerial);
       };
       afterThisTask(end);
@@ -155,8 +180,11 @@ export function beginToolCall(
     },
     async adopt(label, work) {
       await whenWritable();
+      isEdit = true;
       const before = history.newestSerial;
+      const seen = witness.look();
       const result = await work();
+      seen();
       for (const step of history.velkUndoTop(HISTORY_LIMIT))
         if (step.serial > before && step.label === label) join(step.serial);
       return result;

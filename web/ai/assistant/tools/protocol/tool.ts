@@ -27,6 +27,8 @@ export interface Tool {
   /** For the model that chooses among the tools. */
   description: string;
   inputSchema: ArgumentSchema;
+  /** Arguments whose parts it checks one by one, so that one that is wrong doesn't spoil the others. */
+  checks?: readonly string[];
   /** Whatever it throws reaches the model as a sentence. */
   run(world: EditorWorld, args: ToolArguments, call: ToolCall): Promise<ToolResult> | ToolResult;
 }
@@ -45,7 +47,34 @@ export const text = (description?: string): ArgumentSchema => ({
   ...(description && { description }),
 });
 
+/** Letters that stand on one line of an answer. */
+const LINE = 160;
+
+/** JSON for somebody who pays for each sign: what fits on a line stands on one. */
+function writeJson(value: unknown, indent = ""): string | undefined {
+  const line = JSON.stringify(value);
+  if (line === undefined || line.length <= LINE || typeof value !== "object" || value === null) return line;
+  const deeper = `${indent} `;
+  const isList = Array.isArray(value);
+  const parts = isList
+    ? value.map((item) => writeJson(item, deeper) ?? "null")
+    : Object.entries(value).flatMap(([key, item]) => {
+        const written = writeJson(item, deeper);
+        return written === undefined ? [] : [`${JSON.stringify(key)}: ${written}`];
+      });
+  const [open, close] = isList ? "[]" : "{}";
+  return `${open}\n${deeper}${parts.join(`,\n${deeper}`)}\n${indent}${close}`;
+}
+
 /** An answer of one text; anything but a text is written as JSON. */
 export const toolTextResult = (value: unknown): ToolResult => ({
-  content: [{ type: "text", text: typeof value === "string" ? value : JSON.stringify(value, null, 1) }],
+  content: [{ type: "text", text: typeof value === "string" ? value : (writeJson(value) ?? "") }],
 });
+
+/** The same answer with more fields, where it is a record. */
+export function withFields(result: ToolResult, fields: Record<string, unknown>): ToolResult {
+  const [first, ...rest] = result.content;
+  if (!Object.keys(fields).length || first?.type !== "text" || !first.text.startsWith("{")) return result;
+  const told: Record<string, unknown> = JSON.parse(first.text);
+  return { ...result, content: [...toolTextResult({ ...told, ...fields }).content, ...rest] };
+}

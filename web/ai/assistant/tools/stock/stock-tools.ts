@@ -7,9 +7,9 @@ import {
   type StockOrientation,
   velkStockBlobForProject,
 } from "@library/stock";
+import { contactSheet } from "../methods/contact-sheet";
 import { clamp, optionalNumberArg, quoted, taughtWords, type Words, wordArg } from "../protocol/arguments";
 import { number, objectSchema, type Tool, text, toolTextResult } from "../protocol/tool";
-import { stockContactSheet } from "./contact-sheet";
 
 const USUAL_COUNT = 8;
 const ORIENTATIONS: Words<StockOrientation> = [
@@ -56,7 +56,7 @@ export const searchStockTool: Tool = {
         "Pick with add_stock_image (number or id).",
       ].join("\n"),
     );
-    const sheet = await stockContactSheet(images);
+    const sheet = await contactSheet(images.map(({ thumbUrl }) => thumbUrl));
     if (sheet) result.content.push(sheet);
     return result;
   },
@@ -70,12 +70,13 @@ export const addStockImageTool: Tool = {
   description:
     "Bring a stock photo (a number from the last search, or its id) into the project's Media at full quality. Returns the media id for add_image or a template's images. Each one counts toward the user's daily download limit, so only add what you will use.",
   inputSchema: objectSchema({ image: { type: ["number", "string"] } }, ["image"]),
-  async run(world, args) {
+  async run(world, args, call) {
     const placed = lastStockResults[Number(args.image) - 1];
     const named = seenStockResults.get(String(args.image));
     // Ids are numbers, too: as a text it is one, unless no photo has it.
     const image = typeof args.image === "number" ? (placed ?? named) : (named ?? placed);
     if (!image) throw new Error("No such result — run search_stock first and pass a number from it");
+    await call.whenWritable();
     const answer = await fetchStockImageBlob(image, "large", { label: "Adding to project" });
     if ("error" in answer) {
       const isLimit = /limit/i.test(answer.error);

@@ -15,6 +15,16 @@ import { number, objectSchema, type Tool, text, toolTextResult } from "../protoc
 import { fontsUsedInProject } from "./fields";
 
 const CATEGORIES: Words<FontCategory> = FONT_CATEGORIES.map(({ id }) => [id, id] as const);
+/** "100–900" for all weights between, "400 700" for single ones. */
+function weightsOf(weights: readonly (string | number)[]): string {
+  const all = [...new Set(weights.map(Number))].sort((a, b) => a - b);
+  const isWhole = all.length > 2 && all.every((weight, at) => !at || weight - all[at - 1]! === 100);
+  return isWhole ? `${all[0]}–${all.at(-1)}` : all.join(" ");
+}
+
+/** Families for one script, such as "Noto Serif Tamil", whose Latin letters another one has, too. */
+const isForScript = (family: string) => /^Noto \w+ \w| (SC|TC|HK|JP|KR)$/.test(family);
+
 const PAGE = 100;
 const MOST_POPULAR = 40;
 
@@ -33,28 +43,28 @@ export const listFontsTool: Tool = {
     const page = Math.max(0, Math.round(optionalNumberArg(args.page) ?? 0));
     const isFound = (family: string) => family.toLowerCase().includes(search);
     const used = [...fontsUsedInProject(world)].filter(([family]) => isFound(family));
-    const bundled = Object.keys(BUILT_IN_FONTS).filter(isFound);
-    const google = [...(await loadGoogleFontCatalog().catch(() => new Map<string, never>())).values()].filter(
-      (font) => isFound(font.family) && (!category || font.category === category),
+    const bundled = Object.entries(BUILT_IN_FONTS).filter(
+      ([family, font]) => isFound(family) && (!category || font.category === category),
     );
+    const google = [...(await loadGoogleFontCatalog().catch(() => new Map<string, never>())).values()]
+      .filter((font) => isFound(font.family) && (!category || font.category === category))
+      .sort((a, b) => Number(isForScript(a.family)) - Number(isForScript(b.family)));
     const first = category ? page * PAGE : 0;
     const shown = google.slice(first, first + (category || search ? PAGE : MOST_POPULAR));
     return toolTextResult({
       used_in_this_project: used.map(([family, weights]) => ({
         family,
-        weights: [...weights].sort(),
-        bundled: Object.hasOwn(BUILT_IN_FONTS, family),
+        weights: weightsOf([...weights]),
+        ...(Object.hasOwn(BUILT_IN_FONTS, family) && { bundled: true }),
       })),
       bundled_count: bundled.length,
-      bundled,
+      bundled: bundled.map(([family, { weights }]) => `${family}: ${weightsOf(weights)}`),
       google_fonts_count: google.length,
       ...(category && { page, pages: Math.ceil(google.length / PAGE) }),
-      google_fonts: shown.map(({ family, category: kind, weights, italics }) => ({
-        family,
-        category: kind,
-        weights,
-        italic: italics.length > 0,
-      })),
+      google_fonts: shown.map(
+        ({ family, category: kind, weights, italics }) =>
+          `${family}: ${category ? "" : `${kind}, `}${weightsOf(weights)}${italics.length ? ", italic" : ""}`,
+      ),
     });
   },
 };

@@ -1,10 +1,8 @@
-import type { StockImage } from "@library/stock";
 import { pictureContent } from "../protocol/picture";
 import type { ToolContent } from "../protocol/tool";
 
 const CELL = 240;
 const PICTURE = 232;
-const MOST_COLUMNS = 4;
 
 async function loadThumb(address: string): Promise<ImageBitmap | null> {
   try {
@@ -16,13 +14,16 @@ async function loadThumb(address: string): Promise<ImageBitmap | null> {
 }
 
 /** Small pictures with their numbers on one sheet, or null when none can be had. */
-export async function stockContactSheet(images: readonly StockImage[]): Promise<ToolContent | null> {
-  const columns = Math.min(MOST_COLUMNS, images.length);
-  const canvas = new OffscreenCanvas(columns * CELL, Math.ceil(images.length / columns) * CELL);
+export async function contactSheet(
+  addresses: readonly string[],
+  columns = Math.min(4, addresses.length),
+): Promise<ToolContent | null> {
+  if (!addresses.length) return null;
+  const canvas = new OffscreenCanvas(columns * CELL, Math.ceil(addresses.length / columns) * CELL);
   const context = canvas.getContext("2d")!;
   context.fillStyle = "#1a1a1a";
   context.fillRect(0, 0, canvas.width, canvas.height);
-  const thumbs = await Promise.all(images.map(({ thumbUrl }) => loadThumb(thumbUrl)));
+  const thumbs = await Promise.all(addresses.map(loadThumb));
   for (const [at, thumb] of thumbs.entries()) {
     const [left, top] = [(at % columns) * CELL, Math.floor(at / columns) * CELL];
     if (thumb) {

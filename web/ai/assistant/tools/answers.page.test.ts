@@ -1,0 +1,153 @@
+import { createStage } from "@engine/render/offline/testing";
+import type { EditorWorld } from "@engine/world/core";
+import { beforeEach, expect, test } from "vitest";
+import { addPhoto, call } from "./testing";
+
+let world: EditorWorld;
+let frame_id: number;
+beforeEach(async () => {
+  world = (await createStage()).world;
+  ({ frame_id } = await call(world, "create_frame", { width: 640, height: 360, duration: 300 }));
+});
+
+const shape = async (args: object = {}): Promise<number> =>
+  (await call(world, "add_shape", { parent_id: frame_id, width: 50, height: 50, ...args })).layer_id;
+
+test.each<[string, object, string]>([
+  ["add_shape", { colour: "red" }, 'add_shape takes no "colour" — did you mean "color"?'],
+  ["add_shape", { fontSize: 3 }, 'no "fontSize". It takes parent_id, shape, x'],
+  ["add_text", { fontSize: 3 }, 'did you mean "font_size"?'],
+  ["add_text", { text: "A", x: "wide" }, '"x" must be a number, not "wide"'],
+  [
+    "set_keyframes",
+    { keyframes: [{ time: 0, value: 1 }] },
+    'keyframes[0] takes no "time" — did you mean "frame"?',
+  ],
+  ["set_keyframes", { property: "volume", keyframes: [{ frame: 0, value: 1 }] }, "has no volume"],
+  ["update_layer", { volume_db: -6 }, "has no sound"],
+  ["addShape", {}, 'Unknown tool "addShape" — did you mean add_shape?'],
+  ["get_guide", { topic: "design-method" }, "troubleshooting."],
+])("%s refuses %o in words that help", async (name, args, words) => {
+  const layer_id = await shape();
+  const usual = name.startsWith("add_") ? { parent_id: frame_id } : name === "get_guide" ? {} : { layer_id };
+  const { undoCount } = world.history;
+  await expect(call(world, name, { ...usual, ...args })).rejects.toThrow(words);
+  expect(world.history.undoCount).toBe(undoCount);
+});
+
+test("numbers, truth values and lists are taken as they are meant", async () => {
+  const { layer_id } = await call(world, "add_text", {
+    parent_id: `${frame_id}`,
+    text: 2026,
+    font_weight: 700,
+    x: null,
+  });
+  expect(world.components.Chars[layer_id]).toBe("2026");
+  expect(world.components.TextStyle.fontWeight[layer_id]).toBe("700");
+  await call(world, "style_text", { layer_ids: layer_id, italic: "true" });
+  expect(world.components.TextStyle.fontStyle[layer_id]).toBeTruthy();
+});
+
+test("an answer tells what went with it, and when nothing changed", async () => {
+  const photos = [
+    await shape({ duration: 30 }),
+    await shape({ duration: 30 }),
+    await shape({ duration: 30 }),
+  ];
+  await call(world, "group_layers", { layer_ids: photos, sequence: true });
+  const [first, second, third] = photos;
+  const longer = await call(world, "update_layer", { layer_id: first, duration: 75 });
+  expect(longer).toMatchObject({
+    removed: [{ layer_id: second }],
+    cut: [{ layer_id: third, start: 75, duration: 15, before: 30 }],
+  });
+  expect((await call(world, "update_layer", { layer_id: first, duration: 75 })).unchanged).toContain(
+    "Nothing",
+  );
+  expect((await call(world, "delete_layer", { layer_id: third })).removed).toMatchObject([
+    { layer_id: third },
+  ]);
+  expect((await call(world, "undo")).undone).toContain("delete");
+});
+
+test("a group begins where it is told, though what it holds begins later", async () => {
+  const layer_ids = [await shape({ start: 30, duration: 30 }), await shape({ start: 40, duration: 30 })];
+  const { group_id } = await call(world, "group_layers", { layer_ids });
+  await call(world, "update_layer", { layer_id: group_id, start: 50 });
+  expect(world.components.Computed.start[layer_ids[0]!]).toBe(50);
+});
+
+test("what a template draws on stands for the template", async () => {
+  const images = [await addPhoto(world, "red"), await addPhoto(world, "lime"), await addPhoto(world, "blue")];
+  const placed = await call(world, "place_template", { family: "carousel01", images, ground: "#f4efe4" });
+  expect(placed.ground).toBe("#f4efe4");
+  const template = placed.frame_id;
+  expect((await call(world, "get_frame", { frame_id: template })).children).toEqual([]);
+  const [surface] = world.components.Cache.children[template]!;
+  const { copies } = await call(world, "duplicate", { ids: [surface] });
+  expect((await call(world, "get_template", { frame_id: copies[0].eid })).images).toEqual(images);
+  // A card's moment belongs to its place.
+  await call(world, "set_card_timing", { frame_id: template, cards: [{ card: 2, start_at: 1.5 }] });
+  const others = [images[2], ...images.slice(0, 2)];
+  await call(world, "update_template", { frame_id: template, images: others });
+  const same = await call(world, "set_card_timing", {
+    frame_id: template,
+    cards: [{ card: 2, start_at: 1.5 }],
+  });
+  expect(same).toMatchObject({ card_timing: [{ card: 2, startAt: 1.5 }], unchanged: expect.any(String) });
+});
+
+test("a template in a frame stands on the frame's colour", async () => {
+  await call(world, "update_layer", { layer_id: frame_id, color: "#f4efe4" });
+  const { ground, layer_id } = await call(world, "place_template", {
+    family: "marquee01",
+    into_frame_id: frame_id,
+  });
+  expect(ground).toBe("#f4efe4");
+  await call(world, "update_template", { frame_id: layer_id, ground: "none" });
+  expect((await call(world, "get_template", { frame_id: layer_id })).ground).toBe("none");
+});
+
+test("layers of a composed frame last as long as it, whatever its length becomes", async () => {
+  const { Computed } = world.components;
+  const layers = [
+    {
+      type: "text",
+      text: "Harbour lights and a line that is too long for its width",
+      width: 200,
+      out: { preset: "fade" },
+    },
+    { type: "shape", start: 30 },
+    { type: "shape", corner_radius: 4, in: { preset: "nonesuch" } },
+    { type: "image", text: "no" },
+  ];
+  const made = await call(world, "compose_frame", {
+    create: { width: 640, height: 360 },
+    duration: 90,
+    layers,
+  });
+  expect(made.errors).toEqual([
+    expect.stringContaining("No animation preset"),
+    expect.stringContaining('image takes no "text"'),
+  ]);
+  const [title, late] = made.layers.map(({ id }: { id: number }) => id);
+  expect([Computed.end[title], Computed.start[late], Computed.end[late]]).toEqual([90, 30, 90]);
+  expect(Computed.height[title]).toBeGreaterThan(150);
+  await call(world, "update_layer", { layer_id: made.frame_id, duration: 400 });
+  expect([Computed.end[title], Computed.end[late]]).toEqual([400, 400]);
+  // What could only be made in part isn't there.
+  expect((await call(world, "get_frame", { frame_id: made.frame_id })).children).toHaveLength(2);
+  await call(world, "update_layer", { layer_id: title, duration: 60 });
+  expect(Computed.end[title]).toBe(60);
+});
+
+test("outlines and shadows change their colour with the rest", async () => {
+  const layer_id = await shape({ color: "#ff0000" });
+  await call(world, "set_stroke", { layer_id, color: "#ff0000", width: 3 });
+  await call(world, "add_effect", { layer_id, effect: "drop-shadow", color: "#ff0000" });
+  const { colours_changed } = await call(world, "recolor", {
+    frame_id: layer_id,
+    map: { "#ff0000": "#0000ff" },
+  });
+  expect(colours_changed).toBe(3);
+});
