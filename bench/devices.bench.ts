@@ -42,14 +42,14 @@ async function openOurs(): Promise<Scene> {
 async function openTheirs(): Promise<Scene> {
   const three = await import("three");
   const { renderInto } = await import("@templates/scenes/renderer");
-  const { adoptModel } = await import("@templates/scenes/devices/body");
+  const { adoptPayload } = await import("@templates/scenes/devices/body");
   const buffers = await import("@templates/scenes/devices/buffers");
   const { bodyEnvironmentFor } = await import("@templates/scenes/devices/light");
   const { acquireModelPayload } = await import("@templates/scenes/devices/models");
   const { createStudioUniforms } = await import("@templates/scenes/devices/shading");
   const { deviceByKey } = await import("@templates/scenes/rigs/rigs");
   const rig = deviceByKey(DEVICE)!;
-  const body = adoptModel(rig, await acquireModelPayload(rig.model!).done, null, createStudioUniforms());
+  const body = adoptPayload(rig, await acquireModelPayload(rig.model!).done, null, createStudioUniforms());
   body.paint("burgundy", "#2e0f14", 0);
   const texture = new three.Texture(await picture());
   texture.flipY = false;

@@ -9,7 +9,7 @@ import {
   sceneGuideFrame,
   shownGuides,
 } from "./entries";
-import { overlayImage, PLATFORM_OVERLAYS, type PlatformOverlay } from "./overlays";
+import { PLATFORM_OVERLAYS, type PlatformOverlay, socialGraphic } from "./overlays";
 
 const MOST_CELLS = 1024;
 /** Lines nearer than this on screen, in CSS pixels, are a haze and not drawn; they come in until `CLEAR`. */
@@ -28,7 +28,7 @@ export function divisionLines(length: number, count: number): number[] {
 }
 
 /** How clearly a grid can be seen, from 0 to 1. */
-export function gridClarity(frame: SceneGuideFrame, size: number, resolution: number): number {
+export function gridGuideAlpha(frame: SceneGuideFrame, size: number, resolution: number): number {
   if (size < 1 || Math.max(frame.width, frame.height) / size > MOST_CELLS) return 0;
   const spacing = (size * frame.scale) / resolution;
   return Math.min(1, Math.max(0, (spacing - HAZE) / (CLEAR - HAZE)));
@@ -92,7 +92,7 @@ function drawLines(
   frame: SceneGuideFrame,
   resolution: number,
 ): void {
-  const clarity = guide.type === "grid" ? gridClarity(frame, guideMeasure(guide, "size"), resolution) : 1;
+  const clarity = guide.type === "grid" ? gridGuideAlpha(frame, guideMeasure(guide, "size"), resolution) : 1;
   if (clarity === 0) return;
   // An odd line between two pixels would be smeared over both.
   const middle = (context.lineWidth % 2) / 2;
@@ -155,7 +155,7 @@ function drawOverlay(
     context.fillRect(0, height - bottomBar.height * k, width, bottomBar.height * k);
   }
   for (const { asset, x, y, w, h, anchorH, anchorV } of clusters) {
-    const image = overlayImage(asset);
+    const image = socialGraphic(asset);
     if (!image) continue;
     const place = {
       left: x * k,

@@ -1,6 +1,6 @@
 import type { SnapCandidates } from "@engine/canvas/snap";
 import { type EditorWorld, hasComponent } from "@engine/world/core";
-import { cellLines, divisionLines, gridClarity, overlayScale } from "./draw";
+import { cellLines, divisionLines, gridGuideAlpha, overlayScale } from "./draw";
 import {
   guideMeasure,
   type LayoutGuide,
@@ -20,7 +20,7 @@ function guideLines(guide: LayoutGuide, frame: SceneGuideFrame, resolution: numb
   const measure = (field: Parameters<typeof guideMeasure>[1]) => guideMeasure(guide, field);
   if (guide.type === "grid") {
     const size = measure("size");
-    if (gridClarity(frame, size, resolution) === 0) return { x: [], y: [] };
+    if (gridGuideAlpha(frame, size, resolution) === 0) return { x: [], y: [] };
     const lines = (length: number) => [
       0,
       ...cellLines(length, size),

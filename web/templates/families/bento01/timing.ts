@@ -65,7 +65,7 @@ export function bentoCycleSeconds(state: BentoParams): number {
 }
 
 /** When a layout's rest begins. */
-export const bentoLayoutStartTime = (state: BentoParams, index: number): number =>
+export const bentoLayoutStart = (state: BentoParams, index: number): number =>
   spansOf(state)
     .slice(0, clamp(index, 0, state.layouts.length - 1))
     .reduce((sum, span) => sum + pauseOf(state) + span, 0);
@@ -112,7 +112,7 @@ export function bentoSlotTime(state: BentoParams, slot: number, time: number): n
   if (!videoLoop || !block || layouts.length < 2 || !Number.isFinite(time)) return time;
   const first = layouts.findIndex(({ places }) => places[block.id]);
   if (first < 0) return time;
-  const start = bentoLayoutStartTime(state, positiveModulo(first - 1, layouts.length)) + pauseOf(state);
+  const start = bentoLayoutStart(state, positiveModulo(first - 1, layouts.length)) + pauseOf(state);
   return positiveModulo(time - start, bentoCycleSeconds(state));
 }
 

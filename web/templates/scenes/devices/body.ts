@@ -92,7 +92,7 @@ function enhanceMaterial(material: MeshStandardMaterial): void {
 }
 
 /** Gives every part the looks of its surface. Parts of one material and surface share them. */
-export function dress(root: Object3D, rig: DeviceRig, uniforms: StudioUniforms) {
+export function applyStudioMaterials(root: Object3D, rig: DeviceRig, uniforms: StudioUniforms) {
   const dressed = new Map<string, { material: MeshPhysicalMaterial; surface: Surface }>();
   const lit = new Set<MeshStandardMaterial>();
   const keys: Mesh[] = [];
@@ -179,7 +179,7 @@ function joinIsland(model: Object3D, island: Object3D, { model: file, islandMode
 }
 
 /** Makes a device of its model, and of the parts in which it differs from it. */
-export function adoptModel(
+export function adoptPayload(
   rig: DeviceRig,
   { scene, animations }: ModelPayload,
   island: ModelPayload | null,
@@ -205,7 +205,7 @@ export function adoptModel(
   const inner = model.position.copy(middle).negate().clone();
   const screen = adoptScreenMesh(screenMesh);
   const cover = coverMesh ? adoptScreenMesh(coverMesh) : null;
-  const looks = dress(model, rig, uniforms);
+  const looks = applyStudioMaterials(model, rig, uniforms);
 
   const fold = rig.lid?.folds ? bindFold(model, animations, inner) : null;
   const lid = rig.lid && !rig.lid.folds ? model.getObjectByName("Lid") : null;

@@ -13,7 +13,7 @@ import {
 } from "three";
 import { mergeVertices } from "three/addons/utils/BufferGeometryUtils.js";
 import type { DeviceRig } from "../rigs/rigs";
-import { adoptScreenMesh, type DeviceBody, dress, releaseScreen } from "./body";
+import { adoptScreenMesh, applyStudioMaterials, type DeviceBody, releaseScreen } from "./body";
 import { spreadPicture } from "./screen";
 import type { StudioUniforms } from "./shading";
 
@@ -75,7 +75,7 @@ export function buildCard(rig: DeviceRig, uniforms: StudioUniforms): DeviceBody 
   );
   const screen = adoptScreenMesh(new Mesh(new PlaneGeometry()));
   root.add(body, glass, screen.mesh);
-  const looks = dress(root, rig, uniforms);
+  const looks = applyStudioMaterials(root, rig, uniforms);
   const pane = glass.material;
   const back = new MeshStandardMaterial({ roughness: 1, metalness: 0, envMapIntensity: 0.3 });
   let shaped = "";

@@ -123,7 +123,7 @@ export type ScreenMaterial = ReturnType<typeof createScreenMaterial>;
 const PAGE_ASPECT = 1 / 2;
 
 /** Has the middle of a picture fill a screen, and the top of a page. Both are width by height. */
-export function cover({ uniforms }: ScreenMaterial, picture: number, screen: number): void {
+export function applyCover({ uniforms }: ScreenMaterial, picture: number, screen: number): void {
   const height = Math.min(1, picture / screen);
   uniforms.part.value.set(Math.min(1, screen / picture), height);
   uniforms.fromTop.value = picture < PAGE_ASPECT ? 0 : (1 - height) / 2;

@@ -26,7 +26,7 @@ import { channelsOf, resolveStudioExposure, wornFinishKey } from "../rigs/finish
 import { closenessOf, type Pose, poseOf } from "../rigs/pose";
 import { type DeviceRig, deviceClassOf, isDeskSurface } from "../rigs/rigs";
 import { SlotTextures } from "../textures";
-import { adoptModel, type DeviceBody, type DeviceScreen, type PrintedBody } from "./body";
+import { adoptPayload, type DeviceBody, type DeviceScreen, type PrintedBody } from "./body";
 import {
   accumulateStudioSample,
   beginStudioFrame,
@@ -43,7 +43,7 @@ import { buildCard } from "./card";
 import { coverFoldWipe, createFoldSources, type FoldWipe, innerFoldWipe } from "./fold";
 import { bodyEnvironmentFor } from "./light";
 import { acquireModelPayload, type HeldModel } from "./models";
-import { cover } from "./screen";
+import { applyCover } from "./screen";
 import { createStudioUniforms, updateStudioUniforms } from "./shading";
 import { createDesk, HOME_ON_DESK, standingPose, strike } from "./stage";
 import {
@@ -166,7 +166,7 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
     if (!rig.model) return stand(buildCard(rig, uniforms));
     for (const name of [rig.model, rig.islandModel]) if (name) models.push(acquireModelPayload(name));
     const [model, island] = await Promise.all(models.map(({ done }) => done));
-    if (!isReleased) stand(adoptModel(rig, model, island ?? null, uniforms));
+    if (!isReleased) stand(adoptPayload(rig, model, island ?? null, uniforms));
   })().catch((error: Error) => {
     failure = error;
   });
@@ -222,7 +222,7 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
     aspect: number,
   ): void {
     screen.material.uniforms.map.value = texture ?? placeholderTexture();
-    cover(screen.material, texture && size ? size.width / size.height : aspect, aspect);
+    applyCover(screen.material, texture && size ? size.width / size.height : aspect, aspect);
   }
 
   function setScreens(

@@ -110,7 +110,7 @@ export type OverlayPictureName = keyof typeof OVERLAY_PICTURES;
 const images = new Map<OverlayPictureName, HTMLImageElement>();
 
 /** The picture once the browser has read it; null before. */
-export function overlayImage(name: OverlayPictureName): HTMLImageElement | null {
+export function socialGraphic(name: OverlayPictureName): HTMLImageElement | null {
   let image = images.get(name);
   if (!image) {
     const { width, height, shapes } = OVERLAY_PICTURES[name];

@@ -1,6 +1,6 @@
 import type { OverlayPictureName } from "./images";
 
-export { overlayImage } from "./images";
+export { socialGraphic } from "./images";
 
 interface OverlayCluster {
   asset: OverlayPictureName;

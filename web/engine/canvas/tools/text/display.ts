@@ -3,8 +3,8 @@ import { entityScreenQuad, entityScreenTransform } from "@engine/canvas/camera";
 import {
   ACCENT,
   addQuad,
+  contrastingOutlineColor,
   type HudFrame,
-  pickLabelColour,
   pushHudRegion,
   roundPixels,
 } from "@engine/canvas/hud";
@@ -147,10 +147,10 @@ export function editedTextAt(world: EditorWorld, event: MouseEvent): HTMLTextAre
   return pointInQuad(x, y, editRegion(world, edit.eid)) ? edit.ta : null;
 }
 
-function caretColour(world: EditorWorld, text: number): string {
+function textCaretColor(world: EditorWorld, text: number): string {
   const fill = colorFillOf(world, text);
   return fill === null
-    ? pickLabelColour(world.background, true)
+    ? contrastingOutlineColor(world.background, true)
     : colorStyle(world.components.Color[fill] ?? 0xffffff);
 }
 
@@ -173,7 +173,7 @@ function drawComposition({ world, context, resolution }: HudFrame, edit: ActiveT
       context.lineTo(stop.x, stop.y);
     }
   }
-  context.strokeStyle = caretColour(world, eid);
+  context.strokeStyle = textCaretColor(world, eid);
   context.lineWidth = roundPixels(1, resolution);
   context.stroke();
 }
@@ -197,7 +197,7 @@ function drawCaret({ world, context, resolution }: HudFrame, edit: ActiveTextEdi
   context.beginPath();
   context.moveTo(top.x, top.y);
   context.lineTo(bottom.x, bottom.y);
-  context.strokeStyle = caretColour(world, eid);
+  context.strokeStyle = textCaretColor(world, eid);
   context.lineWidth = roundPixels(1, resolution);
   context.stroke();
 }
