@@ -22,6 +22,8 @@ export interface HarnessInfo {
   status: "ready" | "signed-out" | "not-installed" | "error";
   /** What the person can do about it. */
   detail?: string;
+  /** Velk knows of an installer. */
+  canInstall?: boolean;
   version?: string;
   /** In the order of the picker; empty unless the agent is ready. */
   models: ModelEntry[];

@@ -30,7 +30,7 @@ import {
   titleText,
   withAttachmentNote,
 } from "../references/references";
-import { latestVersion } from "../setup/installer";
+import { installerOf, latestVersion } from "../setup/installer";
 import { AgentSetup } from "../setup/setup";
 import { ChatFiles, type StoredChat } from "./chats";
 import { withContext } from "./context";
@@ -168,7 +168,10 @@ export class AgentHost {
         }),
       ),
     );
-    const harnesses = await Promise.all(probes);
+    const harnesses = (await Promise.all(probes)).map((info) => ({
+      ...info,
+      canInstall: installerOf(info.id) !== null,
+    }));
     this.options.push({ type: "harnesses", harnesses });
     return harnesses;
   }

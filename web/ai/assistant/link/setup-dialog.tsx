@@ -15,7 +15,8 @@ import {
   ToggleSwitch,
   toast,
 } from "@ui/kit";
-import { createResource, createSignal, Match, onCleanup, Show, Switch } from "solid-js";
+import { createResource, createSignal, Match, Show, Switch } from "solid-js";
+import { CopyField } from "./copy-field";
 import {
   availableCarriers,
   chooseCarrier,
@@ -31,8 +32,6 @@ import {
   switchLink,
 } from "./link-state";
 import { claudeCodeCommand, mcpSettings } from "./setup-texts";
-
-const COPIED_MS = 1500;
 
 const isMac = desktopBridge()?.platform === "darwin";
 const CARRIERS = [
@@ -167,34 +166,5 @@ function CloudSetup() {
         Make a new link (the old one stops working)
       </Button>
     </>
-  );
-}
-
-function CopyField(props: { label: string; value: string }) {
-  const [isCopied, setIsCopied] = createSignal(false);
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  onCleanup(() => clearTimeout(timer));
-  async function copy() {
-    try {
-      await navigator.clipboard.writeText(props.value);
-    } catch {
-      return void toast.error("Couldn’t copy. Select the text and copy it.");
-    }
-    setIsCopied(true);
-    clearTimeout(timer);
-    timer = setTimeout(() => setIsCopied(false), COPIED_MS);
-  }
-  return (
-    <div class="flex flex-col gap-2">
-      <div class="flex items-center justify-between gap-4">
-        <span class="text-sm">{props.label}</span>
-        <Button variant="secondary" aria-label={`Copy: ${props.label}`} onClick={copy}>
-          {isCopied() ? "Copied" : "Copy"}
-        </Button>
-      </div>
-      <pre class="max-h-60 select-text overflow-auto whitespace-pre-wrap wrap-anywhere rounded-md bg-input p-2 font-mono text-xs">
-        {props.value}
-      </pre>
-    </div>
   );
 }

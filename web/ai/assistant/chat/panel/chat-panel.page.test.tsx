@@ -109,7 +109,7 @@ test("whatever an agent writes is text: nothing runs, nothing is fetched, and th
 
 test("without an agent the chat says so, installs one and goes straight on to its sign-in", async () => {
   panel.dispose();
-  host.harnesses = [{ ...readyAgent, status: "not-installed", models: [] }, missingAgent];
+  host.harnesses = [{ ...readyAgent, status: "not-installed", canInstall: true, models: [] }, missingAgent];
   panel = showChatPanel(stage.world);
   await has("Set up Claude or ChatGPT above to chat");
   await expect.element(field).toBeDisabled();
@@ -140,6 +140,18 @@ test("without an agent the chat says so, installs one and goes straight on to it
   await page.getByRole("button", { name: "Continue" }).click();
   await expect.element(field).toBeEnabled();
   expect(panel.textContent).not.toContain("Connect your AI");
+});
+
+test("an agent that was signed in elsewhere is there when the person comes back", async () => {
+  panel.dispose();
+  host.harnesses = [{ ...readyAgent, status: "signed-out", models: [] }, missingAgent];
+  panel = showChatPanel(stage.world);
+  await has("Connect your AI");
+  await has("npm install -g @openai/codex");
+  expect(page.getByRole("button", { name: "Install", exact: true }).elements()).toEqual([]);
+  host.harnesses = [readyAgent, missingAgent];
+  window.dispatchEvent(new Event("focus"));
+  await expect.element(field).toBeEnabled();
 });
 
 test("a message that can't be sent comes back in front of what was typed since", async () => {

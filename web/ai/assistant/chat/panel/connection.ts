@@ -1,5 +1,6 @@
 import { onCleanup } from "solid-js";
-import { connectChatHost } from "../host/chat-host";
+import { connectChatHost, isAssistantReady } from "../host/chat-host";
+import { isSetupRunning } from "../setup/agents";
 import { setConnectionError } from "./conversation";
 
 const RETRY_MS = 5000;
@@ -21,9 +22,19 @@ export function useChatConnection(projectId: string): (refresh?: boolean) => Pro
       if (!isGone) retry = setTimeout(connect, RETRY_MS);
     }
   }
+  /** Whoever comes back may have installed an agent in a terminal, or signed in there. */
+  let isLooking = false;
+  async function lookAgain() {
+    if (isLooking || isAssistantReady() !== false || isSetupRunning()) return;
+    isLooking = true;
+    await connect(true);
+    isLooking = false;
+  }
+  window.addEventListener("focus", lookAgain);
   onCleanup(() => {
     isGone = true;
     clearTimeout(retry);
+    window.removeEventListener("focus", lookAgain);
   });
   void connect();
   return connect;

@@ -109,6 +109,7 @@ export function ChatTranscript(props: {
       ref={list}
       role="log"
       aria-label="Chat"
+      data-velk-text-copy
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
       tabIndex={0}
       class="-outline-offset-1 min-h-0 flex-1 overflow-y-auto overflow-x-hidden px-3 py-2"

@@ -10,6 +10,11 @@ export const HARNESS_NEEDS: Readonly<Record<HarnessId, string>> = {
   claude: "Needs Claude Pro or Max",
   codex: "Needs ChatGPT Plus or Pro",
 };
+/** For a terminal, where Velk knows of no installer. */
+export const INSTALL_COMMANDS: Readonly<Record<HarnessId, string>> = {
+  claude: "npm install -g @anthropic-ai/claude-code",
+  codex: "npm install -g @openai/codex",
+};
 export const harnessIcon = (id: HarnessId): IconName => (id === "claude" ? "claude" : "openai");
 
 export const readyHarnesses = (): HarnessInfo[] =>

@@ -3,12 +3,14 @@ import { openOutside } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, CloseButton, cn, Input, Spinner, userFacingErrorMessage } from "@ui/kit";
 import { createSignal, For, onMount, Show } from "solid-js";
+import { CopyField } from "../../link/copy-field";
 import { assistantHarnesses, callChatHost, isAssistantReady } from "../host/chat-host";
 import {
   HARNESS_NAMES,
   HARNESS_NEEDS,
   harnessIcon,
   hasSetupFailed,
+  INSTALL_COMMANDS,
   installAgent,
   isSetupRunning,
   isSetupRunningFor,
@@ -66,6 +68,11 @@ function AgentRow(props: { harness: HarnessInfo }) {
         </div>
         <AgentAction harness={props.harness} />
       </div>
+      <Show when={props.harness.status === "not-installed" && !props.harness.canInstall}>
+        <div class="pb-2">
+          <CopyField label="Install it in a terminal" value={INSTALL_COMMANDS[id()]} />
+        </div>
+      </Show>
       <Show when={setupStateOf(id())}>
         {(state) => (
           <div class="flex flex-col items-start gap-2 pb-2 text-muted-foreground">
@@ -127,9 +134,11 @@ function AgentAction(props: { harness: HarnessInfo }) {
             </Button>
           }
         >
-          <Button variant="secondary" disabled={isSetupRunning()} onClick={() => void installAgent(id())}>
-            Install
-          </Button>
+          <Show when={props.harness.canInstall}>
+            <Button variant="secondary" disabled={isSetupRunning()} onClick={() => void installAgent(id())}>
+              Install
+            </Button>
+          </Show>
         </Show>
       </Show>
     </Show>
