@@ -29,17 +29,19 @@ export const EASE_SWING = easeThrough(0.7, 0.101, 0.3, 0.899);
 /** The shape of a spring depends on its bounce alone. */
 const springs = new Map<number, Easing>();
 
-function springOf(spring: { bounce: number; duration: number }): Easing {
+function evaluateSpringEasing(t: number, spring: NonNullable<BezierEasing["spring"]>): number {
+  if (t <= 0) return 0;
+  if (t >= 1) return 1;
   let easing = springs.get(spring.bounce);
   if (!easing) springs.set(spring.bounce, (easing = createSpringEasing(spring).ease));
-  return easing;
+  return easing(t);
 }
 
 const MAX_ROUNDS = 12;
 
 /** Progress at a share of the time. It is asked many times for every card of every frame. */
 export function evaluateEasing(t: number, easing: Readonly<BezierEasing>): number {
-  if (easing.spring) return t <= 0 ? 0 : t >= 1 ? 1 : springOf(easing.spring)(t);
+  if (easing.spring) return evaluateSpringEasing(t, easing.spring);
   const { sx, sy, h1x, h1y, h2x, h2y, ex, ey } = easing;
   if (t <= 0) return sy;
   if (t >= 1) return ey;

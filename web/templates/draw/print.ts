@@ -59,8 +59,9 @@ export type GrainMode = "per-step" | "continuous" | "static";
 export const grainModeOf = ({ grainMode }: TemplateParams): GrainMode =>
   grainMode === "continuous" || grainMode === "static" ? grainMode : "per-step";
 
+const PAPER_GRAIN_FPS = 30;
 /** Counts the pictures of grain that changes all the time. */
-export const grainFrameAt = (time: number) => Math.floor(time * 30 + 1e-6);
+export const grainFrameAt = (time: number) => Math.floor(time * PAPER_GRAIN_FPS + 1e-6);
 
 /** One of the tiles of grain from a share from 0 to 1. */
 export const grainTileAt = (share: number) => Math.floor(share * PAPER_GRAIN_TILE_COUNT);

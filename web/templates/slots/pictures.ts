@@ -210,6 +210,9 @@ function grainOf(): OffscreenCanvas {
   return grainTexture;
 }
 
+const lookSignature = ({ turns = 0, flipH, flipV, opacity = 1, saturation = 1, grain = 0 }: SlotLook) =>
+  [turns, !!flipH, !!flipV, opacity, saturation, grain].join("|");
+
 function showLook(
   step: Step,
   source: Drawable,
@@ -218,8 +221,7 @@ function showLook(
 ): Drawable {
   const { turns = 0, flipH, flipV, opacity = 1, saturation, grain } = look;
   const [width, height] = turns % 2 ? [size.height, size.width] : [size.width, size.height];
-  const signature = [turns, !!flipH, !!flipV, opacity, saturation ?? 1, grain ?? 0].join("|");
-  return derive(step, source, signature, width, height, (context) => {
+  return derive(step, source, lookSignature(look), width, height, (context) => {
     const drawTurned = () => {
       context.save();
       context.translate(width / 2, height / 2);
@@ -254,18 +256,21 @@ function showLook(
 
 const MAX_SIDE = 4096;
 
+const cropRectSignature = ({ sx, sy, sw, sh }: SourceRect): string =>
+  [sx, sy, sw, sh].map((value) => value.toFixed(2)).join();
+
 function crop(
   step: Step,
   source: Drawable,
   size: { width: number; height: number },
-  { sx, sy, sw, sh }: SourceRect,
+  part: SourceRect,
   gap: string | null,
 ): Drawable {
+  const { sx, sy, sw, sh } = part;
   const aspect = sw / sh;
   const height = Math.max(1, Math.min(size.height, MAX_SIDE, Math.round(MAX_SIDE / aspect)));
   const width = Math.max(1, Math.min(MAX_SIDE, Math.round(height * aspect)));
-  const signature = `${[sx, sy, sw, sh].map((value) => value.toFixed(2))}|${gap ?? ""}`;
-  return derive(step, source, signature, width, height, (context) => {
+  return derive(step, source, `${cropRectSignature(part)}|${gap ?? ""}`, width, height, (context) => {
     if (gap) {
       context.fillStyle = gap;
       context.fillRect(0, 0, width, height);

@@ -114,13 +114,15 @@ interface Turn {
   layouts: [from: BentoLayout, to: BentoLayout];
 }
 
-const rankIn = (ids: readonly string[]) => new Map(ids.map((id, at) => [id, at]));
+/** The order in which blocks set off: those that were there first. */
+const bentoStaggerOrder = (leaving: readonly string[], coming: readonly string[]) =>
+  new Map([...new Set([...leaving, ...coming])].map((id, rank) => [id, rank]));
 
 /** Blocks travel to their next places; others shrink away or grow out of nothing. */
 function morph({ state, t, frame, layouts: [from, to] }: Turn): BentoFrame {
   const leaving = orderBentoBlocksByPlacement(from, state.blocks);
   const coming = orderBentoBlocksByPlacement(to, state.blocks);
-  const ranks = rankIn([...new Set([...leaving, ...coming])]);
+  const ranks = bentoStaggerOrder(leaving, coming);
   const progressOf = (id: string) => bentoBlockProgress(state, t, ranks.get(id)!);
 
   const gone = leaving

@@ -64,12 +64,7 @@ export const openBento: OpenPainter = ({ repaint }) => {
     );
 
     context.save();
-    if (isClipped) {
-      const [x, y] = [width, height].map((side) => clamp(state.margin, 0, side / 2));
-      context.beginPath();
-      context.rect(x, y, width - 2 * x, height - 2 * y);
-      context.clip();
-    }
+    if (isClipped) clipToBentoInner(context, width, height, state.margin);
     for (const { id, rect, alpha } of shown) {
       const picture = pictures[slotOf.get(id)!];
       if (!picture || alpha <= 0) continue;
@@ -91,6 +86,13 @@ export const openBento: OpenPainter = ({ repaint }) => {
 };
 
 const isPlaceholder = (picture: SlotPicture): picture is Placeholder => "placeholder" in picture;
+
+function clipToBentoInner(context: Context2D, width: number, height: number, margin: number): void {
+  const [x, y] = [width, height].map((side) => clamp(margin, 0, side / 2));
+  context.beginPath();
+  context.rect(x, y, width - 2 * x, height - 2 * y);
+  context.clip();
+}
 
 /** Numbers are at most half as high as their block. */
 const NUMBER_SHARE = 0.5 * (1080 / 260);

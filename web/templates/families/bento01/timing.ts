@@ -1,6 +1,7 @@
 import { clamp, positiveModulo } from "@engine/basics";
 import { evaluateEasing } from "../../draw/easing";
 import {
+  type BentoBlock,
   type BentoLayout,
   type BentoParams,
   type BentoPlace,
@@ -35,14 +36,17 @@ export const layoutsOf = ({ layouts }: BentoParams, index: number): [from: Bento
 /** Pushed blocks leave and come one by one; else a block that stays moves once. */
 const movesSeparately = ({ transition }: BentoTransition) => transition === "push" || transition === "zigzag";
 
-function bentoTransitionSpan(state: BentoParams, index: number): number {
+/** How many moves follow each other in a transition. */
+function bentoTransitionSteps(state: BentoParams, index: number): number {
   const [from, to] = layoutsOf(state, index).map((layout) =>
     orderBentoBlocksByPlacement(layout, state.blocks),
   );
   const isSeparate = movesSeparately(bentoTransitionFor(state, index));
-  const count = isSeparate ? from.length + to.length : new Set([...from, ...to]).size;
-  return travelOf(state) + staggerOf(state) * Math.max(0, count - 1);
+  return Math.max(1, isSeparate ? from.length + to.length : new Set([...from, ...to]).size);
 }
+
+const bentoTransitionSpan = (state: BentoParams, index: number): number =>
+  travelOf(state) + staggerOf(state) * (bentoTransitionSteps(state, index) - 1);
 
 const spans = new WeakMap<BentoParams, readonly number[]>();
 
@@ -105,15 +109,21 @@ export function bentoBlockProgress(state: BentoParams, t: number, before: number
   return evaluateEasing(share, { ...state.bezier, sx: 0, sy: 0, ex: 1, ey: 1 });
 }
 
+/** When a block first comes in; null for one that no layout shows. */
+function bentoBlockEntryTime(state: BentoParams, { id }: BentoBlock): number | null {
+  const { layouts } = state;
+  const first = layouts.findIndex(({ places }) => places[id]);
+  if (first < 0) return null;
+  return bentoLayoutStart(state, positiveModulo(first - 1, layouts.length)) + pauseOf(state);
+}
+
 /** The second of the film in a block: it begins when the block first comes in. */
 export function bentoSlotTime(state: BentoParams, slot: number, time: number): number {
   const { blocks, layouts, videoLoop } = state;
   const block = blocks[slot];
   if (!videoLoop || !block || layouts.length < 2 || !Number.isFinite(time)) return time;
-  const first = layouts.findIndex(({ places }) => places[block.id]);
-  if (first < 0) return time;
-  const start = bentoLayoutStart(state, positiveModulo(first - 1, layouts.length)) + pauseOf(state);
-  return positiveModulo(time - start, bentoCycleSeconds(state));
+  const start = bentoBlockEntryTime(state, block);
+  return start === null ? time : positiveModulo(time - start, bentoCycleSeconds(state));
 }
 
 export type SplitAxis = "rows" | "columns";

@@ -2,8 +2,10 @@ import { EASE_IN_OUT_STRONG } from "../../draw/easing";
 import { presetsOf, type TemplatePreset } from "../../registry/family";
 import { dynamic01 } from "./family";
 
+const dynamicPreset = presetsOf(dynamic01);
+
 export const DYNAMIC_PRESETS: readonly TemplatePreset[] = [
-  presetsOf(dynamic01)("dynamic-01", 6, {
+  dynamicPreset("dynamic-01", 6, {
     planeSize: 212,
     scale: 147,
     minScale: 27,

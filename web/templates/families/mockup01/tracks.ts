@@ -16,6 +16,9 @@ export const EASE_SWAY = "cubicBezier(0.45,0,0.25,1)";
 
 const key = (time: number, value: number | null, easing = "") => ({ time, value, easing });
 
+/** A field that rests has a single keyframe. */
+const constantTrack = (value: number | null): Tracks[string] => [key(0, value)];
+
 /** From one value to another, by the end of the preset or a moment before. */
 export const move =
   (from: number, to: number | null, end?: number, easing = EASE_STANDARD): Motion =>
@@ -52,7 +55,7 @@ export const tracksOf = (seconds: number, motions: Record<string, Motion>): Trac
   Object.fromEntries(
     Object.entries<Motion>({ ...RESTING, ...motions }).map(([field, motion]) => [
       field,
-      typeof motion === "number" ? [key(0, motion)] : motion(seconds),
+      typeof motion === "number" ? constantTrack(motion) : motion(seconds),
     ]),
   );
 
@@ -67,6 +70,6 @@ export const mapValues = (
 export const collapseConstantTracks = (tracks: Tracks): Tracks =>
   mapValues(tracks, (track) =>
     track.length > 1 && track.every(({ value }) => value === track[0].value)
-      ? [key(0, track[0].value)]
+      ? constantTrack(track[0].value)
       : track,
   );

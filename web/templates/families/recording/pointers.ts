@@ -83,26 +83,28 @@ export function cursorBitmapFor(theme: PointerTheme, kind: ShownKind, height: nu
   while (side < height && side < LARGEST) side *= 2;
   const key = `${theme} ${kind} ${side}`;
   let picture = pictures.get(key);
-  if (!picture) {
-    picture = new OffscreenCanvas(side, side);
-    const context = picture.getContext("2d")!;
-    context.scale(side / BOX, side / BOX);
-    context.lineJoin = context.lineCap = "round";
-    for (const stroke of CURSOR_GLYPH_SETS[theme][kind].strokes) {
-      const path = new Path2D(stroke.path);
-      if (stroke.fill) {
-        context.globalAlpha = stroke.fillOpacity ?? 1;
-        context.fillStyle = stroke.fill;
-        context.fill(path);
-      }
-      if (stroke.stroke) {
-        context.globalAlpha = stroke.strokeOpacity ?? 1;
-        context.strokeStyle = stroke.stroke;
-        context.lineWidth = stroke.strokeWidth ?? 1;
-        context.stroke(path);
-      }
+  if (!picture) pictures.set(key, (picture = rasterizePathIcon(CURSOR_GLYPH_SETS[theme][kind], side)));
+  return picture;
+}
+
+function rasterizePathIcon({ strokes }: CursorSprite, side: number): OffscreenCanvas {
+  const picture = new OffscreenCanvas(side, side);
+  const context = picture.getContext("2d")!;
+  context.scale(side / BOX, side / BOX);
+  context.lineJoin = context.lineCap = "round";
+  for (const stroke of strokes) {
+    const path = new Path2D(stroke.path);
+    if (stroke.fill) {
+      context.globalAlpha = stroke.fillOpacity ?? 1;
+      context.fillStyle = stroke.fill;
+      context.fill(path);
     }
-    pictures.set(key, picture);
+    if (stroke.stroke) {
+      context.globalAlpha = stroke.strokeOpacity ?? 1;
+      context.strokeStyle = stroke.stroke;
+      context.lineWidth = stroke.strokeWidth ?? 1;
+      context.stroke(path);
+    }
   }
   return picture;
 }

@@ -119,7 +119,7 @@ uniform float uEdgePx;
 uniform sampler2D studioNoiseReference;
 
 // The grain of metal, looked up from three sides; its repeats are 24 mm apart.
-float metalNoise( vec3 position ) {
+float referenceSurfaceNoise( vec3 position ) {
   vec3 weights = pow( abs( normalize( vDeviceNormal ) ), vec3( 4.0 ) );
   weights /= max( weights.x + weights.y + weights.z, 0.00001 );
   vec3 at = position / 0.024;
@@ -187,7 +187,7 @@ function stepsOf(features: SurfaceFeatures, isLaptop: boolean) {
   const beforeLight = given(
     metalGrain,
     /* glsl */ `
-float grain = metalNoise( vModelPosition );
+float grain = referenceSurfaceNoise( vModelPosition );
 roughnessFactor = clamp( roughnessFactor + 0.08 * grain, 0.04, 1.0 );
 diffuseColor.rgb *= 1.0 + 0.25 * grain;
 `,
