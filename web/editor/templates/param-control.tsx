@@ -1,6 +1,6 @@
 import { isFiniteNumber } from "@contracts/values";
 import { animatedValue } from "@engine/edit/animated-value";
-import { pausePlaybackOf } from "@engine/edit/keyframes";
+import { pausePlaybackOf } from "@engine/world/animation";
 import { isKeyframableParam } from "@templates/draw/tracks";
 import { paramChannel } from "@templates/programs";
 import {

@@ -1,6 +1,14 @@
-import { replaceTrackKeyframes } from "@engine/world/animation";
-import { appendChild, createEntity, GeometryKind, setComponent } from "@engine/world/core";
+import { findKeyframeTrack, keyframesOf, replaceTrackKeyframes } from "@engine/world/animation";
+import {
+  appendChild,
+  attachComponent,
+  createEntity,
+  GeometryKind,
+  parentOf,
+  setComponent,
+} from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
+import { refreshLocalTimes } from "@engine/world/time";
 import { expect, test } from "vitest";
 import { animatedValue, registerPropertyFamily } from "./animated-value";
 
@@ -23,6 +31,51 @@ test("a value is read, written and keyed under its name alone", () => {
   world.history.undo();
   expect(opacity.keyState()).toBe("free");
   expect(animatedValue(world, layer, "constructor")).toBeNull();
+});
+
+test.each([
+  { fps: 30, rate: 1 },
+  { fps: 25, rate: 1 },
+  { fps: 24, rate: 1 },
+  { fps: 15, rate: 1 },
+  { fps: 30, rate: 2 },
+  { fps: 24, rate: 0.5 },
+])("every keyframe can be reached at $fps pictures a second and speed $rate", ({ fps, rate }) => {
+  const { world, layer } = layerInScene();
+  const { Computed, Keyframe, PlaybackRate, Scene, SceneFps } = world.components;
+  const scene = parentOf(world, layer)!;
+  attachComponent(world, scene, Scene);
+  setComponent(world, scene, SceneFps, fps);
+  setComponent(world, layer, PlaybackRate, rate);
+  const opacity = animatedValue(world, layer, "opacity")!;
+  for (const time of [2, 7, 12, 15]) {
+    replaceTrackKeyframes(world, layer, "opacity", [
+      { time: 0, value: 0 },
+      { time, value: 1 },
+    ]);
+    Computed.localTime[scene] = Math.floor(time / rate);
+    refreshLocalTimes(world);
+    expect([time, opacity.keyState()]).toEqual([time, "active"]);
+    opacity.write(0.5);
+    const keys = keyframesOf(world, findKeyframeTrack(world, layer, "opacity")!);
+    expect(keys.map((key) => Keyframe.value[key])).toEqual([0, 0.5]);
+    expect(opacity.read()).toBe(0.5);
+  }
+});
+
+test("a keyed value that is changed stops the film, and so gets one keyframe", () => {
+  const { world, layer } = layerInScene();
+  const { Computed, Playback } = world.components;
+  const scene = parentOf(world, layer)!;
+  setComponent(world, scene, Playback, { playing: 1 });
+  const opacity = animatedValue(world, layer, "opacity")!;
+  opacity.write(0.9);
+  expect(Playback.playing[scene]).toBe(1);
+  replaceTrackKeyframes(world, layer, "opacity", [{ time: 0, value: 0 }]);
+  Computed.localTime[scene] = 5;
+  refreshLocalTimes(world);
+  opacity.write(0.5);
+  expect(Playback.playing[scene]).toBe(0);
 });
 
 test("parameters that join as a family need no more than a name and a number", () => {

@@ -4,9 +4,11 @@ import {
   evaluateChannelKeyframes,
   findKeyframeTrack,
   getChannelTable,
+  keyframeAtPlayhead,
   keyframesOf,
   layerLocalFrame,
   owningLayerOf,
+  pausePlaybackOf,
   propertyLabel,
   propertyOf,
   toggleChannelKeyframe,
@@ -23,14 +25,9 @@ import {
   services,
   setComponent,
 } from "@engine/world/core";
-import { setKeyframe } from "./keyframes/keyframes";
+import { keyAtPlayhead } from "./keyframes/keyframes";
 import { keepShownPath } from "./keyframes/path-keyframes";
-import {
-  keepShownText,
-  pausePlaybackOf,
-  resetComputedChars,
-  TEXT_CHARS_PROPERTY,
-} from "./keyframes/text-keyframes";
+import { keepShownText, resetComputedChars, TEXT_CHARS_PROPERTY } from "./keyframes/text-keyframes";
 import { setLayerSide } from "./transform";
 
 /** "none": can't be keyed. "free": has no keyframes. "active": one stands at the playhead. */
@@ -87,14 +84,16 @@ function keyedValue(world: EditorWorld, target: number, name: string): number | 
   return evaluateChannelKeyframes(world, keyframesOf(world, track), localFrame(world, target), name);
 }
 
+/** Subtitles get their words from a file: a text with keyframes would stand in front of them. */
+const isSubtitleText = (world: EditorWorld, eid: number, name: string): boolean =>
+  name === TEXT_CHARS_PROPERTY && hasComponent(world, eid, world.components.Caption);
+
 function plainKeyState(world: EditorWorld, target: number, name: string): KeyState {
   const owner = parentOf(world, target) === null ? null : owningLayerOf(world, target);
-  if (owner === null) return "none";
+  if (owner === null || isSubtitleText(world, target, name)) return "none";
   const track = findKeyframeTrack(world, target, name);
   if (track === null) return "free";
-  const frame = localFrame(world, target);
-  const { time } = world.components.Keyframe;
-  return keyframesOf(world, track).some((key) => Math.round(time[key]!) === frame) ? "active" : "keyed";
+  return keyframeAtPlayhead(world, track) === undefined ? "keyed" : "active";
 }
 
 /** Components that make something what it is: only with them it has their values. */
@@ -108,6 +107,7 @@ export function takesKeyframes(world: EditorWorld, eid: number, name: string): b
     return family ? family(world, eid, name) !== null : findKeyframeTrack(world, eid, name) !== null;
   }
   const { Audio, Cache, Group, Paint } = world.components;
+  if (isSubtitleText(world, eid, name)) return false;
   const isHeard = hasComponent(world, eid, Audio);
   if (name === "volume")
     return isHeard || (Cache.fills[eid] ?? []).some((fill) => Paint[fill] === PaintKind.VIDEO);
@@ -157,7 +157,7 @@ function writeValue(world: EditorWorld, target: number, name: string, value: num
   }
   const channel = getChannelTable(world)[name];
   if (!channel) {
-    setKeyframe(world, target, name, { time: localFrame(world, target), value });
+    keyAtPlayhead(world, target, name, value);
     return;
   }
   const { component, field } = channel;

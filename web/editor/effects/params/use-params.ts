@@ -1,6 +1,5 @@
 import type { KeyState } from "@engine/edit/animated-value";
 import { changeEffectNumber, changeEffectParams, resetEffectNumber } from "@engine/edit/effect-params";
-import { pausePlaybackOf } from "@engine/edit/keyframes";
 import {
   decodeEffectParams,
   type EffectDefinition,
@@ -13,7 +12,7 @@ import {
   presetNameOf,
   toggleShaderParamKeyframe,
 } from "@engine/effects";
-import { keyframeAt, layerLocalFrame, owningLayerOf } from "@engine/world/animation";
+import { keyframeAtPlayhead, owningLayerOf, pausePlaybackOf } from "@engine/world/animation";
 import type { EditorWorld } from "@engine/world/core";
 import { useDocumentValue, useSliderTransaction, useWorld } from "@ui/controls";
 import { createMemo } from "solid-js";
@@ -25,7 +24,6 @@ function readKeyedParams(world: EditorWorld, effect: number, definition: EffectD
   const layer = owningLayerOf(world, effect);
   const keyed: KeyedParams = {};
   if (layer === null || !hasKeyframedShaderChannels(world, effect)) return keyed;
-  const frame = Math.round(layerLocalFrame(world, layer));
   const now = decodeEffectParams(definition, evaluateShaderUniforms(world, layer, effect));
   for (const param of definition.params) {
     const track = isKeyframableShaderParam(param)
@@ -35,7 +33,7 @@ function readKeyedParams(world: EditorWorld, effect: number, definition: EffectD
     const value = now[param.key];
     keyed[param.key] = {
       value: typeof value === "number" ? value : null,
-      isActive: keyframeAt(world, track, frame) !== undefined,
+      isActive: keyframeAtPlayhead(world, track) !== undefined,
     };
   }
   return keyed;

@@ -1,5 +1,5 @@
 import { clamp } from "@engine/basics";
-import { pausePlaybackOf } from "@engine/edit/keyframes";
+import { pausePlaybackOf } from "@engine/world/animation";
 import { BENTO_DRAG } from "@templates/families/bento01/drag";
 import {
   type Corner,

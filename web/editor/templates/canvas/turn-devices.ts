@@ -4,7 +4,7 @@ import { beginGestureStep, handleMoveGesture, registerEditSettler } from "@engin
 import { isFocusedScene, registerFrameRegion } from "@engine/canvas/hud";
 import type { GestureEvent } from "@engine/canvas/input";
 import { animatedValue } from "@engine/edit/animated-value";
-import { pausePlaybackOf } from "@engine/edit/keyframes";
+import { pausePlaybackOf } from "@engine/world/animation";
 import { type EditorWorld, selectedLayers } from "@engine/world/core";
 import { type Point, pointInQuad, type Quad } from "@engine/world/geometry";
 import { templates } from "@engine/world/templates";

@@ -4,9 +4,11 @@ import {
   ensureKeyframeTrack,
   findKeyframeTrack,
   keyframeAt,
+  keyframeAtPlayhead,
   keyframesOf,
   layerLocalFrame,
   owningLayerOf,
+  pausePlaybackOf,
 } from "@engine/world/animation";
 import {
   appendChild,
@@ -60,14 +62,13 @@ function easingBefore(world: EditorWorld, track: number | null, frame: number): 
 export function keyAtPlayhead(world: EditorWorld, eid: number, channel: string, value: number): void {
   const layer = owningLayerOf(world, eid);
   if (layer === null) return;
-  const frame = Math.round(layerLocalFrame(world, layer));
+  pausePlaybackOf(world, layer);
+  const time = Math.round(layerLocalFrame(world, layer));
   const track = findKeyframeTrack(world, eid, channel);
-  const isNew = track === null || keyframeAt(world, track, frame) === undefined;
-  setKeyframe(world, eid, channel, {
-    time: frame,
-    value,
-    ...(isNew && { easing: easingBefore(world, track, frame) }),
-  });
+  const existing = track === null ? undefined : keyframeAtPlayhead(world, track);
+  if (existing === undefined)
+    setKeyframe(world, eid, channel, { time, value, easing: easingBefore(world, track, time) });
+  else setComponent(world, existing, world.components.Keyframe, { time, value });
 }
 
 /**
@@ -78,8 +79,7 @@ export function toggleKeyAtPlayhead(world: EditorWorld, eid: number, channel: st
   const layer = owningLayerOf(world, eid);
   if (layer === null) return;
   const track = findKeyframeTrack(world, eid, channel);
-  const existing =
-    track === null ? undefined : keyframeAt(world, track, Math.round(layerLocalFrame(world, layer)));
+  const existing = track === null ? undefined : keyframeAtPlayhead(world, track);
   if (existing === undefined)
     world.history.transaction("Add keyframe", () => keyAtPlayhead(world, eid, channel, shown));
   else world.history.transaction("Remove keyframe", () => deleteKeyframes(world, [existing]));

@@ -3,7 +3,7 @@ import {
   deleteKeyframes,
   ensureKeyframeTrack,
   findKeyframeTrack,
-  keyframeAt,
+  keyframeAtPlayhead,
   layerLocalFrame,
   owningLayerOf,
   parseKeyframeEasing,
@@ -34,7 +34,7 @@ export function setPathKeyframe(world: EditorWorld, eid: number, path: PathGeome
   const layer = owningLayerOf(world, eid);
   if (track === null || layer === null) return;
   const frame = layerLocalFrame(world, layer);
-  const existing = keyframeAt(world, track, frame);
+  const existing = keyframeAtPlayhead(world, track);
   if (existing === undefined) addPathKeyframe(world, track, frame, path);
   else setComponent(world, existing, world.components.Keyframe, { time: frame, path });
 }
@@ -45,7 +45,7 @@ export function toggleKeyframeAtPlayhead(world: EditorWorld, eid: number): void 
   if (layer === null) return;
   const frame = layerLocalFrame(world, layer);
   const track = findKeyframeTrack(world, eid, CHANNEL);
-  const existing = track === null ? undefined : keyframeAt(world, track, frame);
+  const existing = track === null ? undefined : keyframeAtPlayhead(world, track);
   if (existing !== undefined) {
     world.history.transaction("Remove keyframe", () => deleteKeyframes(world, [existing]));
     return;

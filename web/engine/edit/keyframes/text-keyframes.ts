@@ -3,7 +3,9 @@ import {
   ensureKeyframeTrack,
   findKeyframeTrack,
   keyframesOf,
+  keyframeUnderPlayhead,
   layerLocalFrame,
+  pausePlaybackOf,
 } from "@engine/world/animation";
 import {
   appendChild,
@@ -58,6 +60,8 @@ export function evaluateTextKeyframes(
   keys: readonly number[],
   frame: number,
 ): void {
+  // What subtitles say is in their file.
+  if (hasComponent(world, text, world.components.Caption)) return;
   if (!keys.length || edits.get(world)?.text === text) {
     resetComputedChars(world, text);
     return;
@@ -131,16 +135,12 @@ export function keepShownText(world: EditorWorld, text: number, track: number, f
     copyTextIntoKey(world, shown, text);
 }
 
-const roundedFrame = (world: EditorWorld, text: number) => Math.round(layerLocalFrame(world, text));
-
-const textKeyframeAt = (world: EditorWorld, text: number, frame: number): number | undefined =>
-  listTextKeyframes(world, text).find((key) => Math.round(world.components.Keyframe.time[key]) === frame);
-
 /** The keyframe button of a text. */
 export function toggleTextKeyframe(world: EditorWorld, text: number): void {
-  const frame = roundedFrame(world, text);
+  if (hasComponent(world, text, world.components.Caption)) return;
+  const frame = Math.round(layerLocalFrame(world, text));
   const keys = listTextKeyframes(world, text);
-  const existing = textKeyframeAt(world, text, frame);
+  const existing = keyframeUnderPlayhead(world, text, keys);
   if (existing !== undefined) {
     world.history.transaction("Remove text keyframe", () => deleteKeyframes(world, [existing]));
     return;
@@ -155,8 +155,10 @@ export function toggleTextKeyframe(world: EditorWorld, text: number): void {
 
 interface TextKeyframeEdit {
   text: number;
-  /** What the layer got from its keyframe, to tell later whether it was changed. */
+  /** What the layer got from a keyframe, to tell later whether it was changed. */
   loaded: { frame: number; signature: string } | null;
+  /** The keyframe on which the playhead stood. */
+  key: number | undefined;
 }
 const edits = new WeakMap<EditorWorld, TextKeyframeEdit>();
 
@@ -179,13 +181,14 @@ export function computeTextSignature(world: EditorWorld, text: number): string {
 
 /** Shows the layer's own text from now on, and puts the text of the current keyframe into it. */
 export function beginTextKeyframeEdit(world: EditorWorld, text: number): void {
-  const edit: TextKeyframeEdit = { text, loaded: null };
+  const edit: TextKeyframeEdit = { text, loaded: null, key: undefined };
   edits.set(world, edit);
   const keys = listTextKeyframes(world, text);
   if (!keys.length) return;
   pausePlaybackOf(world, text);
-  const frame = roundedFrame(world, text);
-  const key = keys[findTextKeyIndexAt(world, keys, frame)];
+  const frame = Math.round(layerLocalFrame(world, text));
+  edit.key = keyframeUnderPlayhead(world, text, keys);
+  const key = edit.key ?? keys[findTextKeyIndexAt(world, keys, frame)];
   const signature = computeTextSignature(world, key);
   if (signature !== computeTextSignature(world, text)) copyTextIntoKey(world, key, text);
   edit.loaded = { frame, signature };
@@ -195,18 +198,17 @@ export function beginTextKeyframeEdit(world: EditorWorld, text: number): void {
 export function endTextKeyframeEdit(world: EditorWorld, text: number, commit: boolean): void {
   const edit = edits.get(world);
   edits.delete(world);
-  if (!commit || !listTextKeyframes(world, text).length) return;
+  const keys = listTextKeyframes(world, text);
+  if (!commit || !keys.length) return;
   const loaded = edit?.text === text ? edit.loaded : null;
   if (loaded?.signature === computeTextSignature(world, text)) return;
-  const frame = loaded?.frame ?? roundedFrame(world, text);
-  const key = textKeyframeAt(world, text, frame) ?? createTextKeyframe(world, text, frame);
-  copyTextIntoKey(world, text, key);
-}
-
-/** Whoever keys a value wants the frame on screen. That is no step to undo. */
-export function pausePlaybackOf(world: EditorWorld, eid: number): void {
-  const { Playback } = world.components;
-  let at: number | null = eid;
-  while (at !== null && !hasComponent(world, at, Playback)) at = parentOf(world, at);
-  if (at !== null && Playback.playing[at] === 1) setComponent(world, at, Playback, { playing: 0 }, false);
+  const time = loaded?.frame ?? Math.round(layerLocalFrame(world, text));
+  const { Keyframe } = world.components;
+  const at = loaded ? edit?.key : keyframeUnderPlayhead(world, text, keys);
+  const existing =
+    keys.find((key) => key === at) ?? keys.find((key) => Math.round(Keyframe.time[key]) === time);
+  // Between two pictures it would show only with the next one.
+  if (existing !== undefined && Keyframe.time[existing] !== time)
+    setComponent(world, existing, Keyframe, { time });
+  copyTextIntoKey(world, text, existing ?? createTextKeyframe(world, text, time));
 }

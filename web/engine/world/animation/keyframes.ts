@@ -1,6 +1,13 @@
 import { PaintKind } from "../core/codes";
 import { createEntity } from "../core/create-entity";
-import { attachComponent, deleteEntity, hasComponent, parentOf, queryEntities } from "../core/entities";
+import {
+  ancestorsOf,
+  attachComponent,
+  deleteEntity,
+  hasComponent,
+  parentOf,
+  queryEntities,
+} from "../core/entities";
 import { appendChild } from "../core/parenting";
 import { services } from "../core/services";
 import { setComponent } from "../core/set-component";
@@ -8,6 +15,7 @@ import { ChildOf, noneOf } from "../core/store";
 import type { EditorWorld } from "../core/world";
 import { findKeyframeTrack, keyframesOf, layerLocalFrame, owningLayerOf } from "./channels";
 import { parseKeyframeEasing } from "./easing";
+import { pausePlaybackOf, stepToSceneFps } from "./playback-clock";
 import { getChannelTable, linkedChannel, propertyOf } from "./properties";
 
 /** The value of a numeric channel at a time, from its keyframes in time order; null without any. */
@@ -117,6 +125,39 @@ export function keyframeAt(world: EditorWorld, track: number, frame: number): nu
   return near.find((keyframe) => time[keyframe] === frame) ?? near[0];
 }
 
+/**
+ * Of some keyframes of a layer, the one on which the playhead stands. A scene with fewer pictures a second skips frames of
+ * its layers, and so does a clip that plays faster: one that lies on those belongs to the picture before it. Whoever writes
+ * its value puts it on the layer's frame, so that the value shows.
+ */
+export function keyframeUnderPlayhead(
+  world: EditorWorld,
+  layer: number,
+  keyframes: readonly number[],
+): number | undefined {
+  const { Computed, Keyframe, PlaybackRate } = world.components;
+  const frame = layerLocalFrame(world, layer);
+  const near = keyframes.filter((keyframe) => Math.round(Keyframe.time[keyframe]) === Math.round(frame));
+  const root = ancestorsOf(world, layer).at(-1);
+  if (near.length || root === undefined)
+    return near.find((keyframe) => Keyframe.time[keyframe] === frame) ?? near[0];
+  const rate = (hasComponent(world, layer, PlaybackRate) && PlaybackRate[layer]) || 1;
+  const localOf = (at: number) => (stepToSceneFps(world, root, at) - (Computed.delay[layer] ?? 0)) * rate;
+  const now = Math.floor(Computed.localTime[root] ?? 0);
+  const shown = localOf(now);
+  // Some templates have a clock of their own.
+  if (Math.round(shown) !== Math.round(frame)) return undefined;
+  let next = now + 1;
+  while (next < now + world.frameRate && localOf(next) <= shown) next++;
+  const to = localOf(next);
+  return keyframes.find((keyframe) => Keyframe.time[keyframe] > shown && Keyframe.time[keyframe] < to);
+}
+
+export function keyframeAtPlayhead(world: EditorWorld, track: number): number | undefined {
+  const layer = owningLayerOf(world, track);
+  return layer === null ? undefined : keyframeUnderPlayhead(world, layer, keyframesOf(world, track));
+}
+
 /** Writes the value just set into the keyframe at the playhead, if the channel is animated. */
 export function recordAutoKeyframe(world: EditorWorld, eid: number, channel: string): void {
   // What the history brings back, and unrecorded changes, are no edits to key.
@@ -128,8 +169,10 @@ export function recordAutoKeyframe(world: EditorWorld, eid: number, channel: str
   if (layer === null) return;
   const value = channelValue(world, eid, channel);
   if (value === null) return;
+  // A drag in a playing film would leave a keyframe at every frame that passes.
+  pausePlaybackOf(world, layer);
   const frame = layerLocalFrame(world, layer);
-  const existing = keyframeAt(world, track, frame);
+  const existing = keyframeAtPlayhead(world, track);
   if (existing !== undefined) {
     setComponent(world, existing, world.components.Keyframe, { time: frame, value });
     return;
@@ -150,7 +193,7 @@ export function toggleChannelKeyframe(world: EditorWorld, eid: number, channel: 
   if (layer === null) return;
   const frame = layerLocalFrame(world, layer);
   const track = findKeyframeTrack(world, eid, channel);
-  const existing = track === null ? undefined : keyframeAt(world, track, frame);
+  const existing = track === null ? undefined : keyframeAtPlayhead(world, track);
   // A new keyframe keeps what the others show at its time: the layer must not jump.
   const shown = evaluateChannelKeyframes(
     world,

@@ -98,6 +98,14 @@ function resetAudioDecoders(world: EditorWorld, eid: number): void {
   reset(eid);
 }
 
+/** Whoever keys a value wants the frame on screen. That is no step to undo. */
+export function pausePlaybackOf(world: EditorWorld, eid: number): void {
+  const { Playback } = world.components;
+  let at: number | null = eid;
+  while (at !== null && !hasComponent(world, at, Playback)) at = parentOf(world, at);
+  if (at !== null && Playback.playing[at] === 1) setComponent(world, at, Playback, { playing: 0 }, false);
+}
+
 /** The frame of the nearest clock at or above an entity; 0 when there is none. */
 export function playbackClockFrame(world: EditorWorld, eid: number): number {
   const { Playback, Computed } = world.components;
