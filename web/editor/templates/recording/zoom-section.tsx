@@ -4,7 +4,7 @@ import { deleteLayers } from "@engine/world/commands";
 import { hasComponent, parentOf } from "@engine/world/core";
 import { hasPointerData } from "@templates/families/recording/contents";
 import type { ZoomRegion } from "@templates/families/recording/zoom";
-import { DEPTH_CHOICES, TILT_CHOICES, withZooms, zoomsOf } from "@templates/families/recording/zooms";
+import { DEPTH_CHOICES, TILT_OPTIONS, withZooms, zoomsOf } from "@templates/families/recording/zooms";
 import { editTemplate, shownTemplate } from "@templates/programs";
 import { formatFractionAsPercent } from "@templates/registry/controls";
 import {
@@ -98,7 +98,7 @@ export function ZoomSection(props: { selection: ReadonlySet<number> }) {
             <LabelledRow label="Tilt">
               <ChoiceSelect
                 label="Tilt"
-                choices={TILT_CHOICES}
+                choices={TILT_OPTIONS}
                 value={shown().tilt}
                 onChange={(tilt) => change({ tilt })}
               />

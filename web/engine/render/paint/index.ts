@@ -20,7 +20,7 @@ export {
 export {
   CROP_SCALE_MAX,
   CROP_SCALE_MIN,
-  clampCropOffset,
+  clampCropStart,
   type SlotCrop,
   type SourceRect,
   slotCropAspect,

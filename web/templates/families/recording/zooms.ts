@@ -70,7 +70,7 @@ function sourceAt(stretches: readonly ShownStretch[], shownMs: number, isEnd: bo
 }
 
 const scaleLabel = (depth: number) => `${zoomScale(depth)}×`;
-export const TILT_CHOICES: readonly { value: Tilt; label: string }[] = [
+export const TILT_OPTIONS: readonly { value: Tilt; label: string }[] = [
   { value: "none", label: "None" },
   { value: "iso", label: "Isometric" },
   { value: "left", label: "Left" },
