@@ -15,3 +15,18 @@ test("two people replace different pictures of a template", () => {
   );
   expect(settled).toEqual(template("mine", "theirs"));
 });
+
+test("two people add, change and delete guides of one frame", () => {
+  const guide = (id: string, size = 60) => ({ id, type: "grid", size });
+  const settled = settleComponent(
+    "LayoutGuides",
+    { entries: [guide("kept"), guide("gone"), guide("changed")] },
+    { entries: [guide("kept"), guide("gone"), guide("changed", 80), guide("mine")] },
+    { entries: [guide("kept", 90), guide("theirs")] },
+  );
+  expect(settled).toEqual({
+    entries: [guide("kept", 90), guide("changed", 80), guide("mine"), guide("theirs")],
+  });
+  const colors = (...list: number[]) => ({ type: 1, colors: list });
+  expect(settleComponent("Caption", colors(1, 2), colors(7, 2), colors(1, 8))).toEqual(colors(7, 8));
+});

@@ -48,9 +48,30 @@ export function mergeFields(
 
 const stored = new Map<string, StoredComponent>(STORED_COMPONENTS.map((one) => [one.name, one]));
 
-/** Settings stand by their names in a record inside a component. */
-const settleField: Settle = (_name, before, here, there) =>
-  isRecord(here) && isRecord(there) ? mergeFields(before, here, there) : (here ?? there);
+type Entry = Fields & { id: string };
+const isEntryList = (value: unknown): value is readonly Entry[] =>
+  Array.isArray(value) && value.every((entry) => isRecord(entry) && typeof entry.id === "string");
+
+/** Guides and the like are made, changed and deleted one by one. One that somebody changed holds against its removal. */
+function mergeEntries(before: readonly Entry[], here: readonly Entry[], there: readonly Entry[]): Entry[] {
+  const idOf = ({ id }: Entry) => id;
+  return [...new Set([...here, ...there].map(idOf))].flatMap((id) => {
+    const [was, ours, theirs] = [before, here, there].map((list) => list.find((entry) => entry.id === id));
+    if (ours && theirs) return mergeFields(was, ours, theirs) as Entry;
+    const left = (ours ?? theirs)!;
+    return isSameJson(was, left) ? [] : left;
+  });
+}
+
+/** Settings stand by their names in a record inside a component, by their ids in a list, and colors by their places. */
+const settleField: Settle = (name, before, here, there) => {
+  if (isRecord(here) && isRecord(there)) return mergeFields(before, here, there);
+  if (isEntryList(here) && isEntryList(there))
+    return mergeEntries(isEntryList(before) ? before : [], here, there);
+  if (name === "colors" && Array.isArray(here) && Array.isArray(there) && here.length === there.length)
+    return Object.values(mergeFields({ ...(before as unknown[]) }, { ...here }, { ...there }));
+  return here ?? there;
+};
 
 /** Settings that people change one by one may be lists of settings, one for each picture or keyframe track. */
 export const mergeSettings = (base: unknown, preferred: Fields, other: Fields): Fields =>
