@@ -8,16 +8,33 @@ const GOOD = [
   { type: "text", text: "Open all night", x: 140, y: 480, font_size: 60, color: "#f4efe4" },
 ];
 
-async function check(layers: readonly object[], create: object = {}): Promise<string[]> {
+interface Issue {
+  issue: string;
+  fix: string;
+  layer_id?: number;
+}
+
+async function compose(layers: readonly object[], create: object = {}) {
   const { world } = await createStage();
+  const photo = await addPhoto(world, "#f4efe4");
   const frame = { name: "Poster | 9:16", width: 1080, height: 1920, background: "#14110f", ...create };
-  const made = await call(world, "compose_frame", { create: frame, layers, check: true });
+  const withMedia = layers.map((layer) =>
+    "type" in layer && layer.type === "image" ? { ...layer, media_id: photo } : layer,
+  );
+  const made = await call(world, "compose_frame", { create: frame, layers: withMedia, check: true });
   expect(made.errors).toBeUndefined();
-  for (const { layer_id } of made.check.issues)
+  const issues: Issue[] = made.check.issues;
+  for (const { layer_id } of issues)
     if (layer_id !== undefined)
       expect([made.frame_id, ...made.layers.map(({ id }: { id: number }) => id)]).toContain(layer_id);
-  return made.check.issues.map(({ issue }: { issue: string }) => issue);
+  return { world, frame_id: made.frame_id, issues };
 }
+
+const check = async (layers: readonly object[], create?: object) =>
+  (await compose(layers, create)).issues.map(({ issue }) => issue);
+
+/** The calls that a fix names. */
+const CALLS = /([a-z]+_[a-z_]+) (\{.*?\})(?= |,|$)/g;
 
 test("a good frame is clean, also while its words come in", async () => {
   expect(await check(GOOD)).toEqual([]);
@@ -43,22 +60,61 @@ const shape = (args: object) => ({
   ...args,
 });
 
+const picture = (args: object) => ({ type: "image", x: 300, y: 900, width: 400, height: 500, ...args });
+
 test.each<[string, object]>([
   ["runs off the frame", text({ x: 950 })],
+  [
+    "runs off the frame",
+    text({ text: "A long line that stands upright", font_size: 150, x: 200, y: 900, rotation: 90 }),
+  ],
   ["crowds the edge", text({ x: 20 })],
   ["too small to read", text({ font_size: 20 })],
   ["low contrast", text({ color: "#2a2522" })],
+  ["low contrast", text({ opacity: 0.1 })],
+  ["can hardly be read", [picture({}), text({ x: 360, y: 1100 })]],
   ['is hidden under "Lid"', shape({ name: "Lid", x: 100, y: 280, width: 900, height: 300 })],
   ["overlap", text({ y: 500 })],
   ["almost line up on the left", text({ x: 149 })],
   ["shape drawn as a line", shape({ height: 2 })],
   ["nearly the same size", text({ text: "Open all night", font_size: 70 })],
   ["almost the same size", shape({ width: 790, height: 500, y: 1405 })],
-  ["typefaces", text({ font_family: "Anton" })],
-])("what a picky designer would say: %s", async (issue, layer) => {
-  const second = text({ y: 760, font_family: "Caveat" });
-  const layers = issue === "typefaces" ? [...GOOD, layer, second] : [...GOOD, layer];
-  expect((await check(layers)).join("\n")).toContain(issue);
+  ["typefaces", [text({ font_family: "Anton" }), text({ y: 760, font_family: "Caveat" })]],
+  ["cut off by the right edge", picture({ x: 800, y: 200 })],
+  ["strip of 20 px free at the right edge", [picture({ x: 0, y: 0, width: 1060, height: 1920 })]],
+  [
+    "nothing is seen from frame 60 to 150",
+    [text({ start: 0, duration: 60 }), text({ start: 150, duration: 30 })],
+  ],
+])("what a picky designer would say, and a call that mends it: %s", async (said, added) => {
+  const isWhole = /strip|nothing|hardly/.test(said);
+  const { world, frame_id, issues } = await compose([...(isWhole ? [] : GOOD), added].flat());
+  const found = issues.find(({ issue }) => issue.includes(said));
+  expect(found, JSON.stringify(issues)).toBeDefined();
+  const calls = [...found!.fix.matchAll(CALLS)];
+  expect(calls).not.toEqual([]);
+  for (const [, name, args] of calls) await call(world, name!, JSON.parse(args!));
+  const { issues: left } = await call(world, "check_design", { frame_id });
+  const isSame = ({ issue, layer_id }: Issue) => issue.includes(said) && layer_id === found!.layer_id;
+  expect(left.filter(isSame)).toEqual([]);
+});
+
+test("what can't be seen isn't judged, and words break where their box ends", async () => {
+  const { world, frame_id } = await compose(GOOD);
+  const { layer_id } = await call(world, "add_shape", { parent_id: frame_id, width: 1080, height: 1920 });
+  await call(world, "update_layer", { layer_id, hidden: true });
+  const words = "A paragraph that goes on for so long that it has to break into several lines in its box";
+  const paragraph = {
+    type: "text",
+    text: words,
+    x: 140,
+    y: 1450,
+    width: 700,
+    font_size: 50,
+    color: "#f4efe4",
+  };
+  await call(world, "compose_frame", { frame_id, layers: [paragraph] });
+  expect((await call(world, "check_design", { frame_id })).issues).toEqual([]);
 });
 
 test("a frame is told by its name, and its template by the length of its loop", async () => {

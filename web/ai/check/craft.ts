@@ -1,20 +1,31 @@
-import type { EditorWorld } from "@engine/world/core";
-import type { TreeOutlineNode } from "../assistant/tools/methods/tree";
-import { type CheckIssue, type FlatLayer, flattenFrameLayers, labelOf, shorten } from "./finding";
+import { type CheckIssue, type FlatLayer, labelOf, shorten, toolCall } from "./finding";
+import type { Sheet } from "./frame-rules";
 
 const sizeOf = ({ w, h }: FlatLayer) => `${Math.round(w)}×${Math.round(h)}`;
 
 const linesDrawnAsShapes = (layers: readonly FlatLayer[]): CheckIssue[] =>
   layers
-    .filter(({ node, w, h }) => {
+    .filter(({ node, w, h, cover }) => {
       const [short, long] = [Math.min(w, h), Math.max(w, h)];
-      return node.kind === "rect" && !node.template && short > 0 && short <= 3 && long >= 20;
+      return node.kind === "rect" && !node.template && cover > 0 && short > 0 && short <= 3 && long >= 20;
     })
-    .map((layer) => ({
-      issue: `${labelOf(layer)} is a ${sizeOf(layer)} shape drawn as a line`,
-      layer_id: layer.eid,
-      fix: 'draw rules and outlines as STROKES — an outline-only shape (add_shape color "none") + set_stroke; a shared edge drawn once with set_stroke sides',
-    }));
+    .map((layer) => {
+      const { eid, node, w, h } = layer;
+      const width = Math.max(1, Math.round(Math.min(w, h)));
+      const sides = w > h ? [width, 0, 0, 0] : [0, 0, 0, width];
+      const stroke = toolCall("set_stroke", {
+        layer_id: eid,
+        color: node.fill,
+        width,
+        align: "inside",
+        sides,
+      });
+      return {
+        issue: `${labelOf(layer)} is a ${sizeOf(layer)} shape drawn as a line`,
+        layer_id: eid,
+        fix: `draw rules as strokes: ${stroke}, then ${toolCall("update_layer", { layer_id: eid, fill_opacity: 0 })}`,
+      };
+    });
 
 /** The same words in two sizes that differ by less than a step. */
 function sizesAlmostSame(layers: readonly FlatLayer[]): CheckIssue[] {
@@ -28,11 +39,12 @@ function sizesAlmostSame(layers: readonly FlatLayer[]): CheckIssue[] {
     const at = sizes.findIndex((size, index) => index > 0 && size / sizes[index - 1]! < 1.35);
     if (at < 0) return [];
     const [lower, higher] = [sizes[at - 1], sizes[at]];
+    const layer_id = texts.find(({ node }) => Math.round(node.text!.size) === higher)!.eid;
     return [
       {
         issue: `"${shorten(content, 20)}" appears at ${lower} px and ${higher} px — nearly the same size reads as a mistake`,
-        layer_id: texts.find(({ node }) => Math.round(node.text!.size) === higher)!.eid,
-        fix: "make them the same size, or clearly different (a deliberate step, ≥1.35×)",
+        layer_id,
+        fix: `${toolCall("update_layer", { layer_id, font_size: lower })}, or make it clearly larger (1.35 times or more)`,
       },
     ];
   });
@@ -41,8 +53,13 @@ function sizesAlmostSame(layers: readonly FlatLayer[]): CheckIssue[] {
 function boxesAlmostSame(layers: readonly FlatLayer[], area: number): CheckIssue[] {
   const boxes = layers
     .filter(
-      ({ node, w, h }) =>
-        node.kind === "rect" && !node.template && !node.media && node.fill && w * h > 0.02 * area,
+      ({ node, w, h, cover }) =>
+        node.kind === "rect" &&
+        !node.template &&
+        !node.media &&
+        node.fill &&
+        cover > 0 &&
+        w * h > 0.02 * area,
     )
     .sort((a, b) => a.eid - b.eid);
   const compare = (a: number, b: number): "same" | "near" | "other" => {
@@ -60,17 +77,14 @@ function boxesAlmostSame(layers: readonly FlatLayer[], area: number): CheckIssue
       .map((second) => ({
         issue: `${labelOf(first)} ${sizeOf(first)} and ${labelOf(second)} ${sizeOf(second)} are almost the same size`,
         layer_id: second.eid,
-        fix: "make the set identical so only the thing being shown changes — or clearly different on purpose",
+        fix: `${toolCall("update_layer", { layer_id: second.eid, width: first.node.width, height: first.node.height })}, or make them clearly different`,
       })),
   );
 }
 
 /** Details that look almost right. */
-export function velkCraftIssues(world: EditorWorld, frame: TreeOutlineNode): CheckIssue[] {
-  const layers = flattenFrameLayers(world, frame);
-  return [
-    ...linesDrawnAsShapes(layers),
-    ...sizesAlmostSame(layers),
-    ...boxesAlmostSame(layers, (frame.width ?? 0) * (frame.height ?? 0)),
-  ];
-}
+export const velkCraftIssues = ({ layers, width, height }: Sheet): CheckIssue[] => [
+  ...linesDrawnAsShapes(layers),
+  ...sizesAlmostSame(layers),
+  ...boxesAlmostSame(layers, width * height),
+];

@@ -1,15 +1,20 @@
+import { listBackgroundFills } from "@engine/paints";
 import { colorIntToRgb } from "@engine/world/colour";
-import type { EditorWorld } from "@engine/world/core";
+import { type EditorWorld, hasComponent } from "@engine/world/core";
+import { type Affine, identityAffine, invertAffine, multiplyAffine } from "@engine/world/geometry";
 import type { TreeOutlineNode } from "../assistant/tools/methods/tree";
-import { type Box, lettersOf, restingPlace, restOf } from "./rest";
+import { type Box, boxThrough, lettersOf, restingMatrix, restingValue, restOf } from "./rest";
 
-/** Something that a picky designer would say of a frame, and what to do about it. */
+/** Something that a picky designer would say of a frame, and the calls that mend it. */
 export interface CheckIssue {
   issue: string;
   /** Absent where it concerns the whole frame. */
   layer_id?: number;
   fix: string;
 }
+
+/** A call of a tool as a fix names it. */
+export const toolCall = (name: string, args: object): string => `${name} ${JSON.stringify(args)}`;
 
 /** A layer of a frame as it stands there at rest, however deep it lies. Of a text the box is that of its letters. */
 export interface FlatLayer extends Box {
@@ -22,6 +27,14 @@ export interface FlatLayer extends Box {
   end: number;
   /** What it lies in. */
   parent: number;
+  /** It and what it lies in, the outermost first. */
+  path: readonly number[];
+  /** How what it lies in lies in the frame. */
+  outer: Affine;
+  /** How much larger it is seen than it is set. */
+  scale: number;
+  /** How much of what lies below its colour, picture or template hides, 0 to 1. */
+  cover: number;
   node: TreeOutlineNode;
 }
 
@@ -36,27 +49,77 @@ const within = (inner: Span, outer: Span): Span => ({
   end: Math.min(inner.end, outer.end),
 });
 
+function opacityOf(world: EditorWorld, eid: number): number {
+  const { Appearance, Hidden } = world.components;
+  if (hasComponent(world, eid, Hidden)) return 0;
+  const own = hasComponent(world, eid, Appearance) ? (Appearance.opacity[eid] ?? 1) : 1;
+  return restingValue(world, eid, "opacity") ?? own;
+}
+
+/** How dense the fills of a layer are together. */
+function fillDensity(world: EditorWorld, { eid, template }: TreeOutlineNode): number {
+  const fills = template ? listBackgroundFills(world, eid) : (world.components.Cache.fills[eid] ?? []);
+  return 1 - fills.reduce((open, fill) => open * (1 - opacityOf(world, fill)), 1);
+}
+
 /**
- * All layers of a frame, those in front last. What lies in a template or in a frame inside the frame is left out: it is
- * a piece of its own.
+ * All layers of a frame that can be seen, those in front last. What lies in a template or in a frame inside the frame is
+ * left out: it is a piece of its own.
  */
 export function flattenFrameLayers(world: EditorWorld, frame: TreeOutlineNode): FlatLayer[] {
   const { Computed } = world.components;
-  const visit = (parent: TreeOutlineNode, across: number, down: number, seen: Span): FlatLayer[] =>
+  interface Around {
+    outer: Affine;
+    seen: Span;
+    opacity: number;
+    path: readonly number[];
+  }
+  const visit = (parent: TreeOutlineNode, { outer, seen, opacity, path }: Around): FlatLayer[] =>
     (parent.children ?? []).flatMap((node) => {
-      const place = restingPlace(world, node.eid, node);
-      const [x, y] = [across + place.x, down + place.y];
-      const letters = node.text ? lettersOf(world, node.eid) : null;
-      const box = letters
-        ? { ...letters, x: x + letters.x, y: y + letters.y }
-        : { x, y, w: node.width ?? 0, h: node.height ?? 0 };
-      const own = { eid: node.eid, name: node.name ?? node.kind, node, parent: parent.eid };
-      const layer: FlatLayer = { ...own, ...box, left: x, ...within(restOf(world, node.eid), seen) };
+      const { eid } = node;
+      const own = opacity * opacityOf(world, eid);
+      if (own < 0.02) return [];
+      const matrix = multiplyAffine(outer, restingMatrix(world, eid));
+      const [x, y] = [Computed.originX[eid] ?? 0, Computed.originY[eid] ?? 0];
+      const box = boxThrough(matrix, { x, y, w: node.width ?? 0, h: node.height ?? 0 });
+      const letters = node.text && lettersOf(world, eid);
+      const layer: FlatLayer = {
+        ...(letters ? boxThrough(matrix, letters) : box),
+        ...within(restOf(world, eid), seen),
+        eid,
+        name: node.name ?? node.kind,
+        node,
+        parent: parent.eid,
+        path: [...path, eid],
+        outer,
+        left: box.x,
+        scale: Math.sqrt(Math.abs(matrix.a * matrix.d - matrix.b * matrix.c)),
+        cover: own * fillDensity(world, node),
+      };
       if (node.template || node.kind === "scene") return layer;
-      const span = { start: Computed.start[node.eid] ?? 0, end: Computed.end[node.eid] ?? Infinity };
-      return [layer, ...visit(node, x, y, within(span, seen))];
+      const span = { start: Computed.start[eid] ?? 0, end: Computed.end[eid] ?? Infinity };
+      const around = { outer: matrix, seen: within(span, seen), opacity: own, path: layer.path };
+      return [layer, ...visit(node, around)];
     });
-  return visit(frame, 0, 0, { start: Number.NEGATIVE_INFINITY, end: Computed.end[frame.eid] ?? Infinity });
+  const seen = { start: Number.NEGATIVE_INFINITY, end: Computed.end[frame.eid] ?? Infinity };
+  return visit(frame, { outer: identityAffine(), seen, opacity: 1, path: [] });
+}
+
+/** The call that moves a layer by so many pixels of the frame. */
+export function moveCall({ eid, node, outer }: FlatLayer, across: number, down: number): string {
+  const { a, b, c, d } = invertAffine(outer);
+  const [x, y] = [a * across + c * down, b * across + d * down].map(Math.round);
+  return toolCall("update_layer", {
+    layer_id: eid,
+    ...(x && { x: Math.round((node.x ?? 0) + x) }),
+    ...(y && { y: Math.round((node.y ?? 0) + y) }),
+  });
+}
+
+/** The call that brings a layer in front of another one: they may lie in groups. */
+export function frontCall(layer: FlatLayer, other: FlatLayer): string {
+  const apart = layer.path.find((eid, at) => other.path[at] !== eid) ?? layer.eid;
+  return toolCall("reorder_layers", { layer_ids: [apart], to: "front" });
 }
 
 export const isSeenTogether = (a: FlatLayer, b: FlatLayer): boolean => a.start < b.end && b.start < a.end;
@@ -93,6 +156,13 @@ function luminance(hex: string): number {
     return share <= 0.03928 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4;
   });
   return 0.2126 * r! + 0.7152 * g! + 0.0722 * b!;
+}
+
+/** The colour that one makes over another. */
+export function blendOver(under: string, over: string, cover: number): string {
+  const below = channelsOf(under);
+  const mixed = channelsOf(over).map((value, at) => Math.round(value * cover + below[at]! * (1 - cover)));
+  return `#${mixed.map((value) => value.toString(16).padStart(2, "0")).join("")}`;
 }
 
 /** How well one colour can be read on another, 1 to 21. */

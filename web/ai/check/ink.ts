@@ -1,13 +1,13 @@
-import type { EditorWorld } from "@engine/world/core";
-import type { TreeOutlineNode } from "../assistant/tools/methods/tree";
 import {
   type CheckIssue,
   contains,
   type FlatLayer,
-  flattenFrameLayers,
   isSeenTogether,
   labelOf,
+  moveCall,
+  toolCall,
 } from "./finding";
+import type { Sheet } from "./frame-rules";
 
 /** An edge that letters could stand on, with the stretch that it covers. */
 interface Edge {
@@ -22,27 +22,60 @@ const ALIGNED = 1.5;
 /** Farther than this they have nothing to do with each other. */
 const NEAR = 16;
 const SLACK = 4;
+/** Distances that differ by less look the same. */
+const EVEN = 3;
+
+/** Something that is almost right, and by how much the letters would have to move or grow. */
+interface Miss {
+  said: string;
+  across?: number;
+  down?: number;
+  /** By how much they would have to grow. */
+  grow?: number;
+}
 
 /** What a side of the letters almost stands on; null where it does, and where nothing is near. */
-function missedEdge(side: string, at: number, span: [number, number], edges: readonly Edge[]): string | null {
+function missedEdge(
+  side: "left" | "right" | "top" | "bottom",
+  at: number,
+  text: FlatLayer,
+  edges: readonly Edge[],
+): Miss | null {
+  const isUpright = side === "left" || side === "right";
+  const span = isUpright ? [text.y, text.y + text.h] : [text.x, text.x + text.w];
   const beside = edges
-    .filter(({ from, to }) => from - SLACK < span[1] && span[0] < to + SLACK)
+    .filter(({ from, to }) => from - SLACK < span[1]! && span[0]! < to + SLACK)
     .map((edge) => ({ edge, off: Math.abs(edge.at - at) }))
     .sort((a, b) => a.off - b.off);
   const [nearest] = beside;
   if (!nearest || nearest.off <= ALIGNED || nearest.off > NEAR) return null;
-  return `${side} ink ${Math.round(nearest.off)} px off ${labelOf(nearest.edge.layer)}`;
+  const { edge, off } = nearest;
+  if (isPadding(text, edge.layer, off)) return null;
+  const by = edge.at - at;
+  return {
+    said: `${side} ink ${Math.round(off)} px off ${labelOf(edge.layer)}`,
+    ...(isUpright ? { across: by } : { down: by }),
+  };
+}
+
+/** Whether letters keep the same distance to another side of the box that they stand in. */
+function isPadding({ x, y, w, h }: FlatLayer, box: FlatLayer, off: number): boolean {
+  const gaps = [x - box.x, box.x + box.w - x - w, y - box.y, box.y + box.h - y - h];
+  return gaps.every((gap) => gap > ALIGNED) && gaps.filter((gap) => Math.abs(gap - off) <= EVEN).length > 1;
 }
 
 /** A box that the letters span from one edge almost to the other. */
-function shortSpan(text: FlatLayer, obstacles: readonly FlatLayer[]): string | null {
+function shortSpan(text: FlatLayer, obstacles: readonly FlatLayer[]): Miss | null {
   for (const layer of obstacles) {
     const { x, w } = layer;
     if (w < 60 || !contains(layer, text, ALIGNED)) continue;
     const [before, after] = [text.x - x, x + w - (text.x + text.w)];
     const [least, most] = [Math.min(before, after), Math.max(before, after)];
     if (least > ALIGNED || most <= ALIGNED || most > 0.12 * w) continue;
-    return `spans ${labelOf(layer)} but stops ${Math.round(most)} px short of its ${before > after ? "left" : "right"} edge`;
+    return {
+      said: `spans ${labelOf(layer)} but stops ${Math.round(most)} px short of its ${before > after ? "left" : "right"} edge`,
+      grow: w / text.w,
+    };
   }
   return null;
 }
@@ -57,33 +90,40 @@ function edgesOf(obstacles: readonly FlatLayer[]): { upright: Edge[]; level: Edg
   return { upright, level };
 }
 
+function mend(text: FlatLayer, misses: readonly Miss[]): string {
+  const grow = misses.find((miss) => miss.grow)?.grow;
+  if (grow) {
+    const font_size = Math.round(text.node.text!.size * grow * 10) / 10;
+    return toolCall("update_layer", { layer_id: text.eid, font_size });
+  }
+  const by = (axis: "across" | "down") => misses.find((miss) => miss[axis] !== undefined)?.[axis] ?? 0;
+  return moveCall(text, by("across"), by("down"));
+}
+
 /** Letters that almost line up with what stands beside them. */
-export function velkInkIssues(world: EditorWorld, frame: TreeOutlineNode): CheckIssue[] {
-  const { width = 0, height = 0 } = frame;
-  const layers = flattenFrameLayers(world, frame);
+export function velkInkIssues({ layers, width, height }: Sheet): CheckIssue[] {
   const beside = layers.filter(
-    ({ node, w, h }) => !node.text && w > 0 && h > 0 && !(w >= width - 1 && h >= height - 1),
+    ({ node, w, h, cover }) =>
+      !node.text && w > 0 && h > 0 && (cover > 0 || node.template) && !(w >= width - 1 && h >= height - 1),
   );
   return layers
     .filter(({ node }) => node.text)
     .flatMap((text) => {
       const obstacles = beside.filter((layer) => isSeenTogether(layer, text));
       const { upright, level } = edgesOf(obstacles);
-      const across: [number, number] = [text.x, text.x + text.w];
-      const down: [number, number] = [text.y, text.y + text.h];
-      const found = [
-        missedEdge("left", across[0], down, upright),
-        missedEdge("right", across[1], down, upright),
-        missedEdge("top", down[0], across, level),
-        missedEdge("bottom", down[1], across, level),
+      const misses = [
+        missedEdge("left", text.x, text, upright),
+        missedEdge("right", text.x + text.w, text, upright),
+        missedEdge("top", text.y, text, level),
+        missedEdge("bottom", text.y + text.h, text, level),
         shortSpan(text, obstacles),
       ].filter((one) => one !== null);
-      if (!found.length) return [];
+      if (!misses.length) return [];
       return [
         {
-          issue: `${labelOf(text)}: ${found.join(", ")} — it almost lines up but doesn't`,
+          issue: `${labelOf(text)}: ${misses.map(({ said }) => said).join(", ")} — it almost lines up but doesn't`,
           layer_id: text.eid,
-          fix: "align the visible INK, not the text box: render, measure the letters, then move/size until the ink sits exactly on the edge (or clearly away from it)",
+          fix: `${mend(text, misses)} aligns the letters themselves, or move it clearly away`,
         },
       ];
     });

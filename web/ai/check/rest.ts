@@ -1,8 +1,17 @@
 import { clipRate } from "@engine/clips";
 import { layoutText, textLinesOf } from "@engine/text";
 import { listLayerAnimators, sortedKeyframesOf } from "@engine/text-animator";
+import { transformOrigin } from "@engine/transforms";
 import { findKeyframeTrack, keyframesOf } from "@engine/world/animation";
-import type { EditorWorld } from "@engine/world/core";
+import { type Component, type EditorWorld, hasComponent } from "@engine/world/core";
+import {
+  type Affine,
+  applyAffine,
+  multiplyAffine,
+  rotationAffine,
+  scaleAffine,
+  skewAffine,
+} from "@engine/world/geometry";
 
 /** How layers look when they stand still: after they came in and before they leave. */
 
@@ -25,14 +34,45 @@ export function lettersOf(world: EditorWorld, text: number): Box | null {
   return { x, y, w: right - x, h: bottom - y };
 }
 
-/** Where a layer ends up that moves by keyframes. */
-export function restingPlace(world: EditorWorld, eid: number, { x = 0, y = 0 }: { x?: number; y?: number }) {
-  const restOn = (axis: "x" | "y") => {
-    const track = findKeyframeTrack(world, eid, `position.${axis}`);
-    const last = track === null ? undefined : keyframesOf(world, track).at(-1);
-    return last === undefined ? undefined : world.components.Keyframe.value[last];
-  };
-  return { x: restOn("x") ?? x, y: restOn("y") ?? y };
+/** The value of a property after the last of its keyframes; undefined without any. */
+export function restingValue(world: EditorWorld, eid: number, property: string): number | undefined {
+  const track = findKeyframeTrack(world, eid, property);
+  const last = track === null ? undefined : keyframesOf(world, track).at(-1);
+  return last === undefined ? undefined : world.components.Keyframe.value[last];
+}
+
+/** How a layer lies in what holds it once it stands still, whatever moves it at the playhead. */
+export function restingMatrix(world: EditorWorld, eid: number): Affine {
+  const { AnchorPosition, Flip, Offset, Position, Rotation, Scale, Skew, UniformScale } = world.components;
+  const has = (component: Component) => hasComponent(world, eid, component);
+  const rest = (property: string, authored: number | undefined) =>
+    restingValue(world, eid, property) ?? authored ?? 0;
+  const uniform = restingValue(world, eid, "scale") ?? (has(UniformScale) ? UniformScale[eid] : undefined);
+  const scaleOf = (axis: "x" | "y") =>
+    (uniform ?? rest(`scale.${axis}`, has(Scale) ? Scale[axis][eid] : 1)) *
+    (has(Flip) ? (Flip[axis][eid] ?? 1) : 1);
+  const skewOf = (axis: "x" | "y") => rest(`skew.${axis}`, has(Skew) ? Skew[axis][eid] : 0);
+  const stretch = multiplyAffine(
+    skewAffine(skewOf("x"), skewOf("y")),
+    scaleAffine(scaleOf("x"), scaleOf("y")),
+  );
+  const linear = multiplyAffine(rotationAffine(rest("rotation", has(Rotation) ? Rotation[eid] : 0)), stretch);
+  const origin = transformOrigin(world, eid);
+  const placeOn = (axis: "x" | "y") =>
+    rest(`position.${axis}`, Position[axis][eid]) +
+    rest(`offset.${axis}`, has(Offset) ? Offset[axis][eid] : 0) +
+    (has(AnchorPosition) ? 0 : origin[axis]);
+  const moved = applyAffine(linear, origin.x, origin.y);
+  return { ...linear, e: placeOn("x") - moved.x, f: placeOn("y") - moved.y };
+}
+
+/** The box around a box that was turned, scaled and moved. */
+export function boxThrough(matrix: Affine, { x, y, w, h }: Box): Box {
+  const corners = [applyAffine(matrix, x, y), applyAffine(matrix, x + w, y)];
+  corners.push(applyAffine(matrix, x, y + h), applyAffine(matrix, x + w, y + h));
+  const [across, down] = [corners.map((corner) => corner.x), corners.map((corner) => corner.y)];
+  const [left, top] = [Math.min(...across), Math.min(...down)];
+  return { x: left, y: top, w: Math.max(...across) - left, h: Math.max(...down) - top };
 }
 
 const MOVING = /^(position|offset|scale|rotation|width|height)/;

@@ -6,7 +6,7 @@ import { deviceByKey } from "@templates/scenes/rigs/rigs";
 import { describeTemplate } from "../assistant/tools/methods/template";
 import { solidFillOf, type TreeOutlineNode } from "../assistant/tools/methods/tree";
 import { SAME_COLOR } from "./brand";
-import { type CheckIssue, colorDifference } from "./finding";
+import { type CheckIssue, colorDifference, contrastRatio, toolCall } from "./finding";
 
 /** Families that begin anew after their last frame. */
 const LOOPING = new Set([
@@ -19,7 +19,11 @@ type Finding = Omit<CheckIssue, "layer_id">;
 
 const plural = (count: number) => (count > 1 ? "s" : "");
 
-function checkLoop(named: string, { family, params }: Described, length: number, rate: number): Finding[] {
+function checkLoop(
+  named: string,
+  { family, params }: Described,
+  { eid, length, rate }: { eid: number; length: number; rate: number },
+): Finding[] {
   const seconds = LOOPING.has(family) ? FAMILIES.get(family)?.loopSec(params) : undefined;
   if (seconds === undefined || !length) return [];
   const loop = Math.max(1, Math.round(seconds * rate));
@@ -29,7 +33,7 @@ function checkLoop(named: string, { family, params }: Described, length: number,
   return [
     {
       issue: `${named} loops every ${(loop / rate).toFixed(2)} s but the frame is ${(length / rate).toFixed(2)} s — it cuts mid-loop and jumps when it repeats`,
-      fix: `make the frame exactly ${loops * loop} frames (${loops} loop${plural(loops)}), or change the template's count/duration so a whole number of loops fits`,
+      fix: `make the frame exactly ${loops * loop} frames (${loops} loop${plural(loops)}): ${toolCall("update_layer", { layer_id: eid, duration: loops * loop })}`,
     },
   ];
 }
@@ -44,19 +48,20 @@ const cardsOf = (world: EditorWorld, { images }: Described): number[] =>
 function checkCards(named: string, world: EditorWorld, template: Described, ground?: string): Finding[] {
   const { fadeBg } = template.params as TemplateParams;
   const own = typeof fadeBg === "string" && /^#[\da-f]{6}/i.test(fadeBg) ? fadeBg : undefined;
-  const background = ground ?? own;
+  const background = template.ground.startsWith("#") ? template.ground : (ground ?? own);
   if (!background || template.family === "mockup01") return [];
-  const melting = cardsOf(world, template).filter((card) => {
-    // What a template draws covers the colour of its frame.
-    if (templates.hostKind(world, card) !== null) return false;
-    const fill = solidFillOf(world, card);
-    return fill !== undefined && colorDifference(fill, background) < SAME_COLOR;
-  }).length;
+  // What a template draws covers the colour of its frame.
+  const fills = cardsOf(world, template)
+    .filter((card) => templates.hostKind(world, card) === null)
+    .flatMap((card) => solidFillOf(world, card) ?? []);
+  const melting = fills.filter((fill) => colorDifference(fill, background) < SAME_COLOR).length;
   if (!melting) return [];
+  const apart = (color: string) => Math.min(...fills.map((fill) => contrastRatio(fill, color)));
+  const [best] = ["#ffffff", "#f4efe4", "#808080", "#101010"].sort((a, b) => apart(b) - apart(a));
   return [
     {
       issue: `${melting} card${plural(melting)} in ${named} ha${melting > 1 ? "ve" : "s"} the same colour as the background (${background}) — they dissolve into it`,
-      fix: "give the frame a background that contrasts with every card (or recolour the cards); cards must read as objects",
+      fix: `${toolCall("update_template", { frame_id: template.eid, ground: best })}, or another ground that contrasts with every card`,
     },
   ];
 }
@@ -115,16 +120,35 @@ function checkMockup(named: string, world: EditorWorld, template: Described): Fi
   return issues;
 }
 
+/** A template in a frame that stands on a box of another colour. */
+function checkGround(named: string, { eid, ground, ...size }: Described, frame: TreeOutlineNode): Finding[] {
+  const isPart = eid !== frame.eid && (size.width < frame.width! - 1 || size.height < frame.height! - 1);
+  if (!isPart || !frame.fill || !ground.startsWith("#") || colorDifference(ground, frame.fill) < 6) return [];
+  return [
+    {
+      issue: `${named} stands on a ${ground} box in a ${frame.fill} frame`,
+      fix: toolCall("update_template", { frame_id: eid, ground: frame.fill }),
+    },
+  ];
+}
+
 /** What is wrong with the templates of a frame. */
 export async function velkTemplateIssues(world: EditorWorld, frame: TreeOutlineNode): Promise<CheckIssue[]> {
-  const { Computed } = world.components;
+  const { duration: lengths, start: starts } = world.components.Computed;
+  const length = lengths[frame.eid] ?? 0;
   const hosts = [frame, ...(frame.children ?? [])].filter(({ template }) => template);
+  const lasts = (host: number) =>
+    host === frame.eid || (lengths[host]! >= length && starts[host]! <= (starts[frame.eid] ?? 0));
   const found = hosts.map(async ({ eid }) => {
     const template = await describeTemplate(world, eid).catch(() => null);
     if (!template) return [];
     const named = `${template.preset} (${template.family})`;
     return [
-      ...checkLoop(named, template, Computed.duration[frame.eid] ?? 0, world.frameRate || 30),
+      // One that plays for a part of the film doesn't begin anew.
+      ...(lasts(eid)
+        ? checkLoop(named, template, { eid: frame.eid, length, rate: world.frameRate || 30 })
+        : []),
+      ...checkGround(named, template, frame),
       ...checkCards(named, world, template, frame.fill),
       ...checkVariety(named, template),
       ...checkMockup(named, world, template),
