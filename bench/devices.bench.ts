@@ -50,7 +50,7 @@ async function openTheirs(): Promise<Scene> {
   const { deviceByKey } = await import("@templates/scenes/rigs/rigs");
   const rig = deviceByKey(DEVICE)!;
   const body = adoptPayload(rig, await acquireModelPayload(rig.model!).done, null, createStudioUniforms());
-  body.paint("burgundy", "#2e0f14", 0);
+  body.applyFinish("burgundy", "#2e0f14", 0);
   const texture = new three.Texture(await picture());
   texture.flipY = false;
   texture.needsUpdate = true;

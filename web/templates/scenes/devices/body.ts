@@ -71,7 +71,7 @@ export interface DeviceBody {
   /** On the back of a phone that folds. */
   cover: DeviceScreen | null;
   /** `keyLight` is how brightly the letters of a keyboard glow, from 0 to 1. */
-  paint(finish: string, colour: string, keyLight: number): void;
+  applyFinish(finish: string, colour: string, keyLight: number): void;
   /** Puts its surroundings around it, turned as given. */
   light(surroundings: Texture, turn: Euler): void;
   /** Moves its lid, stand or fold. */
@@ -125,7 +125,7 @@ export function applyStudioMaterials(root: Object3D, rig: DeviceRig, uniforms: S
     keys.map((key) => new Box3().setFromObject(key).applyMatrix4(toRoot)),
   );
   return {
-    paint(finish: string, colour: string, keyLight: number) {
+    applyFinish(finish: string, colour: string, keyLight: number) {
       for (const { material, surface } of dressed.values()) {
         if (surface === "keyLegend") setKeyLegendGlow(material, keyLight);
         applyFinishColour(material, surface, finish, colour, deviceClassOf(rig));
@@ -178,13 +178,8 @@ function joinIsland(model: Object3D, island: Object3D, { model: file, islandMode
   model.add(island);
 }
 
-/** Makes a device of its model, and of the parts in which it differs from it. */
-export function adoptPayload(
-  rig: DeviceRig,
-  { scene, animations }: ModelPayload,
-  island: ModelPayload | null,
-  uniforms: StudioUniforms,
-): DeviceBody {
+/** A copy of a model for one device, with the parts in which it differs from it. */
+function instantiateModel(rig: DeviceRig, { scene }: ModelPayload, island: ModelPayload | null): Object3D {
   const model = clone(scene);
   if (island) joinIsland(model, clone(island.scene), rig);
   for (const mesh of meshesIn(model)) {
@@ -192,6 +187,17 @@ export function adoptPayload(
     // What bends reaches where its shape at rest does not.
     if ((mesh as unknown as SkinnedMesh).isSkinnedMesh) mesh.frustumCulled = false;
   }
+  return model;
+}
+
+/** Makes a device of its model. */
+export function adoptPayload(
+  rig: DeviceRig,
+  payload: ModelPayload,
+  island: ModelPayload | null,
+  uniforms: StudioUniforms,
+): DeviceBody {
+  const model = instantiateModel(rig, payload, island);
   const screenMesh = meshesIn(model).find(({ material }) => material.name === SCREEN);
   if (!screenMesh) throw new Error(`${rig.model} has no screen`);
   const coverMesh = rig.lid?.folds ? meshesIn(model).find(({ material }) => material.name === COVER) : null;
@@ -207,7 +213,7 @@ export function adoptPayload(
   const cover = coverMesh ? adoptScreenMesh(coverMesh) : null;
   const looks = applyStudioMaterials(model, rig, uniforms);
 
-  const fold = rig.lid?.folds ? bindFold(model, animations, inner) : null;
+  const fold = rig.lid?.folds ? bindFold(model, payload.animations, inner) : null;
   const lid = rig.lid && !rig.lid.folds ? model.getObjectByName("Lid") : null;
   const stand = rig.hasStand && lid ? bindStand(lid) : null;
   return {
@@ -215,7 +221,7 @@ export function adoptPayload(
     space: model,
     screen,
     cover,
-    paint: looks.paint,
+    applyFinish: looks.applyFinish,
     light: looks.light,
     move(pose, { foldOpening }) {
       if (!rig.lid) return;

@@ -1,4 +1,5 @@
 import { clamp } from "@engine/basics";
+import type { TemplateParams } from "@engine/world/templates";
 import {
   type BufferGeometry,
   ExtrudeGeometry,
@@ -62,6 +63,12 @@ const MAX_GROWTH = 1.02;
 
 const numberOf = (value: unknown, fallback: number) => (typeof value === "number" ? value : fallback);
 
+/** Both in heights of the card. */
+const cornerFrac = (rig: DeviceRig, { cardCorner }: TemplateParams) =>
+  clamp(numberOf(cardCorner, rig.screenCornerFrac * 100) / 100, 0, 0.12);
+const cardThicknessFrac = ({ cardThickness }: TemplateParams) =>
+  clamp(numberOf(cardThickness, 3.5) / 100, 0.004, 0.1);
+
 /** A device without a model: a screen in a metal frame, or nothing but the screen. It is as wide as its picture. */
 export function buildCard(rig: DeviceRig, uniforms: StudioUniforms): DeviceBody {
   const root = new Group();
@@ -83,13 +90,24 @@ export function buildCard(rig: DeviceRig, uniforms: StudioUniforms): DeviceBody 
   let corner = 0;
   let isFlat = false;
 
+  /** Without a frame the glass is the coloured back of the screen. */
+  function applyCardMaterial(depth: number): void {
+    const face = isFlat ? -0.0008 : depth / 2 + bevelOf(depth) + GAP;
+    body.visible = !isFlat;
+    glass.material = isFlat ? back : pane;
+    glass.rotation.y = isFlat ? Math.PI : 0;
+    glass.position.z = face;
+    screen.mesh.position.z = isFlat ? 0 : face + GAP;
+    screen.material.uniforms.isDark.value = isFlat ? 0 : 1;
+  }
+
   return {
     root,
     space: root,
     screen,
     cover: null,
-    paint(finish, colour, keyLight) {
-      looks.paint(finish, colour, keyLight);
+    applyFinish(finish, colour, keyLight) {
+      looks.applyFinish(finish, colour, keyLight);
       back.color.set(colour);
     },
     light(surroundings, turn) {
@@ -101,11 +119,10 @@ export function buildCard(rig: DeviceRig, uniforms: StudioUniforms): DeviceBody 
     openness: () => 1,
     cardCornerFrac: () => corner,
 
-    applyCardAspect({ cardMaterial, cardCorner, cardThickness }, picture) {
+    applyCardAspect(params, picture) {
       const aspect = clamp(picture ? picture.width / picture.height : rig.screenAspect, NARROWEST, WIDEST);
-      const rounded = clamp(numberOf(cardCorner, rig.screenCornerFrac * 100) / 100, 0, 0.12);
-      const depth = clamp(numberOf(cardThickness, 3.5) / 100, 0.004, 0.1);
-      isFlat = cardMaterial === "flat";
+      const [rounded, depth] = [cornerFrac(rig, params), cardThicknessFrac(params)];
+      isFlat = params.cardMaterial === "flat";
       const key = [aspect.toFixed(3), rounded, depth, isFlat].join();
       if (key === shaped) return;
       shaped = key;
@@ -121,14 +138,7 @@ export function buildCard(rig: DeviceRig, uniforms: StudioUniforms): DeviceBody 
       Object.assign(screen, spreadPicture(screen.mesh.geometry));
       corner = Math.max(0, radius - bezel) / screenWidth;
 
-      // Without a frame the glass is the coloured back of the screen.
-      const face = isFlat ? -0.0008 : depth / 2 + bevelOf(depth) + GAP;
-      body.visible = !isFlat;
-      glass.material = isFlat ? back : pane;
-      glass.rotation.y = isFlat ? Math.PI : 0;
-      glass.position.z = face;
-      screen.mesh.position.z = isFlat ? 0 : face + GAP;
-      screen.material.uniforms.isDark.value = isFlat ? 0 : 1;
+      applyCardMaterial(depth);
       scale = rig.fitHeight / Math.max(1, width);
     },
 

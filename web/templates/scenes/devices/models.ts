@@ -40,24 +40,26 @@ class NotAModelError extends Error {}
 
 const GLB_MAGIC = 0x46546c67;
 
+/** The body of an answer. What has arrived of it is counted. */
+function readBodyWithProgress(response: Response, load: Load): Promise<ArrayBuffer> {
+  load.received = 0;
+  load.total = response.headers.has("content-encoding") ? 0 : Number(response.headers.get("content-length"));
+  const counted = response.body!.pipeThrough(
+    new TransformStream<Uint8Array, Uint8Array>({
+      transform(chunk, controller) {
+        load.received += chunk.length;
+        controller.enqueue(chunk);
+      },
+    }),
+  );
+  return new Response(counted).arrayBuffer();
+}
+
 async function fetchAssetBytes(name: string, load: Load): Promise<ArrayBuffer> {
   const patience = AbortSignal.timeout(PATIENCE_MS);
   const signal = AbortSignal.any([load.stop.signal, patience]);
   try {
-    const response = await fetchDeviceFile(name, signal);
-    load.received = 0;
-    load.total = response.headers.has("content-encoding")
-      ? 0
-      : Number(response.headers.get("content-length"));
-    const counted = response.body!.pipeThrough(
-      new TransformStream<Uint8Array, Uint8Array>({
-        transform(chunk, controller) {
-          load.received += chunk.length;
-          controller.enqueue(chunk);
-        },
-      }),
-    );
-    const bytes = await new Response(counted).arrayBuffer();
+    const bytes = await readBodyWithProgress(await fetchDeviceFile(name, signal), load);
     if (bytes.byteLength < 12 || new DataView(bytes).getUint32(0, true) !== GLB_MAGIC) {
       throw new NotAModelError(`${name} is no model: its answer holds ${bytes.byteLength} other bytes`);
     }

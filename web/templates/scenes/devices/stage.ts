@@ -94,6 +94,10 @@ function deskGeometry(): ExtrudeGeometry {
   return board.translate(0, 0, -width / 2).rotateY(Math.PI / 2) as ExtrudeGeometry;
 }
 
+/** How far a device reaches to the side and to the back, however it turns. */
+const surfaceReach = ({ min, max }: Box3, { x }: Vector3): number =>
+  Math.hypot(Math.max(x - min.x, max.x - x), (max.z - min.z) / 2);
+
 /** The desk that devices stand on. */
 export function createDesk() {
   const material = new MeshStandardMaterial({
@@ -105,7 +109,7 @@ export function createDesk() {
   const mesh = new Mesh(deskGeometry(), material);
   mesh.frustumCulled = false;
   const box = new Box3();
-  const [size, place] = [new Vector3(), new Vector3()];
+  const place = new Vector3();
   return {
     mesh,
     /** Has the camera look at a device that stands on it. `unit` is a millimetre. */
@@ -117,12 +121,10 @@ export function createDesk() {
       camera.position.y += box.min.y;
       camera.lookAt(place.x, (box.min.y + box.max.y) / 2, place.z);
       camera.updateMatrixWorld();
-      box.getSize(size);
-      // It may turn without reaching over the edge.
-      const reach = Math.hypot(Math.max(place.x - box.min.x, box.max.x - place.x), size.z / 2);
       const seen = 2 * camera.position.distanceTo(place) * Math.tan(MathUtils.degToRad(camera.fov) / 2);
       mesh.scale.setScalar(unit);
-      mesh.position.set(0, box.min.y, place.z + reach + DESK.edge * unit + 0.012 * seen);
+      // It may turn without reaching over the edge.
+      mesh.position.set(0, box.min.y, place.z + surfaceReach(box, place) + DESK.edge * unit + 0.012 * seen);
       mesh.updateMatrixWorld();
     },
     light(surroundings: Texture, turn: Euler) {

@@ -68,9 +68,32 @@ const MAX_HALVED_SIDE = 4096;
 /** A processor that imitates a graphics card takes seconds for each; with the rest one would wait for minutes. */
 const SLOW_SAMPLES = 4;
 
+/** How the picture of a film or a still is taken. */
+interface StudioExportPlan {
+  /** Pixels to one of the picture along each side. */
+  supersample: 1 | 2;
+  samples: number;
+  /** Films are taken with an open shutter, stills without. */
+  shutterSec: number;
+}
+
+function studioExportPlan(
+  sampling: Exclude<Sampling, { kind: "live" }>,
+  { width, height }: PictureSize,
+): StudioExportPlan {
+  if (sampling.kind === "film") {
+    const samples = hasGraphicsCard() ? FILM_SAMPLES : SLOW_SAMPLES;
+    return { supersample: 1, samples, shutterSec: 0.5 / Math.max(1, sampling.frameRate) };
+  }
+  if (!hasGraphicsCard()) return { supersample: 1, samples: SLOW_SAMPLES, shutterSec: 0 };
+  const isHalved = Math.max(width, height) <= MAX_HALVED_SIDE;
+  return { supersample: isHalved ? 2 : 1, samples: isHalved ? 20 : 32, shutterSec: 0 };
+}
+
 const DEFAULT_BODY = "#242424";
 const NOIR = 16 / 255;
 
+const backdropOf = ({ fadeBg }: TemplateParams) => (typeof fadeBg === "string" && fadeBg ? fadeBg : null);
 const isNoir = (backdrop: unknown) => channelsOf(backdrop)?.every((channel) => channel <= NOIR) ?? false;
 
 const viewport = new Vector4();
@@ -357,38 +380,76 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
   }
 
   let hasFilmed = false;
-  /** Films are taken with an open shutter, stills without. */
   function takeAll(
     renderer: WebGLRenderer,
     size: PictureSize,
-    sampling: Exclude<Sampling, { kind: "live" }>,
-    isHalved: boolean,
+    { samples, shutterSec }: StudioExportPlan,
     made: DeviceBody,
     frame: TemplateFrame,
     take: Take,
   ): void {
     rest.key = null;
     hasFilmed = true;
-    const shutter = sampling.kind === "film" ? 0.5 / Math.max(1, sampling.frameRate) : 0;
-    const wanted = sampling.kind === "film" ? FILM_SAMPLES : isHalved ? 20 : 32;
-    const count = hasGraphicsCard() ? wanted : SLOW_SAMPLES;
-    uniforms.uSaaVar.value = shutter ? 0.25 : 0;
-    const moments = Array.from({ length: shutter ? count : 0 }, (_, at) =>
-      applyFamilyParamTracks(frame.params, frame.time + ((at + 0.5) / count - 0.5) * shutter, []),
+    uniforms.uSaaVar.value = shutterSec ? 0.25 : 0;
+    const moments = Array.from({ length: shutterSec ? samples : 0 }, (_, at) =>
+      applyFamilyParamTracks(frame.params, frame.time + ((at + 0.5) / samples - 0.5) * shutterSec, []),
     );
     // A phone often stands while a film plays on it. Keyboards mirror the screen, and cards take the picture's shape.
     const isApart = rig.model !== undefined && deviceClass !== "laptop" && !made.printed;
-    const body = shutter && isApart ? JSON.stringify([moments, size, frame.width, frame.height]) : null;
+    const body = shutterSec && isApart ? JSON.stringify([moments, size, frame.width, frame.height]) : null;
     const hasBody = beginStudioFrame(renderer, size, device, { isTight: true, body });
     const mode = body === null ? "add" : hasBody ? "screen" : "apart";
     let at = 0;
-    for (; at < count && !isCutShort(() => catchUp(renderer)); at++) {
+    for (; at < samples && !isCutShort(() => catchUp(renderer)); at++) {
       const moment = moments[at];
       if (moment) setPose(made, moment, poseOf(moment), frame);
-      withJitter(camera, size, haltonJitter(at), () => take(1 / count, mode));
+      withJitter(camera, size, haltonJitter(at), () => take(1 / samples, mode));
     }
-    if (at === count) leaveStudioBody(body);
+    if (at === samples) leaveStudioBody(body);
     uniforms.uSaaVar.value = 0;
+  }
+
+  /** What a screen shows. Without a picture it is plain; a number on it would look like one. */
+  function withStatusBar(
+    picture: SlotPicture | null,
+    slot: number,
+    { slots, params }: TemplateFrame,
+    scale: number,
+  ): SlotPicture | null {
+    const size = slots[slot];
+    if (!picture || !size || "placeholder" in picture) return null;
+    if (!rig.hasStatusBar || slot > 0) return picture;
+    return screenWithStatusBar(bars, picture, size, rig.screenAspect, params, scale);
+  }
+
+  /** Poses, paints and lights the device as a frame has it, and puts the pictures on its screens. */
+  function applyFrame(
+    renderer: WebGLRenderer,
+    made: DeviceBody,
+    frame: TemplateFrame,
+    pixels: PictureSize,
+    pictures: readonly (SlotPicture | null)[],
+    sizes: readonly (PictureSize | null)[],
+  ): void {
+    const { params } = frame;
+    const { printed, screen } = made;
+    const backdrop = backdropOf(params);
+    surroundings =
+      printed?.printStudioEnvironment(renderer, backdrop) ?? bodyEnvironmentFor(renderer, isNoir(backdrop));
+    // Small print is looked at from near; books have too many pages for that.
+    const pose = poseOf(params);
+    const detail = printed ? (pictures.length <= 3 ? 2 : 1) : closenessOf(rig, pose);
+    const sharp = { width: pixels.width * detail, height: pixels.height * detail };
+    const held = textures.sync(pictures, renderer, sharp);
+    made.applyCardAspect?.(params, pictures[0] ? frame.slots[0] : null);
+    const bodyColour = typeof params.bodyColor === "string" ? params.bodyColor : DEFAULT_BODY;
+    made.applyFinish(wornFinishKey(rig, bodyColour), bodyColour, Number(params.studioKeyLight) || 0);
+    printed?.show(frame, pictures, held);
+    if (screen) setScreens(made, screen, params, sizes, held, pose);
+    setPose(made, params, pose, frame);
+    if (screen && made.cover) {
+      renderFoldScreens(renderer, made, screen, made.cover, Boolean(held[1]), params);
+    }
   }
 
   return {
@@ -420,19 +481,11 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
       draws++;
       if (!made) return [];
       const { params, time, width, height } = frame;
-      // A screen without a picture is plain; a number on it would look like one.
-      const pictures = given.map((picture, slot) => {
-        const size = frame.slots[slot];
-        if (!picture || !size || "placeholder" in picture) return null;
-        if (!rig.hasStatusBar || slot > 0) return picture;
-        return screenWithStatusBar(bars, picture, size, rig.screenAspect, params, scale);
-      });
+      const pictures = given.map((picture, slot) => withStatusBar(picture, slot, frame, scale));
       // With a status bar it has the shape of the screen.
       const sizes = pictures.map((picture, slot) =>
         picture && picture !== given[slot] ? sizeOfSlotPicture(picture) : frame.slots[slot],
       );
-      const backdrop = typeof params.fadeBg === "string" && params.fadeBg ? params.fadeBg : null;
-      const bodyColour = typeof params.bodyColor === "string" ? params.bodyColor : DEFAULT_BODY;
       if (pictures.length !== shown.length || pictures.some((picture, slot) => picture !== shown[slot])) {
         shown = [...pictures];
         pictureChanges++;
@@ -444,43 +497,27 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
           life = rendererLife();
         }
         const output = renderer.getViewport(viewport).clone();
-        const { printed, screen } = made;
-        surroundings =
-          printed?.printStudioEnvironment(renderer, backdrop) ??
-          bodyEnvironmentFor(renderer, isNoir(backdrop));
-        // Small print is looked at from near; books have too many pages for that.
-        const pose = poseOf(params);
-        const detail = printed ? (pictures.length <= 3 ? 2 : 1) : closenessOf(rig, pose);
-        const sharp = { width: pixels.width * detail, height: pixels.height * detail };
-        const held = textures.sync(pictures, renderer, sharp);
-        made.applyCardAspect?.(params, pictures[0] ? frame.slots[0] : null);
-        made.paint(wornFinishKey(rig, bodyColour), bodyColour, Number(params.studioKeyLight) || 0);
-        printed?.show(frame, pictures, held);
-        if (screen) setScreens(made, screen, params, sizes, held, pose);
-        setPose(made, params, pose, frame);
-        if (screen && made.cover) {
-          renderFoldScreens(renderer, made, screen, made.cover, Boolean(held[1]), params);
-        }
+        applyFrame(renderer, made, frame, pixels, pictures, sizes);
 
-        const isHalved =
-          sampling.kind === "still" &&
-          hasGraphicsCard() &&
-          Math.max(pixels.width, pixels.height) <= MAX_HALVED_SIDE;
+        const plan = sampling.kind === "live" ? null : studioExportPlan(sampling, pixels);
+        const isHalved = plan?.supersample === 2;
         const size = isHalved ? { width: pixels.width * 2, height: pixels.height * 2 } : pixels;
-        sampled = sampling.kind === "live" ? rest.samples : 0;
+        sampled = plan ? 0 : rest.samples;
         const take: Take = (weight, mode) => sample(renderer, made, size, weight, mode);
-        if (sampling.kind === "live") {
+        if (plan) takeAll(renderer, size, plan, made, frame, take);
+        else {
+          const isPlaying = sampling.kind === "live" && sampling.isPlaying;
           const seen = [pictureChanges, frame.pictureVersion];
           const key = [time, width, height, scale, ...seen, JSON.stringify(params)].join("|");
-          takeOneMore(renderer, size, sampling.isPlaying ? null : key, take);
-        } else takeAll(renderer, size, sampling, isHalved, made, frame, take);
+          takeOneMore(renderer, size, isPlaying ? null : key, take);
+        }
         renderer.setRenderTarget(null);
         renderer.setViewport(output);
         renderer.setScissor(output);
         const exposure = resolveStudioExposure(params);
         finishStudioFrame(renderer, {
           exposure,
-          backdrop,
+          backdrop: backdropOf(params),
           temperature: typeof params.studioTemp === "number" ? params.studioTemp : 6500,
           displayScale: clamp(pixels.width / width, 0.01, 16),
           isPrint: made.printed !== undefined,

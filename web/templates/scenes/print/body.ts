@@ -255,7 +255,7 @@ export function createPrintBody(product: PrintProduct): DeviceBody {
     space,
     screen: null,
     cover: null,
-    paint() {},
+    applyFinish() {},
     light(surroundings: Texture, turn: Euler) {
       for (const { material } of materials.values()) {
         material.envMap = surroundings;
