@@ -26,7 +26,17 @@ export function procedure<Shape extends z.ZodRawShape>(
 ): Procedure {
   const schema = z.strictObject(shape);
   const describeInput = () => {
-    const { properties = {}, required } = z.toJSONSchema(schema, { io: "input", unrepresentable: "any" });
+    const { properties = {}, required } = z.toJSONSchema(schema, {
+      io: "input",
+      unrepresentable: "any",
+      // As it is meant, not all that is understood.
+      override({ jsonSchema }) {
+        const [meant] = jsonSchema.anyOf ?? [];
+        if (!meant) return;
+        delete jsonSchema.anyOf;
+        Object.assign(jsonSchema, meant);
+      },
+    });
     return { properties, required };
   };
   const ask = async (input: unknown) => {

@@ -4,6 +4,7 @@ import { projectOfRoute } from "@contracts/tabs";
 export function keepPrograms(): void {
   const shownProject = () => projectOfRoute(location.hash.slice(1) || "/");
   let last: string | null = null;
+  const resumed = new WeakSet<object>();
   const restore = async () => {
     const projectId = shownProject();
     if (projectId === last) return;
@@ -15,10 +16,15 @@ export function keepPrograms(): void {
       import("./procedure"),
     ]);
     // Another tab may have taken the project.
-    if (shownProject() === projectId) await resumePrograms(await openWorld());
+    if (shownProject() !== projectId) return;
+    const world = await openWorld();
+    if (resumed.has(world)) return;
+    resumed.add(world);
+    await resumePrograms(world);
   };
   const tell = (error: unknown) =>
     console.error("[velk] the programs of this project could not go on", error);
-  addEventListener("hashchange", () => void restore().catch(tell));
+  // Tabs also go to a project without a change of the hash that one could hear.
+  navigation.addEventListener("currententrychange", () => void restore().catch(tell));
   void restore().catch(tell);
 }
