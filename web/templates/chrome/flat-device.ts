@@ -125,6 +125,11 @@ export const FLAT_PHONE_CHOICES = FLAT_DEVICE_VARIANTS.slice(0, 5);
 export const hasFlatPhone = ({ flatPhone }: TemplateParams): boolean =>
   FLAT_PHONE_CHOICES.some(({ value }) => value === flatPhone);
 
+/** How a bar of a flat device is drawn. */
+export const phoneBarMode = (value: unknown): "off" | "dark" | "light" =>
+  value === "dark" || value === "light" ? value : "off";
+const BAR_COLOURS = { off: null, dark: "#000000", light: "#ffffff" };
+
 const pictures = new Map<string, { image: ImageBitmap | null; loaded: Promise<void> }>();
 
 /** Loads the picture of a device once for all that show it. */
@@ -240,8 +245,7 @@ export function drawFlatScreen(
     drawPicture(context, picture, { x: 0, y: at * each - scrolled, width, height: each });
   const { homeBar } = FLAT_DEVICE_MODELS.find(({ key }) => key === shown.model)!;
   if (!homeBar) return;
-  const colourOf = (mode: unknown) => (mode === "dark" ? "#000000" : mode === "light" ? "#ffffff" : null);
-  const [status, home] = [colourOf(params.phoneStatus), colourOf(params.phoneHome)];
+  const [status, home] = [params.phoneStatus, params.phoneHome].map((bar) => BAR_COLOURS[phoneBarMode(bar)]);
   const point = width / shown.geometry.points;
   if (status) {
     drawStatusBar(context, width, status, shown.geometry.points);

@@ -13,6 +13,7 @@ import {
   HOME_LABELS,
   HOME_SCREEN_HEIGHT,
   HOME_SCREEN_WIDTH,
+  HOME_SEARCH_PILL,
   type HomeLayout,
   homeDockIconRect,
   homeGridIconRect,
@@ -206,6 +207,8 @@ function drawSized(home: HomeChrome, x: number, y: number, share: number, opacit
 }
 
 const LABEL_WIDTH = 86.667;
+const HOME_LABEL_SIZE = 12;
+const HOME_LABEL_GAP = 5;
 
 function drawLabel(
   { context, isDark }: HomeChrome,
@@ -216,7 +219,7 @@ function drawLabel(
   isDimmed: boolean,
 ): void {
   context.save();
-  setFont(context, 500, 12);
+  setFont(context, 500, HOME_LABEL_SIZE);
   context.textAlign = "center";
   context.textBaseline = "top";
   let shown = text;
@@ -232,7 +235,7 @@ function drawLabel(
     context.shadowBlur = 6 * Math.abs(context.getTransform().a);
     context.shadowOffsetY = Math.abs(context.getTransform().d);
   }
-  context.fillText(shown, x + HOME_ICON_SIZE / 2, y + HOME_ICON_SIZE + 5);
+  context.fillText(shown, x + HOME_ICON_SIZE / 2, y + HOME_ICON_SIZE + HOME_LABEL_GAP);
   context.restore();
 }
 
@@ -251,7 +254,7 @@ function drawGlass({ context, isDark }: HomeChrome, { x, y, width, height }: Box
 
 function drawSearch(home: HomeChrome): void {
   const { context, isDark } = home;
-  drawGlass(home, { x: 162.5, y: 704, width: 77, height: 30 }, 15);
+  drawGlass(home, HOME_SEARCH_PILL, HOME_SEARCH_PILL.height / 2);
   context.fillStyle = context.strokeStyle = isDark ? "#ffffff" : "#1C1C1E";
   context.lineWidth = 1.6;
   context.lineCap = "round";

@@ -85,9 +85,17 @@ export function shownSlides(params: TemplateParams): number | readonly number[] 
   return pinned ? [Math.min(pinned, count) - 1] : count;
 }
 
-const lengthsOf = (params: TemplateParams, count: number): readonly number[] =>
-  ownSeconds(params, count) ??
-  Array.from({ length: count }, () => Math.max(0.001, storyDurationSeconds(params)) / count);
+/** When each slide begins and how long it shows: as long as its film, or all equally long. */
+function storySlideWindows(params: TemplateParams, count: number): { start: number; seconds: number }[] {
+  const own = ownSeconds(params, count);
+  const each = Math.max(0.001, storyDurationSeconds(params)) / count;
+  let end = 0;
+  return Array.from({ length: count }, (_, index) => {
+    const [start, seconds] = [end, own ? own[index] : each];
+    end += seconds;
+    return { start, seconds };
+  });
+}
 
 /** The slide that shows at a second; one that is pinned shows all the time. */
 export function slideAtTime(params: TemplateParams, kind: SlideKind, time: number): Slide {
@@ -96,14 +104,11 @@ export function slideAtTime(params: TemplateParams, kind: SlideKind, time: numbe
   const pinned = pinnedSlide(params, kind);
   const now = positiveModulo(time, total);
   if (pinned) return { index: Math.min(pinned, count) - 1, progress: now / total, seconds: total };
-  let start = 0;
-  for (const [index, seconds] of lengthsOf(params, count).entries()) {
-    if (now < start + seconds || index === count - 1) {
-      return { index, progress: clamp((now - start) / seconds, 0, 1), seconds };
-    }
-    start += seconds;
-  }
-  return { index: 0, progress: 0, seconds: total };
+  const windows = storySlideWindows(params, count);
+  const found = windows.findIndex(({ start, seconds }) => now < start + seconds);
+  const index = found < 0 ? count - 1 : found;
+  const { start, seconds } = windows[index];
+  return { index, progress: clamp((now - start) / seconds, 0, 1), seconds };
 }
 
 /** The second of the film in a slot: it begins with its slide, waits for it before, and goes on after. */
@@ -112,15 +117,12 @@ export function socialSlotTime(params: TemplateParams, slot: number, time: numbe
   if (!kind || slot >= slots || pinnedSlide(params, kind)) return time;
   // The slides come round again in a clip that is longer than they are.
   const now = positiveModulo(time, storyDurationSeconds(params));
-  let start = 0;
   let [before, isLater] = [-1, false];
-  for (const [index, seconds] of lengthsOf(params, socialSlideCount(params, kind)).entries()) {
-    if (index % slots === slot) {
-      if (now >= start && now < start + seconds) return now - start;
-      if (start > now) isLater = true;
-      else before = start;
-    }
-    start += seconds;
+  const windows = storySlideWindows(params, socialSlideCount(params, kind));
+  for (const { start, seconds } of windows.filter((_, index) => index % slots === slot)) {
+    if (now >= start && now < start + seconds) return now - start;
+    if (start > now) isLater = true;
+    else before = start;
   }
   if (isLater) return 0;
   return before < 0 ? now : now - before;

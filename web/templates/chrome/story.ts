@@ -35,11 +35,16 @@ export function storyChromeFlags(params: TemplateParams) {
   };
 }
 
+/** Whether there is a band above the picture, and one below it. */
+function storyBands(params: TemplateParams): { top: boolean; chin: boolean } {
+  const { showStatusBar, showReplyBar, showHomeIndicator } = storyChromeFlags(params);
+  return { top: showStatusBar, chin: showReplyBar || showHomeIndicator };
+}
+
 /** The height of a story that shows whole, for a width of 1. */
 export function storyHeight(params: TemplateParams): number {
-  const { showStatusBar, showReplyBar, showHomeIndicator } = storyChromeFlags(params);
-  const chin = showReplyBar || showHomeIndicator ? CHIN_H : 0;
-  return (CONTENT_H + (showStatusBar ? CONTENT_Y : 0) + chin) / REF_W;
+  const { top, chin } = storyBands(params);
+  return (CONTENT_H + (top ? CONTENT_Y : 0) + (chin ? CHIN_H : 0)) / REF_W;
 }
 
 function storyLayout(width: number, height: number, hasTop: boolean, hasChin: boolean) {
@@ -65,8 +70,8 @@ export function drawStory(
   find: FindPicture,
 ): void {
   const flags = storyChromeFlags(params);
-  const hasChin = flags.showReplyBar || flags.showHomeIndicator;
-  const { scale, ox, oy } = storyLayout(width, height, flags.showStatusBar, hasChin);
+  const { top, chin } = storyBands(params);
+  const { scale, ox, oy } = storyLayout(width, height, top, chin);
   context.save();
   context.fillStyle = "#000000";
   context.fillRect(0, 0, width, height);
@@ -74,7 +79,7 @@ export function drawStory(
   context.scale(scale, scale);
 
   const content = { x: 0, y: CONTENT_Y, width: REF_W, height: CONTENT_H };
-  const corner = flags.showStatusBar || hasChin ? 42 : 0;
+  const corner = top || chin ? 42 : 0;
   context.save();
   clipRounded(context, content, [0, 0, corner, corner]);
   drawPicture(context, picture, content);
@@ -95,26 +100,31 @@ export function drawStory(
   drawHeader(context, slide, params, find);
   context.restore();
 
-  if (flags.showStatusBar) drawStatusBar(context, REF_W, "#ffffff");
-  if (hasChin) drawChin(context, flags);
+  if (top) drawStatusBar(context, REF_W, "#ffffff");
+  if (chin) drawChin(context, flags);
   context.restore();
 }
 
+/** The bars above a story, one for each slide. */
+function storySegments(count: number): { x: number; width: number }[] {
+  const { side, gap } = HEADER;
+  const width = (REF_W - 2 * side - (count - 1) * gap) / count;
+  return Array.from({ length: count }, (_, index) => ({ x: side + index * (width + gap), width }));
+}
+
 function drawHeader(context: Context2D, slide: Slide, params: TemplateParams, find: FindPicture): void {
-  const count = socialSlideCount(params, "story");
-  const { side, gap, top, height, idle, filled } = HEADER;
-  const segment = (REF_W - 2 * side - (count - 1) * gap) / count;
-  const bar = (index: number, length: number, opacity: number) => {
+  const { top, height, idle, filled } = HEADER;
+  const bar = (x: number, length: number, opacity: number) => {
     context.fillStyle = `rgba(255, 255, 255, ${opacity})`;
     context.beginPath();
-    context.roundRect(side + index * (segment + gap), top, length, height, height / 2);
+    context.roundRect(x, top, length, height, height / 2);
     context.fill();
   };
-  for (let index = 0; index < count; index++) {
-    bar(index, segment, idle);
-    if (index < slide.index) bar(index, segment, filled);
+  for (const [index, { x, width }] of storySegments(socialSlideCount(params, "story")).entries()) {
+    bar(x, width, idle);
+    if (index < slide.index) bar(x, width, filled);
     else if (index === slide.index && slide.progress > 0) {
-      bar(index, Math.max(height, segment * slide.progress), filled);
+      bar(x, Math.max(height, width * slide.progress), filled);
     }
   }
 

@@ -46,14 +46,16 @@ function pointOn(world: EditorWorld, layer: number, { width, height }: IconBoard
   return screenToViewCanvasPoint(event.clientX, event.clientY, fit, entityScreenTransform(world, layer));
 }
 
+const dockIconAt = ({ icons }: IconBoard, { x, y }: { x: number; y: number }) =>
+  icons.findLast(
+    ({ cx, cy, width, height }) => Math.abs(x - cx) <= width / 2 && Math.abs(y - cy) <= height / 2,
+  );
+
 function dockIconUnder(world: EditorWorld, host: number, event: PointerPlace) {
   const found = boardOf(world, host);
   const point = found && pointOn(world, found.layer, found.board, event);
   if (!found || !point) return null;
-  const icon = found.board.icons.findLast(
-    ({ cx, cy, width, height }) =>
-      Math.abs(point.x - cx) <= width / 2 && Math.abs(point.y - cy) <= height / 2,
-  );
+  const icon = dockIconAt(found.board, point);
   return icon?.part === undefined ? null : { ...found, icon, part: icon.part };
 }
 
@@ -68,6 +70,19 @@ function updateDockIconDrag(world: EditorWorld, state: Drag, event: GestureEvent
   const point = pointOn(world, state.layer, state.board, event);
   if (!point) return null;
   return { part: state.part, ...point, isRemoved: isOffBoard(state.board, state.part, point) };
+}
+
+/** Puts an icon where it is let go. */
+function commitDockDrag(world: EditorWorld, host: number, state: Drag, event: GestureEvent): void {
+  const held = updateDockIconDrag(world, state, event);
+  // Where the others have made room.
+  const icons = templateCardsOf(world, state.layer)?.parts ?? state.board.icons;
+  holdPart(state.layer, null);
+  world.cursor.update("default");
+  if (!held) return;
+  editTemplate(world, host, EDIT_LABEL, ({ params }) => ({
+    params: { ...params, ...dropIcon({ ...state.board, icons, params }, held) },
+  }));
 }
 
 const dragIcon =
@@ -90,21 +105,13 @@ const dragIcon =
     }
     if (event.type !== "dragend") return;
     drag = null;
-    if (!state.isActive) {
-      // A press without a drag is a click on the layer.
-      handleMoveGesture(world, state.pressed);
-      handleMoveGesture(world, event);
+    if (state.isActive) {
+      commitDockDrag(world, host, state, event);
       return;
     }
-    const held = updateDockIconDrag(world, state, event);
-    // Where the others have made room.
-    const icons = templateCardsOf(world, state.layer)?.parts ?? state.board.icons;
-    holdPart(state.layer, null);
-    world.cursor.update("default");
-    if (!held) return;
-    editTemplate(world, host, EDIT_LABEL, ({ params }) => ({
-      params: { ...params, ...dropIcon({ ...state.board, icons, params }, held) },
-    }));
+    // A press without a drag is a click on the layer.
+    handleMoveGesture(world, state.pressed);
+    handleMoveGesture(world, event);
   };
 
 registerFrameRegion((world, eid) =>

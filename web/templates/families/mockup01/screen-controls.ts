@@ -10,13 +10,17 @@ import {
   FLAT_PHONE_CHOICES,
   flatVariantOf,
   hasFlatPhone,
+  phoneBarMode,
   pickFlatVariant,
 } from "../../chrome/flat-device";
 import { GLASS_DEFAULTS } from "../../chrome/glass";
 import {
+  HOME_DOCK_CAPACITY,
   HOME_DOCK_IDS,
+  HOME_GRID_COLUMNS,
   HOME_GRID_IDS,
   HOME_LABELS,
+  HOME_POSITION_ROWS,
   moveHomeScreenIcon,
   resolveHomeScreenLayout,
 } from "../../chrome/home-layout";
@@ -61,14 +65,17 @@ const isOn =
   (key: string): Condition =>
   (params) =>
     params[key] !== false;
-const drawsItself =
-  (screen: string): Condition =>
-  (params) =>
-    mockupRigOf(params).chrome === screen;
 const shows =
   (screen: string): Condition =>
   (params) =>
     drawnScreenOf(params) === screen;
+
+const isStoryChromeMockup: Condition = (params) => mockupRigOf(params).chrome === "story";
+const showsStoryChrome = shows("story");
+const isPostChromeMockup = shows("post");
+const isDockChromeMockup = shows("dock");
+const showsHomeScreen = shows("home");
+const isFlatScreenMockup = shows("flat");
 
 const seconds = (value: number) => formatSeconds(value, 1);
 const unkeyed = (control: SliderControl): SliderControl => ({ ...control, keyframe: false });
@@ -141,15 +148,15 @@ const storyFlag = (
 const story: ControlSection = {
   title: "Story",
   tab: "composition",
-  controls: during(shows("story"), [
+  controls: during(showsStoryChrome, [
     slider("storyCount", "Stories", 1, 9, 1, undefined, 3),
     ...slideControls("story", "Story", "All stories"),
     text("storyName", "Name", "your.name"),
     text("storyTimestamp", "Time", "1h"),
     avatar,
     unkeyed(slider("storyTopPad", "Padding", 0, 30, 1, formatPercent, 0)),
-    { ...slider("cardCorner", "Corners", 0, 12, 0.5, formatPercentTenths), when: drawsItself("story") },
-    { ...flatDevice, when: drawsItself("story") },
+    { ...slider("cardCorner", "Corners", 0, 12, 0.5, formatPercentTenths), when: isStoryChromeMockup },
+    { ...flatDevice, when: isStoryChromeMockup },
     storyFlag("storyStatusBar", "Status bar", "showStatusBar"),
     storyFlag("storyReplyBar", "Reply bar", "showReplyBar"),
     storyFlag("storyHomeIndicator", "Home bar", "showHomeIndicator"),
@@ -175,7 +182,7 @@ const faces = [1, 2, 3].map((face): FillControl => {
 const post: ControlSection = {
   title: "Post",
   tab: "composition",
-  controls: during(shows("post"), [
+  controls: during(isPostChromeMockup, [
     slider("postCount", "Slides", 1, 9, 1, undefined, 3),
     ...slideControls("post", "Slide", "All slides"),
     ...during(hasSlides, [toggleOn("postDots", "Dots"), toggleOn("postChip", "Counter")]),
@@ -271,7 +278,7 @@ const dock: TemplateManifest = [
   {
     title: "Dock",
     tab: "composition",
-    controls: during(shows("dock"), [
+    controls: during(isDockChromeMockup, [
       animation("dock", [
         ["still", "Still"],
         ["add", "Icon added"],
@@ -310,7 +317,7 @@ const dock: TemplateManifest = [
     title: "Icons",
     tab: "composition",
     collapsible: true,
-    controls: during(shows("dock"), [
+    controls: during(isDockChromeMockup, [
       ownIcon("dockShow_user"),
       ...DOCK_IDS.filter((id) => id !== "user").map((id) => icon("dock", id, DOCK_LABELS[id])),
     ]),
@@ -325,8 +332,14 @@ const place: OptionsControl = {
   display: "select",
   options: (params) => [
     ...(placeOf(params) ? [] : [{ value: HIDDEN, label: "Hidden" }]),
-    ...Array.from({ length: 16 }, (_, at) => ({ value: `grid:${at}`, label: `Grid ${at + 1}` })),
-    ...Array.from({ length: 4 }, (_, at) => ({ value: `dock:${at}`, label: `Dock ${at + 1}` })),
+    ...Array.from({ length: HOME_POSITION_ROWS * HOME_GRID_COLUMNS }, (_, at) => ({
+      value: `grid:${at}`,
+      label: `Grid ${at + 1}`,
+    })),
+    ...Array.from({ length: HOME_DOCK_CAPACITY }, (_, at) => ({
+      value: `dock:${at}`,
+      label: `Dock ${at + 1}`,
+    })),
   ],
   read: (params) => placeOf(params),
   write: (value, params) => {
@@ -346,7 +359,7 @@ const home: TemplateManifest = [
   {
     title: "App icon",
     tab: "composition",
-    controls: during(shows("home"), [
+    controls: during(showsHomeScreen, [
       animation("home", [
         ["still", "Still"],
         ["install", "Install"],
@@ -378,7 +391,7 @@ const home: TemplateManifest = [
     title: "Icons",
     tab: "composition",
     collapsible: true,
-    controls: during(shows("home"), [
+    controls: during(showsHomeScreen, [
       ownIcon("homeShow_user"),
       place,
       ...[...HOME_GRID_IDS, ...HOME_DOCK_IDS]
@@ -391,7 +404,7 @@ const home: TemplateManifest = [
 const shown = (params: TemplateParams) => flatVariantOf(params.flatPhone);
 const ownVariants = (params: TemplateParams) =>
   FLAT_DEVICE_VARIANTS.filter(({ model }) => model === shown(params).model);
-const hasBars: Condition = (params) =>
+const flatModelShowsBars: Condition = (params) =>
   FLAT_DEVICE_MODELS.some(({ key, homeBar }) => key === shown(params).model && homeBar > 0);
 const bar = (key: string, label: string): OptionsControl => ({
   ...options(key, label, [
@@ -399,15 +412,15 @@ const bar = (key: string, label: string): OptionsControl => ({
     ["dark", "Dark"],
     ["light", "Light"],
   ]),
-  when: hasBars,
-  read: (params) => (params[key] === "dark" || params[key] === "light" ? params[key] : "off"),
+  when: flatModelShowsBars,
+  read: (params) => phoneBarMode(params[key]),
 });
 const scrolls: Condition = ({ phoneScroll }) => phoneScroll === true;
 
 const flat: ControlSection = {
   title: "Device",
   tab: "composition",
-  controls: during(shows("flat"), [
+  controls: during(isFlatScreenMockup, [
     {
       kind: "options",
       key: "flatPhone",
