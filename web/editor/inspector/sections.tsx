@@ -91,8 +91,7 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
   },
   { modes: ["scene-tool"], show: () => <SceneSection /> },
   {
-    // A sequence alone fills its frame.
-    modes: { allBut: ["asset", "sequence"] },
+    modes: { allBut: ["asset"] },
     when: ({ nodes }, world) => nodes.size > 1 || (nodes.size === 1 && isFramedLayer(world, firstOf(nodes))),
     show: ({ nodes }) => (
       <UnlessCovered layer={firstOf(nodes)}>

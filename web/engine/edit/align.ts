@@ -1,7 +1,7 @@
 import { adjustmentOf, moveShown, readMatrix } from "@engine/transforms";
 import { anyOf, type EditorWorld, noneOf, parentOf, queryEntities, selectedLayers } from "@engine/world/core";
 import { invertAffine, multiplyAffine, type Point } from "@engine/world/geometry";
-import { isFramedLayer } from "./kinds";
+import { frameAround, isFramedLayer, isSequence } from "./kinds";
 
 export type AlignAction =
   | "align-left"
@@ -31,12 +31,18 @@ const unionOf = (extents: readonly Extent[]): Extent => ({
   max: Math.max(...extents.map(({ max }) => max)),
 });
 
-/** Layers in a frame or on the bare canvas; what is inside a group goes with it. */
-const isAlignable = (world: EditorWorld, eid: number): boolean =>
-  parentOf(world, eid) === null || isFramedLayer(world, eid);
+/**
+ * What is moved in place of a selected layer: itself in a frame or on the bare canvas, for what is inside a group goes with
+ * it. A sequence is as large as its frame, so its clips are.
+ */
+const movedFor = (world: EditorWorld, eid: number): readonly number[] => {
+  if (isSequence(world, eid)) return world.components.Cache.children[eid] ?? [];
+  return parentOf(world, eid) === null || isFramedLayer(world, eid) ? [eid] : [];
+};
 
-const alignableLayers = (world: EditorWorld): number[] =>
-  selectedLayers(world).filter((eid) => isAlignable(world, eid));
+const alignableLayers = (world: EditorWorld): number[] => [
+  ...new Set(selectedLayers(world).flatMap((eid) => movedFor(world, eid))),
+];
 
 /** The frame that a single selected layer is aligned to. */
 function frameOfSingle(world: EditorWorld): number | null {
@@ -46,7 +52,7 @@ function frameOfSingle(world: EditorWorld): number | null {
     anyOf(Geometry, Group, AdjustmentLayer),
     noneOf(Deleted),
   ]);
-  return eid !== undefined && other === undefined && isFramedLayer(world, eid) ? parentOf(world, eid) : null;
+  return eid !== undefined && other === undefined ? frameAround(world, eid) : null;
 }
 
 /** A movement on the canvas, in device pixels, as it is in the space in which the entity's position counts. */
@@ -103,8 +109,11 @@ export function alignSelection(world: EditorWorld, action: AlignAction): void {
 
 /** Whether there are three layers to distribute. It is asked in every frame, so it counts no further. */
 export function canDistribute(world: EditorWorld): boolean {
-  let found = 0;
-  return selectedLayers(world).some((eid) => isAlignable(world, eid) && ++found === 3);
+  const found = new Set<number>();
+  return selectedLayers(world).some((eid) => {
+    for (const moved of movedFor(world, eid)) found.add(moved);
+    return found.size >= 3;
+  });
 }
 
 /** Spreads three or more layers with equal gaps; the outermost stay where they are. */

@@ -45,11 +45,13 @@ export const isTemplateMount: KindTest = (world, eid) => {
   );
 };
 
-/** Whether a layer stands in a frame itself, not in a group. */
-export function isFramedLayer(world: EditorWorld, eid: number): boolean {
+/** The frame in which a layer stands itself, not in a group. The clips of a sequence stand where it does. */
+export function frameAround(world: EditorWorld, eid: number): number | null {
   const { Geometry, Group } = world.components;
-  const parent = parentOf(world, eid);
-  if (parent === null || !(hasComponent(world, eid, Geometry) || hasComponent(world, eid, Group)))
-    return false;
-  return isScene(world, parent) || isTemplateMount(world, parent);
+  if (!hasComponent(world, eid, Geometry) && !hasComponent(world, eid, Group)) return null;
+  let holder = parentOf(world, eid);
+  while (holder !== null && isSequence(world, holder)) holder = parentOf(world, holder);
+  return holder !== null && (isScene(world, holder) || isTemplateMount(world, holder)) ? holder : null;
 }
+
+export const isFramedLayer: KindTest = (world, eid) => frameAround(world, eid) !== null;

@@ -24,7 +24,7 @@ import {
   textLinesOf,
   xOfCharIndex,
 } from "./index";
-import { styleTextRange } from "./style";
+import { applyTextStyle, listTextRanges, setTextSizing, styleTextRange } from "./style";
 import { addText } from "./testing";
 
 let stage: Stage;
@@ -136,6 +136,27 @@ describe("lines", () => {
     layoutText(world, text);
     expect([Chars[text], Position.x[text]]).toEqual(["Short", 100]);
     expect(centre()).toBe(before);
+  });
+
+  test("centred words stay in the middle of the box that they lose", () => {
+    const { Computed, Position } = world.components;
+    const box = { width: 300, height: 100 };
+    const text = addText(world, "Hello", { x: 100, textAlign: TextAlign.CENTER, box });
+    layoutText(world, text);
+    setTextSizing(world, text, "auto");
+    layoutText(world, text);
+    expect(Computed.width[text]).toBeLessThan(150);
+    expect(Math.abs(Position.x[text] + Computed.width[text] / 2 - 250)).toBeLessThanOrEqual(0.5);
+  });
+
+  test("a style for the whole text reaches the letters in its keyframes", () => {
+    const text = addText(world, "Hello world", {});
+    styleTextRange(world, text, 6, 11, { fontSize: 40 });
+    toggleTextKeyframe(world, text);
+    const [key] = listTextKeyframes(world, text);
+    expect(listTextRanges(world, key!)).toHaveLength(1);
+    applyTextStyle(world, text, { fontSize: 24 });
+    expect(listTextRanges(world, key!)).toEqual([]);
   });
 
   test("the frame of a text that changes over time is that of the words seen, though its box stays as wide", () => {

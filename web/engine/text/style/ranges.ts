@@ -1,3 +1,4 @@
+import { findKeyframeTrack, keyframesOf } from "@engine/world/animation";
 import {
   appendChild,
   createEntity,
@@ -230,7 +231,7 @@ export function shiftTextRanges(world: EditorWorld, text: number, oldText: strin
   }
 }
 
-/** Takes the given fields off every range, so that the text's own values show. */
+/** Takes the given fields off every range, also in the text's keyframes, so that the text's own values show. */
 export function clearStyleOverrides(
   world: EditorWorld,
   text: number,
@@ -238,7 +239,9 @@ export function clearStyleOverrides(
 ): void {
   const { TextStyle, Paint, Cache } = world.components;
   const columns = TextStyle as unknown as Record<string, unknown[]>;
-  for (const { rid } of listTextRanges(world, text)) {
+  const track = findKeyframeTrack(world, text, "chars");
+  const keyframes = track === null ? [] : keyframesOf(world, track);
+  for (const { rid } of [text, ...keyframes].flatMap((owner) => listTextRanges(world, owner))) {
     const overridden = Object.keys(fields).filter((key) => columns[key]?.[rid] !== undefined);
     for (const key of overridden) {
       const before = columns[key][rid];

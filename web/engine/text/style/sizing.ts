@@ -3,6 +3,7 @@ import {
   detachComponent,
   type EditorWorld,
   hasComponent,
+  keepTextAlignment,
   setComponent,
 } from "@engine/world/core";
 
@@ -19,8 +20,12 @@ export function setTextSizing(world: EditorWorld, text: number, sizing: TextSizi
   const { Computed, Size, AutoHeight } = world.components;
   if (textSizingOf(world, text) === sizing) return;
   world.history.transaction("Text sizing", () => {
-    if (sizing === "auto") detachComponent(world, text, Size);
-    else {
+    if (sizing === "auto") {
+      const width = Computed.width[text];
+      detachComponent(world, text, Size);
+      // The words stay where they stood in the box.
+      keepTextAlignment(world, text, width);
+    } else {
       // The box stays as it is now: its stored height may be older than the words.
       setComponent(world, text, Size, {
         width: Math.max(1, Computed.width[text] ?? 1),

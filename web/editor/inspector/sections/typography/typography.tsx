@@ -11,7 +11,7 @@ import {
   type TextStylePatch,
   textSizingOf,
 } from "@engine/text/style";
-import { FontStyle, setComponent, TextAlign, TextBaseline } from "@engine/world/core";
+import { FontStyle, hasComponent, setComponent, TextAlign, TextBaseline } from "@engine/world/core";
 import {
   firstOf,
   JoinedFields,
@@ -53,7 +53,7 @@ const VERTICAL = [
 /** How texts are set: font, size, spacing and alignment. */
 export function TypographySection(props: { selection: ReadonlySet<number> }) {
   const world = useWorld();
-  const { Computed, TextPath, TextStyle } = world.components;
+  const { Caption, Computed, TextPath, TextStyle } = world.components;
   const texts = [...props.selection];
   const first = firstOf(props.selection);
   /** Only a single text has keys of its own beside its values. */
@@ -84,6 +84,8 @@ export function TypographySection(props: { selection: ReadonlySet<number> }) {
 
   const followsPath = useDocumentValue(() => keyed !== undefined && hasTextPath(world, first));
   const pathOffset = useLiveField(Computed.textPathOffset, first, 0);
+  // Without a box each word of subtitles would stand at a place of its own.
+  const sizings = texts.some((text) => hasComponent(world, text, Caption)) ? SIZINGS.slice(1) : SIZINGS;
   const sizing = useDocumentValue(() => textSizingOf(world, first));
   const lineHeightOf = (text: number) =>
     lineHeightForDisplay(world, text, keyed === undefined ? TextStyle.leading[text] : style().leading);
@@ -185,7 +187,7 @@ export function TypographySection(props: { selection: ReadonlySet<number> }) {
         <LabelledRow label="Grow">
           <SegmentedToggle
             label="Grow"
-            items={SIZINGS}
+            items={sizings}
             value={sizing}
             onChange={(next) =>
               world.history.transaction("Text grow", () => {

@@ -1,0 +1,41 @@
+import { selectEntities, splitAtPlayhead } from "@engine/clips";
+import { refreshTransforms } from "@engine/transforms";
+import {
+  appendChild,
+  attachComponent,
+  createEntity,
+  GeometryKind,
+  parentOf,
+  setComponent,
+  stackingOrderOf,
+} from "@engine/world/core";
+import { createTestWorld } from "@engine/world/core/testing";
+import { resizeEntity } from "@engine/world/geometry";
+import { expect, test } from "vitest";
+import { alignSelection } from "./align";
+
+test("clips are aligned to their frame, alone and with the sequence that a cut has made", () => {
+  const world = createTestWorld();
+  const { Computed, Geometry, Position, Scene } = world.components;
+  const [scene, square] = [createEntity(world), createEntity(world)];
+  for (const eid of [scene, square]) setComponent(world, eid, Geometry, GeometryKind.RECT);
+  attachComponent(world, scene, Scene);
+  appendChild(world, square, scene);
+  resizeEntity(world, scene, { width: 400, height: 300 });
+  resizeEntity(world, square, { width: 100, height: 100 });
+  world.selection.scene = scene;
+  Computed.localTime[scene] = 30;
+  selectEntities(world, [square]);
+  splitAtPlayhead(world);
+  const sequence = parentOf(world, square)!;
+  const clips = stackingOrderOf(world, sequence);
+  const align = (layers: number[], to: "align-right" | "align-bottom") => {
+    selectEntities(world, layers);
+    refreshTransforms(world, scene);
+    alignSelection(world, to);
+  };
+  align([clips[0]!], "align-right");
+  expect(clips.map((clip) => Position.x[clip] ?? 0)).toEqual([300, 0]);
+  align([sequence], "align-bottom");
+  expect(clips.map((clip) => Position.y[clip])).toEqual([200, 200]);
+});
