@@ -48,18 +48,19 @@ test("a shell script makes a film in a Velk that runs for development, twice the
     expect(first!.stdout.split("\n").length).toBeGreaterThan(30);
     expect(second!.stdout).toBe(first!.stdout);
 
-    // A table of the page, written as a small program.
+    // A table of the page, written as a small program, shows in a copy as well.
     const frame = await velk("tool.create_frame", "--width", "800", "--height", "400", "--get", "frame_id");
     await velk("node.insert", "--parentId", frame, "--code", "cli/examples/table.jsx");
-    await velk("node.capture", "--id", frame, "--combine=false", "--save", place("table"));
+    expect(await velk("node.duplicate", "--ids", frame, "--get", "type")).toBe("scene");
+    const copy = (await velk("selection.list", "--get", "id")).trim();
+    expect(copy).not.toBe(frame);
+    await velk("node.capture", "--id", copy, "--combine=false", "--save", place("table"));
     const { data, info } = await sharp(place("table.png"))
       .removeAlpha()
       .raw()
       .toBuffer({ resolveWithObject: true });
     const middle = info.channels * (Math.floor(info.height / 2) * info.width + Math.floor(info.width / 2));
     expect([...data.subarray(middle, middle + 3)]).toEqual([0xd6, 0xec, 0xf5]);
-
-    expect(await velk("node.duplicate", "--ids", frame, "--get", "type")).toBe("scene");
 
     // A scene that goes on counting.
     await velk("mount", "--code", "cli/examples/clock.jsx");

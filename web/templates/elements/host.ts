@@ -32,7 +32,7 @@ import { createProgramClock, type Tick } from "./clock";
 import { DeferredWork } from "./deferred-work";
 import { HtmlPaintSource, isHtmlInCanvasSupported } from "./html-paint";
 import { applyEcsProperty, checkTransitions, partsOf } from "./properties";
-import { type ContentSource, shownFill } from "./shared-content";
+import { type Content, shownFill } from "./shared-content";
 import { reconcileTiming, TIME_PROPS, timePropsOf } from "./timing";
 
 /** Where a program's elements end up: an entity, the place of its roots, or content of the page. */
@@ -127,7 +127,7 @@ export class EntityRenderHost {
   private readonly work: DeferredWork;
 
   /** What shows page content or drawings. */
-  readonly hosted: { paint: number; source: ContentSource }[] = [];
+  readonly hosted: Content[] = [];
   /** Who draws on which surface, once everything has its size. */
   private readonly drawings: { eid: number; source: CanvasPaintSource; draw?: Ref }[] = [];
 

@@ -48,14 +48,35 @@ export class HtmlPaintSource implements PaintHost {
   readonly element = document.createElement("div");
   private disposed = false;
   private attempts = 0;
+  private readonly copies = new Map<number, HtmlPaintSource>();
+  /** Takes over what has changed in the original. */
+  private catchUp: (() => void) | null = null;
 
   constructor() {
     this.element.style.cssText = "position:absolute;left:0;top:0;overflow:hidden;pointer-events:none;";
     takeLayout().append(this.element);
   }
 
+  /** The same for a copy of the layer, which may have another size. */
+  copyFor(fill: number): HtmlPaintSource {
+    let copy = this.copies.get(fill);
+    if (!copy) this.copies.set(fill, (copy = new HtmlPaintSource()));
+    copy.follow(this.element);
+    return copy;
+  }
+
+  private follow(original: HTMLElement): void {
+    if (this.catchUp) return;
+    const take = () => this.element.replaceChildren(...original.cloneNode(true).childNodes);
+    const changes = new MutationObserver(take);
+    changes.observe(original, { subtree: true, childList: true, attributes: true, characterData: true });
+    this.catchUp = () => void (changes.takeRecords().length && take());
+    take();
+  }
+
   /** Brings its animations to a time, and waits for fonts and pictures. */
   async whenReady(seconds: number): Promise<void> {
+    this.catchUp?.();
     for (const animation of this.element.getAnimations({ subtree: true })) {
       if (animation.playState !== "paused") animation.pause();
       animation.currentTime = seconds * 1000;
@@ -71,8 +92,12 @@ export class HtmlPaintSource implements PaintHost {
 
   /** As large as its layer, from the beginning: another size has to be painted first. */
   setSize(width: number, height: number): void {
-    this.element.style.width = `${width}px`;
-    this.element.style.height = `${height}px`;
+    const { style } = this.element;
+    const before = style.width + style.height;
+    style.width = `${width}px`;
+    style.height = `${height}px`;
+    // What is drawn now was painted before.
+    if (before !== style.width + style.height) setTimeout(notePictureChange, FRAME_MS);
   }
 
   private isPainted(): boolean {
@@ -112,6 +137,7 @@ export class HtmlPaintSource implements PaintHost {
   dispose(): void {
     if (this.disposed) return;
     this.disposed = true;
+    for (const copy of this.copies.values()) copy.dispose();
     this.element.remove();
     leaveLayout();
   }

@@ -5,6 +5,7 @@ import {
   noneOf,
   notePictureChange,
   onComponent,
+  parentOf,
   queryEntities,
   setComponent,
 } from "@engine/world/core";
@@ -16,27 +17,37 @@ import type { HtmlPaintSource } from "./html-paint";
  * they are made: by it they find the same content.
  */
 
-export type ContentSource = HtmlPaintSource | CanvasPaintSource;
+type ContentSource = HtmlPaintSource | CanvasPaintSource;
 
-const contents = new WeakMap<EditorWorld, Map<string, ContentSource>>();
+/** A fill that a program has made, and what it shows. */
+export interface Content {
+  paint: number;
+  source: ContentSource;
+}
+
+const contents = new WeakMap<EditorWorld, Map<string, Content>>();
 const keyOf = (program: string, place: number | "") => `page:${program}:${place}`;
 
 function show(world: EditorWorld, fill: number): void {
-  const { HtmlHost, Key, SurfaceHost } = world.components;
-  const source = contents.get(world)?.get(Key[fill] ?? "");
-  if (!source) return;
-  const hosts = source instanceof CanvasPaintSource ? SurfaceHost : HtmlHost;
-  attachComponent(world, fill, hosts, false);
-  hosts[fill] = source;
+  const { Computed, HtmlHost, Key, SurfaceHost } = world.components;
+  const content = contents.get(world)?.get(Key[fill] ?? "");
+  if (!content) return;
+  const { paint, source } = content;
+  if (source instanceof CanvasPaintSource) {
+    attachComponent(world, fill, SurfaceHost, false);
+    SurfaceHost[fill] = source;
+  } else {
+    const own = fill === paint ? source : source.copyFor(fill);
+    const layer = parentOf(world, fill);
+    if (layer !== null) own.setSize(Computed.width[layer] ?? 0, Computed.height[layer] ?? 0);
+    attachComponent(world, fill, HtmlHost, false);
+    HtmlHost[fill] = own;
+  }
   notePictureChange();
 }
 
 /** From now on copies of a program's fills show what these do. */
-export function shareContent(
-  world: EditorWorld,
-  program: string,
-  hosted: readonly { paint: number; source: ContentSource }[],
-): void {
+export function shareContent(world: EditorWorld, program: string, hosted: readonly Content[]): void {
   if (!hosted.length) return;
   const { Key } = world.components;
   let known = contents.get(world);
@@ -46,7 +57,7 @@ export function shareContent(
   }
   for (const [place, { paint, source }] of hosted.entries()) {
     const key = keyOf(program, place);
-    known.set(key, source);
+    known.set(key, { paint, source });
     if (!hasComponent(world, paint, Key) || Key[paint] !== key) setComponent(world, paint, Key, key);
   }
   for (const fill of queryEntities(world, [Key])) show(world, fill);
