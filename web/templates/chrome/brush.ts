@@ -103,7 +103,7 @@ export const setFont = (context: Context2D, weight: number, size: number) => {
 };
 
 /** Settles once texts can be drawn in their typeface. */
-export const whenFontsReady = (): Promise<unknown> =>
+export const ensureStoryFonts = (): Promise<unknown> =>
   Promise.all([400, 500, 600].map((weight) => document.fonts.load(`${weight} 12px "Inter"`))).catch(() => {});
 
 export const textOf = (params: TemplateParams, key: string, fallback: string): string =>

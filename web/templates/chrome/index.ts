@@ -7,7 +7,7 @@ import type { Context2D } from "../draw/shadow";
 import { mockupRigOf, type ScreenChrome } from "../scenes/rigs/rigs";
 import { noteStill } from "../slots/pictures";
 import { isLightTheme, isPlaceholderImage } from "../slots/placeholders";
-import { clipRounded, type FindPicture, whenFontsReady } from "./brush";
+import { clipRounded, ensureStoryFonts, type FindPicture } from "./brush";
 import { type DockGap, drawDock } from "./dock";
 import {
   drawFlatScreen,
@@ -75,7 +75,7 @@ function drawScreen(
 /** Waits for the typeface, once for all. */
 let fonts: Promise<unknown> | undefined;
 let hasFonts = false;
-const loadFonts = () => (fonts ??= whenFontsReady().then(() => (hasFonts = true)));
+const loadFonts = () => (fonts ??= ensureStoryFonts().then(() => (hasFonts = true)));
 
 /** Draws screens that a mockup makes itself: stories, posts, docks, home screens, and devices seen from the front. */
 export const openChrome: OpenPainter = ({ mode, repaint, picture, held }): TemplatePainter => {

@@ -66,7 +66,7 @@ export function storyDurationSeconds(params: TemplateParams): number {
   return Math.max(0.1, total);
 }
 
-export interface Slide {
+export interface StoryProgress {
   index: number;
   /** How much of it has passed, from 0 to 1. */
   progress: number;
@@ -98,7 +98,7 @@ function storySlideWindows(params: TemplateParams, count: number): { start: numb
 }
 
 /** The slide that shows at a second; one that is pinned shows all the time. */
-export function slideAtTime(params: TemplateParams, kind: SlideKind, time: number): Slide {
+export function slideAtTime(params: TemplateParams, kind: SlideKind, time: number): StoryProgress {
   const count = socialSlideCount(params, kind);
   const total = storyDurationSeconds(params);
   const pinned = pinnedSlide(params, kind);

@@ -11,7 +11,7 @@ import {
   setFont,
   textOf,
 } from "./brush";
-import { type Slide, socialSlideCount } from "./slides";
+import { type StoryProgress, socialSlideCount } from "./slides";
 import { drawStatusBar } from "./status-bar";
 
 /** A full-screen story, laid out on a phone 1179 wide: the bar, a picture of 9 to 16, and the row to answer in. */
@@ -65,7 +65,7 @@ export function drawStory(
   width: number,
   height: number,
   picture: SlotPicture | null,
-  slide: Slide,
+  slide: StoryProgress,
   params: TemplateParams,
   find: FindPicture,
 ): void {
@@ -112,7 +112,12 @@ function storySegments(count: number): { x: number; width: number }[] {
   return Array.from({ length: count }, (_, index) => ({ x: side + index * (width + gap), width }));
 }
 
-function drawHeader(context: Context2D, slide: Slide, params: TemplateParams, find: FindPicture): void {
+function drawHeader(
+  context: Context2D,
+  slide: StoryProgress,
+  params: TemplateParams,
+  find: FindPicture,
+): void {
   const { top, height, idle, filled } = HEADER;
   const bar = (x: number, length: number, opacity: number) => {
     context.fillStyle = `rgba(255, 255, 255, ${opacity})`;

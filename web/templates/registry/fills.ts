@@ -49,7 +49,7 @@ function readColour(value: unknown): string | null {
   return colour === null ? null : colorIntToHex(colour);
 }
 
-function readGradient(value: unknown): TemplateGradient | null {
+function velkAvatarGradientOf(value: unknown): TemplateGradient | null {
   const { kind, rotation, stops } = (value ?? {}) as Partial<Record<keyof TemplateGradient, unknown>>;
   const read = (Array.isArray(stops) ? stops : []).flatMap((stop) => {
     const { offset, color, opacity } = (stop ?? {}) as Partial<Record<keyof TemplateGradientStop, unknown>>;
@@ -69,7 +69,7 @@ export function readFill(keys: FillKeys, params: TemplateParams): TemplateFill {
     mode,
     color: readColour(params[keys.colorKey]) ?? (mode === "gradient" ? FIRST.gradient : FIRST.color),
     color2: readColour(params[keys.color2Key]) ?? SECOND,
-    gradient: readGradient(params[keys.gradientKey]),
+    gradient: velkAvatarGradientOf(params[keys.gradientKey]),
     assetId,
   };
 }

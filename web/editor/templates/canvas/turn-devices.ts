@@ -9,7 +9,7 @@ import { type EditorWorld, selectedLayers } from "@engine/world/core";
 import { type Point, pointInQuad, type Quad } from "@engine/world/geometry";
 import { templates } from "@engine/world/templates";
 import { paramChannel, paramsAtPlayhead, shownTemplate } from "@templates/programs";
-import { cameraDistances, poseOf } from "@templates/scenes/rigs/pose";
+import { cameraDistances, resolvePose } from "@templates/scenes/rigs/pose";
 import { isDeskSurface, mockupRigOf } from "@templates/scenes/rigs/rigs";
 
 /** Devices are turned, shifted and brought closer where they are seen, with a key held or while they have the focus. */
@@ -33,7 +33,7 @@ function deviceLayerOf(world: EditorWorld, host: number): number | null {
 /** A setting of the device's pose, with the keyframes that it may have. */
 const poseValue = (world: EditorWorld, layer: number, field: string) =>
   animatedValue(world, layer, paramChannel(FAMILY, field));
-const poseNow = (world: EditorWorld, host: number) => poseOf(paramsAtPlayhead(world, host));
+const poseNow = (world: EditorWorld, host: number) => resolvePose(paramsAtPlayhead(world, host));
 const write = (world: EditorWorld, layer: number, field: string, value: number) =>
   poseValue(world, layer, field)?.write(value);
 
@@ -141,7 +141,7 @@ function begin(world: EditorWorld, host: number, state: Turn, event: GestureEven
   pausePlaybackOf(world, host);
   world.cursor.update("grabbing");
   const params = paramsAtPlayhead(world, host);
-  const { posX, posY, tiltX, tiltY, fov, ...pose } = poseOf(params);
+  const { posX, posY, tiltX, tiltY, fov, ...pose } = resolvePose(params);
   state.from = { posX, posY, tiltX, tiltY };
   // On a desk a device only spins.
   state.mayTilt = !isDeskSurface(params);

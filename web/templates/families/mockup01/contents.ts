@@ -21,7 +21,7 @@ import {
 import type { FamilyContents } from "../../registry/family";
 import { servesStaff } from "../../registry/offers";
 import { printProductOf } from "../../scenes/print/products";
-import { closenessOf, poseOf } from "../../scenes/rigs/pose";
+import { closenessOf, resolvePose } from "../../scenes/rigs/pose";
 import {
   DEFAULT_STAND_HEIGHT_MM,
   DEVICE_RIGS,
@@ -58,7 +58,9 @@ function heardFilm(params: TemplateParams, film: { seconds: number; total: numbe
 /** Films and photos of a phone that stands close to the camera are larger than the frame. */
 const closeness = (params: TemplateParams, time: number): number => {
   const rig = mockupRigOf(params);
-  return rig.chrome ? 1 : closenessOf(rig, poseOf(applyFamilyParamTracks(params, time, MOCKUP_MANIFEST)));
+  return rig.chrome
+    ? 1
+    : closenessOf(rig, resolvePose(applyFamilyParamTracks(params, time, MOCKUP_MANIFEST)));
 };
 
 type Condition = (params: TemplateParams) => boolean;
@@ -141,7 +143,7 @@ const lens: SliderControl = {
     ...{ min: 24, max: 400, step: 1, format: (shown) => `${Math.round(shown)} mm` },
     ...{ toUi: fovToFocalLength, fromUi: focalLengthToFov },
   },
-  write: (fov, params) => ({ fov, posZ: compensateFovDepth(poseOf(params), fov) }),
+  write: (fov, params) => ({ fov, posZ: compensateFovDepth(resolvePose(params), fov) }),
 };
 
 const angles = (values: readonly number[], names: Record<number, string> = {}) =>
@@ -304,7 +306,7 @@ const spaceControls: TemplateManifest = [
       }),
       when(isFoldingLidMockup, {
         ...pose("coverBright", "Cover brightness", 0, 1.6, 0.05, formatFixed2),
-        fallback: (params) => poseOf(params).coverBright,
+        fallback: (params) => resolvePose(params).coverBright,
       }),
       statusBar,
       when((params) => hasBar(params) && params.statusBar === "auto", backdrop),

@@ -23,7 +23,7 @@ import { createPrintBody } from "../print/body";
 import { printProductOf } from "../print/products";
 import { catchUp, giveRoomBack, rendererLife, renderInto } from "../renderer";
 import { channelsOf, resolveStudioExposure, wornFinishKey } from "../rigs/finish";
-import { closenessOf, type Pose, poseOf } from "../rigs/pose";
+import { closenessOf, type Pose, resolvePose } from "../rigs/pose";
 import { type DeviceRig, deviceClassOf, isDeskSurface } from "../rigs/rigs";
 import { SlotTextures } from "../textures";
 import { adoptPayload, type DeviceBody, type DeviceScreen, type PrintedBody } from "./body";
@@ -402,7 +402,7 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
     let at = 0;
     for (; at < samples && !isCutShort(() => catchUp(renderer)); at++) {
       const moment = moments[at];
-      if (moment) setPose(made, moment, poseOf(moment), frame);
+      if (moment) setPose(made, moment, resolvePose(moment), frame);
       withJitter(camera, size, haltonJitter(at), () => take(1 / samples, mode));
     }
     if (at === samples) leaveStudioBody(body);
@@ -437,7 +437,7 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
     surroundings =
       printed?.printStudioEnvironment(renderer, backdrop) ?? bodyEnvironmentFor(renderer, isNoir(backdrop));
     // Small print is looked at from near; books have too many pages for that.
-    const pose = poseOf(params);
+    const pose = resolvePose(params);
     const detail = printed ? (pictures.length <= 3 ? 2 : 1) : closenessOf(rig, pose);
     const sharp = { width: pixels.width * detail, height: pixels.height * detail };
     const held = textures.sync(pictures, renderer, sharp);

@@ -42,7 +42,7 @@ export const DEVICE_POSE_DEFAULTS: Omit<Pose, "coverBright" | "lidAngle"> = {
 };
 
 /** The pose that parameters describe; those with keyframes have the values of their moment by then. */
-export function poseOf(params: TemplateParams): Pose {
+export function resolvePose(params: TemplateParams): Pose {
   const read = (field: keyof Pose, fallback: number) => {
     const value = params[field];
     return typeof value === "number" && Number.isFinite(value) ? value : fallback;

@@ -2,7 +2,7 @@ import { isRecord } from "@contracts/values";
 import type { TemplateParams } from "@engine/world/templates";
 import { type BezierEasing, easeThrough } from "../../draw/easing";
 import { isParamKey, type ParamKey, readParamTracks } from "../../draw/tracks";
-import { DEVICE_POSE_DEFAULTS, poseOf } from "./pose";
+import { DEVICE_POSE_DEFAULTS, resolvePose } from "./pose";
 
 /**
  * Poses are stored as keyframes, even where nothing moves: a field that rests has a single one, unless it is among
@@ -35,7 +35,7 @@ export function readStoredPose(params: TemplateParams): TemplateParams {
   const open: Record<string, unknown> = { ...plain, ...(isRecord(poseHold) ? poseHold : {}) };
   const keyed = readParamTracks(params);
   // A key without a value stands for the resting one.
-  const resting = poseOf({ device: params.device }) as unknown as Record<string, number>;
+  const resting = resolvePose({ device: params.device }) as unknown as Record<string, number>;
   for (const field of FIELDS) {
     const track = (Array.isArray(stored[field]) ? stored[field] : [])
       .map((key) => (key?.value === null ? { ...key, value: resting[field] ?? 0 } : key))
@@ -89,7 +89,7 @@ function poseKeyframesToTracks(stored: readonly PoseKeyframe[], params: Template
     if (!dot) return "";
     return bezierHandlesToEasingText({ ...DOT_EASING, ...(params.easing as object), ...dot.easeIn });
   };
-  const resting = poseOf(params) as unknown as Record<string, number>;
+  const resting = resolvePose(params) as unknown as Record<string, number>;
   return Object.fromEntries(
     FIELDS.filter((field) => dots.some(({ pose }) => pose[field] !== undefined)).map((field) => {
       const keys = dots.map(({ time, pose }, index) => ({
