@@ -3,6 +3,7 @@ import { ShareButton } from "@cloud/share";
 import { renameProject } from "@engine/store";
 import { useEngine } from "@ui/controls";
 import { Input, toast } from "@ui/kit";
+import { createSignal } from "solid-js";
 import { StudioMenuBar } from "./menu/studio-menu-bar";
 import { ensureProjectRegistered } from "./project-content";
 import { useProjectName } from "./project-name";
@@ -25,9 +26,13 @@ export function ProjectHeaderBar() {
 export function ProjectNameField() {
   const { projectId } = useEngine().world;
   const name = useProjectName(projectId);
+  /** What is being written: a name that arrives meanwhile must not get into it. */
+  const [draft, setDraft] = createSignal<string | null>(null);
   async function save(field: HTMLInputElement) {
-    const next = field.value.trim();
-    if (!next) field.value = name();
+    const next = draft()?.trim();
+    setDraft(null);
+    // It may read as before, and then nothing else puts the name back.
+    field.value = next || name();
     if (!next || next === name()) return;
     try {
       await ensureProjectRegistered(projectId);
@@ -45,10 +50,11 @@ export function ProjectNameField() {
         data-velk-project-name={projectId}
         aria-label="Project name"
         placeholder="Project name"
-        value={name()}
+        value={draft() ?? name()}
+        onInput={(event) => setDraft(event.currentTarget.value)}
         onKeyDown={(event) => {
           event.stopPropagation();
-          if (event.key === "Escape") event.currentTarget.value = name();
+          if (event.key === "Escape") setDraft(null);
           if (event.key === "Enter" || event.key === "Escape") event.currentTarget.blur();
         }}
         onFocus={(event) => event.currentTarget.select()}

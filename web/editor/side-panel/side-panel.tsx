@@ -5,7 +5,7 @@ import { provide } from "@engine/basics";
 import { getLiveEngine } from "@engine/live";
 import { sceneOf } from "@engine/world/core";
 import { DocumentContext, onDemand, useEngine } from "@ui/controls";
-import { type Component, Show } from "solid-js";
+import { type Component, onCleanup, onMount, Show } from "solid-js";
 import { Dynamic } from "solid-js/web";
 import { ChatDesktopOnlyPanel } from "./chat-desktop-only";
 import { openSidePanelTab, type SidePanelTab, SidePanelTabs, sidePanelTab } from "./tabs";
@@ -46,6 +46,14 @@ provide(chatPlaces, {
 /** The panel on the left, below the project's name. */
 export function SidePanel() {
   const engine = useEngine();
+  // Folders are made where they can be seen, and named.
+  const openMedia = ({ type }: Event) => {
+    if (sidePanelTab() === "media") return;
+    openSidePanelTab("media");
+    window.dispatchEvent(new CustomEvent(type, { cancelable: true }));
+  };
+  onMount(() => window.addEventListener("engine:create-folder", openMedia));
+  onCleanup(() => window.removeEventListener("engine:create-folder", openMedia));
   return (
     // One that was open in the last project is loaded already, and would look into this one before it is there.
     <Show when={engine.initialized}>

@@ -1,6 +1,9 @@
 import {
   clipEdgeBounds,
   clipRate,
+  clipsOfAsset,
+  freeFramesBefore,
+  playWithinMedia,
   resolveClipOverlaps,
   setClipEnd,
   setClipSpan,
@@ -8,7 +11,8 @@ import {
 } from "@engine/clips";
 import { useLiveValue } from "@engine/live";
 import { type AssetRecord, updateAssetRecords } from "@engine/media/import";
-import { refreshContainerTiming } from "@engine/world/animation";
+import { notices } from "@engine/page";
+import { refreshAssetTiming } from "@engine/render/media";
 import {
   detachComponent,
   durableIdOf,
@@ -120,20 +124,27 @@ function sequenceOf(world: EditorWorld, eid: number): AssetRecord | null {
   return null;
 }
 
-async function setSequenceFrameRate(world: EditorWorld, eid: number, entered: number): Promise<void> {
+function setSequenceFrameRate(world: EditorWorld, eid: number, entered: number): void {
   const asset = sequenceOf(world, eid);
   const frameRate = Math.min(240, Math.max(1, Math.round(entered)));
   const before = asset?.frameRate ?? 0;
   if (!asset || frameRate === before) return;
   const duration = Math.max(1, Math.round((asset.duration ?? 0) * before)) / frameRate;
-  await updateAssetRecords(world, [{ ...asset, frameRate, duration }]);
-  refreshContainerTiming(world, eid);
-  const { Trim } = world.components;
-  const frames = Math.round(duration * world.frameRate);
-  if (!hasComponent(world, eid, Trim) || (Trim.end[eid] ?? 0) <= frames) return;
-  editClip(world, eid, "Set frame rate", () =>
-    setComponent(world, eid, Trim, { start: Math.min(Trim.start[eid] ?? 0, frames - 1), end: frames }),
-  );
+  const label = "Set frame rate";
+  const change = (to: Pick<AssetRecord, "frameRate" | "duration">) => {
+    void updateAssetRecords(world, [{ id: asset.id, ...to }]);
+    refreshAssetTiming(world, asset.id);
+  };
+  world.history.transaction(label, () => {
+    world.history.push({
+      label,
+      execute: () => change({ frameRate, duration }),
+      reverse: () => change({ frameRate: asset.frameRate, duration: asset.duration }),
+    });
+    const clips = clipsOfAsset(world, asset.id);
+    for (const clip of clips) playWithinMedia(world, clip);
+    resolveClipOverlaps(world, clips);
+  });
 }
 
 // The panel
@@ -176,9 +187,12 @@ export function TimeSection(props: { selection: ReadonlySet<number> }) {
   };
   const removeInOut = () => {
     setRowAdded(world, eid, "inOut", false);
-    if (trimStart() > 0) {
-      editClip(world, eid, "Reset in point", () => setComponent(world, eid, Trim, { start: 0 }));
-    }
+    if (trimStart() <= 0) return;
+    const before = startFrame(world, eid);
+    const first = Math.max(Math.round(Computed.delay[eid] ?? 0), before - freeFramesBefore(world, eid));
+    setEdge(world, eid, "start", first, "Reset in point");
+    if (startFrame(world, eid) === before)
+      notices.info("This clip can’t begin earlier", "There is no room before it.");
   };
   const addable = () => [
     ...(showsInOut() ? [] : [{ row: "inOut" as const, label: "In & Out", field: "In" }]),
@@ -296,7 +310,7 @@ export function TimeSection(props: { selection: ReadonlySet<number> }) {
             max={240}
             step={1}
             unit=" FPS"
-            onNumber={(to) => void setSequenceFrameRate(world, eid, to)}
+            onNumber={(to) => setSequenceFrameRate(world, eid, to)}
           />
         </LabelledRow>
       </Show>

@@ -26,12 +26,13 @@ export {
   unwrapSequence,
   useSelectionAsMask,
 } from "./grouping";
-export { playWithinMedia } from "./media-span";
+export { clipsOfAsset, playWithinMedia } from "./media-span";
 export { addNewLayer, bringToFront, middleOf, type NewPlace, playheadIn } from "./new-layer";
 export {
   carveSpanFromClip,
   findNearestFreeSlot,
   freeFramesAfter,
+  freeFramesBefore,
   resolveClipOverlaps,
   rippleSequentialChildren,
   slotZoomClips,

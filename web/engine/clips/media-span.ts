@@ -1,5 +1,12 @@
-import { getClipMediaDurationFrames, keyframesOf, lastsToEnd } from "@engine/world/animation";
-import { type EditorWorld, hasComponent, setComponent } from "@engine/world/core";
+import { getClipMediaDurationFrames, keyframesOf, lastsToEnd, owningLayerOf } from "@engine/world/animation";
+import { type EditorWorld, hasComponent, noneOf, queryEntities, setComponent } from "@engine/world/core";
+
+/** The clips that show or play an asset. */
+export function clipsOfAsset(world: EditorWorld, assetId: string): number[] {
+  const { AssetId, Deleted } = world.components;
+  const holders = queryEntities(world, [AssetId, noneOf(Deleted)]).filter((eid) => AssetId[eid] === assetId);
+  return [...new Set(holders.flatMap((eid) => owningLayerOf(world, eid) ?? []))];
+}
 
 /**
  * Lets a clip play what there is, once it shows other media: a part that lies beyond them would stand still. It begins

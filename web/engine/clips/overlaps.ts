@@ -79,6 +79,18 @@ export function freeFramesAfter(world: EditorWorld, clip: number): number {
   return Math.max(0, Math.min(...gaps));
 }
 
+/** By how many frames a clip can begin earlier before it meets the clip before it, or that before a group around it. */
+export function freeFramesBefore(world: EditorWorld, clip: number): number {
+  const gaps = clipsOfSequences(world, clip).map((held) => {
+    const { start } = spanOf(world, held);
+    const earlier = liveClips(world, parentOf(world, held)!).map((other) => spanOf(world, other));
+    return (
+      start - Math.max(-Infinity, ...earlier.filter((other) => other.start < start).map(({ end }) => end))
+    );
+  });
+  return Math.max(0, Math.min(Infinity, ...gaps));
+}
+
 export function slotZoomClips(world: EditorWorld, edited: readonly number[]): void {
   const { TrimDragOrigin, Delay } = world.components;
   for (const clip of edited) {

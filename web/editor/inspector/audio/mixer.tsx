@@ -1,10 +1,11 @@
 import { useLiveField, useLiveQuery } from "@engine/live";
-import type { EntityAudioNode } from "@engine/render/media";
+import { assetsRevision } from "@engine/media/source";
+import { type EntityAudioNode, getEntityAudioBus, heardClips } from "@engine/render/media";
 import { entityDisplayName } from "@engine/world/commands";
 import { anyOf, noneOf, setComponent } from "@engine/world/core";
 import { DocumentContext, useDocumentValue, useEngine, useWorld } from "@ui/controls";
 import { ChoiceSelect } from "@ui/kit";
-import { createComputed, createMemo, createSignal, type JSX, Show } from "solid-js";
+import { createComputed, createEffect, createMemo, createSignal, type JSX, Show } from "solid-js";
 import { StereoMeterPair } from "./level-meters";
 import { FaderScale, MeterScale, VolumeFader } from "./volume-controls";
 
@@ -31,6 +32,12 @@ export function AudioMixerPanel() {
 function Mixer() {
   const world = useWorld();
   const { AudioBus, Volume, Deleted } = world.components;
+  // Layers get their buses when they are first heard, and here before that.
+  createEffect(() => {
+    assetsRevision(world);
+    const { root: film } = world.timelineIndex();
+    if (film !== null) for (const { layer } of heardClips(world, film)) getEntityAudioBus(world, layer);
+  });
   const sounding = useLiveQuery([anyOf(AudioBus, Volume), noneOf(Deleted)]);
   /** The layers of the open timeline that sound. */
   const candidates = createMemo(() => {

@@ -199,6 +199,7 @@ function handleMediaPanelKeys(panel: MediaPanelState, event: KeyboardEvent): voi
       panel.select({ ids: new Set(order), anchor: order[0] ?? null, focus: order.at(-1) ?? null });
       return;
     case "Escape":
+      if (selected.length) take();
       panel.clearSelection();
       return;
     case "Enter":

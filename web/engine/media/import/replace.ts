@@ -1,11 +1,10 @@
-import { loadTranscriptWords, playWithinMedia, spokenSpan } from "@engine/clips";
+import { clipsOfAsset, loadTranscriptWords, playWithinMedia, spokenSpan } from "@engine/clips";
 import { DesktopFileHandle, openFilePicker } from "@engine/desktop";
 import { type AssetRecord, extensionForMimeType } from "@engine/media/source";
 import { notices } from "@engine/page";
 import { refreshAssetMedia } from "@engine/render/media";
 import { getRemoteMapping, putRemoteMapping } from "@engine/store";
-import { owningLayerOf } from "@engine/world/animation";
-import { type EditorWorld, hasComponent, noneOf, queryEntities, setComponent } from "@engine/world/core";
+import { type EditorWorld, hasComponent, setComponent } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { isOwnFile, storeAssetFile, writeFile } from "./files";
 import { detectMimeType } from "./mime";
@@ -120,14 +119,10 @@ async function followLength(world: EditorWorld, asset: AssetRecord): Promise<() 
   const before = await wordsOf(asset);
   return async () => {
     const after = await wordsOf(world.assets.get(asset.id));
-    const { AssetId, Deleted, Trim } = world.components;
-    const showing = queryEntities(world, [AssetId, noneOf(Deleted)]).filter(
-      (eid) => AssetId[eid] === asset.id,
-    );
-    const clips = new Set(showing.flatMap((eid) => owningLayerOf(world, eid) ?? []));
+    const { Trim } = world.components;
     const frameOf = (seconds: number) => Math.round(seconds * world.frameRate);
     world.history.untrack(() => {
-      for (const clip of clips) {
+      for (const clip of clipsOfAsset(world, asset.id)) {
         playWithinMedia(world, clip);
         if (!before || !after || !hasComponent(world, clip, Trim)) continue;
         const isWhole = Trim.start[clip] === frameOf(before.start) && Trim.end[clip] === frameOf(before.end);

@@ -41,8 +41,9 @@ function leaveControl(event: KeyboardEvent): boolean {
   const { target } = event;
   if (target !== reachedByKeyboard || isTypingTarget(event)) return false;
   if (!(target instanceof HTMLElement) || target instanceof HTMLCanvasElement) return false;
-  // A row of the layer list is the layer itself.
-  if (menuAround(event) || target === document.body || target.matches("[data-layer-eid]")) return false;
+  // A row of the layer list is the layer itself, and a panel goes on hearing the keys for what is in it.
+  const isPlace = target.matches("[data-layer-eid]") || target.querySelector("button, input, [tabindex]");
+  if (menuAround(event) || target === document.body || isPlace) return false;
   target.blur();
   event.preventDefault();
   return true;
