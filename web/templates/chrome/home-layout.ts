@@ -96,6 +96,15 @@ export interface IconPlace {
   index: number;
 }
 
+/** Where an icon shows; null for one that doesn't. */
+export function homeIconPlace(
+  id: string,
+  { grid, dock }: Record<IconPlace["container"], readonly (string | null)[]>,
+): IconPlace | null {
+  if (grid.includes(id)) return { container: "grid", index: grid.indexOf(id) };
+  return dock.includes(id) ? { container: "dock", index: dock.indexOf(id) } : null;
+}
+
 /**
  * Moves an icon before the one that shows at a place; hidden ones keep theirs. The last one that a full dock has no
  * room for any more goes on to the grid.

@@ -17,6 +17,7 @@ import {
   type HomeLayout,
   homeDockIconRect,
   homeGridIconRect,
+  homeIconPlace,
   homeScreenDropTarget,
   resolveHomeScreenLayout,
 } from "./home-layout";
@@ -94,13 +95,12 @@ export function drawHome(
   const layout = resolveHomeScreenLayout(params);
   const inset = { x: (width - HOME_SCREEN_WIDTH * scale) / 2, y: (height - HOME_SCREEN_HEIGHT * scale) / 2 };
   const pointer = held && { x: (held.x - inset.x) / scale, y: (held.y - inset.y) / scale };
-  const { grid, dock } = held && pointer ? withGap(layout, held, pointer) : layout;
-  const inDock = dock.indexOf("user");
-  const cell = grid.includes("user")
-    ? homeGridIconRect(grid.indexOf("user"))
-    : inDock >= 0
-      ? homeDockIconRect(inDock, dock.length)
-      : null;
+  const shown = held && pointer ? withGap(layout, held, pointer) : layout;
+  const { grid, dock } = shown;
+  const own = homeIconPlace("user", shown);
+  const cell =
+    own &&
+    (own.container === "grid" ? homeGridIconRect(own.index) : homeDockIconRect(own.index, dock.length));
   if (!cell) home.zoom = home.press = 0;
   const placed: Placed[] = [];
   const draw = (id: string | null, place: { x: number; y: number }, hasLabel: boolean) => {

@@ -8,7 +8,7 @@ import type { FillKeys } from "../registry/fills";
 import { AVATAR_KEYS, drawAvatar, drawPicture, type FindPicture, setFont, textOf } from "./brush";
 import { slideAtTime, socialSlideCount, wrapIndex } from "./slides";
 import { drawStatusBar } from "./status-bar";
-import { HEART, PLANE, strokeGlyph } from "./story";
+import { STORY_ICON_PATHS, strokeGlyph } from "./story";
 
 /** A post of a feed, laid out 375 wide, alone or on a phone's screen. */
 const WIDTH = 375;
@@ -166,7 +166,7 @@ function drawScreen(context: Context2D, palette: Palette, params: TemplateParams
     const tabs = [
       "M4 11 12 4.5 20 11V20H14.5V14.5H9.5V20H4Z",
       "M7 3.5H17A3.5 3.5 0 0 1 20.5 7V17A3.5 3.5 0 0 1 17 20.5H7A3.5 3.5 0 0 1 3.5 17V7A3.5 3.5 0 0 1 7 3.5ZM10 8.5V15.5L15.5 12Z",
-      PLANE,
+      STORY_ICON_PATHS.send,
       "M10.5 4A6.5 6.5 0 1 0 10.5 17 6.5 6.5 0 0 0 10.5 4ZM15.3 15.3 20.5 20.5",
     ];
     context.strokeStyle = palette.ink;
@@ -306,10 +306,10 @@ function drawActions(context: Context2D, palette: Palette, params: TemplateParam
   const isLiked = params.postLiked === undefined ? hasCounts : params.postLiked === true;
   const resting = [14, 51, 87.5, 121.5];
   const actions = [
-    { path: HEART, width: 20.5, count: textOf(params, "postLikes", "1,139") },
+    { path: STORY_ICON_PATHS.heart, width: 20.5, count: textOf(params, "postLikes", "1,139") },
     { path: BUBBLE, width: 18, count: textOf(params, "postComments", "58") },
     { path: REPOST, width: 17, count: textOf(params, "postReposts", "67") },
-    { path: PLANE, width: 19.8, count: textOf(params, "postShares", "128") },
+    { path: STORY_ICON_PATHS.send, width: 19.8, count: textOf(params, "postShares", "128") },
   ];
   setFont(context, 400, 13);
   let pen = resting[0];

@@ -27,10 +27,15 @@ export function socialSlideKind(params: TemplateParams): SlideKind | null {
   return screen === "story" || screen === "post" ? screen : null;
 }
 
+/** Whether slides show for as long as their films, or all equally long. */
+export const slideLengthMode = ({ slideLength }: TemplateParams): "video" | "equal" =>
+  slideLength === "video" ? "video" : "equal";
+
 /** The lengths of slides that follow their films; null where all are as long. */
 function ownSeconds(params: TemplateParams, count: number): readonly number[] | null {
-  const { slideLength, slideSeconds } = params;
-  if (slideLength !== "video" || !Array.isArray(slideSeconds) || slideSeconds.length < count) return null;
+  const { slideSeconds } = params;
+  if (slideLengthMode(params) === "equal" || !Array.isArray(slideSeconds) || slideSeconds.length < count)
+    return null;
   const own = slideSeconds.slice(0, count);
   return own.every((seconds) => Number.isFinite(seconds) && seconds > 0) ? own : null;
 }

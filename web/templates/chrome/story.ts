@@ -167,9 +167,11 @@ function drawHeader(
 }
 
 /** A heart and a paper plane, on a square of 24. */
-export const HEART =
-  "M12 20.6C9.2 18.3 3 13.6 3 8.7A4.9 4.9 0 0 1 12 6.1 4.9 4.9 0 0 1 21 8.7C21 13.6 14.8 18.3 12 20.6Z";
-export const PLANE = "M21.2 3.2 2.6 8.6 10.4 12.9 15 20.9ZM10.4 12.9 21.2 3.2";
+export const STORY_ICON_PATHS = {
+  heart:
+    "M12 20.6C9.2 18.3 3 13.6 3 8.7A4.9 4.9 0 0 1 12 6.1 4.9 4.9 0 0 1 21 8.7C21 13.6 14.8 18.3 12 20.6Z",
+  send: "M21.2 3.2 2.6 8.6 10.4 12.9 15 20.9ZM10.4 12.9 21.2 3.2",
+};
 
 export function strokeGlyph(
   context: Context2D,
@@ -203,8 +205,8 @@ function drawChin(
     context.textAlign = "left";
     context.textBaseline = "alphabetic";
     context.fillText("Send message", 113.5, 2379);
-    strokeGlyph(context, HEART, 931, 2325, 78, 6);
-    strokeGlyph(context, PLANE, 1058, 2326, 76, 6);
+    strokeGlyph(context, STORY_ICON_PATHS.heart, 931, 2325, 78, 6);
+    strokeGlyph(context, STORY_ICON_PATHS.send, 1058, 2326, 76, 6);
   }
   if (!showHomeIndicator) return;
   context.fillStyle = "#ffffff";

@@ -22,6 +22,33 @@ export function layersAmongCards(world: EditorWorld, surface: number): number[] 
   );
 }
 
+/** Draws layers of a template's frame as they lie over its surface. */
+function renderMiddleLayers(
+  world: EditorWorld,
+  surface: number,
+  layers: readonly number[],
+  context: OffscreenCanvasRenderingContext2D,
+  scale: number,
+): void {
+  const { Computed, WorldTransform } = world.components;
+  const { canvas } = context;
+  canvas.width = Math.max(1, Math.round((Computed.width[surface] ?? 0) * scale));
+  canvas.height = Math.max(1, Math.round((Computed.height[surface] ?? 0) * scale));
+  const move = multiplyAffine(scaleAffine(scale, scale), invertAffine(readMatrix(WorldTransform, surface)));
+  const host = readMatrix(WorldTransform, parentOf(world, surface)!);
+  const before = drawn;
+  try {
+    for (const layer of layers) {
+      drawn = { world, layer };
+      context.globalAlpha = Computed.opacity[layer] ?? 1;
+      drawElsewhere(world, layer, drawEntity, context, move, host);
+    }
+    drawHooks.flushCompositeBatch(context);
+  } finally {
+    drawn = before;
+  }
+}
+
 /**
  * Draws the layers that stand among the cards of a template, as large as its surface and with so many pixels to one
  * of its own. Null when there are none.
@@ -29,29 +56,12 @@ export function layersAmongCards(world: EditorWorld, surface: number): number[] 
 export function amongCards(world: EditorWorld, surface: number): (scale: number) => OffscreenCanvas | null {
   let context: OffscreenCanvasRenderingContext2D | null = null;
   return (scale) => {
-    const { Computed, WorldTransform } = world.components;
-    const host = parentOf(world, surface);
     const layers = layersAmongCards(world, surface);
-    const place = readMatrix(WorldTransform, surface);
-    if (host === null || !layers.length || !(Math.abs(place.a * place.d - place.b * place.c) > 0))
-      return null;
+    const { a, b, c, d } = readMatrix(world.components.WorldTransform, surface);
+    if (!layers.length || !(Math.abs(a * d - b * c) > 0)) return null;
     context ??= createLayerCanvas(1, 1).getContext("2d");
     if (!context) return null;
-    const { canvas } = context;
-    canvas.width = Math.max(1, Math.round((Computed.width[surface] ?? 0) * scale));
-    canvas.height = Math.max(1, Math.round((Computed.height[surface] ?? 0) * scale));
-    const move = multiplyAffine(scaleAffine(scale, scale), invertAffine(place));
-    const before = drawn;
-    try {
-      for (const layer of layers) {
-        drawn = { world, layer };
-        context.globalAlpha = Computed.opacity[layer] ?? 1;
-        drawElsewhere(world, layer, drawEntity, context, move, readMatrix(WorldTransform, host));
-      }
-      drawHooks.flushCompositeBatch(context);
-    } finally {
-      drawn = before;
-    }
-    return canvas;
+    renderMiddleLayers(world, surface, layers, context, scale);
+    return context.canvas;
   };
 }

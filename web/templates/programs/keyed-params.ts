@@ -13,6 +13,8 @@ export const CHANNEL_PREFIX = "velk:param.";
 
 export const paramChannel = (family: string, key: string): string => `${CHANNEL_PREFIX}${family}.${key}`;
 
+const frameOfTime = (seconds: number, frameRate: number) => Math.round(seconds * frameRate);
+
 /** The keyframes that stand on the timeline, as the drawing reads them. */
 export function tracksOf(world: EditorWorld, layer: number, family: string): ParamTracks {
   const { Cache, Keyframe, KeyframeTrack } = world.components;
@@ -48,7 +50,7 @@ export function withKeyframes(
 export function withWholeFrames(world: EditorWorld, params: TemplateParams): TemplateParams {
   const tracks = Object.entries(readParamTracks(params));
   if (!tracks.length) return params;
-  const inFrames = (time: number) => Math.round(time * world.frameRate) / world.frameRate;
+  const inFrames = (time: number) => frameOfTime(time, world.frameRate) / world.frameRate;
   const paramTracks = Object.fromEntries(
     tracks.map(([key, track]) => [
       key,
@@ -67,7 +69,7 @@ export function placeKeyframes(
   const stored = Object.entries(readParamTracks(params));
   if (!stored.length || Object.keys(tracksOf(world, layer, template)).length) return;
   for (const [key, track] of stored) {
-    const keys = track.map((entry) => ({ ...entry, time: Math.round(entry.time * world.frameRate) }));
+    const keys = track.map((entry) => ({ ...entry, time: frameOfTime(entry.time, world.frameRate) }));
     replaceTrackKeyframes(world, layer, paramChannel(template, key), keys);
   }
 }
@@ -82,7 +84,7 @@ export function writeParamTracksToEntities(
   for (const key of new Set([...Object.keys(tracksOf(world, layer, template)), ...Object.keys(next)])) {
     const keys = (next[key] ?? []).map((entry) => ({
       ...entry,
-      time: Math.round(entry.time * world.frameRate),
+      time: frameOfTime(entry.time, world.frameRate),
     }));
     replaceTrackKeyframes(world, layer, paramChannel(template, key), keys);
   }

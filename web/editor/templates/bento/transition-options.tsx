@@ -1,6 +1,6 @@
 import { positiveModulo } from "@engine/basics";
 import { layerLocalFrame } from "@engine/world/animation";
-import { setWaveOverride } from "@templates/families/bento01/edits";
+import { clearBentoWaveOverrides, setWaveOverride } from "@templates/families/bento01/edits";
 import { readBento } from "@templates/families/bento01/family";
 import type { BentoTransition } from "@templates/families/bento01/state";
 import {
@@ -65,7 +65,8 @@ export function BentoTransitionOptions(props: { control: BentoWaveControl; edite
     editBento(
       world,
       edited.host,
-      (now) => (index === null ? { ...now, ...change, waves: [] } : setWaveOverride(now, index, change)),
+      (now) =>
+        index === null ? { ...clearBentoWaveOverrides(now), ...change } : setWaveOverride(now, index, change),
       "Edit bento transition",
     );
   };
@@ -78,8 +79,7 @@ export function BentoTransitionOptions(props: { control: BentoWaveControl; edite
   const setPerWave = (isOn: boolean) => {
     setEach(isOn);
     setPick(null);
-    if (!isOn && hasOwn())
-      editBento(world, edited.host, (now) => ({ ...now, waves: [] }), "Edit bento transition");
+    if (!isOn) editBento(world, edited.host, clearBentoWaveOverrides, "Edit bento transition");
   };
 
   return (

@@ -370,6 +370,10 @@ export function buildBentoFromPresets(ids: readonly string[]): Pick<BentoParams,
   return { blocks, layouts, count: blocks.length };
 }
 
+/** Has all transitions be alike again. */
+export const clearBentoWaveOverrides = <T extends Arranged>(state: T): T =>
+  state.waves.some((wave) => wave) ? { ...state, waves: [] } : state;
+
 /** Sets what one transition does differently; an undefined choice is that of all others again. */
 export function setWaveOverride<T extends Arranged>(
   state: T,

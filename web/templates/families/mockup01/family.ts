@@ -3,6 +3,7 @@ import { flatVariantOf } from "../../chrome/flat-device";
 import { drawnScreenOf, hasOwnOutline, keepOwnScreen } from "../../chrome/screens";
 import {
   MAX_SLIDES,
+  slideLengthMode,
   slideSecondsFromMedia,
   socialSlideCount,
   socialSlideKind,
@@ -164,7 +165,7 @@ function followPictures(
   return {
     ...params,
     ...(isFuller && { [kind === "post" ? "postCount" : "storyCount"]: count }),
-    ...(params.slideLength === "video" && { slideSeconds: slideSecondsFromMedia(params, count, films) }),
+    ...(slideLengthMode(params) === "video" && { slideSeconds: slideSecondsFromMedia(params, count, films) }),
   };
 }
 

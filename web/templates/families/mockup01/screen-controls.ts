@@ -21,13 +21,14 @@ import {
   HOME_GRID_IDS,
   HOME_LABELS,
   HOME_POSITION_ROWS,
+  homeIconPlace,
   moveHomeScreenIcon,
   resolveHomeScreenLayout,
 } from "../../chrome/home-layout";
 import { POST_TEXT } from "../../chrome/post";
 import { withProgressKeys } from "../../chrome/progress-keys";
 import { drawnScreenOf } from "../../chrome/screens";
-import { socialSlideCount } from "../../chrome/slides";
+import { slideLengthMode, socialSlideCount } from "../../chrome/slides";
 import { storyChromeFlags } from "../../chrome/story";
 import {
   type ControlSection,
@@ -111,14 +112,18 @@ function slideControls(kind: "story" | "post", noun: string, every: string): Man
       ["video", "Match video"],
     ]),
     when: hasMore,
-    read: ({ slideLength }) => (slideLength === "video" ? "video" : "equal"),
+    read: slideLengthMode,
     write: (value, { imageHold }) => ({
       slideLength: value,
       ...(value === "video" && !(Number(imageHold) > 0) ? { imageHold: 3 } : {}),
     }),
   };
   const hold = unkeyed(slider("imageHold", "Image hold", 0.5, 20, 0.5, seconds, 3));
-  return [show, length, { ...hold, when: (params) => hasMore(params) && params.slideLength === "video" }];
+  return [
+    show,
+    length,
+    { ...hold, when: (params) => hasMore(params) && slideLengthMode(params) === "video" },
+  ];
 }
 
 const flatDevice: OptionsControl = {
@@ -350,9 +355,8 @@ const place: OptionsControl = {
   },
 };
 function placeOf(params: TemplateParams): string {
-  const { grid, dock: docked } = resolveHomeScreenLayout(params);
-  if (grid.includes("user")) return `grid:${grid.indexOf("user")}`;
-  return docked.includes("user") ? `dock:${docked.indexOf("user")}` : HIDDEN;
+  const found = homeIconPlace("user", resolveHomeScreenLayout(params));
+  return found ? `${found.container}:${found.index}` : HIDDEN;
 }
 
 const home: TemplateManifest = [

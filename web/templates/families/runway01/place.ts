@@ -4,6 +4,7 @@ import type { Card, PictureSize, PlaceCards } from "../../draw/cards";
 import { getAspectRatioParam } from "../../draw/params";
 import { assignTileImages, tilesInOrder } from "../../draw/tiles";
 import { cardsInView, turnWall, viewOfTurned } from "../../draw/wall";
+import type { Waypoint } from "../../draw/waypoints";
 import { readRunway } from "./family";
 import { runwayTourAt } from "./tour";
 
@@ -23,25 +24,39 @@ const runwayBrickShift = (lane: number, isBrick: boolean) => (isBrick && positiv
 const runwayCellRatio = (params: TemplateParams, first: PictureSize | null) =>
   getAspectRatioParam(params) ?? (first ? first.width / first.height : DEFAULT_ASPECT);
 
+/** The tile that lies in a lane at a place along it. */
+function tileAt(lane: number, place: number, isHorizontal: boolean): number {
+  const { columns, rows } = RUNWAY_BOARD;
+  return isHorizontal
+    ? positiveModulo(lane, rows) * columns + positiveModulo(place, columns)
+    : positiveModulo(place, rows) * columns + positiveModulo(lane, columns);
+}
+
+/** The picture on each tile; a camera meets them in their order. */
+function runwayCellAssignment(
+  path: readonly Waypoint[],
+  parallax: number,
+  count: number,
+  isHorizontal: boolean,
+  isBrick: boolean,
+): readonly number[] {
+  const stops = path.map(({ c, r }) => {
+    const [lane, along] = isHorizontal ? [r, c] : [c, r];
+    const place = along * runwayParallaxFactor(lane, parallax) - runwayBrickShift(lane, isBrick);
+    return tileAt(lane, Math.round(place), isHorizontal);
+  });
+  return assignTileImages(RUNWAY_BOARD.rows, RUNWAY_BOARD.columns, count, tilesInOrder(stops, count));
+}
+
 export const drawRunway01: PlaceCards = ({ params, slots, time, width, height }) => {
   if (!slots.length) return [];
   const { number, text, isHorizontal } = readRunway(params);
   const { camera, pullback, path } = runwayTourAt(params, time);
   const parallax = clamp(number("parallax"), 0, 1000) / 100;
   const speedOf = (lane: number) => runwayParallaxFactor(lane, parallax);
-  const shiftOf = (lane: number) => runwayBrickShift(lane, text("brick") === "on");
-
-  const { columns, rows } = RUNWAY_BOARD;
-  /** The tile that lies in a lane at a place along it. */
-  const tileAt = (lane: number, place: number) =>
-    isHorizontal
-      ? positiveModulo(lane, rows) * columns + positiveModulo(place, columns)
-      : positiveModulo(place, rows) * columns + positiveModulo(lane, columns);
-  const stops = path.map(({ c, r }) => {
-    const [lane, along] = isHorizontal ? [r, c] : [c, r];
-    return tileAt(lane, Math.round(along * speedOf(lane) - shiftOf(lane)));
-  });
-  const tiles = assignTileImages(rows, columns, slots.length, tilesInOrder(stops, slots.length));
+  const isBrick = text("brick") === "on";
+  const shiftOf = (lane: number) => runwayBrickShift(lane, isBrick);
+  const tiles = runwayCellAssignment(path, parallax, slots.length, isHorizontal, isBrick);
 
   const aspect = runwayCellRatio(params, slots[0]);
   const zoom = text("zoom") === "on" ? 1 - (clamp(number("zoomAmount"), 0, 100) / 100) * pullback : 1;
@@ -73,7 +88,7 @@ export const drawRunway01: PlaceCards = ({ params, slots, time, width, height })
     const across = laneOrigin + lane * lanePitch;
     const origin = alongLanes.middle - (alongLanes.camera * speedOf(lane) - shiftOf(lane)) * pitch;
     for (const place of cardsInView(alongLanes.view, { origin, pitch, size: alongLanes.size })) {
-      const slot = tiles[tileAt(lane, place)];
+      const slot = tiles[tileAt(lane, place, isHorizontal)];
       if (!slots[slot]) continue;
       const along = origin + place * pitch;
       cards.push({

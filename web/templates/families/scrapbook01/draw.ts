@@ -181,10 +181,14 @@ function drawSeams(
     context.fillStyle = gradient;
     context.fill();
   };
-  band(bottom, y + height, true, -1, 0, shadow);
-  band(right, x + width, false, -1, 0, shadow);
-  band(top, y, true, 1, 255, highlight);
-  band(left, x, false, 1, 255, highlight);
+  const drawSeamShadow = (points: TornPoint[] | null, base: number, isLying: boolean) =>
+    band(points, base, isLying, -1, 0, shadow);
+  const drawSeamHighlight = (points: TornPoint[] | null, base: number, isLying: boolean) =>
+    band(points, base, isLying, 1, 255, highlight);
+  drawSeamShadow(bottom, y + height, true);
+  drawSeamShadow(right, x + width, false);
+  drawSeamHighlight(top, y, true);
+  drawSeamHighlight(left, x, false);
 }
 
 /** A colour on its way to white (255) or black (0). */

@@ -41,6 +41,12 @@ import { type ActiveTextEdit, activeTextEdit, isTextEdited, selectionOf } from "
 const BLINK_MS = 530;
 const SMALLEST_REGION = 24;
 const PATH_STEP = 2;
+
+/** Points from one end of a span to the other, near enough to each other for a line that bends. */
+function stepAlongSpan(from: number, to: number): number[] {
+  const steps = Math.max(1, Math.ceil((to - from) / PATH_STEP));
+  return Array.from({ length: steps + 1 }, (_, step) => from + ((to - from) * step) / steps);
+}
 const SELECTION_STYLE = "rgba(0, 140, 255, 0.4)";
 
 /** Texts with lines of their own to underline. Captions make theirs anew for every word. */
@@ -73,9 +79,8 @@ export function drawTextUnderlines(
     const from = line.x0 - overhang;
     const to = line.x1 + overhang;
     const y = underlineY(line) + width / 2 / scale;
-    const steps = onPath ? Math.max(1, Math.ceil((to - from) / PATH_STEP)) : 1;
-    for (let step = 0; step <= steps; step++) {
-      const point = toScreen(from + ((to - from) * step) / steps, y);
+    for (const [step, x] of (onPath ? stepAlongSpan(from, to) : [from, to]).entries()) {
+      const point = toScreen(x, y);
       if (step === 0) context.moveTo(point.x, point.y);
       else context.lineTo(point.x, point.y);
     }
@@ -245,8 +250,7 @@ export function drawTextSelectionHighlight(world: EditorWorld, text: number): vo
     const left = Math.min(...stretches.map(([edge]) => edge));
     const right = Math.max(...stretches.map(([, edge]) => edge));
     if (right <= left) continue;
-    const steps = Math.max(1, Math.ceil((right - left) / PATH_STEP));
-    const xs = Array.from({ length: steps + 1 }, (_, step) => left + ((right - left) * step) / steps);
+    const xs = stepAlongSpan(left, right);
     ctx.beginPath();
     for (const x of xs) {
       const point = path.toPath(x, line.top);
