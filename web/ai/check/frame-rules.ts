@@ -311,7 +311,12 @@ function checkAlignment(sheet: Sheet): CheckIssue[] {
   const away = ({ x, w }: FlatLayer) => Math.abs(x + w / 2 - width / 2);
   if (isPicture(lead, sheet) || lead.x <= width * 0.1 || away(lead) >= width * 0.015) return [];
   const others = texts.filter(
-    (text) => text !== lead && isSeenTogether(text, lead) && away(text) > width * 0.02,
+    (text) =>
+      text !== lead &&
+      isSeenTogether(text, lead) &&
+      away(text) > width * 0.02 &&
+      // A line that is as wide as the frame by chance begins where the others do.
+      Math.abs(text.left - lead.left) > 2,
   );
   if (!others.length) return [];
   const named = others.map((text) => quote(text, 18)).join(", ");

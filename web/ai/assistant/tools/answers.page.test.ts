@@ -26,7 +26,7 @@ test.each<[string, object, string]>([
   ["set_keyframes", { property: "volume", keyframes: [{ frame: 0, value: 1 }] }, "has no volume"],
   ["update_layer", { volume_db: -6 }, "has no sound"],
   ["addShape", {}, 'Unknown tool "addShape" — did you mean add_shape?'],
-  ["get_guide", { topic: "design-method" }, "troubleshooting."],
+  ["get_guide", { topic: "design-method" }, "film."],
 ])("%s refuses %o in words that help", async (name, args, words) => {
   const layer_id = await shape();
   const usual = name.startsWith("add_") ? { parent_id: frame_id } : name === "get_guide" ? {} : { layer_id };

@@ -12,6 +12,7 @@ export const GUIDE_TOPICS = [
   "media",
   "effects",
   "troubleshooting",
+  "film",
   "brand",
   "style",
 ] as const;

@@ -38,6 +38,10 @@ test.each(GUIDE_TOPICS)("what the guide on %s says can be done", async (topic) =
     // What a step made, the next ones go on with.
     if (tool === "place_template" && !made.layer_id) names.TEMPLATE = made.frame_id;
     if (tool === "create_frame") names.PHONE_FRAME = made.frame_id;
+    if (tool === "compose_frame") {
+      expect([said, made.errors, made.check?.issues]).toEqual([said, undefined, []]);
+      names[JSON.parse(args).create.name.split(" | ").at(-1).toUpperCase()] = made.frame_id;
+    }
     if (tool === "make_reel") names.REEL = made.reel_id;
     if (tool === "duplicate") names.COPY = made.copies[0].eid;
   }

@@ -24,7 +24,7 @@ function withPlayheadAt(world: EditorWorld, scene: number, frame: number, work: 
 export const splitLayersTool: Tool = {
   name: "split_layers",
   description:
-    "Cut layers in two at a frame of the timeline of the frame that holds them; the second half starts at `at`. Call get_frame afterwards for the new ids.",
+    "Cut layers in two at a frame of the timeline of the frame that holds them; the second half is a new layer that starts at `at`.",
   inputSchema: objectSchema(
     { layer_ids: { type: "array", items: number() }, at: number("the frame to cut at") },
     ["layer_ids", "at"],
@@ -48,9 +48,14 @@ export const splitLayersTool: Tool = {
         });
       return { isSplit: layersIn(world, scene) > before, at: frame };
     });
-    const note = isSplit
-      ? "Split — call get_frame for the new clips"
-      : "Nothing was split (the frame must be inside each clip, and template internals cannot be split)";
-    return toolTextResult({ ok: isSplit, at, note });
+    if (isSplit) {
+      const { Computed, Name } = world.components;
+      const second = call.witness.made().filter((layer) => Math.round(Computed.start[layer] ?? 0) === at);
+      const made = second.map((layer_id) => ({ layer_id, name: Name[layer_id] || undefined }));
+      return toolTextResult({ ok: true, at, made });
+    }
+    const note =
+      "Nothing was split (the frame must be inside each clip, and template internals cannot be split)";
+    return toolTextResult({ ok: false, at, note });
   },
 };

@@ -50,6 +50,17 @@ export const text = (description?: string): ArgumentSchema => ({
 /** Letters that stand on one line of an answer. */
 const LINE = 160;
 
+/** Texts of a list, as many on a line as fit. */
+function packed(items: readonly string[]): string[] {
+  const lines: string[] = [];
+  for (const item of items) {
+    const last = lines.at(-1);
+    if (last !== undefined && last.length + item.length < LINE) lines[lines.length - 1] = `${last}, ${item}`;
+    else lines.push(item);
+  }
+  return lines;
+}
+
 /** JSON for somebody who pays for each sign: what fits on a line stands on one. */
 function writeJson(value: unknown, indent = ""): string | undefined {
   const line = JSON.stringify(value);
@@ -63,7 +74,8 @@ function writeJson(value: unknown, indent = ""): string | undefined {
         return written === undefined ? [] : [`${JSON.stringify(key)}: ${written}`];
       });
   const [open, close] = isList ? "[]" : "{}";
-  return `${open}\n${deeper}${parts.join(`,\n${deeper}`)}\n${indent}${close}`;
+  const lines = isList && value.every((item) => typeof item !== "object") ? packed(parts) : parts;
+  return `${open}\n${deeper}${lines.join(`,\n${deeper}`)}\n${indent}${close}`;
 }
 
 /** An answer of one text; anything but a text is written as JSON. */
@@ -71,10 +83,12 @@ export const toolTextResult = (value: unknown): ToolResult => ({
   content: [{ type: "text", text: typeof value === "string" ? value : (writeJson(value) ?? "") }],
 });
 
-/** The same answer with more fields, where it is a record. */
+/** The same answer with more fields; one that is no record gets them beside it. */
 export function withFields(result: ToolResult, fields: Record<string, unknown>): ToolResult {
   const [first, ...rest] = result.content;
-  if (!Object.keys(fields).length || first?.type !== "text" || !first.text.startsWith("{")) return result;
+  if (!Object.keys(fields).length) return result;
+  if (first?.type !== "text" || !first.text.startsWith("{"))
+    return { ...result, content: [...result.content, ...toolTextResult(fields).content] };
   const told: Record<string, unknown> = JSON.parse(first.text);
   return { ...result, content: [...toolTextResult({ ...told, ...fields }).content, ...rest] };
 }
