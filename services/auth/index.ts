@@ -15,7 +15,7 @@ import tables from "./tables.sql?raw";
 import moreTables from "./tables-2.sql?raw";
 import senderTables from "./tables-3.sql?raw";
 
-export { isAdministrator } from "./administrators";
+export { forAdministrators, isAdministrator } from "./administrators";
 export { countAttempt, countInvitation } from "./attempts";
 export { personOf, readUser } from "./sign-in";
 

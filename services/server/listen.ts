@@ -2,7 +2,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from "node:ht
 import { type AddressInfo, Server } from "node:net";
 import { setTimeout as wait } from "node:timers/promises";
 import { isServicePath } from "@contracts/service";
-import { ZodError } from "zod";
+import { core } from "zod";
 import { Allowances } from "./allowance";
 import { LIMITS } from "./limits";
 import { sendPage } from "./pages";
@@ -207,7 +207,7 @@ export async function listen({ settings, wake, areas, personOf }: ServerParts): 
     } else if (error instanceof URIError) {
       status = 400;
       told = { error: "invalid_request", message: "The address is malformed." };
-    } else if (error instanceof ZodError) {
+    } else if (error instanceof core.$ZodError) {
       const [issue] = error.issues;
       status = 400;
       told = { error: "invalid_request", message: `${issue?.path.join(".")}: ${issue?.message}` };

@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
+import type { AnswerFrom, Endpoint, PathOf, Read } from "@contracts/endpoint";
 import type { WebSocket } from "ws";
 import type { ZodType } from "zod";
 import type { Database } from "../db";
@@ -15,7 +16,7 @@ export interface Person {
   readonly signInId: string;
 }
 
-export interface Call<Who, Query, Body> extends Service {
+export interface Call<Who, Query, Body, Path = Readonly<Record<string, string>>> extends Service {
   readonly request: IncomingMessage;
   readonly response: ServerResponse;
   /** The pages' origin as this caller reaches it. */
@@ -24,7 +25,11 @@ export interface Call<Who, Query, Body> extends Service {
   readonly query: Query;
   readonly body: Body;
   /** What stands in the places of the path that the route names. */
-  readonly path: Readonly<Record<string, string>>;
+  readonly path: Path;
+}
+
+interface Checks {
+  parse(value: unknown): unknown;
 }
 
 export interface Wanted<Query, Body> {
@@ -54,16 +59,55 @@ export interface Route {
   readonly isPlain?: boolean;
   /** In place of the one that wants a bearer token. */
   readonly gate?: Gate;
-  readonly wanted: Wanted<unknown, unknown>;
+  readonly wanted: { query?: Checks; body?: Checks; maxBytes?: number };
   readonly answer: Answer;
 }
 
-/** For people who are signed in. What the function returns is sent as JSON, unless it has sent an answer itself. */
-export const route = <Query = undefined, Body = undefined>(
+type CallOf<Who, E extends Endpoint> = Call<Who, Read<E, "query">, Read<E, "body">, PathOf<E["name"]>>;
+
+function routeOf(
+  { name, query, body, answer: told, maxBytes }: Endpoint,
+  isOpen: boolean,
+  answer: Answer,
+): Route {
+  return {
+    name,
+    isOpen,
+    wanted: { query, body: body === "file" ? undefined : body, maxBytes },
+    async answer(call) {
+      const result = await answer(call);
+      // Pages trust the endpoint. Whoever breaks the promise learns of it here, from the route's own tests.
+      if (import.meta.env.DEV && told && !call.response.headersSent) {
+        const { error } = told.safeParse(JSON.parse(JSON.stringify(result ?? {})));
+        if (error) throw new Error(`${name} answers otherwise than its endpoint says: ${error.message}`);
+      }
+      return result;
+    },
+  };
+}
+
+/**
+ * For people who are signed in. What the function returns is sent as JSON, unless it has sent an answer itself. Those
+ * that pages ask by an endpoint of the contracts are checked against it.
+ */
+export function route<E extends Endpoint>(
+  endpoint: E,
+  answer: (call: CallOf<Person, E>) => AnswerFrom<E>,
+): Route;
+export function route<Query = undefined, Body = undefined>(
   name: string,
   wanted: Wanted<Query, Body>,
   answer: (call: Call<Person, Query, Body>) => unknown,
-): Route => ({ name, isOpen: false, wanted, answer });
+): Route;
+export function route(
+  named: string | Endpoint,
+  second: Wanted<unknown, unknown> | Answer,
+  third?: Answer,
+): Route {
+  return typeof named === "string"
+    ? { name: named, isOpen: false, wanted: second as Wanted<unknown, unknown>, answer: third! }
+    : routeOf(named, false, second as Answer);
+}
 
 /** For people whom the gate lets in. */
 export const routeBehind =

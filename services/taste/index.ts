@@ -1,33 +1,29 @@
 import { randomBytes } from "node:crypto";
 import {
-  TASTE_FACETS,
-  TASTE_ID,
-  TASTE_STATUSES,
+  citeTaste,
+  judgeTaste,
+  listTaste,
+  listTasteKinds,
+  readTasteGuides,
+  readTasteLog,
+  removeTaste,
+  saveTaste,
+  saveTasteGuides,
+  searchTaste,
+  type TasteFields,
   type TasteGuides,
   type TasteItem,
   type TasteKind,
+  tasteFields,
+  uploadTaste,
 } from "@contracts/taste";
-import { z } from "zod";
-import { isAdministrator } from "../auth";
+import { forAdministrators } from "../auth";
 import type { Database } from "../db";
 import { addObject, findObject, removeObjects, storeBody } from "../objects";
-import { type Area, refuse, route, type Wanted } from "../server";
+import { type Area, refuse, route } from "../server";
 import { readSeedPicture, type Stored, signPictures } from "./pictures";
 import { plantTaste } from "./seeds";
 import tables from "./tables.sql?raw";
-
-/** For administrators alone, whatever the pages show. */
-const ownRoute = <Query = undefined, Body = undefined>(
-  name: string,
-  wanted: Wanted<Query, Body>,
-  answer: Parameters<typeof route<Query, Body>>[2],
-) =>
-  route<Query, Body>(name, wanted, async (call) => {
-    if (!(await isAdministrator(call, call.person.id))) {
-      refuse(403, "administrators_only", { message: "Only administrators can do this." });
-    }
-    return answer(call);
-  });
 
 type Row = Omit<TasteItem, "url" | "thumb_url"> & Stored;
 
@@ -39,50 +35,10 @@ const describe = (db: Database, origin: string, rows: readonly Row[]) =>
     })),
   );
 
-const id = z.string().regex(TASTE_ID);
-const ids = z.array(id).max(10_000);
-const slug = z.string().regex(/^[a-z\d][a-z\d-]{0,40}$/);
-const side = z.int().min(1).max(100_000);
-const line = z.string().max(300);
-const phash = z.string().max(100);
-
-/** What pages say of an item; those that are there already keep all else. */
-const fields = z
-  .object({
-    kind: z.enum(["image", "video"]),
-    media_key: z.string().max(200),
-    thumb_key: z.string().max(200),
-    width: side,
-    height: side,
-    duration_ms: z.int().min(0).nullable(),
-    phash: phash.nullable(),
-    measures: z.object({
-      phash: phash.optional(),
-      palette: z
-        .array(z.string().regex(/^#[\da-f]{6}$/i))
-        .max(5)
-        .optional(),
-      file: line.optional(),
-      folders: z.array(line).max(10).optional(),
-    }),
-    why: z.string().max(600),
-    status: z.enum(TASTE_STATUSES),
-    tags: z
-      .array(z.object({ facet: z.enum(TASTE_FACETS), slug, source: line, confidence: z.number().nullable() }))
-      .max(100),
-  })
-  .partial()
-  .extend({
-    id,
-    /** The tags are all of this kind; those of other kinds stay as they are. */
-    facet: z.enum(TASTE_FACETS).optional(),
-  });
-type Fields = z.infer<typeof fields>;
-
 const NEEDED = ["kind", "media_key", "thumb_key", "width", "height", "measures", "tags"] as const;
 
 /** Why an item can't be saved; null when it can. */
-async function findFault(db: Database, item: Fields, isThere: boolean): Promise<string | null> {
+async function findFault(db: Database, item: TasteFields, isThere: boolean): Promise<string | null> {
   if (!isThere && NEEDED.some((name) => item[name] === undefined))
     return "This reference is no longer there.";
   for (const part of ["media", "thumb"] as const) {
@@ -94,10 +50,10 @@ async function findFault(db: Database, item: Fields, isThere: boolean): Promise<
   return null;
 }
 
-const COLUMNS = Object.keys(fields.shape).filter((name) => name !== "id" && name !== "facet");
+const COLUMNS = Object.keys(tasteFields.shape).filter((name) => name !== "id" && name !== "facet");
 const JSON_COLUMNS = new Set(["measures", "tags"]);
 
-async function saveItem(db: Database, item: Fields): Promise<string | null> {
+async function saveItem(db: Database, item: TasteFields): Promise<string | null> {
   const [known] = await db.query("select from taste_items where id = $1", [item.id]);
   const fault = await findFault(db, item, !!known);
   if (fault) return fault;
@@ -124,37 +80,29 @@ async function saveItem(db: Database, item: Fields): Promise<string | null> {
   return null;
 }
 
-const listItems = ownRoute("GET /v1/taste/items", {}, async ({ db, origin }) => {
+const listItems = route(listTaste, async ({ db, origin }) => {
   await plantTaste(db);
   return describe(db, origin, await db.query<Row>("select * from taste_items order by created_at desc, id"));
 });
 
-const saveItems = ownRoute(
-  "POST /v1/taste/items",
-  { body: z.array(fields).max(1000) },
-  async ({ db, body }) => {
-    const errors = new Set<string>();
-    for (const item of body) {
-      const fault = await saveItem(db, item);
-      if (fault) errors.add(fault);
-    }
-    return { errors: [...errors] };
-  },
-);
+const saveItems = route(saveTaste, async ({ db, body }) => {
+  const errors = new Set<string>();
+  for (const item of body) {
+    const fault = await saveItem(db, item);
+    if (fault) errors.add(fault);
+  }
+  return { errors: [...errors] };
+});
 
-const setStatus = ownRoute(
-  "POST /v1/taste/status",
-  { body: z.object({ ids, status: z.enum(TASTE_STATUSES) }) },
-  async ({ db, body }) => {
-    await db.query(
-      `update taste_items set status = $2, updated_at = now()
+const setStatus = route(judgeTaste, async ({ db, body }) => {
+  await db.query(
+    `update taste_items set status = $2, updated_at = now()
        where id in (select jsonb_array_elements_text($1::text::jsonb))`,
-      [JSON.stringify(body.ids), body.status],
-    );
-  },
-);
+    [JSON.stringify(body.ids), body.status],
+  );
+});
 
-const removeItems = ownRoute("POST /v1/taste/remove", { body: z.object({ ids }) }, async ({ db, body }) => {
+const removeItems = route(removeTaste, async ({ db, body }) => {
   await db.transaction(async (queries) => {
     const gone = await queries.query<Stored>(
       `delete from taste_items where id in (select jsonb_array_elements_text($1::text::jsonb))
@@ -168,25 +116,20 @@ const removeItems = ownRoute("POST /v1/taste/remove", { body: z.object({ ids }) 
 
 const MAX_BYTES = { media: 200 * 2 ** 20, thumb: 2 * 2 ** 20 };
 
-const upload = ownRoute(
-  "POST /v1/taste/upload",
-  { query: z.object({ id, part: z.enum(["media", "thumb"]) }) },
-  async (call) => {
-    const { db, origin, person, request, query } = call;
-    const type = request.headers["content-type"] ?? "";
-    if (!/^(image|video)\/[\w.+-]+$/.test(type)) {
-      refuse(415, "no_picture", { message: "Only pictures and videos can be references." });
-    }
-    const key = `taste/${query.id}/${query.part}-${randomBytes(6).toString("hex")}`;
-    const file = await storeBody(call, request, person.id, MAX_BYTES[query.part]);
-    await db.transaction((queries) => addObject(queries, { key, person_id: person.id, type }, file));
-    const names = { media_key: key, thumb_key: key, seed: null };
-    return { key, url: (await signPictures(db, origin, { id: query.id, ...names })).url };
-  },
-);
+const upload = route(uploadTaste, async (call) => {
+  const { db, origin, person, request, query } = call;
+  const type = request.headers["content-type"] ?? "";
+  if (!/^(image|video)\/[\w.+-]+$/.test(type)) {
+    refuse(415, "no_picture", { message: "Only pictures and videos can be references." });
+  }
+  const key = `taste/${query.id}/${query.part}-${randomBytes(6).toString("hex")}`;
+  const file = await storeBody(call, request, person.id, MAX_BYTES[query.part]);
+  await db.transaction((queries) => addObject(queries, { key, person_id: person.id, type }, file));
+  const names = { media_key: key, thumb_key: key, seed: null };
+  return { key, url: (await signPictures(db, origin, { id: query.id, ...names })).url };
+});
 
-/** The folders of what was approved, with what they are for. */
-const listKinds = route("GET /v1/taste/kinds", {}, async ({ db }) => {
+const listKinds = route(listTasteKinds, async ({ db }) => {
   await plantTaste(db);
   const rows = await db.query<{ name: string; tags: TasteItem["tags"] }>(
     `select folder as name, tags from taste_items, jsonb_array_elements_text(measures -> 'folders') as folder
@@ -210,58 +153,34 @@ const MATCHING = `from taste_items
   where status = 'approved' and tags @> $1::text::jsonb and ($2::text is null or exists (
     select from jsonb_array_elements_text(measures -> 'folders') as folder where lower(folder) = lower($2)))`;
 
-const search = route(
-  "GET /v1/taste/search",
-  {
-    query: z.object({
-      discipline: line.optional(),
-      role: line.optional(),
-      style: line.optional(),
-      kind: line.optional(),
-      count: z.coerce.number().int().min(1).max(8).default(5),
-      page: z.coerce.number().int().min(0).max(10_000).default(0),
-    }),
-  },
-  async ({ db, origin, query }) => {
-    await plantTaste(db);
-    const { discipline, role, style, kind, count, page } = query;
-    const wanted = Object.entries({ discipline, attribute: role, style }).flatMap(([facet, slug]) =>
-      slug ? { facet, slug: slug.trim().toLowerCase().replaceAll(" ", "-") } : [],
-    );
-    const asked = [JSON.stringify(wanted), kind?.trim() || null];
-    const rows = await db.query<Row>(
-      `select * ${MATCHING} order by quality desc nulls last, created_at desc, id limit $3 offset $4`,
-      [...asked, count, page * count],
-    );
-    const [all] = await db.query<{ total: number }>(`select count(*) as total ${MATCHING}`, asked);
-    return { refs: await describe(db, origin, rows), total: all!.total };
-  },
-);
+const search = route(searchTaste, async ({ db, origin, query }) => {
+  await plantTaste(db);
+  const { discipline, role, style, kind, count, page } = query;
+  const wanted = Object.entries({ discipline, attribute: role, style }).flatMap(([facet, slug]) =>
+    slug ? { facet, slug: slug.trim().toLowerCase().replaceAll(" ", "-") } : [],
+  );
+  const asked = [JSON.stringify(wanted), kind?.trim() || null];
+  const rows = await db.query<Row>(
+    `select * ${MATCHING} order by quality desc nulls last, created_at desc, id limit $3 offset $4`,
+    [...asked, count, page * count],
+  );
+  const [all] = await db.query<{ total: number }>(`select count(*) as total ${MATCHING}`, asked);
+  return { refs: await describe(db, origin, rows), total: all!.total };
+});
 
-const addToLog = route(
-  "POST /v1/taste/log",
-  {
-    body: z.object({
-      project: z.string().max(100),
-      frame: z.string().max(1000),
-      refs: ids.min(1).max(100),
-      adapted: z.string().max(400),
-    }),
-  },
-  async ({ db, person, body }) => {
-    await db.query("insert into taste_log (person_id, context) values ($1, $2::text::jsonb)", [
-      person.id,
-      JSON.stringify(body),
-    ]);
-  },
-);
+const addToLog = route(citeTaste, async ({ db, person, body }) => {
+  await db.query("insert into taste_log (person_id, context) values ($1, $2::text::jsonb)", [
+    person.id,
+    JSON.stringify(body),
+  ]);
+});
 
 const LISTED = 2000;
-const readLog = ownRoute("GET /v1/taste/log", {}, ({ db }) =>
+const readLog = route(readTasteLog, ({ db }) =>
   db.query(`select context, created_at from taste_log order by id desc limit ${LISTED}`),
 );
 
-const readGuides = route("GET /v1/taste/guides", {}, async ({ db }): Promise<TasteGuides> => {
+const readGuides = route(readTasteGuides, async ({ db }) => {
   const [newest] = await db.query<Omit<TasteGuides, "updatedAt"> & { created_at: Date }>(
     "select * from taste_guides order by version desc limit 1",
   );
@@ -270,35 +189,23 @@ const readGuides = route("GET /v1/taste/guides", {}, async ({ db }): Promise<Tas
   return { ...guides, updatedAt: created_at.toISOString() };
 });
 
-const guideText = z.string().max(50_000);
-const saveGuides = ownRoute(
-  "PUT /v1/taste/guides",
-  {
-    body: z.object({
-      topics: z.record(slug, z.object({ title: line, body: guideText })),
-      checks: guideText,
-      /** The version that was changed. */
-      version: z.int().min(0).optional(),
-    }),
-  },
-  async ({ db, body }) => {
-    const [saved] = await db.query<{ version: number }>(
-      `insert into taste_guides (version, topics, checks)
+const saveGuides = route(saveTasteGuides, async ({ db, body }) => {
+  const [saved] = await db.query<{ version: number }>(
+    `insert into taste_guides (version, topics, checks)
        select coalesce(max(version), 0) + 1, $1::text::jsonb, $2 from taste_guides
        having $3::integer is null or coalesce(max(version), 0) = $3
        on conflict do nothing returning version`,
-      [JSON.stringify(body.topics), body.checks, body.version ?? null],
-    );
-    const message = "Somebody else saved at the same moment. Save again.";
-    return { version: (saved ?? refuse(409, "newer_guides", { message })).version };
-  },
-);
+    [JSON.stringify(body.topics), body.checks, body.version ?? null],
+  );
+  const message = "Somebody else saved at the same moment. Save again.";
+  return { version: (saved ?? refuse(409, "newer_guides", { message })).version };
+});
 
 export const tasteArea: Area = {
   name: "taste",
   routes: [
-    ...[listItems, saveItems, setStatus, removeItems, upload, readSeedPicture],
-    ...[listKinds, search, addToLog, readLog, readGuides, saveGuides],
+    ...[listItems, saveItems, setStatus, removeItems, upload, readLog, saveGuides].map(forAdministrators),
+    ...[listKinds, search, addToLog, readGuides, readSeedPicture],
   ],
   migrations: [tables],
   async tidyForAll({ db }) {

@@ -1,4 +1,5 @@
-import type { TasteGuides } from "@contracts/taste";
+import { readTasteGuides, saveTasteGuides, type TasteGuides } from "@contracts/taste";
+import { ask } from "@engine/cloud/studio/ask";
 import {
   Button,
   cn,
@@ -11,7 +12,6 @@ import {
 } from "@ui/kit";
 import { createResource, createSignal, For, type JSX, Match, Show, Switch } from "solid-js";
 import { GUIDE_TOPICS, type GuideTopic } from "../assistant/tools/guide-topics";
-import { readTasteGuides, tasteService } from "./service";
 
 type Guide = TasteGuides["topics"][string];
 
@@ -35,7 +35,7 @@ export function GuidesTab(props: { shows: "guides" | "checks" }) {
   const [loaded, { refetch, mutate }] = createResource<{ value?: Loaded; error?: string } | null>(
     async () => {
       try {
-        const [own, written] = await Promise.all([readOwnGuides(), readTasteGuides()]);
+        const [own, written] = await Promise.all([readOwnGuides(), ask(readTasteGuides)]);
         return { value: { own, written } };
       } catch (error) {
         return { error: userFacingErrorMessage(error) };
@@ -47,7 +47,7 @@ export function GuidesTab(props: { shows: "guides" | "checks" }) {
   async function save(text: GuideText, value: string): Promise<boolean> {
     const { own, written } = loaded.latest!.value!;
     try {
-      const newest = await readTasteGuides();
+      const newest = await ask(readTasteGuides);
       if (text.of(newest) !== text.of(written)) {
         mutate({ value: { own, written: newest } });
         toast.error("Somebody else has changed this text", {
@@ -56,11 +56,8 @@ export function GuidesTab(props: { shows: "guides" | "checks" }) {
         return false;
       }
       const next = { ...newest, ...text.put(newest, value) };
-      const version = await tasteService.saveGuides({
-        topics: next.topics,
-        checks: next.checks,
-        version: newest.version,
-      });
+      const body = { topics: next.topics, checks: next.checks, version: newest.version };
+      const { version } = await ask(saveTasteGuides, { body });
       const updatedAt = new Date().toISOString();
       mutate({ value: { own, written: { ...next, version, updatedAt } } });
       toast.success("Saved", { description: `The AI uses version ${version} from its next request.` });

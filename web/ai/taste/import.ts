@@ -1,10 +1,10 @@
-import type { TasteItem } from "@contracts/taste";
+import { type TasteItem, uploadTaste } from "@contracts/taste";
+import { ask } from "@engine/cloud/studio/ask";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 import { createSignal } from "solid-js";
 import { facetsFromFolderName } from "./folders";
 import { addTasteItem, countReferences, saveItems, setStatusFilter, tasteItems } from "./items";
 import { isDuplicateReference, measureFile, type TasteMeasures } from "./measure";
-import { tasteService } from "./service";
 
 export interface FoundFile {
   file: File;
@@ -28,16 +28,16 @@ async function importFile({ file, folder }: FoundFile, others: Set<TasteMeasures
   others.add(measured);
   try {
     const id = newId();
-    const media = await tasteService.upload(id, "media", file);
-    const thumb = await tasteService.upload(id, "thumb", thumbnail);
+    const media = await ask(uploadTaste, { query: { id, part: "media" }, body: file });
+    const thumb = await ask(uploadTaste, { query: { id, part: "thumb" }, body: thumbnail });
     const now = new Date().toISOString();
-    const item: TasteItem = {
+    const item = {
       ...measured,
       ...{ id, url: media.url, media_key: media.key, thumb_url: thumb.url, thumb_key: thumb.key },
       measures: { phash: measured.phash, palette, file: file.name, ...(folder && { folders: [folder] }) },
       ...{ why: "", status: "pending", tags: facetsFromFolderName(folder) },
       ...{ source_url: null, credit: null, quality: null, created_at: now, updated_at: now },
-    };
+    } satisfies TasteItem;
     await saveItems([item]);
     addTasteItem(item);
     return true;

@@ -1,10 +1,20 @@
-import { TASTE_STATUSES, type TasteFacet, type TasteItem, type TasteStatus } from "@contracts/taste";
+import {
+  judgeTaste,
+  listTaste,
+  removeTaste,
+  saveTaste,
+  TASTE_STATUSES,
+  type TasteFacet,
+  type TasteFields,
+  type TasteItem,
+  type TasteStatus,
+} from "@contracts/taste";
+import { ask } from "@engine/cloud/studio/ask";
 import { NO_TILES, type TileSelection } from "@library/tiles/tile-selection";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 import { createSignal } from "solid-js";
 import { createStore, produce, reconcile, unwrap } from "solid-js/store";
 import { humanTag } from "./folders";
-import { type TasteFields, tasteService } from "./service";
 
 // What the page knows of the library. It outlives a visit of the page.
 
@@ -34,7 +44,7 @@ export async function loadTasteItems(): Promise<void> {
   const isFirst = !isLoaded() || loadError() !== null;
   setLoadError(null);
   try {
-    const items = await tasteService.list();
+    const items = await ask(listTaste);
     loadedAt = Date.now();
     setLibrary("items", reconcile(items, { key: "id" }));
   } catch (error) {
@@ -68,8 +78,8 @@ export async function updateTasteItemsOptimistically(
 }
 
 /** Saves fields of items that are there; an error says what went wrong with the first of them. */
-export async function saveItems(items: readonly TasteFields[]): Promise<void> {
-  const { errors } = await tasteService.save(items);
+export async function saveItems(items: TasteFields[]): Promise<void> {
+  const { errors } = await ask(saveTaste, { body: items });
   if (errors.length) throw new Error(errors[0]);
 }
 
@@ -85,12 +95,12 @@ export async function setTasteItemsStatus(ids: readonly string[], status: TasteS
   await updateTasteItemsOptimistically(
     ids,
     change,
-    () => tasteService.setStatus(ids, status),
+    () => ask(judgeTaste, { body: { ids: [...ids], status } }),
     STATUS_VERBS[status],
   );
 }
 
-export const saveTasteItemFields = (id: string, fields: Partial<TasteItem>): Promise<void> =>
+export const saveTasteItemFields = (id: string, fields: Omit<TasteFields, "id" | "facet">): Promise<void> =>
   updateTasteItemsOptimistically(
     [id],
     (item) => void Object.assign(item, fields),
@@ -127,7 +137,7 @@ export async function deleteTasteItems(ids: readonly string[]): Promise<void> {
   setLibrary("items", (items) => items.filter(({ id }) => !ids.includes(id)));
   setSelection(NO_TILES);
   try {
-    await tasteService.remove(ids);
+    await ask(removeTaste, { body: { ids: [...ids] } });
     toast.success(`Removed ${countReferences(gone.length)}`);
   } catch (error) {
     setLibrary("items", (items) => [...gone, ...items]);

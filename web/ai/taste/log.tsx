@@ -1,8 +1,8 @@
-import type { TasteCitation } from "@contracts/taste";
+import { readTasteLog, type TasteCitation } from "@contracts/taste";
+import { ask } from "@engine/cloud/studio/ask";
 import { Button, EmptyState, userFacingErrorMessage } from "@ui/kit";
 import { createMemo, createResource, For, Match, Show, Switch } from "solid-js";
 import { tasteItems } from "./items";
-import { tasteService } from "./service";
 
 const MOST_USED = 16;
 
@@ -16,7 +16,7 @@ export function LogTab() {
   const [log, { refetch }] = createResource<{ entries?: Entry[]; error?: string } | null>(
     async () => {
       try {
-        return { entries: await tasteService.log() };
+        return { entries: await ask(readTasteLog) };
       } catch (error) {
         return { error: userFacingErrorMessage(error) };
       }

@@ -1,4 +1,5 @@
 // Projects and media of an account. Pages that show none load only what tells who is signed in.
+export * from "./ask";
 export * from "./document-body";
 export * from "./download";
 export * from "./generation";

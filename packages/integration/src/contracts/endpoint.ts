@@ -1,0 +1,74 @@
+import type * as z from "zod/mini";
+
+type Shape = z.ZodMiniType;
+type Method = "GET" | "POST" | "PUT" | "PATCH" | "DELETE";
+
+/** What travels with a route besides its name. */
+export interface Shapes {
+  query?: Shape;
+  /** Of a JSON body, or "file" for one that is sent as it is. */
+  body?: Shape | "file";
+  /** Of a JSON answer, as pages read it: without defaults. Later fields are optional, since services may be older. */
+  answer?: Shape;
+  /** Of a JSON body, where it may be larger than others. */
+  maxBytes?: number;
+}
+
+/** A question that pages ask the service, and its answer: `ask(endpoint, …)` there and `route(endpoint, …)` here. */
+export type Endpoint<Name extends string = string, Parts extends Shapes = Shapes> = { name: Name } & Parts;
+
+/** The name is "POST /v1/studio/rename"; a segment ":id" stands for any text. */
+// @__NO_SIDE_EFFECTS__
+export function endpoint<const Name extends `${Method} /${string}`, Parts extends Shapes>(
+  name: Name,
+  parts: Parts,
+): Endpoint<Name, Parts> {
+  return { name, ...parts };
+}
+
+/** What stands in the segments ":id" and its like. */
+export type PathOf<Name extends string> = Record<PlacesOf<Name>, string>;
+type PlacesOf<Name extends string> = Name extends `${string}/:${infer Place}/${infer Rest}`
+  ? Place | PlacesOf<`/${Rest}`>
+  : Name extends `${string}/:${infer Place}`
+    ? Place
+    : never;
+
+/** A record as it is before it becomes JSON, which turns moments into texts. */
+export type Unsent<T> = string extends T
+  ? T | Date
+  : T extends readonly (infer Item)[]
+    ? readonly Unsent<Item>[]
+    : T extends object
+      ? { [Name in keyof T]: Unsent<T[Name]> }
+      : T;
+
+/** What the service reads from one part of a question. */
+export type Read<E extends Endpoint, Part extends "query" | "body"> = E[Part] extends Shape
+  ? z.output<E[Part]>
+  : undefined;
+
+/** What the service's function for an endpoint returns. */
+export type AnswerFrom<E extends Endpoint> = E["answer"] extends Shape
+  ? Unsent<z.input<E["answer"]>> | Promise<Unsent<z.input<E["answer"]>>>
+  : void | Promise<void>;
+
+type Given<Name extends string, T> = undefined extends T
+  ? { [_ in Name]?: T }
+  : object extends T
+    ? { [_ in Name]?: T }
+    : { [_ in Name]: T };
+
+/** What whoever asks has to give. */
+export type Question<E extends Endpoint> = (E["query"] extends Shape
+  ? Given<"query", z.input<E["query"]>>
+  : object) &
+  (E["body"] extends Shape
+    ? Given<"body", z.input<E["body"]>>
+    : E["body"] extends "file"
+      ? { body: Blob }
+      : object) &
+  ([PlacesOf<E["name"]>] extends [never] ? object : { path: PathOf<E["name"]> });
+
+/** What the answer is to whoever asks. */
+export type AnswerTo<E extends Endpoint> = E["answer"] extends Shape ? z.output<E["answer"]> : undefined;

@@ -1,0 +1,41 @@
+import type { AnswerTo, Endpoint, Question } from "@contracts/endpoint";
+import { StudioApiError, type StudioRequest, studioApiRequest } from "./studio-api";
+
+type Asked<E extends Endpoint> = Question<E> & Pick<StudioRequest, "ownerId" | "signal">;
+
+/** What an endpoint of any kind may be given. */
+interface AnyQuestion extends Pick<StudioRequest, "ownerId" | "signal"> {
+  query?: object;
+  body?: unknown;
+  path?: Record<string, string>;
+}
+
+function addressOf(place: string, { query = {}, path = {} }: AnyQuestion): string {
+  const given = Object.entries(query).filter(([, value]) => value !== undefined);
+  const search = new URLSearchParams(given.map(([name, value]) => [name, String(value)]));
+  const whole = place.replace(/:(\w+)/g, (_, name: string) => encodeURIComponent(path[name]!));
+  return given.length > 0 ? `${whole}?${search}` : whole;
+}
+
+/**
+ * Asks the service as the person who is signed in. Every failure is a `StudioApiError`. The service's own tests hold its
+ * answers against the endpoint, so that pages get on with an older or newer one.
+ */
+export async function ask<E extends Endpoint>(
+  endpoint: E,
+  ...[asked]: object extends Asked<E> ? [asked?: Asked<E>] : [asked: Asked<E>]
+): Promise<AnswerTo<E>> {
+  const { ownerId, signal, body, ...parts } = (asked ?? {}) as AnyQuestion;
+  const [method, place] = endpoint.name.split(" ") as [string, string];
+  const response = await studioApiRequest(addressOf(place, parts), {
+    ...{ method, ownerId, signal },
+    ...(body instanceof Blob
+      ? { contentType: body.type, body }
+      : body !== undefined && { contentType: "application/json", body: JSON.stringify(body) }),
+  });
+  if (!endpoint.answer) return undefined as AnswerTo<E>;
+  return response.json().catch(() => {
+    signal?.throwIfAborted();
+    throw new StudioApiError("offline", "The service doesn’t answer");
+  });
+}
