@@ -63,6 +63,28 @@ interface HomeChrome {
   zoom: number;
 }
 
+function resolveHomeChrome(
+  context: Context2D,
+  params: TemplateParams,
+  time: number,
+  find: FindPicture,
+  isHeld: boolean,
+): HomeChrome {
+  const isDark = params.homeTheme !== "light";
+  const progress = progressOf(params, time);
+  const opens = params.homeAnim === "open" && !isHeld;
+  return {
+    context,
+    params,
+    find,
+    icons: { params, find, isDark, kind: "home", corner: HOME_ICON_CORNER },
+    isDark,
+    progress,
+    press: opens ? easeInOut(stage(progress, 0, 0.12)) : 0,
+    zoom: opens ? easeOut(stage(progress, 0.12, 0.5)) : 0,
+  };
+}
+
 export function drawHome(
   context: Context2D,
   width: number,
@@ -73,19 +95,7 @@ export function drawHome(
   find: FindPicture,
   held: HeldPart | null = null,
 ): Placed[] {
-  const isDark = params.homeTheme !== "light";
-  const progress = progressOf(params, time);
-  const opens = params.homeAnim === "open" && !held;
-  const home: HomeChrome = {
-    context,
-    params,
-    find,
-    icons: { params, find, isDark, kind: "home", corner: HOME_ICON_CORNER },
-    isDark,
-    progress,
-    press: opens ? easeInOut(stage(progress, 0, 0.12)) : 0,
-    zoom: opens ? easeOut(stage(progress, 0.12, 0.5)) : 0,
-  };
+  const home = resolveHomeChrome(context, params, time, find, held !== null);
   context.save();
   drawWallpaper(home, { x: 0, y: 0, width, height });
   const scale = Math.min(width / HOME_SCREEN_WIDTH, height / HOME_SCREEN_HEIGHT);
@@ -123,7 +133,7 @@ export function drawHome(
   for (const [index, id] of dock.entries()) draw(id, homeDockIconRect(index, dock.length), false);
   context.restore();
   if (home.zoom > 0 && cell) drawOpening(home, cell, screen);
-  drawStatusBar(context, HOME_SCREEN_WIDTH, isDark ? "#ffffff" : "#000000");
+  drawStatusBar(context, HOME_SCREEN_WIDTH, home.isDark ? "#ffffff" : "#000000");
   if (held && pointer) {
     const size = HOME_ICON_SIZE * 1.15;
     drawHeldIcon(context, home.icons, held, pointer.x - size / 2, pointer.y - size / 2, size);

@@ -142,14 +142,22 @@ export const applySlotTints = <T extends Drawable | null>(
     params,
     SLOT_TINTS_KEY,
     readSlotTints,
-    (picture, { width, height }, { color }, index) =>
-      derive(prepared(`tint ${index}`), picture, color, width, height, (context) => {
-        context.drawImage(picture, 0, 0, width, height);
-        context.globalCompositeOperation = "source-in";
-        context.fillStyle = color;
-        context.fillRect(0, 0, width, height);
-      }),
+    (picture, size, { color }, index) => tintedSlotCanvas(prepared(`tint ${index}`), picture, size, color),
   );
+
+/** A picture whose shape is filled with a colour. */
+const tintedSlotCanvas = (
+  step: Step,
+  source: Drawable,
+  { width, height }: PictureSize,
+  color: string,
+): Drawable =>
+  derive(step, source, color, width, height, (context) => {
+    context.drawImage(source, 0, 0, width, height);
+    context.globalCompositeOperation = "source-in";
+    context.fillStyle = color;
+    context.fillRect(0, 0, width, height);
+  });
 
 /** The shape that a slot gives to its picture, such as the screen of a device; null where the person chooses. */
 export type ShapeOfSlot = (slot: number) => PictureSize | null | undefined;

@@ -3,12 +3,13 @@ import { setTimelinePlayhead, timelinePlayhead } from "@engine/clips";
 import { layerLocalFrame } from "@engine/world/animation";
 import { type EditorWorld, hasComponent } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
+import { BENTO_DRAG, type BentoDragPreview } from "@templates/families/bento01/drag";
 import { addBentoBlockAt } from "@templates/families/bento01/edits";
 import { readBento } from "@templates/families/bento01/family";
 import { keepPictures } from "@templates/families/bento01/pictures";
 import type { BentoParams, BentoPlace } from "@templates/families/bento01/state";
 import { bentoCycleSeconds, bentoLayoutAt, bentoLayoutStart } from "@templates/families/bento01/timing";
-import { editTemplate, shownTemplate } from "@templates/programs";
+import { editTemplate, previewTemplate, shownTemplate } from "@templates/programs";
 import { visibleImageSlotIndices } from "@templates/slots/edits";
 import { isSampleCardPath } from "@templates/slots/sample-cards";
 import { slotsOf, withSlots } from "@templates/slots/slots";
@@ -67,6 +68,13 @@ export function editBento(
     setSelectedTemplateSlots(key, new Set(picked.flatMap((id) => slotIn(world, host, id) ?? [])));
   return isChanged;
 }
+
+/** Shows a bento as a drag would leave it; null ends that. */
+export const setBentoDragPreview = (
+  world: EditorWorld,
+  host: number,
+  preview: BentoDragPreview | null,
+): void => previewTemplate(world, host, preview && { [BENTO_DRAG]: preview });
 
 /** Of several blocks that show one picture, the one that was pressed last. */
 const pressed = new Map<string, string>();

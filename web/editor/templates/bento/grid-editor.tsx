@@ -1,6 +1,5 @@
 import { clamp } from "@engine/basics";
 import { pausePlaybackOf } from "@engine/world/animation";
-import { BENTO_DRAG } from "@templates/families/bento01/drag";
 import {
   type Corner,
   moveBentoBlock,
@@ -15,7 +14,6 @@ import {
   bentoHoles,
   orderBentoBlocksByPlacement,
 } from "@templates/families/bento01/state";
-import { previewTemplate } from "@templates/programs";
 import { usePointerFollower, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { cn } from "@ui/kit";
@@ -26,7 +24,7 @@ import {
   getSelectedTemplateSlots,
   setListHoveredSlot,
 } from "../slots/picked-slots";
-import { addBlock, editBento, pressBlock, slotOfBlock } from "./blocks";
+import { addBlock, editBento, pressBlock, setBentoDragPreview, slotOfBlock } from "./blocks";
 import { placeStyle } from "./grid-look";
 
 const SPACE = { inset: 6, gap: 4 };
@@ -113,9 +111,7 @@ export function BentoGridEditor(props: {
       asked = `${c},${r}`;
       result = edit() ?? result;
       setPreview(result);
-      previewTemplate(world, props.host, {
-        [BENTO_DRAG]: { layout: index, places: result.places, lift: null },
-      });
+      setBentoDragPreview(world, props.host, { layout: index, places: result.places, lift: null });
     };
     const follow = ({ clientX, clientY }: PointerEvent) => {
       if (!isDragging()) {
@@ -160,7 +156,7 @@ export function BentoGridEditor(props: {
           if (release?.type === "pointerup") pressBlock(world, props.host, id, event);
           return;
         }
-        previewTemplate(world, props.host, null);
+        setBentoDragPreview(world, props.host, null);
         if (release?.type === "pointerup" && result !== base)
           editBento(world, props.host, (now) => replaceBentoLayout(now, index, result));
         props.onDrag(false);

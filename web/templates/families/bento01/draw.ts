@@ -3,7 +3,7 @@ import type { TemplateParams } from "@engine/world/templates";
 import { drawCovering, type SlotPicture } from "../../draw/paint";
 import type { OpenPainter, TemplatePainter } from "../../draw/painter";
 import { type Context2D, drawCardShadow } from "../../draw/shadow";
-import { drawPlaceholder, type Placeholder } from "../../slots/placeholders";
+import { drawPlaceholder, isPlaceholderImage } from "../../slots/placeholders";
 import { arrangeBento, type DrawnBlock, differenceOf, scaleRect } from "./arrange";
 import { BENTO_DRAG, type BentoDragPreview } from "./drag";
 import { readBento } from "./family";
@@ -85,8 +85,6 @@ export const openBento: OpenPainter = ({ repaint }) => {
   return { draw: drawBento01 };
 };
 
-const isPlaceholder = (picture: SlotPicture): picture is Placeholder => "placeholder" in picture;
-
 function clipToBentoInner(context: Context2D, width: number, height: number, margin: number): void {
   const [x, y] = [width, height].map((side) => clamp(margin, 0, side / 2));
   context.beginPath();
@@ -113,7 +111,7 @@ function drawBentoBlock(
     context.roundRect(x, y, width, height, Math.min(radius, width / 2, height / 2));
     context.clip();
   }
-  if (isPlaceholder(picture))
+  if (isPlaceholderImage(picture))
     drawPlaceholder(context, picture, box, Math.min(width, height * NUMBER_SHARE) / picture.width);
   else drawCovering(context, picture, box);
   context.restore();

@@ -93,11 +93,11 @@ const device: OptionsControl = {
           : !rig.chrome && (servesStaff() || !printProductOf(rig.key));
       return isOffered || rig === mockupRigOf(params);
     }).map(({ key, label }) => ({ value: key, label })),
-  write: (key, params) => switchMockupDevice(params, key, isShown),
+  write: (key, params) => switchMockupDevice(params, key, isParamReadByRig),
 };
 
 /** Whether a setting is one of a device; what no slider shows belongs to all of them. */
-const isShown = (field: string, params: TemplateParams): boolean => {
+const isParamReadByRig = (field: string, params: TemplateParams): boolean => {
   const sliders = MOCKUP_MANIFEST.flatMap(({ controls }) => controls).filter(
     (control) => control.kind === "slider" && control.key === field,
   );

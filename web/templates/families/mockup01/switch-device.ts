@@ -19,13 +19,13 @@ function carryFinish(from: DeviceRig, to: DeviceRig, bodyColor: unknown): string
 }
 
 /**
- * Shows another device in the place, size and motion of the one before. `isShown` tells which settings a device has:
+ * Shows another device in the place, size and motion of the one before. `isParamReadByRig` tells which settings a device has:
  * others can't move it.
  */
 export function switchMockupDevice(
   params: TemplateParams,
   key: string,
-  isShown: (field: string, params: TemplateParams) => boolean,
+  isParamReadByRig: (field: string, params: TemplateParams) => boolean,
 ): TemplateParams {
   const [from, to] = [mockupRigOf(params), deviceByKey(key)];
   if (!to || to === from) return {};
@@ -57,7 +57,9 @@ export function switchMockupDevice(
     const next = { ...params, ...changed, surface: "float" };
     changed.paramTracks = Object.fromEntries(
       Object.entries(tracks)
-        .filter(([field]) => (field !== "lidAngle" || hasLikeLid) && (to.chrome || isShown(field, next)))
+        .filter(
+          ([field]) => (field !== "lidAngle" || hasLikeLid) && (to.chrome || isParamReadByRig(field, next)),
+        )
         .map(([field, track]) => [
           field,
           track.map((entry) => ({ ...entry, value: carried(field, entry.value) })),

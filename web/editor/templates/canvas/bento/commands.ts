@@ -10,17 +10,19 @@ import {
 import type { BentoLayout, BentoParams, BentoPlace } from "@templates/families/bento01/state";
 import { editBento, pickBlock } from "../../bento/blocks";
 import { clearTemplateSlotSelection } from "../../slots/picked-slots";
-import { bentoOf, type SeenBento } from "./seen";
+import { type BentoHitReport, bentoHitReport } from "./seen";
 import { pickedBlock, picksIn } from "./zones";
 
 /** What keys and the menu do to the picked blocks of the selected bento. */
 
-function selectedBento(world: EditorWorld): SeenBento | null {
+function selectedBento(world: EditorWorld): BentoHitReport | null {
   const [host, ...others] = selectedLayers(world);
   const { Selected, Keyframe, Deleted } = world.components;
   if (host === undefined || others.length) return null;
   // Keys are for selected keyframes first.
-  return queryEntities(world, [Selected, Keyframe, noneOf(Deleted)]).length ? null : bentoOf(world, host);
+  return queryEntities(world, [Selected, Keyframe, noneOf(Deleted)]).length
+    ? null
+    : bentoHitReport(world, host);
 }
 
 const hasSelectedBentoBlocks = (world: EditorWorld): boolean => {

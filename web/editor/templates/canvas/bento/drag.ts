@@ -6,7 +6,7 @@ import { hitTestEntity } from "@engine/render/hit";
 import { pausePlaybackOf } from "@engine/world/animation";
 import { type EditorWorld, hasComponent } from "@engine/world/core";
 import type { Point } from "@engine/world/geometry";
-import { BENTO_DRAG, type BentoDragPreview } from "@templates/families/bento01/drag";
+import type { BentoDragPreview } from "@templates/families/bento01/drag";
 import {
   moveBentoBlock,
   replaceBentoLayout,
@@ -14,17 +14,16 @@ import {
   resizeBentoPlace,
 } from "@templates/families/bento01/edits";
 import { type BentoLayout, bentoCellSize } from "@templates/families/bento01/state";
-import { previewTemplate } from "@templates/programs";
-import { addBlock, editBento, pressBlock } from "../../bento/blocks";
+import { addBlock, editBento, pressBlock, setBentoDragPreview } from "../../bento/blocks";
 import { clearTemplateSlotSelection } from "../../slots/picked-slots";
-import { bentoOf, isInBento, type SeenBento, within } from "./seen";
+import { type BentoHitReport, bentoHitReport, isInBento, within } from "./seen";
 import { type Zone, zoneAt } from "./zones";
 
 /** The blocks of a selected bento are moved, made larger and added where they are seen. */
 
 interface Drag {
   world: EditorWorld;
-  bento: SeenBento;
+  bento: BentoHitReport;
   zone: Zone;
   /** From a block's corner to where it is held. */
   grab: Point;
@@ -42,7 +41,11 @@ let hovered: number | null = null;
 export const hoveredBento = (): number | null => (drag ? null : hovered);
 export const isDraggingBlocks = (): boolean => drag?.isActive === true;
 
-function cellAt({ state, layout }: SeenBento, frame: { width: number; height: number }, { x, y }: Point) {
+function cellAt(
+  { state, layout }: BentoHitReport,
+  frame: { width: number; height: number },
+  { x, y }: Point,
+) {
   const { cols, rows } = state.layouts[layout];
   const cell = bentoCellSize({ cols, rows }, frame, state);
   return {
@@ -53,12 +56,12 @@ function cellAt({ state, layout }: SeenBento, frame: { width: number; height: nu
   };
 }
 
-const frameOf = ({ components: { Computed } }: EditorWorld, { layer }: SeenBento) => ({
+const frameOf = ({ components: { Computed } }: EditorWorld, { layer }: BentoHitReport) => ({
   width: Computed.width[layer] ?? 0,
   height: Computed.height[layer] ?? 0,
 });
 
-function cellUnder(world: EditorWorld, bento: SeenBento, point: Point) {
+function cellUnder(world: EditorWorld, bento: BentoHitReport, point: Point) {
   const { c, r, cols, rows } = cellAt(bento, frameOf(world, bento), within(world, bento, point));
   return { c: clamp(Math.floor(c), 0, cols - 1), r: clamp(Math.floor(r), 0, rows - 1) };
 }
@@ -66,7 +69,7 @@ function cellUnder(world: EditorWorld, bento: SeenBento, point: Point) {
 const pointOf = ({ clientX, clientY }: GestureEvent): Point => ({ x: clientX, y: clientY });
 
 function beginBentoGesture(world: EditorWorld, host: number, event: GestureEvent): boolean {
-  const bento = bentoOf(world, host);
+  const bento = bentoHitReport(world, host);
   const point = pointOf(event);
   const zone = bento && zoneAt(world, bento, point);
   if (!bento || event.altKey) return false;
@@ -105,12 +108,12 @@ let endRest: (() => void) | null = null;
 
 /** What is let go glides to its place before the template goes on. */
 function comeToRest(world: EditorWorld, host: number, tried: BentoDragPreview): void {
-  previewTemplate(world, host, { [BENTO_DRAG]: tried });
+  setBentoDragPreview(world, host, tried);
   const timer = setTimeout(() => endRest?.(), REST_MS);
   endRest = () => {
     endRest = null;
     clearTimeout(timer);
-    previewTemplate(world, host, null);
+    setBentoDragPreview(world, host, null);
   };
 }
 
@@ -181,7 +184,7 @@ function dragBentoGesture(current: Drag, event: GestureEvent): void {
     });
   }
   const tried: BentoDragPreview = { layout: bento.layout, places: current.layout.places, lift };
-  previewTemplate(world, bento.host, { [BENTO_DRAG]: tried });
+  setBentoDragPreview(world, bento.host, tried);
 }
 
 const dragBlocks =
@@ -215,7 +218,7 @@ const dragBlocks =
 
 const REGION = "bento:";
 registerFrameRegion((world, eid) =>
-  bentoOf(world, eid) ? { id: `${REGION}${eid}`, callback: dragBlocks(eid) } : null,
+  bentoHitReport(world, eid) ? { id: `${REGION}${eid}`, callback: dragBlocks(eid) } : null,
 );
 
 // What lies in front of a bento is taken hold of as before.
@@ -227,7 +230,7 @@ registerPassThrough((world, { target }, index, point) => {
     const below = world.hitRegions[at].target;
     if (below.kind !== "entity" || hasComponent(world, below.id, Deleted)) continue;
     if (hitTestEntity(world, below.id, point))
-      return below.id !== host && below.id !== bentoOf(world, host)?.layer;
+      return below.id !== host && below.id !== bentoHitReport(world, host)?.layer;
   }
   return false;
 });

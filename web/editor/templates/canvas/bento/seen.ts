@@ -22,7 +22,7 @@ import { bentoLayoutAt, bentoPhaseAt } from "@templates/families/bento01/timing"
 import { shownParams, shownTemplate } from "@templates/programs";
 
 /** A bento as it is seen now. Its rectangles are in its own pixels. */
-export interface SeenBento {
+export interface BentoHitReport {
   host: number;
   layer: number;
   state: BentoParams;
@@ -40,7 +40,7 @@ const sizeOf = ({ components: { Computed } }: EditorWorld, layer: number) => ({
   height: Computed.height[layer] ?? 0,
 });
 
-export function bentoOf(world: EditorWorld, host: number): SeenBento | null {
+export function bentoHitReport(world: EditorWorld, host: number): BentoHitReport | null {
   const layer = isBento(world, host) ? templates.getTemplateDrawingSurface(world, host) : null;
   if (layer === null || isTilted(world, layer)) return null;
   const time = layerLocalFrame(world, layer) / world.frameRate;
@@ -72,7 +72,7 @@ function fitOf(world: EditorWorld, layer: number) {
 }
 
 /** The corners of a rectangle on the screen, in device pixels. */
-export function onScreen(world: EditorWorld, { layer }: SeenBento, rect: Rect): Quad {
+export function onScreen(world: EditorWorld, { layer }: BentoHitReport, rect: Rect): Quad {
   const { x, y, width, height } = rect;
   const card = { slot: 0, cx: x + width / 2, cy: y + height / 2, width, height };
   const flat = cardToScreenQuad(card, fitOf(world, layer), entityScreenTransform(world, layer));
@@ -80,13 +80,13 @@ export function onScreen(world: EditorWorld, { layer }: SeenBento, rect: Rect): 
 }
 
 /** A point of the screen in the bento's own pixels. */
-export const within = (world: EditorWorld, { layer }: SeenBento, { x, y }: Point): Point =>
+export const within = (world: EditorWorld, { layer }: BentoHitReport, { x, y }: Point): Point =>
   screenToViewCanvasPoint(x, y, fitOf(world, layer), entityScreenTransform(world, layer)) ?? { x: 0, y: 0 };
 
 export const isInRect = ({ x, y }: Point, rect: Rect): boolean =>
   x >= rect.x && y >= rect.y && x <= rect.x + rect.width && y <= rect.y + rect.height;
 
-export const isInBento = (world: EditorWorld, bento: SeenBento, point: Point): boolean => {
+export const isInBento = (world: EditorWorld, bento: BentoHitReport, point: Point): boolean => {
   const size = sizeOf(world, bento.layer);
   return pointInQuad(point.x, point.y, onScreen(world, bento, { x: 0, y: 0, ...size }));
 };

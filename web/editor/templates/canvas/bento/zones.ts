@@ -4,7 +4,7 @@ import type { Corner } from "@templates/families/bento01/edits";
 import type { BentoPlace } from "@templates/families/bento01/state";
 import { shownTemplate } from "@templates/programs";
 import { pickedBlocks } from "../../bento/blocks";
-import { isInRect, onScreen, type SeenBento, within } from "./seen";
+import { type BentoHitReport, isInRect, onScreen, within } from "./seen";
 
 /** What can be taken hold of in a bento. */
 export type Zone =
@@ -17,18 +17,18 @@ const CORNERS: readonly Corner[] = ["nw", "ne", "se", "sw"];
 /** How far from a corner it is still taken hold of. */
 const REACH_PX = 11;
 
-export function picksIn(world: EditorWorld, { host, layout }: SeenBento): readonly string[] {
+export function picksIn(world: EditorWorld, { host, layout }: BentoHitReport): readonly string[] {
   const shown = shownTemplate(world, host);
   return shown ? pickedBlocks(world.components.Key[host] ?? "", shown, layout) : [];
 }
 
 /** The block that shows handles: the only one that is picked. */
-export function pickedBlock(world: EditorWorld, bento: SeenBento) {
+export function pickedBlock(world: EditorWorld, bento: BentoHitReport) {
   const [only, ...others] = picksIn(world, bento);
   return others.length ? undefined : bento.blocks.find(({ id }) => id === only);
 }
 
-export function zoneAt(world: EditorWorld, bento: SeenBento, point: Point): Zone | null {
+export function zoneAt(world: EditorWorld, bento: BentoHitReport, point: Point): Zone | null {
   if (bento.isTurning) return null;
   const picked = pickedBlock(world, bento);
   if (picked) {
