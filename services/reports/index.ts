@@ -1,5 +1,12 @@
 import { randomUUID } from "node:crypto";
-import { FEEDBACK_MOODS, FEEDBACK_PRODUCTS, MAX_FEEDBACK_LETTERS } from "@contracts/feedback";
+import { FEEDBACK_MOODS, FEEDBACK_PRODUCTS } from "@contracts/feedback";
+import {
+  askEmailPreferences,
+  type EmailPreferences,
+  reportPageError,
+  reportProblem,
+  sendFeedback,
+} from "@contracts/reports";
 import { z } from "zod";
 import { countAttempt, readUser } from "../auth";
 import { isSigned, signText } from "../db/secrets";
@@ -9,7 +16,6 @@ import { importRun } from "./import-runs";
 import tables from "./tables.sql?raw";
 
 const KEPT_DAYS = 90;
-const MAX_REPORT_BYTES = 4 * 2 ** 20;
 
 export type Reporting = Parameters<typeof countAttempt>[0] & { readonly person: Person };
 
@@ -37,63 +43,36 @@ export async function writeTo(
   }
 }
 
-const path = z.string().max(2000);
-const moods = FEEDBACK_MOODS.map(({ mood }) => mood);
-const products = FEEDBACK_PRODUCTS.map(({ id }) => id);
+const feedback = route(sendFeedback, async (call) => {
+  const { mood, product, message, pathname } = call.body;
+  const { emoji, label } = FEEDBACK_MOODS.find((one) => one.mood === mood)!;
+  const about = FEEDBACK_PRODUCTS.find((one) => one.id === product)!.label;
+  const words = message || "(Nothing written.)";
+  await writeTo(await findReaders(call), call, `Feedback on ${about}: ${label.toLowerCase()}`, [
+    `${emoji} ${label}`,
+    words,
+    `Written on ${pathname}`,
+  ]);
+});
 
-const feedback = route(
-  "POST /analytics/feedback",
-  {
-    body: z.object({
-      mood: z.enum(moods),
-      product: z.enum(products),
-      message: z.string().trim().max(MAX_FEEDBACK_LETTERS),
-      pathname: path,
-      source: z.enum(["menu", "prompt"]),
-    }),
-  },
-  async (call) => {
-    const { mood, product, message, pathname } = call.body;
-    const { emoji, label } = FEEDBACK_MOODS.find((one) => one.mood === mood)!;
-    const about = FEEDBACK_PRODUCTS.find((one) => one.id === product)!.label;
-    const words = message || "(Nothing written.)";
-    await writeTo(await findReaders(call), call, `Feedback on ${about}: ${label.toLowerCase()}`, [
-      `${emoji} ${label}`,
-      words,
-      `Written on ${pathname}`,
-    ]);
-  },
-);
-
-const problem = route(
-  "POST /v1/problems",
-  {
-    maxBytes: MAX_REPORT_BYTES,
-    body: z.object({
-      kind: z.literal("problem"),
-      message: z.string().trim().min(1).max(20_000),
-      diagnostic: z.string(),
-      path,
-      product: z.string().max(100),
-    }),
-  },
-  async (call) => {
-    const { db, settings, origin, person, body } = call;
-    const readers = await findReaders(call);
-    const id = randomUUID();
-    const link = new URL(`/v1/problems/${id}`, settings.origins[0] ?? origin);
-    link.searchParams.set("key", await signText(db, "problem", id));
-    await db.query(
-      "insert into problem_reports (id, person_id, message, diagnostic) values ($1, $2, $3, $4)",
-      [id, person.id, body.message, body.diagnostic],
-    );
-    await writeTo(readers, call, "A problem was reported", [
-      body.message,
-      `It happened on ${body.path}. What the page noted meanwhile:`,
-      link.href,
-    ]);
-  },
-);
+const problem = route(reportProblem, async (call) => {
+  const { db, settings, origin, person, body } = call;
+  const readers = await findReaders(call);
+  const id = randomUUID();
+  const link = new URL(`/v1/problems/${id}`, settings.origins[0] ?? origin);
+  link.searchParams.set("key", await signText(db, "problem", id));
+  await db.query("insert into problem_reports (id, person_id, message, diagnostic) values ($1, $2, $3, $4)", [
+    id,
+    person.id,
+    body.message,
+    body.diagnostic,
+  ]);
+  await writeTo(readers, call, "A problem was reported", [
+    body.message,
+    `It happened on ${body.path}. What the page noted meanwhile:`,
+    link.href,
+  ]);
+});
 
 const isPicture = (value: unknown): value is string =>
   typeof value === "string" && /^data:image\/jpeg;base64,[\w+/=]+$/.test(value);
@@ -131,55 +110,30 @@ const readProblem = openRoute(
   },
 );
 
-/** Errors that nothing caught in a page, for whoever reads what this program writes. */
-const pageError = openRoute(
-  "POST /analytics/errors",
-  {
-    body: z.object({
-      message: z.string().max(500),
-      stack: z.string().max(2000).nullable(),
-      kind: z.string().max(20),
-      path,
-      version: z.string().max(100),
-      platform: z.string().max(20),
-      userId: z.uuid().nullable(),
-    }),
-  },
-  async (call) => {
-    const { message, stack, path, version, platform, userId } = call.body;
-    await countAttempt(call, "page errors", userId ?? "");
-    // As JSON, so that no page can write lines of its own.
-    console.warn("A page failed:", JSON.stringify({ message, stack, path, version, platform }));
-  },
-);
+/** For whoever reads what this program writes. */
+const pageError = openRoute(reportPageError, async (call) => {
+  const { message, stack, path, version, platform, userId } = call.body;
+  await countAttempt(call, "page errors", userId ?? "");
+  // As JSON, so that no page can write lines of its own.
+  console.warn("A page failed:", JSON.stringify({ message, stack, path, version, platform }));
+});
 
-const preferences = z.object({ news: z.boolean(), orvel_weekly: z.boolean(), stock_drop: z.boolean() });
-
-const emailPreferences = route(
-  "POST /analytics/email-preferences",
-  {
-    body: z.discriminatedUnion("op", [
-      z.object({ op: z.literal("read") }),
-      z.object({ op: z.literal("save"), prefs: preferences }),
-    ]),
-  },
-  async ({ db, person, body }) => {
-    if (body.op === "save") {
-      const { news, orvel_weekly, stock_drop } = body.prefs;
-      await db.query(
-        `insert into email_preferences values ($1, $2, $3, $4) on conflict (person_id) do update
+const emailPreferences = route(askEmailPreferences, async ({ db, person, body }) => {
+  if (body.op === "save") {
+    const { news, orvel_weekly, stock_drop } = body.prefs;
+    await db.query(
+      `insert into email_preferences values ($1, $2, $3, $4) on conflict (person_id) do update
          set news = excluded.news, orvel_weekly = excluded.orvel_weekly, stock_drop = excluded.stock_drop`,
-        [person.id, news, orvel_weekly, stock_drop],
-      );
-    }
-    const [prefs] = await db.query(
-      "select news, orvel_weekly, stock_drop from email_preferences where person_id = $1",
-      [person.id],
+      [person.id, news, orvel_weekly, stock_drop],
     );
-    // Nobody gets advertising who hasn't asked for it.
-    return { prefs: prefs ?? { news: false, orvel_weekly: false, stock_drop: false } };
-  },
-);
+  }
+  const [prefs] = await db.query<EmailPreferences>(
+    "select news, orvel_weekly, stock_drop from email_preferences where person_id = $1",
+    [person.id],
+  );
+  // Nobody gets advertising who hasn't asked for it.
+  return { prefs: prefs ?? { news: false, orvel_weekly: false, stock_drop: false } };
+});
 
 export const reportsArea: Area = {
   name: "reports",

@@ -65,11 +65,12 @@ export interface Route {
 
 type CallOf<Who, E extends Endpoint> = Call<Who, Read<E, "query">, Read<E, "body">, PathOf<E["name"]>>;
 
-function routeOf(
-  { name, query, body, answer: told, maxBytes }: Endpoint,
-  isOpen: boolean,
-  answer: Answer,
-): Route {
+type GivenRoute =
+  [endpoint: Endpoint, answer: Answer] | [name: string, wanted: Wanted<unknown, unknown>, answer: Answer];
+
+function makeRoute(isOpen: boolean, given: GivenRoute): Route {
+  if (given.length === 3) return { name: given[0], isOpen, wanted: given[1], answer: given[2] };
+  const [{ name, query, body, answer: told, maxBytes }, answer] = given;
   return {
     name,
     isOpen,
@@ -99,14 +100,8 @@ export function route<Query = undefined, Body = undefined>(
   wanted: Wanted<Query, Body>,
   answer: (call: Call<Person, Query, Body>) => unknown,
 ): Route;
-export function route(
-  named: string | Endpoint,
-  second: Wanted<unknown, unknown> | Answer,
-  third?: Answer,
-): Route {
-  return typeof named === "string"
-    ? { name: named, isOpen: false, wanted: second as Wanted<unknown, unknown>, answer: third! }
-    : routeOf(named, false, second as Answer);
+export function route(...given: GivenRoute): Route {
+  return makeRoute(false, given);
 }
 
 /** For people whom the gate lets in. */
@@ -119,11 +114,18 @@ export const routeBehind =
   ): Route => ({ name, isOpen: false, gate, wanted, answer });
 
 /** For everybody; the address or the body must prove the right to what it gives. */
-export const openRoute = <Query = undefined, Body = undefined>(
+export function openRoute<E extends Endpoint>(
+  endpoint: E,
+  answer: (call: CallOf<null, E>) => AnswerFrom<E>,
+): Route;
+export function openRoute<Query = undefined, Body = undefined>(
   name: string,
   wanted: Wanted<Query, Body>,
   answer: (call: Call<null, Query, Body>) => unknown,
-): Route => ({ name, isOpen: true, wanted, answer });
+): Route;
+export function openRoute(...given: GivenRoute): Route {
+  return makeRoute(true, given);
+}
 
 /** The same for what lies ready in files. Whoever needs the database after all wakes it. */
 export const plainRoute = <Query = undefined>(

@@ -1,11 +1,12 @@
-import { freshSession, serviceOrigin } from "@engine/cloud";
+import type { Question } from "@contracts/endpoint";
+import { askEmailPreferences, type EmailPreferences } from "@contracts/reports";
+import { ask } from "@engine/cloud/studio/ask";
 import { isFeatureOff } from "@engine/settings";
 import { RetryButton, SeparatedStack, SettingRow, SettingsCardGroup } from "@ui/controls";
 import { ToggleSwitch, toast } from "@ui/kit";
 import { createSignal, For, onMount, Show } from "solid-js";
 
-type Kind = "news" | "orvel_weekly" | "stock_drop";
-type EmailPreferences = Record<Kind, boolean>;
+type Kind = keyof EmailPreferences;
 
 const KINDS: readonly { kind: Kind; label: string; explanation: string; feature?: string }[] = [
   {
@@ -31,20 +32,8 @@ const KINDS: readonly { kind: Kind; label: string; explanation: string; feature?
 const EMAIL_PREFERENCE_KINDS = KINDS.filter(({ feature }) => !feature || !isFeatureOff(feature));
 
 /** Reads which mails the person wants, or saves that. */
-async function requestEmailPreferences(
-  request: { op: "read" } | { op: "save"; prefs: EmailPreferences },
-): Promise<EmailPreferences> {
-  const { data: session } = await freshSession();
-  if (!session) throw new Error("signed out");
-  const answer = await fetch(`${serviceOrigin()}/analytics/email-preferences`, {
-    method: "POST",
-    headers: { "content-type": "application/json", Authorization: `Bearer ${session.accessToken}` },
-    body: JSON.stringify(request),
-    credentials: "omit",
-  });
-  if (!answer.ok) throw new Error(`email preferences ${answer.status}`);
-  return (await answer.json()).prefs;
-}
+const requestEmailPreferences = async (body: Question<typeof askEmailPreferences>["body"]) =>
+  (await ask(askEmailPreferences, { body })).prefs;
 
 export function EmailPreferencesSection() {
   const [prefs, setPrefs] = createSignal<EmailPreferences | null>(null);

@@ -1,15 +1,5 @@
-import type { FeedbackMood, FeedbackProduct } from "@contracts/feedback";
-import { freshSession, serviceOrigin } from "@engine/cloud";
-import type { FeedbackSource } from "./open";
-
-export interface FeedbackRecord {
-  mood: FeedbackMood;
-  product: FeedbackProduct["id"];
-  message: string;
-  /** Where it was written. */
-  pathname: string;
-  source: FeedbackSource;
-}
+import * as reports from "@contracts/reports";
+import { ask, type StudioApiError } from "@engine/cloud/studio";
 
 /** Why feedback didn't arrive, in words for the person. */
 export class FeedbackError extends Error {}
@@ -21,15 +11,13 @@ const UNUSUAL: Record<number, string> = {
 };
 
 /** Hands feedback to the people who look after the service. */
-export async function sendFeedback(record: FeedbackRecord): Promise<void> {
-  const { data: session } = await freshSession();
-  if (!session) throw new FeedbackError(UNUSUAL[401]);
-  const answer = await fetch(`${serviceOrigin()}/analytics/feedback`, {
-    method: "POST",
-    headers: { "content-type": "application/json", Authorization: `Bearer ${session.accessToken}` },
-    body: JSON.stringify({ ...record, message: record.message.trim() }),
-    credentials: "omit",
-  }).catch(() => null);
-  if (answer?.ok) return;
-  throw new FeedbackError(UNUSUAL[answer?.status ?? 0] ?? "Couldn’t send right now. Please try again.");
+export async function sendFeedback(body: reports.Feedback): Promise<void> {
+  try {
+    await ask(reports.sendFeedback, { body });
+  } catch (error) {
+    const { kind, status = 0 } = error as StudioApiError;
+    throw new FeedbackError(
+      UNUSUAL[kind === "unauthenticated" ? 401 : status] ?? "Couldn’t send right now. Please try again.",
+    );
+  }
 }

@@ -1,4 +1,5 @@
-import { serviceOrigin } from "@engine/cloud";
+import { reportProblem } from "@contracts/reports";
+import { ask, type StudioApiError } from "@engine/cloud/studio";
 import { isDesktopApp, tellablePath } from "@engine/page";
 import { BUILD } from "@engine/settings";
 import {
@@ -22,7 +23,6 @@ const PICTURE = { width: 720, quality: 0.72, background: "#171717" };
 /** Who reports. */
 export interface ReportSender {
   userId: string;
-  accessToken(): Promise<string | null>;
 }
 
 export interface DiagnosticReport {
@@ -198,15 +198,12 @@ export async function sendProblemReport(
   message: string,
   diagnostic: string,
 ): Promise<void> {
-  const token = await sender.accessToken();
-  if (!token) throw new Error("Please sign in again to send a report.");
   const path = tellablePath(location.hash.slice(1).split("?")[0] || location.pathname);
   const product = PRODUCTS.find((name) => path.startsWith(`/${name}`)) ?? "general";
-  const answer = await fetch(`${serviceOrigin()}/v1/problems`, {
-    method: "POST",
-    headers: { "content-type": "application/json", authorization: `Bearer ${token}` },
-    body: JSON.stringify({ kind: "problem", message: message.trim(), diagnostic, path, product }),
-  }).catch(() => null);
-  if (answer?.status === 429) throw new Error("That’s plenty for now — thank you! Try again in a bit.");
-  if (!answer?.ok) throw new Error("Couldn’t send right now. Please try again.");
+  const body = { kind: "problem" as const, message: message.trim(), diagnostic, path, product };
+  await ask(reportProblem, { body, ownerId: sender.userId }).catch(({ kind, status }: StudioApiError) => {
+    if (kind === "unauthenticated") throw new Error("Please sign in again to send a report.");
+    if (status === 429) throw new Error("That’s plenty for now — thank you! Try again in a bit.");
+    throw new Error("Couldn’t send right now. Please try again.");
+  });
 }

@@ -1,3 +1,4 @@
+import type { PageErrorReport } from "@contracts/reports";
 import { provide } from "@engine/basics";
 import { currentUser } from "@engine/cloud";
 import { isDesktopApp, tellablePath } from "@engine/page";
@@ -59,7 +60,7 @@ export function reportClientError(error: unknown, kind: ErrorKind = "manual"): v
   if (sentKeys.has(key)) return;
   sentKeys.add(key);
   const { pathname, hash } = window.location;
-  const report = {
+  const report: PageErrorReport = {
     message: message.slice(0, MAX_MESSAGE),
     stack: stack?.slice(0, MAX_STACK) ?? null,
     kind,

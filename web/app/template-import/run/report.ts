@@ -1,22 +1,10 @@
+import type { ImportRunReport } from "@contracts/reports";
 import { currentUser, freshSession, serviceOrigin } from "@engine/cloud";
 import { isDesktopApp } from "@engine/page";
 import { ANALYTICS_URL, BUILD } from "@engine/settings";
 import { estimateStorage, isOutOfSpaceError, warnOutOfSpace } from "../../start/disk-space";
 import { IMPORT_CONVERTER_VERSION } from "../converter-version";
 import { createOutcomes, type ImportRunSummary } from "./outcomes";
-
-/** What whoever runs the service learns of an import. */
-export interface ImportRunReport extends Omit<ImportRunSummary, "outcomes"> {
-  /** It ended before it had looked at all templates. */
-  threw: boolean;
-  outOfSpace: boolean;
-  error: string | null;
-  freeMb: number | null;
-  usedMb: number | null;
-  platform: "desktop" | "web";
-  version: string;
-  converter: string;
-}
 
 const LONGEST_ERROR = 500;
 
