@@ -86,7 +86,7 @@ export function renderCurveParamControl({ key, label }: CurveControl, edited: Ed
   );
 }
 
-function CurveNumber(
+function ScrubNumberField(
   props: Pick<NumberFieldProps, "value" | "min" | "max" | "typedStep" | "onNumber"> & {
     label: string;
     step: number;
@@ -119,7 +119,7 @@ function BezierHandleFields(props: { handles: CurveHandles; onChange: (handles: 
       <JoinedFields class="flex-none">
         <For each={HANDLE_FIELDS}>
           {(field) => (
-            <CurveNumber
+            <ScrubNumberField
               {...field}
               value={props.handles[field.key].toFixed(2)}
               step={0.01}
@@ -155,7 +155,7 @@ function SpringFields(props: {
         onDurationChange={(duration) => props.onChange({ duration })}
       />
       <JoinedFields class="flex-none">
-        <CurveNumber
+        <ScrubNumberField
           label="Bounce"
           value={props.spring.bounce.toFixed(2)}
           min={0}
@@ -163,7 +163,7 @@ function SpringFields(props: {
           step={0.01}
           onNumber={(bounce) => props.onChange({ bounce })}
         />
-        <CurveNumber
+        <ScrubNumberField
           label="Settle (ms)"
           value={props.spring.duration}
           min={10}

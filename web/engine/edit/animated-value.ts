@@ -72,7 +72,7 @@ const familyOf = (name: string): Family | undefined => {
 };
 
 /** The playhead on the clock of what has the value, in whole frames. */
-function localFrame(world: EditorWorld, target: number): number {
+function getRoundedLocalFrame(world: EditorWorld, target: number): number {
   const layer = owningLayerOf(world, target);
   return layer === null ? 0 : Math.round(layerLocalFrame(world, layer));
 }
@@ -81,7 +81,12 @@ function localFrame(world: EditorWorld, target: number): number {
 function keyedValue(world: EditorWorld, target: number, name: string): number | null {
   const track = findKeyframeTrack(world, target, name);
   if (track === null) return null;
-  return evaluateChannelKeyframes(world, keyframesOf(world, track), localFrame(world, target), name);
+  return evaluateChannelKeyframes(
+    world,
+    keyframesOf(world, track),
+    getRoundedLocalFrame(world, target),
+    name,
+  );
 }
 
 /** Subtitles get their words from a file: a text with keyframes would stand in front of them. */
@@ -150,7 +155,7 @@ provide(services, {
 /** These belong to what they describe and are never added to an entity without it. */
 const NEVER_ADDED = ["Effect", "ColorStop", "TextPath"];
 
-function writeValue(world: EditorWorld, target: number, name: string, value: number): void {
+function setAnimatablePropertyValue(world: EditorWorld, target: number, name: string, value: number): void {
   if (name === "width" || name === "height") {
     setLayerSide(world, target, name, value);
     return;
@@ -204,7 +209,8 @@ export function animatedValue(world: EditorWorld, target: number, name: string):
     label: propertyLabel(name),
     display: isNumber ? (record ?? {}) : null,
     read: () => readValue(world, target, name),
-    write: (value) => world.history.transaction(`Edit ${name}`, () => writeValue(world, target, name, value)),
+    write: (value) =>
+      world.history.transaction(`Edit ${name}`, () => setAnimatablePropertyValue(world, target, name, value)),
     keyState: () => plainKeyState(world, target, name),
     ...family?.(world, target, name),
     toggleKey: () => toggleKeys(world, target, [name]),

@@ -13,15 +13,15 @@ import { type Accessor, batch, createComputed, createSignal, onCleanup, untrack 
  * readers below; once per frame the engine compares each with what it showed last and publishes the difference.
  */
 
-type Reader = (world: EditorWorld) => void;
+type LiveReader = (world: EditorWorld) => void;
 
-const readers = new Set<Reader>();
+const readers = new Set<LiveReader>();
 /** Readers that came while others were being published: what they show is on screen in this frame already. */
-let latecomers: Set<Reader> | null = null;
+let latecomers: Set<LiveReader> | null = null;
 
 const MAX_ROUNDS = 8;
 
-function addReader(read: Reader): () => void {
+function addReader(read: LiveReader): () => void {
   readers.add(read);
   latecomers?.add(read);
   return () => {
@@ -32,7 +32,7 @@ function addReader(read: Reader): () => void {
 
 /** Publishes every change since the last frame. The last system of a frame. */
 export function flushLiveReaders(world: EditorWorld): void {
-  const failures = new Map<Reader, unknown>();
+  const failures = new Map<LiveReader, unknown>();
   untrack(() => {
     let due = readers;
     for (let round = 0; due.size && round < MAX_ROUNDS; round++) {

@@ -84,7 +84,7 @@ function signTogether(paths: readonly string[]): void {
 }
 
 /** Loads and decodes a picture, so that it shows at once. False when it can't be shown. */
-export function loadPicture(address: string): Promise<boolean> {
+export function loadPreviewImage(address: string): Promise<boolean> {
   const known = ahead.get(address);
   if (known) return known;
   const image = new Image();
@@ -108,12 +108,12 @@ export function prefetchPreviewNeighbours(items: readonly PreviewItem[]): void {
   signTogether(items.flatMap(({ asset, row }) => (!asset && row?.path ? [row.path] : [])));
   for (const item of items) {
     const small = (item.kind === "IMAGE" || item.kind === "VIDEO") && smallPictureOf(item);
-    if (small) void loadPicture(small);
+    if (small) void loadPreviewImage(small);
   }
   for (const item of items.slice(0, 2)) {
     const bytes = item.asset?.size ?? item.row?.size_bytes ?? 0;
     if (item.kind !== "IMAGE" || bytes > MAX_BYTES_AHEAD) continue;
-    void fullFileAddress(item).then((address) => void (address && open > 0 && loadPicture(address)));
+    void fullFileAddress(item).then((address) => void (address && open > 0 && loadPreviewImage(address)));
   }
 }
 

@@ -19,7 +19,7 @@ import { MediaTile } from "../tiles/media-tile";
 import {
   fileKeyOf,
   fullFileAddress,
-  loadPicture,
+  loadPreviewImage,
   type PreviewItem,
   returnFilm,
   smallPictureOf,
@@ -176,7 +176,7 @@ export function PreviewImageStage(props: {
         if (tile.kind !== "IMAGE" && tile.kind !== "VIDEO") return show(null);
         let best = 0;
         const offer = async (address: string | null, quality: number) => {
-          if (!address || !(await loadPicture(address)) || !isCurrent() || quality < best) return;
+          if (!address || !(await loadPreviewImage(address)) || !isCurrent() || quality < best) return;
           best = quality;
           show(address);
         };

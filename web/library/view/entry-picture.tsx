@@ -21,7 +21,7 @@ const TALLEST = 4 / 3;
 const PICTURE_WIDTH = 240;
 
 /** Width by height of the picture itself. */
-function ratioOf({ kind, row, asset }: Pictured): number {
+function resolveTileAspect({ kind, row, asset }: Pictured): number {
   if (kind === "AUDIO" || kind === "OTHER") return WIDEST;
   if (asset?.width && asset.height) return asset.width / asset.height;
   const size = row && getThumbnailSize(row);
@@ -29,11 +29,12 @@ function ratioOf({ kind, row, asset }: Pictured): number {
 }
 
 /** Boxes are much alike, so that tiles stand on a shelf; a taller picture stands whole in the tallest. */
-export const boxRatioOf = (file: Pictured): number => Math.min(WIDEST, Math.max(TALLEST, ratioOf(file)));
+export const boxRatioOf = (file: Pictured): number =>
+  Math.min(WIDEST, Math.max(TALLEST, resolveTileAspect(file)));
 
 /** The small picture of a file. It fills its container. */
 export function EntryPicture(props: { file: Pictured; small?: boolean }) {
-  const ratio = () => (props.small ? 1 : ratioOf(props.file));
+  const ratio = () => (props.small ? 1 : resolveTileAspect(props.file));
   const icon = () => KINDS[props.file.kind].icon;
   const isSound = () => props.file.kind === "AUDIO";
   /** The account's picture is there at once. */

@@ -76,7 +76,7 @@ function depthOf(world: EditorWorld, eid: number): number {
   return depth;
 }
 
-function listCandidates(world: EditorWorld, adjustment: number): Candidate[] {
+function listAdjustmentCandidates(world: EditorWorld, adjustment: number): Candidate[] {
   const targets = new Set(adjustmentTargets(world, adjustment));
   return adjustmentTargetCandidates(world, adjustment).map((eid) => ({
     eid,
@@ -91,7 +91,7 @@ function listCandidates(world: EditorWorld, adjustment: number): Candidate[] {
 export function AdjustmentTargetsSection(props: { selection: ReadonlySet<number> }) {
   const world = useWorld();
   const layer = firstOf(props.selection);
-  const listed = useDocumentValue(() => JSON.stringify(listCandidates(world, layer)));
+  const listed = useDocumentValue(() => JSON.stringify(listAdjustmentCandidates(world, layer)));
   const candidates = createMemo((): Candidate[] => JSON.parse(listed()));
 
   // The canvas outlines the layer that is pointed at.

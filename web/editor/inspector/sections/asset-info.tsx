@@ -210,8 +210,8 @@ const FACTS: readonly { label: string; types?: readonly AssetRecord["type"][]; o
   { label: "File size", of: ({ size }) => size && formatFileSize(size) },
   { label: "Format", of: ({ mimeType }) => formatName(mimeType) },
   { label: "Channels", types: ["AUDIO", "VIDEO"], of: ({ channels }) => channelName(channels) },
-  { label: "Imported", of: ({ createdAt }) => dateText(createdAt) },
-  { label: "Created", of: ({ lastModified }) => dateText(lastModified) },
+  { label: "Imported", of: ({ createdAt }) => formatDateLabel(createdAt) },
+  { label: "Created", of: ({ lastModified }) => formatDateLabel(lastModified) },
 ];
 
 export const assetInfoRows = (asset: AssetRecord): { label: string; value: string }[] =>
@@ -238,7 +238,7 @@ const channelName = (channels = 0): string | null =>
   channels > 0 ? (CHANNELS[channels] ?? `${channels} channels`) : null;
 
 /** "Today, 9:05" or "12 Mar, 9:05", as the person's language has it. */
-function dateText(at: string | number | undefined): string | null {
+function formatDateLabel(at: string | number | undefined): string | null {
   const date = new Date(at || Number.NaN);
   if (Number.isNaN(date.getTime())) return null;
   const time = date.toLocaleTimeString([], { hour: "numeric", minute: "2-digit" });

@@ -10,7 +10,7 @@ import type { GestureEvent } from "@engine/canvas/input";
 import type { EditorWorld } from "@engine/world/core";
 import { pointInQuad, type Quad } from "@engine/world/geometry";
 import {
-  clearAllTemplateSlotSelections,
+  clearAllSlotSelections,
   getListHoveredSlot,
   getSelectedTemplateSlots,
   getSlotNumbersEnabled,
@@ -63,7 +63,7 @@ function pickCardSlotAt(world: EditorWorld, event: GestureEvent): boolean {
 }
 registerDoubleClick((world, _eid, event) => pickCardSlotAt(world, event));
 
-registerDeselect(clearAllTemplateSlotSelections);
+registerDeselect(clearAllSlotSelections);
 
 /** Draws over a template, and nowhere beside it. */
 function withinSurface({ world, context }: HudFrame, { layer }: SeenTemplate, draw: () => void): void {

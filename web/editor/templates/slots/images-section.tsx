@@ -20,8 +20,8 @@ import { createMemo, createSignal, For, type JSX, onCleanup, onMount, Show } fro
 import type { EditedTemplate } from "../edited-template";
 import { isPictureOrFilm, MoreWaysToAdd } from "./more-ways-to-add";
 import {
-  clearAllTemplateSlotSelections,
-  clearTemplateSlotSelection,
+  clearAllSlotSelections,
+  clearSlotSelection,
   getAdjustedSlot,
   getSlotNumbersEnabled,
   toggleSlotNumbers,
@@ -223,13 +223,13 @@ function SlotRows(props: { list: SlotList; addButton: () => HTMLElement }) {
   let rows!: HTMLElement;
   onMount(() => {
     const onPress = ({ button, target }: PointerEvent) => {
-      if (button === 0 && !(target as Element).closest?.(KEEPS_SELECTION)) clearAllTemplateSlotSelections();
+      if (button === 0 && !(target as Element).closest?.(KEEPS_SELECTION)) clearAllSlotSelections();
     };
     window.addEventListener("pointerdown", onPress);
     onCleanup(() => {
       window.removeEventListener("pointerdown", onPress);
       // Whoever opens a slot comes back to the same selection.
-      if (getAdjustedSlot()?.key !== list.key) clearTemplateSlotSelection(list.key);
+      if (getAdjustedSlot()?.key !== list.key) clearSlotSelection(list.key);
     });
   });
   const reorder = useSlotReorder({ list: () => rows, rowsWith: list.rowsWith, onMove: list.move });

@@ -37,7 +37,7 @@ export function toggleSlotInSelection(
   return next;
 }
 
-export function clearAllTemplateSlotSelections(): void {
+export function clearAllSlotSelections(): void {
   if (selection().size) setSelection(new Map());
 }
 
@@ -51,7 +51,7 @@ export {
   setHoveredOnCanvas as setCanvasHoveredSlot,
 };
 
-export function clearTemplateSlotSelection(key: string): void {
+export function clearSlotSelection(key: string): void {
   setSelectedTemplateSlots(key, NONE);
   if (hoveredOnCanvas()?.key === key) setHoveredOnCanvas(null);
 }

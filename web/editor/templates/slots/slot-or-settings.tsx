@@ -3,12 +3,7 @@ import { referencedFrameKey } from "@engine/world/commands";
 import { useWorld } from "@ui/controls";
 import { createComputed, createEffect, createMemo, type JSX, on, onCleanup, Show } from "solid-js";
 import type { EditedTemplate } from "../edited-template";
-import {
-  clearTemplateSlotSelection,
-  closeSlotAdjustFor,
-  getAdjustedSlot,
-  setCoveredTemplate,
-} from "./picked-slots";
+import { clearSlotSelection, closeSlotAdjustFor, getAdjustedSlot, setCoveredTemplate } from "./picked-slots";
 import { SlotImageEditor } from "./slot-editor";
 import { SlotScenePanel } from "./slot-scene-editor";
 
@@ -43,7 +38,7 @@ export function SlotOrSettings(props: {
   createComputed(on(chosen, () => closeSlotAdjustFor(key), { defer: true }));
   onCleanup(() => {
     closeSlotAdjustFor(key);
-    clearTemplateSlotSelection(key);
+    clearSlotSelection(key);
     setCoveredTemplate(null);
   });
 

@@ -41,7 +41,7 @@ export const isKeyframableShaderParam = ({ kind, hidden, key }: EffectParam): bo
   kind === "number" && !hidden && key !== "speed";
 
 /** The value of a track at a time of its layer; null without keyframes. */
-export function shaderTrackValue(world: EditorWorld, track: number, time: number): number | null {
+export function evaluateTrackAt(world: EditorWorld, track: number, time: number): number | null {
   const { Cache, KeyframeTrack } = world.components;
   const keyframes = Cache.keyframes[track] ?? keyframesOf(world, track);
   return evaluateChannelKeyframes(world, keyframes, time, KeyframeTrack.property[track]);
@@ -62,7 +62,7 @@ export function evaluateShaderUniforms(world: EditorWorld, layer: number, eid: n
     // Tracks of a paint that was here before stay, and mean nothing to this one.
     const names = parseShaderChannel(KeyframeTrack.property[track]);
     if (names === null || names.effectKey !== effectKeyFromPaintId(Shader.code[eid])) continue;
-    const value = shaderTrackValue(world, track, Computed.localTime[layer] ?? 0);
+    const value = evaluateTrackAt(world, track, Computed.localTime[layer] ?? 0);
     if (value !== null) (keyed ??= { ...stored })[names.paramKey] = value;
   }
   return keyed ?? stored;
@@ -111,7 +111,7 @@ export function toggleShaderParamKeyframe(
   const track = findShaderParamTrack(world, eid, definition, paramKey);
   const current = readEffectParams(world, eid, definition)[paramKey];
   const keyed =
-    track === null ? null : shaderTrackValue(world, track, Math.round(layerLocalFrame(world, layer)));
+    track === null ? null : evaluateTrackAt(world, track, Math.round(layerLocalFrame(world, layer)));
   const value = keyed ?? (typeof current === "number" ? current : 0);
   toggleKeyAtPlayhead(world, eid, formatShaderChannel(definition.key, paramKey), value);
   if (track === null) ensureRowExpanded(world, eid);

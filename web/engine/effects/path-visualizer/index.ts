@@ -5,7 +5,7 @@ import { glyphOutlines } from "@engine/text";
 import { type EditorWorld, hasComponent, services } from "@engine/world/core";
 import type { SegmentSubpath } from "@engine/world/geometry";
 import { shaderEffectDefinition } from "../document/layer-effects";
-import { evaluateShaderUniforms, findShaderParamTrack, shaderTrackValue } from "../document/shader-channels";
+import { evaluateShaderUniforms, evaluateTrackAt, findShaderParamTrack } from "../document/shader-channels";
 import { readStoredParams } from "../painters/params-memo";
 import { drawPathVisualizer } from "./draw";
 import { labelFontReady } from "./label-font";
@@ -36,7 +36,7 @@ provide(pathEffects, {
       return {
         eid,
         params: paramsOf(world, layer, eid),
-        completionAt: track === null ? null : (frame) => shaderTrackValue(world, track, frame) ?? 100,
+        completionAt: track === null ? null : (frame) => evaluateTrackAt(world, track, frame) ?? 100,
       };
     }),
   drawOverlay: drawPathVisualizer,

@@ -1,7 +1,7 @@
 import { clamp } from "@engine/basics";
 import { pngDataUrl } from "./grid";
 
-const MOST_CELLS = 12;
+const CONTACT_SHEET_MAX_FRAMES = 12;
 const SHEET = { width: 1536, height: 1536 };
 const MARGIN_PX = 16;
 const GAP_PX = 8;
@@ -23,8 +23,8 @@ interface Size {
 }
 
 /** Splits frames among sheets, so that none has a few only. */
-export function splitIntoSheets(count: number, perSheet = MOST_CELLS): number[] {
-  const sheets = Math.ceil(count / clamp(perSheet, 1, MOST_CELLS));
+export function splitIntoSheets(count: number, perSheet = CONTACT_SHEET_MAX_FRAMES): number[] {
+  const sheets = Math.ceil(count / clamp(perSheet, 1, CONTACT_SHEET_MAX_FRAMES));
   return Array.from(
     { length: sheets },
     (_, sheet) => Math.floor(((sheet + 1) * count) / sheets) - Math.floor((sheet * count) / sheets),
@@ -33,7 +33,7 @@ export function splitIntoSheets(count: number, perSheet = MOST_CELLS): number[] 
 
 /** Lays frames of one size out so that they come out as large as can be, and with few empty cells. */
 export function chooseContactSheetGrid(count: number, frame: Size): ContactSheetGrid {
-  const cells = clamp(count, 1, MOST_CELLS);
+  const cells = clamp(count, 1, CONTACT_SHEET_MAX_FRAMES);
   let best: ContactSheetGrid | undefined;
   for (let columns = 1; columns <= cells; columns++) {
     const rows = Math.ceil(cells / columns);

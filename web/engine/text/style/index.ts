@@ -18,7 +18,7 @@ export {
   styleTextRange,
   type TextRangeRef,
 } from "./ranges";
-export { captureTextScaleBase, scaleTextType } from "./scale";
+export { captureTextScaleBase, scaleTextWithBox } from "./scale";
 export { type EditedText, editedSelection, setEditedText, type TextSelection } from "./selection";
 export { holdTextSide, setTextSizing, type TextSizing, textSizingOf } from "./sizing";
 export {

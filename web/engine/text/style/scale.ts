@@ -34,7 +34,7 @@ export function captureTextScaleBase(world: EditorWorld, texts: readonly number[
  * Scales a text's type by a factor of what it was when the resize began; false when the text isn't scaled, so that
  * its box alone is resized.
  */
-export function scaleTextType(world: EditorWorld, text: number, factor: number): boolean {
+export function scaleTextWithBox(world: EditorWorld, text: number, factor: number): boolean {
   const scaling = world.selection.tool === EditorTool.SCALE;
   const base = scaling ? bases.get(world)?.get(text) : undefined;
   if (!base) return false;

@@ -20,7 +20,7 @@ import {
   indentListParagraphs,
   listTextRanges,
   previewTextStyle,
-  scaleTextType,
+  scaleTextWithBox,
   setEditedText,
   setTextSizing,
   shiftTextRanges,
@@ -199,12 +199,12 @@ test("the Scale tool scales type, never below 1", () => {
   styleTextRange(world, text, 0, 2, { fontSize: 40 });
   world.selection.tool = EditorTool.SCALE;
   captureTextScaleBase(world, [text]);
-  expect(scaleTextType(world, text, 0.5)).toBe(true);
+  expect(scaleTextWithBox(world, text, 0.5)).toBe(true);
   expect([TextStyle.fontSize[text], styleAtPosition(world, text, 0).fontSize]).toEqual([8, 20]);
-  scaleTextType(world, text, 0.005);
+  scaleTextWithBox(world, text, 0.005);
   expect(TextStyle.fontSize[text]).toBe(1);
   world.selection.tool = EditorTool.MOVE;
-  expect(scaleTextType(world, text, 0.5)).toBe(false);
+  expect(scaleTextWithBox(world, text, 0.5)).toBe(false);
 });
 
 test.each([

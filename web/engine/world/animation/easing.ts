@@ -69,13 +69,13 @@ export function parseKeyframeEasing(text: string): Easing | null {
   if (!text || text === "linear") return null;
   let easing = parsed.get(text);
   if (easing === undefined) {
-    easing = buildEasing(text);
+    easing = compileEasingText(text);
     parsed.set(text, easing);
   }
   return easing;
 }
 
-function buildEasing(text: string): Easing | null {
+function compileEasingText(text: string): Easing | null {
   const steps = STEPS.exec(text);
   if (steps) return createStepsEasing(Number(steps[1]), steps[2] === "true");
   const numbers = (CUBIC.exec(text) ?? SPRING.exec(text))?.slice(1).map(Number);

@@ -9,7 +9,7 @@ import {
 } from "@templates/families/bento01/edits";
 import type { BentoLayout, BentoParams, BentoPlace } from "@templates/families/bento01/state";
 import { editBento, pickBlock } from "../../bento/blocks";
-import { clearTemplateSlotSelection } from "../../slots/picked-slots";
+import { clearSlotSelection } from "../../slots/picked-slots";
 import { type BentoHitReport, bentoHitReport } from "./seen";
 import { pickedBlock, picksIn } from "./zones";
 
@@ -88,7 +88,7 @@ function deleteSelectedBentoBlocks(world: EditorWorld): void {
   const bento = selectedBento(world);
   if (!bento) return;
   const ids = picksIn(world, bento);
-  clearTemplateSlotSelection(world.components.Key[bento.host] ?? "");
+  clearSlotSelection(world.components.Key[bento.host] ?? "");
   editBento(world, bento.host, (state) => removeBentoBlocks(state, ids));
 }
 

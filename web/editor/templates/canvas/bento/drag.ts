@@ -15,7 +15,7 @@ import {
 } from "@templates/families/bento01/edits";
 import { type BentoLayout, bentoCellSize } from "@templates/families/bento01/state";
 import { addBlock, editBento, pressBlock, setBentoDragPreview } from "../../bento/blocks";
-import { clearTemplateSlotSelection } from "../../slots/picked-slots";
+import { clearSlotSelection } from "../../slots/picked-slots";
 import { type BentoHitReport, bentoHitReport, isInBento, within } from "./seen";
 import { type Zone, zoneAt } from "./zones";
 
@@ -74,7 +74,7 @@ function beginBentoGesture(world: EditorWorld, host: number, event: GestureEvent
   const zone = bento && zoneAt(world, bento, point);
   if (!bento || event.altKey) return false;
   // A press between the blocks means none of them.
-  if (!zone) clearTemplateSlotSelection(world.components.Key[host] ?? "");
+  if (!zone) clearSlotSelection(world.components.Key[host] ?? "");
   if (!zone) return false;
   if (zone.kind === "block") pressBlock(world, host, zone.id, event);
   if (event.button !== 0) return false;

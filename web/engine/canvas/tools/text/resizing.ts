@@ -1,6 +1,6 @@
 import type { TextResizing } from "@engine/canvas/gestures";
 import { layerChildren } from "@engine/canvas/snap";
-import { captureTextScaleBase, holdTextSide, scaleTextType, setTextSizing } from "@engine/text/style";
+import { captureTextScaleBase, holdTextSide, scaleTextWithBox, setTextSizing } from "@engine/text/style";
 import { EditorTool, type EditorWorld, GeometryKind, hasComponent, selectedLayers } from "@engine/world/core";
 
 const textsAmong = (world: EditorWorld, layers: readonly number[]): number[] => {
@@ -35,5 +35,5 @@ export const textResizing: TextResizing = {
     const sideways = handle === "l" || handle === "r";
     for (const text of texts) holdTextSide(world, text, sideways ? "width" : "height");
   },
-  scaleType: scaleTextType,
+  scaleType: scaleTextWithBox,
 };
