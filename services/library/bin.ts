@@ -1,4 +1,10 @@
-import { z } from "zod";
+import {
+  readLibraryBin,
+  recycleUnusedFiles,
+  removeLibraryFile,
+  restoreLibraryFile,
+} from "@contracts/library";
+import type { z } from "zod";
 import type { Queries } from "../db";
 import { removeObjects } from "../objects";
 import {
@@ -14,13 +20,7 @@ import { describeRow, type LibraryRow, noFile } from "./rows";
 /** "Recently deleted" keeps files for so long. */
 const DAYS_IN_BIN = 30;
 
-interface Binned {
-  /** In the bin, now or since earlier. */
-  deleted: string[];
-  kept: { path: string; projects: string[] }[];
-  /** The library doesn't know them. */
-  absent: string[];
-}
+type Binned = z.infer<typeof recycleUnusedFiles.answer>;
 
 const namesOf = (users: readonly MediaUser[]) => users.map(({ name }) => name);
 
@@ -41,27 +41,15 @@ async function binUnused(service: Service, personId: string, paths: readonly str
   };
 }
 
-const recycle = route(
-  "POST /v1/library/recycle",
-  {
-    body: z.object({
-      paths: z.array(z.string().max(1000)).max(10_000),
-      /** A deleted project, whose own media are meant as well. */
-      project: z.string().max(100).optional(),
-      /** What copies on the asking device need that are yet to be saved. */
-      needed: z.array(z.string().max(1000)).max(10_000).default([]),
-    }),
-  },
-  async (call) => {
-    const { db, person, body } = call;
-    const left = body.project && (await mediaOfDeletedProjects(db, person.id)).get(body.project);
-    const needed = new Set(body.needed);
-    const paths = [...new Set([...body.paths, ...(left || [])])].filter((path) => !needed.has(path));
-    const binned = await binUnused(call, person.id, paths);
-    if (left && !left.some((path) => needed.has(path))) await forgetDeletedMedia(db, body.project!);
-    return binned;
-  },
-);
+const recycle = route(recycleUnusedFiles, async (call) => {
+  const { db, person, body } = call;
+  const left = body.project && (await mediaOfDeletedProjects(db, person.id)).get(body.project);
+  const needed = new Set(body.needed);
+  const paths = [...new Set([...body.paths, ...(left || [])])].filter((path) => !needed.has(path));
+  const binned = await binUnused(call, person.id, paths);
+  if (left && !left.some((path) => needed.has(path))) await forgetDeletedMedia(db, body.project!);
+  return binned;
+});
 
 /** Puts the media into the bin that only deleted projects needed, also where no page has asked for it. */
 export async function binMediaOfDeletedProjects(service: Service): Promise<void> {
@@ -118,16 +106,16 @@ export async function tidyBin(service: Service): Promise<void> {
   }
 }
 
-const readBin = route("GET /v1/library/bin", {}, async (call) => {
+const readBin = route(readLibraryBin, async (call) => {
   const rows = await listBinned(call.db, call.person.id);
   const describe = async (row: LibraryRow) => ({
     ...(await describeRow(call, row)),
-    deleted_at: row.deleted_at,
+    deleted_at: row.deleted_at!,
   });
   return { rows: await Promise.all(rows.map(describe)), retentionDays: DAYS_IN_BIN };
 });
 
-const restore = route("POST /v1/library/bin/:id/restore", {}, async (call) => {
+const restore = route(restoreLibraryFile, async (call) => {
   const { db, person, path } = call;
   const [row] = await db.query<LibraryRow>(
     `update library_rows set deleted_at = null, is_unwanted = false, changed_at = now() from objects
@@ -138,7 +126,7 @@ const restore = route("POST /v1/library/bin/:id/restore", {}, async (call) => {
   return { row: await describeRow(call, row ?? noFile()) };
 });
 
-const removeForGood = route("DELETE /v1/library/bin/:id", {}, async (call) => {
+const removeForGood = route(removeLibraryFile, async (call) => {
   const { db, person, path } = call;
   if (!(await listBinned(db, person.id)).some(({ id }) => id === path.id)) noFile();
   const users = await emptyBin(call, person.id, ({ id }) => id === path.id);

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { z } from "zod";
+import { changeLibraryFolder, createLibraryFolder, removeLibraryFolder } from "@contracts/library";
 import { isTaken, type Queries } from "../db";
 import { refuse, route } from "../server";
 
@@ -12,8 +12,6 @@ interface Folder {
 }
 
 const COLUMNS = "id, parent_id, name, sort, created_at";
-const name = z.string().max(1000);
-const parent = z.uuid().nullable();
 
 export const listFolders = ({ query }: Queries, personId: string) =>
   query<Folder>(
@@ -41,60 +39,51 @@ export async function checkFolder({ query }: Queries, personId: string, id: stri
 const whileNameIsFree = <T>(work: Promise<T>): Promise<T> =>
   work.catch((error) => (isTaken(error) ? refuse(409, "duplicate_name") : Promise.reject(error)));
 
-const create = route(
-  "POST /v1/library/folders",
-  { body: z.object({ name, parent_id: parent.default(null) }) },
-  async ({ db, person, body }) => {
-    await checkFolder(db, person.id, body.parent_id);
-    const [folder] = await whileNameIsFree(
-      db.query<Folder>(
-        `insert into library_folders (id, person_id, parent_id, name, sort)
+const create = route(createLibraryFolder, async ({ db, person, body }) => {
+  await checkFolder(db, person.id, body.parent_id);
+  const [folder] = await whileNameIsFree(
+    db.query<Folder>(
+      `insert into library_folders (id, person_id, parent_id, name, sort)
          select $1, $2, $3, $4, coalesce(max(sort), -1) + 1 from library_folders
            where person_id = $2 and parent_id is not distinct from $3::uuid
          returning ${COLUMNS}`,
-        [randomUUID(), person.id, body.parent_id, checkName(body.name)],
-      ),
-    );
-    return { folder };
-  },
-);
+      [randomUUID(), person.id, body.parent_id, checkName(body.name)],
+    ),
+  );
+  return { folder: folder! };
+});
 
-const change = route(
-  "PATCH /v1/library/folders/:id",
-  { body: z.object({ name: name.optional(), parent_id: parent.optional(), sort: z.number().optional() }) },
-  async ({ db, person, path, body }) => {
-    const { parent_id } = body;
-    const folder = await whileNameIsFree(
-      db.transaction(async (queries) => {
-        // Two folders that are moved at once could end up inside each other.
-        const folders = await queries.query<Folder>(
-          `select ${COLUMNS} from library_folders where person_id = $1 order by id for update`,
-          [person.id],
-        );
-        const byId = new Map(folders.map((folder) => [folder.id, folder]));
-        const old = byId.get(path.id!) ?? noFolder();
-        if (parent_id && !byId.has(parent_id)) noFolder();
-        for (let above = parent_id; above; above = byId.get(above)!.parent_id) {
-          if (above === old.id) refuse(409, "inside_itself");
-        }
-        const [changed] = await queries.query<Folder>(
-          `update library_folders set name = $2, parent_id = $3, sort = $4 where id = $1 returning ${COLUMNS}`,
-          [
-            old.id,
-            body.name === undefined ? old.name : checkName(body.name),
-            parent_id === undefined ? old.parent_id : parent_id,
-            body.sort ?? old.sort,
-          ],
-        );
-        return changed!;
-      }),
-    );
-    return { folder };
-  },
-);
+const change = route(changeLibraryFolder, async ({ db, person, path, body }) => {
+  const { parent_id } = body;
+  const folder = await whileNameIsFree(
+    db.transaction(async (queries) => {
+      // Two folders that are moved at once could end up inside each other.
+      const folders = await queries.query<Folder>(
+        `select ${COLUMNS} from library_folders where person_id = $1 order by id for update`,
+        [person.id],
+      );
+      const byId = new Map(folders.map((folder) => [folder.id, folder]));
+      const old = byId.get(path.id) ?? noFolder();
+      if (parent_id && !byId.has(parent_id)) noFolder();
+      for (let above = parent_id; above; above = byId.get(above)!.parent_id) {
+        if (above === old.id) refuse(409, "inside_itself");
+      }
+      const [changed] = await queries.query<Folder>(
+        `update library_folders set name = $2, parent_id = $3, sort = $4 where id = $1 returning ${COLUMNS}`,
+        [
+          old.id,
+          body.name === undefined ? old.name : checkName(body.name),
+          parent_id === undefined ? old.parent_id : parent_id,
+          body.sort ?? old.sort,
+        ],
+      );
+      return changed!;
+    }),
+  );
+  return { folder };
+});
 
-/** The folders in it go as well; all their files stay, in no folder. */
-const remove = route("DELETE /v1/library/folders/:id", {}, async ({ db, person, path }) => {
+const remove = route(removeLibraryFolder, async ({ db, person, path }) => {
   const [gone] = await db.query(
     "delete from library_folders where id::text = $1 and person_id = $2 returning id",
     [path.id, person.id],

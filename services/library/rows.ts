@@ -1,5 +1,13 @@
 import { randomUUID } from "node:crypto";
-import { z } from "zod";
+import {
+  changeLibraryFile,
+  listLibrary,
+  type MediaMeta,
+  recycleLibraryFile,
+  saveLibraryFile,
+  saveLibraryPeaks,
+  saveLibraryThumb,
+} from "@contracts/library";
 import type { Queries } from "../db";
 import {
   addObject,
@@ -19,7 +27,7 @@ export interface LibraryRow {
   name: string;
   mime: string;
   thumb_key: string | null;
-  meta: object;
+  meta: MediaMeta;
   folder_id: string | null;
   created_at: Date;
   deleted_at: Date | null;
@@ -48,103 +56,65 @@ export const describeRow = async (
 
 export const noFile = (): never => refuse(404, "no_such_file");
 
-const key = z.string().max(1000);
-/** Room for a thumbnail's colours and a sound's peaks. */
-const MAX_META_LENGTH = 8000;
-
-const save = route(
-  "POST /v1/save-asset",
-  {
-    body: z.object({
-      key,
-      name: z.string().max(1000),
-      mime: z.string().max(200),
-      thumbKey: key.optional(),
-      folder_id: z.uuid().nullable().default(null),
-      meta: z
-        .record(z.string(), z.unknown())
-        .default({})
-        .refine((meta) => JSON.stringify(meta).length <= MAX_META_LENGTH, "is too long"),
-    }),
-  },
-  async (call) => {
-    const { db, person, body } = call;
-    const object = await findObject(db, body.key);
-    if (!object || object.person_id !== person.id) return refuse(400, "upload_not_found");
-    const thumb = body.thumbKey ? await findObject(db, body.thumbKey) : null;
-    const [row] = await db.query<LibraryRow>(
-      `insert into library_rows (id, person_id, path, name, mime, thumb_key, meta, folder_id)
+const save = route(saveLibraryFile, async (call) => {
+  const { db, person, body } = call;
+  const object = await findObject(db, body.key);
+  if (!object || object.person_id !== person.id) return refuse(400, "upload_not_found");
+  const thumb = body.thumbKey ? await findObject(db, body.thumbKey) : null;
+  const [row] = await db.query<LibraryRow>(
+    `insert into library_rows (id, person_id, path, name, mime, thumb_key, meta, folder_id)
        values ($1, $2, $3, $4, $5, $6, $7::text::jsonb,
          -- Deleted while the file was on its way, it takes nobody's upload along.
          (select id from library_folders where id = $8 and person_id = $2))
        on conflict (path) do update set deleted_at = null, is_unwanted = false, changed_at = now() returning *`,
-      [
-        randomUUID(),
-        person.id,
-        body.key,
-        body.name,
-        body.mime,
-        thumb?.person_id === person.id ? thumb.key : null,
-        JSON.stringify(body.meta),
-        body.folder_id,
-      ],
-    );
-    return { row: await describeRow(call, { ...row!, size: object.size }) };
-  },
-);
+    [
+      randomUUID(),
+      person.id,
+      body.key,
+      body.name,
+      body.mime,
+      thumb?.person_id === person.id ? thumb.key : null,
+      JSON.stringify(body.meta),
+      body.folder_id,
+    ],
+  );
+  return { row: await describeRow(call, { ...row!, size: object.size }) };
+});
 
-const MAX_LISTED = 2000;
 /** What was being written when a page last asked comes with its next question. */
 const OVERLAP = "interval '1 minute'";
 
-/**
- * The newest files first, piece by piece: `next` is the place in `after` of the following one. With `since` only what
- * has changed after that moment; a page whose count differs from `total` then has missed something.
- */
-const list = route(
-  "GET /v1/library",
-  {
-    query: z.object({
-      limit: z.coerce.number().int().min(0).max(MAX_LISTED).default(MAX_LISTED),
-      after: z
-        .string()
-        .regex(/^\d{1,15}_[\da-f-]{36}$/)
-        .optional(),
-      since: z.iso.datetime().optional(),
-    }),
-  },
-  async (call) => {
-    const { db, person, query } = call;
-    const { limit, since, after } = query;
-    const [time, id] = after?.split("_") ?? [];
-    const rows = await db.query<LibraryRow>(
-      `select library_rows.*, size from library_rows join objects on key = path
+const list = route(listLibrary, async (call) => {
+  const { db, person, query } = call;
+  const { limit, since, after } = query;
+  const [time, id] = after?.split("_") ?? [];
+  const rows = await db.query<LibraryRow>(
+    `select library_rows.*, size from library_rows join objects on key = path
        where library_rows.person_id = $1 and ${
          since
            ? `changed_at > $2::timestamptz - ${OVERLAP} and $3::uuid is null`
            : "deleted_at is null and ($2::timestamptz is null or (library_rows.created_at, id) < ($2, $3::uuid))"
        }
        order by library_rows.created_at desc, id desc limit $4`,
-      [person.id, since ?? (time ? new Date(Number(time)) : null), id ?? null, limit + 1],
-    );
-    const hasMore = rows.length > limit;
-    const listed = rows.slice(0, limit);
-    const last = listed.at(-1);
-    const live = listed.filter(({ deleted_at }) => !deleted_at);
-    const answer = {
-      rows: await Promise.all(live.map((row) => describeRow(call, row))),
-      removed: listed.flatMap(({ id, deleted_at }) => (deleted_at ? [id] : [])),
-      next: hasMore && last ? `${last.created_at.getTime()}_${last.id}` : null,
-      truncated: hasMore,
-    };
-    if (after) return answer;
-    const [now] = await db.query<{ total: number; at: Date }>(
-      "select count(*)::int as total, now() as at from library_rows where person_id = $1 and deleted_at is null",
-      [person.id],
-    );
-    return { ...answer, ...now, folders: await listFolders(db, person.id), foldersUnavailable: false };
-  },
-);
+    [person.id, since ?? (time ? new Date(Number(time)) : null), id ?? null, limit + 1],
+  );
+  const hasMore = rows.length > limit;
+  const listed = rows.slice(0, limit);
+  const last = listed.at(-1);
+  const live = listed.filter(({ deleted_at }) => !deleted_at);
+  const answer = {
+    rows: await Promise.all(live.map((row) => describeRow(call, row))),
+    removed: listed.flatMap(({ id, deleted_at }) => (deleted_at ? [id] : [])),
+    next: hasMore && last ? `${last.created_at.getTime()}_${last.id}` : null,
+    truncated: hasMore,
+  };
+  if (after) return answer;
+  const [now] = await db.query<{ total: number; at: Date }>(
+    "select count(*)::int as total, now() as at from library_rows where person_id = $1 and deleted_at is null",
+    [person.id],
+  );
+  return { ...answer, ...now, folders: await listFolders(db, person.id), foldersUnavailable: false };
+});
 
 async function readRow({ query }: Queries, personId: string, id: string): Promise<LibraryRow> {
   const [row] = await query<LibraryRow>(
@@ -155,27 +125,22 @@ async function readRow({ query }: Queries, personId: string, id: string): Promis
   return row ?? noFile();
 }
 
-const change = route(
-  "PATCH /v1/library/rows/:id",
-  { body: z.object({ name: z.string().max(1000).optional(), folder_id: z.uuid().nullable().optional() }) },
-  async (call) => {
-    const { db, person, path, body } = call;
-    const name = body.name?.trim();
-    if (name === "") refuse(400, "name_required");
-    await readRow(db, person.id, path.id!);
-    if (body.folder_id) await checkFolder(db, person.id, body.folder_id);
-    await db.query(
-      `update library_rows set name = coalesce($3, name), folder_id = case when $4 then $5::uuid else folder_id end,
+const change = route(changeLibraryFile, async (call) => {
+  const { db, person, path, body } = call;
+  const name = body.name?.trim();
+  if (name === "") refuse(400, "name_required");
+  await readRow(db, person.id, path.id);
+  if (body.folder_id) await checkFolder(db, person.id, body.folder_id);
+  await db.query(
+    `update library_rows set name = coalesce($3, name), folder_id = case when $4 then $5::uuid else folder_id end,
          changed_at = now()
        where id = $1 and person_id = $2`,
-      [path.id, person.id, name ?? null, body.folder_id !== undefined, body.folder_id ?? null],
-    );
-    return { row: await describeRow(call, await readRow(db, person.id, path.id!)) };
-  },
-);
+    [path.id, person.id, name ?? null, body.folder_id !== undefined, body.folder_id ?? null],
+  );
+  return { row: await describeRow(call, await readRow(db, person.id, path.id)) };
+});
 
-/** The person has deleted it; whatever uses it can still read it. */
-const remove = route("DELETE /v1/library/rows/:id", {}, async ({ db, person, path }) => {
+const remove = route(recycleLibraryFile, async ({ db, person, path }) => {
   const [row] = await db.query(
     `update library_rows set deleted_at = now(), changed_at = now(), is_unwanted = true
      where id::text = $1 and person_id = $2 and deleted_at is null returning id`,
@@ -185,67 +150,48 @@ const remove = route("DELETE /v1/library/rows/:id", {}, async ({ db, person, pat
 });
 
 const MAX_THUMB_BYTES = 256 * 1024;
-const measure = z.coerce.number().positive().max(1_000_000).optional();
 
-/** A small WebP picture, with what lists tell of the file before they show it. */
-const saveThumb = route(
-  "PUT /v1/library/rows/:id/thumb",
-  {
-    query: z.object({
-      thumbhash: z.string().max(100).optional(),
-      tw: measure,
-      th: measure,
-      ar: measure,
-      duration: measure,
-    }),
-  },
-  async (call) => {
-    const { db, person, path, query: meta } = call;
-    await readRow(db, person.id, path.id!);
-    const file = await storeBody(call, call.request, person.id, MAX_THUMB_BYTES);
-    const isSaved = await db.transaction(async (queries) => {
-      const [row] = await queries.query<{ thumb_key: string | null }>(
-        "select thumb_key from library_rows where id = $1 and person_id = $2 for update",
-        [path.id, person.id],
-      );
-      if (!row) return false;
-      const thumbKey = `users/${person.id}/${randomUUID().replaceAll("-", "")}_thumb.webp`;
-      await addObject(queries, { key: thumbKey, person_id: person.id, type: "image/webp" }, file);
-      await queries.query(
-        "update library_rows set thumb_key = $2, meta = meta || $3::text::jsonb, changed_at = now() where id = $1",
-        [path.id, thumbKey, JSON.stringify(meta)],
-      );
-      if (row.thumb_key) await removeObjects(queries, [row.thumb_key]);
-      return true;
-    });
-    if (!isSaved) {
-      await removeFile(call, file.name);
-      noFile();
-    }
-    return { row: await describeRow(call, await readRow(db, person.id, path.id!)) };
-  },
-);
+const saveThumb = route(saveLibraryThumb, async (call) => {
+  const { db, person, path, query: meta } = call;
+  await readRow(db, person.id, path.id);
+  const file = await storeBody(call, call.request, person.id, MAX_THUMB_BYTES);
+  const isSaved = await db.transaction(async (queries) => {
+    const [row] = await queries.query<{ thumb_key: string | null }>(
+      "select thumb_key from library_rows where id = $1 and person_id = $2 for update",
+      [path.id, person.id],
+    );
+    if (!row) return false;
+    const thumbKey = `users/${person.id}/${randomUUID().replaceAll("-", "")}_thumb.webp`;
+    await addObject(queries, { key: thumbKey, person_id: person.id, type: "image/webp" }, file);
+    await queries.query(
+      "update library_rows set thumb_key = $2, meta = meta || $3::text::jsonb, changed_at = now() where id = $1",
+      [path.id, thumbKey, JSON.stringify(meta)],
+    );
+    if (row.thumb_key) await removeObjects(queries, [row.thumb_key]);
+    return true;
+  });
+  if (!isSaved) {
+    await removeFile(call, file.name);
+    noFile();
+  }
+  return { row: await describeRow(call, await readRow(db, person.id, path.id)) };
+});
 
 const MAX_PEAKS = 2048;
 
-/** How loud a sound is, one byte for each part of its length. */
-const savePeaks = route(
-  "PUT /v1/library/rows/:id/peaks",
-  { query: z.object({ duration: measure }) },
-  async ({ db, person, path, request, query }) => {
-    await readRow(db, person.id, path.id!);
-    const pieces: Buffer[] = [];
-    let size = 0;
-    for await (const piece of request) {
-      if ((size += piece.length) > MAX_PEAKS) refuse(413, "too_large", { maxBytes: MAX_PEAKS });
-      pieces.push(piece);
-    }
-    const peaks = Buffer.concat(pieces).toString("base64");
-    await db.query(
-      "update library_rows set meta = meta || $3::text::jsonb, changed_at = now() where id = $1 and person_id = $2",
-      [path.id, person.id, JSON.stringify({ peaks, ...query })],
-    );
-  },
-);
+const savePeaks = route(saveLibraryPeaks, async ({ db, person, path, request, query }) => {
+  await readRow(db, person.id, path.id);
+  const pieces: Buffer[] = [];
+  let size = 0;
+  for await (const piece of request) {
+    if ((size += piece.length) > MAX_PEAKS) refuse(413, "too_large", { maxBytes: MAX_PEAKS });
+    pieces.push(piece);
+  }
+  const peaks = Buffer.concat(pieces).toString("base64");
+  await db.query(
+    "update library_rows set meta = meta || $3::text::jsonb, changed_at = now() where id = $1 and person_id = $2",
+    [path.id, person.id, JSON.stringify({ peaks, ...query })],
+  );
+});
 
 export const rowRoutes = [save, list, change, remove, saveThumb, savePeaks];

@@ -1,7 +1,8 @@
+import type { MediaMeta } from "@contracts/library";
 import { isFiniteNumber } from "@contracts/values";
 import type { MediaFolder } from "@engine/world/core";
 import type { ProjectDocument } from "./document";
-import { getAssetAspectRatio, type MediaMeta } from "./media-metadata";
+import { getAssetAspectRatio } from "./media-metadata";
 
 export interface LibraryFolderRow {
   id: string;

@@ -1,16 +1,5 @@
+import type { MediaMeta } from "@contracts/library";
 import { thumbHashToApproximateAspectRatio, thumbHashToDataURL } from "thumbhash";
-
-/** What an upload tells of its file, so that lists can show it before loading it. */
-export interface MediaMeta {
-  /** A ThumbHash, base64. */
-  thumbhash?: string;
-  tw?: number;
-  th?: number;
-  ar?: number;
-  /** Waveform peaks as bytes, base64. */
-  peaks?: string;
-  [field: string]: unknown;
-}
 
 interface Described {
   meta?: MediaMeta | null;

@@ -1,5 +1,7 @@
+import type { AnswerTo, Question } from "@contracts/endpoint";
+import { listLibrary } from "@contracts/library";
 import { currentUser, onAuthEvent } from "@engine/cloud";
-import { onLibraryChange, readStudioJson } from "@engine/cloud/studio";
+import { ask, onLibraryChange } from "@engine/cloud/studio";
 import type { LibraryFileRow, LibraryFolderRow } from "@engine/store";
 import { createSignal } from "solid-js";
 import { createListingLoader } from "./listing-loader";
@@ -11,18 +13,6 @@ export interface LibraryListing {
   /** Whether files may be missing, as while the rest of a large library is still on its way. */
   truncated: boolean;
   foldersUnavailable: boolean;
-}
-
-interface Answer {
-  rows: LibraryFileRow[];
-  removed: string[];
-  next: string | null;
-  truncated: boolean;
-}
-interface FirstAnswer extends Answer {
-  total: number;
-  at: string;
-  folders: LibraryFolderRow[];
 }
 
 /** Enough for a screen of tiles: they need not wait for the rest. */
@@ -49,14 +39,16 @@ const [loading, setLoading] = createSignal(false);
 let known: KnownLibrary | null = null;
 let savedAt = 0;
 
-const ask = <T>(query: Record<string, string>, signal: AbortSignal) =>
-  readStudioJson<T>(`/v1/library?${new URLSearchParams(query)}`, {
-    signal: AbortSignal.any([signal, AbortSignal.timeout(TIMEOUT_MS)]),
-  });
+const askPiece = (query: Question<typeof listLibrary>["query"], signal: AbortSignal) =>
+  ask(listLibrary, { query, signal: AbortSignal.any([signal, AbortSignal.timeout(TIMEOUT_MS)]) });
+
+/** The first piece of an answer tells of the whole library, too. */
+const askFirst = (query: Question<typeof listLibrary>["query"], signal: AbortSignal) =>
+  askPiece(query, signal) as Promise<Required<AnswerTo<typeof listLibrary>>>;
 
 /** What has changed since the list was read; null when that can't be told from it. */
 async function readNews(old: KnownLibrary, signal: AbortSignal): Promise<KnownLibrary | null> {
-  const news = await ask<FirstAnswer>({ since: old.at }, signal);
+  const news = await askFirst({ since: old.at }, signal);
   const { at, folders } = news;
   const changed = news.rows.filter((row) => JSON.stringify(row) !== JSON.stringify(old.rows.get(row.id)));
   const isSame =
@@ -75,12 +67,12 @@ async function readWhole(
   signal: AbortSignal,
   onFirst: (first: KnownLibrary) => void,
 ): Promise<KnownLibrary> {
-  const first = await ask<FirstAnswer>({ limit: String(FIRST_PIECE) }, signal);
+  const first = await askFirst({ limit: FIRST_PIECE }, signal);
   const rows = new Map(first.rows.map((row) => [row.id, row]));
   const whole = { ownerId, rows, folders: first.folders, at: first.at, wholeAt: Date.now() };
   if (first.next) onFirst({ ...whole, rows: new Map(rows) });
   for (let after = first.next; after; ) {
-    const piece = await ask<Answer>({ limit: String(PIECE), after }, signal);
+    const piece = await askPiece({ limit: PIECE, after }, signal);
     for (const row of piece.rows) rows.set(row.id, row);
     after = piece.next;
   }

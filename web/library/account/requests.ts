@@ -1,7 +1,7 @@
+import * as library from "@contracts/library";
 import {
   announceLibraryChange,
-  postStudioJson,
-  readStudioJson,
+  ask,
   StudioApiError,
   uploadAssetFile,
   uploadAssetMultipart,
@@ -11,16 +11,12 @@ import type { LibraryFileRow, LibraryFolderRow } from "@engine/store";
 
 // The account's media library, as the service keeps it. Whatever fails is a `StudioApiError`.
 
-const changing = async <Reply>(method: "PATCH" | "DELETE", path: string, change?: object): Promise<Reply> => {
-  const body = change && { contentType: "application/json", body: JSON.stringify(change) };
-  const reply = await readStudioJson<Reply>(path, { method, ...body, signal: withinPatience() });
+/** Tells the views of this page of a change. */
+async function changing<T>(change: Promise<T>): Promise<T> {
+  const answer = await change;
   announceLibraryChange();
-  return reply;
-};
-
-const rowPath = (id: string) => `/v1/library/rows/${encodeURIComponent(id)}`;
-const folderPath = (id: string) => `/v1/library/folders/${encodeURIComponent(id)}`;
-const binPath = (id: string) => `/v1/library/bin/${encodeURIComponent(id)}`;
+  return answer;
+}
 
 // Folders
 
@@ -29,47 +25,46 @@ export const isNameTaken = (error: unknown): boolean =>
   error instanceof StudioApiError && error.detail?.error === "duplicate_name";
 
 export const listLibraryFolders = async (signal?: AbortSignal): Promise<LibraryFolderRow[]> =>
-  (
-    await readStudioJson<{ folders: LibraryFolderRow[] }>("/v1/library?limit=0", {
-      signal: withinPatience(signal),
-    })
-  ).folders;
+  (await ask(library.listLibrary, { query: { limit: 0 }, signal: withinPatience(signal) })).folders!;
 
 export async function createLibraryFolder(
   name: string,
   parentId: string | null,
   signal?: AbortSignal,
 ): Promise<LibraryFolderRow> {
-  const wanted = { name, parent_id: parentId };
-  const { folder } = await postStudioJson<{ folder: LibraryFolderRow }>("/v1/library/folders", wanted, {
-    signal: withinPatience(signal),
-  });
-  announceLibraryChange();
-  return folder;
+  const body = { name, parent_id: parentId };
+  const made = ask(library.createLibraryFolder, { body, signal: withinPatience(signal) });
+  return (await changing(made)).folder;
 }
 
-export const renameAccountFolder = (id: string, name: string): Promise<unknown> =>
-  changing("PATCH", folderPath(id), { name });
+const changeFolder = (id: string, body: { name: string } | { sort: number }) =>
+  changing(ask(library.changeLibraryFolder, { path: { id }, body, signal: withinPatience() }));
+
+export const renameAccountFolder = (id: string, name: string): Promise<unknown> => changeFolder(id, { name });
 
 /** Puts folders that lie side by side into this order. */
 export async function saveAccountFolderOrder(ids: readonly string[]): Promise<void> {
-  for (const [sort, id] of ids.entries()) await changing("PATCH", folderPath(id), { sort });
+  for (const [sort, id] of ids.entries()) await changeFolder(id, { sort });
 }
 
 /** Deletes a folder with those in it. All their files stay, in no folder. */
-export const deleteAccountFolder = (id: string): Promise<unknown> => changing("DELETE", folderPath(id));
+export const deleteAccountFolder = (id: string): Promise<unknown> =>
+  changing(ask(library.removeLibraryFolder, { path: { id }, signal: withinPatience() }));
 
 // Files
 
-export const renameLibraryRow = (id: string, name: string): Promise<unknown> =>
-  changing("PATCH", rowPath(id), { name });
+const changeFile = (id: string, body: { name: string } | { folder_id: string | null }) =>
+  changing(ask(library.changeLibraryFile, { path: { id }, body, signal: withinPatience() }));
+
+export const renameLibraryRow = (id: string, name: string): Promise<unknown> => changeFile(id, { name });
 
 /** null takes it out of its folder. */
 export const fileLibraryRowInFolder = (id: string, folderId: string | null): Promise<unknown> =>
-  changing("PATCH", rowPath(id), { folder_id: folderId });
+  changeFile(id, { folder_id: folderId });
 
 /** Moves a file to "Recently deleted"; whatever uses it can still read it. */
-export const recycleLibraryFile = (id: string): Promise<unknown> => changing("DELETE", rowPath(id));
+export const recycleLibraryFile = (id: string): Promise<unknown> =>
+  changing(ask(library.recycleLibraryFile, { path: { id }, signal: withinPatience() }));
 
 const WHOLE_UP_TO_BYTES = 64 * 2 ** 20;
 
@@ -89,17 +84,16 @@ export interface BinRow extends LibraryFileRow {
 }
 
 export const fetchBinListing = (signal?: AbortSignal): Promise<{ rows: BinRow[]; retentionDays: number }> =>
-  readStudioJson("/v1/library/bin", { signal: withinPatience(signal) });
+  ask(library.readLibraryBin, { signal: withinPatience(signal) });
 
 export async function restoreBinFile(id: string): Promise<void> {
-  await postStudioJson(`${binPath(id)}/restore`, {}, { signal: withinPatience() });
-  announceLibraryChange();
+  await changing(ask(library.restoreLibraryFile, { path: { id }, signal: withinPatience() }));
 }
 
 /** Deletes a file for good. Rejects with a sentence while something still uses it. */
 export async function purgeBinFile(id: string): Promise<void> {
   try {
-    await changing("DELETE", binPath(id));
+    await changing(ask(library.removeLibraryFile, { path: { id }, signal: withinPatience() }));
   } catch (error) {
     const users =
       error instanceof StudioApiError && error.detail?.error === "in_use" && error.detail.projects;

@@ -1,5 +1,7 @@
+import { recycleUnusedFiles } from "@contracts/library";
 import { getProjectEntry, getSyncState, openSyncDatabase } from "@engine/store/projects";
-import { postStudioJson, StudioApiError } from "./studio-api";
+import { ask } from "./ask";
+import { StudioApiError } from "./studio-api";
 
 export interface RecycledFile {
   /** The file's key in the cloud. */
@@ -55,11 +57,8 @@ export async function recycleUnusedProjectFiles(
       const users = isStillUsed(path) ? ["this project"] : copies.get(path);
       if (users) needed.set(path, users);
     }
-    const told = await postStudioJson<{
-      deleted: string[];
-      kept: { path: string; projects: string[] }[];
-      absent: string[];
-    }>("/v1/library/recycle", { project: projectId, paths: [...known.keys()], needed: [...needed.keys()] });
+    const body = { project: projectId, paths: [...known.keys()], needed: [...needed.keys()] };
+    const told = await ask(recycleUnusedFiles, { body });
     result.deleted = told.deleted.map(rowOf);
     result.absent = told.absent.map(rowOf);
     result.kept = [...told.kept, ...Array.from(needed, ([path, projects]) => ({ path, projects }))].map(

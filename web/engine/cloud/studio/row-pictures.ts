@@ -1,14 +1,10 @@
+import { saveLibraryPeaks, saveLibraryThumb } from "@contracts/library";
 import { makePoster, makeWaveform, type Poster } from "@engine/media/posters";
 import type { AssetRecord } from "@engine/media/source";
+import { ask } from "./ask";
 import { announceLibraryChange } from "./library-changes";
-import { studioApiRequest } from "./studio-api";
 
 // What the account's library shows of a file before the file itself is there.
-
-const rowPath = (id: string, part: string, fields: object): string => {
-  const told = Object.entries(fields).map(([field, value]) => [field, String(value)]);
-  return `/v1/library/rows/${encodeURIComponent(id)}/${part}?${new URLSearchParams(told)}`;
-};
 
 /** A WebP picture of at most 256 KiB. */
 export async function uploadRowThumbnail(
@@ -16,8 +12,7 @@ export async function uploadRowThumbnail(
   picture: Blob,
   meta: Partial<Poster["meta"]> = {},
 ): Promise<void> {
-  const request = { method: "PUT", contentType: "image/webp", body: picture };
-  await studioApiRequest(rowPath(id, "thumb", meta), request);
+  await ask(saveLibraryThumb, { path: { id }, query: meta, body: picture });
 }
 
 /** At most 2048 values. */
@@ -27,7 +22,7 @@ export async function uploadRowPeaks(
   meta: { duration?: number } = {},
 ): Promise<void> {
   const body = new Blob([peaks as Uint8Array<ArrayBuffer>]);
-  await studioApiRequest(rowPath(id, "peaks", meta), { method: "PUT", body });
+  await ask(saveLibraryPeaks, { path: { id }, query: meta, body });
 }
 
 /** Nobody waits for the waveform of a longer sound. */

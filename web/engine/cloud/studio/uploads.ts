@@ -1,4 +1,5 @@
-import type { MediaMeta } from "@engine/store";
+import { type MediaMeta, saveLibraryFile } from "@contracts/library";
+import { ask } from "./ask";
 import { announceLibraryChange } from "./library-changes";
 import {
   postStudioJson,
@@ -45,17 +46,16 @@ const describeUpload = ({ file, name, mimeType }: FileUpload) => ({
 /** Enters an uploaded file into the account's library, and answers the id of its row there. It may be told twice. */
 export async function saveAssetRow(
   key: string,
-  { file, name, mimeType, signal, folderId, meta }: FileUpload,
+  { name, mimeType, signal, folderId, meta }: FileUpload,
 ): Promise<string | undefined> {
-  const row = {
+  const body = {
     key,
     name,
     mime: contentTypeOf(mimeType),
-    size: file.size,
     ...(folderId && { folder_id: folderId }),
     ...(meta && { meta }),
   };
-  const saved = await postStudioJson<{ row?: { id: string } }>("/v1/save-asset", row, { signal });
+  const saved = await ask(saveLibraryFile, { body, signal });
   announceLibraryChange();
   return saved.row?.id;
 }

@@ -1,4 +1,4 @@
-import type { MediaMeta } from "@engine/store/media-metadata";
+import type { MediaMeta } from "@contracts/library";
 import { rgbaToThumbHash } from "thumbhash";
 
 const QUALITY = 0.8;
