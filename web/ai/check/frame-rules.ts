@@ -1,5 +1,6 @@
 import { textLinesOf } from "@engine/text";
 import type { EditorWorld } from "@engine/world/core";
+import { isTranslation } from "@engine/world/geometry";
 import type { TreeOutlineNode } from "../assistant/tools/methods/tree";
 import { type BrandSummary, SAME_COLOR } from "./brand";
 import {
@@ -93,16 +94,17 @@ function fitInside(text: TextLayer, { width, height, margin, smallest }: Sheet):
     Math.min(Math.max(at, margin), Math.max(margin, side - margin - length));
   if (w <= roomX && h <= roomY) return moveCall(text, inside(x, w, width) - x, inside(y, h, height) - y);
   const shrink = Math.min(roomX / w, roomY / h) * 0.97;
-  const isPlain = text.path.length === 1 && Math.abs(text.scale - 1) < 0.01;
+  const isDirect = isTranslation(text.outer);
+  const isPlain = isDirect && Math.abs(text.scale - 1) < 0.01;
   if (shrink >= 0.6 || text.size * shrink > 2 * smallest || !isPlain) {
     // It turns and grows about its middle, which comes nearer to its corner.
-    const place = (at: number, side: number, length: number, room: number) => {
-      const edge = at + (side - length) * (shrink / 2);
+    const place = (at: number, offset: number, side: number, length: number, room: number) => {
+      const edge = offset + at + (side - length) * (shrink / 2);
       return Math.round(at + inside(edge, length * shrink, room) - edge);
     };
-    const corner = text.path.length === 1 && {
-      x: place(node.x ?? 0, node.width ?? 0, w, width),
-      y: place(node.y ?? 0, node.height ?? 0, h, height),
+    const corner = isDirect && {
+      x: place(node.x ?? 0, text.outer.e, node.width ?? 0, w, width),
+      y: place(node.y ?? 0, text.outer.f, node.height ?? 0, h, height),
     };
     return update(text, { font_size: Math.floor(node.text!.size * shrink), ...corner });
   }
@@ -193,7 +195,8 @@ export function backdropOf(text: FlatLayer, { layers, ground }: Sheet): string |
 
 /** A colour of the frame or project that can be read on another one. */
 export function readableOn(backdrop: string, colors: readonly string[]): string {
-  const known = colors.find((color) => contrastRatio(color, backdrop) >= 4.5);
+  const withContrast = (least: number) => colors.find((color) => contrastRatio(color, backdrop) >= least);
+  const known = withContrast(4.5) ?? withContrast(3.5);
   return known ?? (contrastRatio("#ffffff", backdrop) >= 4.5 ? "#ffffff" : "#000000");
 }
 

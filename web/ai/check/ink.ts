@@ -22,6 +22,8 @@ const ALIGNED = 1.5;
 /** Farther than this they have nothing to do with each other. */
 const NEAR = 16;
 const SLACK = 4;
+/** What touches its neighbour is moved so far away. */
+const APART = 48;
 /** Distances that differ by less look the same. */
 const EVEN = 3;
 
@@ -32,6 +34,7 @@ interface Miss {
   down?: number;
   /** By how much they would have to grow. */
   grow?: number;
+  isTouch?: true;
 }
 
 /** What a side of the letters almost stands on; null where it does, and where nothing is near. */
@@ -52,6 +55,18 @@ function missedEdge(
   const { edge, off } = nearest;
   if (isPadding(text, edge.layer, off)) return null;
   const by = edge.at - at;
+  const [near, length] = isUpright ? [edge.layer.x, edge.layer.w] : [edge.layer.y, edge.layer.h];
+  const isFacing =
+    side === "left" || side === "top" ? Math.abs(edge.at - near - length) < 1 : Math.abs(edge.at - near) < 1;
+  if (isFacing) {
+    // What stands beside it begins there: nothing lines up, they touch.
+    const away = (side === "left" || side === "top" ? 1 : -1) * APART + by;
+    return {
+      said: `its ${side} edge touches ${labelOf(edge.layer)}`,
+      isTouch: true,
+      ...(isUpright ? { grow: (text.w - Math.abs(away)) / text.w } : { down: away }),
+    };
+  }
   return {
     said: `${side} ink ${Math.round(off)} px off ${labelOf(edge.layer)}`,
     ...(isUpright ? { across: by } : { down: by }),
@@ -118,6 +133,10 @@ export function velkInkIssues({ layers, width, height }: Sheet): CheckIssue[] {
         missedEdge("bottom", text.y + text.h, text, level),
         shortSpan(text, obstacles),
       ].filter((one) => one !== null);
+      // Nothing else can be right before there is room.
+      const touch = misses.find(({ isTouch }) => isTouch);
+      if (touch)
+        return { issue: `${labelOf(text)}: ${touch.said}`, layer_id: text.eid, fix: mend(text, [touch]) };
       if (!misses.length) return [];
       return [
         {

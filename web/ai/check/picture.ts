@@ -1,15 +1,17 @@
+import { textLinesOf } from "@engine/text";
 import type { EditorWorld } from "@engine/world/core";
+import { multiplyAffine } from "@engine/world/geometry";
 import { renderFrames } from "../assistant/tools/methods/render";
 import { type CheckIssue, contrastRatio, type FlatLayer, isSeenTogether, shorten, toolCall } from "./finding";
-import { backdropOf, readableOn, type Sheet, type TextLayer } from "./frame-rules";
+import { backdropOf, type Sheet, type TextLayer } from "./frame-rules";
+import { boxThrough, restingMatrix } from "./rest";
 
 /** Whether words can be read on what is really behind them, where that is a picture, a film or a template. */
 
 const WIDTH = 540;
-/** Pixels of the picture around the letters that are looked at. */
-const RING = 3;
-/** So much of what is around them may be as light or dark as the letters. */
-const SHARE = 0.35;
+/** A word can't be read where so much of what is behind it is as light or dark as its letters. */
+const SHARE = 0.25;
+const UNREADABLE = 2.5;
 const MOST_TIMES = 4;
 
 async function readPixels(png: string): Promise<ImageData> {
@@ -21,29 +23,46 @@ async function readPixels(png: string): Promise<ImageData> {
   return context.getImageData(0, 0, context.canvas.width, context.canvas.height);
 }
 
-/** The colours in a ring around the letters of a text. */
-function colorsAround(
-  { x, y, w, h }: FlatLayer,
-  { data, width, height }: ImageData,
+/** The colours behind each word of a text, in a picture without the text. */
+function colorsBehind(
+  world: EditorWorld,
+  { eid, outer }: FlatLayer,
+  pixels: ImageData,
   scale: number,
-): string[] {
-  const [left, top] = [Math.floor(x * scale) - RING, Math.floor(y * scale) - RING];
-  const [right, bottom] = [Math.ceil((x + w) * scale) + RING, Math.ceil((y + h) * scale) + RING];
-  const colors: string[] = [];
-  const add = (across: number, down: number) => {
-    if (across < 0 || down < 0 || across >= width || down >= height) return;
-    const at = 4 * (down * width + across);
-    colors.push(
-      `#${[...data.slice(at, at + 3)].map((value) => value.toString(16).padStart(2, "0")).join("")}`,
-    );
-  };
-  for (let across = left; across <= right; across++) for (const down of [top, bottom]) add(across, down);
-  for (let down = top + 1; down < bottom; down++) for (const across of [left, right]) add(across, down);
-  return colors;
+): string[][] {
+  const { data, width, height } = pixels;
+  const matrix = multiplyAffine(outer, restingMatrix(world, eid));
+  const words = (textLinesOf(world, eid) ?? []).flat().filter(({ chars }) => chars.trim());
+  return words.map(({ left, top, right, bottom }) => {
+    const box = boxThrough(matrix, { x: left, y: top, w: right - left, h: bottom - top });
+    const [from, to] = [
+      Math.max(0, Math.floor(box.x * scale)),
+      Math.min(width, Math.ceil((box.x + box.w) * scale)),
+    ];
+    const colors: string[] = [];
+    for (
+      let y = Math.max(0, Math.floor(box.y * scale));
+      y < Math.min(height, (box.y + box.h) * scale);
+      y += 2
+    )
+      for (let x = from; x < to; x += 2) {
+        const at = 4 * (y * width + x);
+        const hex = [...data.slice(at, at + 3)].map((value) => value.toString(16).padStart(2, "0"));
+        colors.push(`#${hex.join("")}`);
+      }
+    return colors;
+  });
 }
 
-const shareBelow = (colors: readonly string[], color: string, least: number): number =>
-  colors.filter((other) => contrastRatio(color, other) < least).length / Math.max(1, colors.length);
+/** How much is as light or dark as a colour behind the word that can be read worst. */
+const worstShare = (words: readonly string[][], color: string, least: number): number =>
+  Math.max(
+    0,
+    ...words.map(
+      (colors) =>
+        colors.filter((other) => contrastRatio(color, other) < least).length / Math.max(1, colors.length),
+    ),
+  );
 
 /** A picture or template under a text, which could be made darker. */
 const pictureUnder = (text: FlatLayer, { layers }: Sheet): FlatLayer | undefined =>
@@ -54,16 +73,14 @@ const pictureUnder = (text: FlatLayer, { layers }: Sheet): FlatLayer | undefined
     )
     .findLast(({ node }) => (node.media || node.template) && !node.text);
 
-function judge(text: TextLayer, sheet: Sheet, pixels: ImageData): CheckIssue[] {
+function judge(world: EditorWorld, text: TextLayer, sheet: Sheet, pixels: ImageData): CheckIssue[] {
   const color = text.node.text!.color!;
-  const colors = colorsAround(text, pixels, pixels.width / sheet.width);
-  if (shareBelow(colors, color, 2.2) <= SHARE) return [];
-  const other = ["#ffffff", "#111111", ...sheet.colors].find(
-    (one) => shareBelow(colors, one, 3) <= SHARE / 2,
-  );
+  const words = colorsBehind(world, text, pixels, pixels.width / sheet.width);
+  if (worstShare(words, color, UNREADABLE) <= SHARE) return [];
+  const other = [...sheet.colors, "#ffffff", "#111111"].find((one) => worstShare(words, one, 3) <= SHARE / 2);
   const under = pictureUnder(text, sheet);
-  const darken = under && toolCall("add_effect", { layer_id: under.eid, effect: "brightness", amount: 0.4 });
-  const recolor = toolCall("update_layer", { layer_id: text.eid, color: other ?? readableOn("#222222", []) });
+  const darken = under && toolCall("add_effect", { layer_id: under.eid, effect: "brightness", amount: 0.35 });
+  const recolor = toolCall("update_layer", { layer_id: text.eid, color: other ?? "#ffffff" });
   return [
     {
       issue: `"${shorten(text.said, 30)}" can hardly be read on the picture behind it`,
@@ -94,10 +111,11 @@ export async function checkPictures(world: EditorWorld, sheet: Sheet): Promise<C
   const pictures = await renderFrames(world, eid, {
     frames: [...times.keys()],
     maxWidth: Math.min(WIDTH, width),
+    omit: new Set(sheet.texts.map((text) => text.eid)),
   });
   const found = pictures.map(async ({ frame, png }) => {
     const pixels = await readPixels(png);
-    return (times.get(frame) ?? []).flatMap((text) => judge(text, sheet, pixels));
+    return (times.get(frame) ?? []).flatMap((text) => judge(world, text, sheet, pixels));
   });
   return (await Promise.all(found)).flat();
 }

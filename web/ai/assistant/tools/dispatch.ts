@@ -133,7 +133,7 @@ export async function velkAiCallTool(
 
 const OTHER_PROJECT =
   "The AI link is connected to a different project right now (another Velk tab took it). Nothing was changed. " +
-  'Ask the user to choose "Use it in this tab" in their project, then try again.';
+  "Ask the user to choose “Use another AI app…” in the menu of their project, and there “Use it in this tab”. Then try again.";
 
 /**
  * Answers a request that arrived over the AI link: "describe" with {client}, or "call_tool" with {name, arguments,

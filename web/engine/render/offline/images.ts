@@ -11,6 +11,8 @@ export interface ImageEncoderOptions {
   frames: readonly number[];
   /** Leaves the entity's own fills out, so that the ground shows through. */
   omitRootFills?: boolean;
+  /** Layers in it that are left out. */
+  omit?: ReadonlySet<number>;
   /** Height of the images in pixels, if no scale is given. */
   resolution?: number;
   /** Pixels per unit. */
@@ -79,7 +81,7 @@ export async function createImageEncoder(
     still: true,
     audio: new OfflineAudioContext(2, 1, 48_000),
     canvas,
-    omit: omitRootFills ? rootFills(world, world.components, eid) : undefined,
+    omit: omitRootFills ? rootFills(world, world.components, eid) : options.omit,
   });
   const rate = world.frameRate;
   let canceled = false;
