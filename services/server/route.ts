@@ -114,7 +114,7 @@ export const routeBehind =
   ): Route => ({ name, isOpen: false, gate, wanted, answer });
 
 /** For everybody; the address or the body must prove the right to what it gives. */
-export function openRoute<E extends Endpoint>(
+export function openRoute<E extends Endpoint & { isOpen: true }>(
   endpoint: E,
   answer: (call: CallOf<null, E>) => AnswerFrom<E>,
 ): Route;

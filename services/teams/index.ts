@@ -1,5 +1,13 @@
 import { randomUUID } from "node:crypto";
-import { z } from "zod";
+import {
+  createTeam,
+  discardTeam,
+  moveProjectToTeam,
+  readTeam,
+  removeTeamMember,
+  renameTeam,
+  setMemberSeat,
+} from "@contracts/teams";
 import { describePerson } from "../auth/people";
 import { notifyPeople } from "../data";
 import { isTaken } from "../db";
@@ -9,31 +17,23 @@ import {
   noteMediaAround,
   noteMemberActive,
   type Project,
-  projectId,
   refuseEdit,
   removeEmptyTeams,
 } from "../projects";
 import { type Area, refuse, route } from "../server";
 import { endLinksOf } from "../shares";
-import { invite, join, readInvitation, resend, seat, seatPhrase } from "./invitations";
+import { invite, join, readInvitation, resend, seatPhrase } from "./invitations";
 import { describeTeam, findMembership, findOwnTeam } from "./record";
 import tables from "./tables.sql?raw";
 
-/** It stands in mails, where another line could be another address. */
-const name = z
-  .string()
-  .transform((text) => text.replace(/\s+/g, " ").trim())
-  .pipe(z.string().min(1).max(60));
-const memberId = z.uuid();
-
-const read = route("GET /v1/studio/team", {}, async ({ db, person }) => {
+const read = route(readTeam, async ({ db, person }) => {
   const own = await findMembership(db, person.id);
   if (!own) return { team: null };
   await noteMemberActive(db, person.id);
   return describeTeam(db, person.id, own);
 });
 
-const create = route("POST /v1/studio/team/create", { body: z.object({ name }) }, async (call) => {
+const create = route(createTeam, async (call) => {
   const { db, person, body } = call;
   const account = await describePerson(db, person.id);
   await db
@@ -53,14 +53,14 @@ const create = route("POST /v1/studio/team/create", { body: z.object({ name }) }
   return describeTeam(db, person.id, (await findMembership(db, person.id))!);
 });
 
-const rename = route("POST /v1/studio/team/rename", { body: z.object({ name }) }, async (call) => {
+const rename = route(renameTeam, async (call) => {
   const team = await findOwnTeam(call.db, call.person.id);
   await call.db.query("update teams set name = $2 where id = $1", [team.team_id, call.body.name]);
   return { name: call.body.name };
 });
 
 /** Only an owner who is alone, and whose team has no projects, can end it: nobody else loses anything. */
-const discard = route("POST /v1/studio/team/discard", {}, async ({ db, person }) => {
+const discard = route(discardTeam, async ({ db, person }) => {
   const team = await findOwnTeam(db, person.id);
   const isDone = await db.transaction(async (queries) => {
     const { query } = queries;
@@ -83,104 +83,90 @@ const discard = route("POST /v1/studio/team/discard", {}, async ({ db, person })
 const noMember = (): never =>
   refuse(404, "no_such_member", { message: "They are not in the team any more." });
 
-const setSeat = route(
-  "POST /v1/studio/team/members/seat",
-  { body: z.object({ memberId, seat }) },
-  async ({ db, person, body }) => {
-    const team = await findOwnTeam(db, person.id);
-    const [changed] = await db.query<{ person_id: string | null }>(
-      `update team_members set seat = $3
+const setSeat = route(setMemberSeat, async ({ db, person, body }) => {
+  const team = await findOwnTeam(db, person.id);
+  const [changed] = await db.query<{ person_id: string | null }>(
+    `update team_members set seat = $3
        where id = $1 and team_id = $2 and person_id is distinct from $4 returning person_id`,
-      [body.memberId, team.team_id, body.seat, person.id],
-    );
-    if (!changed) return noMember();
-    if (!changed.person_id) return;
-    await notifyPeople(db, [changed.person_id], {
-      ...{ source: "teams", kind: "seat", link: "/?dashboard=team" },
-      actor: (await describePerson(db, person.id)) ?? undefined,
-      title: `made you ${seatPhrase(body.seat)} in ${team.team_name}`,
-    });
-  },
-);
+    [body.memberId, team.team_id, body.seat, person.id],
+  );
+  if (!changed) return noMember();
+  if (!changed.person_id) return;
+  await notifyPeople(db, [changed.person_id], {
+    ...{ source: "teams", kind: "seat", link: "/?dashboard=team" },
+    actor: (await describePerson(db, person.id)) ?? undefined,
+    title: `made you ${seatPhrase(body.seat)} in ${team.team_name}`,
+  });
+});
 
-/** For the owner, who can't go, and for members who leave by themselves. */
-const remove = route(
-  "POST /v1/studio/team/members/remove",
-  { body: z.object({ memberId }) },
-  async (call) => {
-    const { db, person, body } = call;
-    const own = (await findMembership(db, person.id)) ?? noMember();
-    const isLeaving = own.id === body.memberId;
-    if (!isLeaving) await findOwnTeam(db, person.id);
-    if (isLeaving && own.owner_id === person.id) {
-      refuse(409, "owner_stays", { message: "The owner can’t leave the team." });
-    }
-    const [member] = await db.query<{ person_id: string | null }>(
-      "select person_id from team_members where id = $1 and team_id = $2",
-      [body.memberId, own.team_id],
-    );
-    if (!member) return noMember();
-    const { person_id: memberPerson } = member;
-    if (memberPerson) await noteMediaAround(call, memberPerson);
-    const actor = memberPerson ? await describePerson(db, memberPerson) : null;
-    const unshared = await db.transaction(async (queries) => {
-      await queries.query("delete from team_members where id = $1", [body.memberId]);
-      await queries.query(
-        `delete from edit_locks using sign_ins, projects
+const remove = route(removeTeamMember, async (call) => {
+  const { db, person, body } = call;
+  const own = (await findMembership(db, person.id)) ?? noMember();
+  const isLeaving = own.id === body.memberId;
+  if (!isLeaving) await findOwnTeam(db, person.id);
+  if (isLeaving && own.owner_id === person.id) {
+    refuse(409, "owner_stays", { message: "The owner can’t leave the team." });
+  }
+  const [member] = await db.query<{ person_id: string | null }>(
+    "select person_id from team_members where id = $1 and team_id = $2",
+    [body.memberId, own.team_id],
+  );
+  if (!member) return noMember();
+  const { person_id: memberPerson } = member;
+  if (memberPerson) await noteMediaAround(call, memberPerson);
+  const actor = memberPerson ? await describePerson(db, memberPerson) : null;
+  const unshared = await db.transaction(async (queries) => {
+    await queries.query("delete from team_members where id = $1", [body.memberId]);
+    await queries.query(
+      `delete from edit_locks using sign_ins, projects
          where sign_ins.id = sign_in_id and projects.id = project_id and team_id = $1 and sign_ins.person_id = $2`,
-        [own.team_id, memberPerson],
-      );
-      const names = memberPerson ? await endLinksOf(queries, own.team_id, memberPerson) : [];
-      await removeEmptyTeams(queries);
-      return names;
-    });
-    if (unshared.length === 0 || !own.owner_id) return;
-    await notifyPeople(db, [own.owner_id], {
-      ...{ source: "teams", kind: "unshared", actor: actor ?? undefined, link: "/?dashboard=team" },
-      title: `no longer shares ${unshared.length === 1 ? `“${unshared[0]!.slice(0, 100)}”` : `${unshared.length} projects`}`,
-      body: "Their links are off. Share again what others still need.",
-    });
-  },
-);
+      [own.team_id, memberPerson],
+    );
+    const names = memberPerson ? await endLinksOf(queries, own.team_id, memberPerson) : [];
+    await removeEmptyTeams(queries);
+    return names;
+  });
+  if (unshared.length === 0 || !own.owner_id) return;
+  await notifyPeople(db, [own.owner_id], {
+    ...{ source: "teams", kind: "unshared", actor: actor ?? undefined, link: "/?dashboard=team" },
+    title: `no longer shares ${unshared.length === 1 ? `“${unshared[0]!.slice(0, 100)}”` : `${unshared.length} projects`}`,
+    body: "Their links are off. Share again what others still need.",
+  });
+});
 
-/** Gives one's own project to the team. */
-const moveToTeam = route(
-  "POST /v1/studio/move-to-team",
-  { body: z.object({ id: projectId }) },
-  async ({ db, person, body }) => {
-    const team = await findMembership(db, person.id);
-    if (!team) return refuse(409, "no_team", { message: "You are in no team." });
-    if (!team.owner_id) return refuseEdit("team_ended");
-    if (team.seat === "viewer") return refuseEdit("viewer_seat");
-    const outcome = await db.transaction(async (queries) => {
-      const project = await lockForEdit(queries, person.id, body.id);
-      if (typeof project === "string" || project.team_id) return { project, isNew: false };
-      const [moved] = await queries.query<Project>(
-        "update projects set person_id = null, team_id = $2, provisional_since = null where id = $1 returning *",
-        [body.id, team.team_id],
-      );
-      return { project: moved!, isNew: true };
-    });
-    const { project, isNew } = outcome;
-    if (typeof project === "string") return refuseEdit(project);
-    if (isNew) {
-      const others = await db.query<{ person_id: string }>(
-        "select person_id from team_members where team_id = $1 and person_id <> $2",
-        [team.team_id, person.id],
-      );
-      await notifyPeople(
-        db,
-        others.map(({ person_id }) => person_id),
-        {
-          ...{ source: "teams", kind: "project", link: `/studio?project=${body.id}` },
-          actor: (await describePerson(db, person.id)) ?? undefined,
-          title: `${project.version > 0 ? "moved" : "started"} “${project.name.slice(0, 100)}” ${project.version > 0 ? "to" : "in"} ${team.team_name}`,
-        },
-      );
-    }
-    return { project: describeProject(project) };
-  },
-);
+const moveToTeam = route(moveProjectToTeam, async ({ db, person, body }) => {
+  const team = await findMembership(db, person.id);
+  if (!team) return refuse(409, "no_team", { message: "You are in no team." });
+  if (!team.owner_id) return refuseEdit("team_ended");
+  if (team.seat === "viewer") return refuseEdit("viewer_seat");
+  const outcome = await db.transaction(async (queries) => {
+    const project = await lockForEdit(queries, person.id, body.id);
+    if (typeof project === "string" || project.team_id) return { project, isNew: false };
+    const [moved] = await queries.query<Project>(
+      "update projects set person_id = null, team_id = $2, provisional_since = null where id = $1 returning *",
+      [body.id, team.team_id],
+    );
+    return { project: moved!, isNew: true };
+  });
+  const { project, isNew } = outcome;
+  if (typeof project === "string") return refuseEdit(project);
+  if (isNew) {
+    const others = await db.query<{ person_id: string }>(
+      "select person_id from team_members where team_id = $1 and person_id <> $2",
+      [team.team_id, person.id],
+    );
+    await notifyPeople(
+      db,
+      others.map(({ person_id }) => person_id),
+      {
+        ...{ source: "teams", kind: "project", link: `/studio?project=${body.id}` },
+        actor: (await describePerson(db, person.id)) ?? undefined,
+        title: `${project.version > 0 ? "moved" : "started"} “${project.name.slice(0, 100)}” ${project.version > 0 ? "to" : "in"} ${team.team_name}`,
+      },
+    );
+  }
+  return { project: describeProject(project) };
+});
 
 export const teamsArea: Area = {
   name: "teams",

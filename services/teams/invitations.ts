@@ -1,7 +1,6 @@
 import { randomUUID } from "node:crypto";
-import { z } from "zod";
+import { inviteTeamMember, joinTeam, readTeamInvite, resendTeamInvite, type Seat } from "@contracts/teams";
 import { countAttempt, countInvitation } from "../auth";
-import { email } from "../auth/fields";
 import { returnAddress } from "../auth/links";
 import { describePerson } from "../auth/people";
 import { notifyPeople } from "../data";
@@ -9,10 +8,7 @@ import { isTaken, type Queries } from "../db";
 import { hashToken, newToken } from "../db/secrets";
 import { sendMail } from "../outbox";
 import { isLocal, isLoopback, LIMITS, openRoute, type Person, refuse, route, type Service } from "../server";
-import { findMembership, findOwnTeam, type Membership, type Seat } from "./record";
-
-export const seat = z.enum(["editor", "viewer"]);
-const token = z.string().regex(/^[\w-]{43}$/);
+import { findMembership, findOwnTeam, type Membership } from "./record";
 
 export const seatPhrase = (of: Seat) => (of === "viewer" ? "a Viewer" : "an Editor");
 
@@ -84,44 +80,36 @@ async function tellInvited(call: Asking, team: Membership, address: string): Pro
   });
 }
 
-export const invite = route(
-  "POST /v1/studio/team/members",
-  { body: z.object({ email, seat: seat.default("editor") }) },
-  async (call) => {
-    const { db, person, body } = call;
-    const team = await findOwnTeam(db, person.id);
-    const [known] = await db.query(
-      `select from team_members join people on people.id = person_id where team_id = $1 and people.email = $2`,
-      [team.team_id, body.email],
-    );
-    if (known) refuse(409, "already_member", { message: `${body.email} is in the team already.` });
-    await countMail(call, team, body.email);
-    const [made] = await db.query<{ id: string }>(
-      `insert into team_members (id, team_id, seat, email, invited_by) values ($5, $1, $2, $3, $4)
+export const invite = route(inviteTeamMember, async (call) => {
+  const { db, person, body } = call;
+  const team = await findOwnTeam(db, person.id);
+  const [known] = await db.query(
+    `select from team_members join people on people.id = person_id where team_id = $1 and people.email = $2`,
+    [team.team_id, body.email],
+  );
+  if (known) refuse(409, "already_member", { message: `${body.email} is in the team already.` });
+  await countMail(call, team, body.email);
+  const [made] = await db.query<{ id: string }>(
+    `insert into team_members (id, team_id, seat, email, invited_by) values ($5, $1, $2, $3, $4)
        on conflict (team_id, email) where person_id is null
        do update set seat = excluded.seat, invited_by = excluded.invited_by returning id`,
-      [team.team_id, body.seat, body.email, person.id, randomUUID()],
-    );
-    const answer = await mailInvitation(call, team, made!.id);
-    await tellInvited(call, team, body.email);
-    return answer;
-  },
-);
+    [team.team_id, body.seat, body.email, person.id, randomUUID()],
+  );
+  const answer = await mailInvitation(call, team, made!.id);
+  await tellInvited(call, team, body.email);
+  return answer;
+});
 
-export const resend = route(
-  "POST /v1/studio/team/members/resend",
-  { body: z.object({ memberId: z.uuid() }) },
-  async (call) => {
-    const team = await findOwnTeam(call.db, call.person.id);
-    const [member] = await call.db.query<{ email: string }>(
-      "select email from team_members where id = $1 and team_id = $2",
-      [call.body.memberId, team.team_id],
-    );
-    if (!member) return refuse(404, "no_such_member", { message: "This invitation was cancelled." });
-    await countMail(call, team, member.email);
-    return mailInvitation(call, team, call.body.memberId);
-  },
-);
+export const resend = route(resendTeamInvite, async (call) => {
+  const team = await findOwnTeam(call.db, call.person.id);
+  const [member] = await call.db.query<{ email: string }>(
+    "select email from team_members where id = $1 and team_id = $2",
+    [call.body.memberId, team.team_id],
+  );
+  if (!member) return refuse(404, "no_such_member", { message: "This invitation was cancelled." });
+  await countMail(call, team, member.email);
+  return mailInvitation(call, team, call.body.memberId);
+});
 
 interface Invitation {
   id: string;
@@ -154,22 +142,18 @@ async function findInvitation(call: Service & Parameters<typeof countAttempt>[0]
 }
 
 /** What an invitation says, for whoever has its link, signed in or not. */
-export const readInvitation = openRoute(
-  "POST /v1/studio/team/invite",
-  { body: z.object({ token }) },
-  async (call) => {
-    const found = await findInvitation(call, call.body.token);
-    const inviter = found.invited_by ? await describePerson(call.db, found.invited_by) : null;
-    return {
-      teamName: found.team_name,
-      invitedBy: inviter ? inviter.name || inviter.email : undefined,
-      seat: found.seat,
-      email: found.email,
-      expired: found.is_over,
-      joined: found.person_id !== null,
-    };
-  },
-);
+export const readInvitation = openRoute(readTeamInvite, async (call) => {
+  const found = await findInvitation(call, call.body.token);
+  const inviter = found.invited_by ? await describePerson(call.db, found.invited_by) : null;
+  return {
+    teamName: found.team_name,
+    invitedBy: inviter ? inviter.name || inviter.email : undefined,
+    seat: found.seat,
+    email: found.email,
+    expired: found.is_over,
+    joined: found.person_id !== null,
+  };
+});
 
 /** Makes somebody a member. One of two people who use a link at the same moment gets in. */
 const takeInvitation = async ({ query }: Queries, invitationId: string, personId: string) =>
@@ -181,7 +165,7 @@ const takeInvitation = async ({ query }: Queries, invitationId: string, personId
     )
   ).length > 0;
 
-export const join = route("POST /v1/studio/team/join", { body: z.object({ token }) }, async (call) => {
+export const join = route(joinTeam, async (call) => {
   const { db, person } = call;
   const found = await findInvitation(call, call.body.token);
   const own = await findMembership(db, person.id);

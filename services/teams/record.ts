@@ -1,8 +1,7 @@
+import type { Seat } from "@contracts/teams";
 import { describeKnown } from "../auth/people";
 import type { Queries } from "../db";
 import { refuse } from "../server";
-
-export type Seat = "editor" | "viewer";
 
 /** A person's place in their team. */
 export interface Membership {
@@ -83,7 +82,7 @@ export async function describeTeam({ query }: Queries, personId: string, own: Me
         lastActive: row.active_at ?? undefined,
         ...(row.person_id && {
           signIn: [...(row.has_password ? ["email"] : []), ...(row.providers?.split(",") ?? [])],
-          accountCreatedAt: row.account_created_at,
+          accountCreatedAt: row.account_created_at ?? undefined,
         }),
       }),
     };

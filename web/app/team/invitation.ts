@@ -1,16 +1,7 @@
-import { fetchService } from "@engine/cloud";
-import type { Seat } from "@engine/cloud/studio";
+import { readTeamInvite, type TeamInvite } from "@contracts/teams";
 import { userFacingErrorMessage } from "@ui/kit";
 
-/** What an invitation's link says, for whoever has it. */
-export interface TeamInvite {
-  teamName: string;
-  invitedBy?: string;
-  seat: Seat;
-  email: string;
-  expired: boolean;
-  joined: boolean;
-}
+export type { TeamInvite };
 export type InviteState = TeamInvite | { error: string };
 
 /** After these the invitation is of no further use. */
@@ -43,16 +34,8 @@ export function teamErrorText(error: unknown): string {
 
 /** Works before anybody has signed in: the token is the right to it. */
 export async function fetchTeamInvite(token: string, signal?: AbortSignal): Promise<TeamInvite> {
-  const { StudioApiError } = await import("@engine/cloud/studio/studio-api");
-  const headers = { "Content-Type": "application/json" };
-  const request = { method: "POST", headers, body: JSON.stringify({ token }), signal };
-  const { response, told } = await fetchService("/v1/studio/team/invite", request).catch((error) => {
-    throw new StudioApiError("offline", (error as Error)?.message || "Network error");
-  });
-  if (response.ok) return response.json();
-  const { status } = response;
-  const message = typeof told?.error === "string" ? told.error : `HTTP ${status}`;
-  throw new StudioApiError("failed", message, { status, ...(told && { detail: told }) });
+  const { ask } = await import("@engine/cloud/studio/ask");
+  return ask(readTeamInvite, { body: { token }, signal });
 }
 
 export const loadInvitation = (token: string): Promise<InviteState> =>

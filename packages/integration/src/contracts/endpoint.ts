@@ -5,6 +5,8 @@ type Method = "GET" | "POST" | "PUT" | "PATCH" | "DELETE";
 
 /** What travels with a route besides its name. */
 export interface Shapes {
+  /** Whether nobody needs to be signed in; then nobody says who they are. */
+  isOpen?: true;
   query?: Shape;
   /** Of a JSON body, or "file" for one that is sent as it is. */
   body?: Shape | "file";

@@ -30,8 +30,9 @@ export const reportProblem = endpoint("POST /v1/problems", {
   }),
 });
 
-/** An error that nothing caught in a page. Nobody needs to be signed in. */
+/** An error that nothing caught in a page. */
 export const reportPageError = endpoint("POST /analytics/errors", {
+  isOpen: true,
   body: z.object({
     message: z.string().check(z.maxLength(500)),
     stack: z.nullable(z.string().check(z.maxLength(2000))),

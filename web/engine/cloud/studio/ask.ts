@@ -18,7 +18,7 @@ function addressOf(place: string, { query = {}, path = {} }: AnyQuestion): strin
 }
 
 /**
- * Asks the service as the person who is signed in. Every failure is a `StudioApiError`. The service's own tests hold its
+ * Asks the service, as the person who is signed in unless the endpoint is open to everybody. Every failure is a `StudioApiError`. The service's own tests hold its
  * answers against the endpoint, so that pages get on with an older or newer one.
  */
 export async function ask<E extends Endpoint>(
@@ -28,7 +28,7 @@ export async function ask<E extends Endpoint>(
   const { ownerId, signal, body, ...parts } = (asked ?? {}) as AnyQuestion;
   const [method, place] = endpoint.name.split(" ") as [string, string];
   const response = await studioApiRequest(addressOf(place, parts), {
-    ...{ method, ownerId, signal },
+    ...{ method, ownerId, signal, isOpen: endpoint.isOpen },
     ...(body instanceof Blob
       ? { contentType: body.type, body }
       : body !== undefined && { contentType: "application/json", body: JSON.stringify(body) }),

@@ -1,28 +1,11 @@
+import type { CloudProject } from "@contracts/projects";
 import { fetchService, serviceTrouble } from "../service";
 import { freshSession, noteRefusedToken } from "../session";
 
 export type StudioErrorKind =
   "unavailable" | "unauthenticated" | "offline" | "deleted" | "conflict" | "too_large" | "locked" | "failed";
 
-/** The service's record of a project. */
-export interface CloudProject {
-  id: string;
-  name: string;
-  created_at: string;
-  updated_at: string;
-  /** 0 until it was saved for the first time. */
-  version: number;
-  doc_bytes: number | null;
-  doc_sha256: string | null;
-  provisional_since: string | null;
-  team_id?: string | null;
-  thumb_at?: string | null;
-  /** Whether the person may change it; told in lists. */
-  may_edit?: boolean;
-  /** What an import made it of. */
-  source_project_id?: string | null;
-  source_mode_key?: string | null;
-}
+export type { CloudProject };
 
 interface ErrorFields {
   status?: number;
@@ -51,6 +34,8 @@ export class StudioApiError extends Error {
 export interface StudioRequest {
   /** Send it only while this account is signed in. */
   ownerId?: string;
+  /** Whoever asks needs no account, and doesn't say who they are. */
+  isOpen?: boolean;
   method?: string;
   contentType?: string;
   body?: BodyInit;
@@ -107,11 +92,14 @@ export async function studioAccessToken(ownerId?: string): Promise<string | null
 /** Asks the studio service as the person who is signed in. Every failure is a `StudioApiError`. */
 export async function studioApiRequest(
   path: string,
-  { ownerId, method = "GET", contentType, body, signal }: StudioRequest = {},
+  { ownerId, isOpen, method = "GET", contentType, body, signal }: StudioRequest = {},
 ): Promise<Response> {
-  const token = await studioAccessToken(ownerId);
-  if (!token) throw new StudioApiError("unauthenticated", "Not signed in");
-  const headers = { Authorization: `Bearer ${token}`, ...(contentType && { "Content-Type": contentType }) };
+  const token = isOpen ? null : await studioAccessToken(ownerId);
+  if (!token && !isOpen) throw new StudioApiError("unauthenticated", "Not signed in");
+  const headers = {
+    ...(token && { Authorization: `Bearer ${token}` }),
+    ...(contentType && { "Content-Type": contentType }),
+  };
   const { response, told } = await fetchService(path, { method, headers, body, signal }).catch((error) => {
     if (signal?.aborted && signal.reason?.name === "TimeoutError")
       throw new StudioApiError("offline", "The service doesn’t answer");
@@ -122,7 +110,7 @@ export async function studioApiRequest(
   if (serviceTrouble() === "offline") {
     throw new StudioApiError("offline", "The service doesn’t answer", { status: response.status });
   }
-  if (response.status === 401) noteRefusedToken(token);
+  if (token && response.status === 401) noteRefusedToken(token);
   throw describeRefusal(response.status, told);
 }
 

@@ -1,92 +1,43 @@
+import type { Seat, TeamView } from "@contracts/teams";
+import * as teams from "@contracts/teams";
 import { nanoid } from "nanoid";
 import { serviceOrigin } from "../service";
 import { currentSession } from "../session";
+import { ask } from "./ask";
 import type { CloudProject } from "./studio-api";
-import { postStudioJson, readStudioJson, StudioApiError } from "./studio-api";
+import { postStudioJson, StudioApiError } from "./studio-api";
 
-export type Seat = "editor" | "viewer";
-
-export interface Team {
-  name: string;
-  isOwner: boolean;
-  /** Of whoever is signed in; an editor's without it. */
-  seat?: Seat;
-  editorCount?: number;
-  viewerCount?: number;
-  /** False once its owner has gone: its projects can only be looked at and copied. */
-  active?: boolean;
-}
-
-/** Somebody in a team, or only invited to it. */
-export interface TeamMember {
-  id: string;
-  name?: string;
-  email: string;
-  avatarUrl?: string | null;
-  role: string;
-  seat: string;
-  joined: boolean;
-  joinedAt?: string;
-  invitedAt?: string;
-  invitedBy?: { name?: string; email?: string };
-  /** Null: no mail has gone out yet. */
-  inviteSentAt?: string | null;
-  lastActive?: string;
-  you: boolean;
-  signIn?: string[];
-  accountCreatedAt?: string;
-}
-
-export interface TeamView {
-  team: Team | null;
-  members?: TeamMember[];
-}
+export type { Invited, Joined, Seat, Team, TeamMember, TeamView } from "@contracts/teams";
 
 export const memberSeat = ({ seat }: { seat?: string }): Seat => (seat === "viewer" ? "viewer" : "editor");
 
-const PATH = "/v1/studio/team";
-
 export async function fetchTeam(signal?: AbortSignal): Promise<TeamView> {
   try {
-    return await readStudioJson<TeamView>(PATH, { signal });
+    return await ask(teams.readTeam, { signal });
   } catch (error) {
     if (error instanceof StudioApiError && error.kind === "unavailable") return { team: null };
     throw error;
   }
 }
 
-export interface Invited {
-  /** False when no mail has left the service. */
-  emailSent: boolean;
-  /** Nobody at another machine can follow the link. */
-  opensHereOnly?: boolean;
-}
 export const inviteTeamMember = (email: string, seat: Seat = "editor") =>
-  postStudioJson<Invited>(`${PATH}/members`, { email, seat });
-export const resendTeamInvite = (memberId: string) =>
-  postStudioJson<Invited>(`${PATH}/members/resend`, { memberId });
+  ask(teams.inviteTeamMember, { body: { email, seat } });
+export const resendTeamInvite = (memberId: string) => ask(teams.resendTeamInvite, { body: { memberId } });
 
-export interface Joined {
-  /** They were in this team before. */
-  already: boolean;
-  teamName: string;
-  seat: Seat;
-}
-export const joinTeam = (token: string) => postStudioJson<Joined>(`${PATH}/join`, { token });
+export const joinTeam = (token: string) => ask(teams.joinTeam, { body: { token } });
 
 export const setMemberSeat = (memberId: string, seat: Seat) =>
-  postStudioJson<void>(`${PATH}/members/seat`, { memberId, seat });
+  ask(teams.setMemberSeat, { body: { memberId, seat } });
 /** Also the way out for oneself. */
-export const removeTeamMember = (memberId: string) =>
-  postStudioJson<void>(`${PATH}/members/remove`, { memberId });
+export const removeTeamMember = (memberId: string) => ask(teams.removeTeamMember, { body: { memberId } });
 export const renameTeam = async (name: string): Promise<string> =>
-  (await postStudioJson<{ name: string }>(`${PATH}/rename`, { name })).name;
-export const createTeam = (name: string) => postStudioJson<TeamView>(`${PATH}/create`, { name });
+  (await ask(teams.renameTeam, { body: { name } })).name;
+export const createTeam = (name: string) => ask(teams.createTeam, { body: { name } });
 /** Ends a team in which nobody else and no project is. */
-export const discardTeam = () => postStudioJson<void>(`${PATH}/discard`, {});
+export const discardTeam = () => ask(teams.discardTeam);
 
 export const moveProjectToTeam = async (id: string): Promise<CloudProject> =>
-  (await postStudioJson<{ project: CloudProject }>("/v1/studio/move-to-team", { id })).project;
+  (await ask(teams.moveProjectToTeam, { body: { id } })).project;
 
 /** Lets a project's team read files of one's own that it doesn't name yet. Answers those that it may read now. */
 export const shareTeamMedia = async (
@@ -94,7 +45,7 @@ export const shareTeamMedia = async (
   keys: readonly string[],
   signal?: AbortSignal,
 ): Promise<string[]> =>
-  (await postStudioJson<{ shared: string[] }>(`${PATH}/media`, { id, keys }, { signal })).shared;
+  (await postStudioJson<{ shared: string[] }>("/v1/studio/team/media", { id, keys }, { signal })).shared;
 
 export interface EditLockAnswer {
   held: boolean;
