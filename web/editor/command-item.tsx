@@ -1,4 +1,4 @@
-import { selectEntities } from "@engine/clips";
+import { selectEntitiesOnly } from "@engine/clips";
 import { useLiveValue } from "@engine/live";
 import { commandKeys, getCommand, isCommandEnabled, runCommand } from "@engine/world/commands";
 import { type EditorWorld, hasComponent } from "@engine/world/core";
@@ -14,7 +14,7 @@ export function CommandItem(props: { name: string; label?: string; layer?: numbe
   // The press that opened the menu selects a layer one frame later, so this goes on looking.
   const isEnabled = useLiveValue(canRun, canRun(world));
   const run = () => {
-    if (isBeside(world)) selectEntities(world, [props.layer!]);
+    if (isBeside(world)) selectEntitiesOnly(world, [props.layer!]);
     runCommand(world, props.name);
   };
   return (

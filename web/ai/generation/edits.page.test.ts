@@ -7,7 +7,7 @@ import {
   noneOf,
   queryEntities,
   ScaleMode,
-  selectEntities,
+  selectEntitiesOnly,
   setComponent,
 } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
@@ -62,7 +62,7 @@ test("a cropped picture under a tint is enlarged without a change to how it look
   setComponent(world, old, ImageCrop, [0.5, 0, 0, 0.5, 0.25, 0.25]);
   setComponent(world, old, Appearance, { opacity: 0.5 });
   const tint = appendFill(world, layer);
-  selectEntities(world, [layer]);
+  selectEntitiesOnly(world, [layer]);
   const size = () => [Computed.width[layer], Computed.height[layer]];
   const before = size();
   const steps = world.history.undoCount;
@@ -93,7 +93,7 @@ test("only a picture that still has its own size grows when it is enlarged", asy
   resizeEntity(world, fitted, { width: 50, height: 25 });
   const film = addScene(world, { length: 30, width: 100, height: 50 });
   fillWithAsset(world, film, appendFill(world, film), asset);
-  selectEntities(world, [untouched, fitted, film]);
+  selectEntitiesOnly(world, [untouched, fitted, film]);
   await editSelectedImages(world, IMAGE_EDITS.upscale);
   const all = [untouched, fitted, film];
   expect(all.map((layer) => world.assets.get(AssetId[layerFills(world, layer).at(-1)!]!)?.width)).toEqual([

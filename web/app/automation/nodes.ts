@@ -20,7 +20,7 @@ import {
   noneOf,
   queryEntities,
   sceneOf,
-  selectEntities,
+  selectEntitiesOnly,
   selectedLayers,
   stackingOrderOf,
 } from "@engine/world/core";
@@ -262,7 +262,7 @@ export const nodeProcedures: Record<string, Procedure> = {
     if (part !== undefined)
       throw new Error(`Node ${part} is no layer: duplicate the one that it belongs to.`);
     await world.history.whenFree();
-    selectEntities(world, ids);
+    selectEntitiesOnly(world, ids);
     duplicateSelection(world);
     const copies = selectedLayers(world).map((eid) => summary(world, eid));
     await new Promise<void>(afterTemplateClones);
@@ -274,7 +274,7 @@ export const nodeProcedures: Record<string, Procedure> = {
   }),
   "selection.set": procedure({ ids: listOf(id) }, async ({ ids }) => {
     const world = await openWorld();
-    selectEntities(
+    selectEntitiesOnly(
       world,
       ids.map((one) => requireNode(world, one)),
     );

@@ -1,4 +1,4 @@
-import { queryEntities, selectEntities, selectOnly } from "@engine/world/core";
+import { queryEntities, selectEntitiesOnly, selectOnly } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
 import { instantiateEntityRows } from "@engine/world/rows";
 import { expect, it } from "vitest";
@@ -17,7 +17,7 @@ it("finds the person's scene, moment and selection again, though layers have oth
   const before = openAnew("intro", "title", "gone");
   before.world.selection.scene = before.eids.title!;
   before.world.components.Computed.localTime[before.eids.title!] = 42;
-  selectEntities(before.world, [before.eids.title!, before.eids.gone!]);
+  selectEntitiesOnly(before.world, [before.eids.title!, before.eids.gone!]);
   keepPlace(before.world);
 
   const { world, eids } = openAnew("new", "title", "intro");

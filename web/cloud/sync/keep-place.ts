@@ -1,5 +1,11 @@
 import { setTimelinePlayhead } from "@engine/clips";
-import { activateScene, type EditorWorld, isLive, queryEntities, selectEntities } from "@engine/world/core";
+import {
+  activateScene,
+  type EditorWorld,
+  isLive,
+  queryEntities,
+  selectEntitiesOnly,
+} from "@engine/world/core";
 
 /** Where a person is in a project that is opened anew under them. The view is stored with the project. */
 interface Place {
@@ -34,7 +40,7 @@ export function returnToPlace(world: EditorWorld): void {
     activateScene(world, scene);
     setTimelinePlayhead(world, place.frame);
   }
-  selectEntities(
+  selectEntitiesOnly(
     world,
     place.selected.flatMap((id) => find(id) ?? []),
   );

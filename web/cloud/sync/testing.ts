@@ -23,7 +23,7 @@ import {
   parentOf,
   queryEntities,
   sceneOf,
-  selectEntities,
+  selectEntitiesOnly,
   setComponent,
 } from "@engine/world/core";
 
@@ -84,7 +84,7 @@ export function edit(world: EditorWorld, random: Random, name: string) {
     },
     group() {
       const siblings = layers.filter((eid) => parentOf(world, eid) === parentOf(world, layer!));
-      selectEntities(world, [layer!, ...siblings.filter(() => random.next() < 0.4)]);
+      selectEntitiesOnly(world, [layer!, ...siblings.filter(() => random.next() < 0.4)]);
       groupSelection(world, random.next() < 0.3);
     },
     ungroup() {
@@ -100,7 +100,7 @@ export function edit(world: EditorWorld, random: Random, name: string) {
       toggleChannelKeyframe(world, layer!, random.oneOf(["opacity", "position.x"])!);
     },
     copy() {
-      selectEntities(world, [layer!]);
+      selectEntitiesOnly(world, [layer!]);
       duplicateSelection(world);
     },
     cut() {
@@ -109,16 +109,16 @@ export function edit(world: EditorWorld, random: Random, name: string) {
       world.selection.scene = scene;
       const [start = 0, end = 0] = [c.Computed.start[layer!], c.Computed.end[layer!]];
       c.Computed.localTime[scene] = Math.round((start + end) / 2);
-      selectEntities(world, [layer!]);
+      selectEntitiesOnly(world, [layer!]);
       splitAtPlayhead(world);
     },
     mask() {
       const siblings = layers.filter((eid) => parentOf(world, eid) === parentOf(world, layer!));
-      selectEntities(world, siblings.slice(0, 3));
+      selectEntitiesOnly(world, siblings.slice(0, 3));
       useSelectionAsMask(world);
     },
     adjust() {
-      selectEntities(world, [layer!]);
+      selectEntitiesOnly(world, [layer!]);
       if (canAddAdjustmentLayer(world)) addAdjustmentLayer(world);
     },
     template() {

@@ -1,5 +1,5 @@
 import { screenToCanvasPoint } from "@engine/canvas/camera";
-import { selectEntities } from "@engine/clips";
+import { selectEntitiesOnly } from "@engine/clips";
 import { placeAssetsAsLayers } from "@engine/media/import";
 import { findRootShapeAt, findSceneAt } from "@engine/render/hit";
 import { activateScene, type EditorWorld, sceneOf } from "@engine/world/core";
@@ -107,5 +107,5 @@ export async function handleCanvasDrop(
   if ([...takers].some((taker) => taker.drop(world, data, place))) return;
   const assets = await readDroppedMedia(world, data);
   if (!assets.length) return;
-  selectEntities(world, await placeAssetsAsLayers(world, assets, place.point, innermost(world, place)));
+  selectEntitiesOnly(world, await placeAssetsAsLayers(world, assets, place.point, innermost(world, place)));
 }

@@ -1,6 +1,6 @@
 import { registerSubItemOpener, shaderNames } from "@editor/timeline";
 import { provide } from "@engine/basics";
-import { selectEntities } from "@engine/clips";
+import { selectEntitiesOnly } from "@engine/clips";
 import { isLayerEffectDefinition, shaderEffectDefinition } from "@engine/effects";
 import { hasComponent, parentOf } from "@engine/world/core";
 import { createSignal } from "solid-js";
@@ -19,7 +19,7 @@ registerSubItemOpener((world, eid) => {
   if (layer === null || !(definition || hasComponent(world, eid, world.components.Effect))) return null;
   const isPaint = definition && !isLayerEffectDefinition(definition);
   return () => {
-    selectEntities(world, [layer]);
+    selectEntitiesOnly(world, [layer]);
     (isPaint ? showShader : requestEffectInspect)(eid);
   };
 });

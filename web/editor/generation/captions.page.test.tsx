@@ -2,7 +2,7 @@ import { listeningService, sceneWithTalk } from "@engine/captions/speech/testing
 import { signInHere } from "@engine/cloud/testing";
 import { flushLiveReaders } from "@engine/live";
 import type { EditorEngine } from "@engine/run";
-import { childrenInOrder, hasComponent, selectEntities } from "@engine/world/core";
+import { childrenInOrder, hasComponent, selectEntitiesOnly } from "@engine/world/core";
 import { EngineContext } from "@ui/controls";
 import { show } from "@ui/kit/testing";
 import { Suspense } from "solid-js";
@@ -31,7 +31,7 @@ test("a selected scene gets captions of what is said in it, and undo takes them 
   const button = page.getByRole("button", { name: "Auto-Captions" });
   flushLiveReaders(world);
   expect(button.elements()).toEqual([]);
-  selectEntities(world, [scene]);
+  selectEntitiesOnly(world, [scene]);
   flushLiveReaders(world);
   await button.click({ timeout: 10_000 });
   expect(hide).not.toHaveBeenCalled();

@@ -2,7 +2,7 @@ import { type GenerationSettings, imageFillOf, MAX_IMAGE_REFERENCES, type Settin
 import { openFilePicker } from "@engine/desktop";
 import { importMediaAsset } from "@engine/media/import";
 import { notices } from "@engine/page";
-import { type EditorWorld, selectEntities, selectedLayers } from "@engine/world/core";
+import { type EditorWorld, selectEntitiesOnly, selectedLayers } from "@engine/world/core";
 import { resolveProjectAsset } from "@library/account";
 
 /** The pictures of the selected layers, one each: they count as references, too. */
@@ -27,7 +27,7 @@ export function framesOf(world: EditorWorld, { startFrameImageId, endFrameImageI
 /** A picture that comes from the selection goes with it. */
 export function deselectPicture(world: EditorWorld, id: string): void {
   const layers = selectedPictures(world).flatMap((one) => (one.id === id ? [one.layer] : []));
-  selectEntities(
+  selectEntitiesOnly(
     world,
     selectedLayers(world).filter((layer) => !layers.includes(layer)),
   );

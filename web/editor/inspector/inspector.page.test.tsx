@@ -14,7 +14,7 @@ import {
   entityExists,
   GeometryKind,
   hasComponent,
-  selectEntities,
+  selectEntitiesOnly,
   setComponent,
   TransitionType,
 } from "@engine/world/core";
@@ -479,7 +479,7 @@ test("templates that can't be loaded are counted, also in a group, and can be de
   });
   vi.spyOn(console, "error").mockImplementation(() => {});
   await templates.realizeMounts(world);
-  selectEntities(world, [group]);
+  selectEntitiesOnly(world, [group]);
   await expect.element(page.getByText("2 templates missing")).toBeVisible();
   await page.getByRole("button", { name: "Delete", exact: true }).click();
   expect([group, ...lost].map((eid) => hasComponent(world, eid, Deleted))).toEqual([false, true, true]);

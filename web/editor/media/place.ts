@@ -1,6 +1,6 @@
 import { screenToCanvasPoint } from "@engine/canvas/camera";
 import { settleEdits } from "@engine/canvas/gestures";
-import { selectEntities } from "@engine/clips";
+import { selectEntitiesOnly } from "@engine/clips";
 import { type AssetRecord, insertAssetIntoScene, placeAsset } from "@engine/media/import";
 import type { EditorWorld } from "@engine/world/core";
 
@@ -17,7 +17,7 @@ export async function placeAssetInView(world: EditorWorld, asset: AssetRecord): 
       ? await placeAsset(world, asset, screenToCanvasPoint(world, clientWidth / 2, clientHeight / 2))
       : await insertAssetIntoScene(world, asset);
   if (layer === null) return;
-  selectEntities(world, [layer]);
+  selectEntitiesOnly(world, [layer]);
   // It is moved next, not the selection among the files.
   world.canvas?.focus({ preventScroll: true });
 }

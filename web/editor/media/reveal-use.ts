@@ -1,4 +1,4 @@
-import { selectEntities } from "@engine/clips";
+import { selectEntitiesOnly } from "@engine/clips";
 import type { MediaUse } from "@engine/edit/media-uses";
 import { selectionTargetOf } from "@engine/edit/selection";
 import { getLiveEngine } from "@engine/live";
@@ -13,7 +13,7 @@ export function revealMediaUse(
 ): void {
   if (use.scene !== null) activateScene(world, use.scene);
   const target = selectionTargetOf(world, use.layer);
-  selectEntities(world, [target]);
+  selectEntitiesOnly(world, [target]);
   fitToSelection();
   // The timeline lists the scene's rows with the next frame.
   requestAnimationFrame(() =>

@@ -1,5 +1,5 @@
 import { deleteLayers } from "@engine/world/commands";
-import { ancestorsOf, type EditorWorld, selectEntities } from "@engine/world/core";
+import { ancestorsOf, type EditorWorld, selectEntitiesOnly } from "@engine/world/core";
 import { isTemplateMissing, listTemplateMounts } from "@templates/programs";
 import { PanelSection, useDocumentValue, useWorld } from "@ui/controls";
 import { Button } from "@ui/kit";
@@ -18,7 +18,7 @@ const missingIn = (world: EditorWorld, selection: ReadonlySet<number>) =>
 export function TemplatesMissingNotice(props: { selection: ReadonlySet<number> }) {
   const world = useWorld();
   const count = useDocumentValue(() => missingIn(world, props.selection).length);
-  const select = () => selectEntities(world, missingIn(world, props.selection));
+  const select = () => selectEntitiesOnly(world, missingIn(world, props.selection));
   const them = () => (count() === 1 ? "it" : "them");
   return (
     <Show when={count()}>

@@ -102,7 +102,7 @@ function SliderRow(props: { control: SliderControl; edited: EditedTemplate }) {
     return value && value.keyState() !== "free" ? value : null;
   };
   const shown = useDocumentValue(() => animated()?.read() ?? null);
-  const set = (value: number) => {
+  const setTemplateParamAtPlayhead = (value: number) => {
     const place = keyed();
     // Also what it takes along may have keyframes.
     if (place) animatedValue(world, place.layer, place.channel)?.write(value);
@@ -121,7 +121,7 @@ function SliderRow(props: { control: SliderControl; edited: EditedTemplate }) {
         step={step}
         format={format}
         resetTo={toShown(sliderValue(control, edited.base()))}
-        onChange={(next) => set(control.ui?.fromUi(next) ?? next)}
+        onChange={(next) => setTemplateParamAtPlayhead(control.ui?.fromUi(next) ?? next)}
         onDragStart={() => {
           if (animated()) pausePlaybackOf(world, edited.host);
           edited.beginTemplateEdit();
@@ -138,7 +138,11 @@ function SliderRow(props: { control: SliderControl; edited: EditedTemplate }) {
           <div class="flex basis-full flex-wrap gap-1">
             <For each={values()}>
               {(chip) => (
-                <Button variant="secondary" size="small" onClick={() => set(chip.value)}>
+                <Button
+                  variant="secondary"
+                  size="small"
+                  onClick={() => setTemplateParamAtPlayhead(chip.value)}
+                >
                   {chip.label}
                 </Button>
               )}

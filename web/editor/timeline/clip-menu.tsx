@@ -4,7 +4,7 @@ import {
   clipAfterCut,
   hasSelectedGroup,
   removeTransition,
-  selectEntities,
+  selectEntitiesOnly,
   TRANSITIONS,
 } from "@engine/clips";
 import { copyKeyframes, pasteKeyframes } from "@engine/edit/keyframe-clipboard";
@@ -56,7 +56,7 @@ export function TimelineContextMenu(props: ParentProps) {
     }
     // What is selected already stays so, and the menu is about all of it.
     if (found.kind === "chip" || hasComponent(world, found.eid, Selected)) return;
-    if (found.kind === "clip") selectEntities(world, [found.eid]);
+    if (found.kind === "clip") selectEntitiesOnly(world, [found.eid]);
     else selectKeyframe(world, found.eid);
   };
 

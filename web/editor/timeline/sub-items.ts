@@ -1,6 +1,6 @@
 import { showAnimation } from "@editor/animation/open-panels";
 import { createSlots } from "@engine/basics";
-import { selectEntities } from "@engine/clips";
+import { selectEntitiesOnly } from "@engine/clips";
 import { filterEffectOf } from "@engine/edit/filters";
 import { animationName } from "@engine/text-animator";
 import { type EditorWorld, hasComponent, PaintKind, parentOf } from "@engine/world/core";
@@ -63,6 +63,6 @@ export function openSubItem(world: EditorWorld, eid: number): void {
 export function openTextAnimator(world: EditorWorld, animator: number): void {
   const layer = parentOf(world, animator);
   if (layer === null) return;
-  selectEntities(world, [layer]);
+  selectEntitiesOnly(world, [layer]);
   showAnimation(layer, animator);
 }

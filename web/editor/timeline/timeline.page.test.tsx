@@ -1,7 +1,7 @@
 import { LayoutProvider } from "@editor/layout";
 import { lendSlots } from "@engine/basics";
 import { registerEditSettler } from "@engine/canvas/gestures";
-import { groupSelection, selectEntities, setClipStart } from "@engine/clips";
+import { groupSelection, selectEntitiesOnly, setClipStart } from "@engine/clips";
 import { setKeyframe } from "@engine/edit/keyframes";
 import { flushLiveReaders } from "@engine/live";
 import type { AssetRecord } from "@engine/media/import";
@@ -33,6 +33,7 @@ import { ASSET_DRAG_TYPE } from "@library/tiles";
 import { mouse } from "@ui/kit/testing";
 import { render } from "solid-js/web";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
 import { TimelinePanel, TimelineRoot, TimeSection } from ".";
 
 const RULER = 36;
@@ -147,7 +148,7 @@ const selected = () => queryEntities(world, [world.components.Selected]);
 describe("clips", () => {
   test("move together as one step, and stop at frame 0", async () => {
     const [below, above] = [layer(50, 100), layer(30, 90)];
-    selectEntities(world, [below, above]);
+    selectEntitiesOnly(world, [below, above]);
     world.history.clear();
     await drag([120, row(0)], [160, row(0)]);
     expect([span(above), span(below)]).toEqual([
@@ -199,7 +200,7 @@ describe("clips", () => {
 
   test("of a closed sequence are selected from one to another in time", async () => {
     const clips = [layer(160, 200), layer(0, 40), layer(80, 120), layer(40, 80)];
-    selectEntities(world, clips);
+    selectEntitiesOnly(world, clips);
     groupSelection(world, true);
     await click([20, row(0)]);
     await click([200, row(0)], { shiftKey: true });
@@ -379,6 +380,55 @@ describe("the time section", () => {
     expect(span(trimmed)[0]).toBe(45);
   });
 
+  test("plays an image sequence at another rate wherever it shows, as one step", async () => {
+    const { AssetId, Paint, Trim } = world.components;
+    const asset = { id: "walk", type: "SEQUENCE", frameRate: 24, duration: 2 } as AssetRecord;
+    world.assets.set(asset.id, asset);
+    const clips = [0, 200].map((start) => {
+      const eid = layer(start, start + 60);
+      detachComponent(world, eid, Trim);
+      const fill = createEntity(world);
+      setComponent(world, fill, Paint, PaintKind.SEQUENCE);
+      setComponent(world, fill, AssetId, asset.id);
+      appendChild(world, fill, eid);
+      return eid;
+    });
+    show(clips[0]!);
+    const spans = () => clips.map(span);
+    await type("Frame Rate", "12");
+    expect([spans(), steps().at(-1)]).toEqual([
+      [
+        [0, 120],
+        [200, 320],
+      ],
+      "Set frame rate",
+    ]);
+    world.history.undo();
+    expect([spans(), world.assets.get(asset.id)?.frameRate]).toEqual([
+      [
+        [0, 60],
+        [200, 260],
+      ],
+      24,
+    ]);
+  });
+
+  test("begins earlier without its in point, as far as the clip before it leaves room", async () => {
+    const { Sequential } = world.components;
+    const sequence = layer(0, 100);
+    attachComponent(world, sequence, Sequential);
+    const [first, second] = [layer(0, 50), layer(40, 100)];
+    for (const clip of [first, second]) moveToParent(world, clip, sequence);
+    setClipStart(world, second, 60);
+    show(second);
+    await userEvent.click(page.getByText("In & Out"), { button: "right" });
+    await page.getByRole("menuitem", { name: "Remove row" }).click();
+    expect([span(first), span(second)]).toEqual([
+      [0, 50],
+      [50, 100],
+    ]);
+  });
+
   test("shortens a scene inside another where it begins", async () => {
     const inner = layer(30, 120);
     attachComponent(world, inner, world.components.Scene);
@@ -428,7 +478,7 @@ test.each([
   { at: 216, shown: 108 },
 ])("what is dropped at $at px begins at frame $shown", async ({ at, shown }) => {
   const { Caption } = world.components;
-  selectEntities(world, [layer(100, 200)]);
+  selectEntitiesOnly(world, [layer(100, 200)]);
   world.assets.set("talk", {
     id: "talk",
     name: "talk",
@@ -538,7 +588,7 @@ describe("the layer list", () => {
     await click([50, row(0)]);
     expect(selected()).toEqual([top]);
     // As a click on the canvas does.
-    selectEntities(world, [title]);
+    selectEntitiesOnly(world, [title]);
     await click([50, row(2)], { shiftKey: true });
     expect(selected()).toEqual([below, title]);
     await click([50, row(3)], { shiftKey: true });
@@ -662,7 +712,7 @@ describe("the layer list", () => {
     // Rows stay where they are while the pointer is on them, and other tests in this browser may have left it there.
     await mouse.send("mouseMoved", 1000, 600);
     await vi.waitFor(() => expect(document.querySelector("body > div:hover")).toBeNull());
-    selectEntities(world, [lowest]);
+    selectEntitiesOnly(world, [lowest]);
     await vi.waitFor(async () => {
       await frame();
       expect(rowOf(lowest)).not.toBeNull();

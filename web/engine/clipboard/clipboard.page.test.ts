@@ -1,6 +1,6 @@
 import { lendSlots } from "@engine/basics";
 import "@engine/canvas/mask";
-import { copySelection, selectEntities } from "@engine/clips";
+import { copySelection, selectEntitiesOnly } from "@engine/clips";
 import { copyKeyframes } from "@engine/edit/keyframe-clipboard";
 import { addShaderEffect, findLayerEffect } from "@engine/effects";
 import "@engine/effects/drawing";
@@ -117,14 +117,14 @@ test("a frame looks the same in another project, which has its media before one 
   appendChild(source, blur, box);
   addShaderEffect(source, text, findLayerEffect("glow")!);
 
-  selectEntities(source, [frame]);
+  selectEntitiesOnly(source, [frame]);
   expect(copySelection(source)).toBe(true);
   await writeCopies(source);
   const before = await filmOf(source, frame);
 
   const target = await openProject();
   const standing = addScene(target, { x: 100, y: 100 });
-  selectEntities(target, []);
+  selectEntitiesOnly(target, []);
   const steps = target.history.undoCount;
   let assetsAtPaste = 0;
   target.history.velkOnStepEnd(() => (assetsAtPaste = target.assets.size));
@@ -152,7 +152,7 @@ test("of keyframes copied here and layers copied elsewhere since, the newer are 
   const target = await openProject();
   const box = addShape(target, { fill: 0 });
   animate(target, box, "rotation", { 0: 0 });
-  selectEntities(target, queryEntities(target, [target.components.Keyframe]));
+  selectEntitiesOnly(target, queryEntities(target, [target.components.Keyframe]));
   const groups = () =>
     queryEntities(target, [target.components.Group, noneOf(target.components.Deleted)]).length;
   expect(copyKeyframes(target)).toBe(true);
@@ -181,7 +181,7 @@ async function payloadOfGroup(): Promise<Payload> {
   attachComponent(source, group, source.components.Group);
   const box = addShape(source, { x: 10, y: 20, fill: 0xff0000, parent: group });
   setComponent(source, box, source.components.Key, "velk:reel-abcdef");
-  selectEntities(source, [group]);
+  selectEntitiesOnly(source, [group]);
   copySelection(source);
   await writeCopies(source);
   const payload = JSON.parse(clipboard["text/plain"]!.slice(ENTITY_CLIPBOARD_MARKER.length));

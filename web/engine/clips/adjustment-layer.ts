@@ -8,7 +8,7 @@ import {
   parentOf,
   sceneAround,
   sceneOf,
-  selectEntities,
+  selectEntitiesOnly,
   setComponent,
   stackingOrderOf,
 } from "@engine/world/core";
@@ -68,6 +68,6 @@ export function addAdjustmentLayer(world: EditorWorld): number | null {
     resizeEntity(world, added, { width: side(Computed.width[scene]), height: side(Computed.height[scene]) });
     return added;
   });
-  selectEntities(world, [layer]);
+  selectEntitiesOnly(world, [layer]);
   return layer;
 }

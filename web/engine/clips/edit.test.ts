@@ -31,7 +31,7 @@ import {
   pasteEntities,
   planUseAsMask,
   reparentInPlace,
-  selectEntities,
+  selectEntitiesOnly,
   splitAtPlayhead,
   stepSelectionOrder,
   ungroupSelection,
@@ -114,7 +114,7 @@ describe("groups", () => {
     ];
     const front = layer();
     const alone = layer({ parent: null });
-    selectEntities(world, [a, b, c, alone]);
+    selectEntitiesOnly(world, [a, b, c, alone]);
     let group = 0;
     oneStep(() => {
       group = groupSelection(world)!;
@@ -135,12 +135,12 @@ describe("groups", () => {
 
   test("leave their layers in place and time when they go", () => {
     const [a, mask, b, front] = [layer({ x: 40, y: 40 }), layer({ x: 60 }), layer({ x: 90 }), layer()];
-    selectEntities(world, [a, mask, b]);
+    selectEntitiesOnly(world, [a, mask, b]);
     const group = groupSelection(world)!;
     const { Delay, IsMask } = world.components;
     attachComponent(world, mask, IsMask);
     setComponent(world, group, Delay, 30);
-    selectEntities(world, [group]);
+    selectEntitiesOnly(world, [group]);
     oneStep(() => ungroupSelection(world));
     expect(stackingOrderOf(world, scene)).toEqual([mask, a, b, front]);
     expect([a, mask, b].map(at)).toEqual([
@@ -155,7 +155,7 @@ describe("groups", () => {
   test("take in a turned sequence as it looks, and let it go so", () => {
     const { LocalTransform, Rotation } = world.components;
     const clip = layer({ x: 40, y: 60 });
-    selectEntities(world, [clip]);
+    selectEntitiesOnly(world, [clip]);
     const sequence = groupSelection(world, true)!;
     setComponent(world, sequence, Rotation, 30);
     const place = () => {
@@ -167,7 +167,7 @@ describe("groups", () => {
       return Object.values(seen).map((value) => Math.round(value * 10) / 10 + 0);
     };
     const before = place();
-    selectEntities(world, [sequence]);
+    selectEntitiesOnly(world, [sequence]);
     oneStep(() => groupSelection(world));
     expect(place()).toEqual(before);
     oneStep(() => ungroupSelection(world));
@@ -179,7 +179,7 @@ describe("groups", () => {
     const [a, b] = [layer({ x: 40 }), layer({ x: 300, y: 200 })];
     setComponent(world, a, UniformScale, 0.5);
     setComponent(world, b, Rotation, 20);
-    selectEntities(world, [a, b]);
+    selectEntitiesOnly(world, [a, b]);
     const group = groupSelection(world)!;
     setComponent(world, group, Rotation, 30);
     setComponent(world, group, Scale, { x: 2, y: 2 });
@@ -209,22 +209,22 @@ describe("groups", () => {
       appendChild(world, key, track);
       return key;
     });
-    selectEntities(world, [moving]);
+    selectEntitiesOnly(world, [moving]);
     groupSelection(world);
     expect(keys.map((key) => Keyframe.value[key])).toEqual([0, 300]);
   });
 
   test("never take in the frame that is open", () => {
-    selectEntities(world, [scene]);
+    selectEntitiesOnly(world, [scene]);
     expect(groupSelection(world)).toBeNull();
     const inside = layer();
-    selectEntities(world, [scene, inside]);
+    selectEntitiesOnly(world, [scene, inside]);
     expect([parentOf(world, groupSelection(world)!), parentOf(world, scene)]).toEqual([scene, null]);
   });
 
   test("of clips that play in turn wait for one another", () => {
     const clips = [layer({ x: 50, span: [0, 30] }), layer({ span: [10, 70] }), layer({ span: [200, 210] })];
-    selectEntities(world, clips);
+    selectEntitiesOnly(world, clips);
     groupSelection(world, true);
     expect(at(clips[0])).toEqual([50, 0]);
     expect(clips.map((clip) => world.components.Computed.start[clip])).toEqual([0, 30, 200]);
@@ -233,7 +233,7 @@ describe("groups", () => {
   test("lose their transitions when they no longer play in turn, until that is undone", () => {
     const { Transition } = world.components;
     const clips = [layer({ span: [0, 30] }), layer({ span: [30, 60] })];
-    selectEntities(world, clips);
+    selectEntitiesOnly(world, clips);
     groupSelection(world, true);
     setComponent(world, clips[0], Transition, { duration: 10 });
     oneStep(() => unwrapSequence(world));
@@ -247,22 +247,22 @@ test("a shape masks the layers in front of it, in a group named after it", () =>
   const span: [number, number] = [420, 520];
   const star = { name: "Star", x: 20, span };
   const [behind, mask, photo, text] = [layer(), layer(star), layer({ span }), layer({ span })];
-  selectEntities(world, [mask]);
+  selectEntitiesOnly(world, [mask]);
   const [group] = oneStep(() => useSelectionAsMask(world));
   expect(stackingOrderOf(world, scene)).toEqual([behind, group]);
   expect(stackingOrderOf(world, group)).toEqual([photo, text]);
   expect(parentOf(world, mask)).toBe(group);
   expect([group, mask, photo].map((eid) => world.components.Computed.start[eid])).toEqual([420, 420, 420]);
   expect(world.components.Name[group]).toBe("Star");
-  selectEntities(world, [behind, photo]);
+  selectEntitiesOnly(world, [behind, photo]);
   expect(planUseAsMask(world)).toBeNull();
-  selectEntities(world, [scene]);
+  selectEntitiesOnly(world, [scene]);
   expect(planUseAsMask(world)).toBeNull();
 });
 
 test("neighbours move one step together, and those at the end stay", () => {
   const [a, b, c, d] = [layer(), layer(), layer(), layer()];
-  selectEntities(world, [b, c]);
+  selectEntitiesOnly(world, [b, c]);
   oneStep(() => stepSelectionOrder(world, "forward"));
   expect(stackingOrderOf(world, scene)).toEqual([a, d, b, c]);
   const steps = world.history.undoCount;
@@ -275,11 +275,11 @@ test("neighbours move one step together, and those at the end stay", () => {
 describe("deleting", () => {
   test("takes emptied groups and sequences along", () => {
     const clip = layer({ span: [0, 30] });
-    selectEntities(world, [clip]);
+    selectEntitiesOnly(world, [clip]);
     const sequence = groupSelection(world, true)!;
-    selectEntities(world, [sequence]);
+    selectEntitiesOnly(world, [sequence]);
     const group = groupSelection(world)!;
-    selectEntities(world, [clip]);
+    selectEntitiesOnly(world, [clip]);
     oneStep(() => deleteSelection(world));
     expect([sequence, group].some((eid) => !hasComponent(world, eid, world.components.Deleted))).toBe(false);
     expect(stackingOrderOf(world, scene)).toEqual([]);
@@ -288,7 +288,7 @@ describe("deleting", () => {
 
   test("the open frame opens another", () => {
     const other = frame(4000);
-    selectEntities(world, [scene]);
+    selectEntitiesOnly(world, [scene]);
     deleteSelection(world);
     expect(world.selection.scene).toBe(other);
   });
@@ -312,7 +312,7 @@ describe("splitting", () => {
     const decoder = {};
     VideoDecoder[fill] = decoder;
     Computed.localTime[scene] = 40;
-    selectEntities(world, [clip]);
+    selectEntitiesOnly(world, [clip]);
     const [copy] = oneStep(() => splitAtPlayhead(world));
     const sequence = parentOf(world, copy)!;
     expect(stackingOrderOf(world, scene)).toEqual([behind, sequence, front]);
@@ -329,7 +329,7 @@ describe("splitting", () => {
     const { Transition } = world.components;
     setComponent(world, copy, Transition, {}, false);
     Computed.localTime[scene] = 50;
-    selectEntities(world, [sequence]);
+    selectEntitiesOnly(world, [sequence]);
     oneStep(() => splitAtPlayhead(world));
     expect(stackingOrderOf(world, sequence).map(span)).toEqual([
       [10, 40],
@@ -348,19 +348,19 @@ describe("splitting", () => {
     attachComponent(world, adjustment, AdjustmentLayer);
     setComponent(world, adjustment, AdjustTargets, { eids: [clip, other] });
     Computed.localTime[scene] = 40;
-    selectEntities(world, [clip]);
+    selectEntitiesOnly(world, [clip]);
     const [half] = oneStep(() => splitAtPlayhead(world));
     expect(AdjustTargets.eids[adjustment]).toEqual([clip, other, half]);
-    selectEntities(world, [adjustment]);
+    selectEntitiesOnly(world, [adjustment]);
     const [second] = oneStep(() => splitAtPlayhead(world));
     expect(AdjustTargets.eids[second]).toEqual([clip, other, half]);
-    selectEntities(world, [adjustment]);
+    selectEntitiesOnly(world, [adjustment]);
     const [copy] = oneStep(() => duplicateSelection(world));
     expect(AdjustTargets.eids[copy]).toEqual([clip, other, half]);
   });
 
   test("leaves clips alone that the playhead does not cut", () => {
-    selectEntities(world, [layer({ span: [0, 40] }), layer({ span: [40, 90] })]);
+    selectEntitiesOnly(world, [layer({ span: [0, 40] }), layer({ span: [40, 90] })]);
     world.components.Computed.localTime[scene] = 40;
     const steps = world.history.undoCount;
     splitAtPlayhead(world);
@@ -381,7 +381,7 @@ describe("copies", () => {
       const row = onSequence ? layer() : scene;
       if (onSequence) attachComponent(world, row, Sequential);
       const clip = layer({ parent: row, span: [30, 60] });
-      selectEntities(world, [clip]);
+      selectEntitiesOnly(world, [clip]);
       copySelection(world);
       world.selection.scene = scene;
       Computed.localTime[scene] = playhead;
@@ -397,17 +397,17 @@ describe("copies", () => {
     const group = layer();
     const inside = [layer({ parent: group, x: 20 }), layer({ parent: group })];
     for (const eid of [waiting, inside[1]!]) attachComponent(world, eid, world.components.Generating);
-    selectEntities(world, [picture, waiting, group]);
+    selectEntitiesOnly(world, [picture, waiting, group]);
     oneStep(() => duplicateSelection(world));
     const [copy, groupCopy, ...others] = selected();
     expect([at(copy!), stackingOrderOf(world, groupCopy!).map(at), others]).toEqual([[10, 0], [[20, 0]], []]);
-    selectEntities(world, [waiting]);
+    selectEntitiesOnly(world, [waiting]);
     expect(copySelection(world)).toBe(false);
   });
 
   test("lie on their originals in a frame, and undo selects those again", () => {
     const [a, b] = [layer({ x: 10 }), layer({ x: 20 })];
-    selectEntities(world, [a]);
+    selectEntitiesOnly(world, [a]);
     oneStep(() => duplicateSelection(world));
     world.history.undo();
     expect(selected()).toEqual([a]);
@@ -420,9 +420,9 @@ describe("copies", () => {
   test("of clips on a sequence play after their originals, and the next ones after them", () => {
     const { Computed } = world.components;
     const clips = [layer({ span: [10, 40] }), layer({ span: [50, 80] }), layer({ span: [100, 110] })];
-    selectEntities(world, clips);
+    selectEntitiesOnly(world, clips);
     groupSelection(world, true);
-    selectEntities(world, [clips[0]]);
+    selectEntitiesOnly(world, [clips[0]]);
     duplicateSelection(world);
     expect([...clips, ...selected()].map((clip) => Computed.start[clip])).toEqual([10, 70, 120, 40]);
   });
@@ -430,7 +430,7 @@ describe("copies", () => {
   test("of frames find room beside all others and have keys of their own", () => {
     frame(2000);
     setComponent(world, scene, world.components.Key, "velk:frame-abcdef");
-    selectEntities(world, [scene, layer()]);
+    selectEntitiesOnly(world, [scene, layer()]);
     duplicateSelection(world);
     const [copy] = selected();
     expect(at(copy)[0]).toBeGreaterThan(2000 + 1920);
@@ -441,11 +441,11 @@ describe("copies", () => {
   test("are pasted into the selected frame, else beside their originals", () => {
     const a = layer({ x: 10 });
     const other = frame(2000);
-    selectEntities(world, [a]);
+    selectEntitiesOnly(world, [a]);
     expect(copySelection(world)).toBe(true);
     const [copy] = oneStep(() => pasteEntities(world));
     expect(parentOf(world, copy)).toBe(scene);
-    selectEntities(world, [other]);
+    selectEntitiesOnly(world, [other]);
     pasteEntities(world);
     expect([parentOf(world, selected()[0]), at(selected()[0])]).toEqual([other, [10, 0]]);
   });
@@ -453,9 +453,9 @@ describe("copies", () => {
   test("play from the playhead on when they are scenes that go into the selected one", () => {
     const { Computed, Delay } = world.components;
     const other = frame(3000, 400);
-    selectEntities(world, [other]);
+    selectEntitiesOnly(world, [other]);
     copySelection(world);
-    selectEntities(world, [scene]);
+    selectEntitiesOnly(world, [scene]);
     Computed.localTime[scene] = 40;
     const [copy] = oneStep(() => pasteEntities(world));
     expect([parentOf(world, copy), Delay[copy], at(copy)]).toEqual([scene, 40, [760, 0]]);
@@ -466,7 +466,7 @@ describe("copies", () => {
     const inner = frame(0);
     moveToParent(world, inner, scene);
     setComponent(world, inner, Delay, 30);
-    selectEntities(world, [inner]);
+    selectEntitiesOnly(world, [inner]);
     copySelection(world);
     pasteEntities(world);
     const [copy] = selected();
@@ -474,17 +474,17 @@ describe("copies", () => {
   });
 
   test("in a group are brought into sight in a lower frame", () => {
-    selectEntities(world, [layer({ x: 80, y: 1480 })]);
-    selectEntities(world, [groupSelection(world)!]);
+    selectEntitiesOnly(world, [layer({ x: 80, y: 1480 })]);
+    selectEntitiesOnly(world, [groupSelection(world)!]);
     copySelection(world);
-    selectEntities(world, [frame(2000)]);
+    selectEntitiesOnly(world, [frame(2000)]);
     pasteEntities(world);
     expect(at(selected()[0])).toEqual([910, 490]);
   });
 
   test("from another project go into the open frame, where they can be seen", () => {
     const far = layer({ x: 9000, parent: null });
-    selectEntities(world, [far]);
+    selectEntitiesOnly(world, [far]);
     copySelection(world);
     world = createTestWorld("second");
     scene = frame(0);
@@ -527,9 +527,9 @@ describe("a transition", () => {
 
 test("a transition leads out of a sequence into the clip behind it in the sequence around both", () => {
   const [a, b, c] = [layer({ span: [0, 50] }), layer({ span: [50, 90] }), layer({ span: [90, 120] })];
-  selectEntities(world, [a, b]);
+  selectEntitiesOnly(world, [a, b]);
   const inner = groupSelection(world, true)!;
-  selectEntities(world, [inner, c]);
+  selectEntitiesOnly(world, [inner, c]);
   const outer = groupSelection(world, true)!;
   oneStep(() => addTransition(world, b, TransitionType.DISSOLVE));
   expect([stackingOrderOf(world, inner), stackingOrderOf(world, outer)]).toEqual([[a, b, c], [inner]]);
@@ -537,7 +537,7 @@ test("a transition leads out of a sequence into the clip behind it in the sequen
 
 test("what was deleted is selected again once it is back", () => {
   const gone = layer({});
-  selectEntities(world, [gone]);
+  selectEntitiesOnly(world, [gone]);
   deleteSelection(world);
   expect(selected()).toEqual([]);
   world.history.undo();
@@ -564,7 +564,7 @@ describe("paths", () => {
     const [flying, still] = [layer({ x: 300, y: 50 }), layer({ x: 100, y: 200 })];
     fly(flying);
     world.components.Computed.localTime[scene] = 15;
-    selectEntities(world, [still]);
+    selectEntitiesOnly(world, [still]);
     const group = groupSelection(world)!;
     const { Rotation, UniformScale, Pivot } = world.components;
     reparentInPlace(world, flying, group);
@@ -594,15 +594,15 @@ describe("pasting", () => {
   test("puts onto a selected sequence only clips of sequences", () => {
     const clips = [layer({ span: [0, 100] }), layer({ span: [100, 200] })];
     const music = layer({ span: [0, 200] });
-    selectEntities(world, clips);
+    selectEntitiesOnly(world, clips);
     const sequence = groupSelection(world, true)!;
     for (const [copied, lands] of [
       [music, scene],
       [clips[0]!, sequence],
     ] as const) {
-      selectEntities(world, [copied]);
+      selectEntitiesOnly(world, [copied]);
       copySelection(world);
-      selectEntities(world, [sequence]);
+      selectEntitiesOnly(world, [sequence]);
       pasteEntities(world);
       expect(selected().map((eid) => parentOf(world, eid))).toEqual([lands]);
       if (copied === music) expect(stackingOrderOf(world, sequence)).toEqual(clips);
@@ -611,14 +611,14 @@ describe("pasting", () => {
 
   test("goes into the scene that is open, and a mask then masks nothing", () => {
     const [mask, other] = [layer({ x: 20 }), layer({ x: 40 })];
-    selectEntities(world, [mask, other]);
+    selectEntitiesOnly(world, [mask, other]);
     useSelectionAsMask(world);
-    selectEntities(world, [mask]);
+    selectEntitiesOnly(world, [mask]);
     copySelection(world);
     const second = frame(3000);
     world.selection.scene = second;
     const beside = layer({ parent: second });
-    selectEntities(world, [beside]);
+    selectEntitiesOnly(world, [beside]);
     pasteEntities(world);
     const [copy] = selected();
     expect([parentOf(world, copy!), hasComponent(world, copy!, world.components.IsMask)]).toEqual([

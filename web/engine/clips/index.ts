@@ -1,4 +1,4 @@
-export { selectEntities, selectInStep } from "@engine/world/core";
+export { selectEntitiesOnly, selectInStep } from "@engine/world/core";
 export { addAdjustmentLayer, canAddAdjustmentLayer } from "./adjustment-layer";
 export {
   clipEdgeBounds,

@@ -1,4 +1,4 @@
-import { selectEntities, splitAtPlayhead } from "@engine/clips";
+import { selectEntitiesOnly, splitAtPlayhead } from "@engine/clips";
 import { refreshTransforms } from "@engine/transforms";
 import {
   appendChild,
@@ -25,12 +25,12 @@ test("clips are aligned to their frame, alone and with the sequence that a cut h
   resizeEntity(world, square, { width: 100, height: 100 });
   world.selection.scene = scene;
   Computed.localTime[scene] = 30;
-  selectEntities(world, [square]);
+  selectEntitiesOnly(world, [square]);
   splitAtPlayhead(world);
   const sequence = parentOf(world, square)!;
   const clips = stackingOrderOf(world, sequence);
   const align = (layers: number[], to: "align-right" | "align-bottom") => {
-    selectEntities(world, layers);
+    selectEntitiesOnly(world, layers);
     refreshTransforms(world, scene);
     alignSelection(world, to);
   };

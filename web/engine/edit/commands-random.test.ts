@@ -38,7 +38,7 @@ import {
   parentOf,
   queryEntities,
   sceneAround,
-  selectEntities,
+  selectEntitiesOnly,
   setComponent,
   stackingOrderOf,
   TransitionType,
@@ -152,7 +152,7 @@ function buildStage(random: Random): Stage {
       addLayer(world, scene, random),
       addLayer(world, scene, random),
     ];
-    selectEntities(world, members);
+    selectEntitiesOnly(world, members);
     refreshLocalTimes(world);
     const group = groupSelection(world, random() < 0.4)!;
     if (!hasComponent(world, group, world.components.Sequential)) {
@@ -169,7 +169,7 @@ function buildStage(random: Random): Stage {
   }
   for (const scene of scenes) world.components.Computed.localTime[scene] = whole(random, 0, 100);
   world.selection.scene = scenes[0]!;
-  selectEntities(world, []);
+  selectEntitiesOnly(world, []);
   // It keeps the last hundred steps only, and more of them couldn't be counted.
   world.history.clear();
   return { world, scenes, isEven };
@@ -260,12 +260,12 @@ const isSequence = ({ world }: Stage, eid: number | null): boolean =>
 function selectSome(stage: Stage, random: Random, fits: (eid: number) => boolean = () => true): number[] {
   const { world } = stage;
   const layers = layersOf(stage).filter(fits);
-  selectEntities(world, []);
+  selectEntitiesOnly(world, []);
   if (!layers.length) return [];
   const first = pick(random, layers);
   const siblings = layers.filter((eid) => parentOf(world, eid) === parentOf(world, first) && random() < 0.4);
   const chosen = [...new Set([first, ...siblings])];
-  selectEntities(world, chosen);
+  selectEntitiesOnly(world, chosen);
   return chosen;
 }
 
@@ -324,7 +324,7 @@ const COMMANDS: Command[] = [
       const { Group, Sequential, Deleted } = world.components;
       const [group] = queryEntities(world, [Group, noneOf(Sequential, Deleted)]);
       if (group === undefined) return null;
-      selectEntities(world, [group]);
+      selectEntitiesOnly(world, [group]);
       ungroupSelection(world);
       return [];
     },
@@ -335,7 +335,7 @@ const COMMANDS: Command[] = [
       const { Sequential, Deleted } = world.components;
       const [sequence] = queryEntities(world, [Sequential, noneOf(Deleted)]);
       if (sequence === undefined) return null;
-      selectEntities(world, [sequence]);
+      selectEntitiesOnly(world, [sequence]);
       unwrapSequence(world);
       return [];
     },
@@ -382,7 +382,7 @@ const COMMANDS: Command[] = [
       const chosen = selectSome(stage, random, isPlain(stage));
       // What was copied before lay in another document.
       if (!copySelection(stage.world)) return null;
-      selectEntities(stage.world, random() < 0.5 ? [] : [stage.world.selection.scene!]);
+      selectEntitiesOnly(stage.world, random() < 0.5 ? [] : [stage.world.selection.scene!]);
       pasteEntities(stage.world);
       return adjustedBy(stage.world, chosen);
     },
@@ -432,7 +432,7 @@ const COMMANDS: Command[] = [
       const groups = layersOf(stage).filter((eid) => hasComponent(world, eid, world.components.Group));
       if (!groups.length) return null;
       const members = stackingOrderOf(world, pick(random, groups));
-      selectEntities(world, members);
+      selectEntitiesOnly(world, members);
       performCommand(world, getCommand("cut"));
       return within(world, members);
     },
@@ -492,7 +492,7 @@ const COMMANDS: Command[] = [
       const { world } = stage;
       const tracks = queryEntities(world, [world.components.KeyframeTrack, noneOf(world.components.Deleted)]);
       if (!tracks.length) return null;
-      selectEntities(world, keyframesOf(world, pick(random, tracks)));
+      selectEntitiesOnly(world, keyframesOf(world, pick(random, tracks)));
       performCommand(world, getCommand("delete"));
       return [];
     },
@@ -505,7 +505,7 @@ const COMMANDS: Command[] = [
       const keyframes = queryEntities(world, [Keyframe, noneOf(Deleted)]);
       if (!keyframes.length) return null;
       const keyframe = pick(random, keyframes);
-      selectEntities(world, [keyframe]);
+      selectEntitiesOnly(world, [keyframe]);
       nudgeKeyframes(world, pick(random, [-10, -1, 1, 10]));
       return within(world, [owningLayerOf(world, keyframe)!]);
     },

@@ -1,5 +1,5 @@
 import { isPickedAsParent } from "@engine/canvas/gestures";
-import { selectEntities } from "@engine/clips";
+import { selectEntitiesOnly } from "@engine/clips";
 import { clearFocusedSegment, clearSegmentSelection, setPickedAsKeyframe } from "@engine/live";
 import { findSiblingKeyframesAtTime, owningLayerOf } from "@engine/world/animation";
 import {
@@ -43,7 +43,7 @@ export function clearSelection(world: EditorWorld): void {
   anchors.delete(world);
   forgetSegments();
   const { scene } = world.selection;
-  selectEntities(world, scene === null ? [] : [scene]);
+  selectEntitiesOnly(world, scene === null ? [] : [scene]);
 }
 
 /** The layers among which Shift selects a stretch: those listed, and on a closed sequence its clips in time. */
@@ -99,7 +99,7 @@ export function selectLayerRow(
   }
   anchors.set(world, layer);
   if (!toggle) {
-    selectEntities(world, [target]);
+    selectEntitiesOnly(world, [target]);
     return;
   }
   if (hasComponent(world, target, Selected)) detachComponent(world, target, Selected, false);
@@ -136,7 +136,7 @@ export function selectKeyframe(world: EditorWorld, keyframe: number): void {
   const layer = layerOfKeyframe(world, keyframe);
   forgetSegments();
   if (layer !== null && !hasComponent(world, layer, Selected)) {
-    selectEntities(world, [layer, ...withSiblings(world, keyframe)]);
+    selectEntitiesOnly(world, [layer, ...withSiblings(world, keyframe)]);
     return;
   }
   for (const other of selectedKeyframes(world)) detachComponent(world, other, Selected, false);

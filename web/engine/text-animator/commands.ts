@@ -203,11 +203,14 @@ function linkedSourceOf(world: EditorWorld, out: number): number | undefined {
 
 /** After a change: an exit goes its own way from now on, and an entrance takes its linked exits along. */
 function keepLinksTrue(world: EditorWorld, animator: number, recorded = true): void {
+  const { TextAnimator } = world.components;
+  if (!isOutAnimation(world, animator)) syncLinkedOutAnimations(world, animator, recorded);
+  else if (TextAnimator.linked[animator])
+    setComponent(world, animator, TextAnimator, { linked: 0 }, recorded);
+}
+
+function syncLinkedOutAnimations(world: EditorWorld, animator: number, recorded: boolean): void {
   const { Name, TextAnimator } = world.components;
-  if (isOutAnimation(world, animator)) {
-    if (TextAnimator.linked[animator]) setComponent(world, animator, TextAnimator, { linked: 0 }, recorded);
-    return;
-  }
   const layer = parentOf(world, animator);
   if (layer === null) return;
   for (const other of listLayerAnimators(world, layer)) {

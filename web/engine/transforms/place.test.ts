@@ -13,7 +13,7 @@ import {
   type EditorWorld,
   GeometryKind,
   queryEntities,
-  selectEntities,
+  selectEntitiesOnly,
   setComponent,
 } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
@@ -77,7 +77,7 @@ test("an arrow key moves a flying layer from where it is seen", () => {
   const layer = addLayer(scene, 0);
   fly(layer);
   showFrame(15);
-  selectEntities(world, [layer]);
+  selectEntitiesOnly(world, [layer]);
   performCommand(world, getCommand("nudge"), "arrowright");
   expect(pathOf(layer)).toEqual([
     [0, 0],
@@ -90,10 +90,10 @@ test("a flying layer that is pasted into a smaller scene flies as it did, within
   const layer = addLayer(scene, 0, 500);
   fly(layer);
   showFrame(15);
-  selectEntities(world, [layer]);
+  selectEntitiesOnly(world, [layer]);
   copySelection(world);
   const small = addScene(2000, 200);
-  selectEntities(world, [small]);
+  selectEntitiesOnly(world, [small]);
   pasteEntities(world);
   const [copy] = queryEntities(world, [world.components.Selected]);
   const [from, to] = pathOf(copy).map(([, x]) => x);
@@ -105,7 +105,7 @@ test("a turned group whose one layer flies leaves the others where they are", ()
   const [still, flying] = [addLayer(scene, 200, 200), addLayer(scene, 0, 400)];
   fly(flying);
   showFrame(0);
-  selectEntities(world, [still, flying]);
+  selectEntitiesOnly(world, [still, flying]);
   const group = groupSelection(world)!;
   setComponent(world, group, world.components.Rotation, 90);
   const { e, f } = world.components.WorldTransform;
@@ -125,15 +125,15 @@ test("a copied adjustment layer changes nothing in the scene that it came from",
   appendChild(world, adjustment, scene);
   setAdjustmentTargets(world, adjustment, [box]);
   const pasted = (target: number) => {
-    selectEntities(world, [adjustment]);
+    selectEntitiesOnly(world, [adjustment]);
     copySelection(world);
-    selectEntities(world, [target]);
+    selectEntitiesOnly(world, [target]);
     pasteEntities(world);
     return AdjustTargets.eids[queryEntities(world, [world.components.Selected])[0]];
   };
   expect([pasted(scene), pasted(addScene(2000, 500))]).toEqual([[box], []]);
   // A copy of what it changes looks like that.
-  selectEntities(world, [box]);
+  selectEntitiesOnly(world, [box]);
   duplicateSelection(world);
   const [copy] = queryEntities(world, [world.components.Selected]);
   expect(AdjustTargets.eids[adjustment]).toEqual([box, copy]);

@@ -7,7 +7,7 @@ import { createSignal, For, onCleanup, Show } from "solid-js";
 
 export interface RemovalSummary {
   names: string[];
-  /** For each file in use one line that says where. */
+  /** Where those in use are shown. */
   where: string[];
   /** The folder that is deleted with the files in it. */
   folder?: string;
@@ -23,23 +23,30 @@ function withCompanions(
   return all.filter(({ id }, at) => all.findIndex((other) => other.id === id) === at);
 }
 
+/** For each file in use one line that says where. */
+async function describeMediaUses(
+  world: EditorWorld,
+  files: readonly Pick<AssetRecord, "id" | "name">[],
+): Promise<string[]> {
+  const inUse = await scanMediaInUse(world);
+  return files.flatMap(({ id, name }) => {
+    const uses = (inUse.get(id) ?? []).filter(({ deleted }) => !deleted);
+    if (uses.length === 0) return [];
+    const captions = [...new Set(uses.map((use) => mediaUseLabel(use, name)))];
+    if (files.length > 1) return `${name} — ${captions.join(", ")}`;
+    return captions.length === 1
+      ? `Used in ${captions[0]}`
+      : `Used in ${captions.length} places: ${captions.join(", ")}`;
+  });
+}
+
 /** What would be lost with the files; null, after telling why, when that can't be found out. */
 export async function summarizeRemoval(
   world: EditorWorld,
   assets: readonly Pick<AssetRecord, "id" | "name">[],
 ): Promise<RemovalSummary | null> {
   try {
-    const inUse = await scanMediaInUse(world);
-    const all = withCompanions(world, assets);
-    const where = all.flatMap(({ id, name }) => {
-      const uses = (inUse.get(id) ?? []).filter(({ deleted }) => !deleted);
-      if (uses.length === 0) return [];
-      const captions = [...new Set(uses.map((use) => mediaUseLabel(use, name)))];
-      if (all.length > 1) return `${name} — ${captions.join(", ")}`;
-      return captions.length === 1
-        ? `Used in ${captions[0]}`
-        : `Used in ${captions.length} places: ${captions.join(", ")}`;
-    });
+    const where = await describeMediaUses(world, withCompanions(world, assets));
     return { names: assets.map(({ name }) => name), where };
   } catch (error) {
     toast.error("Couldn’t check what is using this media", { description: userFacingErrorMessage(error) });

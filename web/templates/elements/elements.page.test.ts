@@ -14,7 +14,7 @@ import {
   isLive,
   parentOf,
   queryEntities,
-  selectEntities,
+  selectEntitiesOnly,
   selectedLayers,
   setComponent,
   stackingOrderOf,
@@ -182,7 +182,7 @@ test("what a program draws on a canvas shows in pictures, too", async () => {
   expect(await seen()).toEqual(half);
 
   // A copy shows the same, alone and when the project is opened again after many others.
-  selectEntities(world, [drawn!]);
+  selectEntitiesOnly(world, [drawn!]);
   duplicateSelection(world);
   deleteEntity(world, drawn!);
   expect(await seen()).toEqual(half);

@@ -1,7 +1,7 @@
 import {
   duplicateSelection,
   groupSelection,
-  selectEntities,
+  selectEntitiesOnly,
   setClipEnd,
   setTimelinePlayhead,
   splitAtPlayhead,
@@ -91,7 +91,7 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])(
         lengths.set(host, lengthOf(host));
       },
       cut(host) {
-        selectEntities(world, [host]);
+        selectEntitiesOnly(world, [host]);
         setTimelinePlayhead(world, Math.round((Computed.start[host]! + Computed.end[host]!) / 2));
         runFrameSystem(world, "playback");
         const before = listTemplateMounts(world);
@@ -100,11 +100,11 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])(
         if (halves.length > 1) for (const half of halves) lengths.set(half, lengthOf(half));
       },
       copy(host) {
-        selectEntities(world, [host]);
+        selectEntitiesOnly(world, [host]);
         duplicateSelection(world);
       },
       group(host) {
-        selectEntities(world, [host]);
+        selectEntitiesOnly(world, [host]);
         groupSelection(world, random() < 0.5);
       },
       async file() {

@@ -11,7 +11,7 @@ import {
   hasComponent,
   onComponent,
   onWorldCreated,
-  selectEntities,
+  selectEntitiesOnly,
 } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import { AVATAR_KEYS } from "../chrome/brush";
@@ -59,7 +59,7 @@ export const canConnectScene = (world: EditorWorld, consumer: number, source: nu
 
 /** The template is what one goes on with. */
 function selectTemplateAfterConnect(world: EditorWorld, consumer: number): void {
-  selectEntities(world, [consumer]);
+  selectEntitiesOnly(world, [consumer]);
   const frame = topOf(world, consumer);
   if (hasComponent(world, frame, world.components.Scene)) activateScene(world, frame);
 }

@@ -1,4 +1,4 @@
-import { groupSelection, selectEntities, setClipEnd } from "@engine/clips";
+import { groupSelection, selectEntitiesOnly, setClipEnd } from "@engine/clips";
 import { addClip, addScene, createStage } from "@engine/render/offline/testing";
 import { setComponent } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
@@ -15,7 +15,7 @@ test("a template's clip follows its loop as far as there is room, and not where 
   const [preset] = (await carousel.load()).presets;
   const place = async () => (await addTemplateLayer(world, scene, carousel, preset))!;
   const [first, second] = [await place(), await place()];
-  selectEntities(world, [first, second]);
+  selectEntitiesOnly(world, [first, second]);
   groupSelection(world, true);
   const { start, end } = world.components.Computed;
   const spans = () => [first, second].map((clip) => [start[clip], end[clip]]);

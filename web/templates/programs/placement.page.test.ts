@@ -1,4 +1,4 @@
-import { groupSelection, selectEntities } from "@engine/clips";
+import { groupSelection, selectEntitiesOnly } from "@engine/clips";
 import { pixelAt } from "@engine/media/testing/fixtures";
 import { addShape } from "@engine/render/draw/stage";
 import { createImageEncoder } from "@engine/render/offline";
@@ -78,7 +78,7 @@ test("a layer stands before, among or behind the cards of a scene in space, and 
 test("a group of layers that stand among the cards stands there, too", async () => {
   const { world, bar } = await ring();
   placeLayer(world, bar, "middle");
-  selectEntities(world, [bar]);
+  selectEntitiesOnly(world, [bar]);
   expect(placementOf(world, groupSelection(world)!)).toBe("middle");
 });
 

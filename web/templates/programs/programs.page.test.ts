@@ -2,7 +2,7 @@ import { lendSlots } from "@engine/basics";
 import { parsePortablePayload } from "@engine/clipboard/parse";
 import { applyPortablePayload } from "@engine/clipboard/paste";
 import { buildPortablePayload, payloadText } from "@engine/clipboard/payload";
-import { duplicateSelection, selectEntities } from "@engine/clips";
+import { duplicateSelection, selectEntitiesOnly } from "@engine/clips";
 import { copyEntities } from "@engine/clips/copies";
 import { saveScriptAsset } from "@engine/media/import";
 import { fixtureAsset, paintedNumber } from "@engine/media/testing/fixtures";
@@ -113,7 +113,7 @@ test("films play in their slots by the template's time, from where they were cut
 test("a copy is a template of its own, and an edit is one step that can be taken back", async () => {
   const { world, frame, params } = await placed();
   const { Key, Trim } = world.components;
-  selectEntities(world, [frame]);
+  selectEntitiesOnly(world, [frame]);
   duplicateSelection(world);
   const [copy] = selectedLayers(world);
   expect(copy).not.toBe(frame);
@@ -176,7 +176,7 @@ test("a setting that is still being saved goes along with what is done next, and
     editTemplate(world, host, "Edit", () => ({ params: { ...params, count: to } }));
 
   setCount(frame, 12);
-  selectEntities(world, [frame]);
+  selectEntitiesOnly(world, [frame]);
   duplicateSelection(world);
   const [copy] = selectedLayers(world);
   history.undo();

@@ -8,7 +8,7 @@ import {
   notePictureChange,
   onComponent,
   onWorldCreated,
-  selectEntities,
+  selectEntitiesOnly,
 } from "@engine/world/core";
 import { FAMILIES } from "../registry/families";
 import { placeKeyframes } from "./keyed-params";
@@ -186,7 +186,7 @@ function showMissing(world: EditorWorld): void {
   const mounts = failedTemplateEntities(world);
   if (!mounts.length) return;
   selectAndReveal(world, mounts[0]);
-  selectEntities(world, mounts);
+  selectEntitiesOnly(world, mounts);
 }
 
 const NOTICE_DELAY_MS = 2500;

@@ -1,4 +1,4 @@
-import { duplicateSelection, selectEntities } from "@engine/clips";
+import { duplicateSelection, selectEntitiesOnly } from "@engine/clips";
 import { addAsset, addScene, createStage } from "@engine/render/offline/testing";
 import type { EditorWorld } from "@engine/world/core";
 import { expect, test } from "vitest";
@@ -50,7 +50,7 @@ test.each([1, 2, 3, 4])(
         await replaceTemplate(world, host, chosen, await first(chosen));
       },
       (host) => {
-        selectEntities(world, [host]);
+        selectEntitiesOnly(world, [host]);
         duplicateSelection(world);
       },
       (host) =>

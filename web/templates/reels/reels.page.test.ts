@@ -1,6 +1,6 @@
 import "@engine/effects/drawing";
 import { createCanvasTest } from "@engine/canvas/testing";
-import { selectEntities, setTimelinePlayhead } from "@engine/clips";
+import { selectEntitiesOnly, setTimelinePlayhead } from "@engine/clips";
 import { runFrameSystem } from "@engine/render/loop";
 import { addScene, createStage } from "@engine/render/offline/testing";
 import { updateTextAnimatorDelays } from "@engine/text-animator";
@@ -106,7 +106,7 @@ test("a reel that is made smaller by its edge keeps its type inside, as one step
   const { Size, TextStyle, WorldBounds: bounds } = world.components;
   const reel = (await pinTypeReel(world, slugOf("crumb")))!;
   world.camera = { a: 0.3, b: 0, c: 0, d: 0.3, e: 100, f: 50 };
-  selectEntities(world, [reel]);
+  selectEntitiesOnly(world, [reel]);
   frame();
   const steps = world.history.undoCount;
   const [edge, middle] = [bounds.maxX[reel], (bounds.minY[reel] + bounds.maxY[reel]) / 2];

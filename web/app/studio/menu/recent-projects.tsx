@@ -22,6 +22,9 @@ import { studioRoute } from "../../root/routes";
 
 const RECENT_PROJECTS_LIMIT = 8;
 
+const recentProjectsExcept = (projects: readonly DashboardProject[], currentId: string) =>
+  projects.filter(({ id }) => id !== currentId).slice(0, RECENT_PROJECTS_LIMIT);
+
 export function OpenRecentMenu() {
   const navigate = useNavigate();
   const { world } = useEngine();
@@ -59,8 +62,7 @@ export function RecentProjectsList(props: {
     // Without one, the whole editor would wait for it.
     { initialValue: { projects: [], offline: false } },
   );
-  const projects = () =>
-    listing.latest.projects.filter(({ id }) => id !== props.currentId).slice(0, RECENT_PROJECTS_LIMIT);
+  const projects = () => recentProjectsExcept(listing.latest.projects, props.currentId);
   return (
     <DropdownMenuGroup>
       <DropdownMenuLabel>Recent projects</DropdownMenuLabel>

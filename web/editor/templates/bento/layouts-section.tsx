@@ -14,6 +14,7 @@ import {
   BENTO_MAX_TRACKS,
   BENTO_MIN_TRACKS,
   type BentoParams,
+  type Tracks,
 } from "@templates/families/bento01/state";
 import { bentoLayoutAt } from "@templates/families/bento01/timing";
 import type { BentoLayoutsControl } from "@templates/registry/controls";
@@ -121,22 +122,10 @@ export function BentoLayoutsSection(props: { control: BentoLayoutsControl; edite
         ghost={ghost()}
         onDrag={(isDragging) => setHeld(isDragging ? active() : null)}
       />
-      <div class="grid grid-cols-2 gap-2">
-        <TrackStepper
-          label="Columns"
-          value={layout().cols}
-          onChange={(cols) =>
-            edit((now, index) => resizeBentoGrid(now, index, cols, now.layouts[index].rows))
-          }
-        />
-        <TrackStepper
-          label="Rows"
-          value={layout().rows}
-          onChange={(rows) =>
-            edit((now, index) => resizeBentoGrid(now, index, now.layouts[index].cols, rows))
-          }
-        />
-      </div>
+      <BentoGridSliders
+        layout={layout()}
+        onChange={(cols, rows) => edit((now, index) => resizeBentoGrid(now, index, cols, rows))}
+      />
       <div class="flex gap-1">
         <Button
           variant="secondary"
@@ -202,6 +191,23 @@ const customGrid = ({ layouts }: BentoParams, index: number) => {
   const { cols, rows, places } = layouts[index];
   return { cols, rows, cells: Object.values(places).filter((place) => place !== null) };
 };
+
+function BentoGridSliders(props: { layout: Tracks; onChange: (cols: number, rows: number) => void }) {
+  return (
+    <div class="grid grid-cols-2 gap-2">
+      <TrackStepper
+        label="Columns"
+        value={props.layout.cols}
+        onChange={(cols) => props.onChange(cols, props.layout.rows)}
+      />
+      <TrackStepper
+        label="Rows"
+        value={props.layout.rows}
+        onChange={(rows) => props.onChange(props.layout.cols, rows)}
+      />
+    </div>
+  );
+}
 
 function TrackStepper(props: { label: string; value: number; onChange: (value: number) => void }) {
   const step = (by: number, sign: string, isEnd: boolean) => (

@@ -167,43 +167,56 @@ export function setPresetForNewRecordings(id: string | null): void {
   }
 }
 
+/** Fetches what a kept look has behind the screen. `missing` names the pictures that can't be had here. */
+async function prepareLookPresetBackground(
+  world: EditorWorld,
+  { fills, assets, sourceProjectId }: RecordingLook,
+) {
+  const source = { sourceProjectId };
+  const context = createPasteContext(source);
+  const ids = new Map<string, string>();
+  const lost = new Map<string, string>();
+  for (const asset of assets) {
+    const id = await resolvePastedAsset(world, source, asset, context);
+    if (id === null) lost.set(asset.id, asset.name);
+    else ids.set(asset.id, id);
+  }
+  const isWhole = ({ records }: RecordingLook["fills"][number]) =>
+    !records.some(({ AssetId }) => lost.has(String(AssetId)));
+  return {
+    missing: [...lost.values()],
+    apply(frame: number): void {
+      const shown = fills.filter(isWhole);
+      // Without any of its own, what lies there already is better than nothing.
+      if (fills.length && !shown.length) return;
+      for (const fill of listBackgroundFills(world, frame)) deleteEntity(world, fill);
+      const added = shown.flatMap(({ root, records }) => {
+        const rows = mapTexts(records, (text) => ids.get(text) ?? text);
+        return instantiateEntityRows(world, rows, new Map([[root, frame]])).get(root) ?? [];
+      });
+      orderBackgroundFills(world, frame, added);
+    },
+  };
+}
+
 /** Gives a recording a kept look, in one undo step. Answers the names of pictures that can't be had here. */
 export async function applyRecordingLook(
   world: EditorWorld,
   frame: number,
-  { look, fills, assets, sourceProjectId }: RecordingLook,
+  preset: RecordingLook,
 ): Promise<string[]> {
-  const source = { sourceProjectId };
-  const context = createPasteContext(source);
-  const ids = new Map<string, string>();
-  const missing: string[] = [];
-  for (const asset of assets) {
-    const id = await resolvePastedAsset(world, source, asset, context);
-    if (id === null) missing.push(asset.name);
-    else ids.set(asset.id, id);
-  }
+  const background = await prepareLookPresetBackground(world, preset);
   await world.history.whenFree();
   if (hasComponent(world, frame, world.components.Deleted)) return [];
-  const lost = new Set(assets.filter(({ id }) => !ids.has(id)).map(({ id }) => id));
-  const isWhole = ({ records }: RecordingLook["fills"][number]) =>
-    !records.some(({ AssetId }) => lost.has(String(AssetId)));
   world.history.transaction("Apply preset", () => {
     editTemplate(world, frame, "Apply preset", ({ params }) => {
-      const given = lookToParams(look, sizeOf(world, frame));
+      const given = lookToParams(preset.look, sizeOf(world, frame));
       // Keyframes of what it sets would still show the old look.
       const left = Object.entries(readParamTracks(params)).filter(([key]) => !(key in given));
       const paramTracks = left.length ? Object.fromEntries(left) : undefined;
       return { params: { ...params, ...given, paramTracks, background: "none" } };
     });
-    const shown = fills.filter(isWhole);
-    // Without any of its own, what lies there already is better than nothing.
-    if (fills.length && !shown.length) return;
-    for (const fill of listBackgroundFills(world, frame)) deleteEntity(world, fill);
-    const added = shown.flatMap(({ root, records }) => {
-      const rows = mapTexts(records, (text) => ids.get(text) ?? text);
-      return instantiateEntityRows(world, rows, new Map([[root, frame]])).get(root) ?? [];
-    });
-    orderBackgroundFills(world, frame, added);
+    background.apply(frame);
   });
-  return missing;
+  return background.missing;
 }

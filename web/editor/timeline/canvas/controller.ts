@@ -159,7 +159,7 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
    * All of a scene is in view when it is first shown with something in it. From then on the scale is the person's:
    * a cut never changes it, and in another width an untouched view shows the same stretch.
    */
-  function fitTimelineZoom(): void {
+  function fitTimelineZoomOnce(): void {
     const shown = view();
     const sceneEnd = timelineSceneEnd(world);
     if (!shown || sceneEnd === null || !(size.width > 0)) return;
@@ -223,7 +223,7 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
 
   function drawFrame(): void {
     if (!canvas || !ctx || !colors) return;
-    fitTimelineZoom();
+    fitTimelineZoomOnce();
     // The picture is drawn anew.
     if (keepPlayheadInFilm(world)) markActivity();
     // Each scene keeps a scroll of its own.

@@ -1,5 +1,5 @@
 import { addBox, createCanvasTest } from "@engine/canvas/testing";
-import { groupSelection, selectEntities } from "@engine/clips";
+import { groupSelection, selectEntitiesOnly } from "@engine/clips";
 import { parentOf, setComponent } from "@engine/world/core";
 import { expect, test } from "vitest";
 import { reparentSelectedLayers } from "./drop-layers";
@@ -9,7 +9,7 @@ test("a layer that is dropped outside its turned and scaled group looks as befor
   const { Rotation, Scale, WorldTransform } = world.components;
   const scene = addBox(world, [0, 0, 900, 700], { scene: true });
   const [moved, other, outside] = [200, 400, 10].map((x) => addBox(world, [x, x, 50, 50], { parent: scene }));
-  selectEntities(world, [moved, other]);
+  selectEntitiesOnly(world, [moved, other]);
   const group = groupSelection(world)!;
   setComponent(world, group, Rotation, 30);
   setComponent(world, group, Scale, { x: 2, y: 2 });
@@ -18,7 +18,7 @@ test("a layer that is dropped outside its turned and scaled group looks as befor
   const seen = () =>
     [moved, other].flatMap((eid) => (["a", "b", "e", "f"] as const).map((key) => WorldTransform[key][eid]));
   const before = seen();
-  selectEntities(world, [moved]);
+  selectEntitiesOnly(world, [moved]);
   reparentSelectedLayers(world, { row: outside, layer: outside, position: "above" });
   frame();
   expect(parentOf(world, moved)).toBe(scene);

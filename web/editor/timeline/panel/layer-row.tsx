@@ -1,5 +1,5 @@
 import { beginGestureStep, createDragWriter } from "@engine/canvas/gestures";
-import { selectEntities, TIMELINE_METRICS } from "@engine/clips";
+import { selectEntitiesOnly, TIMELINE_METRICS } from "@engine/clips";
 import type { PlacedRow } from "@engine/edit/rows";
 import { selectionTargetOf, selectLayerRow } from "@engine/edit/selection";
 import { useHasComponent, useLiveValue } from "@engine/live";
@@ -334,7 +334,7 @@ function useRowPress(eid: number, target: number, zooms: readonly number[] | und
         }
         const drop = targetAt(release);
         if (drop) reparentSelectedLayers(world, drop);
-        selectEntities(world, []);
+        selectEntitiesOnly(world, []);
       },
     });
   };

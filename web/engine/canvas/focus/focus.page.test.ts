@@ -4,7 +4,7 @@ import {
   activateScene,
   deleteEntity,
   hasComponent,
-  selectEntities,
+  selectEntitiesOnly,
   selectedLayers,
   setComponent,
 } from "@engine/world/core";
@@ -90,7 +90,7 @@ test("keys and drags are about what lies in the focused scene; what is selected 
   page.drag([300, 300], [400, 350]);
   expect([box, scene, other].map((eid) => hasComponent(world, eid, Deleted))).toEqual([true, false, false]);
   expect([Position.x[scene], Position.y[scene]]).toEqual([1000, 0]);
-  selectEntities(world, [other]);
+  selectEntitiesOnly(world, [other]);
   page.frame();
   expect(focusedScene(world)).toBe(other);
 });

@@ -9,7 +9,7 @@ import {
   parentOf,
   queryEntities,
   saveWorldState,
-  selectEntities,
+  selectEntitiesOnly,
   selectedLayers,
   selectOnly,
 } from "@engine/world/core";
@@ -84,7 +84,7 @@ const selectedIn = (world: EditorWorld, scene: number): number[] =>
  */
 export function enterFocus(world: EditorWorld, scene: number): void {
   if (!canFocus(world, scene)) return;
-  selectEntities(world, selectedIn(world, scene));
+  selectEntitiesOnly(world, selectedIn(world, scene));
   showAlone(world, scene);
 }
 

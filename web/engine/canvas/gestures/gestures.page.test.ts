@@ -16,7 +16,7 @@ import {
   PaintKind,
   queryEntities,
   refreshInteractive,
-  selectEntities,
+  selectEntitiesOnly,
   setComponent,
 } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
@@ -463,7 +463,7 @@ test("a secondary click on what lies in one of several selected frames keeps the
   const { world, click, frame } = test_;
   const scenes = [100, 300].map((x) => addBox(world, [x, 100, 100, 100], { scene: true, fill: 0xffffff }));
   addBox(world, [20, 20, 50, 50], { parent: scenes[0] });
-  selectEntities(world, scenes);
+  selectEntitiesOnly(world, scenes);
   frame();
   click(145, 145, { button: 2, buttons: 2 });
   expect(selection()).toEqual(scenes);
@@ -613,7 +613,7 @@ test("a layer goes into the innermost scene under the pointer, and out of it", (
   // A title that lay over the inner scene from the beginning doesn't fall into it.
   const title = addBox(world, [200, 200, 40, 40], { parent: outer });
   frame();
-  selectEntities(world, [title]);
+  selectEntitiesOnly(world, [title]);
   drag([320, 270], [340, 290], { metaKey: true });
   expect([parents[title], ...positionOf(title)]).toEqual([outer, 220, 220]);
 });
@@ -678,11 +678,11 @@ test("a copy that is dragged keeps its flight; one of a scene stands beside it, 
   expect([WorldBounds.minX[copy], WorldBounds.minY[copy]]).toEqual([150, 150]);
 
   const clips = [300, 400].map((x) => addBox(world, [x, 300, 50, 50], { parent: scene }));
-  selectEntities(world, clips);
+  selectEntitiesOnly(world, clips);
   const sequence = groupSelection(world, true)!;
   frame();
   const shown = clips.find((eid) => Computed.visibility[eid] !== 0)!;
-  selectEntities(world, [shown]);
+  selectEntitiesOnly(world, [shown]);
   const x = WorldBounds.minX[shown] + 20;
   drag([x, 320], [x, 220], { altKey: true, metaKey: true });
   const [clip] = selection();
@@ -690,7 +690,7 @@ test("a copy that is dragged keeps its flight; one of a scene stands beside it, 
   expect([Computed.start[clip], Computed.visibility[clip]]).toEqual([Computed.start[shown], 1]);
   expect(world.components.Cache.children[sequence]).toEqual(clips);
 
-  selectEntities(world, [scene]);
+  selectEntitiesOnly(world, [scene]);
   frame();
   drag([590, 390], [650, 390], { altKey: true, metaKey: true });
   expect([selection().length, world.entities.parents[selection()[0]]]).toEqual([1, undefined]);

@@ -5,7 +5,7 @@ import { type EditorWorld, parentOf } from "@engine/world/core";
 import type { Affine } from "@engine/world/geometry";
 import { createScratches } from "./scratch";
 
-const scratchAt = createScratches();
+const scratchCanvas = createScratches();
 
 /** From a layer's parent to the canvas's pixels. */
 function parentSpace(world: EditorWorld, eid: number): Affine {
@@ -27,7 +27,7 @@ export function captureNodeToCanvas(
   const { ctx, hitRegions } = world;
   if (!ctx || !(Computed.width[eid] > 0 && Computed.height[eid] > 0)) return false;
   const { width, height } = ctx.canvas;
-  const scratch = width && height ? scratchAt(0, width, height) : null;
+  const scratch = width && height ? scratchCanvas(0, width, height) : null;
   if (!scratch) return false;
   world.ctx = scratch as unknown as CanvasRenderingContext2D;
   world.hitRegions = [];

@@ -32,7 +32,7 @@ const MOST_PIXELS = 4096 * 4096;
 /** Copies stand on whole pixels, or between two of them at one of so many places. */
 const PLACES = 4;
 
-const scratchAt = createScratches();
+const scratchCanvas = createScratches();
 let level = 0;
 
 /** Whether a picture of the layer can stand for it: nothing in it may depend on what lies beneath. */
@@ -93,7 +93,7 @@ export function drawCopiesFromAtlas(
   const columns = Math.ceil(Math.sqrt(cells.size));
   const rows = Math.ceil(cells.size / columns);
   if (Math.max(across, down) > LONGEST_SIDE || columns * across * rows * down > MOST_PIXELS) return null;
-  const atlas = scratchAt(level, columns * across, rows * down);
+  const atlas = scratchCanvas(level, columns * across, rows * down);
   if (!atlas) return null;
 
   const corners = new Map<string, { x: number; y: number }>();

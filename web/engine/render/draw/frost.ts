@@ -4,7 +4,7 @@ import { backdropBlurOf, canvasScaleOf, captureBlurredBackdrop } from "@engine/r
 import { type EditorWorld, entitySubtree, GeometryKind, hasComponent } from "@engine/world/core";
 import type { DrawEntity } from "./hooks";
 
-const scratchAt = createScratches();
+const scratchCanvas = createScratches();
 /** How often a picture is drawn over itself until its half-clear parts cover, too. */
 const COVERING = 6;
 let isAtWork = false;
@@ -38,7 +38,7 @@ export function frostBehind(world: EditorWorld, eid: number, draw: DrawEntity): 
   const top = Math.max(0, Math.floor(bounds.minY));
   const across = Math.min(width, Math.ceil(bounds.maxX)) - left;
   const down = Math.min(height, Math.ceil(bounds.maxY)) - top;
-  const cover = across > 0 && down > 0 ? scratchAt(0, width, height) : null;
+  const cover = across > 0 && down > 0 ? scratchCanvas(0, width, height) : null;
   if (!cover) return;
 
   const { hitRegions } = world;

@@ -28,7 +28,7 @@ export interface FlatPicture {
 const MAX_PIXELS = 1 << 23;
 
 let batch = { ctx: null as TargetContext | null, pictures: [] as FlatPicture[], pixels: 0 };
-const scratchAt = createScratches();
+const scratchCanvas = createScratches();
 
 /** An empty canvas for the next picture that will be put on `ctx`. */
 export function takeBatchCanvas(ctx: TargetContext, width: number, height: number): ScratchContext | null {
@@ -36,7 +36,7 @@ export function takeBatchCanvas(ctx: TargetContext, width: number, height: numbe
   if (batch.ctx && (batch.ctx !== ctx || batch.pixels + pixels > MAX_PIXELS)) flushCompositeBatch();
   batch.ctx = ctx;
   batch.pixels += pixels;
-  return scratchAt(batch.pictures.length, width, height);
+  return scratchCanvas(batch.pictures.length, width, height);
 }
 
 export const addToBatch = (picture: FlatPicture): void => void batch.pictures.push(picture);

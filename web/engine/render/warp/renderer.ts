@@ -190,25 +190,28 @@ const isSeenSmall = ({ m, poly }: WarpPolygon): boolean =>
     return !(Math.max(across, down) / w > SMALL);
   });
 
+/** Binds the texture of this number, which is made at its first use. */
+function ensureWarpTexture({ gl, textures, anisotropy }: WarpRenderer, at: number): void {
+  const known = textures[at];
+  if (known) {
+    gl.bindTexture(gl.TEXTURE_2D, known);
+    return;
+  }
+  const texture = gl.createTexture();
+  if (!texture) throw new Error("The graphics card gives no texture.");
+  textures[at] = texture;
+  gl.bindTexture(gl.TEXTURE_2D, texture);
+  gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_S, gl.CLAMP_TO_EDGE);
+  gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_T, gl.CLAMP_TO_EDGE);
+  gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MIN_FILTER, gl.LINEAR_MIPMAP_LINEAR);
+  gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MAG_FILTER, gl.LINEAR);
+  if (anisotropy) gl.texParameterf(gl.TEXTURE_2D, anisotropy.name, anisotropy.amount);
+}
+
 /** Binds the texture of this number with the picture on it; gives the size that it took. */
-function upload(
-  { gl, textures, anisotropy }: WarpRenderer,
-  at: number,
-  { canvas, w, h }: WarpSource,
-  isSmall: boolean,
-) {
-  let texture = textures[at];
-  if (!texture) {
-    texture = gl.createTexture();
-    if (!texture) throw new Error("The graphics card gives no texture.");
-    textures[at] = texture;
-    gl.bindTexture(gl.TEXTURE_2D, texture);
-    gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_S, gl.CLAMP_TO_EDGE);
-    gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_T, gl.CLAMP_TO_EDGE);
-    gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MIN_FILTER, gl.LINEAR_MIPMAP_LINEAR);
-    gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MAG_FILTER, gl.LINEAR);
-    if (anisotropy) gl.texParameterf(gl.TEXTURE_2D, anisotropy.name, anisotropy.amount);
-  } else gl.bindTexture(gl.TEXTURE_2D, texture);
+function upload(renderer: WarpRenderer, at: number, { canvas, w, h }: WarpSource, isSmall: boolean) {
+  const { gl, anisotropy } = renderer;
+  ensureWarpTexture(renderer, at);
   const width = Math.min(canvas.width, Math.max(1, Math.ceil(w)));
   const height = Math.min(canvas.height, Math.max(1, Math.ceil(h)));
   gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA, width, height, 0, gl.RGBA, gl.UNSIGNED_BYTE, canvas);

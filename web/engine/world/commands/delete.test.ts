@@ -18,7 +18,7 @@ import {
   moveToParent,
   PaintKind,
   queryEntities,
-  selectEntities,
+  selectEntitiesOnly,
   setComponent,
   stackingOrderOf,
 } from "@engine/world/core";
@@ -40,7 +40,7 @@ function layer(parent: number | null = scene, x = 0, size = 100): number {
 }
 
 function groupOf(members: number[], asSequence = false): number {
-  selectEntities(world, members);
+  selectEntitiesOnly(world, members);
   return groupSelection(world, asSequence)!;
 }
 
@@ -130,7 +130,7 @@ describe("the last keyframe", () => {
 describe("cutting", () => {
   test("leaves what lies over other clips beside its other half, to the end of the scene", () => {
     const { AdjustmentLayer, Computed } = world.components;
-    selectEntities(world, [layer()]);
+    selectEntitiesOnly(world, [layer()]);
     addAdjustmentLayer(world);
     Computed.localTime[scene] = 50;
     splitAtPlayhead(world);

@@ -17,7 +17,7 @@ export { registerWorldHooks } from "./hooks";
 export * from "./identity";
 export * from "./parenting";
 export { notePictureChange, pictureChanges } from "./picture-changes";
-export { selectEntities, selectedLayers, selectInStep } from "./selected";
+export { selectEntitiesOnly, selectedLayers, selectInStep } from "./selected";
 export { createInertStore, onWorldCreated, services, type WorldServices } from "./services";
 export { setComponent } from "./set-component";
 export { refreshComputedSize } from "./sizes";

@@ -9,7 +9,7 @@ export function selectedLayers(world: EditorWorld): readonly number[] {
 }
 
 /** Selects these and nothing else. Never recorded. */
-export function selectEntities(world: EditorWorld, eids: Iterable<number>): void {
+export function selectEntitiesOnly(world: EditorWorld, eids: Iterable<number>): void {
   const { Selected } = world.components;
   detachEverywhere(world, Selected, false);
   for (const eid of eids) attachComponent(world, eid, Selected, false);
@@ -25,7 +25,7 @@ export function selectInStep(world: EditorWorld, eids: Iterable<number>): void {
   const after = [...eids];
   world.history.push({
     label: "Selection",
-    execute: () => selectEntities(world, after),
-    reverse: () => selectEntities(world, before),
+    execute: () => selectEntitiesOnly(world, after),
+    reverse: () => selectEntitiesOnly(world, before),
   });
 }

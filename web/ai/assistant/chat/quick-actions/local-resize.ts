@@ -1,7 +1,13 @@
 import type { ChatItem } from "@contracts/agent";
 import { duplicateSelection } from "@engine/clips";
 import { afterTemplateClones } from "@engine/world/commands";
-import { type EditorWorld, isLive, selectEntities, selectedLayers, setComponent } from "@engine/world/core";
+import {
+  type EditorWorld,
+  isLive,
+  selectEntitiesOnly,
+  selectedLayers,
+  setComponent,
+} from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { besidePerson } from "../../tools/methods/selection";
 import { resizeLayer } from "../../tools/methods/size";
@@ -51,7 +57,7 @@ export async function makeResizedCopies(
       const { name, y, ...place } = placeBehindRow(world, frameId, formats);
       let { x } = place;
       return formats.map(({ name: format, width, height }) => {
-        selectEntities(world, [frameId]);
+        selectEntitiesOnly(world, [frameId]);
         duplicateSelection(world);
         const [eid] = selectedLayers(world);
         if (eid === undefined || eid === frameId) throw new Error("The copy did not come back");

@@ -1,6 +1,6 @@
 import { duplicateSelection } from "@engine/clips";
 import { afterTemplateClones } from "@engine/world/commands";
-import { noneOf, queryEntities, selectEntities } from "@engine/world/core";
+import { noneOf, queryEntities, selectEntitiesOnly } from "@engine/world/core";
 import { requireLayer } from "../methods/entities";
 import { number, objectSchema, type Tool, toolTextResult } from "../protocol/tool";
 
@@ -14,7 +14,7 @@ export const duplicateTool: Tool = {
     if (!ids.length) throw new Error("duplicate needs ids");
     const copies = await call.edit("duplicate", () => {
       const originals = ids.map((id) => requireLayer(world, id, "ids"));
-      selectEntities(world, originals);
+      selectEntitiesOnly(world, originals);
       duplicateSelection(world);
       const { Deleted, Name, Selected } = world.components;
       return queryEntities(world, [Selected, noneOf(Deleted)]).map((eid) => ({

@@ -4,7 +4,7 @@ import {
   isLive,
   noneOf,
   queryEntities,
-  selectEntities,
+  selectEntitiesOnly,
 } from "@engine/world/core";
 
 const selectedOf = (world: EditorWorld): number[] => [
@@ -21,7 +21,7 @@ export function rememberPerson(world: EditorWorld): (made: number) => void {
   return (made) => {
     const now = selectedOf(world);
     if (now.length === 1 && now[0] === made)
-      selectEntities(
+      selectEntitiesOnly(
         world,
         selected.filter((eid) => isLive(world, eid)),
       );
@@ -36,7 +36,7 @@ export function besidePerson<T>(world: EditorWorld, work: () => T): T {
   try {
     return work();
   } finally {
-    selectEntities(
+    selectEntitiesOnly(
       world,
       selected.filter((eid) => isLive(world, eid)),
     );
@@ -48,6 +48,6 @@ export function besidePerson<T>(world: EditorWorld, work: () => T): T {
 /** Runs a command that works on the selection on these layers. */
 export const withLayersSelected = <T>(world: EditorWorld, layers: readonly number[], work: () => T): T =>
   besidePerson(world, () => {
-    selectEntities(world, layers);
+    selectEntitiesOnly(world, layers);
     return work();
   });

@@ -1,7 +1,7 @@
 import { createCameraController } from "@engine/canvas/camera";
 import { clipPathTarget, startClipPathPicking } from "@engine/canvas/mask";
 import { beginTextEdit, endTextEdit } from "@engine/canvas/tools/text";
-import { selectEntities } from "@engine/clips";
+import { selectEntitiesOnly } from "@engine/clips";
 import { copyKeyframes, pasteKeyframes } from "@engine/edit/keyframe-clipboard";
 import { setKeyframe } from "@engine/edit/keyframes";
 import { addText } from "@engine/text/testing";
@@ -64,7 +64,7 @@ const steps = () => world.history.undoLabels;
 test("arrows move all selected layers in one step, also while held", async () => {
   const group = layer();
   const layers = [layer(), group, layer(group)];
-  selectEntities(world, layers);
+  selectEntitiesOnly(world, layers);
   world.history.clear();
   await userEvent.keyboard("{Shift>}{ArrowRight}{/Shift}");
   // What lies in the group moves with it.
@@ -77,7 +77,7 @@ test("arrows move all selected layers in one step, also while held", async () =>
 
 test("two quick digits make one opacity", async () => {
   const eid = layer();
-  selectEntities(world, [eid]);
+  selectEntitiesOnly(world, [eid]);
   world.history.clear();
   await userEvent.keyboard("45");
   expect(world.components.Appearance.opacity[eid]).toBe(0.45);
@@ -93,7 +93,7 @@ test("layers get a scene around them where they are, and scenes none", async () 
     resizeEntity(world, eid, { width: 100, height: 50 });
     setComponent(world, eid, Position, { x: 2000 + at * 300, y: 70 });
   }
-  selectEntities(world, layers);
+  selectEntitiesOnly(world, layers);
   await userEvent.keyboard("{Control>}{Alt>}g{/Alt}{/Control}");
   const made = world.selection.scene!;
   expect(layers.map((eid) => [parentOf(world, eid), x(eid)])).toEqual([
@@ -115,21 +115,21 @@ test("layers get a scene around them where they are, and scenes none", async () 
 test("a scene made inside another one plays with it, and none is made where it could not play", async () => {
   const inside = layer();
   resizeEntity(world, inside, { width: 100, height: 50 });
-  selectEntities(world, [inside]);
+  selectEntitiesOnly(world, [inside]);
   await userEvent.keyboard("{Control>}{Alt>}g{/Alt}{/Control}");
   expect(parentOf(world, parentOf(world, inside)!)).toBe(scene);
   expect(world.selection.scene).toBe(scene);
 
   const group = layer(null);
   attachComponent(world, group, world.components.Group);
-  selectEntities(world, [layer(group)]);
+  selectEntitiesOnly(world, [layer(group)]);
   expect(checkCreateScene(world)).toMatchObject({ ok: false, kind: "group" });
 });
 
 test("while clip paths are picked, their key does nothing else", async () => {
   const target = layer();
   startClipPathPicking(world, target);
-  selectEntities(world, [target]);
+  selectEntitiesOnly(world, [target]);
   const before = steps().length;
   await userEvent.keyboard("{Control>}{Enter}{/Control}");
   expect([steps().length, clipPathTarget(world)]).toEqual([before, target]);
@@ -142,7 +142,7 @@ test("a picked colour goes to the front solid fill that shows", () => {
   const eid = layer(scene, 2);
   const [back, front] = world.components.Cache.fills[eid];
   attachComponent(world, front, Hidden);
-  selectEntities(world, [eid]);
+  selectEntitiesOnly(world, [eid]);
   expect(pickColour(world, 0x123456)).toBe(1);
   expect([Color[back], hasComponent(world, front, Color)]).toEqual([0x123456, false]);
 });
@@ -161,7 +161,7 @@ test("Space plays when tapped and is the hand while held", async () => {
 
 test("keys of a field, a menu or a focused button stay theirs", async () => {
   const eid = layer();
-  selectEntities(world, [eid]);
+  selectEntitiesOnly(world, [eid]);
   const undoable = steps().length;
   const pressed = vi.fn();
   document.body.innerHTML =
@@ -182,7 +182,7 @@ test("keys of a field, a menu or a focused button stay theirs", async () => {
   expect(hasComponent(world, eid, world.components.Selected)).toBe(true);
   await userEvent.keyboard("{Escape}");
   expect(hasComponent(world, eid, world.components.Selected)).toBe(false);
-  selectEntities(world, [eid]);
+  selectEntitiesOnly(world, [eid]);
 
   input.focus();
   await userEvent.keyboard("{Tab}");
@@ -221,22 +221,22 @@ test("keyframes of a second fill land on another layer's only one", () => {
   const [from, to, empty] = [layer(scene, 2), layer(scene, 1), layer()];
   const { Cache, Computed } = world.components;
   const copied = setKeyframe(world, Cache.fills[from][1], "opacity", { time: 0, value: 0.5 });
-  selectEntities(world, [copied]);
+  selectEntitiesOnly(world, [copied]);
   expect(copyKeyframes(world)).toBe(true);
   Computed.localTime[to] = 12;
-  selectEntities(world, [to]);
+  selectEntitiesOnly(world, [to]);
   expect(pasteKeyframes(world)).toBe(true);
   const tracks = Cache.keyframeTracks[to];
   expect(tracks.map((track) => world.components.KeyframeTrack.target[track])).toEqual([Cache.fills[to][0]]);
   expect(keyframesOf(world, tracks[0]).map((key) => world.components.Keyframe.time[key])).toEqual([12]);
-  selectEntities(world, [empty]);
+  selectEntitiesOnly(world, [empty]);
   pasteKeyframes(world);
   expect(Cache.keyframeTracks[empty] ?? []).toEqual([]);
 });
 
 test("Escape leads from a button that was reached by keyboard back to the layer, which the next one lets go", async () => {
   const eid = layer();
-  selectEntities(world, [eid]);
+  selectEntitiesOnly(world, [eid]);
   document.body.insertAdjacentHTML("beforeend", "<button>Button</button>");
   const isSelected = () => hasComponent(world, eid, world.components.Selected);
   await userEvent.tab();

@@ -1,5 +1,5 @@
 import { twoDigits } from "@engine/basics";
-import { pasteEntities, selectEntities } from "@engine/clips";
+import { pasteEntities, selectEntitiesOnly } from "@engine/clips";
 import { importMediaFiles, placeAssetsAsLayers } from "@engine/media/import";
 import { notices } from "@engine/page";
 import type { EditorWorld } from "@engine/world/core";
@@ -54,7 +54,7 @@ export async function pasteClipboardMedia(world: EditorWorld): Promise<boolean> 
   const { canvas, selection } = world;
   const middle = canvasPointToWorld(world, { x: (canvas?.width ?? 0) / 2, y: (canvas?.height ?? 0) / 2 });
   const point = selection.scene === null ? middle : null;
-  selectEntities(world, await placeAssetsAsLayers(world, assets, point, selection.scene));
+  selectEntitiesOnly(world, await placeAssetsAsLayers(world, assets, point, selection.scene));
   return true;
 }
 

@@ -1,5 +1,5 @@
 import { sceneFocus } from "@engine/canvas/hud";
-import { selectEntities } from "@engine/clips";
+import { selectEntitiesOnly } from "@engine/clips";
 import {
   activateScene,
   type EditorWorld,
@@ -32,13 +32,13 @@ export function selectAllLayers(world: EditorWorld): void {
     );
   const inside = first === undefined && scene !== null ? holds(scene) : [];
   const isDone = inside.length > 0 || (alone !== null && first === undefined);
-  selectEntities(world, isDone ? inside : holds(first === undefined ? null : parentOf(world, first)));
+  selectEntitiesOnly(world, isDone ? inside : holds(first === undefined ? null : parentOf(world, first)));
   refreshInteractive(world);
 }
 
 /** Selects an entity, opens its frame and brings it into view. */
 export function selectAndReveal(world: EditorWorld, eid: number): void {
-  selectEntities(world, [eid]);
+  selectEntitiesOnly(world, [eid]);
   const scene = sceneOf(world, eid);
   if (scene !== null) activateScene(world, scene);
   cameraOf(world)?.fitToSelection();
@@ -46,5 +46,5 @@ export function selectAndReveal(world: EditorWorld, eid: number): void {
 
 export function selectParentLayer(world: EditorWorld): void {
   const parents = new Set(selectedForEdit(world).flatMap((eid) => parentOf(world, eid) ?? []));
-  if (parents.size) selectEntities(world, parents);
+  if (parents.size) selectEntitiesOnly(world, parents);
 }
