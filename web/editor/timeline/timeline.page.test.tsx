@@ -33,7 +33,6 @@ import { ASSET_DRAG_TYPE } from "@library/tiles";
 import { mouse } from "@ui/kit/testing";
 import { render } from "solid-js/web";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import { page, userEvent } from "vitest/browser";
 import { TimelinePanel, TimelineRoot, TimeSection } from ".";
 
 const RULER = 36;
@@ -410,22 +409,6 @@ describe("the time section", () => {
         [200, 260],
       ],
       24,
-    ]);
-  });
-
-  test("begins earlier without its in point, as far as the clip before it leaves room", async () => {
-    const { Sequential } = world.components;
-    const sequence = layer(0, 100);
-    attachComponent(world, sequence, Sequential);
-    const [first, second] = [layer(0, 50), layer(40, 100)];
-    for (const clip of [first, second]) moveToParent(world, clip, sequence);
-    setClipStart(world, second, 60);
-    show(second);
-    await userEvent.click(page.getByText("In & Out"), { button: "right" });
-    await page.getByRole("menuitem", { name: "Remove row" }).click();
-    expect([span(first), span(second)]).toEqual([
-      [0, 50],
-      [50, 100],
     ]);
   });
 

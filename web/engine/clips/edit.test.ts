@@ -27,6 +27,7 @@ import {
   clipAfterCut,
   copySelection,
   duplicateSelection,
+  freeFramesBefore,
   groupSelection,
   pasteEntities,
   planUseAsMask,
@@ -292,6 +293,20 @@ describe("deleting", () => {
     deleteSelection(world);
     expect(world.selection.scene).toBe(other);
   });
+});
+
+test("a clip can begin earlier until it meets the one before it in its sequence", () => {
+  const sequence = layer();
+  attachComponent(world, sequence, world.components.Sequential);
+  const [first, second] = [
+    layer({ parent: sequence, span: [0, 30] }),
+    layer({ parent: sequence, span: [50, 90] }),
+  ];
+  const free = layer({ span: [50, 90] });
+  const room = () => [first, second, free].map((clip) => freeFramesBefore(world, clip));
+  expect(room()).toEqual([Infinity, 20, Infinity]);
+  setComponent(world, first, world.components.Trim, { end: 50 });
+  expect(room()[1]).toBe(0);
 });
 
 describe("splitting", () => {
