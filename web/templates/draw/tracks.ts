@@ -1,5 +1,5 @@
 import { clamp } from "@engine/basics";
-import { parseKeyframeEasing } from "@engine/world/animation";
+import { applyNamedEasing } from "@engine/world/animation";
 import type { TemplateParams } from "@engine/world/templates";
 import type { SliderControl, TemplateManifest } from "../registry/controls";
 import type { FamilyContents } from "../registry/family";
@@ -38,8 +38,7 @@ export function sampleParamTrack(track: ParamTrack, time: number): number {
   if (next <= 0) return (next ? track[track.length - 1] : track[0]).value;
   const [from, to] = [track[next - 1], track[next]];
   const share = (time - from.time) / (to.time - from.time);
-  const ease = parseKeyframeEasing(from.easing);
-  return from.value + (to.value - from.value) * (ease ? ease(share) : share);
+  return from.value + (to.value - from.value) * applyNamedEasing(from.easing, share);
 }
 
 /** These decide how long a loop takes, or which picture stands where: in the middle of a loop they can't change. */

@@ -1,12 +1,12 @@
 import { vectorPathGeometry } from "@engine/render/shape";
 import {
+  applyNamedEasing,
   deleteKeyframes,
   ensureKeyframeTrack,
   findKeyframeTrack,
   keyframeAtPlayhead,
   layerLocalFrame,
   owningLayerOf,
-  parseKeyframeEasing,
   resolveNewKeyframeEasing,
 } from "@engine/world/animation";
 import { appendChild, createEntity, type EditorWorld, hasComponent, setComponent } from "@engine/world/core";
@@ -100,8 +100,7 @@ export function interpolatePathKeyframes(
     const [a, b] = [keys[i - 1], keys[i]];
     if (time(a) > frame || frame > time(b) || time(b) <= time(a)) continue;
     const progress = (frame - time(a)) / (time(b) - time(a));
-    const ease = parseKeyframeEasing(Keyframe.easing[a] ?? "");
-    Computed.path[eid] = blendPaths(path(a), path(b), ease ? ease(progress) : progress);
+    Computed.path[eid] = blendPaths(path(a), path(b), applyNamedEasing(Keyframe.easing[a] ?? "", progress));
     return;
   }
 }

@@ -75,6 +75,10 @@ export function parseKeyframeEasing(text: string): Easing | null {
   return easing;
 }
 
+/** Progress as an easing text has it. */
+export const applyNamedEasing = (text: string, progress: number): number =>
+  parseKeyframeEasing(text)?.(progress) ?? progress;
+
 function compileEasingText(text: string): Easing | null {
   const steps = STEPS.exec(text);
   if (steps) return createStepsEasing(Number(steps[1]), steps[2] === "true");

@@ -14,7 +14,7 @@ import { setComponent } from "../core/set-component";
 import { ChildOf, noneOf } from "../core/store";
 import type { EditorWorld } from "../core/world";
 import { findKeyframeTrack, keyframesOf, layerLocalFrame, owningLayerOf } from "./channels";
-import { parseKeyframeEasing } from "./easing";
+import { applyNamedEasing } from "./easing";
 import { pausePlaybackOf, stepToSceneFps } from "./playback-clock";
 import { getChannelTable, linkedChannel, propertyOf } from "./properties";
 
@@ -39,9 +39,7 @@ export function evaluateChannelKeyframes(
     if (time < start || time > start + length || !(length > 0)) continue;
     let progress = Math.min(1, Math.max(0, (time - start) / length));
     // A text animator eases each of its units by itself.
-    if (kind !== "progress") {
-      progress = parseKeyframeEasing(Keyframe.easing[from] ?? "")?.(progress) ?? progress;
-    }
+    if (kind !== "progress") progress = applyNamedEasing(Keyframe.easing[from] ?? "", progress);
     const a = Keyframe.value[from];
     const b = Keyframe.value[to];
     return kind === "color" ? mixColors(a, b, progress) : a + (b - a) * progress;

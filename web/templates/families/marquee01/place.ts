@@ -71,7 +71,7 @@ export const drawMarquee01: PlaceCards = ({ params, slots, time, width, height }
   const isAlternating = text("alternate") === "on" || text("direction") === "alternating";
   // A spring would throw whole lanes back and forth.
   const curve = { ...easing("bezier"), spring: undefined };
-  const ease = (share: number) => evaluateEasing(share, curve);
+  const marqueeEase = (share: number) => evaluateEasing(share, curve);
 
   const ratio = getAspectRatioParam(params);
   const aspectOf = (picture: PictureSize | null) => ratio ?? (picture ? picture.width / picture.height : 1);
@@ -97,7 +97,7 @@ export const drawMarquee01: PlaceCards = ({ params, slots, time, width, height }
     const lengths = slots.map((picture) =>
       isHorizontal ? cardWidth * aspectOf(picture) : cardWidth / aspectOf(picture),
     );
-    const moved = heading * ease(progress);
+    const moved = heading * marqueeEase(progress);
     const offset = marqueeLaneOffset({ number }, 0);
     for (const card of placeSingleLane(stretch, lengths, { count, gap, offset, moved })) {
       add(card, across / 2, cardWidth);
@@ -110,10 +110,10 @@ export const drawMarquee01: PlaceCards = ({ params, slots, time, width, height }
   const isStepped = text("motion") === "stepped";
   const rest = clamp(number("hold") / 100, 0, 0.9);
   const stepsAt = (share: number) => {
-    if (!isStepped) return count * ease(share);
+    if (!isStepped) return count * marqueeEase(share);
     const step = Math.floor(share * count);
     const since = share * count - step;
-    return step + ease(rest ? smootherstep(Math.min(1, since / (1 - rest))) : since);
+    return step + marqueeEase(rest ? smootherstep(Math.min(1, since / (1 - rest))) : since);
   };
   for (let lane = 0; lane < lanes; lane++) {
     const direction = isAlternating && lane % 2 ? -heading : heading;
