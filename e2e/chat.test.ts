@@ -2,6 +2,7 @@ import { execFileSync } from "node:child_process";
 import { resolve } from "node:path";
 import { expect } from "vitest";
 import { desktopRoad } from "./desktop-driver";
+import { fixture } from "./fixtures.mjs";
 
 let homeFolder = "";
 /** This person's agents at work, and what they have started. */
@@ -18,12 +19,32 @@ desktopRoad(
   async ({ home, openTab }) => {
     const tab = await openTab(() => home.press(home.page.getByRole("button", { name: "Create a project" })));
     const { page } = tab;
-    await page.getByRole("tab", { name: "Chat" }).click();
+    await page.getByLabel("Create the first scene").waitFor();
+    await tab.dropFiles({ x: 700, y: 400 }, [await fixture("picture.png")]);
+    // Held over the tab, a photo comes into the chat.
+    const chatTab = page.getByRole("tab", { name: "Chat" });
+    const photo = (await page.locator("[draggable=true]").first().boundingBox())!;
+    const chat = (await chatTab.boundingBox())!;
+    await page.mouse.move(photo.x + 20, photo.y + 20);
+    await page.mouse.down();
+    await page.mouse.move(chat.x + 8, chat.y + 8, { steps: 5 });
+    await expect
+      .poll(async () => {
+        await page.mouse.move(chat.x + 9, chat.y + 8, { steps: 2 });
+        return chatTab.getAttribute("aria-selected");
+      })
+      .toBe("true");
+    await page.getByLabel("Message your AI").waitFor();
+    await page.mouse.move(chat.x + 8, chat.y + 150, { steps: 5 });
+    await page.mouse.up();
     const message = page.getByLabel("Message your AI");
     const send = async (...lines: string[]) => {
       await message.fill(lines.join("\n"));
       await page.getByRole("button", { name: "Send" }).click();
     };
+    await page.getByLabel("Attachments").getByRole("img", { name: "picture.png", exact: true }).waitFor();
+    await send("/look");
+    await page.getByText("I see 1 picture.").waitFor();
     await send(
       '/call create_frame {"width": 640, "height": 360, "name": "Harbour"}',
       "/say It is **there**.",
@@ -44,10 +65,7 @@ desktopRoad(
     await tab.page.reload();
     await page.getByRole("tab", { name: "Chat" }).click();
     await page.getByRole("button", { name: /history/i }).click();
-    await page
-      .getByText(/create_frame/)
-      .first()
-      .click();
+    await page.getByText("/look").first().click();
     await page.getByText("It is there.").waitFor();
     await send("/say And on we go");
     await page.getByText("And on we go", { exact: true }).waitFor();
