@@ -189,12 +189,31 @@ function SpringFields(props: {
 
 const GLIDE_MS = 220;
 
+/** Leads the handles of one curve over to those of another. Gives back what ends it early. */
+function tweenBezierHandles(
+  from: CurveHandles,
+  to: () => CurveHandles,
+  onFrame: (between: CurveHandles) => void,
+  onDone: () => void,
+): () => void {
+  const started = performance.now();
+  let frame = requestAnimationFrame(function next(now) {
+    const share = Math.min(1, Math.max(0, now - started) / GLIDE_MS);
+    if (share === 1) return onDone();
+    const eased = 1 - (1 - share) ** 3;
+    const at = (key: keyof CurveHandles) => from[key] + (to()[key] - from[key]) * eased;
+    onFrame({ h1x: at("h1x"), h1y: at("h1y"), h2x: at("h2x"), h2y: at("h2y") });
+    frame = requestAnimationFrame(next);
+  });
+  return () => cancelAnimationFrame(frame);
+}
+
 /** Moves the handles over to a curve that was picked by its name, so that one sees what became different. */
 function useGlide(handles: () => CurveHandles) {
   const [between, setBetween] = createSignal<CurveHandles | null>(null);
-  let frame = 0;
+  let cancel = () => {};
   const stop = () => {
-    cancelAnimationFrame(frame);
+    cancel();
     setBetween(null);
   };
   onCleanup(stop);
@@ -206,15 +225,7 @@ function useGlide(handles: () => CurveHandles) {
       stop();
       if (matchMedia("(prefers-reduced-motion: reduce)").matches) return;
       setBetween(from);
-      const started = performance.now();
-      frame = requestAnimationFrame(function next(now) {
-        const share = Math.min(1, Math.max(0, now - started) / GLIDE_MS);
-        if (share === 1) return stop();
-        const eased = 1 - (1 - share) ** 3;
-        const at = (key: keyof CurveHandles) => from[key] + (handles()[key] - from[key]) * eased;
-        setBetween({ h1x: at("h1x"), h1y: at("h1y"), h2x: at("h2x"), h2y: at("h2y") });
-        frame = requestAnimationFrame(next);
-      });
+      cancel = tweenBezierHandles(from, handles, setBetween, stop);
     },
   };
 }

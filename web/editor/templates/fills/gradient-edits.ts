@@ -1,5 +1,5 @@
 import { colorIntToHex, parseColorValue } from "@engine/world/colour";
-import { gradientColorAt } from "@engine/world/templates";
+import { gradientStopColor } from "@engine/world/templates";
 import type { TemplateFill, TemplateGradient, TemplateGradientStop } from "@templates/registry/fills";
 import type { SavedGradient } from "@ui/controls";
 
@@ -48,7 +48,7 @@ export const changeStop = (
 /** Adds a stop in the colour that the gradient has there, so that it looks as before. */
 export function insertStop(gradient: TemplateGradient, offset: number): TemplateGradient {
   const placed = placedStops(gradient);
-  const color = colorIntToHex(placed.length ? gradientColorAt(placed, offset) : 0xffffff);
+  const color = colorIntToHex(placed.length ? gradientStopColor(placed, offset) : 0xffffff);
   const opacity = placed.find((stop) => stop.offset >= offset)?.opacity ?? placed.at(-1)?.opacity ?? 1;
   return { ...gradient, stops: [...gradient.stops, { offset, color, opacity }] };
 }

@@ -45,17 +45,16 @@ function legsOf(pins: readonly TourPin[], timing: TourTiming): Leg[] {
 
 const sumOf = (legs: readonly Leg[]) => legs.reduce((sum, { seconds }) => sum + seconds, 0);
 
+/** The last pin lies where the first one lies. */
+const closeTourLoop = (pins: readonly TourPin[]): TourPin[] =>
+  pins.with(-1, { ...pins.at(-1)!, c: pins[0].c, r: pins[0].r });
+
 /** Gives the pins the times that follow from their legs, and closes the path. */
 function timed(pins: readonly TourPin[], legs: readonly Leg[], travel: number, timing: TourTiming): Tour {
-  const [first] = pins;
   const last = pins.length - 1;
   const times = pins.map((_, at) => (at === last ? 1 : sumOf(legs.slice(0, at)) / travel));
   return {
-    pins: pins.map((pin, at) => ({
-      ...pin,
-      ...(at === last ? { c: first.c, r: first.r } : {}),
-      t: times[at],
-    })),
+    pins: closeTourLoop(pins.map((pin, at) => ({ ...pin, t: times[at] }))),
     duration: travel + legs.length * restOf(timing),
   };
 }
@@ -113,10 +112,8 @@ export function removeTourPin(pins: readonly TourPin[], index: number, timing: T
   return timed(left, share(legs, travel), travel, timing);
 }
 
-export function moveTourPin(pins: readonly TourPin[], index: number, c: number, r: number): TourPin[] {
-  const moved = pins.map((pin, at) => (at === index ? { ...pin, c, r } : pin));
-  return moved.with(-1, { ...moved.at(-1)!, c: moved[0].c, r: moved[0].r });
-}
+export const moveTourPin = (pins: readonly TourPin[], index: number, c: number, r: number): TourPin[] =>
+  closeTourLoop(pins.map((pin, at) => (at === index ? { ...pin, c, r } : pin)));
 
 export const resetTourPins = (seed: readonly Waypoint[]): TourPin[] =>
   seed.map((pin) => ({ ...pin, _edited: false }));

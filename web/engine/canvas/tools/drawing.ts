@@ -91,7 +91,7 @@ export function boxEnd({ from, to, straight }: DrawnGesture): Point {
 }
 
 /** From world units to those of the frame that a layer is drawn into. */
-export const intoFrame = (world: EditorWorld, frame: number | null, { x, y }: Point): Point =>
+export const worldToLocalPoint = (world: EditorWorld, frame: number | null, { x, y }: Point): Point =>
   frame === null ? { x, y } : parentToLocalPoint(world, frame, x, y);
 
 export interface DrawnBox {
@@ -112,7 +112,7 @@ export function drawnBox(
 ): DrawnBox {
   const { from } = gesture;
   const to = boxEnd(gesture);
-  const corner = (x: number, y: number) => intoFrame(world, frame, screenToCanvasPoint(world, x, y));
+  const corner = (x: number, y: number) => worldToLocalPoint(world, frame, screenToCanvasPoint(world, x, y));
   if (clickSize && isBoxClick(gesture)) {
     const { width, height } = clickSize;
     const centre = corner(from.x, from.y);

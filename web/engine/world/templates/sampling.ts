@@ -103,7 +103,7 @@ export interface SampledGradient {
 
 const NARROW = 1e-6;
 
-export function gradientColorAt(stops: readonly GradientStop[], t: number): number {
+export function gradientStopColor(stops: readonly GradientStop[], t: number): number {
   const next = stops.findIndex(({ offset }) => offset >= t);
   if (next <= 0) return (next ? stops.at(-1)! : stops[0]).color;
   const [from, to] = [stops[next - 1], stops[next]];
@@ -137,7 +137,7 @@ export function sampleGradientColor(
     const across = axis(sy, turn + Math.PI / 2);
     t = Math.hypot(dx, dy) / Math.max(0.0001, Math.hypot(along.x, along.y), Math.hypot(across.x, across.y));
   }
-  return colorIntToHex(gradientColorAt(stops, Math.min(1, Math.max(0, t))));
+  return colorIntToHex(gradientStopColor(stops, Math.min(1, Math.max(0, t))));
 }
 
 /** The colour of a fill at a point where it is a gradient, else the fallback. */

@@ -16,9 +16,9 @@ import {
   type DrawnGesture,
   drawnColour,
   finishDrawing,
-  intoFrame,
   isLineClick,
   lineEnd,
+  worldToLocalPoint,
 } from "../drawing";
 import { formatPathNumber } from "../shape/polygon";
 
@@ -32,7 +32,8 @@ export function linePathData(x1: number, y1: number, x2: number, y2: number): st
 
 /** Both ends in units of the frame; a click lies in the middle of a level line. */
 function drawnEnds(world: EditorWorld, gesture: DrawnGesture): [Point, Point] {
-  const inFrame = ({ x, y }: Point) => intoFrame(world, gesture.scene, screenToCanvasPoint(world, x, y));
+  const inFrame = ({ x, y }: Point) =>
+    worldToLocalPoint(world, gesture.scene, screenToCanvasPoint(world, x, y));
   const from = inFrame(gesture.from);
   if (!isLineClick(gesture)) return [from, inFrame(lineEnd(gesture))];
   return [

@@ -24,8 +24,8 @@ import {
   type DrawnGesture,
   drawnBox,
   finishDrawing,
-  intoFrame,
   isBoxClick,
+  worldToLocalPoint,
 } from "../drawing";
 import { toolHover } from "./display";
 import { beginTextEdit } from "./edit";
@@ -105,7 +105,7 @@ export function drawText(world: EditorWorld, gesture: DrawnGesture): void {
 
   const lineHeight = newLineHeight(world, scene);
   const box = isClick ? null : drawnBox(world, gesture, scene);
-  const click = intoFrame(world, scene, screenToCanvasPoint(world, from.x, from.y));
+  const click = worldToLocalPoint(world, scene, screenToCanvasPoint(world, from.x, from.y));
   // The middle of the first line lies where the click was.
   const position = box?.topLeft ?? { x: click.x, y: click.y - lineHeight / 2 };
   // The edit ends this step, and takes it back when no word was written.
@@ -175,7 +175,7 @@ export function placeWords(world: EditorWorld, words: string): void {
     const text = createTextLayer(world, scene, { position: { x: 0, y: 0 }, size, chars: words });
     layoutText(world, text);
     const { width, height } = getEntityPixelSize(world, text);
-    const at = intoFrame(world, scene, middle);
+    const at = worldToLocalPoint(world, scene, middle);
     setComponent(world, text, components.Position, {
       x: Math.round(at.x - width / 2),
       y: Math.round(at.y - height / 2),
