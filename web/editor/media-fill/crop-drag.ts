@@ -1,4 +1,4 @@
-import { clampCropStart } from "@engine/render/paint";
+import { clampCropOffset } from "@engine/render/paint";
 
 /** What dragging a picture in its crop frame comes to: where it snaps, and how large a handle makes it. */
 
@@ -12,7 +12,7 @@ export interface Box {
 }
 
 /** The place of a window in a picture, as parts of the picture's size. */
-export const cropPanFromOrigin = (
+export const panFromSourceRect = (
   imageWidth: number,
   imageHeight: number,
   sw: number,
@@ -20,8 +20,8 @@ export const cropPanFromOrigin = (
   sx: number,
   sy: number,
 ) => ({
-  panX: clampCropStart(sx, imageWidth, sw) / imageWidth,
-  panY: clampCropStart(sy, imageHeight, sh) / imageHeight,
+  panX: clampCropOffset(sx, imageWidth, sw) / imageWidth,
+  panY: clampCropOffset(sy, imageHeight, sh) / imageHeight,
 });
 
 /** Puts an offset onto the start, the middle or the end when it comes close. `scale` is screen pixels a unit. */

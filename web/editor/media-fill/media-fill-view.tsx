@@ -4,7 +4,7 @@ import { CROP_SCALE_MAX, CROP_SCALE_MIN, type SlotCrop, slotCropRect } from "@en
 import { PreviewPlaybackBar, usePointerFollower } from "@ui/controls";
 import { cn } from "@ui/kit";
 import { createMemo, createSignal, For, type JSX, onCleanup, onMount, Show } from "solid-js";
-import { type Box, cropPanFromOrigin, type Guide, scaleFromHandleDrag, snapCropPosition } from "./crop-drag";
+import { type Box, type Guide, panFromSourceRect, scaleFromHandleDrag, snapCropPosition } from "./crop-drag";
 import { useFileAddress } from "./file-address";
 import { type CropLayout, layoutCrop } from "./layout";
 import { filmGrainTile, imageMaskStyle } from "./picture-look";
@@ -117,7 +117,7 @@ export function MediaFillView(props: MediaFillViewProps) {
       const snapX = snapCropPosition(x, iw, seen.sw, scale, SNAP_PX);
       const snapY = snapCropPosition(y, ih, seen.sh, scale, SNAP_PX);
       setGuides({ x: snapX.guide, y: snapY.guide });
-      report(cropPanFromOrigin(iw, ih, seen.sw, seen.sh, snapX.at, snapY.at));
+      report(panFromSourceRect(iw, ih, seen.sw, seen.sh, snapX.at, snapY.at));
     };
     press.preventDefault();
     press.stopPropagation();
@@ -138,7 +138,7 @@ export function MediaFillView(props: MediaFillViewProps) {
     if (!size) return;
     const x = seen.sx + (seen.sw - size.sw) / 2;
     const y = seen.sy + (seen.sh - size.sh) / 2;
-    report({ scale, ...cropPanFromOrigin(iw, ih, size.sw, size.sh, x, y) });
+    report({ scale, ...panFromSourceRect(iw, ih, size.sw, size.sh, x, y) });
   };
 
   const scaleBy = (handle: (typeof HANDLES)[number], press: PointerEvent) => {
@@ -170,7 +170,7 @@ export function MediaFillView(props: MediaFillViewProps) {
       setGuides({ x: scaled.guideX, y: scaled.guideY });
       report({
         scale: startScale * u,
-        ...cropPanFromOrigin(
+        ...panFromSourceRect(
           iw,
           ih,
           frame.w / pixel,

@@ -97,7 +97,7 @@ export interface IconPlace {
 }
 
 /** Where an icon shows; null for one that doesn't. */
-export function homeIconPlace(
+export function findHomeIcon(
   id: string,
   { grid, dock }: Record<IconPlace["container"], readonly (string | null)[]>,
 ): IconPlace | null {

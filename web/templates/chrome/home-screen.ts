@@ -7,6 +7,7 @@ import { type FillKeys, readFill } from "../registry/fills";
 import { HOME_ICON_CORNER } from "./app-icons";
 import { type Box, clipRounded, drawPicture, type FindPicture, gradientFill, setFont, textOf } from "./brush";
 import {
+  findHomeIcon,
   HOME_DOCK_BOX,
   HOME_DOCK_CAPACITY,
   HOME_ICON_SIZE,
@@ -17,7 +18,6 @@ import {
   type HomeLayout,
   homeDockIconRect,
   homeGridIconRect,
-  homeIconPlace,
   homeScreenDropTarget,
   resolveHomeScreenLayout,
 } from "./home-layout";
@@ -107,7 +107,7 @@ export function drawHome(
   const pointer = held && { x: (held.x - inset.x) / scale, y: (held.y - inset.y) / scale };
   const shown = held && pointer ? withGap(layout, held, pointer) : layout;
   const { grid, dock } = shown;
-  const own = homeIconPlace("user", shown);
+  const own = findHomeIcon("user", shown);
   const cell =
     own &&
     (own.container === "grid" ? homeGridIconRect(own.index) : homeDockIconRect(own.index, dock.length));

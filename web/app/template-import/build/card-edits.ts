@@ -1,7 +1,7 @@
 import {
   CROP_SCALE_MAX,
   CROP_SCALE_MIN,
-  clampCropStart,
+  clampCropOffset,
   type SlotCrop,
   slotCropRect,
 } from "@engine/render/paint";
@@ -49,8 +49,8 @@ export function convertCardCrop(crop: ImportCrop | null, media: MediaSize): Slot
   return {
     ...shape,
     scale,
-    panX: clampCropStart(x, media.width, sw) / media.width,
-    panY: clampCropStart(y, media.height, sh) / media.height,
+    panX: clampCropOffset(x, media.width, sw) / media.width,
+    panY: clampCropOffset(y, media.height, sh) / media.height,
   };
 }
 

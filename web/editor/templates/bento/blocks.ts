@@ -8,7 +8,7 @@ import { addBentoBlockAt } from "@templates/families/bento01/edits";
 import { readBento } from "@templates/families/bento01/family";
 import { keepPictures } from "@templates/families/bento01/pictures";
 import type { BentoParams, BentoPlace } from "@templates/families/bento01/state";
-import { bentoCycleSeconds, bentoLayoutAt, bentoLayoutStart } from "@templates/families/bento01/timing";
+import { bentoCycleSeconds, bentoLayoutAt, bentoLayoutStartTime } from "@templates/families/bento01/timing";
 import { editTemplate, previewTemplate, shownTemplate } from "@templates/programs";
 import { visibleImageSlotIndices } from "@templates/slots/edits";
 import { isSampleCardPath } from "@templates/slots/sample-cards";
@@ -70,11 +70,8 @@ export function editBento(
 }
 
 /** Shows a bento as a drag would leave it; null ends that. */
-export const setBentoDragPreview = (
-  world: EditorWorld,
-  host: number,
-  preview: BentoDragPreview | null,
-): void => previewTemplate(world, host, preview && { [BENTO_DRAG]: preview });
+export const setBentoDragState = (world: EditorWorld, host: number, preview: BentoDragPreview | null): void =>
+  previewTemplate(world, host, preview && { [BENTO_DRAG]: preview });
 
 /** Of several blocks that show one picture, the one that was pressed last. */
 const pressed = new Map<string, string>();
@@ -145,7 +142,7 @@ export function seekToLayout(world: EditorWorld, host: number, layout: number): 
   const isClip = hasComponent(world, layer, Trim);
   const [from, end] = isClip ? [Trim.start[layer] ?? 0, Trim.end[layer] ?? Infinity] : [0, Infinity];
   const inFrames = (seconds: number) => Math.ceil(seconds * world.frameRate - 1e-6);
-  const start = bentoLayoutStart(state, layout);
+  const start = bentoLayoutStartTime(state, layout);
   const cycle = bentoCycleSeconds(state);
   let rounds = 0;
   while (inFrames(start + rounds * cycle) < from) rounds++;

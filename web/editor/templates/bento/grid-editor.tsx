@@ -24,7 +24,7 @@ import {
   getSelectedTemplateSlots,
   setListHoveredSlot,
 } from "../slots/picked-slots";
-import { addBlock, editBento, pressBlock, setBentoDragPreview, slotOfBlock } from "./blocks";
+import { addBlock, editBento, pressBlock, setBentoDragState, slotOfBlock } from "./blocks";
 import { placeStyle } from "./grid-look";
 
 const SPACE = { inset: 6, gap: 4 };
@@ -111,7 +111,7 @@ export function BentoGridEditor(props: {
       asked = `${c},${r}`;
       result = edit() ?? result;
       setPreview(result);
-      setBentoDragPreview(world, props.host, { layout: index, places: result.places, lift: null });
+      setBentoDragState(world, props.host, { layout: index, places: result.places, lift: null });
     };
     const follow = ({ clientX, clientY }: PointerEvent) => {
       if (!isDragging()) {
@@ -156,7 +156,7 @@ export function BentoGridEditor(props: {
           if (release?.type === "pointerup") pressBlock(world, props.host, id, event);
           return;
         }
-        setBentoDragPreview(world, props.host, null);
+        setBentoDragState(world, props.host, null);
         if (release?.type === "pointerup" && result !== base)
           editBento(world, props.host, (now) => replaceBentoLayout(now, index, result));
         props.onDrag(false);

@@ -1,6 +1,6 @@
 import { positiveModulo } from "@engine/basics";
 import { layerLocalFrame } from "@engine/world/animation";
-import { clearBentoWaveOverrides, setWaveOverride } from "@templates/families/bento01/edits";
+import { clearWaveOverrides, setWaveOverride } from "@templates/families/bento01/edits";
 import { readBento } from "@templates/families/bento01/family";
 import type { BentoTransition } from "@templates/families/bento01/state";
 import {
@@ -66,7 +66,7 @@ export function BentoTransitionOptions(props: { control: BentoWaveControl; edite
       world,
       edited.host,
       (now) =>
-        index === null ? { ...clearBentoWaveOverrides(now), ...change } : setWaveOverride(now, index, change),
+        index === null ? { ...clearWaveOverrides(now), ...change } : setWaveOverride(now, index, change),
       "Edit bento transition",
     );
   };
@@ -79,7 +79,7 @@ export function BentoTransitionOptions(props: { control: BentoWaveControl; edite
   const setPerWave = (isOn: boolean) => {
     setEach(isOn);
     setPick(null);
-    if (!isOn) editBento(world, edited.host, clearBentoWaveOverrides, "Edit bento transition");
+    if (!isOn) editBento(world, edited.host, clearWaveOverrides, "Edit bento transition");
   };
 
   return (

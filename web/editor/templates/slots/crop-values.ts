@@ -1,4 +1,4 @@
-import { cropPanFromOrigin } from "@editor/media-fill/crop-drag";
+import { panFromSourceRect } from "@editor/media-fill/crop-drag";
 import { clamp } from "@engine/basics";
 import {
   CROP_SCALE_MAX,
@@ -66,7 +66,7 @@ export function withScale(crop: SlotCrop, { width, height }: Sides, wanted: numb
   if (!before || !next) return crop;
   const left = before.sx + (before.sw - next.sw) / 2;
   const top = before.sy + (before.sh - next.sh) / 2;
-  return { ...crop, scale, ...cropPanFromOrigin(width, height, next.sw, next.sh, left, top) };
+  return { ...crop, scale, ...panFromSourceRect(width, height, next.sw, next.sh, left, top) };
 }
 
 /** Where the picture begins in its frame, in pixels of the frame where it has a size, else in its own. */
@@ -92,7 +92,7 @@ export function withPosition(
   const scale = frame ? frame.width / seen.sw : 1;
   const left = change.x === undefined ? seen.sx : -change.x / scale;
   const top = change.y === undefined ? seen.sy : -change.y / scale;
-  return { ...crop, ...cropPanFromOrigin(width, height, seen.sw, seen.sh, left, top) };
+  return { ...crop, ...panFromSourceRect(width, height, seen.sw, seen.sh, left, top) };
 }
 
 /** The crop of a picture that is turned once more. What was shown whole is so again. */

@@ -6,7 +6,7 @@ provide(services, { setCanvasCursor });
 
 export { buildSvgCursor, cursorValue, setCanvasCursor, setTimelineCursor } from "./cursor";
 export { drawHud } from "./draw-hud";
-export { contrastingOutlineColor } from "./label-colour";
+export { pickLabelColour } from "./label-colour";
 export { fitLabelText, measureText } from "./label-text";
 export { type LabelChip, type LabelFacts, labelFacts, labelFrame, registerLabelChip } from "./labels";
 export {

@@ -36,7 +36,7 @@ function contrastOn(ground: Rgb, ink: Ink): number {
 }
 
 /** The label colour that is read best on the canvas (0xRRGGBB). */
-export function contrastingOutlineColor(background: number, selected: boolean): string {
+export function pickLabelColour(background: number, selected: boolean): string {
   const { light, dark } = INKS[selected ? "selected" : "plain"];
   const ground = colorIntToRgb(background);
   return (contrastOn(ground, dark) > contrastOn(ground, light) ? dark : light).style;

@@ -32,7 +32,7 @@ export function slotCropAspect({ aspect, cropW, cropH }: SlotCrop): number | nul
 }
 
 /** The window may leave the picture, but one pixel of it stays inside. */
-export const clampCropStart = (offset: number, size: number, span: number) =>
+export const clampCropOffset = (offset: number, size: number, span: number) =>
   Math.min(size - 1, Math.max(1 - span, offset));
 
 /** What the window shows, in pixels of the picture; it may reach beyond its edges. Null without a crop. */
@@ -54,11 +54,11 @@ export function slotCropRect(
     sx:
       crop.panX === undefined
         ? (imageWidth - sw) / 2
-        : clampCropStart(crop.panX * imageWidth, imageWidth, sw),
+        : clampCropOffset(crop.panX * imageWidth, imageWidth, sw),
     sy:
       crop.panY === undefined
         ? (imageHeight - sh) / 2
-        : clampCropStart(crop.panY * imageHeight, imageHeight, sh),
+        : clampCropOffset(crop.panY * imageHeight, imageHeight, sh),
     sw,
     sh,
   };

@@ -20,7 +20,7 @@ export {
 export {
   CROP_SCALE_MAX,
   CROP_SCALE_MIN,
-  clampCropStart,
+  clampCropOffset,
   type SlotCrop,
   type SourceRect,
   slotCropAspect,

@@ -371,7 +371,7 @@ export function buildBentoFromPresets(ids: readonly string[]): Pick<BentoParams,
 }
 
 /** Has all transitions be alike again. */
-export const clearBentoWaveOverrides = <T extends Arranged>(state: T): T =>
+export const clearWaveOverrides = <T extends Arranged>(state: T): T =>
   state.waves.some((wave) => wave) ? { ...state, waves: [] } : state;
 
 /** Sets what one transition does differently; an undefined choice is that of all others again. */

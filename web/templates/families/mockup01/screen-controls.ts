@@ -15,13 +15,13 @@ import {
 } from "../../chrome/flat-device";
 import { GLASS_DEFAULTS } from "../../chrome/glass";
 import {
+  findHomeIcon,
   HOME_DOCK_CAPACITY,
   HOME_DOCK_IDS,
   HOME_GRID_COLUMNS,
   HOME_GRID_IDS,
   HOME_LABELS,
   HOME_POSITION_ROWS,
-  homeIconPlace,
   moveHomeScreenIcon,
   resolveHomeScreenLayout,
 } from "../../chrome/home-layout";
@@ -355,7 +355,7 @@ const place: OptionsControl = {
   },
 };
 function placeOf(params: TemplateParams): string {
-  const found = homeIconPlace("user", resolveHomeScreenLayout(params));
+  const found = findHomeIcon("user", resolveHomeScreenLayout(params));
   return found ? `${found.container}:${found.index}` : HIDDEN;
 }
 

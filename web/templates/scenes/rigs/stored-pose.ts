@@ -77,7 +77,7 @@ const writeHandle = (value: number) => {
   return String(value).includes("e") ? value.toFixed(9) : String(value);
 };
 
-const bezierHandlesToEasingText = ({ h1x, h1y, h2x, h2y }: Readonly<BezierEasing>): string =>
+const formatBezierHandles = ({ h1x, h1y, h2x, h2y }: Readonly<BezierEasing>): string =>
   `cubicBezier(${[h1x, h1y, h2x, h2y].map(writeHandle).join()})`;
 
 const DOT_EASING = easeThrough(0.86, 0.14, 0.14, 0.86);
@@ -87,7 +87,7 @@ function poseKeyframesToTracks(stored: readonly PoseKeyframe[], params: Template
   const dots = stored.filter((dot) => isRecord(dot?.pose)).sort((a, b) => a.time - b.time);
   const curve = (dot: PoseKeyframe | undefined) => {
     if (!dot) return "";
-    return bezierHandlesToEasingText({ ...DOT_EASING, ...(params.easing as object), ...dot.easeIn });
+    return formatBezierHandles({ ...DOT_EASING, ...(params.easing as object), ...dot.easeIn });
   };
   const resting = resolvePose(params) as unknown as Record<string, number>;
   return Object.fromEntries(

@@ -10,7 +10,7 @@ import {
 import type { BentoLayout, BentoParams, BentoPlace } from "@templates/families/bento01/state";
 import { editBento, pickBlock } from "../../bento/blocks";
 import { clearSlotSelection } from "../../slots/picked-slots";
-import { type BentoHitReport, bentoHitReport } from "./seen";
+import { type BentoHitReport, bentoFrameState } from "./seen";
 import { pickedBlock, picksIn } from "./zones";
 
 /** What keys and the menu do to the picked blocks of the selected bento. */
@@ -22,7 +22,7 @@ function selectedBento(world: EditorWorld): BentoHitReport | null {
   // Keys are for selected keyframes first.
   return queryEntities(world, [Selected, Keyframe, noneOf(Deleted)]).length
     ? null
-    : bentoHitReport(world, host);
+    : bentoFrameState(world, host);
 }
 
 const hasSelectedBentoBlocks = (world: EditorWorld): boolean => {

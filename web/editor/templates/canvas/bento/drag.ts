@@ -14,9 +14,9 @@ import {
   resizeBentoPlace,
 } from "@templates/families/bento01/edits";
 import { type BentoLayout, bentoCellSize } from "@templates/families/bento01/state";
-import { addBlock, editBento, pressBlock, setBentoDragPreview } from "../../bento/blocks";
+import { addBlock, editBento, pressBlock, setBentoDragState } from "../../bento/blocks";
 import { clearSlotSelection } from "../../slots/picked-slots";
-import { type BentoHitReport, bentoHitReport, isInBento, within } from "./seen";
+import { type BentoHitReport, bentoFrameState, isInBento, within } from "./seen";
 import { type Zone, zoneAt } from "./zones";
 
 /** The blocks of a selected bento are moved, made larger and added where they are seen. */
@@ -69,7 +69,7 @@ function cellUnder(world: EditorWorld, bento: BentoHitReport, point: Point) {
 const pointOf = ({ clientX, clientY }: GestureEvent): Point => ({ x: clientX, y: clientY });
 
 function beginBentoGesture(world: EditorWorld, host: number, event: GestureEvent): boolean {
-  const bento = bentoHitReport(world, host);
+  const bento = bentoFrameState(world, host);
   const point = pointOf(event);
   const zone = bento && zoneAt(world, bento, point);
   if (!bento || event.altKey) return false;
@@ -108,12 +108,12 @@ let endRest: (() => void) | null = null;
 
 /** What is let go glides to its place before the template goes on. */
 function comeToRest(world: EditorWorld, host: number, tried: BentoDragPreview): void {
-  setBentoDragPreview(world, host, tried);
+  setBentoDragState(world, host, tried);
   const timer = setTimeout(() => endRest?.(), REST_MS);
   endRest = () => {
     endRest = null;
     clearTimeout(timer);
-    setBentoDragPreview(world, host, null);
+    setBentoDragState(world, host, null);
   };
 }
 
@@ -184,7 +184,7 @@ function dragBentoGesture(current: Drag, event: GestureEvent): void {
     });
   }
   const tried: BentoDragPreview = { layout: bento.layout, places: current.layout.places, lift };
-  setBentoDragPreview(world, bento.host, tried);
+  setBentoDragState(world, bento.host, tried);
 }
 
 const dragBlocks =
@@ -218,7 +218,7 @@ const dragBlocks =
 
 const REGION = "bento:";
 registerFrameRegion((world, eid) =>
-  bentoHitReport(world, eid) ? { id: `${REGION}${eid}`, callback: dragBlocks(eid) } : null,
+  bentoFrameState(world, eid) ? { id: `${REGION}${eid}`, callback: dragBlocks(eid) } : null,
 );
 
 // What lies in front of a bento is taken hold of as before.
@@ -230,7 +230,7 @@ registerPassThrough((world, { target }, index, point) => {
     const below = world.hitRegions[at].target;
     if (below.kind !== "entity" || hasComponent(world, below.id, Deleted)) continue;
     if (hitTestEntity(world, below.id, point))
-      return below.id !== host && below.id !== bentoHitReport(world, host)?.layer;
+      return below.id !== host && below.id !== bentoFrameState(world, host)?.layer;
   }
   return false;
 });

@@ -5,7 +5,7 @@ import type { Point, Quad } from "@engine/world/geometry";
 import type { Rect } from "@templates/families/bento01/state";
 import { isPreviewed } from "@templates/programs";
 import { hoveredBento, isDraggingBlocks } from "./drag";
-import { type BentoHitReport, bentoHitReport, onScreen } from "./seen";
+import { type BentoHitReport, bentoFrameState, onScreen } from "./seen";
 import { pickedBlock, picksIn, type Zone, zoneAt } from "./zones";
 
 /** Shows where blocks can be added, and the handles of the picked one. */
@@ -107,7 +107,7 @@ registerHudPass("bentoGrid", (frame) => {
   const { world } = frame;
   if (isDraggingBlocks()) return world.cursor.update("grabbing");
   const [host, ...others] = selectedLayers(world);
-  const bento = host === undefined || others.length ? null : bentoHitReport(world, host);
+  const bento = host === undefined || others.length ? null : bentoFrameState(world, host);
   if (
     !bento ||
     bento.isTurning ||

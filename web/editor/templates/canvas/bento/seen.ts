@@ -40,7 +40,7 @@ const sizeOf = ({ components: { Computed } }: EditorWorld, layer: number) => ({
   height: Computed.height[layer] ?? 0,
 });
 
-export function bentoHitReport(world: EditorWorld, host: number): BentoHitReport | null {
+export function bentoFrameState(world: EditorWorld, host: number): BentoHitReport | null {
   const layer = isBento(world, host) ? templates.getTemplateDrawingSurface(world, host) : null;
   if (layer === null || isTilted(world, layer)) return null;
   const time = layerLocalFrame(world, layer) / world.frameRate;
