@@ -10,9 +10,13 @@ type MemoryReporter = () => MemoryReport | readonly MemoryReport[] | undefined;
 
 const reporters: MemoryReporter[] = [];
 
-function registerMemoryReporter(reporter: MemoryReporter): void {
+export function registerMemoryReporter(reporter: MemoryReporter): void {
   reporters.push(reporter);
 }
+
+/** Smaller copies for the distance take a third more. */
+export const estimateTextureBytes = (width: number, height: number, mipmapped = false): number =>
+  Math.max(0, width * height * 4 * (mipmapped ? 4 / 3 : 1));
 
 export const collectMemoryReports = (): MemoryReport[] =>
   reporters.flatMap((report) => report() ?? []).filter(({ count, bytes }) => count > 0 || bytes > 0);
@@ -40,7 +44,7 @@ export const unregisterFramePicture = (canvas: HTMLCanvasElement | OffscreenCanv
   void framePictures.delete(canvas);
 
 registerMemoryReporter(() => {
-  const areas = [...framePictures].map(({ width, height }) => width * height).filter((area) => area > 0);
-  const bytes = areas.reduce((sum, area) => sum + area * 4, 0);
-  return { label: "frame pictures", count: areas.length, bytes };
+  const sizes = [...framePictures].map(({ width, height }) => estimateTextureBytes(width, height));
+  const bytes = sizes.reduce((sum, size) => sum + size, 0);
+  return { label: "frame pictures", count: sizes.filter((size) => size > 0).length, bytes };
 });

@@ -1,4 +1,5 @@
 import { clamp } from "@engine/basics";
+import { estimateTextureBytes, registerMemoryReporter } from "@engine/live";
 import {
   type Camera,
   Color,
@@ -62,6 +63,7 @@ function createBuffers() {
   };
   const depthOnly = new MeshBasicMaterial({ colorWrite: false, side: DoubleSide });
   return {
+    made: made as readonly WebGLRenderTarget[],
     life: rendererLife(),
     full,
     wrap: [target(), target()] as const,
@@ -90,6 +92,18 @@ function createBuffers() {
 type Buffers = ReturnType<typeof createBuffers>;
 
 let buffers: Buffers | null = null;
+
+registerMemoryReporter(() => {
+  if (!buffers) return undefined;
+  const { made, room } = buffers;
+  // Half-floats take twice the bytes, and so does each sample once more.
+  const sizes = made.map(
+    ({ width, height, samples }) => estimateTextureBytes(width, height) * 2 * (1 + samples),
+  );
+  const bytes = sizes.reduce((sum, size) => sum + size, 0);
+  return { label: `studio buffers ${room.width}×${room.height}`, count: made.length, bytes };
+});
+
 const users = new Set<object>();
 let resting: ReturnType<typeof setTimeout> | undefined;
 

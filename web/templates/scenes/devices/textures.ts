@@ -1,3 +1,4 @@
+import { estimateTextureBytes, registerMemoryReporter } from "@engine/live";
 import { CanvasTexture, LinearFilter, LinearMipmapLinearFilter, RepeatWrapping, Texture } from "three";
 import { fetchDeviceFile } from "../../draw/device-files";
 
@@ -49,7 +50,18 @@ export const studioFilmGrainTexture = surfaceTexture("studio-film-grain.png", (t
 });
 
 const MASK_WIDTH = 2048;
-const masks = new Map<string, { texture: Texture; users: number }>();
+const masks = new Map<string, { texture: CanvasTexture<OffscreenCanvas>; users: number }>();
+
+registerMemoryReporter(() => {
+  const sizes = [...masks.values()].map(({ texture: { image } }) =>
+    estimateTextureBytes(image.width, image.height, true),
+  );
+  return {
+    label: "phone screen masks",
+    count: sizes.length,
+    bytes: sizes.reduce((sum, size) => sum + size, 0),
+  };
+});
 
 export interface ScreenMask {
   texture: Texture;
