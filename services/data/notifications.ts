@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { z } from "zod";
+import { markNotificationsRead } from "@contracts/account";
 import type { Queries } from "../db";
 import { route } from "../server";
 
@@ -45,18 +45,14 @@ export async function notifyPeople(
   }
 }
 
-export const markRead = route(
-  "POST /backend/rpc/mark_account_notifications_read",
-  { body: z.object({ p_through: z.iso.datetime({ offset: true }) }) },
-  async ({ db, person, body }) => {
-    const marked = await db.query(
-      `update account_notifications set read_at = now()
+export const markRead = route(markNotificationsRead, async ({ db, person, body }) => {
+  const marked = await db.query(
+    `update account_notifications set read_at = now()
        where user_id = $1 and read_at is null and created_at <= $2 returning id`,
-      [person.id, body.p_through],
-    );
-    return { data: marked.length };
-  },
-);
+    [person.id, body.p_through],
+  );
+  return { data: marked.length };
+});
 
 const KEPT = "interval '180 days'";
 

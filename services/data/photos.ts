@@ -1,4 +1,5 @@
 import { buffer } from "node:stream/consumers";
+import { savePhoto } from "@contracts/account";
 import { z } from "zod";
 import { readUser } from "../auth";
 import {
@@ -16,8 +17,7 @@ import { readPictureSize } from "./picture-size";
 const MAX_BYTES = 2 ** 20;
 const MAX_PIXELS = 512;
 
-/** Takes a profile photo as pages send it, cut and small, in place of the one before. */
-const savePhoto = route("POST /backend/photos", {}, async (call) => {
+const takePhoto = route(savePhoto, async (call) => {
   const { db, person } = call;
   const file = await storeBody(call, call.request, person.id, MAX_BYTES);
   const head = file.size > 0 ? await buffer(await readFile(call, file.name, { start: 0, end: 63 })) : null;
@@ -56,4 +56,4 @@ const readPhoto = openRoute("GET /backend/photos/:person/:name", {}, async (call
   await sendObject(call, photo ?? refuse(404, "no_such_photo"));
 });
 
-export const photoRoutes = [savePhoto, readPhoto];
+export const photoRoutes = [takePhoto, readPhoto];

@@ -1,17 +1,19 @@
 import { randomUUID } from "node:crypto";
-import { z } from "zod";
+import {
+  createStockBoard,
+  deleteStockBoard,
+  listSavedStockIds,
+  listStockBoards,
+  renameStockBoard,
+  type StockSaveState,
+  setStockInBoard,
+  setStockSaved,
+} from "@contracts/stock";
 import type { Database, Queries } from "../db";
 import { refuse, route } from "../server";
 import { COLUMNS, type Listing, listingOf, openCatalogue } from "./catalogue";
 import { copyAddress, signAddress } from "./files";
 
-/** What one picture is kept in. */
-interface SaveState {
-  saved: boolean;
-  boardIds: string[];
-}
-
-const BOARD_NAME_LENGTH = 40;
 const MOST_BOARDS = 500;
 
 /**
@@ -19,7 +21,7 @@ const MOST_BOARDS = 500;
  * another device does at the same moment comes before or after.
  */
 const change = (db: Database, personId: string, imageId: number, work: (queries: Queries) => Promise<void>) =>
-  db.transaction(async (queries): Promise<{ data: SaveState }> => {
+  db.transaction(async (queries): Promise<{ data: StockSaveState }> => {
     await queries.query("select from people where id = $1 for update", [personId]);
     const [known] = await queries.query("select from images where id = $1", [imageId]);
     if (!known) refuse(404, "no_such_picture");
@@ -32,57 +34,49 @@ const change = (db: Database, personId: string, imageId: number, work: (queries:
     return { data: { saved: rows.length > boardIds.length, boardIds } };
   });
 
-const setSaved = route(
-  "POST /backend/rpc/set_image_saved",
-  { body: z.object({ p_image_id: z.int(), p_saved: z.boolean() }) },
-  async ({ db, person, body }) => {
-    await openCatalogue(db);
-    return change(db, person.id, body.p_image_id, async ({ query }) => {
-      await query(
-        body.p_saved
-          ? "insert into bookmarks (user_id, image_id) values ($1, $2) on conflict do nothing"
-          : "delete from bookmarks where user_id = $1 and image_id = $2",
-        [person.id, body.p_image_id],
-      );
-    });
-  },
-);
+const setSaved = route(setStockSaved, async ({ db, person, body }) => {
+  await openCatalogue(db);
+  return change(db, person.id, body.p_image_id, async ({ query }) => {
+    await query(
+      body.p_saved
+        ? "insert into bookmarks (user_id, image_id) values ($1, $2) on conflict do nothing"
+        : "delete from bookmarks where user_id = $1 and image_id = $2",
+      [person.id, body.p_image_id],
+    );
+  });
+});
 
-const setInBoard = route(
-  "POST /backend/rpc/set_image_in_board",
-  { body: z.object({ p_image_id: z.int(), p_folder_id: z.uuid(), p_in: z.boolean() }) },
-  async ({ db, person, body }) => {
-    await openCatalogue(db);
-    return change(db, person.id, body.p_image_id, async ({ query }) => {
-      const place = [person.id, body.p_image_id, body.p_folder_id];
-      const [board] = await query("select from folders where id = $2 and user_id = $1", [
-        person.id,
-        body.p_folder_id,
-      ]);
-      if (!board) refuse(404, "no_such_board", { message: "This board no longer exists." });
-      if (body.p_in) {
-        await query(
-          "insert into bookmarks (user_id, image_id, folder_id) values ($1, $2, $3) on conflict do nothing",
-          place,
-        );
-        await query(
-          "insert into bookmarks (user_id, image_id, auto_added) values ($1, $2, true) on conflict do nothing",
-          place.slice(0, 2),
-        );
-        return;
-      }
-      await query("delete from bookmarks where user_id = $1 and image_id = $2 and folder_id = $3", place);
-      // It was among all assets only because of its boards.
+const setInBoard = route(setStockInBoard, async ({ db, person, body }) => {
+  await openCatalogue(db);
+  return change(db, person.id, body.p_image_id, async ({ query }) => {
+    const place = [person.id, body.p_image_id, body.p_folder_id];
+    const [board] = await query("select from folders where id = $2 and user_id = $1", [
+      person.id,
+      body.p_folder_id,
+    ]);
+    if (!board) refuse(404, "no_such_board", { message: "This board no longer exists." });
+    if (body.p_in) {
       await query(
-        `delete from bookmarks where user_id = $1 and image_id = $2 and auto_added and not exists
-           (select from bookmarks where user_id = $1 and image_id = $2 and folder_id is not null)`,
+        "insert into bookmarks (user_id, image_id, folder_id) values ($1, $2, $3) on conflict do nothing",
+        place,
+      );
+      await query(
+        "insert into bookmarks (user_id, image_id, auto_added) values ($1, $2, true) on conflict do nothing",
         place.slice(0, 2),
       );
-    });
-  },
-);
+      return;
+    }
+    await query("delete from bookmarks where user_id = $1 and image_id = $2 and folder_id = $3", place);
+    // It was among all assets only because of its boards.
+    await query(
+      `delete from bookmarks where user_id = $1 and image_id = $2 and auto_added and not exists
+           (select from bookmarks where user_id = $1 and image_id = $2 and folder_id is not null)`,
+      place.slice(0, 2),
+    );
+  });
+});
 
-const savedIds = route("POST /backend/rpc/get_saved_image_ids", {}, async ({ db, person }) => {
+const savedIds = route(listSavedStockIds, async ({ db, person }) => {
   const rows = await db.query<{ image_id: number }>(
     `select image_id from bookmarks join images on images.id = image_id
      where user_id = $1 and folder_id is null and status = 'live'`,
@@ -125,7 +119,7 @@ interface Board {
   cover: number | null;
 }
 
-const listBoards = route("POST /backend/rpc/get_boards_with_previews", {}, async ({ db, origin, person }) => {
+const listBoards = route(listStockBoards, async ({ db, origin, person }) => {
   const boards = await db.query<Board>(
     `select folders.id, name, count(image_id) as count,
        (array_agg(image_id order by kept.created_at desc, image_id))[1] as cover
@@ -141,55 +135,41 @@ const listBoards = route("POST /backend/rpc/get_boards_with_previews", {}, async
   return { data: await Promise.all(described) };
 });
 
-const boardName = z.string().trim().min(1).max(BOARD_NAME_LENGTH);
-const ownBoard = z.object({ p_folder_id: z.uuid() });
-
-const createBoard = route(
-  "POST /backend/rpc/create_board",
-  { body: z.object({ p_name: boardName }) },
-  ({ db, person, body }) =>
-    db.transaction(async ({ query }) => {
-      await query("select from people where id = $1 for update", [person.id]);
-      const [last] = await query<{ count: number; position: number }>(
-        "select count(*) as count, coalesce(max(order_position), 0) as position from folders where user_id = $1",
-        [person.id],
-      );
-      if (last!.count >= MOST_BOARDS) {
-        refuse(409, "too_many_boards", { message: `There can be at most ${MOST_BOARDS} boards.` });
-      }
-      const id = randomUUID();
-      await query("insert into folders values ($1, $2, $3, $4)", [
-        id,
-        person.id,
-        body.p_name,
-        last!.position + 1,
-      ]);
-      return { data: { id, name: body.p_name, count: 0, cover: "" } };
-    }),
+const createBoard = route(createStockBoard, ({ db, person, body }) =>
+  db.transaction(async ({ query }) => {
+    await query("select from people where id = $1 for update", [person.id]);
+    const [last] = await query<{ count: number; position: number }>(
+      "select count(*) as count, coalesce(max(order_position), 0) as position from folders where user_id = $1",
+      [person.id],
+    );
+    if (last!.count >= MOST_BOARDS) {
+      refuse(409, "too_many_boards", { message: `There can be at most ${MOST_BOARDS} boards.` });
+    }
+    const id = randomUUID();
+    await query("insert into folders values ($1, $2, $3, $4)", [
+      id,
+      person.id,
+      body.p_name,
+      last!.position + 1,
+    ]);
+    return { data: { id, name: body.p_name, count: 0, cover: "" } };
+  }),
 );
 
 const noBoard = () => refuse(404, "no_such_board", { message: "This board no longer exists." });
 
-const renameBoard = route(
-  "POST /backend/rpc/rename_board",
-  { body: ownBoard.extend({ p_name: boardName }) },
-  async ({ db, person, body }) => {
-    const [board] = await db.query(
-      "update folders set name = $3 where id = $2 and user_id = $1 returning id",
-      [person.id, body.p_folder_id, body.p_name],
-    );
-    return { data: board ? null : noBoard() };
-  },
-);
+const renameBoard = route(renameStockBoard, async ({ db, person, body }) => {
+  const [board] = await db.query("update folders set name = $3 where id = $2 and user_id = $1 returning id", [
+    person.id,
+    body.p_folder_id,
+    body.p_name,
+  ]);
+  return { data: board ? null : noBoard() };
+});
 
-/** Its pictures stay among all assets, since they may be wanted yet. */
-const deleteBoard = route(
-  "POST /backend/rpc/delete_board",
-  { body: ownBoard },
-  async ({ db, person, body }) => {
-    await db.query("delete from folders where id = $2 and user_id = $1", [person.id, body.p_folder_id]);
-    return { data: null };
-  },
-);
+const deleteBoard = route(deleteStockBoard, async ({ db, person, body }) => {
+  await db.query("delete from folders where id = $2 and user_id = $1", [person.id, body.p_folder_id]);
+  return { data: null };
+});
 
 export const saveRoutes = [setSaved, setInBoard, savedIds, listBoards, createBoard, renameBoard, deleteBoard];

@@ -78,7 +78,7 @@ export async function updateTasteItemsOptimistically(
 }
 
 /** Saves fields of items that are there; an error says what went wrong with the first of them. */
-export async function saveItems(items: TasteFields[]): Promise<void> {
+export async function saveItems(items: readonly TasteFields[]): Promise<void> {
   const { errors } = await ask(saveTaste, { body: items });
   if (errors.length) throw new Error(errors[0]);
 }
@@ -95,7 +95,7 @@ export async function setTasteItemsStatus(ids: readonly string[], status: TasteS
   await updateTasteItemsOptimistically(
     ids,
     change,
-    () => ask(judgeTaste, { body: { ids: [...ids], status } }),
+    () => ask(judgeTaste, { body: { ids, status } }),
     STATUS_VERBS[status],
   );
 }
@@ -137,7 +137,7 @@ export async function deleteTasteItems(ids: readonly string[]): Promise<void> {
   setLibrary("items", (items) => items.filter(({ id }) => !ids.includes(id)));
   setSelection(NO_TILES);
   try {
-    await ask(removeTaste, { body: { ids: [...ids] } });
+    await ask(removeTaste, { body: { ids } });
     toast.success(`Removed ${countReferences(gone.length)}`);
   } catch (error) {
     setLibrary("items", (items) => [...gone, ...items]);

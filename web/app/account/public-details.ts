@@ -1,3 +1,4 @@
+import * as account from "@contracts/account";
 import { canonicalSocialUrl, normalizeSocialHandle, type SocialNetwork } from "@contracts/social";
 import { normalizeWebsiteUrl } from "@contracts/web-address";
 import {
@@ -118,7 +119,7 @@ export async function savePublicDetails(
     }
   }
   const link = (network: SocialNetwork) => canonicalSocialUrl(details[network], network);
-  const { error } = await callProcedure("save_account_public_details", {
+  const { error } = await callProcedure(account.savePublicDetails, {
     p_company: details.company.trim(),
     p_role: details.role.trim(),
     p_website_url: website ?? "",

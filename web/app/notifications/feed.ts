@@ -1,3 +1,4 @@
+import * as account from "@contracts/account";
 import { callProcedure, isSafeAddress, readRows, serviceOrigin } from "@engine/cloud";
 import { createMemo, createRoot, createSignal, getOwner, onCleanup } from "solid-js";
 
@@ -103,7 +104,7 @@ export async function fetchNotifications(limit = READ_AT_ONCE): Promise<Notifica
 /** Marks all as read that came until then; answers how many. */
 export async function markNotificationsRead(through: string): Promise<number> {
   const named = { p_through: through };
-  const { data, error } = await callProcedure<number>("mark_account_notifications_read", named);
+  const { data, error } = await callProcedure(account.markNotificationsRead, named);
   if (!error) return Number.isSafeInteger(data) && data >= 0 ? data : 0;
   if (isMissingBackendObject(error)) return 0;
   throw new NotificationsError(error.message || "Notifications unavailable");

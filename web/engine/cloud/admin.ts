@@ -1,3 +1,4 @@
+import { readAdminRole } from "@contracts/account";
 import { createSignal } from "solid-js";
 import { callProcedure } from "./backend";
 
@@ -28,7 +29,7 @@ let hasWarned = false;
 
 /** Whether the person is an administrator; null when nobody could say. */
 export async function lookupAdminRole(): Promise<boolean | null> {
-  const { data, error } = await callProcedure<unknown>("is_admin");
+  const { data, error } = await callProcedure(readAdminRole);
   if (!error) return data === true;
   if (!hasWarned) {
     const lost = "[velk/admin] role lookup failed (admin UI disabled; further failures silenced):";

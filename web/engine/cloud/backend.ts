@@ -1,36 +1,40 @@
+import { readOwnRows } from "@contracts/account";
+import type { Question, Unsent } from "@contracts/endpoint";
+import type { Procedure } from "@contracts/procedure";
 import type { Answer } from "./service";
-import { askAsUser } from "./session";
+import { askAsUser, askOrError } from "./session";
 
-export interface TableFilter {
-  column: string;
-  is: "equal" | "null" | "notNull" | "in" | "overlaps";
-  value?: unknown;
-}
+type Wanted = Question<typeof readOwnRows>["body"];
+export type TableFilter = NonNullable<Wanted["filters"]>[number];
+
+const readTable = async <Data>(wanted: Omit<Wanted, "action">): Promise<Answer<Data>> =>
+  unwrap(
+    (await askOrError(readOwnRows, { body: { action: "select", ...wanted } })) as Answer<{ data: Data }>,
+  );
 
 /** One row of the person's own, or null. */
-export async function readRow<Row>(
+export const readRow = <Row>(
   table: string,
   columns: readonly (keyof Row & string)[],
   filters: readonly TableFilter[],
-): Promise<Answer<Row | null>> {
-  const query = { table, action: "select", columns, filters, single: true };
-  return unwrap(await askAsUser<{ data: Row | null }>("/data", query));
-}
+): Promise<Answer<Row | null>> => readTable({ table, columns, filters, single: true });
 
 /**
  * The person's own rows: all of them, or so many of those whose value in the column `newest` is the greatest, or in the
  * columns `oldest` the least.
  */
-export const readRows = async <Row>(
+export const readRows = <Row>(
   table: string,
   columns: readonly (keyof Row & string)[],
   order: { newest?: keyof Row & string; oldest?: (keyof Row & string)[]; limit?: number } = {},
-): Promise<Answer<Row[]>> =>
-  unwrap(await askAsUser<{ data: Row[] }>("/data", { table, action: "select", columns, ...order }));
+): Promise<Answer<Row[]>> => readTable({ table, columns, ...order });
 
 /** Runs one of the backend's procedures with its named arguments. */
-export const callProcedure = async <Result>(name: string, named: object = {}): Promise<Answer<Result>> =>
-  unwrap(await askAsUser<{ data: Result }>(`/rpc/${name}`, named));
+export const callProcedure = async <Named extends object, Data>(
+  procedure: Procedure<Named, Data>,
+  ...[named]: Record<never, never> extends Named ? [named?: Named] : [named: Unsent<Named>]
+): Promise<Answer<Data>> =>
+  unwrap(await askAsUser<{ data: Data }>(procedure.name.slice("POST /backend".length), named ?? {}));
 
 const unwrap = <T>({ data, error }: Answer<{ data: T }>): Answer<T> =>
   error ? { data: null, error } : { data: data.data, error: null };

@@ -1,3 +1,4 @@
+import { claimHandle } from "@contracts/account";
 import { RESERVED_HANDLES } from "@contracts/handles";
 import { callProcedure, readRow } from "./backend";
 import { type BackendError, serviceOrigin } from "./service";
@@ -28,7 +29,7 @@ const saysCode = ({ code, message }: BackendError, text: string) => `${code} ${m
 export async function claimAccountHandle(
   handle: string,
 ): Promise<{ handle: string; problem: null } | { handle: null; problem: string }> {
-  const { data, error } = await callProcedure<string>("claim_account_handle", { p_handle: handle });
+  const { data, error } = await callProcedure(claimHandle, { p_handle: handle });
   if (typeof data === "string") return { handle: data, problem: null };
   const refuse = (problem: string) => ({ handle: null, problem });
   if (error && (error.code === "23505" || saysCode(error, "handle_taken"))) {

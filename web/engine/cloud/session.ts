@@ -1,18 +1,9 @@
+import { type SignedInUser, savePhoto } from "@contracts/account";
+import type { AnswerTo, Endpoint, Question } from "@contracts/endpoint";
 import { createSignal, type Signal } from "solid-js";
 import { type Answer, askBackend, BackendError } from "./service";
 
-export interface SignedInUser {
-  id: string;
-  email: string | null;
-  is_anonymous?: boolean;
-  identities?: { provider: string }[];
-  /** Written by the service only. */
-  app_metadata: { provider?: string; providers?: string[] };
-  /** The person's own words: they never decide about a right. */
-  user_metadata: Record<string, unknown>;
-  /** When the address was last confirmed by a mail to it. */
-  email_confirmed_at?: string | null;
-}
+export type { SignedInUser };
 
 export interface Session {
   accessToken: string;
@@ -168,6 +159,14 @@ export async function askAsUser<T>(path: string, body?: object): Promise<Answer<
   return answer;
 }
 
+type BackendEndpoint = Endpoint & { name: `POST /backend/${string}` };
+
+/** The same for an endpoint of the contracts. What went wrong stands in the answer. */
+export const askOrError = <E extends BackendEndpoint>(
+  endpoint: E,
+  { body }: Question<E> & { body: object },
+): Promise<Answer<AnswerTo<E>>> => askAsUser(endpoint.name.slice("POST /backend".length), body);
+
 /** A token that should be good was refused: the sign-in may have been ended elsewhere. */
 export function noteRefusedToken(accessToken: string): void {
   if (currentSession()?.accessToken === accessToken) void refreshSessionToken();
@@ -273,7 +272,7 @@ export const confirmNewAddress = async (tokenHash: string): Promise<Answer<{ use
 
 /** Takes a small picture in place of the person's photo. */
 export const saveProfilePhoto = async (photo: Blob): Promise<Answer<{ user: SignedInUser }>> =>
-  takeUser(await askAsUser("/photos", photo));
+  takeUser(await askOrError(savePhoto, { body: photo }));
 
 /** The address at which another service connects to this account. */
 export const connectAddress = (provider: SignInProvider, password: string, returnAddress: string) =>

@@ -1,5 +1,5 @@
-import type { StockRow } from "@contracts/stock";
-import { type Answer, askAsUser } from "@engine/cloud";
+import { type StockRow, signStockUrls } from "@contracts/stock";
+import { askOrError } from "@engine/cloud";
 import { createSignal } from "solid-js";
 import { type StockImage, toStockImage } from "./image";
 
@@ -14,9 +14,6 @@ const [isDown, setDown] = createSignal(false);
 /** Whether the addresses of small copies can't be had just now. Reactive. */
 export const thumbSigningDown = isDown;
 
-export const invokeStockFunction = <T>(name: string, body: object): Promise<Answer<T>> =>
-  askAsUser<T>(`/functions/v1/${name}`, body);
-
 /** Takes over signed addresses that came with an answer. */
 export function keepSignedUrls(addresses: Record<string, string> | undefined): void {
   const entries = Object.entries(addresses ?? {});
@@ -30,9 +27,7 @@ export async function signStockImageUrls(addresses: readonly string[]): Promise<
   const now = Date.now();
   const missing = addresses.filter((address) => (signed.get(address)?.until ?? 0) <= now);
   if (missing.length > 0) {
-    const { data } = await invokeStockFunction<{ signedUrls?: Record<string, string> }>("batch-sign-urls", {
-      urls: [...new Set(missing)],
-    });
+    const { data } = await askOrError(signStockUrls, { body: { urls: [...new Set(missing)] } });
     keepSignedUrls(data?.signedUrls);
     setDown(!data?.signedUrls);
   }

@@ -1,5 +1,23 @@
-import { STOCK_CATEGORIES, STOCK_PAGE_SIZE, type StockRow } from "@contracts/stock";
-import { type Answer, callProcedure, currentUser } from "@engine/cloud";
+import type { AnswerTo, Question } from "@contracts/endpoint";
+import {
+  countStockCategories,
+  embedStockSearch,
+  listRelatedStock,
+  listSavedStock,
+  listStock,
+  listStockCollection,
+  listStockCollections,
+  listStockGrid,
+  STOCK_CATEGORIES,
+  STOCK_PAGE_SIZE,
+  type StockCollection,
+  type StockRow,
+  searchStock,
+  searchStockColors,
+  searchStockMeaning,
+  signStockPicture,
+} from "@contracts/stock";
+import { type Answer, askOrError, callProcedure, currentUser } from "@engine/cloud";
 import {
   createBoard,
   deleteBoard,
@@ -18,7 +36,7 @@ import {
   slicePage,
   stockPageOf,
 } from "./page";
-import { invokeStockFunction, keepSignedUrls, signStockImageUrls, toStockImages } from "./signing";
+import { keepSignedUrls, signStockImageUrls, toStockImages } from "./signing";
 
 /** After a failure all listings take the direct way for so long. */
 const BACK_OFF_MS = 5 * 60_000;
@@ -49,11 +67,9 @@ interface Listing {
 let backOffUntil = 0;
 
 /** A list with its signed addresses in one answer; null when the direct way has to be taken. */
-async function stockListQuery(body: { kind: string; [field: string]: unknown }): Promise<Listing | null> {
+async function stockListQuery(body: Question<typeof listStock>["body"]): Promise<Listing | null> {
   if (Date.now() < backOffUntil) return null;
-  const { data } = await invokeStockFunction<
-    Partial<Listing> & { success?: boolean; signedUrls?: Record<string, string> }
-  >("stock-list", body);
+  const { data } = await askOrError(listStock, { body });
   if (!data?.success || !Array.isArray(data.rows)) {
     backOffUntil = Date.now() + BACK_OFF_MS;
     return null;
@@ -62,13 +78,14 @@ async function stockListQuery(body: { kind: string; [field: string]: unknown }):
   return { rows: data.rows, total: typeof data.total === "number" ? data.total : 0 };
 }
 
-type PagedAnswer = { data?: StockRow[]; pagination?: { totalItems?: number } }[];
+type StockPage = AnswerTo<typeof listStockGrid>["data"];
 
 /** A page of a list as the database's procedures tell it. */
-async function callPaged(name: string, page: number, named: object): Promise<StockImagePage> {
-  const [first] = dataOf(
-    await callProcedure<PagedAnswer>(name, { p_page: page + 1, p_page_size: STOCK_PAGE_SIZE, ...named }),
-  );
+async function callPaged(
+  page: number,
+  call: (place: { p_page: number; p_page_size: number }) => Promise<Answer<StockPage>>,
+): Promise<StockImagePage> {
+  const [first] = dataOf(await call({ p_page: page + 1, p_page_size: STOCK_PAGE_SIZE }));
   const rows = first?.data ?? [];
   return stockPageOf(await toStockImages(rows), page, first?.pagination?.totalItems ?? rows.length);
 }
@@ -98,14 +115,17 @@ async function gridImagesPage(
     sort,
   });
   if (listed) return stockPageOf(await toStockImages(listed.rows), page, listed.total);
-  return callPaged("get_paginated_images_grid_only", page, {
-    p_seed: seed,
-    p_search_query: search ?? null,
-    p_category: dbNames[0] ?? null,
-    p_aspect_ratio: aspectRatio,
-    p_colors: null,
-    p_sort_by: sort,
-  });
+  return callPaged(page, (place) =>
+    callProcedure(listStockGrid, {
+      ...place,
+      p_seed: seed,
+      p_search_query: search ?? null,
+      p_category: dbNames[0] ?? null,
+      p_aspect_ratio: aspectRatio,
+      p_colors: null,
+      p_sort_by: sort,
+    }),
+  );
 }
 
 /** Pictures that are filed under any of several names. */
@@ -118,11 +138,14 @@ async function mergedCategoryPage(
   const paging = { page, pageSize: STOCK_PAGE_SIZE };
   const listed = await stockListQuery({ kind: "merged", ...paging, dbNames, aspectRatio, seed });
   if (listed) return stockPageOf(await toStockImages(listed.rows), page, listed.total);
-  return callPaged("get_paginated_images_grid_only", page, {
-    p_seed: seed,
-    p_category: dbNames,
-    p_aspect_ratio: aspectRatio,
-  });
+  return callPaged(page, (place) =>
+    callProcedure(listStockGrid, {
+      ...place,
+      p_seed: seed,
+      p_category: dbNames,
+      p_aspect_ratio: aspectRatio,
+    }),
+  );
 }
 
 async function collectionImagesPage(
@@ -134,10 +157,13 @@ async function collectionImagesPage(
   const listed = await stockListQuery({ kind: "collection", ...paging, collectionId, aspectRatio });
   const found = listed
     ? stockPageOf(await toStockImages(listed.rows), page, listed.total)
-    : await callPaged("get_collection_images", page, {
-        p_collection_id: collectionId,
-        p_aspect_ratio: aspectRatio,
-      });
+    : await callPaged(page, (place) =>
+        callProcedure(listStockCollection, {
+          ...place,
+          p_collection_id: collectionId,
+          p_aspect_ratio: aspectRatio,
+        }),
+      );
   for (const image of found.images) image.collectionIds = [collectionId];
   return found;
 }
@@ -147,13 +173,9 @@ async function functionImageSearch(
   query: string,
   aspectRatio: string | null,
 ): Promise<StockImagePage | null> {
-  const { data } = await invokeStockFunction<{
-    success?: boolean;
-    images?: StockRow[];
-    signedUrls?: Record<string, string>;
-    total?: number;
-    hasMore?: boolean;
-  }>("stock-search", { query, page, pageSize: STOCK_PAGE_SIZE, aspectRatio });
+  const { data } = await askOrError(searchStock, {
+    body: { query, page, pageSize: STOCK_PAGE_SIZE, aspectRatio },
+  });
   if (!data?.success || !Array.isArray(data.images)) return null;
   keepSignedUrls(data.signedUrls);
   const total = typeof data.total === "number" ? data.total : 0;
@@ -168,9 +190,7 @@ function queryEmbedding(text: string): Promise<unknown> {
   const key = text.toLowerCase();
   const known = embeddings.get(key);
   if (known) return known;
-  const asked = invokeStockFunction<{ embedding?: unknown }>("generate-query-embedding", { text }).then(
-    ({ data }) => data?.embedding ?? null,
-  );
+  const asked = askOrError(embedStockSearch, { body: { text } }).then(({ data }) => data?.embedding ?? null);
   if (embeddings.size >= MAX_EMBEDDINGS) embeddings.delete(embeddings.keys().next().value!);
   embeddings.set(key, asked);
   void asked.then((embedding) => {
@@ -187,7 +207,7 @@ async function semanticImageSearch(
   const embedding = await queryEmbedding(query);
   if (embedding === null) return null;
   const end = (page + 1) * STOCK_PAGE_SIZE;
-  const { data } = await callProcedure<StockRow[]>("search_images_hybrid", {
+  const { data } = await callProcedure(searchStockMeaning, {
     query_text: query,
     query_embedding: embedding,
     similarity_threshold: SIMILARITY,
@@ -209,7 +229,7 @@ async function colorImageSearch(
   const rgb = parseHexColor(color);
   if (!rgb) return stockPageOf([], 0, 0);
   const rows = dataOf(
-    await callProcedure<StockRow[]>("search_colors_by_rgb_distance_multi", {
+    await callProcedure(searchStockColors, {
       search_r: rgb.r,
       search_g: rgb.g,
       search_b: rgb.b,
@@ -237,10 +257,13 @@ async function getImages(page: number, filter: StockFilter): Promise<StockImageP
   const dbNames = categoryDbNames(filter.category) ?? [];
   const query = filter.query?.trim();
   if (filter.boardId || filter.savedOnly) {
-    return callPaged("get_saved_images", page, {
-      p_folder_id: filter.boardId ?? null,
-      p_aspect_ratio: aspectRatio,
-    });
+    return callPaged(page, (place) =>
+      callProcedure(listSavedStock, {
+        ...place,
+        p_folder_id: filter.boardId ?? null,
+        p_aspect_ratio: aspectRatio,
+      }),
+    );
   }
   if (filter.collectionId) return collectionImagesPage(page, filter.collectionId, aspectRatio);
   // A colour's number is a search, too.
@@ -257,18 +280,15 @@ async function getSimilar(imageId: string, limit = 12): Promise<StockImage[]> {
   const listed = await stockListQuery({ kind: "related", imageId: Number(imageId), limit });
   const rows =
     listed?.rows ??
-    dataOf(
-      await callProcedure<StockRow[]>("get_related_images", { p_image_id: Number(imageId), p_limit: limit }),
-    );
+    dataOf(await callProcedure(listRelatedStock, { p_image_id: Number(imageId), p_limit: limit }));
   return toStockImages(rows);
 }
 
 /** The address of a copy that fills a window; null when there is none to be had. */
 async function getMediumUrl(imageId: string): Promise<string | null> {
   if (!currentUser()) return null;
-  const { data } = await invokeStockFunction<{ signedUrl?: string }>("sign-modal-url", {
-    imageId: Number(imageId),
-    quality: "medium",
+  const { data } = await askOrError(signStockPicture, {
+    body: { imageId: Number(imageId), quality: "medium" },
   });
   return data?.signedUrl ?? null;
 }
@@ -281,7 +301,7 @@ async function listCategories(): Promise<{ id: string; name: string; count: numb
     Math.max(0, ...names.map((name) => known[name] ?? 0));
   let known: Record<string, number> = {};
   if (currentUser()) {
-    counts ??= callProcedure<Record<string, number>>("count_images_by_category").then(dataOf);
+    counts ??= callProcedure(countStockCategories).then(dataOf);
     known = await counts.catch((error) => {
       counts = undefined;
       throw error;
@@ -290,20 +310,10 @@ async function listCategories(): Promise<{ id: string; name: string; count: numb
   return STOCK_CATEGORIES.map(({ id, name, dbNames }) => ({ id, name, count: countOf(known, dbNames) }));
 }
 
-interface CollectionRow {
-  id: string;
-  name: string;
-  status: string;
-  image_count: number | null;
-  preview_images: { migrated_thumbnail_url: string | null; migrated_micro_url: string | null }[] | null;
-}
-
 async function listCollections(): Promise<StockCollectionEntry[]> {
   if (!currentUser()) return (await demoListForToday())?.collections ?? [];
-  const rows = dataOf(await callProcedure<CollectionRow[]>("get_collections_with_previews")).filter(
-    ({ status }) => status === "live",
-  );
-  const coverOf = ({ preview_images }: CollectionRow) =>
+  const rows = dataOf(await callProcedure(listStockCollections)).filter(({ status }) => status === "live");
+  const coverOf = ({ preview_images }: StockCollection) =>
     preview_images?.[0]?.migrated_thumbnail_url ?? preview_images?.[0]?.migrated_micro_url ?? "";
   const addresses = await signStockImageUrls(rows.map(coverOf).filter(Boolean));
   return rows.map((row) => ({

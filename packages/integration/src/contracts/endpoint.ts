@@ -36,13 +36,15 @@ type PlacesOf<Name extends string> = Name extends `${string}/:${infer Place}/${i
     ? Place
     : never;
 
-/** A record as it is before it becomes JSON, which turns moments into texts. */
-export type Unsent<T> = string extends T
-  ? T | Date
+/** A record as it is before it becomes JSON: lists need not be one's own, and `Text` becomes a text. */
+export type Unsent<T, Text = never> = T extends string
+  ? string extends T
+    ? T | Text
+    : T
   : T extends readonly (infer Item)[]
-    ? readonly Unsent<Item>[]
+    ? readonly Unsent<Item, Text>[]
     : T extends object
-      ? { [Name in keyof T]: Unsent<T[Name]> }
+      ? { [Name in keyof T]: Unsent<T[Name], Text> }
       : T;
 
 /** What the service reads from one part of a question. */
@@ -52,7 +54,7 @@ export type Read<E extends Endpoint, Part extends "query" | "body"> = E[Part] ex
 
 /** What the service's function for an endpoint returns. */
 export type AnswerFrom<E extends Endpoint> = E["answer"] extends Shape
-  ? Unsent<z.input<E["answer"]>> | Promise<Unsent<z.input<E["answer"]>>>
+  ? Unsent<z.input<E["answer"]>, Date> | Promise<Unsent<z.input<E["answer"]>, Date>>
   : void | Promise<void>;
 
 type Given<Name extends string, T> = undefined extends T
@@ -66,7 +68,7 @@ export type Question<E extends Endpoint> = (E["query"] extends Shape
   ? Given<"query", z.input<E["query"]>>
   : object) &
   (E["body"] extends Shape
-    ? Given<"body", z.input<E["body"]>>
+    ? Given<"body", Unsent<z.input<E["body"]>>>
     : E["body"] extends "file"
       ? { body: Blob }
       : object) &
