@@ -58,7 +58,7 @@ export function openCatalogue(db: Database): Promise<void> {
 }
 
 /** What pages learn of a picture. */
-export const COLUMNS = [
+export const STOCK_IMAGE_COLUMNS = [
   "id",
   "title",
   "category",
@@ -104,7 +104,7 @@ export async function listPictures(
   await openCatalogue(db);
   return listingOf(
     await db.query(
-      `select ${COLUMNS}, count(*) over () as total from images
+      `select ${STOCK_IMAGE_COLUMNS}, count(*) over () as total from images
        where status = 'live' and ($1::text is null or aspect_ratio = $1)
          and ($2::text is null or category && array(select jsonb_array_elements_text($2::text::jsonb)))
        order by case when $3::text is null then '' else md5($3 || ':' || id) end, created_at desc, id
@@ -153,7 +153,7 @@ export async function searchPictures(
        ), ranked as (
          select *, rank() over (order by hits desc) - 1 as better from found
        )
-       select ${COLUMNS}, count(*) over () as total from ranked join images on images.id = ranked.id
+       select ${STOCK_IMAGE_COLUMNS}, count(*) over () as total from ranked join images on images.id = ranked.id
        where better < ${ENOUGH} order by hits desc, rank desc, images.id limit $4 offset $5`,
       [
         JSON.stringify(words),
@@ -170,7 +170,7 @@ export async function searchPictures(
 export async function findPictures(db: Database, ids: readonly number[]): Promise<PictureRow[]> {
   await openCatalogue(db);
   return db.query(
-    `select ${COLUMNS} from jsonb_array_elements_text($1::text::jsonb) with ordinality as wanted (id, place)
+    `select ${STOCK_IMAGE_COLUMNS} from jsonb_array_elements_text($1::text::jsonb) with ordinality as wanted (id, place)
      join images on images.id = wanted.id::integer where status = 'live' order by place`,
     [JSON.stringify(ids)],
   );
@@ -182,7 +182,7 @@ export async function findRelated(db: Database, id: number, limit: number): Prom
   const common = (column: string) =>
     `cardinality(array(select unnest(images.${column}) intersect select unnest(shown.${column})))`;
   return db.query(
-    `select ${COLUMNS} from images,
+    `select ${STOCK_IMAGE_COLUMNS} from images,
        (select id, tags, color_tags, category, aspect_ratio from images where id = $1) as shown
      where status = 'live' and images.id <> shown.id
      order by 3 * ${common("tags")} + ${common("color_tags")} + 2 * (images.category && shown.category)::integer desc,

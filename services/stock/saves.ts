@@ -11,10 +11,19 @@ import {
 } from "@contracts/stock";
 import type { Database, Queries } from "../db";
 import { refuse, route } from "../server";
-import { COLUMNS, type Listing, listingOf, openCatalogue } from "./catalogue";
+import { type Listing, listingOf, openCatalogue, STOCK_IMAGE_COLUMNS } from "./catalogue";
 import { copyAddress, signAddress } from "./files";
 
 const MOST_BOARDS = 500;
+
+async function getSaveState({ query }: Queries, personId: string, imageId: number): Promise<StockSaveState> {
+  const rows = await query<{ folder_id: string | null }>(
+    "select folder_id from bookmarks where user_id = $1 and image_id = $2",
+    [personId, imageId],
+  );
+  const boardIds = rows.flatMap(({ folder_id }) => folder_id ?? []);
+  return { saved: rows.length > boardIds.length, boardIds };
+}
 
 /**
  * Changes what a person keeps of one picture. Whoever has a picture on a board has it among all assets, too; what
@@ -26,12 +35,7 @@ const change = (db: Database, personId: string, imageId: number, work: (queries:
     const [known] = await queries.query("select from images where id = $1", [imageId]);
     if (!known) refuse(404, "no_such_picture");
     await work(queries);
-    const rows = await queries.query<{ folder_id: string | null }>(
-      "select folder_id from bookmarks where user_id = $1 and image_id = $2",
-      [personId, imageId],
-    );
-    const boardIds = rows.flatMap(({ folder_id }) => folder_id ?? []);
-    return { data: { saved: rows.length > boardIds.length, boardIds } };
+    return { data: await getSaveState(queries, personId, imageId) };
   });
 
 const setSaved = route(setStockSaved, async ({ db, person, body }) => {
@@ -103,7 +107,7 @@ export async function listSaved(
 ): Promise<Listing> {
   return listingOf(
     await db.query(
-      `select ${COLUMNS}, count(*) over () as total from bookmarks join images on images.id = image_id
+      `select ${STOCK_IMAGE_COLUMNS}, count(*) over () as total from bookmarks join images on images.id = image_id
        where user_id = $1 and status = 'live' and folder_id is not distinct from $2::uuid
          and ($3::text is null or aspect_ratio = $3)
        order by bookmarks.created_at desc, image_id limit $4 offset $5`,
