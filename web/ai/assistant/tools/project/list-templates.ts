@@ -40,19 +40,29 @@ function describePreset(
   };
 }
 
-/** The presets, with what all of them share said once. */
+/** A preset's slug, with its name where that says more. */
+const called = ({ slug, name }: TemplatePreset): string =>
+  normalised(name) === normalised(slug) ? slug : `${slug} (${name})`;
+
+/** The presets by what they have in common, and what all of them share said once. */
 function describePresets(family: TemplateFamily, contents: FamilyContents) {
-  const told = contents.presets.map((preset) => describePreset(family, contents, preset));
+  const told = contents.presets.map((preset) => ({
+    ...describePreset(family, contents, preset),
+    moves: !family.isStill?.(preset.slug),
+  }));
   const isShared = ([key, value]: [string, unknown]) => told.every((one) => one[key as "frame"] === value);
   const shared = Object.entries(told[0] ?? {}).filter(isShared);
   const names = new Set(shared.map(([key]) => key));
+  const groups = new Map<string, string[]>();
+  for (const [at, preset] of contents.presets.entries()) {
+    const own = JSON.stringify(Object.entries(told[at]!).filter(([key]) => !names.has(key)));
+    groups.set(own, [...(groups.get(own) ?? []), called(preset)]);
+  }
   return {
     ...Object.fromEntries(shared),
-    presets: contents.presets.map(({ slug, name }, at) => ({
-      slug,
-      name,
-      ...(family.isStill?.(slug) && { still: true }),
-      ...Object.fromEntries(Object.entries(told[at]!).filter(([key]) => !names.has(key))),
+    presets: [...groups].map(([own, slugs]) => ({
+      ...Object.fromEntries(JSON.parse(own)),
+      slugs: slugs.join(", "),
     })),
   };
 }
@@ -68,10 +78,19 @@ function findFamilies(asked: string): TemplateFamily[] {
   );
 }
 
+/** The presets that a sheet shows: all, or the first of each kind where there are too many. */
+function pictured(presets: readonly TemplatePreset[]): readonly TemplatePreset[] {
+  const kindOf = ({ slug }: TemplatePreset) => slug.replace(/-\d+$/, "");
+  const kinds = presets.filter(
+    (preset, at) => at === presets.findIndex((one) => kindOf(one) === kindOf(preset)),
+  );
+  return (presets.length > MOST_PICTURED ? kinds : presets).slice(0, MOST_PICTURED);
+}
+
 export const listTemplatesTool: Tool = {
   name: "list_templates",
   description:
-    'The template families, animated systems such as carousels, marquees and mockups, with what moves in each; with `family` the presets of one: how long a loop is, how many pictures of which shape it takes, and a numbered sheet that shows them in order. An id such as "carousel01" or "marquee01" works, and so does a plain word such as "carousel".',
+    'The template families, animated systems such as carousels, marquees and mockups, with what moves in each; with `family` the presets of one: how long a loop is, how many pictures of which shape it takes, and a sheet that shows them. An id such as "carousel01" or "marquee01" works, and so does a plain word such as "carousel".',
   inputSchema: objectSchema({ family: text() }),
   async run(_world, args) {
     const asked = optionalStringArg(args.family);
@@ -104,10 +123,10 @@ export const listTemplatesTool: Tool = {
       note: noteOf(family),
       ...describePresets(family, contents),
     });
-    const pictured = contents.presets.slice(0, MOST_PICTURED);
+    const shown = pictured(contents.presets);
     const sheet = await contactSheet(
-      pictured.map(({ slug }) => templatePicture({ key: slug }) ?? ""),
-      Math.min(6, pictured.length),
+      shown.map(({ slug }) => ({ address: templatePicture({ key: slug }) ?? "", label: slug })),
+      6,
     );
     if (sheet) result.content.push(sheet);
     return result;

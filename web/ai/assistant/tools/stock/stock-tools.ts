@@ -56,7 +56,10 @@ export const searchStockTool: Tool = {
         "Pick with add_stock_image (number or id).",
       ].join("\n"),
     );
-    const sheet = await contactSheet(images.map(({ thumbUrl }) => thumbUrl));
+    const sheet = await contactSheet(
+      images.map(({ thumbUrl }, at) => ({ address: thumbUrl, label: `${at + 1}` })),
+      4,
+    );
     if (sheet) result.content.push(sheet);
     return result;
   },
