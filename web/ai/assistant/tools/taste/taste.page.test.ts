@@ -31,6 +31,7 @@ test("references are found, seen and cited, and frames without one are told in t
   };
   const size = { name: "Poster", width: 1080, height: 1920, background: "#101010" };
   const frame_id = JSON.parse(await textOf("create_frame", size)).frame_id;
+  await call("add_text", { parent_id: frame_id, text: "One disc", x: 140, y: 800, font_size: 200 });
   // Whoever can't see the library can't cite from it.
   expect(await textOf("get_taste")).toContain("signed in");
   expect(await textOf("check_design", { frame_id })).toContain("clean");
