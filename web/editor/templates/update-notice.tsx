@@ -19,7 +19,7 @@ export function TemplateUpdateNotice(props: { edited: EditedTemplate }) {
   const { host } = props.edited;
   const update = createMemo(() => (props.edited.template() ? checkTemplateUpdate(world, host) : null));
   const isGained = (reason: keyof typeof GAINS) => update()?.reasons.includes(reason);
-  const run = () => {
+  const runTemplateUpdate = () => {
     if (updateTemplate(world, host))
       toast.success("Template updated", { description: `Press ${keysLabel("Mod+Z")} to undo.` });
   };
@@ -29,7 +29,7 @@ export function TemplateUpdateNotice(props: { edited: EditedTemplate }) {
         <Icon name="rerun" class="text-muted-foreground" />
         <span class="min-w-0 flex-1 truncate">A newer version is ready</span>
         <Tooltip>
-          <TooltipTrigger as={Button} variant="ghost" class="px-2" onClick={run}>
+          <TooltipTrigger as={Button} variant="ghost" class="px-2" onClick={runTemplateUpdate}>
             Update
           </TooltipTrigger>
           <TooltipContent>

@@ -26,6 +26,14 @@ export const askLibraryDelete = (names: readonly string[]): Promise<boolean> =>
     confirmLabel: "Delete",
   });
 
+function describeOtherProjectDelete(names: readonly string[], inUse: readonly string[]): string {
+  const leaving = `${names.length === 1 ? "It leaves" : "They leave"} that project. Your library doesn’t change.`;
+  if (inUse.length === 0) return leaving;
+  return inUse.length === 1
+    ? `${leaving} “${inUse[0]}” stays, because that project uses it on its canvas.`
+    : `${leaving} ${inUse.length} others stay, because that project uses them on its canvas.`;
+}
+
 /** Without names to delete it offers to open the project, which uses all of the files. */
 export function askOtherProjectDelete(
   project: string,
@@ -41,15 +49,9 @@ export function askOtherProjectDelete(
       isHarmless: true,
     });
   }
-  const stays =
-    inUse.length === 0
-      ? ""
-      : inUse.length === 1
-        ? ` “${inUse[0]}” stays, because that project uses it on its canvas.`
-        : ` ${inUse.length} others stay, because that project uses them on its canvas.`;
   return ask({
     title: `Delete ${nameFiles(names)} from “${project}”?`,
-    description: `${names.length === 1 ? "It leaves" : "They leave"} that project. Your library doesn’t change.${stays}`,
+    description: describeOtherProjectDelete(names, inUse),
     confirmLabel: "Delete",
   });
 }

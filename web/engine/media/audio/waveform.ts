@@ -39,16 +39,16 @@ export function drawAudioClipWaveform(
   const { Computed } = world.components;
   const pixelsPerFrame = timelineResolution(world);
   const scroll = timelineScrollX(world);
-  const toPixels = (frames: number) => Math.floor(frames * pixelsPerFrame);
+  const timelineFramesToPixels = (frames: number) => Math.floor(frames * pixelsPerFrame);
   const rate = playbackRateOf(world, clip);
   const [sourceStart, sourceEnd] = clipSourceRange(world, clip);
 
-  const left = toPixels(Computed.start[clip] ?? 0);
-  const boxWidth = toPixels(Computed.end[clip] ?? 0) - left;
+  const left = timelineFramesToPixels(Computed.start[clip] ?? 0);
+  const boxWidth = timelineFramesToPixels(Computed.end[clip] ?? 0) - left;
   const boxHeight = rowHeight - offsetY;
-  const delay = toPixels(Computed.delay[clip] ?? 0);
-  const trimStart = toPixels(sourceStart / rate);
-  const trimEnd = toPixels(sourceEnd / rate);
+  const delay = timelineFramesToPixels(Computed.delay[clip] ?? 0);
+  const trimStart = timelineFramesToPixels(sourceStart / rate);
+  const trimEnd = timelineFramesToPixels(sourceEnd / rate);
   const from = Math.max(trimStart, Math.floor(scroll * pixelsPerFrame - VIEW_MARGIN - delay));
   const to = Math.min(trimEnd, Math.ceil(scroll * pixelsPerFrame + width + VIEW_MARGIN - delay));
   if (from >= to || boxWidth <= 0 || boxHeight <= 0) return;
