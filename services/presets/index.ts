@@ -1,16 +1,25 @@
 import { randomBytes } from "node:crypto";
 import type { IncomingMessage } from "node:http";
 import { Readable } from "node:stream";
-import { z } from "zod";
-import { isAdministrator } from "../auth";
+import {
+  deletePresetDraft,
+  listPresetDrafts,
+  type PresetEntry,
+  publishPreset,
+  removePresetFilm,
+  retractPreset,
+  savePresetDraft,
+  savePresetFilm,
+  savePresetPoster,
+} from "@contracts/presets";
+import { forAdministrators } from "../auth";
 import type { Queries } from "../db";
 import { addObject, findObject, removeObjects, sendObject, storeBytes } from "../objects";
 import { shrinkPicture } from "../pictures";
-import { type Area, openRoute, refuse, route, type Service, type Wanted } from "../server";
+import { type Area, openRoute, refuse, route, type Service } from "../server";
 import { raiseCatalogue, readCatalogueRoute, showToAll } from "./catalogue";
 import tables from "./tables.sql?raw";
 
-const MAX_ENTRY_BYTES = 512 * 1024;
 const MAX_POSTER_BYTES = 4 * 2 ** 20;
 const MAX_FILM_BYTES = 20 * 2 ** 20;
 /** The longer side of a poster. */
@@ -18,44 +27,11 @@ const POSTER_SIDE = 1200;
 /** How films of this kind begin. */
 const WEBM = Buffer.from([0x1a, 0x45, 0xdf, 0xa3]);
 
-/** For administrators alone, whatever the pages show. */
-const ownRoute = <Query = undefined, Body = undefined>(
-  name: string,
-  wanted: Wanted<Query, Body>,
-  answer: Parameters<typeof route<Query, Body>>[2],
-) =>
-  route<Query, Body>(name, wanted, async (call) =>
-    (await isAdministrator(call, call.person.id))
-      ? answer(call)
-      : refuse(403, "not_admin", { message: "Only administrators can do this." }),
-  );
-
-/** It stands in file names and addresses. */
-const slug = z.string().regex(/^[a-z\d][a-z\d-]{0,79}$/);
 const MEDIA = "/template-service/media/";
-const file = z.string().regex(/^\/template-service\/media\/[a-z\d-]+\/[a-f\d]{32}\.(jpg|webm)$/);
-const side = z.number().min(1).max(16_384);
-
-const entry = z.object({
-  family: z.string().regex(/^[a-z\d]{1,40}$/),
-  slug,
-  name: z.string().trim().min(1).max(80),
-  thumb: file.or(z.literal("")),
-  thumbDur: z.number().min(0).max(600),
-  frame: z.object({ width: side, height: side }).optional(),
-  poster: file.optional(),
-  /** The key of the template beside which it is listed. */
-  beside: z.string().max(100).optional(),
-  /** The oldest form of stored templates that can hold it. */
-  minCodegen: z.int().min(0).optional(),
-  params: z.record(z.string().max(200), z.unknown()),
-});
-type Entry = z.infer<typeof entry>;
-
 const keyOf = (address: string) => `presets/${address.slice(MEDIA.length)}`;
 
 /** Changes fields of a preset's newest draft, and of what everybody has. Answers which of them there are. */
-async function changeEntries(queries: Queries, slug: string, fields: Partial<Entry>) {
+async function changeEntries(queries: Queries, slug: string, fields: Partial<PresetEntry>) {
   const { query } = queries;
   await raiseCatalogue(queries);
   const changed = [slug, JSON.stringify(fields)];
@@ -75,12 +51,12 @@ async function changeEntries(queries: Queries, slug: string, fields: Partial<Ent
 }
 
 /** Keeps a poster or film for a preset, and gives it to the preset where there is one. */
-async function attach(
+async function attach<Fields extends Partial<PresetEntry>>(
   call: Service,
   slug: string,
   bytes: Buffer,
   type: "image/jpeg" | "video/webm",
-  fieldsOf: (address: string) => Partial<Entry>,
+  fieldsOf: (address: string) => Fields,
 ) {
   const name = `${slug}/${randomBytes(16).toString("hex")}.${type === "image/jpeg" ? "jpg" : "webm"}`;
   const file = await storeBytes(call, Readable.from([bytes]), null, bytes.length, bytes.length);
@@ -106,102 +82,81 @@ async function readFileOf(request: IncomingMessage, maxBytes: number): Promise<B
   return Buffer.concat(pieces);
 }
 
-const savePoster = ownRoute("POST /template-service/poster", { query: z.object({ slug }) }, async (call) => {
+const savePoster = route(savePresetPoster, async (call) => {
   const sent = await readFileOf(call.request, MAX_POSTER_BYTES);
   const { bytes } = await shrinkPicture(sent, POSTER_SIDE, { type: "image/jpeg", noVectors: true });
   return attach(call, call.query.slug, bytes, "image/jpeg", (poster) => ({ poster }));
 });
 
-const saveFilm = ownRoute(
-  "POST /template-service/thumb",
-  { query: z.object({ slug, dur: z.coerce.number().positive().max(600) }) },
-  async (call) => {
-    const { slug, dur: thumbDur } = call.query;
-    const bytes = await readFileOf(call.request, MAX_FILM_BYTES);
-    if (!bytes.subarray(0, WEBM.length).equals(WEBM))
-      refuse(415, "no_webm", { message: "A loop is a WebM film." });
-    return attach(call, slug, bytes, "video/webm", (thumb) => ({ thumb, thumbDur }));
-  },
-);
+const saveFilm = route(savePresetFilm, async (call) => {
+  const { slug, dur: thumbDur } = call.query;
+  const bytes = await readFileOf(call.request, MAX_FILM_BYTES);
+  if (!bytes.subarray(0, WEBM.length).equals(WEBM))
+    refuse(415, "no_webm", { message: "A loop is a WebM film." });
+  return attach(call, slug, bytes, "video/webm", (thumb) => ({ thumb, thumbDur }));
+});
 
-const removeFilm = ownRoute(
-  "POST /template-service/thumb/remove",
-  { query: z.object({ slug }) },
-  ({ db, query }) =>
-    db.transaction(async (queries) => {
-      const { draft, live } = await changeEntries(queries, query.slug, { thumb: "", thumbDur: 0 });
-      return draft || live ? { success: true } : refuse(404, "no_such_preset");
-    }),
+const removeFilm = route(removePresetFilm, ({ db, query }) =>
+  db.transaction(async (queries) => {
+    const { draft, live } = await changeEntries(queries, query.slug, { thumb: "", thumbDur: 0 });
+    return draft || live ? { success: true as const } : refuse(404, "no_such_preset");
+  }),
 );
 
 const VERSIONS = "select version from template_preset_drafts where slug = $1 order by version desc";
 const versionsOf = async ({ query }: Queries, slug: string) =>
   (await query<{ version: number }>(VERSIONS, [slug])).map(({ version }) => version);
 
-const listDrafts = ownRoute(
-  "GET /template-service/drafts",
-  { query: z.object({ slug: slug.optional() }) },
-  async ({ db, query }) => {
-    const rows = await db.query<{ slug: string; live: Entry | null }>(
-      "select slug, live from template_presets where $1::text is null or slug = $1 order by slug",
-      [query.slug ?? null],
-    );
-    return Promise.all(
-      rows.map(async ({ slug, live }) => {
-        const [newest] = await db.query<{ entry: Entry }>(
-          "select entry from template_preset_drafts where slug = $1 order by version desc limit 1",
-          [slug],
-        );
-        const versions = await versionsOf(db, slug);
-        return { slug, versions, published: live !== null, entry: newest?.entry ?? live };
-      }),
-    );
-  },
-);
-
-const saveDraft = ownRoute(
-  "POST /template-service/drafts",
-  { body: entry, maxBytes: MAX_ENTRY_BYTES },
-  async ({ db, body }) => {
-    for (const address of [body.poster, body.thumb]) {
-      if (address && !(await findObject(db, keyOf(address))))
-        refuse(409, "no_such_file", { message: "The poster or loop has not arrived." });
-    }
-    return db.transaction(async (queries) => {
-      await raiseCatalogue(queries);
-      await queries.query("insert into template_presets values ($1, null) on conflict do nothing", [
-        body.slug,
-      ]);
-      const [last = 0] = await versionsOf(queries, body.slug);
-      const version = Math.max(Date.now(), last + 1);
-      await queries.query("insert into template_preset_drafts values ($1, $2, $3::text::jsonb)", [
-        ...[body.slug, version],
-        JSON.stringify(body),
-      ]);
-      return { versions: await versionsOf(queries, body.slug), version };
-    });
-  },
-);
-
-const publish = ownRoute(
-  "POST /template-service/publish",
-  { query: z.object({ slug, version: z.coerce.number().int() }) },
-  ({ db, query }) =>
-    db.transaction(async (queries) => {
-      await raiseCatalogue(queries);
-      const published = await queries.query(
-        `update template_presets set live = entry from template_preset_drafts as draft
-         where template_presets.slug = $1 and draft.slug = $1 and version = $2 returning version`,
-        [query.slug, query.version],
+const listDrafts = route(listPresetDrafts, async ({ db, query }) => {
+  const rows = await db.query<{ slug: string; live: PresetEntry | null }>(
+    "select slug, live from template_presets where $1::text is null or slug = $1 order by slug",
+    [query.slug ?? null],
+  );
+  return Promise.all(
+    rows.map(async ({ slug, live }) => {
+      const [newest] = await db.query<{ entry: PresetEntry }>(
+        "select entry from template_preset_drafts where slug = $1 order by version desc limit 1",
+        [slug],
       );
-      if (!published.length) refuse(404, "no_such_draft");
-      await showToAll(queries);
-      return { success: true };
+      const versions = await versionsOf(db, slug);
+      return { slug, versions, published: live !== null, entry: newest?.entry ?? live };
     }),
+  );
+});
+
+const saveDraft = route(savePresetDraft, async ({ db, body }) => {
+  for (const address of [body.poster, body.thumb]) {
+    if (address && !(await findObject(db, keyOf(address))))
+      refuse(409, "no_such_file", { message: "The poster or loop has not arrived." });
+  }
+  return db.transaction(async (queries) => {
+    await raiseCatalogue(queries);
+    await queries.query("insert into template_presets values ($1, null) on conflict do nothing", [body.slug]);
+    const [last = 0] = await versionsOf(queries, body.slug);
+    const version = Math.max(Date.now(), last + 1);
+    await queries.query("insert into template_preset_drafts values ($1, $2, $3::text::jsonb)", [
+      ...[body.slug, version],
+      JSON.stringify(body),
+    ]);
+    return { versions: await versionsOf(queries, body.slug), version };
+  });
+});
+
+const publish = route(publishPreset, ({ db, query }) =>
+  db.transaction(async (queries) => {
+    await raiseCatalogue(queries);
+    const published = await queries.query(
+      `update template_presets set live = entry from template_preset_drafts as draft
+         where template_presets.slug = $1 and draft.slug = $1 and version = $2 returning version`,
+      [query.slug, query.version],
+    );
+    if (!published.length) refuse(404, "no_such_draft");
+    await showToAll(queries);
+    return { success: true as const };
+  }),
 );
 
-/** Projects that hold it keep what they have. */
-const retract = ownRoute("POST /template-service/retract", { query: z.object({ slug }) }, ({ db, query }) =>
+const retract = route(retractPreset, ({ db, query }) =>
   db.transaction(async (queries) => {
     await raiseCatalogue(queries);
     const retracted = await queries.query(
@@ -210,26 +165,23 @@ const retract = ownRoute("POST /template-service/retract", { query: z.object({ s
     );
     if (!retracted.length) refuse(404, "not_published");
     await showToAll(queries);
-    return { success: true };
+    return { success: true as const };
   }),
 );
 
-const removeDraft = ownRoute(
-  "DELETE /template-service/drafts",
-  { query: z.object({ slug }) },
-  ({ db, query }) =>
-    db.transaction(async (queries) => {
-      await raiseCatalogue(queries);
-      const [preset] = await queries.query<{ live: Entry | null }>(
-        "select live from template_presets where slug = $1",
-        [query.slug],
-      );
-      if (preset?.live) refuse(409, "published", { message: "Retract it from the catalogue first." });
-      const versions = await versionsOf(queries, query.slug);
-      if (!versions.length) refuse(404, "no_such_draft");
-      await queries.query("delete from template_presets where slug = $1", [query.slug]);
-      return { versions: versions.length };
-    }),
+const removeDraft = route(deletePresetDraft, ({ db, query }) =>
+  db.transaction(async (queries) => {
+    await raiseCatalogue(queries);
+    const [preset] = await queries.query<{ live: PresetEntry | null }>(
+      "select live from template_presets where slug = $1",
+      [query.slug],
+    );
+    if (preset?.live) refuse(409, "published", { message: "Retract it from the catalogue first." });
+    const versions = await versionsOf(queries, query.slug);
+    if (!versions.length) refuse(404, "no_such_draft");
+    await queries.query("delete from template_presets where slug = $1", [query.slug]);
+    return { versions: versions.length };
+  }),
 );
 
 /** Nobody can guess the names of a draft's files. */
@@ -242,8 +194,10 @@ const readFile = openRoute("GET /template-service/media/:slug/:file", {}, async 
 export const presetsArea: Area = {
   name: "presets",
   routes: [
-    ...[readCatalogueRoute, savePoster, saveFilm, removeFilm, listDrafts, saveDraft],
-    ...[publish, retract, removeDraft, readFile],
+    ...[savePoster, saveFilm, removeFilm, listDrafts, saveDraft, publish, retract, removeDraft].map(
+      forAdministrators,
+    ),
+    ...[readCatalogueRoute, readFile],
   ],
   migrations: [tables],
   async tidyForAll({ db }) {

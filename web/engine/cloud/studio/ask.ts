@@ -1,7 +1,9 @@
 import type { AnswerTo, Endpoint, Question } from "@contracts/endpoint";
 import { StudioApiError, type StudioRequest, studioApiRequest } from "./studio-api";
 
-type Asked<E extends Endpoint> = Question<E> & Pick<StudioRequest, "ownerId" | "signal">;
+type Whole<E extends Endpoint> = Question<E> & Pick<StudioRequest, "ownerId" | "signal">;
+/** What follows the endpoint; nothing has to when the question is in its name. */
+export type Asked<E extends Endpoint> = object extends Whole<E> ? [asked?: Whole<E>] : [asked: Whole<E>];
 
 /** What an endpoint of any kind may be given. */
 interface AnyQuestion extends Pick<StudioRequest, "ownerId" | "signal"> {
@@ -18,13 +20,11 @@ function addressOf(place: string, { query = {}, path = {} }: AnyQuestion): strin
 }
 
 /**
- * Asks the service, as the person who is signed in unless the endpoint is open to everybody. Every failure is a `StudioApiError`. The service's own tests hold its
- * answers against the endpoint, so that pages get on with an older or newer one.
+ * Asks the service, as the person who is signed in unless the endpoint is open to everybody. Every failure is a
+ * `StudioApiError`. The service's own tests hold its answers against the endpoint; pages don't, and so get on with an
+ * older or newer one.
  */
-export async function ask<E extends Endpoint>(
-  endpoint: E,
-  ...[asked]: object extends Asked<E> ? [asked?: Asked<E>] : [asked: Asked<E>]
-): Promise<AnswerTo<E>> {
+export async function ask<E extends Endpoint>(endpoint: E, ...[asked]: Asked<E>): Promise<AnswerTo<E>> {
   const { ownerId, signal, body, ...parts } = (asked ?? {}) as AnyQuestion;
   const [method, place] = endpoint.name.split(" ") as [string, string];
   const response = await studioApiRequest(addressOf(place, parts), {
