@@ -75,7 +75,7 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
   let minimized = false;
   let marquee: Marquee | null = null;
   let gesture: TimelineGesture | null = null;
-  let contextTargets: readonly ContextTarget[] = [];
+  let velkContextTargets: readonly ContextTarget[] = [];
   let drop: DropMark | null = null;
   let labelOffset = 0;
   let cancelFrame = () => {};
@@ -265,7 +265,7 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
       ctx.fillRect(surface.x(surface.snapFrame), rulerHeight, 1, size.height - rulerHeight);
     }
     gesture = surface.gesture;
-    contextTargets = surface.targets;
+    velkContextTargets = surface.targets;
     setTimelineCursor(canvas, gesture?.cursor ?? surface.cursor);
   }
 
@@ -439,7 +439,7 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
       const box = canvas?.getBoundingClientRect();
       if (!box) return [];
       const [x, y] = [clientX - box.left, clientY - box.top];
-      return contextTargets
+      return velkContextTargets
         .filter(
           ({ left, top, width, height }) => x >= left && x <= left + width && y >= top && y <= top + height,
         )
