@@ -40,7 +40,7 @@ import type { TemplateSettings } from "./text";
 const TOLERANCE = 1e-4;
 
 /** A template may show fewer frames a second than the film that it is in; else it runs with the film. */
-function snapToFrame(seconds: number, { previewFps }: TemplateParams): number {
+function quantizeTimeToRate(seconds: number, { previewFps }: TemplateParams): number {
   const rate = Number(previewFps);
   if (!(Number.isFinite(rate) && rate > 0)) return seconds;
   return Math.floor(seconds * rate + TOLERANCE) / rate;
@@ -69,7 +69,7 @@ export function drawTemplateFrame(
   height: number,
   sizes?: readonly (PictureSize | null)[],
 ): ReturnType<TemplatePainter["draw"]> {
-  const time = snapToFrame(seconds, params);
+  const time = quantizeTimeToRate(seconds, params);
   const now = applyFamilyParamTracks(params, time, family.controls);
   const shown = pictures.length
     ? pictures
@@ -183,7 +183,7 @@ export function createTemplatePainter(
       const params = paramsNow();
       if (!params) return null;
       openOthers(params);
-      const time = snapToFrame(secondsNow(), params);
+      const time = quantizeTimeToRate(secondsNow(), params);
       const pixels = pixelsAhead(params, time);
       const fineness = finenessOf(params);
       const timeIn = (slot: number) => family.slotTime?.(params, slot, time, slots.length) ?? time;
@@ -219,7 +219,7 @@ export function createTemplatePainter(
       if (!params || !template) return;
       openOthers(params);
       const space = context.getTransform();
-      const time = snapToFrame(secondsNow(), params);
+      const time = quantizeTimeToRate(secondsNow(), params);
       const closeness = family.closeness?.(params, time) ?? 1;
       const pixels = width * height * Math.abs(space.a * space.d - space.b * space.c) * closeness ** 2;
       shownPixels = pixels;

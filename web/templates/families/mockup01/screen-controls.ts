@@ -84,7 +84,7 @@ const unkeyed = (control: SliderControl): SliderControl => ({ ...control, keyfra
 const avatar: FillControl = { kind: "fill", label: "Avatar", frames: true, ...AVATAR_KEYS };
 
 /** Which slide shows, and how long each takes. */
-function slideControls(kind: "story" | "post", noun: string, every: string): ManifestParam[] {
+function slideTimingParams(kind: "story" | "post", noun: string, every: string): ManifestParam[] {
   const key = kind === "post" ? "postStartAt" : "storyStartAt";
   const hasMore: Condition = (params) => socialSlideCount(params, kind) > 1;
   const show: OptionsControl = {
@@ -155,7 +155,7 @@ const story: ControlSection = {
   tab: "composition",
   controls: during(showsStoryChrome, [
     slider("storyCount", "Stories", 1, 9, 1, undefined, 3),
-    ...slideControls("story", "Story", "All stories"),
+    ...slideTimingParams("story", "Story", "All stories"),
     text("storyName", "Name", "your.name"),
     text("storyTimestamp", "Time", "1h"),
     avatar,
@@ -189,7 +189,7 @@ const post: ControlSection = {
   tab: "composition",
   controls: during(isPostChromeMockup, [
     slider("postCount", "Slides", 1, 9, 1, undefined, 3),
-    ...slideControls("post", "Slide", "All slides"),
+    ...slideTimingParams("post", "Slide", "All slides"),
     ...during(hasSlides, [toggleOn("postDots", "Dots"), toggleOn("postChip", "Counter")]),
     flatDevice,
     { ...toggle("postScreen", "Full screen"), when: (params) => !hasFlatPhone(params) },
