@@ -35,6 +35,7 @@ function fakePage() {
     gone: false,
     crashed: false,
     tell: vi.fn(),
+    bringToFront: async () => {},
     onLoaded: (listener: () => void) => {
       loaded.push(listener);
       return () => {};

@@ -4,7 +4,7 @@ import { tmpdir } from "node:os";
 import { isAbsolute } from "node:path";
 import { CLI_WIRE } from "@contracts/channels";
 import { type CliHandshake, type CliHandshakeReply, cliSocketPath } from "@contracts/cli";
-import type { PageView } from "../ground";
+import { hasDisplay, type PageView } from "../ground";
 import { rememberFolder } from "../velk/file-writes/export-save";
 import { grantFileWrite } from "../velk/file-writes/write-grants";
 
@@ -63,6 +63,8 @@ async function deliverHandshake(handshake: CliHandshake): Promise<CliHandshakeRe
     const page = pageOf();
     await waitForRendererReady(page);
     if (!page || page.gone) throw new Error("No window");
+    // Unseen, the engine draws only the page in front as often as page content in a film needs it.
+    if (!hasDisplay()) await page.bringToFront();
     allowWrites(page, handshake);
     page.tell(CLI_WIRE.CONNECT, handshake);
     return { ok: true };

@@ -27,3 +27,7 @@ export function systemDataFolder(platform: NodeJS.Platform = process.platform, e
   if (platform === "win32") return env.APPDATA ?? join(homedir(), "AppData", "Roaming");
   return env.XDG_CONFIG_HOME || join(homedir(), ".config");
 }
+
+/** Whether there is a screen for windows. */
+export const hasDisplay = ({ env, platform } = process): boolean =>
+  platform === "darwin" || platform === "win32" || !!(env.DISPLAY || env.WAYLAND_DISPLAY);

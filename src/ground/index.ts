@@ -1,6 +1,6 @@
 export { findChromium, findProgram } from "./browser";
 export { Desk, type MenuItem, type Notice, type Question } from "./desk";
-export { type Facts, systemDataFolder } from "./facts";
+export { type Facts, hasDisplay, systemDataFolder } from "./facts";
 export type { Floating, FloatingLook } from "./floating";
 export { type Ground, type GroundOptions, startGround } from "./ground";
 export type { Guest, GuestLook } from "./guest";

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { version } from "../../package.json";
 import { DESKTOP_BRAND } from "../brand";
-import { findChromium, findInstallation, startGround, systemDataFolder } from "../ground";
+import { findChromium, findInstallation, hasDisplay, startGround, systemDataFolder } from "../ground";
 import { helperJob, mcpScriptPath, runMcpHelper } from "../velk/helper-mode/helper-mode";
 import { reportUncaughtErrors } from "../velk/logs/error-report";
 import { resolveFfmpeg } from "../velk/prores/encoder";
@@ -15,7 +15,6 @@ import { startDesktop } from "./start";
 const appFolder = fileURLToPath(new URL("..", import.meta.url));
 const installation = findInstallation(appFolder);
 const { env, platform } = process;
-const hasDisplay = platform === "darwin" || platform === "win32" || !!(env.DISPLAY || env.WAYLAND_DISPLAY);
 
 const webFolder = join(appFolder, "web");
 const pagesPort = Number(env.VELK_PORT) || PAGES_PORT;
@@ -42,7 +41,7 @@ if (installation) setTimeout(() => installation.tidy(), TIDY_DELAY_MS).unref();
 
 const mcpScript = mcpScriptPath(appFolder);
 if (helperJob(process.argv, mcpScript) === "mcp") await runMcpHelper(mcpScript);
-else if ((hasDisplay || env.VELK_DEV_URL) && findChromium()) await runApplication();
+else if ((hasDisplay() || env.VELK_DEV_URL) && findChromium()) await runApplication();
 else {
   const appData = env.VELK_DATA ?? systemDataFolder();
   const service = startService(() => join(appData, DESKTOP_BRAND.userDataDirectory));
@@ -56,7 +55,7 @@ async function runApplication() {
   const devUrl = env.VELK_DEV_URL?.replace("//localhost", "//develop.velk.localhost");
   const ground = await startGround({
     // While developing, the command line drives it unseen, too.
-    windowed: hasDisplay,
+    windowed: hasDisplay(),
     installation,
     facts: {
       name: "Velk",
