@@ -260,6 +260,16 @@ it("reads a board page by page, and never patches two versions of it together", 
   loader.saveChanged(board.id, idOf(3), false);
   expect(loader.slots()).toHaveLength(99);
   await settled();
+  await loader.load(true);
+  loader.ensure([idOf(100)]);
+  // Somebody else changes it while it is read anew.
+  const before = { ...pages };
+  pages.first = { ...pages.first, media: media.slice(0, 5) };
+  pages.next = { ...pages.next, board: { ...board, count: 33 } };
+  await loader.refresh();
+  expect([loader.slots().length, loader.page().error]).toEqual([100, ""]);
+  Object.assign(pages, before);
+  await loader.load();
 
   pages.next = { ...pages.next, board: { ...board, name: "Renamed" } };
   await loader.load(true);

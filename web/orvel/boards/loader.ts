@@ -13,6 +13,9 @@ const CHANGED = "This board changed. Reload it to continue.";
 const UNAVAILABLE = "This board is unavailable or you no longer have access.";
 /** What must be the same on each page of a board. */
 const VERSION = ["name", "slug", "count", "updatedAt", "visibility", "viewerRole"] as const;
+function refuseOther(board: BoardRecord, before: BoardRecord | undefined): void {
+  if (before && VERSION.some((name) => board[name] !== before[name])) throw new PageChangedError();
+}
 
 export interface BoardPage extends ListState {
   board?: BoardRecord;
@@ -32,6 +35,8 @@ export function createBoardLoader(
 ) {
   const [route, setRoute] = createSignal<BoardRoute>({ kind: "grid" });
   const [board, setBoard] = createSignal<BoardRecord>();
+  /** What pages that are read together have told: they take the place of those shown only when they fit. */
+  const told = new WeakMap<AbortSignal, BoardRecord>();
   const target = () => {
     const now = untrack(route);
     return now.kind === "board" ? now.target : null;
@@ -58,15 +63,14 @@ export function createBoardLoader(
         (!asked.publicOnly || board.visibility === "public") &&
         next !== undefined;
       if (!isRight) throw new Error("Invalid board page");
+      refuseOther(board, told.get(signal));
+      told.set(signal, board);
       const items = validateSearchItems(answer.media, PAGE);
       if (items.length < answer.media.length) throw new Error("Duplicate board page");
       return { items, next, board };
     },
     take(page, cursor) {
-      const shown = board();
-      if (cursor && shown && VERSION.some((name) => page.board[name] !== shown[name])) {
-        throw new PageChangedError();
-      }
+      if (cursor) refuseOther(page.board, board());
       setBoard(page.board);
       rename(page.board.slug);
     },

@@ -53,6 +53,10 @@ export function createMediaPageLoader(
       setCanRetry(false);
     });
   }
+  /** A film that is being prepared plays as soon as it can. */
+  function waitFor(shown: MediaItem | undefined): void {
+    if (shown?.status === "processing") again = setTimeout(load, AGAIN_MS);
+  }
   const fail = (text: string, retry: boolean) =>
     batch(() => {
       setError(text);
@@ -85,7 +89,7 @@ export function createMediaPageLoader(
       if (isCurrent()) {
         abort = null;
         setPending(false);
-        if (untrack(item)?.status === "processing") again = setTimeout(load, AGAIN_MS);
+        waitFor(untrack(() => item() ?? cached()));
       }
     }
   }
@@ -101,7 +105,7 @@ export function createMediaPageLoader(
       if (hasNewViewer) copyOfBefore = copy;
       if (!nextId) return;
       if (!hasNewViewer && copy?.id === nextId) {
-        if (isComplete(copy)) return;
+        if (isComplete(copy)) return waitFor(copy);
         setItem({ ...copy });
       }
       void load();
