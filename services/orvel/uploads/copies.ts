@@ -13,8 +13,11 @@ import { COPY, SENT } from "./playable";
 /** A program that ended says nothing for so long. */
 const TAKEN = "interval '20 seconds'";
 const SAY_SO_EVERY_MS = 5000;
-/** What ends the program each time must not do so for ever. */
 const MAX_TRIES = 3;
+/** A film that is too much for its process fails sooner, but not at once: a machine that shuts down ends that one, too. */
+const MAX_HEAVY_TRIES = 2;
+/** What ends the whole program each time must not do so for ever. */
+const MAX_STARTS = 10;
 
 const placeOf = ({ settings }: Pick<Service, "settings">) => join(settings.dataFolder, "orvel-films");
 
@@ -57,6 +60,10 @@ async function copyAll(service: Service): Promise<void> {
   const { db } = service;
   for (let next = await takeNext(db); next; next = await takeNext(db)) {
     const film = next;
+    if (film.tries > MAX_STARTS) {
+      await finish(db, film.media_id, "failed");
+      continue;
+    }
     // There may be work for the others, too.
     copyWaitingFilms(service);
     const unwanted = new AbortController();
@@ -76,7 +83,8 @@ async function copyAll(service: Service): Promise<void> {
       // Its owner has deleted it.
       if (unwanted.signal.aborted) continue;
       console.error(`Film ${film.media_id} got no copy:`, error);
-      if (error instanceof Refusal || film.tries >= MAX_TRIES) await finish(db, film.media_id, "failed");
+      const most = error instanceof Refusal ? MAX_HEAVY_TRIES : MAX_TRIES;
+      if (film.tries >= most) await finish(db, film.media_id, "failed");
       else
         await db.query("update orvel_film_copies set taken_until = 'epoch' where media_id = $1", [
           film.media_id,

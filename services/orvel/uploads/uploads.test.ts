@@ -150,6 +150,11 @@ it("gives everybody a copy of a film that browsers can't play, without the place
     true,
     false,
   ]);
+  // One that ends the program each time is given up.
+  await db.query("update orvel_media set status = 'processing' where id = $1", [id]);
+  await db.query("insert into orvel_film_copies (media_id, tries) values ($1, 10)", [id]);
+  copyWaitingFilms(service);
+  await expect.poll(() => statusOf(ada), { timeout: 60_000 }).toBe("failed");
 });
 
 it("refuses in a sentence what isn't a picture or film, is too large, or has no room", async () => {
