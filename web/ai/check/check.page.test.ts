@@ -34,7 +34,7 @@ const check = async (layers: readonly object[], create?: object) =>
   (await compose(layers, create)).issues.map(({ issue }) => issue);
 
 /** The calls that a fix names. */
-const CALLS = /([a-z]+_[a-z_]+) (\{.*?\})(?= |,|$)/g;
+const CALLS = /([a-z]+_[a-z_]+) (\{.*?\})(?= |, |$)/g;
 
 test("a good frame is clean, also while its words come in", async () => {
   expect(await check(GOOD)).toEqual([]);
@@ -155,4 +155,12 @@ test("shots that follow one another in a film don't lie on one another", async (
   }
   const { reel_id } = await call(world, "make_reel", { name: "Film", shots });
   expect((await call(world, "check_design", { frame_id: reel_id })).issues).toEqual([]);
+  const { reel_id: slow } = await call(world, "make_reel", {
+    name: "Slow",
+    shots: [shots[0], { ...shots[1], duration: 140 }],
+  });
+  const { issues } = await call(world, "check_design", { frame_id: slow });
+  expect(issues).toMatchObject([{ issue: expect.stringMatching(/^nothing moves in "Two" for \d/) }]);
+  for (const [, name, args] of issues[0].fix.matchAll(CALLS)) await call(world, name, JSON.parse(args));
+  expect((await call(world, "check_design", { frame_id: slow })).issues).toEqual([]);
 });

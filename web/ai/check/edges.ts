@@ -11,6 +11,7 @@ import {
   toolCall,
 } from "./finding";
 import type { Sheet } from "./frame-rules";
+import { motionsOf } from "./rest";
 
 /** What the edges of a frame cut off or leave free, and what its time leaves empty. */
 
@@ -142,6 +143,51 @@ function checkTime(world: EditorWorld, sheet: Sheet): CheckIssue[] {
   return issues;
 }
 
+/** Seconds for which a shot of a film may stand still. */
+const STILL = 3;
+
+/** Shots of a film in which nothing moves for too long. */
+function checkStill(world: EditorWorld, { children = [] }: TreeOutlineNode, sheet: Sheet): CheckIssue[] {
+  const { start: starts, end: ends } = world.components.Computed;
+  const rate = world.frameRate || 30;
+  const shots = children.filter(
+    ({ children: held, width = 0, height = 0 }) =>
+      held?.length && width >= sheet.width - 1 && height >= sheet.height - 1,
+  );
+  if (shots.length < 2) return [];
+  return shots.flatMap(({ eid, name, trim }) => {
+    const [start, end] = [starts[eid] ?? 0, ends[eid] ?? 0];
+    const layers = sheet.layers.filter(({ path }) => path[0] === eid);
+    const isAlive = ({ node }: FlatLayer) =>
+      node.template || (node.media && world.assets.get(node.media.id)?.type !== "IMAGE");
+    if (layers.some(isAlive)) return [];
+    const moves = layers.flatMap((layer) => motionsOf(world, layer.eid));
+    const moments = [
+      ...moves.flatMap((move) => [move.start, move.end]),
+      ...layers.flatMap((layer) => [starts[layer.eid] ?? 0, ends[layer.eid] ?? 0]),
+    ].filter((time) => time > start && time < end);
+    const times = [start, ...moments, end].sort((one, other) => one - other);
+    const stills = times.slice(1).map((time, at) => {
+      const isMoving = moves.some((move) => move.start <= times[at]! && move.end >= time);
+      return isMoving ? 0 : time - times[at]!;
+    });
+    const longest = Math.max(...stills);
+    if (longest <= (STILL + 0.5) * rate) return [];
+    const [from, to] = Array.isArray(trim) ? trim : [0, end - start];
+    const keyframes = [
+      { frame: from, value: 1 },
+      { frame: to, value: 1.08 },
+    ];
+    return [
+      {
+        issue: `nothing moves in "${name}" for ${(longest / rate).toFixed(1)} s`,
+        layer_id: eid,
+        fix: `${toolCall("set_keyframes", { layer_id: eid, property: "scale", keyframes })}, or make the shot shorter`,
+      },
+    ];
+  });
+}
+
 function checkEmpty(frame: TreeOutlineNode, { layers }: Sheet): CheckIssue[] {
   if (layers.length || frame.template || frame.media) return [];
   const hidden = frame.children?.[0];
@@ -161,4 +207,5 @@ export const checkEdges = (world: EditorWorld, frame: TreeOutlineNode, sheet: Sh
   ...checkCut(sheet),
   ...checkStrip(sheet),
   ...checkTime(world, sheet),
+  ...checkStill(world, frame, sheet),
 ];

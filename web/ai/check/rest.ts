@@ -77,26 +77,38 @@ export function boxThrough(matrix: Affine, { x, y, w, h }: Box): Box {
 
 const MOVING = /^(position|offset|scale|rotation|width|height)/;
 
-/** When a layer stands still, in frames of the timeline. One that never does counts while it is seen. */
-export function restOf(world: EditorWorld, eid: number): { start: number; end: number } {
+interface Motion {
+  start: number;
+  end: number;
+  isLeaving: boolean;
+}
+
+/** When a layer moves, in frames of the timeline. */
+export function motionsOf(world: EditorWorld, eid: number): Motion[] {
   const { Cache, Computed, Keyframe, KeyframeTrack } = world.components;
   const seenAt = (key: number) =>
     (Computed.delay[eid] ?? 0) + (Keyframe.time[key] ?? 0) / clipRate(world, eid);
-  const seen = { start: Computed.start[eid] ?? 0, end: Computed.end[eid] ?? Number.POSITIVE_INFINITY };
-  let { start, end } = seen;
-  for (const animation of listLayerAnimators(world, eid)) {
-    const keys = sortedKeyframesOf(world, animation);
+  const between = (keys: readonly number[], canLeave: boolean): Motion[] => {
     const [first, last] = [keys[0], keys.at(-1)];
-    if (first === undefined || last === undefined) continue;
-    const isLeaving = (Keyframe.value[first] ?? 0) > (Keyframe.value[last] ?? 0);
-    if (isLeaving) end = Math.min(end, seenAt(first));
-    else start = Math.max(start, seenAt(last));
-  }
-  for (const track of Cache.keyframeTracks[eid] ?? []) {
-    const last = MOVING.test(KeyframeTrack.property[track] ?? "")
-      ? keyframesOf(world, track).at(-1)
-      : undefined;
-    if (last !== undefined) start = Math.max(start, seenAt(last));
-  }
+    if (first === undefined || last === undefined) return [];
+    const isLeaving = canLeave && (Keyframe.value[first] ?? 0) > (Keyframe.value[last] ?? 0);
+    return [{ start: seenAt(first), end: seenAt(last), isLeaving }];
+  };
+  const tracks = (Cache.keyframeTracks[eid] ?? []).filter((track) =>
+    MOVING.test(KeyframeTrack.property[track] ?? ""),
+  );
+  return [
+    ...listLayerAnimators(world, eid).flatMap((one) => between(sortedKeyframesOf(world, one), true)),
+    ...tracks.flatMap((track) => between(keyframesOf(world, track), false)),
+  ];
+}
+
+/** When a layer stands still, in frames of the timeline. One that never does counts while it is seen. */
+export function restOf(world: EditorWorld, eid: number): { start: number; end: number } {
+  const { Computed } = world.components;
+  const seen = { start: Computed.start[eid] ?? 0, end: Computed.end[eid] ?? Number.POSITIVE_INFINITY };
+  const motions = motionsOf(world, eid);
+  const start = Math.max(seen.start, ...motions.flatMap((one) => (one.isLeaving ? [] : one.end)));
+  const end = Math.min(seen.end, ...motions.flatMap((one) => (one.isLeaving ? one.start : [])));
   return start < end ? { start, end } : seen;
 }
