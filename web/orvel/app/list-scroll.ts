@@ -105,7 +105,8 @@ export function createListScroll(isHidden: () => boolean, onScroll: () => void) 
     hold(): void {
       if (isHidden() || target() || left.top === 0) return;
       const offset = offsetOf(left);
-      if (offset !== element.scrollTop) setTop(go(offset));
+      // Places are known in whole pixels: less than one is no way to go.
+      if (Math.abs(offset - element.scrollTop) >= 1) setTop(go(offset));
     },
     /** For whoever lays out the pictures, as long as they are shown. */
     follow(next: TileFinder): void {
