@@ -16,7 +16,7 @@ export interface Shapes {
   maxBytes?: number;
 }
 
-/** A question that pages ask the service, and its answer: `ask(endpoint, …)` there and `route(endpoint, …)` here. */
+/** A question of pages to the service, and its answer: they `ask(endpoint, …)`, and the service has a `route(endpoint, …)`. */
 export type Endpoint<Name extends string = string, Parts extends Shapes = Shapes> = { name: Name } & Parts;
 
 /** The name is "POST /v1/studio/rename"; a segment ":id" stands for any text. */
@@ -36,7 +36,7 @@ type PlacesOf<Name extends string> = Name extends `${string}/:${infer Place}/${i
     ? Place
     : never;
 
-/** A record as it is before it becomes JSON: lists need not be one's own, and `Text` becomes a text. */
+/** A record before it becomes JSON: its lists may be read-only, and `Text` is what turns into a text, such as a `Date`. */
 export type Unsent<T, Text = never> = T extends string
   ? string extends T
     ? T | Text
@@ -57,11 +57,8 @@ export type AnswerFrom<E extends Endpoint> = E["answer"] extends Shape
   ? Unsent<z.input<E["answer"]>, Date> | Promise<Unsent<z.input<E["answer"]>, Date>>
   : void | Promise<void>;
 
-type Given<Name extends string, T> = undefined extends T
-  ? { [_ in Name]?: T }
-  : object extends T
-    ? { [_ in Name]?: T }
-    : { [_ in Name]: T };
+/** A part that may be left out when nothing in it is needed. */
+type Given<Name extends string, T> = object extends T ? { [_ in Name]?: T } : { [_ in Name]: T };
 
 /** What whoever asks has to give. */
 export type Question<E extends Endpoint> = (E["query"] extends Shape
