@@ -41,6 +41,11 @@ const keptModules: Plugin = {
 const patience = { testTimeout: 180_000, hookTimeout: 120_000, expect: { poll: { timeout: 60_000 } } };
 /** The full run bundles the page tests first. Whoever works on one of them runs it from its sources. */
 const isBundled = process.env.VELK_PAGE_TESTS === "bundled";
+/**
+ * A process for each file costs more than the tests themselves. Those that only load modules share some in the full run,
+ * where each has its modules loaded anew. Others start programs and servers, too, and stay apart.
+ */
+const TOGETHER = isBundled ? ["web/**/*.test.ts", "packages/**/*.test.ts"] : [];
 /** Without hundreds of modules to wait for they end sooner, though not on a small machine. */
 const pagePatience = isBundled ? Math.min(180_000, 600_000 / availableParallelism()) : 180_000;
 
@@ -106,7 +111,19 @@ export default defineConfig({
           name: "unit",
           environment: "node",
           include: [...rooms.map((room) => `${room}/**/*.test.ts`), APART],
+          exclude: ["**/node_modules/**", "**/*.page.test.*", ...TOGETHER],
+          ...nodePatience,
+        },
+      },
+      {
+        ...nodeTests,
+        test: {
+          name: "together",
+          environment: "node",
+          include: TOGETHER,
           exclude: ["**/node_modules/**", "**/*.page.test.*"],
+          setupFiles: "scripts/fresh-modules.ts",
+          isolate: false,
           ...nodePatience,
         },
       },

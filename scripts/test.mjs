@@ -133,7 +133,9 @@ try {
     checkWith("style", packageProgram("biome"), "check", "--reporter=summary"),
     checkWith("rooms", process.execPath, "scripts/rooms.mjs"),
   ];
-  const inNode = inTurn(() => runTests({ name: "unit", projects: ["unit", "service"], atOnce: atOnce.node }));
+  const inNode = inTurn(() =>
+    runTests({ name: "unit", projects: ["unit", "together", "service"], atOnce: atOnce.node }),
+  );
   const inPages = inTurn(async () => {
     await Promise.all([inNode, isBuilt]);
     if (await isBundled)
