@@ -46,6 +46,8 @@ if [ -e "$place/next" ]; then
     echo "$$ $(born $$)" >"$tried.$$" && ln "$tried.$$" "$tried" 2>/dev/null && first=yes
     rm -f "$tried.$$"
     [ "${first-}" ] && start next "$@"
+    # Where no mark can be made, as on a full disk, nothing was tried either.
+    [ -e "$tried" ] || start current "$@"
     # After a power cut there may be nothing in it.
     id=
     read -r id birth 2>/dev/null <"$tried"

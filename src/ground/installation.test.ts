@@ -107,6 +107,9 @@ it("tries a newer version twice, keeps it only if it proves itself, and removes 
   expect(start("a film.velk")).toBe("0.9.0 a film.velk");
   install("0.10.0");
   expect(start("--velk-mcp")).toBe("0.9.0 --velk-mcp");
+  // On a full disk it can't be tried, which says nothing against it.
+  const withoutRoom = `trap "" XFSZ; ulimit -f 0; exec "$0"`;
+  expect(run("sh", "-c", withoutRoom, join(home, ".local/bin/velk")).trim()).toBe("0.9.0");
   expect(start()).toBe("0.10.0");
   // The power went before the mark of that try was written.
   truncateSync(join(place, "next/tried"));
