@@ -26,7 +26,9 @@ export function withPictures(
   const before = visibleSlotImages(former, params).filter(
     (image) => image && !isSampleCardPath(image),
   ).length;
-  return family.followPictures(params, visibleSlotImages(films, params), before);
+  // Sample cards only hold the places of pictures.
+  const shown = images.every(isSampleCardPath) ? [] : visibleSlotImages(films, params);
+  return family.followPictures(params, shown, before);
 }
 
 /** The parameters of a template that shows these pictures, and showed the former ones before. */
