@@ -15,6 +15,12 @@ export function onDemand<Props extends object>(
   );
 }
 
+const isServiceThere = (): Promise<boolean> =>
+  fetch(location.href, { cache: "no-store", headers: { Accept: "text/html" } }).then(
+    ({ ok }) => ok,
+    () => false,
+  );
+
 type LoadPage = () => Promise<{ default: Component }>;
 
 /** Loads a page when it is first shown. Where it can't be had, `Problem` stands for it until it can. */
@@ -30,8 +36,8 @@ export const laterPage = (
       async function retry() {
         setTrying(true);
         setFound(await load().catch(() => undefined));
-        // There may be a newer build, which has it under another name.
-        if (!found() && navigator.onLine) location.reload();
+        // There may be a newer build, which has it under another name. While nobody answers, a reload would lead nowhere.
+        if (!found() && (await isServiceThere())) location.reload();
         setTrying(false);
       }
       return {
