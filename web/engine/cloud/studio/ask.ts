@@ -35,7 +35,7 @@ export async function ask<E extends Endpoint>(endpoint: E, ...[asked]: Asked<E>)
   });
   if (!endpoint.answer) return undefined as AnswerTo<E>;
   return response.json().catch(() => {
-    signal?.throwIfAborted();
+    if (signal?.reason?.name !== "TimeoutError") signal?.throwIfAborted();
     throw new StudioApiError("offline", "The service doesn’t answer");
   });
 }
