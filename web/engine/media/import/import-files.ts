@@ -2,7 +2,7 @@ import { type AssetRecord, listFramePictures } from "@engine/media/source";
 import { notices } from "@engine/page";
 import type { EditorWorld } from "@engine/world/core";
 import { createSignal } from "solid-js";
-import { createMediaFolder, deleteFolderTree } from "./folders";
+import { createMediaFolder, deleteFolderTree, folderWithDescendants } from "./folders";
 import { type ImportItem, type ImportOptions, importMediaAsset } from "./import";
 
 /** A notice with more lines would cover the page. */
@@ -69,10 +69,12 @@ export async function importMediaFiles(
     if (await isImageSequence(source, entries)) return [await importMediaAsset(world, source, into)];
     const { id } = await createMediaFolder(world, source.name, into.folderId ?? null);
     const assets = await importAll(entries as ImportItem[], { ...into, folderId: id }, true);
-    if (!assets.length) {
+    // What was here before stays where it lies, and may have left nothing for this folder.
+    const folders = folderWithDescendants(world, id);
+    if (![...world.assets.values()].some(({ folderId }) => folderId && folders.has(folderId)))
       await deleteFolderTree(world, id);
+    if (!assets.length)
       failures.push(`${source.name}: There is no picture, film, sound or subtitle file in this folder.`);
-    }
     return assets;
   }
 

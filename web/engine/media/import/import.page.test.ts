@@ -392,6 +392,9 @@ test("a folder is told apart from what its pictures make", async () => {
     [null, shoot?.id, shoot?.id],
   ]);
   expect(told).toEqual(["Couldn’t import media"]);
+  // Once more it brings nothing new, not even a folder.
+  expect(await importMediaFiles(world, [await folders[1]!])).toEqual(assets.slice(1));
+  expect([...world.folders.values()]).toEqual([shoot]);
   // Lists show the newest first; what came together is in order by name.
   expect(assets[0]!.createdAt).toBe(assets[1]!.createdAt);
   for (const name of ["frames", "shoot", "notes"]) await root.removeEntry(name, { recursive: true });
