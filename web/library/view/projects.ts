@@ -38,11 +38,13 @@ export function createProjectSources(openProjectId: string | null) {
     setAreLoading(true);
     setListError(null);
     const ownerId = currentUser()?.id;
+    let isAnswered = false;
     try {
       const asked = listCloudProjects(withinPatience(signal));
-      if (ownerId && projects().length === 0) void showStored(ownerId, signal);
+      if (ownerId && projects().length === 0) void showStored(ownerId, () => isAnswered || signal.aborted);
       const found = (await asked).toSorted(byAge);
       if (signal.aborted) return;
+      isAnswered = true;
       setProjects(found);
       if (ownerId) storeProjectList(ownerId, found).catch(() => {});
       const others = found.filter((project) => project.id !== openProjectId && hasSyncedMedia(project));
@@ -63,9 +65,9 @@ export function createProjectSources(openProjectId: string | null) {
   }
 
   /** Until the account answers, or while it can't, those are listed that this device knew last. */
-  async function showStored(ownerId: string, signal: AbortSignal): Promise<void> {
+  async function showStored(ownerId: string, isTooLate: () => boolean): Promise<void> {
     const known = await readStoredProjectList(ownerId).catch(() => null);
-    if (known && !signal.aborted && projects().length === 0) setProjects(known);
+    if (known && !isTooLate() && projects().length === 0) setProjects(known);
   }
 
   async function countFiles(found: readonly CloudProject[], signal: AbortSignal): Promise<void> {
