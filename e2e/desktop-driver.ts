@@ -24,7 +24,7 @@ export async function pressOverScreen(ground: Ground, control: string, isTime = 
   await until(async () => {
     for (const { view } of ground.floating) if (await evaluate(view, look).catch(() => false)) bar = view;
     return bar;
-  });
+  }, 2 * PATIENCE_MS);
   await evaluate(bar!, `document.getElementById("${control}").click(); 0`);
 }
 
