@@ -241,6 +241,31 @@ test("a program goes on with the time of its scene, in films from their beginnin
   expect(show(1)).toEqual([200, 540]);
 });
 
+test("a copy of what a program draws goes on in its layer's time, without the original", async () => {
+  const { world, scene, c } = await emptyScene();
+  const code = `
+    import { Surface, useTicker } from "velk-host:@velk/jsx";
+    import { createRenderEffect } from "velk-host:solid-js";
+    export default () => {
+      const now = useTicker();
+      const draw = (canvas) => createRenderEffect(() => { canvas.title = now.time; });
+      return Surface({ width: 640, height: 360, start: 1, ref: draw });
+    };`;
+  const [drawn] = await insertProgramNodes(world, { code, parentId: scene, isRunning: true });
+  selectEntitiesOnly(world, [drawn!]);
+  duplicateSelection(world);
+  const [copy] = selectedLayers(world);
+  const show = (seconds: number) => {
+    c.Computed.localTimeInSeconds[scene] = seconds;
+    runFrameSystem(world, "playback");
+    const [fill] = c.Cache.fills[copy!]!;
+    return Number((c.SurfaceHost[fill!] as { canvas: HTMLCanvasElement }).canvas.title);
+  };
+  expect(show(2)).toBe(1);
+  deleteEntity(world, drawn!);
+  expect(show(2.5)).toBe(1.5);
+});
+
 test("a program that goes on shows other pictures, in films, too", async () => {
   const { world } = await createStage();
   const c = world.components;

@@ -167,10 +167,12 @@ export class EntityRenderHost {
 
   /** Tells the program what time it is, while anything of it is there. */
   advanceTicker(): void {
-    const isThere = (one: number) => isLive(this.world, one);
+    const { world } = this;
+    const isThere = (one: number | null) => one !== null && isLive(world, one);
     const eid =
-      this.made.find(isThere) ?? this.hosted.map(({ paint }) => shownFill(this.world, paint)).find(isThere);
-    if (eid === undefined) return;
+      this.made.find(isThere) ??
+      this.hosted.map(({ paint }) => parentOf(world, shownFill(world, paint))).find(isThere);
+    if (eid === undefined || eid === null) return;
     this.clock.advance(eid, this.isWaking);
     this.isWaking = false;
   }
