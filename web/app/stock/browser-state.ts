@@ -232,6 +232,8 @@ export function createStockBrowser(scroller: () => HTMLElement) {
     place.note();
     const { scrollHeight, scrollTop, clientHeight } = scroller();
     const { nextCursor, error } = state();
+    // Whoever scrolls on among what is there has given up to come back.
+    if (error && scrollTop > 0) target = null;
     const isNear = scrollHeight - scrollTop - clientHeight < LOAD_MARGIN;
     if (target || isLoading() || !nextCursor || error || !isNear) return;
     dropUpdates();

@@ -2,6 +2,7 @@ import "@ui/theme/theme.css";
 import type { StockRow } from "@contracts/stock";
 import { currentUser } from "@engine/cloud";
 import { answer, fakeService, signInHere } from "@engine/cloud/testing";
+import { forgetStockBrowseState } from "@library/stock";
 import { MemoryRouter, Route } from "@solidjs/router";
 import { AuthContext, type AuthContextValue } from "@ui/controls";
 import { show } from "@ui/kit/testing";
@@ -47,12 +48,14 @@ const row = (id: number): StockRow => ({
 
 /** A service that can go away, with what one person keeps. */
 function startService() {
-  const service = { isThere: true, saved: new Set<number>() };
+  const service = { isThere: true, pages: PICTURES, saved: new Set<number>() };
   const all = Array.from({ length: PICTURES }, (_, index) => row(index + 1));
-  const there = (told: () => unknown) => () => {
-    if (!service.isThere) throw new TypeError("Failed to fetch");
-    return told();
-  };
+  const there =
+    (told: () => unknown, at = 0) =>
+    () => {
+      if (!service.isThere || at >= service.pages) throw new TypeError("Failed to fetch");
+      return told();
+    };
   const save = ({ json }: { json: { p_image_id: number; p_saved: boolean } }) => {
     if (json.p_saved) service.saved.add(json.p_image_id);
     else service.saved.delete(json.p_image_id);
@@ -64,13 +67,13 @@ function startService() {
         const { kind, page: at = 0, collectionId } = request.json;
         const found = kind === "related" || collectionId ? [] : all;
         return { success: true, rows: found.slice(at * 60, at * 60 + 60), total: found.length };
-      })(),
+      }, request.json.page)(),
     // The way that is left for some minutes after the first one has failed.
     "POST /backend/rpc/get_paginated_images_grid_only": (request) =>
       there(() => {
         const from = (request.json.p_page - 1) * 60;
         return { data: [{ data: all.slice(from, from + 60), pagination: { totalItems: all.length } }] };
-      })(),
+      }, request.json.p_page - 1)(),
     "POST /backend/rpc/get_saved_images": ({ json }) =>
       there(() => {
         const shape = json.p_aspect_ratio;
@@ -143,6 +146,29 @@ it("comes back to the same pictures at the same place without asking for them", 
   expect(tiles().elements()).toHaveLength(120);
   await expect.poll(() => scroller().scrollTop).toBe(900);
   expect(service.asked.filter((name) => /list|grid/.test(name))).toEqual([]);
+});
+
+it("leaves people where they have scrolled while the way back to their place was cut off", async () => {
+  signInHere("fay");
+  const service = startService();
+  shown = open();
+  await expect.poll(() => tiles().elements().length).toBe(60);
+  toEnd();
+  await expect.poll(() => tiles().elements().length).toBe(120);
+  toEnd();
+  shown.dispose();
+  forgetStockBrowseState();
+  service.pages = 1;
+  shown = open();
+  await expect.element(page.getByText("Couldn’t load more images.")).toBeInTheDocument();
+  scroller().scrollTop = 300;
+  await new Promise((done) => scroller().addEventListener("scroll", done, { once: true }));
+  service.pages = PICTURES;
+  const goOnline = () => dispatchEvent(new Event("online"));
+  await expect.poll(() => goOnline() && tiles().elements().length).toBe(120);
+  // Whoever is led back has been there by now.
+  for (let frames = 0; frames < 5; frames++) await new Promise(requestAnimationFrame);
+  expect(scroller().scrollTop).toBe(300);
 });
 
 it("saves with one press, and takes a picture out of the saved ones once its menu has closed", async () => {
