@@ -44,10 +44,10 @@ export async function openDatabase(settings: Settings): Promise<Database> {
     ? await openServer(settings.database)
     : await openEmbedded(settings.dataFolder);
   const turns = new Turns(LIMITS.statements[db.isShared ? "server" : "embedded"]);
-  const share = db.isShared || isLocal(settings) ? null : shareOut();
+  const share = db.isShared || isLocal(settings) ? null : shareOut(turns);
   const take = <T>(work: () => Promise<T>): Promise<T> => {
     const asker = askerNow();
-    return share && asker ? share(asker, () => turns.take(work)) : turns.take(work);
+    return share && asker ? share(asker, work) : turns.take(work);
   };
   return {
     ...db,

@@ -1,6 +1,8 @@
 import { expect, it } from "vitest";
 import { inNameOf } from "../server";
+import { Turns } from "../server/turns";
 import { startTestService } from "../testing";
+import { shareOut } from "./share";
 
 it("hears others while somebody keeps the embedded database busy", async () => {
   const velk = await startTestService({ VELK_ORIGIN: "https://velk.example" });
@@ -20,4 +22,15 @@ it("hears others while somebody keeps the embedded database busy", async () => {
   } finally {
     await velk.close();
   }
+});
+
+it("counts only what somebody has it do, not how long they wait for others", async () => {
+  const share = shareOut(new Turns({ atOnce: 1 }), 50);
+  const long = () => new Promise<void>((done) => setTimeout(done, 100));
+  const short = async () => {};
+  await Promise.all([share("mallory", long), share("ada", short)]);
+  const order: string[] = [];
+  const ask = (name: string) => share(name, short).then(() => order.push(name));
+  await Promise.all([ask("mallory"), ask("ada")]);
+  expect(order).toEqual(["ada", "mallory"]);
 });
