@@ -266,6 +266,15 @@ test("a copy of what a program draws goes on in its layer's time, without the or
   expect(show(2.5)).toBe(1.5);
 });
 
+test("a clip of a program that goes on has a picture of its own, also with a transition", async () => {
+  const { world, scene } = await emptyScene();
+  const code = program(`Sequence({ get children() { return [
+    Rect({ end: 1, width: 640, height: 360, fill: "#00ff00", transition: { duration: 0.2 } }), Rect({ end: 1 })]; } })`);
+  const [sequence] = await insertProgramNodes(world, { code, parentId: scene, isRunning: true });
+  const [picture] = await pictures(world, stackingOrderOf(world, sequence!)[0]!, [0]);
+  expect(pixelAt(picture!, 0.5, 0.5)).toEqual([0, 255, 0, 255]);
+});
+
 test("a program that goes on shows other pictures, in films, too", async () => {
   const { world } = await createStage();
   const c = world.components;

@@ -336,14 +336,14 @@ export class EntityRenderHost {
   /** Works out what follows from all that was rendered, and whom copied layers mean by the ids of their originals. */
   settle(): void {
     const { Sequential } = this.world.components;
-    // Those within others first.
-    this.sequences = this.made
-      .filter((eid) => !this.kept.has(eid) && hasComponent(this.world, eid, Sequential))
-      .reverse();
+    // What was there before may stand elsewhere by now: in a picture of it alone, without its sequence.
+    const fresh = this.made.filter((eid) => !this.kept.has(eid));
     this.kept.clear();
+    // Those within others first.
+    this.sequences = fresh.filter((eid) => hasComponent(this.world, eid, Sequential)).reverse();
     checkTransitions(
       this.world,
-      this.made.filter((eid) => this.props.get(eid)?.transition),
+      fresh.filter((eid) => this.props.get(eid)?.transition),
     );
     this.firstCount = this.made.length;
     const { AdjustTargets } = this.world.components;
