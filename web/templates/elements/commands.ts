@@ -80,6 +80,7 @@ export async function insertProgramNodes(
       for (const eid of host.replaced) detachComponent(world, eid, world.components.Deleted);
     });
     stop();
+    host.release();
     throw error;
   }
   const name = nameProgram(world, host);

@@ -1,6 +1,7 @@
 import { lendSlots } from "@engine/basics";
 import { duplicateSelection } from "@engine/clips";
 import { ensureShaderHost } from "@engine/effects/painters/hosts";
+import { collectMemoryReports } from "@engine/live";
 import { fixtureFile, pixelAt } from "@engine/media/testing/fixtures";
 import { createStage } from "@engine/render/draw/stage";
 import { runFrameSystem } from "@engine/render/loop/registry";
@@ -117,14 +118,17 @@ test.each([
   // This browser has it only where it is asked for at its start.
   ["Html({ width: 10 })", "<Html> requires the html-in-canvas API"],
   ["Rect({ src: 'nothing' })", "1 pipeline stage(s) failed:\nnothing: This is no file of the project"],
+  ["Surface({ width: 640, height: 360, src: 'nothing' })", "This is no file of the project"],
   ["Rect({ transition: {} })", "`transition` needs a <Sequence>"],
   ["Rect({ children: 'text' })", "this element cannot contain text"],
   ["Rect({ scene: 'main', width: 10, height: 10 })", "a scene cannot be nested"],
 ])("%s is refused, and leaves nothing", async (body, reason) => {
   const { world, scene } = await emptyScene();
   const steps = world.history.undoCount;
+  const memory = collectMemoryReports();
   await expect(insertProgramNodes(world, { code: program(body), parentId: scene })).rejects.toThrow(reason);
   expect([stackingOrderOf(world, scene), world.history.undoCount]).toEqual([[], steps]);
+  expect(collectMemoryReports()).toEqual(memory);
 });
 
 test("what a program has made is made once, while the person goes on working", async () => {

@@ -481,6 +481,11 @@ export class EntityRenderHost {
     for (const { source, draw } of this.drawings) untrack(() => draw?.(source.canvas));
   }
 
+  /** Gives back what its drawings and page content hold. */
+  release(): void {
+    for (const { source } of this.hosted) source.dispose();
+  }
+
   private hostHtml(eid: number, paint: number): void {
     const source = new HtmlPaintSource();
     this.hosted.push({ paint, source });

@@ -87,13 +87,9 @@ const isNeeded = (world: EditorWorld, { nodes }: Remembered, find: ReturnType<ty
 /** Ends a program whose layers stay. Its page content goes with the project. */
 export function leave(world: EditorWorld, { host, stop }: Rendered): void {
   stop();
-  const { hosted } = host;
-  if (!hosted.length) return;
-  const disposeAll = () => {
-    for (const { source } of hosted) source.dispose();
-  };
+  if (!host.hosted.length) return;
   // Layers in films show the same content.
-  world.running.add({ advance: () => {}, runIn: async () => {}, stop: disposeAll });
+  world.running.add({ advance: () => {}, runIn: async () => {}, stop: () => host.release() });
 }
 
 /** Lets a program go on with the world's time, here and in films. */
@@ -122,7 +118,7 @@ export function keepRunning(world: EditorWorld, { name, code, host, stop }: Rend
     stop(): void {
       world.running.delete(program);
       stop();
-      for (const { source } of host.hosted) source.dispose();
+      host.release();
     },
   };
   world.running.add(program);
@@ -136,8 +132,9 @@ async function runAgain(
   const { name, code, before, isRunning, frameRate } = program;
   const component = await compileProgram(code);
   const host = new EntityRenderHost(world, { before, frameRate });
-  const stop = renderProject(component, host);
+  let stop = () => {};
   try {
+    stop = renderProject(component, host);
     world.history.untrack(() => {
       host.settle();
       shareContent(world, name, host.hosted);
@@ -145,7 +142,8 @@ async function runAgain(
     host.drawSurfaces();
     await host.commit();
   } catch (error) {
-    stop();
+    // What it has drawn by then still shows.
+    leave(world, { name, code, host, stop });
     throw error;
   }
   (isRunning ? keepRunning : leave)(world, { name, code, host, stop });
