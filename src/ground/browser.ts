@@ -1,5 +1,13 @@
 import { type ChildProcess, spawn } from "node:child_process";
-import { accessSync, constants, existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import {
+  accessSync,
+  constants,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  writeFileSync,
+} from "node:fs";
 import { delimiter, dirname, join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { DevTools } from "./devtools";
@@ -72,15 +80,24 @@ function leaveOutBubbles(profileFolder: string): void {
   } catch {
     // A new profile has none, and the engine replaces what it can't read.
   }
-  for (const [path, value] of Object.entries(WITHOUT_BUBBLES)) {
-    const names = path.split(".");
-    const last = names.pop()!;
-    let group = settings;
-    for (const name of names) group = (group[name] ??= {}) as Settings;
-    group[last] = value;
+  const before = JSON.stringify(settings);
+  try {
+    for (const [path, value] of Object.entries(WITHOUT_BUBBLES)) {
+      const names = path.split(".");
+      const last = names.pop()!;
+      let group = settings;
+      for (const name of names) group = (group[name] ??= {}) as Settings;
+      group[last] = value;
+    }
+    const after = JSON.stringify(settings);
+    if (after === before) return;
+    mkdirSync(dirname(file), { recursive: true });
+    // Wholly or not at all: the profile's other settings stand there, too.
+    writeFileSync(`${file}.new`, after);
+    renameSync(`${file}.new`, file);
+  } catch (error) {
+    console.warn("[velk] The browser keeps its own bubbles.", error);
   }
-  mkdirSync(dirname(file), { recursive: true });
-  writeFileSync(file, JSON.stringify(settings));
 }
 
 const hasGraphicsCard = () => process.platform !== "linux" || existsSync("/dev/dri");
