@@ -28,7 +28,9 @@ function run(program: string, args: string[], onStart: (end: () => void) => void
   });
 }
 
-const SHARP = ["-c:v", "libx264", "-preset", "veryfast", "-crf", "16", "-pix_fmt", "yuv420p"];
+/** H.264 has colours for whole pairs of pixels only. */
+const EVEN = ["-vf", "crop=trunc(iw/2)*2:trunc(ih/2)*2:0:0"];
+const SHARP = [...EVEN, "-c:v", "libx264", "-preset", "veryfast", "-crf", "16", "-pix_fmt", "yuv420p"];
 /** Pages can play H.264, and VP9 where parts of the picture are clear. */
 const ENCODINGS = {
   mp4: [...SHARP, "-c:a", "aac", "-b:a", "256k", "-movflags", "+faststart"],

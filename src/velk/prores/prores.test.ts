@@ -165,7 +165,7 @@ test.each([
 ])(
   "a film in ProRes with %s becomes one that pages play, and goes with its page",
   async (pixels, profile, made) => {
-    const colour = ["-f", "lavfi", "-i", "color=red@0.5:s=64x64:d=0.2,format=rgba"];
+    const colour = ["-f", "lavfi", "-i", "color=red@0.5:s=65x63:d=0.2,format=rgba"];
     const encoding = ["-c:v", "prores_ks", "-profile:v", profile, "-pix_fmt", pixels];
     execFileSync("ffmpeg", ["-v", "error", ...colour, ...encoding, path]);
     const tab = page();

@@ -48,6 +48,23 @@ export async function whileImporting<T>(work: () => Promise<T>): Promise<T> {
   }
 }
 
+/** A large photo takes some 150 MB while it is made smaller, and a folder may hold thousands. */
+const MOST_AT_ONCE = 8;
+let places = MOST_AT_ONCE;
+const waiting: (() => void)[] = [];
+
+async function inTurn<T>(work: () => Promise<T>): Promise<T> {
+  if (places > 0) places--;
+  else await new Promise<void>((begin) => waiting.push(begin));
+  try {
+    return await work();
+  } finally {
+    const next = waiting.shift();
+    if (next) next();
+    else places++;
+  }
+}
+
 /**
  * Imports files side by side, in their order. A folder comes as a folder of its name, with all that it holds, or as a film
  * where that are numbered pictures. What can't be imported is told in one notice.
@@ -64,6 +81,7 @@ export async function importMediaFiles(
   async function importFolder(
     source: FileSystemDirectoryHandle,
     into: ImportOptions,
+    isInFolder: boolean,
   ): Promise<AssetRecord[]> {
     const entries = await entriesOf(source);
     if (await isImageSequence(source, entries)) return [await importMediaAsset(world, source, into)];
@@ -73,7 +91,7 @@ export async function importMediaFiles(
     const folders = folderWithDescendants(world, id);
     if (![...world.assets.values()].some(({ folderId }) => folderId && folders.has(folderId)))
       await deleteFolderTree(world, id);
-    if (!assets.length)
+    if (!assets.length && !isInFolder)
       failures.push(`${source.name}: There is no picture, film, sound or subtitle file in this folder.`);
     return assets;
   }
@@ -84,8 +102,8 @@ export async function importMediaFiles(
       const file = await pending;
       if (!file) throw new Error("Failed to get file from data transfer item");
       if (typeof file === "object" && "name" in file) name = file.name;
-      if (file instanceof FileSystemDirectoryHandle) return await importFolder(file, into);
-      return [await importMediaAsset(world, file, into)];
+      if (file instanceof FileSystemDirectoryHandle) return await importFolder(file, into, isInFolder);
+      return [await inTurn(() => importMediaAsset(world, file, into))];
     } catch (error) {
       const isUnusable = UNUSABLE.includes((error as Error)?.message);
       const reason = isUnusable

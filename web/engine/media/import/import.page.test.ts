@@ -358,6 +358,29 @@ test("a missing file comes back with its original, and keeps the name that it go
   expect((await here.handle.getFile()).size).toBe(file.size);
 });
 
+test("of many large photos only a few are held in memory at once", async () => {
+  const canvas = new OffscreenCanvas(4200, 10);
+  canvas.getContext("2d")!.fillRect(0, 0, 4200, 10);
+  const photo = await canvas.convertToBlob({ type: "image/jpeg" });
+  const decode = createImageBitmap;
+  let [open, most] = [0, 0];
+  vi.stubGlobal("createImageBitmap", async (file: Blob) => {
+    const bitmap = await decode(file);
+    most = Math.max(most, ++open);
+    const close = bitmap.close.bind(bitmap);
+    bitmap.close = () => {
+      open--;
+      close();
+    };
+    return bitmap;
+  });
+  const photos = Array.from({ length: 30 }, (_, at) => new File([photo], `${at}.jpg`, { type: photo.type }));
+  const assets = await importMediaFiles(world, photos);
+  vi.unstubAllGlobals();
+  expect(assets.map(({ name }) => name)).toEqual(photos.map(({ name }) => name));
+  expect(most).toBeLessThan(10);
+});
+
 test("a folder is told apart from what its pictures make", async () => {
   const root = await navigator.storage.getDirectory();
   const folder = async (name: string, ...files: File[]) => {
@@ -378,6 +401,8 @@ test("a folder is told apart from what its pictures make", async () => {
     folder("shoot", picture, words, notes),
     folder("notes", notes),
   ];
+  // What lies in a folder is nobody's choice.
+  await (await folders[1]!).getDirectoryHandle("drafts", { create: true });
   const assets = await importMediaFiles(world, await Promise.all(folders));
   expect(assets.map(({ name, type }) => [name, type])).toEqual([
     ["frames", "SEQUENCE"],
@@ -395,6 +420,7 @@ test("a folder is told apart from what its pictures make", async () => {
   // Once more it brings nothing new, not even a folder.
   expect(await importMediaFiles(world, [await folders[1]!])).toEqual(assets.slice(1));
   expect([...world.folders.values()]).toEqual([shoot]);
+  expect(told).toHaveLength(1);
   // Lists show the newest first; what came together is in order by name.
   expect(assets[0]!.createdAt).toBe(assets[1]!.createdAt);
   for (const name of ["frames", "shoot", "notes"]) await root.removeEntry(name, { recursive: true });
