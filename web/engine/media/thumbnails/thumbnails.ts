@@ -9,6 +9,7 @@ import { notePictureChange } from "@engine/world/core";
  */
 
 const REST_MS = 20_000;
+const TURN_MS = 10_000;
 /** Seconds. Pictures stand this far apart or by its doubles, so that those of one scale serve the others. */
 const FINEST_STEP = 1 / 32;
 /** What scrolled by is soon forgotten for what is in view. */
@@ -41,7 +42,7 @@ interface Film {
   done: Set<number>;
   bytes: number;
   usedAt: number;
-  /** After a failure: when to try again. Clips ask in every frame. */
+  /** After a failure, or while it takes long: when to try again. Clips ask in every frame. */
   restsUntil: number;
 }
 
@@ -94,12 +95,27 @@ async function makeThumbnails(): Promise<void> {
     const [clipId, request] = latest;
     requests.delete(clipId);
     const film = filmOf(request);
-    try {
-      await makeMissing(film, request);
-    } catch (error) {
-      film.restsUntil = performance.now() + REST_MS;
-      console.error("Error making pictures of a clip", error);
-    }
+    if (performance.now() < film.restsUntil) continue;
+    await new Promise<void>((goOn) => {
+      // One that takes long, or for ever, must not keep the others' pictures back.
+      const turn = setTimeout(() => {
+        film.restsUntil = Number.POSITIVE_INFINITY;
+        goOn();
+      }, TURN_MS);
+      void makeMissing(film, request)
+        .then(
+          () => 0,
+          (error: unknown) => {
+            console.error("Error making pictures of a clip", error);
+            return performance.now() + REST_MS;
+          },
+        )
+        .then((restsUntil) => {
+          film.restsUntil = restsUntil;
+          clearTimeout(turn);
+          goOn();
+        });
+    });
     forgetLongUnused();
   }
   isMaking = false;
@@ -170,6 +186,8 @@ export function dropClipThumbnails(clip: number): void {
 
 /** For an asset whose file was replaced. */
 export function forgetAssetThumbnails(assetId: string): void {
+  // They would still read the former file, and its pictures stand for the new one's.
+  for (const [clip, { asset }] of requests) if (asset.id === assetId) requests.delete(clip);
   for (const key of films.keys()) if (key.startsWith(`${assetId} `)) films.delete(key);
 }
 

@@ -7,7 +7,7 @@ import {
   type EditorWorld,
   setComponent,
 } from "@engine/world/core";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { fixtureAsset, paintedNumber } from "../testing/fixtures";
 import {
   clearThumbnailCaches,
@@ -170,4 +170,18 @@ test("pictures that were made for one clip serve another one, at any scale", asy
     moments: [0, 4.5].map((at) => pictureMoment(at, 4.5)),
   };
   expect(shown(coarse)).toEqual(["0.0", "4.0"]);
+});
+
+test("a film that can't be read to its end keeps no other film's pictures back", async () => {
+  onTestFinished(() => void vi.useRealTimers());
+  const film = await fixtureAsset("frames.mp4", { width: 320, height: 180, duration: 10 });
+  const handle = { ...film.handle, getFile: () => new Promise<File>(() => {}) };
+  const size = { width: 80, height: 45, interval: 1, moments: [0] };
+  const request = { ...size, clipId: 1, asset: film };
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  requestClipThumbnails({ ...size, clipId: 2, asset: { ...film, id: "stuck", handle } });
+  requestClipThumbnails(request);
+  vi.advanceTimersByTime(20_000);
+  vi.useRealTimers();
+  await vi.waitFor(() => expect(thumbnailAt(request, 0)).not.toBeNull());
 });
