@@ -201,9 +201,10 @@ function bringTextsBack(op: LiveEditOp, versions: Versions): LiveEditOp[] {
   const common: Record<string, string> = {};
   const replaced: Record<string, unknown> = {};
   const own: Record<string, string> = {};
-  const join = (before: string, theirs: string, here: string) => {
-    const { text, isOverruled } = joinTexts(before, theirs, here);
-    return isOverruled && versions.isNewerInRoom ? joinTexts(before, here, theirs).text : text;
+  const joined: Record<string, string> = {};
+  const join = (before: string, theirs: string, here: string, isRetold: boolean) => {
+    const { text, isOverruled } = joinTexts(before, theirs, here, isRetold);
+    return isOverruled && versions.isNewerInRoom ? joinTexts(before, here, theirs, isRetold).text : text;
   };
   for (const name of TEXTS) {
     const textOf = (entity: SharedEntity | undefined) => entity?.properties[name];
@@ -219,17 +220,17 @@ function bringTextsBack(op: LiveEditOp, versions: Versions): LiveEditOp[] {
       continue;
     }
     const isKnown = typeof base === "string";
-    const text = isKnown ? join(base, room, known) : uniteTexts(room, known);
-    if (text === room) continue;
-    common[name] = text;
-    replaced[name] = retold(room);
-    own[name] = isKnown ? join(known, text, here) : uniteTexts(text, here);
+    const text = isKnown ? join(base, room, known, true) : uniteTexts(room, known);
+    joined[name] = text;
+    if (text !== room) {
+      common[name] = text;
+      replaced[name] = retold(room);
+    }
+    own[name] = isKnown ? join(known, text, here, false) : uniteTexts(text, here);
   }
-  if (Object.keys(common).length === 0) return [op];
-  return [
-    { k: "put", e: op.e, s: common, b: replaced },
-    { ...op, s: { ...op.s, ...own }, b: { ...op.b, ...common } },
-  ];
+  if (Object.keys(joined).length === 0) return [op];
+  const rest: LiveEditOp = { ...op, s: { ...op.s, ...own }, b: { ...op.b, ...joined } };
+  return Object.keys(common).length === 0 ? [rest] : [{ k: "put", e: op.e, s: common, b: replaced }, rest];
 }
 
 /**
@@ -247,21 +248,22 @@ export async function adoptRoomCopy(
   if (!isCurrent()) return false;
   const touched = [...(listed?.keys() ?? [])].filter((key) => key.includes("/") && key !== CANVAS_COLOUR);
   const { room, files, changedAt } = readRoomCopy(parts, around);
-  const { got } = parts.at(-1) ?? {};
+  const { got, saved = 0 } = parts.at(-1) ?? {};
   inFlight.confirmArrived(got ?? {});
   around.takeIn();
   const base = createJournalCheckpoint();
+  // Older pages don't tell what they have.
+  const forgotten = got
+    ? inFlight.findForgotten({ got, saved })
+    : new Map<string, SharedEntity | undefined>();
   inFlight.beneath(() => {
     if (!hasBase) return;
-    for (const [id, entity] of inFlight.document.records) {
-      // What never reached whoever answers wasn't deleted by them.
-      if (!inFlight.isMissingIn(got, id)) setRecord(base, id, entity);
-    }
+    for (const [id, entity] of inFlight.document.records) if (!forgotten.has(id)) setRecord(base, id, entity);
+    for (const [id, entity] of forgotten) setRecord(base, id, entity);
   });
   const shown = inFlight.document.records;
   let own: LiveEditOp[] = [];
-  const isWhole = [...shown.keys()].every((id) => !inFlight.isMissingIn(got, id));
-  if (inFlight.hasEntities || !hasBase || !isWhole) {
+  if (inFlight.hasEntities || !hasBase || forgotten.size > 0) {
     const isNewerInRoom = (id: string) => (changedAt.get(id) ?? 0) > (bridge.editedAt(id) ?? Date.now());
     const copies = { base, room, own: createJournalCheckpoint(shown), hasBase, isNewerInRoom };
     const known = new Map([...shown.keys()].map((id) => [id, inFlight.handedOver(id)]));
@@ -288,7 +290,7 @@ export async function adoptRoomCopy(
     const [before, after] = [base.records.get(id), room.records.get(id)];
     if (hasBase && !isSameJson(before, after)) undo.noteOthers(id, before, after);
   }
-  inFlight.begin(room, got);
+  inFlight.begin(room, { got: got ?? {}, saved });
   inFlight.add([...ofCanvas, ...own]);
   inFlight.add(ownSince);
   for (const [id, at] of changedAt) inFlight.changedAt.set(id, at);

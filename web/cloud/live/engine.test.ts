@@ -248,7 +248,8 @@ const START: EntityRow[] = [
 
 const TEXT = { id: "5", eid: 5, velkEntityId: "5".padStart(21, "0"), ...shape, ItemIndex: 5, ChildOf: 1 };
 
-async function editTogether(seed: number, operations: number) {
+/** `allAway` is how often all but one load anew while that one, who was away, comes back first. */
+async function editTogether(seed: number, operations: number, allAway: number) {
   const random = createRandom(seed);
   const letters = createRandom(seed);
   ids.next = () => Array.from({ length: 21 }, () => letters.below(10)).join("");
@@ -272,7 +273,12 @@ async function editTogether(seed: number, operations: number) {
     else if (way < 0.15 && page.isConnected) page.disconnect();
     else if (way < 0.16) pages[pages.indexOf(page)] = await page.reload();
     else if (!page.isConnected && way < 0.3) page.connect();
-    else edit(page.world, random, `${pages.indexOf(page)}`);
+    else if (way > 1 - allAway) {
+      if (page.isConnected) page.disconnect();
+      await vi.advanceTimersByTimeAsync(random.below(400));
+      for (const one of [...pages]) if (one !== page) pages[pages.indexOf(one)] = await one.reload();
+      page.connect();
+    } else edit(page.world, random, `${pages.indexOf(page)}`);
     const after = layersOf(page);
     for (const id of after) if (!before.has(id)) made.add(id);
     for (const id of before) if (!after.has(id)) deleted.add(id);
@@ -308,18 +314,21 @@ async function editTogether(seed: number, operations: number) {
 
 /** The later ones once failed. `LIVE_SEEDS=100-200` tries others. */
 const [first, last] = (process.env.LIVE_SEEDS ?? "").split("-").map(Number);
-const SEEDS = last ? Array.from({ length: last - first! + 1 }, (_, i) => first! + i) : [1, 2, 46, 455, 460];
-test("ends with equal documents, however people edit, come and go", async () => {
-  const failures: string[] = [];
-  for (const seed of SEEDS) {
-    await editTogether(seed, Number(process.env.LIVE_OPS ?? 40)).catch((error) => {
-      if (!last || first === last) throw error;
-      if (!last) throw new Error(`Seed ${seed}: ${error.message}`, { cause: error });
-      failures.push(`Seed ${seed}: ${String(error.stack).slice(0, 3000)}`);
-    });
-  }
-  expect(failures).toEqual([]);
-});
+const SEEDS = last ? Array.from({ length: last - first! + 1 }, (_, i) => first! + i) : [1, 2, 61, 219, 384];
+test.each([0, 0.02])(
+  "ends with equal documents, however people edit, come and go (%d all at once)",
+  async (allAway) => {
+    const failures: string[] = [];
+    for (const seed of SEEDS) {
+      await editTogether(seed, Number(process.env.LIVE_OPS ?? 40), allAway).catch((error) => {
+        if (!last || first === last) throw error;
+        if (!last) throw new Error(`Seed ${seed}: ${error.message}`, { cause: error });
+        failures.push(`Seed ${seed}: ${String(error.stack).slice(0, 3000)}`);
+      });
+    }
+    expect(failures).toEqual([]);
+  },
+);
 
 /** Two people with the same project, who see at once what the other one does. */
 async function twoPeople() {
@@ -361,6 +370,72 @@ function draw(world: EditorWorld, name: string, parent: number): number {
   appendChild(world, eid, parent);
   return eid;
 }
+
+test.each(["load anew", "lose the connection"])(
+  "whoever was away doesn't decide what there is when all others %s at once",
+  async (how) => {
+    const { pages, act, settle, room, find } = await twoPeople();
+    const third = await createPage(room, await createDisk(START));
+    third.connect();
+    await act(pages[0], (world, find) => {
+      const text = draw(world, "Title", find("Scene"));
+      setComponent(world, text, world.components.Chars, "Fjord");
+    });
+    third.disconnect();
+    const write = (page: Page, words: string) =>
+      setComponent(page.world, find(page, "Title"), page.world.components.Chars, words);
+    await act(pages[0], (world, find) => draw(world, "New", find("Scene")));
+    await act(pages[1], (world, find) => deleteEntity(world, find("Box")));
+    write(pages[0], "The Fjord");
+    await settle();
+    write(pages[1], "The Fjord lights");
+    await settle();
+    deleteEntity(third.world, find(third, "Group"));
+    write(third, "Fjord!");
+    draw(third.world, "Own", find(third, "Scene"));
+    await settle();
+    const all = [third];
+    for (const page of pages) {
+      if (how === "load anew") all.push(await page.reload());
+      else {
+        page.disconnect();
+        all.push(page);
+      }
+    }
+    for (const page of all) {
+      page.connect();
+      await settle();
+    }
+    for (const page of all) {
+      const { world } = page;
+      const names = liveEntities(world).flatMap((eid) =>
+        isLayer(world, eid) ? world.components.Name[eid]! : [],
+      );
+      expect(names.sort()).toEqual(["New", "Own", "Scene", "Title"]);
+      expect(world.components.Chars[find(page, "Title")]).toBe("The Fjord! lights");
+    }
+  },
+);
+
+test("whoever opens the account's version deletes what stands in it, also for those who made it", async () => {
+  const { pages, act, settle, room, find } = await twoPeople();
+  await act(pages[0], (world, find) => draw(world, "New", find("Scene")));
+  await vi.advanceTimersByTimeAsync(60_000);
+  const { world } = pages[0];
+  const saved = liveEntities(world).map((eid) => serializeEntityRow(world, eid));
+  for (const { engine } of pages) engine.noteSaved(5);
+  for (const page of pages) page.disconnect();
+  const third = await createPage(room, await createDisk(saved));
+  third.engine.noteSaved(5);
+  third.connect();
+  deleteEntity(third.world, find(third, "New"));
+  await settle();
+  for (const page of pages) {
+    page.connect();
+    await settle();
+    expect(find(page, "New")).toBeUndefined();
+  }
+});
 
 test("a canvas colour that was chosen without the others reaches them after a crash", async () => {
   const { pages, settle, room } = await twoPeople();

@@ -3,6 +3,7 @@ import {
   CANVAS_COLOUR,
   createJournalCheckpoint,
   getSyncState,
+  HEAD,
   lastLocalEditTime,
   type ProjectStore,
   setRecord,
@@ -28,7 +29,7 @@ import { WorldBridge } from "./world-bridge";
 //
 //   the open project  ──  world-bridge  ──  in-flight  ──  the room, by engine-host
 //     own-undo               canvas-colour     catch-up (when somebody comes in)
-//     known-to-others        shared-files, own-edits, freed-looks
+//     known-to-others        shared-files, own-edits, freed-looks, past
 //
 // The person edits the project. The bridge finds what they changed; it joins the edits in flight and goes to the room,
 // which gives all edits one order. What others did comes back the same way.
@@ -127,7 +128,7 @@ export class LiveEditsEngine implements LiveEdits {
     const listed = await queue.journal.read().catch(() => null);
     const { projectId } = this.world;
     this.#bridge.editedBefore = await lastLocalEditTime(projectId).catch(() => undefined);
-    const { syncedAt } = (await getSyncState(projectId).catch(() => undefined)) ?? {};
+    const { syncedAt, syncedVersion = 0 } = (await getSyncState(projectId).catch(() => undefined)) ?? {};
     if (syncedAt) this.#awaySince = Date.parse(syncedAt);
     if (this.#isStopped) return;
     const { Deleted } = this.world.components;
@@ -143,9 +144,23 @@ export class LiveEditsEngine implements LiveEdits {
       setRecord(document, id, known ?? undefined);
       this.#bridge.compareIds([id]);
     }
+    // The journal learnt of each at another moment: what lies in something that is gone there is told anew.
+    const { records, children } = document;
+    const tellAnew = (id: string) => {
+      for (const child of [...(children.get(id) ?? [])]) tellAnew(child);
+      if (records.has(id)) setRecord(document, id, undefined);
+      this.#bridge.compareIds([id]);
+    };
+    for (const id of [...children.keys()]) if (id !== null && !records.has(id)) tellAnew(id);
     this.#inFlight.begin(document);
+    this.#inFlight.recall(listed?.get(HEAD.id)?.past, syncedVersion, Date.parse(syncedAt ?? "1970"));
     this.#isReady = true;
     if (!this.#catchUp.isRunning) this.#goOn();
+  }
+
+  /** The account has all that this copy had a moment ago. */
+  noteSaved(version: number): void {
+    this.#inFlight.noteSaved(version);
   }
 
   get hasUntold(): boolean {
@@ -283,6 +298,7 @@ export class LiveEditsEngine implements LiveEdits {
     this.#takeIn();
     this.#send();
     this.#bridge.show();
+    this.#inFlight.noteShown();
     this.#undo.noteShown();
     this.#place.shownUpTo = this.#place.seq;
     this.#lastShowMs = performance.now() - begin;
@@ -369,12 +385,12 @@ export class LiveEditsEngine implements LiveEdits {
       describeCopy(this.#inFlight, colour, this.host.assets.values),
     );
     setTimeout(() => void this.#known.noteAll(), HANDED_OVER_MS);
-    const { got } = this.#inFlight;
+    const { extent } = this.#inFlight;
     this.#inFlight.missNothing();
     const upTo = this.#place.seq;
     return frames.map((ops, part) => {
       const last = part === frames.length - 1;
-      return { upTo, part, last, ops, ...(last && { got }) };
+      return { upTo, part, last, ops, ...(last && extent) };
     });
   }
 

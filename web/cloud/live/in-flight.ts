@@ -1,12 +1,15 @@
 import { LIVE_BATCH_CHARS_MAX, LIVE_OP_CHARS_MAX, LIVE_OPS_MAX, type LiveEditOp } from "@contracts/live-room";
 import {
   type AppliedOperations,
+  type ArrivedEdits,
   applyEntityOperations,
   createJournalCheckpoint,
   isSameJson,
   type JournalCheckpoint,
+  type RoomPast,
   type SharedEntity,
 } from "@engine/store";
+import { createPast, type Extent, isBehind, joinEdits } from "./past";
 
 // The project as the room has it, with the person's own edits on top that are still on their way.
 //
@@ -22,6 +25,9 @@ interface Batch {
   /** Others may have it, although the connection broke before the room confirmed it. */
   wasSent: boolean;
 }
+
+/** Every page that loads anew has ids of its own: those that edited longest ago are forgotten. */
+const PAGES_KEPT = 200;
 
 const sizeOf = (op: LiveEditOp) => JSON.stringify(op).length;
 export const isTooLarge = (op: LiveEditOp): boolean => sizeOf(op) > LIVE_OP_CHARS_MAX;
@@ -53,9 +59,6 @@ const nothingReplaced = (set: Record<string, unknown>) =>
     Object.entries(set).map(([name, value]) => [name, typeof value === "string" ? value : {}]),
   );
 
-/** The newest edit of each page, by the prefix of its ids. */
-export type ArrivedEdits = Readonly<Record<string, number>>;
-
 export type InFlight = ReturnType<typeof createInFlight>;
 
 /** `onTouched` hears of each entity that an edit or its removal may have changed. */
@@ -70,23 +73,25 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
   const changedAt = new Map<string, number>();
   /** The newest edit of each page that has its place in the room, by the prefix of its ids. */
   let got: ArrivedEdits = {};
+  /** The same as far as the open project has it. */
+  let shown: ArrivedEdits = {};
   /** The same as far as the document has it in that place, and not in an own edit. */
   let placed: Record<string, number> = {};
-  /** Those that came with somebody else's copy, and since then those of each entity. */
-  let gotBefore: ArrivedEdits = {};
-  const gotSince = new Map<string, Record<string, number>>();
+  /** What the edits made of: others may come back who lack some of them. */
+  const past = createPast();
+  /** The account's newest version of which all is in the document. */
+  let saved = 0;
+  /** How far the document went when it was taken over: nobody knows how old the rest of it is. */
+  let begun: Extent = { got: {}, saved: 0 };
   /** Pages of which earlier edits never came, by the prefix of their ids. */
   const missed = new Set<string>();
-  const noteArrived = (id: string, touched: Iterable<string>) => {
+  const noteArrived = (id: string, { before }: AppliedOperations) => {
     const [prefix, count] = id.split("-") as [string, string];
+    for (const [entity, was] of before) past.note(entity, { [prefix]: Number(count) }, was);
     if (missed.has(prefix)) return;
-    got = { ...got, [prefix]: Number(count) };
+    const { [prefix]: _, ...others } = got;
+    got = { ...others, [prefix]: Number(count) };
     placed[prefix] = Number(count);
-    for (const entity of touched) {
-      const known = gotSince.get(entity) ?? {};
-      gotSince.set(entity, known);
-      known[prefix] = Number(count);
-    }
   };
   const noteChanged = (ids: Iterable<string>) => {
     for (const id of ids) changedAt.set(id, Date.now());
@@ -109,8 +114,9 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
   return {
     beneath,
     changedAt,
-    get got(): ArrivedEdits {
-      return got;
+    /** How far the document goes. */
+    get extent(): Required<Extent> {
+      return { got, saved };
     },
     /** Whether an edit of somebody else has its place here. It comes again where its sender doesn't know that. */
     has(id: string): boolean {
@@ -123,11 +129,33 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
     },
     /** Somebody takes this copy over, and brings what it lacks. */
     missNothing: (): void => missed.clear(),
-    /** Whether a copy that has all edits up to `theirs` lacks one of an entity. */
-    isMissingIn(theirs: ArrivedEdits | undefined, entity: string): boolean {
-      if (!theirs) return false;
-      const edits = [...Object.entries(gotBefore), ...Object.entries(gotSince.get(entity) ?? {})];
-      return edits.some(([prefix, count]) => (theirs[prefix] ?? 0) < count);
+    /** Entities of which another copy lacks edits, as they were before these. */
+    findForgotten(theirs: Extent): ReadonlyMap<string, SharedEntity | undefined> {
+      const found = past.before(theirs, (id) => this.confirmed(id));
+      if (!isBehind(theirs, begun)) return found;
+      for (const id of document.records.keys()) if (!past.has(id)) found.set(id, undefined);
+      return found;
+    },
+    noteSaved(version: number): void {
+      saved = version;
+      past.noteSaved(version, Date.now());
+    },
+    /** The open project has all of the document. */
+    noteShown(): void {
+      shown = got;
+    },
+    /** What the next page has to know when this one ends. */
+    describePast: (): RoomPast => ({
+      got: Object.fromEntries(Object.entries(shown).slice(-PAGES_KEPT)),
+      steps: past.newest(),
+    }),
+    /** Goes on from there. The account had all of the copy in this version at that time, in milliseconds. */
+    recall(known: RoomPast | undefined, version: number, savedAt: number): void {
+      got = shown = known?.got ?? {};
+      saved = Math.max(saved, version);
+      begun = { got, saved };
+      past.recall(known?.steps ?? []);
+      past.noteSaved(version, savedAt);
     },
     /** All that everybody did, as far as it is known here. */
     get document(): JournalCheckpoint {
@@ -145,15 +173,22 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       return hasUntold;
     },
     /** Goes on with another document, in which nothing is on its way. */
-    begin(next: JournalCheckpoint, theirs: ArrivedEdits = {}): void {
+    begin(next: JournalCheckpoint, { got: theirs, saved: savedThere = 0 }: Extent = { got: {} }): void {
+      const news = Object.fromEntries(
+        Object.entries(theirs).filter(([page, count]) => count > (got[page] ?? 0)),
+      );
+      if (Object.keys(news).length > 0) {
+        for (const id of new Set([...document.records.keys(), ...next.records.keys()])) {
+          const before = this.confirmed(id);
+          if (!isSameJson(before, next.records.get(id))) past.note(id, news, before);
+        }
+      }
       document = next;
       batches = [];
-      const newest = ([prefix, count]: [string, number]) =>
-        [prefix, Math.max(count, got[prefix] ?? 0)] as const;
-      got = { ...got, ...Object.fromEntries(Object.entries(theirs).map(newest)) };
-      gotBefore = theirs;
+      got = joinEdits(got, theirs);
+      saved = Math.max(saved, savedThere);
+      begun = { got: theirs, saved };
       placed = { ...theirs };
-      gotSince.clear();
       missed.clear();
     },
     /** Puts own operations on top. They go out with the next `send`. */
@@ -202,7 +237,7 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       const at = batches.findIndex((batch) => batch.id === id);
       if (at < 0) return null;
       const [{ applied, ops }] = batches.splice(at, 1) as [Batch];
-      noteArrived(id, applied.touched);
+      noteArrived(id, applied);
       return { ...applied, ops };
     },
     /**
@@ -211,7 +246,11 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
      */
     confirmArrived(theirs: ArrivedEdits): void {
       const last = theirs[prefix] ?? 0;
-      batches = batches.filter(({ id }) => Number(id.slice(prefix.length + 1)) > last);
+      batches = batches.filter(({ id, applied }) => {
+        const hasArrived = Number(id.slice(prefix.length + 1)) <= last;
+        if (hasArrived) noteArrived(id, applied);
+        return !hasArrived;
+      });
     },
     /** Takes in somebody else's edit. `note` hears what it made of each entity. */
     take(
@@ -222,7 +261,7 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       const { touched } = beneath(() => {
         const applied = applyEntityOperations(document, ops);
         noteChanged(applied.touched);
-        noteArrived(id, applied.touched);
+        noteArrived(id, applied);
         for (const [entity, before] of applied.before) note(entity, before, document.records.get(entity));
         return applied;
       });

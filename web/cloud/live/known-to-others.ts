@@ -34,10 +34,12 @@ export function createKnownToOthers(world: EditorWorld, around: Around) {
   const { inFlight, bridge, colour, place } = around;
   const { queue } = world.store as ProjectStore;
   const { journal } = queue;
+  /** Somebody who has only just come has nothing yet. */
+  const isAlone = () => around.isAlone() || !place.isShared;
   const isColourOnItsWay = () => colour.isChanged || inFlight.ops.some(({ k }) => k === "bg");
 
   journal.askRoom = (id) => {
-    if (!around.isInStep() || around.isAlone()) return undefined;
+    if (!around.isInStep() || isAlone()) return undefined;
     if (id === CANVAS_COLOUR && isColourOnItsWay()) return undefined;
     const entity = inFlight.confirmed(id);
     return entity ? bridge.entities.asReadHere(id, entity) : null;
@@ -48,6 +50,8 @@ export function createKnownToOthers(world: EditorWorld, around: Around) {
     const shown = bridge.isBehind ? place.shownUpTo : place.seq;
     return { room: place.room, all: bridge.hasGaps ? 0 : shown, last: place.seq };
   };
+
+  journal.findPast = () => (around.isInStep() ? inFlight.describePast() : undefined);
 
   /** Others have heard what became of these. */
   const forget = (ids: readonly string[]) => void journal.forget(ids).catch(() => {});
@@ -64,13 +68,13 @@ export function createKnownToOthers(world: EditorWorld, around: Around) {
         else if (isDurableEntityId(id) && isGone(id)) gone.push(id);
       }
     });
-    if (gone.length === 0 || around.isAlone()) return;
+    if (gone.length === 0 || isAlone()) return;
     // The deletion may be on its way to the disk, with what the others had a moment ago.
     void queue.flush().then(() => forget(gone.filter(isGone)));
   }
 
   function noteColour(): void {
-    if (!isColourOnItsWay() && !around.isAlone()) forget([CANVAS_COLOUR]);
+    if (!isColourOnItsWay() && !isAlone()) forget([CANVAS_COLOUR]);
   }
 
   return {
@@ -80,13 +84,14 @@ export function createKnownToOthers(world: EditorWorld, around: Around) {
     /** Everything in the journal may have become known. */
     async noteAll(): Promise<void> {
       const listed = await journal.read().catch(() => null);
-      if (!around.isInStep() || around.isAlone()) return;
+      if (!around.isInStep() || isAlone()) return;
       noteEntities(listed?.keys() ?? []);
       noteColour();
     },
     stop(): void {
       journal.askRoom = null;
       journal.findPlace = null;
+      journal.findPast = null;
     },
   };
 }

@@ -107,6 +107,7 @@ export function createCollaborationSession(world: EditorWorld) {
     // What has come is in the project, too.
     engine?.flush();
     await queue.drain();
+    engine?.noteSaved(version);
     await updateSyncState(projectId, {
       syncedVersion: version,
       syncedHash: sha256,
@@ -121,6 +122,7 @@ export function createCollaborationSession(world: EditorWorld) {
     const isOurs = liveRoomInStep() && !isLiveSessionActive();
     if (version > 0 && sha256 && isOurs) {
       engine?.flush();
+      engine?.noteSaved(version);
       socket.send({ t: "saved", version, sha256 });
     }
   }

@@ -127,6 +127,8 @@ export interface SyncPart {
    * arrived. Stands in the last part.
    */
   got?: Record<string, number>;
+  /** The account's newest version of which all is in it. Stands in the last part. */
+  saved?: number;
 }
 
 /** The account's version on which the room's copy builds: whoever is in step has all that is in it. */
@@ -355,11 +357,16 @@ export function parsePresencePeer(value: unknown): PresencePeer | null {
   };
 }
 
-function parseSyncPart({ upTo, part, last, ops, got }: Fields): SyncPart | null {
+function parseSyncPart({ upTo, part, last, ops, got, saved }: Fields): SyncPart | null {
   if (!isCount(upTo) || !isCount(part) || typeof last !== "boolean") return null;
   const parsed = parseLiveEditOps(ops, { mayBeEmpty: true });
   if (got !== undefined && !(isFields(got) && Object.entries(got).every(isEditNumber))) return null;
-  return parsed && { upTo, part, last, ops: parsed, ...(got && { got: got as Record<string, number> }) };
+  if (!parsed || !(saved === undefined || isCount(saved))) return null;
+  return {
+    ...{ upTo, part, last, ops: parsed },
+    ...(got && { got: got as Record<string, number> }),
+    ...(saved !== undefined && { saved }),
+  };
 }
 const isEditNumber = ([prefix, count]: [string, unknown]) => matches(`${prefix}-${count}`, EDIT_ID);
 

@@ -15,11 +15,32 @@ export interface PlaceInRoom {
   last: number;
 }
 
+/** The newest edit of each page in a room, by the prefix of its ids. */
+export type ArrivedEdits = Readonly<Record<string, number>>;
+
+/** Some edits of a room that changed an entity together, and how they found it; null for not at all. */
+export interface RoomStep {
+  id: string;
+  edits: ArrivedEdits;
+  before: SharedEntity | null;
+  at: number;
+  /** The account's first version that surely has them. */
+  savedIn?: number;
+}
+
+/** What a copy has of a room, and the newest steps to that: whoever lacks them hasn't deleted what they made. */
+export interface RoomPast {
+  got: ArrivedEdits;
+  steps: readonly RoomStep[];
+}
+
 export interface JournalRow {
   /** An entity's durable id, the place of a media record, or `HEAD`. */
   id: string;
   /** Stands in the first entry, once others have worked on the project at the same time. */
   place?: PlaceInRoom;
+  /** Stands there, too. */
+  past?: RoomPast;
   eid?: number;
   /** As the others have it, null for not at all. Absent where nobody could say, as when the page ended at once. */
   known?: SharedEntity | null;
@@ -61,6 +82,8 @@ export class EntityJournal {
    * come into it.
    */
   findPlace: (() => PlaceInRoom | null | undefined) | null = null;
+  /** Tells what the open project has of its room, if anybody can. */
+  findPast: (() => RoomPast | undefined) | null = null;
 
   /** Null for a project that no account has: all of it is unknown to others. Undefined until it was read. */
   #listed: Map<string, JournalRow> | null | undefined;
@@ -162,12 +185,16 @@ export class EntityJournal {
   /** The first entry, when the copy comes further in the room by a batch. */
   #captureHead(listed: ReadonlyMap<string, JournalRow>, isAll: boolean): JournalRow | null {
     const place = this.findPlace?.();
-    const before = listed.get(HEAD.id)?.place;
+    const { place: before, past: pastBefore } = listed.get(HEAD.id) ?? HEAD;
     if (place === undefined || (place === null && !before)) return null;
-    if (place === null) return HEAD;
+    const known = pastBefore && { past: pastBefore };
+    if (place === null) return { ...HEAD, ...known };
     const all = isAll ? place.all : before?.room === place.room ? before.all : 0;
     const next = { ...place, all };
-    return isSameJson(before, next) ? null : { ...HEAD, place: next };
+    if (isSameJson(before, next)) return null;
+    const past = this.findPast?.();
+    if (!past) return { ...HEAD, place: next, ...known };
+    return { ...HEAD, place: next, past: isAll ? past : { ...past, got: pastBefore?.got ?? {} } };
   }
 
   /** What it changes here that the canvas gets another colour. */

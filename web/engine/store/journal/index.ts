@@ -1,5 +1,14 @@
 export * from "./canonical";
-export { CANVAS_COLOUR, EntityJournal, type JournalRow, type PlaceInRoom } from "./capture";
+export {
+  type ArrivedEdits,
+  CANVAS_COLOUR,
+  EntityJournal,
+  HEAD,
+  type JournalRow,
+  type PlaceInRoom,
+  type RoomPast,
+  type RoomStep,
+} from "./capture";
 export {
   type AppliedOperations,
   applyEntityOperations,
