@@ -3,7 +3,7 @@ import { resolve } from "node:path";
 import { type Browser, chromium } from "playwright-core";
 import { afterAll, beforeAll } from "vitest";
 import { browserArguments, findChromium } from "../scripts/chromium.mjs";
-import { makeDataFolder } from "../services/testing";
+import { makeDataFolder } from "../services/test-folder";
 import type { Ground } from "../src/ground";
 import { removeFolder } from "../src/ground/testing";
 import { type PageServer, servePages } from "../src/main/serve";

@@ -1,7 +1,6 @@
 import { createHash, randomBytes } from "node:crypto";
-import { cpSync, mkdtempSync, readdirSync, rmSync, statSync } from "node:fs";
+import { cpSync, readdirSync, rmSync, statSync } from "node:fs";
 import type { IncomingMessage } from "node:http";
-import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
 import { fillOnce, prepareDatabase } from "../scripts/database.mjs";
 import { projectFolder } from "../scripts/run.mjs";
@@ -13,6 +12,9 @@ import { migrate } from "./db/migrate";
 import { openServer } from "./db/server";
 import { readSettings } from "./server";
 import { startService } from "./start";
+import { newFolder } from "./test-folder";
+
+export { makeDataFolder } from "./test-folder";
 
 export interface Asked {
   token?: string;
@@ -20,15 +22,6 @@ export interface Asked {
   json?: unknown;
   bytes?: BodyInit;
   headers?: Record<string, string>;
-}
-
-const newFolder = () => mkdtempSync(join(tmpdir(), "velk-service-"));
-
-/** A folder that holds an empty database already, since making one takes seconds. */
-export async function makeDataFolder(): Promise<string> {
-  const folder = newFolder();
-  cpSync(await prepareDatabase(), join(folder, "database"), { recursive: true });
-  return folder;
 }
 
 /** By then the tables have mostly changed, and nobody needs the last ones. */
