@@ -24,6 +24,7 @@ import { middleOf, mouse, show } from "@ui/kit/testing";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { InspectorColumn } from "./inspector-panel";
+import { applyFrameSize } from "./operations/frame-size";
 import { loadInspectorSections } from "./shown-sections";
 
 let stage: CanvasTest;
@@ -483,4 +484,22 @@ test("templates that can't be loaded are counted, also in a group, and can be de
   await expect.element(page.getByText("2 templates missing")).toBeVisible();
   await page.getByRole("button", { name: "Delete", exact: true }).click();
   expect([group, ...lost].map((eid) => hasComponent(world, eid, Deleted))).toEqual([false, true, true]);
+});
+
+test("what lies in the middle stays there in another format, also in a frame that covers the other", () => {
+  const { world } = stage;
+  const { Position, Scene, Size } = world.components;
+  const inner = layer(GeometryKind.RECT, [0, 0, 1080, 1920]);
+  attachComponent(world, inner, Scene);
+  const boxes = [frame, inner].map((parent) => layer(GeometryKind.RECT, [440, 860, 200, 200], parent));
+  const places = () => boxes.map((box) => [Position.x[box], Position.y[box]]);
+  const before = places();
+  applyFrameSize(world, frame, { width: 1920, height: 1080 });
+  expect([Size.width[inner], Size.height[inner]]).toEqual([1920, 1080]);
+  expect(places()).toEqual([
+    [860, 440],
+    [860, 440],
+  ]);
+  world.history.undo();
+  expect(places()).toEqual(before);
 });

@@ -1,6 +1,6 @@
 import { applyScaleToContent, collectScalableContent, createDragWriter } from "@engine/canvas/gestures";
 import { boxAround } from "@engine/clips";
-import { isScene } from "@engine/edit/kinds";
+import { isScene, isTemplateMount } from "@engine/edit/kinds";
 import { reshape, setLayerSide } from "@engine/edit/transform";
 import { shiftPosition } from "@engine/transforms";
 import {
@@ -89,8 +89,12 @@ function keepLayout(world: EditorWorld, frame: number, resize: () => void): void
   resize();
   const size = { width: Computed.width[frame], height: Computed.height[frame] };
   for (const { eid, isGround, x, y } of layers) {
-    if (isGround) resizeEntity(world, eid, { ...size });
-    else
+    if (isGround) {
+      const fill = () => resizeEntity(world, eid, { ...size });
+      // Templates lay themselves out.
+      if (isTemplateMount(world, eid)) fill();
+      else keepLayout(world, eid, fill);
+    } else
       shiftPosition(world, eid, {
         x: x ? Math.round((size.width - before.width) / 2) : 0,
         y: y ? Math.round((size.height - before.height) / 2) : 0,
