@@ -154,7 +154,10 @@ const SETTINGS_NAMED = 8;
 function Facts(props: { template: FeaturedTemplate }) {
   const [facts] = createResource(
     () => props.template.key,
-    async (key) => (await import("@templates/catalogue/facts")).describeTemplate(key).catch(() => null),
+    (key) =>
+      import("@templates/catalogue/facts")
+        .then(({ describeTemplate }) => describeTemplate(key))
+        .catch(() => null),
     // Without it the dialog would hear no key until they are there.
     { initialValue: null },
   );
