@@ -10,6 +10,7 @@ import {
   hasEntities,
   noneOf,
   queryEntities,
+  type StepSerial,
   saveWorldState,
   selectOnly,
 } from "@engine/world/core";
@@ -116,8 +117,14 @@ function Placeholder() {
     const step = world.history.newestSerial;
     const place = placeOf(world, event);
     void handleCanvasDrop(world, event, place && { ...place, point: { x: 0, y: 0 } }).then(() =>
-      world.history.velkFoldInto(step),
+      addContentTo(step),
     );
+  }
+
+  /** Files take their time: what somebody did meanwhile stays a step of its own. */
+  function addContentTo(step: StepSerial) {
+    const { history } = world;
+    if (history.velkUndoTop(2)[0]?.serial === step) history.velkFoldInto(step);
   }
 
   function createWithContent() {
@@ -135,7 +142,7 @@ function Placeholder() {
     if (x < left || x > right || y < top || y > bottom) return;
     createWithContent();
     const step = world.history.newestSerial;
-    const fold = () => void world.history.whenFree().then(() => world.history.velkFoldInto(step));
+    const fold = () => void world.history.whenFree().then(() => addContentTo(step));
     window.addEventListener("pointerup", () => setTimeout(fold), { once: true });
   }
   onMount(() => {

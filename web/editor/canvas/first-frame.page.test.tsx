@@ -1,0 +1,69 @@
+import "@ui/theme/theme.css";
+import { lendSlots } from "@engine/basics";
+import { type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
+import type { AssetRecord } from "@engine/media/import";
+import type { EditorEngine } from "@engine/run";
+import { createEntity, EditorTool } from "@engine/world/core";
+import { ASSET_DRAG_TYPE } from "@library/tiles";
+import { DocumentContext, EngineContext } from "@ui/controls";
+import { show } from "@ui/kit/testing";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { libraryAssets } from "./dropped-media";
+import { FirstFramePlaceholder } from "./first-frame";
+
+let stage: CanvasTest;
+let shown: ReturnType<typeof show>;
+
+beforeEach(async () => {
+  stage = await createCanvasTest();
+  const { world, camera } = stage;
+  const engine = { world, camera, initialized: true } as unknown as EditorEngine;
+  shown = show(() => (
+    <EngineContext.Provider value={engine}>
+      <DocumentContext.Provider value={() => world}>
+        <FirstFramePlaceholder />
+      </DocumentContext.Provider>
+    </EngineContext.Provider>
+  ));
+  shown.style.cssText = "position:fixed;left:20px;top:10px;width:800px;height:600px";
+  stage.frame();
+});
+afterEach(() => {
+  shown.dispose();
+  stage.dispose();
+});
+
+const box = () => document.querySelector("[aria-label='Create the first scene']")!;
+
+test.each([{ meanwhile: [] }, { meanwhile: ["Draw"] }])(
+  "a picture makes one step with the scene for it, without what was done meanwhile: $meanwhile",
+  async ({ meanwhile }) => {
+    const { world } = stage;
+    const photo = { id: "photo", name: "photo", type: "IMAGE", width: 80, height: 60 } as AssetRecord;
+    let arrive = () => {};
+    const arrival = new Promise<void>((resolve) => (arrive = resolve));
+    onTestFinished(lendSlots(libraryAssets, { pull: () => arrival.then(() => photo) }));
+    const dataTransfer = new DataTransfer();
+    dataTransfer.setData(ASSET_DRAG_TYPE, "lib:photo");
+    box().dispatchEvent(new DragEvent("drop", { bubbles: true, clientX: 400, clientY: 300, dataTransfer }));
+    for (const label of meanwhile) world.history.transaction(label, () => createEntity(world));
+    world.assets.set(photo.id, photo);
+    arrive();
+    await vi.waitFor(() => expect(world.components.Name).toContain("photo"));
+    await vi.waitFor(() =>
+      expect(world.history.undoLabels).toEqual(
+        meanwhile.length ? ["Add scene", ...meanwhile, "Place asset"] : ["Add scene"],
+      ),
+    );
+  },
+);
+
+test("what is drawn into the offered scene makes one step with it", async () => {
+  const { world, pointer } = stage;
+  world.selection.tool = EditorTool.RECT;
+  pointer("pointerdown", 380, 280);
+  world.history.transaction("Draw", () => createEntity(world));
+  pointer("pointerup", 420, 320);
+  expect(world.history.undoLabels).toEqual(["Add scene", "Draw"]);
+  await vi.waitFor(() => expect(world.history.undoLabels).toEqual(["Add scene"]));
+});
