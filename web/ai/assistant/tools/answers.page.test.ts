@@ -70,6 +70,19 @@ test("an answer tells what went with it, and when nothing changed", async () => 
   expect((await call(world, "undo")).undone).toContain("delete");
 });
 
+test("a call that changes nothing leaves alone what the person could redo", async () => {
+  const layer_id = await shape({ duration: 30 });
+  await call(world, "update_layer", { layer_id, x: 200 });
+  world.history.undo();
+  const { undoCount } = world.history;
+  // Some clients write ids as texts.
+  const same = await call(world, "update_layer", { layer_id: `${layer_id}`, duration: 30 });
+  expect(same.unchanged).toContain("Nothing");
+  expect([world.history.undoCount, world.history.canRedo]).toEqual([undoCount, true]);
+  world.history.redo();
+  expect(world.components.Position.x[layer_id]).toBe(200);
+});
+
 test("a group begins where it is told, though what it holds begins later", async () => {
   const layer_ids = [await shape({ start: 30, duration: 30 }), await shape({ start: 40, duration: 30 })];
   const { group_id } = await call(world, "group_layers", { layer_ids });

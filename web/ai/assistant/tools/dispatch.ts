@@ -118,10 +118,11 @@ export async function velkAiCallTool(
   const given = isRecord(args) ? args : {};
   if (!isBearable(given)) return refuse("These arguments are too large. Nothing was changed.");
   const turn = isFromChat ? runningTurn() : undefined;
-  const named = new Set(numbersIn(given));
+  const named = new Set<number>();
   const call = beginToolCall(world, isFromChat, named, () => turn !== undefined && isTurnOver(turn));
   try {
     const read = readArguments(name, given, tool.inputSchema, tool.checks);
+    for (const id of numbersIn(read)) named.add(id);
     const result = await tool.run(world, read, call);
     return result.isError ? result : withFields(result, consequences(call));
   } catch (error) {

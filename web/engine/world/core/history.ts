@@ -309,6 +309,10 @@ export function createHistory(limit = HISTORY_LIMIT) {
     get openCount(): number {
       return open?.entries.length ?? 0;
     },
+    /** The commands themselves. */
+    get openEntries(): readonly HistoryCommand[] {
+      return open?.entries ?? [];
+    },
 
     /** Ends the innermost level. The outermost one records the step, unless nothing was changed. */
     commitTransaction(): void {

@@ -58,6 +58,9 @@ export interface ToolCall {
 let channel: MessageChannel | undefined;
 const afterwards: (() => void)[] = [];
 
+/** Ends a transaction in which nothing became different. */
+const NOTHING_DONE = new Error("Nothing was changed");
+
 /** Runs something after all that needs no waiting, and before what the person does then. */
 function afterThisTask(run: () => void): void {
   if (!channel) {
@@ -139,14 +142,18 @@ export function beginToolCall(
       isEdit = true;
       const before = history.newestSerial;
       const isUnchanged = witness.look();
-      const result = runAiTransaction(world, label, work);
-      const [step] = history.newestSerial === before ? [] : history.velkUndoTop(1);
-      if (isUnchanged(step) && step) {
-        // Nobody should have to undo a step that did nothing.
-        history.undo();
-        history.dropRedoBranch();
-      } else if (step) join(step.serial);
-      return result;
+      let done: { result: ReturnType<typeof work> } | undefined;
+      try {
+        history.transaction(`AI: ${label}`, () => {
+          done = { result: runAiTransaction(world, label, work) };
+          // Nobody should have to undo a step that did nothing, or lose for it what could be redone.
+          if (isUnchanged(history.openEntries)) throw NOTHING_DONE;
+        });
+      } catch (error) {
+        if (error !== NOTHING_DONE) throw error;
+      }
+      if (history.newestSerial !== before) join(history.newestSerial);
+      return done!.result;
     },
     async together(label, work) {
       do await whenWritable();

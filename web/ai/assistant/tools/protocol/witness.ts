@@ -4,7 +4,7 @@ import {
   ancestorsOf,
   type EditorWorld,
   entitySubtree,
-  type HistoryGroup,
+  type HistoryCommand,
   hasComponent,
   isLayer,
   isLive,
@@ -61,18 +61,18 @@ export function createWitness(world: EditorWorld, named: ReadonlySet<number>) {
 
   return {
     /**
-     * To be called right before an edit. The answer is called right after it, with the step that it made, and says
+     * To be called right before an edit. The answer is called right after it, with the commands that it made, and says
      * whether all is as it was.
      */
-    look(): (step?: HistoryGroup) => boolean {
+    look(): (commands?: readonly HistoryCommand[]) => boolean {
       const before = spansOf(world);
       const rows = rowsOf(world, named);
       for (const [layer, span] of before) if (!made.has(layer) && !known.has(layer)) known.set(layer, span);
-      return (step) => {
+      return (commands) => {
         for (const layer of spansOf(world).keys())
           if (!before.has(layer) && !known.has(layer)) made.add(layer);
-        if (!step?.entries.every(({ eid }) => eid !== undefined && rows.has(eid))) return false;
-        const touched = new Set(step.entries.map(({ eid }) => eid!));
+        if (!commands?.every(({ eid }) => eid !== undefined && rows.has(eid))) return false;
+        const touched = new Set(commands.map(({ eid }) => eid!));
         return [...touched].every(
           (eid) => isLive(world, eid) && rows.get(eid) === JSON.stringify(serializeEntityRow(world, eid)),
         );
