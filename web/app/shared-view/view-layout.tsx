@@ -6,6 +6,7 @@ import {
   stopPlayback,
   timelinePlayhead,
   timelineSceneEnd,
+  timelineTrimStart,
   togglePlayback,
 } from "@engine/clips";
 import { useLiveValue } from "@engine/live";
@@ -27,6 +28,7 @@ export const ViewLayout = () => (
 /** On a phone the film stands alone, with what it takes to play it. */
 function PhonePanels() {
   const { world } = useEngine();
+  const start = useLiveValue(timelineTrimStart, null);
   const end = useLiveValue(timelineSceneEnd, null);
   const frame = useLiveValue(timelinePlayhead, 0);
   const isPlaying = useLiveValue(
@@ -53,6 +55,7 @@ function PhonePanels() {
           type="range"
           aria-label="Time"
           class="min-w-0 flex-1 accent-ring"
+          min={start() ?? 0}
           max={Math.max(1, (end() ?? 1) - 1)}
           value={Math.round(frame())}
           onInput={(event) => {
