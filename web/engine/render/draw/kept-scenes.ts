@@ -72,6 +72,14 @@ function keep(world: EditorWorld, scene: number): KeptScene["picture"] {
   return { image: canvas.transferToImageBitmap(), left, top, regions };
 }
 
+/** Each may be as large as the canvas: hundreds of them would gather before the browser cleans up. */
+const closePicture = (scene: KeptScene | undefined) => scene?.picture?.image.close();
+
+function forgetScenes(world: EditorWorld): void {
+  keptScenes.get(world)?.scenes.forEach(closePicture);
+  keptScenes.delete(world);
+}
+
 /** Returns what copies scenes that stand still; null while nothing plays. */
 export function copyStillScenes(
   world: EditorWorld,
@@ -81,12 +89,13 @@ export function copyStillScenes(
   // Another view is drawn in between.
   if (world.ctx!.canvas !== world.canvas) return undefined;
   if (world.mode !== "realtime" || scenes.length < 2 || !scenes.some((scene) => playing[scene] === 1)) {
-    keptScenes.delete(world);
+    forgetScenes(world);
     return undefined;
   }
   const shared = sharedState(world);
   let kept = keptScenes.get(world);
   if (!kept || kept.shared.some((value, at) => !Object.is(value, shared[at]))) {
+    forgetScenes(world);
     kept = { shared, scenes: new Map() };
     keptScenes.set(world, kept);
   }
@@ -97,6 +106,7 @@ export function copyStillScenes(
     const moment = Math.floor(world.timestamp.now / LASTS_MS + scene * 0.37);
     const still = known.get(scene);
     if (!still || still.time !== time || still.moment !== moment) {
+      closePicture(still);
       known.set(scene, { time, moment });
       return false;
     }
