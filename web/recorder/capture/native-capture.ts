@@ -94,9 +94,11 @@ export async function openNativeScreenCapture(
         const run = async () => {
           for (let failures = 0; failures < MOST_FAILURES; ) {
             try {
-              opened ??= await openFilm(address);
-              if (isOver) opened.end();
-              for await (const packet of opened.packets) {
+              const film = opened ?? (await openFilm(address));
+              // Paused meanwhile: by now another one may run.
+              if (isOver) return film.end();
+              opened = film;
+              for await (const packet of film.packets) {
                 if (isOver) return;
                 failures = 0;
                 listener.picture(packet);

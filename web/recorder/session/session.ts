@@ -351,16 +351,16 @@ export class RecorderSession {
     if (!sourceId) throw new CaptureError("failed", "Choose a screen or window to record.");
     const source = sources.find(({ id }) => id === sourceId);
     const bounds = await selectCaptureSource(sourceId, audio);
-    if (!area) return { bounds, crop: null };
+    if (!area) return { bounds, crop: null, area };
     const crop = source?.bounds && normaliseCropArea(area, source.bounds);
     if (!crop || !bounds) {
       throw new CaptureError("failed", "That screen is no longer available. Choose the area again.");
     }
-    return { bounds: { ...area, x: bounds.x + area.x, y: bounds.y + area.y }, crop };
+    return { bounds: { ...area, x: bounds.x + area.x, y: bounds.y + area.y }, crop, area };
   }
 
   async record(): Promise<void> {
-    const { phase, ready, capturingImage, barOpen, microphone, systemAudio, area, desktop } = this.state;
+    const { phase, ready, capturingImage, barOpen, microphone, systemAudio, desktop } = this.state;
     if (this.disposed || phase !== "idle" || !this.supported || !ready || capturingImage) return;
     this.fromBar = barOpen ? this.targetOfBar() : null;
     const preparing = new AbortController();
@@ -369,7 +369,7 @@ export class RecorderSession {
     this.set({ phase: "preparing", error: null, audio: null, picking: false });
     const camera = connectedCamera(this.state);
     try {
-      const { bounds, crop } = await this.selectSource(systemAudio);
+      const { bounds, crop, area } = await this.selectSource(systemAudio);
       const capture = await openScreenCapture(
         {
           systemAudio,
