@@ -53,9 +53,10 @@ async function openView(world: EditorWorld, key: string, { entity }: FrameSource
       const frame = Math.max(0, quantizeFrame(exact, draftStep(world), sourceParity(key)));
       const scale = scaleOf(world, box.width, box.height, pixels);
       if (shown.frame === frame && shown.scale === scale) return false;
+      // Photos wait until they are fine enough for it.
+      scene.frame(box.x, box.y, scale);
       await scene.step(frame / world.frameRate);
       if (shown.scale !== scale) {
-        scene.frame(box.x, box.y, scale);
         canvas.width = Math.max(1, Math.round(box.width * scale));
         canvas.height = Math.max(1, Math.round(box.height * scale));
       }

@@ -1,7 +1,7 @@
 import { setKeyframe } from "@engine/edit/keyframes";
 import { runFrameSystem } from "@engine/render/loop";
 import { createImageEncoder } from "@engine/render/offline";
-import { addClip, addScene, createStage } from "@engine/render/offline/testing";
+import { addAsset, addClip, addScene, createStage } from "@engine/render/offline/testing";
 import { ensureEntityKey, frameReference } from "@engine/world/commands";
 import {
   appendChild,
@@ -97,6 +97,32 @@ test("a slot shows another frame at the slot's own time, and again from its star
   world.components.Computed.localTime[source] = 25;
   expect(await middles(world, template, [5, 15, 25, 35])).toEqual([RED, GREEN, BLUE, RED]);
   expect(world.components.Computed.localTime[source]).toBe(25);
+});
+
+test("photos of a small frame are fine in a large slot from the first picture on", async () => {
+  const { world } = await createStage();
+  const size = { width: 1638, height: 2048 };
+  // Two rows of it make one of the slot: of a coarser copy only grey would be left.
+  const lines = new OffscreenCanvas(2 * size.width, 2 * size.height);
+  const context = lines.getContext("2d")!;
+  context.fillStyle = "#ffffff";
+  for (let y = 0; y < lines.height; y += 4) context.fillRect(0, y, lines.width, 2);
+  const file = new File([await lines.convertToBlob({ type: "image/jpeg", quality: 1 })], "lines", {
+    type: "image/jpeg",
+  });
+  const photo = addAsset(world, file, { width: lines.width, height: lines.height });
+  const params = { ...flicker.defaults, count: 1, imageFit: "fill" };
+  const preset = { slug: "flicker-01", name: "Flicker 01", params };
+  const small = await mountTemplatePreset(world, flicker, preset, { images: [photo], size: box });
+  const images = [frameReference(ensureEntityKey(world, small))];
+  const large = await mountTemplatePreset(world, flicker, preset, { images, size });
+  const encoder = await createImageEncoder(world, { eid: large, frames: [0], blob: true });
+  const result = await encoder.render();
+  if (result.type !== "success") throw result;
+  const column = new OffscreenCanvas(1, 16).getContext("2d")!;
+  column.drawImage(await createImageBitmap(result.data[0]!.blob!), -800, -1000);
+  const rows = column.getImageData(0, 0, 1, 16).data.filter((_, at) => at % 4 === 0);
+  expect(Math.max(...rows) - Math.min(...rows)).toBeGreaterThan(200);
 });
 
 test("frames that show each other come to an end", async () => {
