@@ -328,8 +328,11 @@ async function filmClock() {
   encoder.configure({ codec: "avc1.42001f", ...size, latencyMode: "realtime" });
   let count = 0;
   let isBehind = false;
+  let behindUntil = 0;
   const timer = setInterval(() => {
     const now = performance.now();
+    // However late the page comes to it, the desktop process has ended the film by then.
+    if (isBehind && now > behindUntil) return;
     context.fillStyle = "#000000";
     context.fillRect(0, 0, 400, 100);
     context.fillStyle = "#ffffff";
@@ -363,6 +366,7 @@ async function filmClock() {
     /** The recorded window vanishes for a moment, and what lies behind it is filmed until that is known. */
     async vanish() {
       isBehind = true;
+      behindUntil = performance.now() + 100;
       await new Promise((later) => setTimeout(later, 100));
       const listener = told!;
       told = null;
