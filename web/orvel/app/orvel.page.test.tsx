@@ -26,10 +26,12 @@ const address = location.href;
 let status: Record<string, number>;
 let asked: string[];
 let firstPicture: object;
+/** So many pictures are like any other. */
+let related: number;
 let page: ReturnType<typeof show> | undefined;
 
 beforeEach(() => {
-  [status, asked, firstPicture] = [{}, [], {}];
+  [status, asked, firstPicture, related] = [{}, [], {}, 2];
   vi.stubGlobal("fetch", async (url: string, init: RequestInit = {}) => {
     const { pathname, searchParams } = new URL(url, location.origin);
     const name = `${init.method ?? "GET"} ${pathname.replace("/orvel/api/", "").replace(/[\da-f-]{36}/, "ID")}`;
@@ -42,7 +44,13 @@ beforeEach(() => {
         hasMore: true,
         nextCursor: String(from + 80),
       },
-      "GET media/ID/related": { items: [record(1001), record(1002)] },
+      "GET media/ID/related": {
+        items: Array.from({ length: related }, (_, at) => record(1001 + at)).slice(
+          0,
+          Number(searchParams.get("limit")),
+        ),
+      },
+      "GET media/ID": { media: record(0, { id: pathname.split("/").at(-1), src: "/a", previewUrl: "/a" }) },
       "POST media/ID/view": { viewCount: -3 },
     };
     return new Response(JSON.stringify(bodies[name] ?? {}), { status: status[name] ?? 200 });
@@ -127,6 +135,24 @@ it("loads the wall as far as it was when somebody comes back after a reload", as
   await vi.waitFor(() => expect(back()).toBeTruthy());
   history.back();
   await vi.waitFor(() => expect([location.pathname, list().scrollTop]).toEqual(["/orvel", 9000]));
+});
+
+it("comes back to the same place among similar pictures also after a reload", async () => {
+  related = 100;
+  open(`/orvel/media/${idOf(900)}`);
+  const host = () => find("[data-orvel-solid-entry]")!;
+  await vi.waitFor(() => {
+    host().scrollTop = 3000;
+    expect(host().scrollTop).toBe(3000);
+  });
+  (await vi.waitUntil(() => tile(1012)))!.click();
+  await vi.waitFor(() => expect(location.pathname).toContain(idOf(1012)));
+  open();
+  await vi.waitFor(() => expect(back()).toBeTruthy());
+  history.back();
+  await vi.waitFor(() =>
+    expect([location.pathname, host().scrollTop]).toEqual([`/orvel/media/${idOf(900)}`, 3000]),
+  );
 });
 
 it("follows a link that the rest of the application opens", async () => {

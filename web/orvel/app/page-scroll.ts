@@ -23,9 +23,15 @@ export function createPageScroll(host: () => HTMLElement, onScroll: () => void):
     restore({ top }) {
       stop();
       const page = host();
+      const seen = new Set<Element>();
       const go = () => {
         page.scrollTop = top;
-        if (page.scrollTop >= top - 1) stop();
+        if (page.scrollTop >= top - 1) return stop();
+        // What stands there until the page has come makes room for it.
+        for (const child of page.children) {
+          if (!seen.has(child)) observer.observe(child);
+          seen.add(child);
+        }
       };
       const observer = new ResizeObserver(go);
       stop = () => {
@@ -33,7 +39,6 @@ export function createPageScroll(host: () => HTMLElement, onScroll: () => void):
         target = 0;
       };
       target = top;
-      for (const child of page.children) observer.observe(child);
       go();
     },
   };
