@@ -28,8 +28,8 @@ export interface MediaFacts {
 
 const HEAD_BYTES = 256;
 const MATROSKA = "1a45dfa3";
-/** Camcorders write small packets, which all begin with the same letter. */
-const PACKETS = /^(?!GIF8)(G.{187}G|.{4}G.{191}G)/s;
+/** Camcorders write small packets, which all begin with the same letter. Pictures may have it there by chance. */
+const PACKETS = /^(?!GIF8|RIFF|\xff\xd8\xff)(G.{187}G|.{4}G.{191}G)/s;
 /** AVI, MPEG, WMV and FLV files: hardly anything writes them any more. */
 const OLD_FILMS = /^(52494646.{8}41564920|000001ba|3026b275|464c56)/;
 const SAMPLE_SIDE = 64;

@@ -92,7 +92,9 @@ it("keeps nothing of what a camera writes beside the picture, and shows it uprig
     .withMetadata({ orientation: 6 })
     .jpeg()
     .toBuffer();
-  const { id } = await upload(ada, photo);
+  // Some of it looks like the packets of a film.
+  const notes = [Buffer.from([0xff, 0xfe, 0x47, 0]), Buffer.alloc(0x4700 - 2, "G")];
+  const { id } = await upload(ada, Buffer.concat([photo.subarray(0, 2), ...notes, photo.subarray(2)]));
   const answer = await velk.ask(`GET /orvel/api/media/${id}/object?variant=original`, {
     headers: bo.headers,
   });
