@@ -38,12 +38,16 @@ export function middleOf(world: EditorWorld, parent: number, layer: number): Poi
 /** Brings a layer before all others of its parent, wherever it stood in an earlier one. */
 export function bringToFront(world: EditorWorld, layer: number): void {
   const { ItemIndex } = world.components;
-  const others = stackingOrderOf(world, parentOf(world, layer)).filter((eid) => eid !== layer);
-  const first = Math.max(
-    -1,
-    ...others.map((eid) => (hasComponent(world, eid, ItemIndex) ? ItemIndex[eid] : -1)),
-  );
-  if (others.length && ItemIndex[layer] <= first) setComponent(world, layer, ItemIndex, first + 1);
+  const hasPlace = (eid: number) => hasComponent(world, eid, ItemIndex);
+  const parent = parentOf(world, layer);
+  let front = -1;
+  for (const eid of stackingOrderOf(world, parent)) {
+    if (eid === layer) continue;
+    if (hasPlace(eid)) front = Math.max(front, ItemIndex[eid]);
+    // On the canvas itself those without a place would stay in front.
+    else if (parent === null) setComponent(world, eid, ItemIndex, ++front);
+  }
+  if (hasPlace(layer) && ItemIndex[layer] <= front) setComponent(world, layer, ItemIndex, front + 1);
 }
 
 /**

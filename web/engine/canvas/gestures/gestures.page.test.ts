@@ -18,6 +18,7 @@ import {
   refreshInteractive,
   selectEntitiesOnly,
   setComponent,
+  stackingOrderOf,
 } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -714,4 +715,31 @@ test("a layer that is taken to another scene goes on showing what it showed", ()
     9,
   ]);
   expect(Computed.start[layer]).toBe(0);
+});
+
+test("a layer that passes over a scene lies on the canvas as before, one that leaves it before all others", () => {
+  const { world, drag, frame, pointer } = test_;
+  const scene = addBox(world, [300, 100, 200, 200], { scene: true });
+  const inside = addBox(world, [10, 10, 50, 50], { parent: scene });
+  const [photo, title] = [addBox(world, [20, 100, 150, 150]), addBox(world, [40, 120, 50, 50])];
+  // As they are when somebody draws them.
+  for (const layer of [scene, photo, title]) detachComponent(world, layer, world.components.ItemIndex);
+  select(title);
+  pointer("pointerdown", 60, 140);
+  frame();
+  const parentsOnTheWay = [350, 70].map((x) => {
+    pointer("pointermove", x, 200);
+    frame();
+    return world.entities.parents[title];
+  });
+  pointer("pointerup", 70, 200);
+  frame();
+  expect(parentsOnTheWay).toEqual([scene, undefined]);
+  expect(stackingOrderOf(world, null)).toEqual([scene, photo, title]);
+  selectEntitiesOnly(world, [inside]);
+  frame();
+  drag([335, 135], [150, 230]);
+  expect(stackingOrderOf(world, null)).toEqual([scene, photo, title, inside]);
+  world.history.undo();
+  expect(stackingOrderOf(world, null)).toEqual([scene, photo, title]);
 });

@@ -231,7 +231,8 @@ function stackDragged(world: EditorWorld, layers: readonly MovedLayer[]): void {
   for (const { eid, home, index } of layers.toSorted((a, b) => (a.index ?? 0) - (b.index ?? 0))) {
     if (!isThere(world, eid)) continue;
     if (parentOf(world, eid) !== home) bringToFront(world, eid);
-    else if (index !== undefined && ItemIndex[eid] !== index) setComponent(world, eid, ItemIndex, index);
+    else if (index === undefined) detachComponent(world, eid, ItemIndex);
+    else if (ItemIndex[eid] !== index) setComponent(world, eid, ItemIndex, index);
   }
 }
 
