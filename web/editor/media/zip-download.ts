@@ -109,7 +109,14 @@ function takeName(wanted: string, used: NameSet): string {
 
 /** Where the archive goes: a file that the person picks, else a download. Null when they closed the picker. */
 async function openZipSink(bytes: number): Promise<ZipSink | null> {
-  if (canUseSaveFilePicker()) return openPickedFile();
+  if (canUseSaveFilePicker()) {
+    try {
+      return await openPickedFile();
+    } catch (error) {
+      // To look at thousands of pictures took so long that the click no longer counts.
+      if ((error as Error).name !== "SecurityError") throw error;
+    }
+  }
   if ("storage" in navigator && "getDirectory" in navigator.storage) return openStoredFile(bytes);
   return openMemory(bytes);
 }

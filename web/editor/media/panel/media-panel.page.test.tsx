@@ -222,6 +222,14 @@ test("an image sequence is packed with all its pictures, and nothing that isn't 
   const { BlobReader, ZipReader } = await import("@zip.js/zip.js");
   const entries = await new ZipReader(new BlobReader(await saved.getFile())).getEntries();
   expect(entries.map(({ filename }) => filename)).toEqual(["walk/1.png", "walk/2.png"]);
+  // The browser no longer lets the page ask.
+  vi.stubGlobal("showSaveFilePicker", async () => {
+    throw new DOMException("Must be handling a user gesture", "SecurityError");
+  });
+  const click = vi.spyOn(HTMLAnchorElement.prototype, "click").mockImplementation(() => {});
+  await downloadMedia([walk]);
+  expect(click).toHaveBeenCalledOnce();
+  click.mockRestore();
   vi.unstubAllGlobals();
   for (const name of ["walk", "saved.zip"]) await root.removeEntry(name, { recursive: true });
 });
