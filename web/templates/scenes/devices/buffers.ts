@@ -121,8 +121,12 @@ export function holdStudioBuffers(user: object, isActive: boolean): void {
   }, REST_MS);
 }
 
-/** Films need large ones. The canvas makes its own, smaller ones with its next frame. */
+/** Films need large ones. Devices on the canvas go on with the same programs, in the room that their next frame takes. */
 export function giveStudioBuffersBack(): void {
+  if (buffers && users.size) {
+    makeRoom(buffers, { width: STEP, height: STEP });
+    return;
+  }
   buffers?.dispose();
   buffers = null;
 }
@@ -148,6 +152,15 @@ function setFrame(held: Buffers, width: number, height: number): void {
   for (const target of held.wrap) show(target, wrapSide(width), wrapSide(height), 40);
 }
 
+function makeRoom(held: Buffers, room: PictureSize): void {
+  held.room = room;
+  held.owner = null;
+  for (const target of [...Object.values(held.full), ...Object.values(held.half ?? {})]) {
+    target.setSize(room.width, room.height);
+  }
+  for (const target of held.wrap) target.setSize(wrapSide(room.width), wrapSide(room.height));
+}
+
 function take(width: number, height: number, isTight: boolean): Buffers {
   if (buffers && buffers.life !== rendererLife()) buffers = null;
   const held = (buffers ??= createBuffers());
@@ -167,14 +180,7 @@ function take(width: number, height: number, isTight: boolean): Buffers {
     }
     Object.assign(asked, { width: 0, height: 0, times: 0 });
   }
-  if (wanted.width !== room.width || wanted.height !== room.height) {
-    held.room = wanted;
-    held.owner = null;
-    for (const target of [...Object.values(held.full), ...Object.values(held.half ?? {})]) {
-      target.setSize(wanted.width, wanted.height);
-    }
-    for (const target of held.wrap) target.setSize(wrapSide(wanted.width), wrapSide(wanted.height));
-  }
+  if (wanted.width !== room.width || wanted.height !== room.height) makeRoom(held, wanted);
   setFrame(held, width, height);
   return held;
 }
