@@ -346,6 +346,7 @@ export function CreationsPage(props: {
         />
         <i class="w-px shrink-0 bg-seam" />
         <CreationsGallery
+          ownerId={ownerId}
           jobs={history.jobs()}
           // After a failure the next look at the newest ones tells whether to go on.
           hasMore={history.serverReady() && history.nextCursor() !== null && !history.historyMessage()}

@@ -172,6 +172,7 @@ interface GalleryPlace {
 
 /** Everything that a person has made and is making, on one wall. */
 export function CreationsGallery(props: {
+  ownerId: string;
   jobs: readonly GenerationJob[];
   hasMore: boolean;
   loadingMore: boolean;
@@ -182,7 +183,8 @@ export function CreationsGallery(props: {
   isKnown: boolean;
 }) {
   const layout = createGalleryLayout();
-  const place: KeptInEntry<GalleryPlace> = keepInEntry("creations", () => ({
+  // Somebody else may sign in at the same entry.
+  const place: KeptInEntry<GalleryPlace> = keepInEntry(`creations ${props.ownerId}`, () => ({
     filter: filter(),
     onlyFavourites: onlyFavourites(),
     ...(target ?? standing()),
