@@ -12,7 +12,7 @@ import {
 import { createTestWorld } from "@engine/world/core/testing";
 import { resizeEntity } from "@engine/world/geometry";
 import { expect, test } from "vitest";
-import { alignSelection } from "./align";
+import { alignSelection, canDistribute, distributeSelection } from "./align";
 
 test("clips are aligned to their frame, alone and with the sequence that a cut has made", () => {
   const world = createTestWorld();
@@ -38,4 +38,32 @@ test("clips are aligned to their frame, alone and with the sequence that a cut h
   expect(clips.map((clip) => Position.x[clip] ?? 0)).toEqual([300, 0]);
   align([sequence], "align-bottom");
   expect(clips.map((clip) => Position.y[clip])).toEqual([200, 200]);
+});
+
+test("a layer that was cut is spread among others as one", () => {
+  const world = createTestWorld();
+  const { Computed, Geometry, Position, Scene } = world.components;
+  const box = (x: number, width: number) => {
+    const eid = createEntity(world);
+    setComponent(world, eid, Geometry, GeometryKind.RECT);
+    setComponent(world, eid, Position, { x, y: 0 });
+    resizeEntity(world, eid, { width, height: 100 });
+    return eid;
+  };
+  const scene = box(0, 1000);
+  attachComponent(world, scene, Scene);
+  const layers = [0, 150, 900].map((x) => box(x, 100));
+  for (const layer of layers) appendChild(world, layer, scene);
+  world.selection.scene = scene;
+  Computed.localTime[scene] = 30;
+  selectEntitiesOnly(world, [layers[1]!]);
+  splitAtPlayhead(world);
+  const sequence = parentOf(world, layers[1]!)!;
+  const places = () => stackingOrderOf(world, sequence).map((clip) => Position.x[clip]);
+  selectEntitiesOnly(world, [sequence, layers[0]!]);
+  expect([places(), canDistribute(world)]).toEqual([[150, 150], false]);
+  selectEntitiesOnly(world, [sequence, layers[0]!, layers[2]!]);
+  refreshTransforms(world, scene);
+  distributeSelection(world, "distribute-horizontal");
+  expect(places()).toEqual([450, 450]);
 });

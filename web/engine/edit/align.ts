@@ -1,5 +1,13 @@
 import { adjustmentOf, moveShown, readMatrix } from "@engine/transforms";
-import { anyOf, type EditorWorld, noneOf, parentOf, queryEntities, selectedLayers } from "@engine/world/core";
+import {
+  anyOf,
+  type EditorWorld,
+  hasComponent,
+  noneOf,
+  parentOf,
+  queryEntities,
+  selectedLayers,
+} from "@engine/world/core";
 import { invertAffine, multiplyAffine, type Point } from "@engine/world/geometry";
 import { frameAround, isFramedLayer, isSequence } from "./kinds";
 
@@ -107,29 +115,36 @@ export function alignSelection(world: EditorWorld, action: AlignAction): void {
   });
 }
 
+/** What is spread as one for a selected layer: the parts of one that was cut stay together. */
+function spreadFor(world: EditorWorld, eid: number): readonly number[] {
+  const parent = parentOf(world, eid);
+  const goesAlong =
+    parent !== null && isSequence(world, parent) && hasComponent(world, parent, world.components.Selected);
+  return goesAlong ? [] : movedFor(world, eid);
+}
+
 /** Whether there are three layers to distribute. It is asked in every frame, so it counts no further. */
 export function canDistribute(world: EditorWorld): boolean {
-  const found = new Set<number>();
-  return selectedLayers(world).some((eid) => {
-    for (const moved of movedFor(world, eid)) found.add(moved);
-    return found.size >= 3;
-  });
+  let found = 0;
+  return selectedLayers(world).some((eid) => spreadFor(world, eid).length > 0 && ++found === 3);
 }
 
 /** Spreads three or more layers with equal gaps; the outermost stay where they are. */
 export function distributeSelection(world: EditorWorld, action: DistributeAction): void {
   if (!canDistribute(world)) return;
   const axis = action === "distribute-horizontal" ? "x" : "y";
-  const layers = alignableLayers(world)
-    .map((eid) => ({ eid, ...extentOf(world, eid, axis) }))
+  const layers = selectedLayers(world)
+    .map((eid) => spreadFor(world, eid))
+    .filter(({ length }) => length > 0)
+    .map((eids) => ({ eids, ...unionOf(eids.map((eid) => extentOf(world, eid, axis))) }))
     .sort((a, b) => a.min - b.min);
   const whole = unionOf(layers);
   const filled = layers.reduce((sum, { min, max }) => sum + max - min, 0);
   const gap = (whole.max - whole.min - filled) / (layers.length - 1);
   let cursor = whole.min;
   world.history.transaction("Distribute entities", () => {
-    for (const { eid, min, max } of layers) {
-      moveAlong(world, eid, axis, cursor - min);
+    for (const { eids, min, max } of layers) {
+      for (const eid of eids) moveAlong(world, eid, axis, cursor - min);
       cursor += max - min + gap;
     }
   });
