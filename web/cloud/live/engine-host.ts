@@ -44,8 +44,8 @@ export interface LiveEdits {
   readonly syncing: boolean;
   /** Whether this copy has something that was too large for the others. */
   readonly hasUntold: boolean;
-  /** The account has all that this copy had a moment ago. */
-  noteSaved(version: number): void;
+  /** The account has all that this copy had shortly before `at`, in milliseconds. */
+  noteSaved(version: number, at: number): void;
   /** The whole project for somebody who has just come. */
   answerSync(): SyncPart[];
   flush(): void;

@@ -423,10 +423,10 @@ test("whoever opens the account's version deletes what stands in it, also for th
   await vi.advanceTimersByTimeAsync(60_000);
   const { world } = pages[0];
   const saved = liveEntities(world).map((eid) => serializeEntityRow(world, eid));
-  for (const { engine } of pages) engine.noteSaved(5);
+  for (const { engine } of pages) engine.noteSaved(5, Date.now());
   for (const page of pages) page.disconnect();
   const third = await createPage(room, await createDisk(saved));
-  third.engine.noteSaved(5);
+  third.engine.noteSaved(5, Date.now());
   third.connect();
   deleteEntity(third.world, find(third, "New"));
   await settle();
@@ -434,6 +434,25 @@ test("whoever opens the account's version deletes what stands in it, also for th
     page.connect();
     await settle();
     expect(find(page, "New")).toBeUndefined();
+  }
+});
+
+test("what was made after a save outlives whoever comes back first with that version", async () => {
+  const { pages, act, settle, room, find } = await twoPeople();
+  await vi.advanceTimersByTimeAsync(60_000);
+  const savedAt = Date.now();
+  await act(pages[0], (world, find) => draw(world, "New", find("Scene")));
+  await vi.advanceTimersByTimeAsync(60_000);
+  for (const { engine } of pages) engine.noteSaved(5, savedAt);
+  for (const page of pages) page.disconnect();
+  const third = await createPage(room, await createDisk(START));
+  third.engine.noteSaved(5, savedAt);
+  third.connect();
+  await settle();
+  for (const page of pages) {
+    page.connect();
+    await settle();
+    expect(find(page, "New")).toBeDefined();
   }
 });
 

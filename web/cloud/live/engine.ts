@@ -158,9 +158,9 @@ export class LiveEditsEngine implements LiveEdits {
     if (!this.#catchUp.isRunning) this.#goOn();
   }
 
-  /** The account has all that this copy had a moment ago. */
-  noteSaved(version: number): void {
-    this.#inFlight.noteSaved(version);
+  /** The account has all that this copy had shortly before `at`, in milliseconds. */
+  noteSaved(version: number, at: number): void {
+    this.#inFlight.noteSaved(version, at);
   }
 
   get hasUntold(): boolean {

@@ -136,9 +136,9 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       for (const id of document.records.keys()) if (!past.has(id)) found.set(id, undefined);
       return found;
     },
-    noteSaved(version: number): void {
+    noteSaved(version: number, at: number): void {
       saved = version;
-      past.noteSaved(version, Date.now());
+      past.noteSaved(version, at);
     },
     /** The open project has all of the document. */
     noteShown(): void {

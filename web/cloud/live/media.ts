@@ -221,10 +221,8 @@ export function createLiveMediaShare(world: EditorWorld, { onReady, onChanged, o
       url: remote.url.startsWith("/") ? serviceOrigin() + remote.url : remote.url,
     };
     let asset: AssetRecord;
-    if (isHere) {
-      asset = { ...record, handle: here.handle } as AssetRecord;
-      if (address) await learnFilePlace(projectId, asset, address);
-    } else {
+    if (isHere) asset = { ...record, handle: here.handle } as AssetRecord;
+    else {
       const gap = address || inline ? undefined : (value.gap ?? { reason: "pending" });
       const { handles, gaps, remotes } = await pullProjectMedia({
         document: { projectId, assets: [{ record, remote: address, inline, gap }] },
@@ -249,6 +247,7 @@ export function createLiveMediaShare(world: EditorWorld, { onReady, onChanged, o
     if (isHere) refreshAssetTiming(world, id);
     else refreshAssetMedia(world, id);
     onFile();
+    if (isHere && address) await learnFilePlace(projectId, asset, address);
     if (asset.velkGap && remote) void download(signal);
   }
 

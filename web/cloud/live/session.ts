@@ -107,22 +107,26 @@ export function createCollaborationSession(world: EditorWorld) {
     // What has come is in the project, too.
     engine?.flush();
     await queue.drain();
-    engine?.noteSaved(version);
+    const state = await getSyncState(projectId);
+    // Told again when somebody comes, it has nothing of what was made since.
+    const syncedAt = state?.syncedVersion === version ? state.syncedAt : new Date().toISOString();
+    engine?.noteSaved(version, Date.parse(syncedAt));
     await updateSyncState(projectId, {
       syncedVersion: version,
       syncedHash: sha256,
-      syncedAt: new Date().toISOString(),
+      syncedAt,
       sentHash: undefined,
     });
   }
   /** The others have all that is in the version that this copy builds on. */
   async function tellSaved() {
     if (engine?.hasUntold) return;
-    const { syncedVersion: version = 0, syncedHash: sha256 = "" } = (await getSyncState(projectId)) ?? {};
+    const state = await getSyncState(projectId);
+    const { syncedVersion: version = 0, syncedHash: sha256 = "" } = state ?? {};
     const isOurs = liveRoomInStep() && !isLiveSessionActive();
-    if (version > 0 && sha256 && isOurs) {
+    if (state && version > 0 && sha256 && isOurs) {
       engine?.flush();
-      engine?.noteSaved(version);
+      engine?.noteSaved(version, Date.parse(state.syncedAt));
       socket.send({ t: "saved", version, sha256 });
     }
   }

@@ -174,7 +174,8 @@ function restoreView(world: EditorWorld, settings: WorldRow | undefined): void {
   if (!settings?.camera) unseen.add(world);
   world.restoredActiveScene = settings?.activeScene ?? null;
   Object.assign(world.camera, isUsableCamera(settings?.camera) ? settings.camera : identityAffine());
-  world.restoredCanvasSize = settings?.canvasSize ?? null;
+  const { canvasSize: size } = settings ?? {};
+  world.restoredCanvasSize = size && Number.isFinite(size.width + size.height) ? size : null;
   const { background } = settings ?? {};
   if (Number.isInteger(background)) world.background = (background as number) & 0xffffff;
   else world.background = readCanvasColour() ?? world.background;

@@ -178,8 +178,9 @@ export async function findUploadedFile(
   { hash, size }: Pick<AssetRecord, "hash" | "size">,
 ): Promise<RemoteMapping | null> {
   const known = await (await openSyncDatabase()).getAll("remotes");
-  const isSame = ({ sourceHash, bytes, key }: RemoteMapping) =>
-    sourceHash === hash && bytes === size && key.startsWith(`users/${personId}/`);
+  // The account may have another form of it than this device.
+  const isSame = ({ sourceHash, bytes, cloudBytes = bytes, key }: RemoteMapping) =>
+    sourceHash === hash && bytes === size && cloudBytes === size && key.startsWith(`users/${personId}/`);
   return known.find(isSame) ?? null;
 }
 
