@@ -346,6 +346,20 @@ test("a picture takes the place of one of another type, and keeps the name that 
   expect(told).toEqual(["This file is a different type"]);
 });
 
+test("a picture that is removed while its successor is chosen stays away until that is undone", async () => {
+  const asset = await importMediaAsset(world, await fixtureFile("picture.png", "image/png"));
+  const files = await storedFiles();
+  const photo = new File([await drawn("image/jpeg")], "IMG_1.jpg", { type: "image/jpeg" });
+  const pick = async () => {
+    await removeMediaAssets(world, asset.id);
+    return [photo];
+  };
+  expect(await replaceMediaFile(world, asset, { pick })).toBe(false);
+  expect([world.assets.has(asset.id), await storedFiles()]).toEqual([false, files]);
+  world.history.undo();
+  expect(world.assets.get(asset.id)).toEqual(asset);
+});
+
 test("a missing file comes back with its original, and keeps the name that it got meanwhile", async () => {
   const file = await fixtureFile("picture.png", "image/png");
   const asset = await importMediaAsset(world, file);

@@ -65,6 +65,7 @@ export async function replaceMediaFile(
     notices.info("An image sequence can’t be replaced", "Import the other folder and use it instead.");
     return false;
   }
+  const isListed = world.assets.has(asset.id);
   try {
     const kind = KINDS[asset.type];
     const [chosen] = await pick(kind?.accept ?? asset.mimeType);
@@ -83,6 +84,11 @@ export async function replaceMediaFile(
     try {
       const kept = await stored.handle.getFile();
       const facts = await probeMediaFile(kept, mimeType);
+      if (isListed && !world.assets.has(asset.id)) {
+        // Removed meanwhile: it must not come back.
+        await stored.discard();
+        return false;
+      }
       const record = { ...(world.assets.get(asset.id) ?? asset) };
       for (const fact of FILE_FACTS) delete record[fact];
       await saveAsset(world, {
