@@ -22,6 +22,9 @@ const versionOf = (records: EntityRecords): Version =>
   );
 
 const text = (style: object): Version => ({ text: [null, { ...RECT, TextStyle: style }] });
+const guides = (...sizes: number[]): Version => ({
+  frame: [null, { ...RECT, LayoutGuides: { entries: sizes.map((size, at) => ({ id: `guide${at}`, size })) } }],
+});
 const scene: Version = { scene: [null, { ...RECT, Scene: {} }] };
 const group: Version = { ...scene, group: ["scene", GROUP] };
 const grouped: Version = {
@@ -51,6 +54,12 @@ const PAIRS: Pair[] = [
     base: text({ fontSize: 20, letterSpacing: 0 }),
     sides: [text({ fontSize: 40, letterSpacing: 0 }), text({ fontSize: 20, letterSpacing: 1 })],
     stays: text({ fontSize: 40, letterSpacing: 1 }),
+  },
+  {
+    name: "a new guide here, another size of an older one there",
+    base: guides(60),
+    sides: [guides(60, 20), guides(90)],
+    stays: guides(90, 20),
   },
   {
     name: "first opacity here, first blend mode there",

@@ -155,10 +155,11 @@ const LETTERS = new Set<string>(storedNames(({ letters }) => letters === true));
 
 /** Whether a list has what was added to it, and nothing that was taken out. */
 function isListCarried(was: readonly unknown[], now: readonly unknown[], merged: readonly unknown[]) {
-  const isAdded = (item: unknown) => !was.includes(item);
+  const has = (list: readonly unknown[], item: unknown) =>
+    typeof item === "object" ? list.some((one) => isSameJson(one, item)) : list.includes(item);
   return (
-    now.filter(isAdded).every((item) => merged.includes(item)) &&
-    !was.some((item) => !now.includes(item) && merged.includes(item))
+    now.every((item) => has(was, item) || has(merged, item)) &&
+    !was.some((item) => !has(now, item) && has(merged, item))
   );
 }
 
