@@ -23,7 +23,10 @@ const versionOf = (records: EntityRecords): Version =>
 
 const text = (style: object): Version => ({ text: [null, { ...RECT, TextStyle: style }] });
 const guides = (...sizes: number[]): Version => ({
-  frame: [null, { ...RECT, LayoutGuides: { entries: sizes.map((size, at) => ({ id: `guide${at}`, size })) } }],
+  frame: [
+    null,
+    { ...RECT, LayoutGuides: { entries: sizes.map((size, at) => ({ id: `guide${at}`, size })) } },
+  ],
 });
 const scene: Version = { scene: [null, { ...RECT, Scene: {} }] };
 const group: Version = { ...scene, group: ["scene", GROUP] };
