@@ -81,7 +81,7 @@ export function createStockBrowser(scroller: () => HTMLElement) {
   const viewer = () => (isRemembering ? stockViewerKey(userId()) : null);
   setStockViewer(untrack(viewer));
   const place: KeptInEntry<StockPlace> = keepInEntry("stock", () => ({
-    viewer: viewer(),
+    viewer: userId(),
     seed: stockShuffleSeed(),
     view: pickView(view),
     ...(target ?? { top: scroller().scrollTop, above: above() }),
@@ -89,7 +89,7 @@ export function createStockBrowser(scroller: () => HTMLElement) {
   /** What stands above the pictures comes and goes. */
   const above = () => scroller().querySelector<HTMLElement>("[data-stock-wall]")?.offsetTop ?? 0;
   /** Where the person was at this entry of the history. */
-  const last = place.kept?.viewer === untrack(viewer) ? place.kept : undefined;
+  const last = place.kept?.viewer === untrack(userId) ? place.kept : undefined;
   if (last) setStockShuffleSeed(last.seed);
   const memory = readStockBrowseState(untrack(viewer), Date.now());
   const remembered = memory && (!last || isSameView(last.view, memory)) ? memory : null;
