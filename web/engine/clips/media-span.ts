@@ -13,11 +13,11 @@ export function clipsOfAsset(world: EditorWorld, assetId: string): number[] {
  * where it did, and its keyframes stay at their moments.
  */
 export function playWithinMedia(world: EditorWorld, clip: number): void {
-  const { Cache, Computed, Delay, Keyframe, Trim } = world.components;
+  const { Cache, Computed, Delay, Keyframe, Scene, Trim } = world.components;
   const length = getClipMediaDurationFrames(world, clip);
   if (!length || !hasComponent(world, clip, Trim) || lastsToEnd(world, clip)) return;
-  // The layers in a frame go by its time.
-  if (Cache.children[clip]?.length) return;
+  // The layers in a frame go by its time, also those that are still to come.
+  if (hasComponent(world, clip, Scene) || Cache.children[clip]?.length) return;
   const [start, end] = [Trim.start[clip] ?? 0, Trim.end[clip] ?? length];
   if (end <= length) return;
   const earlier = Math.min(start, end - length);

@@ -1,4 +1,5 @@
 import { lendSlots } from "@engine/basics";
+import type { AssetRecord } from "@engine/media/source";
 import {
   appendChild,
   attachComponent,
@@ -18,6 +19,7 @@ import {
   type BackgroundSpec,
   createBackgroundFill,
   fillMatchesBackground,
+  fillWithAsset,
   gradientPlacement,
   gradientStops,
   layerFills,
@@ -150,4 +152,18 @@ test("a template hands its background over once, without a step to undo", () => 
   expect([fills.length, fills.at(-1), world.history.undoCount]).toEqual([2, surface, 0]);
   replaceBackgroundFills(world, layer, { kind: "image" });
   expect(layerFills(world, layer)).toEqual([surface]);
+});
+
+test("a layer lasts no longer than the film that fills it, a scene as long as it is set to", () => {
+  const { Scene, Trim } = world.components;
+  const film = { id: "film", type: "VIDEO", name: "film.mp4", duration: 2 } as AssetRecord;
+  world.assets.set(film.id, film);
+  const endWithFilm = () => {
+    setComponent(world, layer, Trim, { start: 0, end: 10 * world.frameRate });
+    fillWithAsset(world, layer, paint(PaintKind.SOLID), film);
+    return Trim.end[layer]! / world.frameRate;
+  };
+  expect(endWithFilm()).toBe(2);
+  attachComponent(world, layer, Scene);
+  expect(endWithFilm()).toBe(10);
 });
