@@ -89,9 +89,9 @@ export class DeferredWork {
     this.waitFor(load().catch((error) => failWith(source, error)));
   }
 
-  /** Finds out whether a fill's text can run. */
+  /** Finds out whether a fill's text can run. A program that goes on may have another one in each frame. */
   tryShader(code: unknown): void {
-    this.waitFor(checkShaderProgram(String(code)));
+    if (!this.committed) this.waitFor(checkShaderProgram(String(code)));
   }
 
   /** Whoever commits hears of its failure. */
