@@ -13,8 +13,6 @@ export const LIMITS = {
     ofPerson: { atOnce: 1000, aSecond: 100 },
     /** Whole schools and offices share a sender. */
     ofSender: { atOnce: 10_000, aSecond: 1000 },
-    /** What one counts that came too often: programs go on asking, and saying no takes time, too. */
-    refused: 50,
     jsonBytes: 32 * 1024,
     longestWaitMs: 20_000,
   },

@@ -1,4 +1,4 @@
-import { request } from "node:http";
+import { type ClientRequest, request } from "node:http";
 import { nanoid } from "nanoid";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { startTestService, type TestService } from "../testing";
@@ -25,6 +25,43 @@ it("saves while many passwords wait to be tried", async () => {
   expect((await velk.ask(`POST ${newFilm()}`, { token, bytes: "film" })).status).toBe(200);
   expect(tried).toBeLessThan(8);
   await Promise.all(signIns);
+});
+
+it("lets others in whose requests come from the same address as those of somebody who asks for too much", async () => {
+  const school = await startTestService({ VELK_ORIGIN: "https://velk.example" });
+  const { port } = school.service;
+  const asked: ClientRequest[] = [];
+  const ask = (method: string, path: string, bearer: string, bytes?: number) => {
+    const headers = { Host: "velk.example", Authorization: `Bearer ${bearer}` };
+    const length = bytes !== undefined && { "Content-Length": bytes };
+    const sent = request({ port, method, path, agent: false, headers: { ...headers, ...length } });
+    const status = new Promise<number>((done) => {
+      sent.on("error", () => done(0));
+      sent.on("response", (answer) => done(answer.resume().statusCode!));
+    });
+    sent.flushHeaders();
+    asked.push(sent);
+    return { sent, status };
+  };
+  try {
+    const [mallory, ada] = [
+      await school.signUp("mallory@example.com"),
+      await school.signUp("ada@example.com"),
+    ];
+    let refused = 0;
+    const many = Array.from({ length: 800 }, () => ask("POST", "/v1/generate", mallory.token, 2 ** 20));
+    for (const { status } of many) void status.then((code) => code === 429 && refused++);
+    await expect.poll(() => refused, { timeout: 20_000 }).toBeGreaterThan(650);
+    const from = performance.now();
+    const { sent, status } = ask("GET", "/v1/studio/projects", ada.token);
+    sent.end();
+    expect(await status).toBe(200);
+    // Whoever has asked for too much waits for twice as long.
+    expect(performance.now() - from).toBeLessThan(10_000);
+  } finally {
+    for (const sent of asked) sent.destroy();
+    await school.close();
+  }
 });
 
 it("answers a request that was under way when it was told to end", async () => {

@@ -122,6 +122,8 @@ export async function listen({ settings, wake, areas, personOf }: ServerParts): 
   const tokenGate: Gate = { keyOf: tokenOf, personOf };
 
   const ofPerson = new Allowances(LIMITS.requests.ofPerson);
+  /** Programs go on asking when they are refused: by their keys that takes no look into the database. */
+  const ofKey = new Allowances(LIMITS.requests.ofPerson);
   const ofSender = new Allowances(LIMITS.requests.ofSender);
   /** Whoever asks for too much waits, so that nobody else does. On one's own machine there is nobody else. */
   async function slowDown(allowances: Allowances, asker: string, amount = 1): Promise<void> {
@@ -182,12 +184,14 @@ export async function listen({ settings, wake, areas, personOf }: ServerParts): 
     const gate = route.gate ?? tokenGate;
     const key = route.isOpen ? "" : gate.keyOf(request, own);
     if (!route.isOpen && !key) return refuse(401, "unauthenticated");
+    const { wanted } = route;
+    const bytes = wanted.body ? Number(request.headers["content-length"] ?? LIMITS.jsonBytes) : 0;
+    const amount = 1 + bytes / LIMITS.requests.jsonBytes;
+    if (key) await slowDown(ofKey, key, amount);
     const service = route.isPlain ? { settings, wake } : await wake();
     const person = "wake" in service || route.isOpen ? null : await gate.personOf(service, key);
     if (!route.isOpen && !person) return refuse(401, "unauthenticated");
-    const { wanted } = route;
-    const bytes = wanted.body ? Number(request.headers["content-length"] ?? LIMITS.jsonBytes) : 0;
-    if (person) await slowDown(ofPerson, person.id, 1 + bytes / LIMITS.requests.jsonBytes);
+    if (person) await slowDown(ofPerson, person.id, amount);
     const query = wanted.query?.parse(Object.fromEntries(url.searchParams));
     const body = wanted.body?.parse(await readJson(request, wanted.maxBytes));
     const call = { ...service, request, response, origin: own, person, query, body, path };
@@ -203,7 +207,6 @@ export async function listen({ settings, wake, areas, personOf }: ServerParts): 
     if (error instanceof Refusal) {
       status = error.status;
       told = { error: error.code, ...error.details };
-      if (status === 429) ofSender.take(senderOf(settings, request), LIMITS.requests.refused);
     } else if (error instanceof URIError) {
       status = 400;
       told = { error: "invalid_request", message: "The address is malformed." };
