@@ -252,6 +252,9 @@ it("keeps what was said until the application ends, also of an agent that doesn'
   expect(JSON.parse(readFileSync(path, "utf8")).session).toBe(kept.session);
 
   await page.send("/wait 60000", { chatId });
+  // The disk was full.
+  const half = '{"chat":{"id":"half","projectId":"p"},"items":[{"kind":';
+  writeFileSync(join(home, "data/agent/chats/p/half.json"), half);
   await page.call("chats.deleteAll", { projectId: "p" });
   await until(() => !ownPrograms().length);
   expect(existsSync(join(home, "data/agent/chats/p"))).toBe(false);
