@@ -98,7 +98,8 @@ export class AgentHost {
     "chats.delete": ({ chatId }) => this.deleteChat(String(chatId)),
     "chats.deleteAll": async ({ projectId }) => {
       // One that can't be read goes with the folder.
-      for (const { id } of await this.chats.list(String(projectId))) await this.deleteChat(id).catch(() => {});
+      for (const { id } of await this.chats.list(String(projectId)))
+        await this.deleteChat(id).catch(() => {});
       await this.chats.deleteAll(String(projectId));
     },
     "turn.send": (request) => this.send(request),
