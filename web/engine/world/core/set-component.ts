@@ -96,7 +96,7 @@ export function setComponent<C extends Component>(
       if (!had) fireComponentHooks(world, "add", component, eid);
       let now = given;
       if (divisible && unrecordedWrites !== writesSeen) {
-        const back = { before: divisible.after, after: divisible.before };
+        const back = { ...divisible, before: divisible.after, after: divisible.before };
         now = withoutDivisibleChange(component, eid, given, back);
       }
       fireComponentHooks(world, "set", component, eid, now);
