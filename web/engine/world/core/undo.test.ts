@@ -306,6 +306,18 @@ test("undo takes back the fields that its step changed, not what somebody else s
   expect([TextStyle.fontSize[eid], TextStyle.fontFamily[eid]]).toEqual([40, "Lora"]);
 });
 
+test("the pictures of a template are a list again when somebody else has taken the template away", () => {
+  const { world } = storedWorld();
+  const { Template } = world.components;
+  const eid = createEntity(world);
+  setComponent(world, eid, Template, { family: "carousel", images: ["a", "b"] });
+  setComponent(world, eid, Template, { images: ["a", "c"] });
+  detachComponent(world, eid, Template, false);
+  setComponent(world, eid, world.components.Name, "Theirs", false);
+  world.history.undo();
+  expect(Template.images[eid]).toEqual(["a", "b"]);
+});
+
 test("undoing a layer leaves no trace of it where somebody else has put it meanwhile", () => {
   const { world } = storedWorld();
   startWorld(world);
