@@ -107,7 +107,9 @@ test("a new recording has the look that was chosen for all of them, and is one s
   };
   const red = { kind: "color", color: "#ff0000" } as const;
   const first = await place("First");
-  editTemplate(world, first, "Padding", ({ params }) => ({ params: { ...params, padding: 0.6 } }));
+  // As its picture shows it: keyframes count, not what lies beneath them.
+  const paramTracks = { padding: [{ time: 0, value: 0.6 }] };
+  editTemplate(world, first, "Padding", ({ params }) => ({ params: { ...params, padding: 1, paramTracks } }));
   replaceBackgroundFills(world, first, red);
   setPresetForNewRecordings((await saveLookPreset(world, first)).id);
 

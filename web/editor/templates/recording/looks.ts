@@ -11,7 +11,7 @@ import type { TemplateParams } from "@engine/world/templates";
 import { readParamTracks } from "@templates/draw/tracks";
 import { DESIGN_SIDE } from "@templates/families/recording/layout";
 import { screenrecShadows } from "@templates/families/recording/shadows";
-import { editTemplate, shownTemplate } from "@templates/programs";
+import { editTemplate, paramsAtPlayhead } from "@templates/programs";
 import { nanoid } from "nanoid";
 
 /** How a person likes their recordings to look, kept for all their projects. */
@@ -123,7 +123,7 @@ export async function saveLookPreset(world: EditorWorld, frame: number): Promise
   const list = recordingLooks();
   if (list.length >= MAX_LOOK_PRESETS)
     throw new Error(`You can keep up to ${MAX_LOOK_PRESETS} presets. Delete one to save another.`);
-  const params = shownTemplate(world, frame)?.params ?? {};
+  const params = paramsAtPlayhead(world, frame);
   const fills = listBackgroundFills(world, frame).map((fill) => copyEntities(world, fill));
   const { entries, assets, sourceProjectId } = await buildPortablePayload(world, fills);
   const names = new Set(list.map(({ name }) => name));
