@@ -100,8 +100,10 @@ export function forgetRefusals(person: Person) {
   person.errors.splice(0, Infinity, ...rest);
 }
 
-/** A page may ask for its projects in the moment in which its sign-in is ended from elsewhere, or with the account. */
+/** A page may ask for its projects and rights in the moment in which its sign-in ends from elsewhere, or with the account. */
 export function forgetListOfEndedSignIn(person: Person) {
-  const rest = person.errors.filter((text) => !/status of 401 .*\/v1\/studio\/projects$/.test(text));
+  const rest = person.errors.filter(
+    (text) => !/status of 401 .*\/(v1\/studio\/projects|backend\/rpc\/is_admin)$/.test(text),
+  );
   person.errors.splice(0, Infinity, ...rest);
 }

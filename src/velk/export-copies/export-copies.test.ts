@@ -109,7 +109,6 @@ it("lets a tab read only its own film, or the one lent to it, as long as it is t
   other.close();
   expect(await other.ask("read-back", { path })).toBeNull();
 
-  // The application starts again.
-  const later = start()(3);
-  await expect.poll(() => later.ask("copy-next", { userId: "ada" })).toEqual(job);
+  // The application starts again, once the list is on the disk.
+  await expect.poll(() => start()(3).ask("copy-next", { userId: "ada" })).toEqual(job);
 });

@@ -133,11 +133,13 @@ it("leads back to where somebody was when the tab is loaded anew, and no other w
   await until(() => guests.at(-1)!.gone);
   const again = await open();
   expect(again.src).toMatch(/\/orvel-solid-desktop\/feed$/);
+  await hears(C.ORVEL_DESKTOP_STATE, { id: again.id, phase: "ready" });
   await ask(C.ORVEL_DESKTOP_DISPOSE, { id: again.id });
   await evaluate(tab, `history.pushState(0, "", "#/orvel?return=/orvel/boards") ?? 0`);
   await until(() => tab.address.endsWith("/boards"));
   const named = await open({ returnTo: "/orvel/boards" });
   expect(named.src).toMatch(/\/orvel-solid-desktop\/boards$/);
+  await hears(C.ORVEL_DESKTOP_STATE, { id: named.id, phase: "ready" });
   await ask(C.ORVEL_DESKTOP_DISPOSE, { id: named.id });
 });
 
