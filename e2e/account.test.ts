@@ -152,6 +152,8 @@ test("fills in her profile by keyboard, tells how she gets on, and deletes her a
 
     await person.open("/?dashboard=account");
     await button("Delete account").click();
+    // "Cancel" gets the keyboard a moment after the question is there.
+    await page.getByRole("alertdialog").locator("button:focus").waitFor();
     const password = page.getByRole("alertdialog").getByLabel("Password", { exact: true });
     await password.fill("not my password");
     await password.press("Enter");
