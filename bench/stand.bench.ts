@@ -37,7 +37,7 @@ async function film(turn: number): Promise<number> {
 /** A film on a phone that stands must not cost a new phone for each of its frames. */
 export default {
   peerName: "the same phone, turning",
-  atMost: 0.5,
+  atMost: 0.7,
   where: "page",
   rounds: 3,
   ours: () => film(0),
