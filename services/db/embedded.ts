@@ -5,7 +5,6 @@ import { createRequire } from "node:module";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { promisify } from "node:util";
-import { setFlagsFromString } from "node:v8";
 import { PGlite, type Transaction, types } from "@electric-sql/pglite";
 import { version } from "../../node_modules/@electric-sql/pglite/package.json";
 import type { Database, Queries } from ".";
@@ -44,9 +43,6 @@ export const hasEmbedded = (dataFolder: string): boolean => existsSync(folderIn(
 export async function openEmbedded(dataFolder: string): Promise<Database> {
   const folder = folderIn(dataFolder);
   if (!existsSync(folder)) await makeDatabase(folder);
-  // Code made faster for what runs often costs 100 MB here, and saves nobody any time.
-  setFlagsFromString("--no-wasm-tier-up");
-  setFlagsFromString("--no-wasm-dynamic-tiering");
   const client = await PGlite.create(folder, {
     parsers: { [types.INT8]: Number },
     startParams: [...PGlite.defaultStartParams, ...SMALL],
