@@ -173,15 +173,13 @@ async function hear(line: string): Promise<void> {
   } catch {
     return write(rpc({ id: null, error: { code: PARSE_ERROR, message: "Parse error" } }));
   }
-  if (!Array.isArray(heard)) {
-    const told = await reply(heard);
-    if (told) write(told);
-    return;
-  }
   // Some send several at once, and want their answers together. They count on each other.
   const told: object[] = [];
-  for (const message of heard) told.push(...[(await reply(message)) ?? []].flat());
-  if (told.length) write(told);
+  for (const message of [heard].flat()) {
+    const one = await reply(message);
+    if (one) told.push(one);
+  }
+  if (told[0]) write(Array.isArray(heard) ? told : told[0]);
 }
 
 let unfinished = "";

@@ -23,7 +23,7 @@ export const works = {
     "copying",
     async () => (await import("../orvel/uploads/playable")).writePlayableCopy,
   ),
-  drawAnew: work("file", async () => (await import("../generation/makers/draw-anew")).drawAnew),
+  drawToFill: work("file", async () => (await import("../generation/makers/draw-anew")).drawToFill),
   drawAmidst: work("file", async () => (await import("../generation/makers/draw-anew")).drawAmidst),
   speak: work("file", async () => (await import("../generation/makers/speech")).speak),
   makeHere: work("making", async () => (await import("../generation/makers/here")).makeHere),

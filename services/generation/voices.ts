@@ -3,7 +3,7 @@ import { doAside } from "../aside";
 import type { Database } from "../db";
 import type { Service } from "../server";
 import { speakText } from "./elsewhere/make";
-import { nameOf } from "./elsewhere/maker";
+import { nameOf, voiceOf } from "./elsewhere/maker";
 import { VOICES } from "./makers/speech";
 
 const SENTENCE = (voice: string) => `Hello, I am ${voice}. This is how your words will sound.`;
@@ -15,7 +15,7 @@ const speaking = new WeakMap<Database, Map<string, Promise<Buffer>>>();
 export async function sampleVoice({ db, settings }: Service, voice: string): Promise<Buffer | null> {
   if (!Object.hasOwn(VOICES, voice)) return null;
   const maker = settings.makers.speech;
-  const speaker = maker ? `${maker.base} ${nameOf(maker, SPEECH_MODEL)} ${maker.names.get(voice) ?? ""}` : "";
+  const speaker = maker ? `${maker.base} ${nameOf(maker, SPEECH_MODEL)} ${voiceOf(maker, voice)}` : "";
   const all = speaking.get(db) ?? new Map<string, Promise<Buffer>>();
   speaking.set(db, all);
   const begun = all.get(voice);

@@ -1,7 +1,7 @@
 import { Readable } from "node:stream";
 import { buffer } from "node:stream/consumers";
 import { z } from "zod";
-import { isAdministrator, personOf } from "../auth";
+import { forAdministrators, isAdministrator, personOf } from "../auth";
 import { describePerson } from "../auth/people";
 import type { Queries } from "../db";
 import { addObject, dropFiles, keyOfNobody, removeObjects, signMedia, storeBytes } from "../objects";
@@ -18,7 +18,7 @@ import {
   refuseEdit,
   takeSnapshot,
 } from "../projects";
-import { type Area, openRoute, refuse, route, type Service, type Wanted } from "../server";
+import { type Area, openRoute, refuse, route, type Service } from "../server";
 import tables from "./tables.sql?raw";
 
 const MAX_DOCUMENT_BYTES = 256 * 2 ** 20;
@@ -86,15 +86,6 @@ async function find({ query }: Queries, slug: string, lock = ""): Promise<Templa
   return found ?? noTemplate();
 }
 
-const ownRoute = <Query = undefined, Body = undefined>(
-  name: string,
-  wanted: Wanted<Query, Body>,
-  answer: Parameters<typeof route<Query, Body>>[2],
-) =>
-  route<Query, Body>(name, wanted, async (call) =>
-    (await isAdministrator(call, call.person.id)) ? answer(call) : notAdmin(),
-  );
-
 const list = openRoute(
   "GET /v1/studio/templates",
   { query: z.object({ drafts: z.literal("1").optional() }) },
@@ -121,7 +112,7 @@ const listing = {
   status: z.enum(["published", "draft"]),
 };
 
-const publish = ownRoute(
+const publish = route(
   "POST /v1/studio/templates",
   {
     body: z.object({
@@ -183,7 +174,7 @@ const publish = ownRoute(
   },
 );
 
-const change = ownRoute(
+const change = route(
   "PATCH /v1/studio/templates/:slug",
   { body: z.object(listing).partial() },
   async (call) => {
@@ -200,7 +191,7 @@ const change = ownRoute(
   },
 );
 
-const saveCover = ownRoute("PUT /v1/studio/templates/:slug/cover", {}, async (call) => {
+const saveCover = route("PUT /v1/studio/templates/:slug/cover", {}, async (call) => {
   const { db, path, request } = call;
   await find(db, path.slug!);
   if (Number(request.headers["content-length"] ?? 0) > MAX_COVER_BYTES) {
@@ -225,7 +216,7 @@ const saveCover = ownRoute("PUT /v1/studio/templates/:slug/cover", {}, async (ca
 });
 
 /** Projects that began with it keep what they need. */
-const remove = ownRoute("DELETE /v1/studio/templates/:slug", {}, ({ db, path }) =>
+const remove = route("DELETE /v1/studio/templates/:slug", {}, ({ db, path }) =>
   db.transaction(async (queries) => {
     const { snapshot_id } = await find(queries, path.slug!, "for update of project_templates");
     await queries.query("delete from project_templates where slug = $1", [path.slug]);
@@ -252,6 +243,6 @@ const use = route(
 /** Projects that administrators made templates of. */
 export const templatesArea: Area = {
   name: "templates",
-  routes: [list, publish, change, saveCover, remove, use],
+  routes: [list, ...[publish, change, saveCover, remove].map(forAdministrators), use],
   migrations: [tables],
 };

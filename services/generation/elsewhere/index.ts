@@ -11,6 +11,7 @@ import { doAside } from "../../aside";
 import { describePicture } from "../../pictures";
 import { type Makers, refuse } from "../../server";
 import type { Means } from "../make";
+import { VOICES } from "../makers/speech";
 import type { GenerationRequest, Maker } from "../request";
 import type { Output } from "../work";
 import { makeFilm, makePictures, speakText } from "./make";
@@ -56,7 +57,7 @@ export async function makeElsewhere(
   if (!remote) return null;
   const { prompt, images = [], styleImage, startFrame, endFrame, aspectRatio, resolution, count } = request;
   if (maker === "speech") {
-    const { voice = "" } = request;
+    const { voice = Object.keys(VOICES)[0]! } = request;
     return [await speakText(remote, { id, diary, signal, model: SPEECH_MODEL, text: prompt, voice })];
   }
   const order = { id, diary, model: maker.id, prompt, signal };
@@ -105,6 +106,6 @@ async function sayInWords(
     prompt: `Continue the scene into the clear parts. ${prompt}`,
     size,
     images: [canvas],
-    mask: canvas,
+    isMasked: true,
   };
 }

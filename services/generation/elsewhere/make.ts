@@ -1,11 +1,11 @@
 import { setTimeout as wait } from "node:timers/promises";
 import type { PixelSize } from "@contracts/generation";
 import { doAside } from "../../aside";
-import { describePicture } from "../../pictures";
+import { describePicture, shrinkPicture } from "../../pictures";
 import type { RemoteMaker } from "../../server";
 import type { Output } from "../work";
 import { ask, MakerRefusal, readBytes, readResult } from "./ask";
-import { nameOf, sizeFor } from "./maker";
+import { nameOf, sizeFor, voiceOf } from "./maker";
 
 /** What has to outlive this program, so that nothing is paid for twice. */
 export interface Diary {
@@ -34,7 +34,9 @@ async function noteSending({ diary }: Order): Promise<void> {
 
 /** Upright, and where a size is given, filling it. */
 async function pngFile(given: Buffer, size?: PixelSize): Promise<Blob> {
-  const { bytes } = await doAside("drawAnew", given, size);
+  const bytes = size
+    ? await doAside("drawToFill", given, size)
+    : (await shrinkPicture(given, "own", { type: "image/png" })).bytes;
   return new Blob([new Uint8Array(bytes)], { type: "image/png" });
 }
 
@@ -45,13 +47,13 @@ export interface PictureOrder extends Order {
   count?: number;
   /** Pictures to go by; the first one is changed. */
   images?: readonly Buffer[];
-  /** Clear where the maker may paint, and as large as the first picture. */
-  mask?: Buffer;
+  /** Whether the maker may paint only where the first one is clear. */
+  isMasked?: boolean;
 }
 
 /** Each picture is a request of its own, which every maker takes. What was made stays, also when others weren't. */
 export async function makePictures(maker: RemoteMaker, order: PictureOrder): Promise<Output[]> {
-  const { id, prompt, count = 1, images = [], mask, signal } = order;
+  const { id, prompt, count = 1, images = [], isMasked, signal } = order;
   const { width, height } = sizeFor(maker, order.size);
   const fields = {
     model: nameOf(maker, order.model),
@@ -60,7 +62,6 @@ export async function makePictures(maker: RemoteMaker, order: PictureOrder): Pro
     n: 1,
   };
   const files = await Promise.all(images.map((image) => pngFile(image)));
-  const maskFile = mask && (await pngFile(mask));
   const body = () => {
     if (files.length === 0) return JSON.stringify(fields);
     const form = new FormData();
@@ -68,7 +69,7 @@ export async function makePictures(maker: RemoteMaker, order: PictureOrder): Pro
     for (const [index, file] of files.entries()) {
       form.append(files.length > 1 ? "image[]" : "image", file, `${index + 1}.png`);
     }
-    if (maskFile) form.append("mask", maskFile, "mask.png");
+    if (isMasked) form.append("mask", files[0]!, "mask.png");
     return form;
   };
   await noteSending(order);
@@ -80,7 +81,7 @@ export async function makePictures(maker: RemoteMaker, order: PictureOrder): Pro
       const bytes = await readResult(maker, data?.[0] ?? {});
       const { type, width, height } = await describePicture(bytes);
       if (type === "image/png" || type === "image/jpeg") return { bytes, type, width, height };
-      return { ...(await doAside("drawAnew", bytes)), type: "image/png" };
+      return shrinkPicture(bytes, "own", { type: "image/png" });
     }),
   );
   const made = results.flatMap((result) => (result.status === "fulfilled" ? result.value : []));
@@ -168,7 +169,7 @@ export async function speakText(
   const fields = {
     model: nameOf(maker, order.model),
     input: text,
-    voice: maker.names.get(voice) ?? maker.names.get("voice") ?? voice,
+    voice: voiceOf(maker, voice),
     response_format: "wav",
   };
   await noteSending(order);

@@ -9,6 +9,10 @@ export function nameOf({ names }: RemoteMaker, id: string): string {
   return names.get(id) ?? names.get("model") ?? ((changer && names.get(changer.id)) || id);
 }
 
+/** What the maker calls one of Velk's voices; "voice" stands for all that it has no name for. */
+export const voiceOf = ({ names }: RemoteMaker, voice: string): string =>
+  names.get(voice) ?? names.get("voice") ?? voice;
+
 /** The size whose shape comes nearest, and of those the one with the most similar number of pixels. */
 export function sizeFor({ sizes }: RemoteMaker, wanted: PixelSize): PixelSize {
   const far = ({ width, height }: PixelSize) =>

@@ -42,7 +42,7 @@ async function loadVision(): Promise<{ cv: typeof import("@techstark/opencv-js")
 /** 1 where the subject is. */
 async function separate(pixels: Buffer, people: Buffer, width: number, height: number): Promise<Plane> {
   const { cv } = await loadVision();
-  const frame = Math.round(Math.min(width, height) * FRAME);
+  const frame = Math.max(1, Math.round(Math.min(width, height) * FRAME));
   const sure = people.filter((one) => one > 230).length;
   const unsure = people.filter((one) => one > 25).length - sure;
   const hasPeople = sure > people.length * LEAST_PEOPLE && unsure < sure;

@@ -1,13 +1,11 @@
 import type { PixelSize } from "@contracts/generation";
 import { openPicture } from "../../pictures/open";
 
-/** Any picture as a PNG that every maker reads: upright, and where a size is given, filling it. */
-export async function drawAnew(given: Buffer, size?: PixelSize) {
+/** A picture as a PNG of this size, which it fills. */
+export async function drawToFill(given: Buffer, size: PixelSize): Promise<Buffer> {
   const picture = await openPicture(given);
   const drawn = picture.draw(Math.max(picture.width, picture.height));
-  if (size) drawn.resize(size.width, size.height, { fit: "cover" });
-  const { data: bytes, info } = await drawn.png().toBuffer({ resolveWithObject: true });
-  return { bytes, width: info.width, height: info.height };
+  return drawn.resize(size.width, size.height, { fit: "cover" }).png().toBuffer();
 }
 
 /** In the middle of a larger canvas, which is clear where a maker may paint. */

@@ -11,6 +11,8 @@ import {
   rotationAffine,
   scaleAffine,
   skewAffine,
+  transformedRectBounds,
+  translationAffine,
 } from "@engine/world/geometry";
 
 /** How layers look when they stand still: after they came in and before they leave. */
@@ -68,11 +70,9 @@ export function restingMatrix(world: EditorWorld, eid: number): Affine {
 
 /** The box around a box that was turned, scaled and moved. */
 export function boxThrough(matrix: Affine, { x, y, w, h }: Box): Box {
-  const corners = [applyAffine(matrix, x, y), applyAffine(matrix, x + w, y)];
-  corners.push(applyAffine(matrix, x, y + h), applyAffine(matrix, x + w, y + h));
-  const [across, down] = [corners.map((corner) => corner.x), corners.map((corner) => corner.y)];
-  const [left, top] = [Math.min(...across), Math.min(...down)];
-  return { x: left, y: top, w: Math.max(...across) - left, h: Math.max(...down) - top };
+  const placed = multiplyAffine(matrix, translationAffine(x, y));
+  const { minX, minY, maxX, maxY } = transformedRectBounds(placed, w, h);
+  return { x: minX, y: minY, w: maxX - minX, h: maxY - minY };
 }
 
 const MOVING = /^(position|offset|scale|rotation|width|height)/;

@@ -18,7 +18,6 @@ const PHONE_STUDIO_PATHS = [
   "/library",
   "/production",
 ];
-const PHONE_BLOCKED = /^\/taste$/;
 
 /** What a phone shows in a route's place. */
 export function phoneRouteClass(path: string, orvelFits: boolean): PhoneRouteClass {
@@ -28,5 +27,5 @@ export function phoneRouteClass(path: string, orvelFits: boolean): PhoneRouteCla
   if (plain === "/record" && !isFeatureOff("home.launcher-recorder")) return "recorder";
   if (/^\/orvel(-entry|-solid)?(\/|$)/.test(plain)) return orvelFits ? "fits" : "blocked";
   // Other addresses lead to no page, and the one that says so fits everywhere.
-  return PHONE_BLOCKED.test(plain) ? "blocked" : "fits";
+  return plain === "/taste" ? "blocked" : "fits";
 }

@@ -2,7 +2,6 @@ import { useNavigate } from "@solidjs/router";
 import { RetryButton } from "@ui/controls";
 import { Button, EmptyState } from "@ui/kit";
 import { type JSX, Show } from "solid-js";
-import { SHARED_VIEW_ALLOW_ATTR } from "../shared-view/input-lock";
 
 const WAYS_BACK = {
   dashboard: { label: "Go to dashboard", path: "/" },
@@ -25,7 +24,8 @@ export function ProblemPage(props: {
   const back = () => WAYS_BACK[props.back ?? "dashboard"];
   const hasMore = () => !!props.onRetry || !!props.action;
   return (
-    <main {...{ [SHARED_VIEW_ALLOW_ATTR]: "" }} class="absolute inset-0 z-40 overflow-y-auto bg-background">
+    // Written out: the module that names the mark brings the whole engine, and this one loads with the first page.
+    <main data-velk-view-allow class="absolute inset-0 z-40 overflow-y-auto bg-background">
       <EmptyState
         page
         isWhole

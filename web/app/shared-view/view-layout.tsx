@@ -44,14 +44,12 @@ function PhonePanels() {
       </div>
       <div data-velk-view-allow class="flex h-14 shrink-0 items-center gap-3 border-seam border-t px-3">
         <TooltipIconButton
-          data-velk-view-allow
           icon={isPlaying() ? "pause" : "play"}
           label={isPlaying() ? "Pause" : "Play"}
           class="size-10 text-foreground"
           onClick={() => togglePlayback(world)}
         />
         <input
-          data-velk-view-allow
           type="range"
           aria-label="Time"
           class="min-w-0 flex-1 accent-ring"

@@ -180,7 +180,6 @@ export function createStockBrowser(scroller: () => HTMLElement) {
         },
       );
       signal.throwIfAborted();
-      page = at;
       if (at === 0) fetchedAt = from;
       if (at === 0 && asked.query && found.images.length === 0)
         trackSearch("stock_search_empty", asked.query);
@@ -190,6 +189,10 @@ export function createStockBrowser(scroller: () => HTMLElement) {
         return old && sameStockImages([old], [now]) ? old : now;
       };
       return { items: found.images.map(shown), next: found.hasMore ? String(at + 1) : null };
+    },
+    // A reading that breaks off changes nothing of what is shown.
+    take(_, cursor) {
+      page = Number(cursor ?? 0);
     },
     explain: () => "Couldn’t load more images.",
   });

@@ -1,4 +1,4 @@
-import { currentUser, onAuthEvent } from "@engine/cloud";
+import { currentUser, mayReachService, onAuthEvent } from "@engine/cloud";
 import { watchForRefresh } from "@engine/page";
 import { givePreferencesTo, onPreferencesChanged } from "@engine/settings";
 
@@ -7,7 +7,7 @@ const PUSH_AFTER_MS = 1500;
 
 /** Brings the preferences on this device and in the account of the person who is signed in into step. */
 export async function pullPreferences(): Promise<void> {
-  if (!currentUser()) return;
+  if (!currentUser() || !mayReachService()) return;
   try {
     const { bringInStep } = await import("./sync");
     // The tabs share what isn't sent yet.
@@ -34,7 +34,6 @@ export function installPreferenceSync(): void {
   if (!navigator.locks) return;
   onPreferencesChanged((isNew) => schedulePreferencePush(isNew ? 0 : undefined));
   onAuthEvent((event) => event === "SIGNED_IN" && schedulePreferencePush(0));
-  // A service on this same machine answers without any network: only asking shows.
-  watchForRefresh(pullPreferences, () => currentUser() !== null, { isOnline: () => true });
+  watchForRefresh(pullPreferences, () => currentUser() !== null, { isOnline: mayReachService });
   schedulePreferencePush(0);
 }

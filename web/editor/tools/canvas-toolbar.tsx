@@ -13,7 +13,7 @@ import {
   TooltipIconButton,
 } from "@ui/kit";
 import { createEffect, For, Show } from "solid-js";
-import { promptInputOpen, setPromptInputOpen } from "../generation/prompt-input";
+import { openPromptInput, promptInputOpen, setPromptInputOpen } from "../generation/prompt-input";
 import { lastShapeTool, type RailTool, rememberShapeTool, SHAPE_TOOLS, VIEW_TOOLS } from "./rail-tools";
 
 const labelOf = ({ name }: RailTool) => getCommand(`tool-${name}`).label;
@@ -90,7 +90,7 @@ export function CanvasToolbar() {
           pressed={promptInputOpen()}
           size="icon-square"
           class="text-foreground"
-          onClick={() => setPromptInputOpen(!promptInputOpen())}
+          onClick={() => (promptInputOpen() ? setPromptInputOpen(false) : openPromptInput())}
         />
       </Show>
     </div>

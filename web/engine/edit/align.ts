@@ -44,8 +44,8 @@ const unionOf = (extents: readonly Extent[]): Extent => ({
  * it. A sequence is as large as its frame, so its clips are.
  */
 const movedFor = (world: EditorWorld, eid: number): readonly number[] => {
-  if (isSequence(world, eid)) return world.components.Cache.children[eid] ?? [];
-  return parentOf(world, eid) === null || isFramedLayer(world, eid) ? [eid] : [];
+  if (parentOf(world, eid) !== null && !isFramedLayer(world, eid)) return [];
+  return isSequence(world, eid) ? (world.components.Cache.children[eid] ?? []) : [eid];
 };
 
 const alignableLayers = (world: EditorWorld): number[] => [

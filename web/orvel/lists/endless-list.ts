@@ -35,7 +35,7 @@ export interface ListRules<Page> {
   ask(cursor: string | null, signal: AbortSignal): Promise<Page>;
   /** Takes what else a page tells; throws `PageChangedError` when it doesn't belong to those before it. */
   take?(page: Page, cursor: string | null): void;
-  /** What has failed, in one sentence. Without one the list begins anew by itself. */
+  /** What has failed, in one sentence. */
   explain(error: unknown): string;
   /** What the service has told stays also after it has said no. */
   keepsRefused?: boolean;
@@ -79,9 +79,8 @@ export function createEndlessList<
   }
   function fail(error: unknown, isLost: boolean): void {
     const text = rules.explain(error);
-    if (isLost || error instanceof PageChangedError || isRefusal(error)) clear(text);
+    if (isLost || isRefusal(error)) clear(text);
     else patch({ pending: false, error: text });
-    if (!text) void load();
   }
 
   /** Reads the list from its start on, and shows it in the place of what stands there. */
@@ -194,7 +193,8 @@ export function createEndlessList<
     retry(): void {
       untrack(() => {
         if (state().pending) return;
-        if (cache.slots().length === 0) void load();
+        // What the person has added meanwhile is no first page.
+        if (!state().ready) void load();
         else void goOn(cache.missing(wanted) ?? missing);
       });
     },

@@ -4,7 +4,7 @@ import { FeedUnavailableError, type OrvelClient } from "../client";
 import type { MediaItem } from "../client/record";
 import type { MediaCollection } from "./collection";
 import { createEndlessList } from "./endless-list";
-import { PageChangedError, slotOf } from "./page-cache";
+import { slotOf } from "./page-cache";
 import { isSeed, readCursor, validateSearchItems } from "./validate";
 
 const PAGE = 80;
@@ -17,7 +17,6 @@ export const FEED_ERRORS: Record<number, string> = {
   429: "Too many requests. Wait a little and try again.",
 };
 function explain(error: unknown): string {
-  if (error instanceof PageChangedError) return "The feed changed. Reload it to continue.";
   if (error instanceof TimeoutError) return "The feed took too long to load. Try again.";
   const told = error instanceof FeedUnavailableError && FEED_ERRORS[error.status];
   return told || "Could not load more images. Try again.";

@@ -33,7 +33,7 @@ export interface PageCache<Item extends MediaSlot = MediaItem> {
   /** The cursor that fetched a page. */
   cursor(page: number): string | null;
   /** Adds a page, or brings back the items of an earlier one. */
-  put(items: readonly Item[], cursor: string | null, next: string | null, page?: number): Item[];
+  put(items: readonly Item[], cursor: string | null, next: string | null, page?: number): void;
   /** Notes what is on screen; answers a page that has to be fetched again for it. */
   missing(ids: readonly string[]): number | null;
   /** So many pages lie before the end of what is on screen, that one included. */
@@ -142,7 +142,6 @@ export function createPageCache<Item extends MediaSlot = MediaItem>(capacity: nu
         for (const item of list) if (wanted.has(item.id)) wanted.set(item.id, item);
         evict(page);
         change();
-        return untrack(items);
       }),
     missing(ids) {
       version();

@@ -89,7 +89,8 @@ export function createMediaPageLoader(
       if (isCurrent()) {
         abort = null;
         setPending(false);
-        waitFor(untrack(() => item() ?? cached()));
+        // What the service has refused for good never gets ready.
+        if (untrack(() => !error() || canRetry())) waitFor(untrack(() => item() ?? cached()));
       }
     }
   }

@@ -2,7 +2,7 @@ import { type Accessor, batch, createComputed, createMemo, on, untrack } from "s
 import { TimeoutError } from "../changes/latest";
 import { type MediaItem, type OrvelClient, statusOf } from "../client";
 import { createEndlessList } from "../lists/endless-list";
-import { type MediaSlot, PageChangedError } from "../lists/page-cache";
+import type { MediaSlot } from "../lists/page-cache";
 import { readCursor, validateSearchItems } from "../lists/validate";
 
 const TABS = ["saves", "uploads"] as const;
@@ -20,8 +20,8 @@ export function createLibraryPager(
   profileId: Accessor<string | undefined> = viewerId,
 ) {
   const isOwn = () => !!viewerId() && profileId() === viewerId();
-  /** When the pictures were saved or uploaded. */
-  const times = new Map<string, number>();
+  /** When the pictures were saved, and when they were uploaded: some are both. */
+  const times = { saves: new Map<string, number>(), uploads: new Map<string, number>() };
   /** Uploads since the page was opened. */
   const inserted = new Map<string, MediaItem>();
 
@@ -29,11 +29,6 @@ export function createLibraryPager(
     const own = untrack(isOwn);
     if ([401, 403, 404].includes(statusOf(error) ?? 0))
       return own ? "Your library is unavailable. Sign in again." : "These saves are unavailable.";
-    if (error instanceof PageChangedError) {
-      return own
-        ? "Your library changed. Reload it to continue."
-        : "These saves changed. Reload them to continue.";
-    }
     return error instanceof TimeoutError
       ? `${own ? "Your" : "These"} ${tab} took too long to load. Try again.`
       : `Could not load ${own ? "your" : "these"} ${tab}. Try again.`;
@@ -51,19 +46,18 @@ export function createLibraryPager(
         if (items.length < answer.items.length) throw new Error("Duplicate library page");
         return { items, next };
       },
-      take: ({ items }) => note(items),
+      take({ items }) {
+        for (const { id, savedAt, createdAt } of items)
+          times[tab].set(id, Date.parse(savedAt ?? createdAt ?? "") || 0);
+      },
       explain: (error) => explain(tab, error),
     });
   const lists = { saves: createTab("saves"), uploads: createTab("uploads") };
   const { saves, uploads } = lists;
-  const note = (items: readonly MediaItem[]) => {
-    for (const { id, savedAt, createdAt } of items)
-      times.set(id, Date.parse(savedAt ?? createdAt ?? "") || 0);
-  };
   const putFirst = (tab: Tab, item: MediaItem) =>
     batch(() => {
       // Before all that the service has told, whatever its clock says.
-      times.set(item.id, Date.now() + YEAR_MS);
+      times[tab].set(item.id, Date.now() + YEAR_MS);
       lists[tab].prepend(item);
     });
   createComputed(on(createMemo(viewerId), () => inserted.clear(), { defer: true }));
@@ -85,15 +79,22 @@ export function createLibraryPager(
     TABS.map((tab) => {
       const { ready, nextCursor, error } = lists[tab].state();
       if (!ready) return error ? -Infinity : Infinity;
-      return nextCursor ? (times.get(lists[tab].slots().at(-1)?.id ?? "") ?? Infinity) : -Infinity;
+      return nextCursor ? (times[tab].get(lists[tab].slots().at(-1)?.id ?? "") ?? Infinity) : -Infinity;
     }),
   );
   const slots = createMemo<readonly MediaSlot[]>(() => {
     const end = Math.max(...ends());
-    const all = new Map([...saves.slots(), ...uploads.slots()].map((slot) => [slot.id, slot]));
+    const all = new Map<string, { slot: MediaSlot; time: number }>();
+    for (const tab of TABS) {
+      for (const slot of lists[tab].slots()) {
+        const time = Math.max(times[tab].get(slot.id)!, all.get(slot.id)?.time ?? 0);
+        all.set(slot.id, { slot, time });
+      }
+    }
     return [...all.values()]
-      .filter(({ id }) => times.get(id)! >= end)
-      .sort((a, b) => times.get(b.id)! - times.get(a.id)!);
+      .filter(({ time }) => time >= end)
+      .sort((a, b) => b.time - a.time)
+      .map(({ slot }) => slot);
   });
   const item = (id: string) => uploads.item(id) ?? saves.item(id);
   const state = createMemo(() => {

@@ -3,7 +3,6 @@ import { type BoardRecord, isInbox, type OrvelPerson } from "../boards/record";
 import { createLatestRun, READ_MS, TimeoutError } from "../changes/latest";
 import { type MediaItem, type OrvelClient, statusOf } from "../client";
 import { createEndlessList } from "../lists/endless-list";
-import { PageChangedError } from "../lists/page-cache";
 import { readCursor, validateSearchItems } from "../lists/validate";
 import { type ProfileRecord, parseProfileRecord } from "./record";
 import { isProfileIdentifier, type ProfileRoute } from "./route";
@@ -28,7 +27,6 @@ export interface ProfileLoaderState {
 }
 const EMPTY: ProfileLoaderState = { data: null, pending: false, ready: false, error: "" };
 function explain(error: unknown): string {
-  if (error instanceof PageChangedError) return "These uploads changed. Reload the profile to continue.";
   if (error instanceof TimeoutError) return "Profile took too long to load. Try again.";
   return ERRORS[statusOf(error) ?? 0] ?? "Could not load this profile. Try again.";
 }

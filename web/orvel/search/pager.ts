@@ -2,7 +2,6 @@ import { normalizeHexColor, normalizeSearchQuery, ORVEL_LONGEST_QUERY } from "@c
 import { type Accessor, createMemo, createSignal, onCleanup, untrack } from "solid-js";
 import type { MediaItem, OrvelClient } from "../client";
 import { createEndlessList, type ListPage, type ListState } from "../lists/endless-list";
-import { PageChangedError } from "../lists/page-cache";
 import { readCursor, validateSearchItems } from "../lists/validate";
 import { searchErrorText } from "./errors";
 import { NO_FILTERS, type SearchFilters, searchKey } from "./filters";
@@ -106,7 +105,7 @@ export function createSearchPager(
     take(page, cursor) {
       if (!cursor) setCorrection(page.correction);
     },
-    explain: (error) => (error instanceof PageChangedError ? "" : searchErrorText(error)),
+    explain: searchErrorText,
   });
   /** What was found before stays until the answer is there. */
   const begin = () => list.load(false, true);

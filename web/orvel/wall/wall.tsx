@@ -1,7 +1,6 @@
-import { watchForRefresh } from "@engine/page";
+import { RetryButton } from "@ui/controls";
 import { Icon } from "@ui/icons";
-import { Button } from "@ui/kit";
-import { createEffect, createMemo, For, type JSX, on, onCleanup, Show } from "solid-js";
+import { createEffect, createMemo, For, type JSX, on, Show } from "solid-js";
 import type { ListScroll } from "../app/list-scroll";
 import type { MediaItem } from "../client";
 import type { MediaSlot } from "../lists/page-cache";
@@ -37,15 +36,6 @@ export interface PictureList {
 
 /** What has failed, and the way to try it again. That also happens by itself, once there is a connection. */
 export function ListError(props: { list: Pick<PictureList, "state" | "retry">; retryLabel: string }) {
-  const Retry = () => {
-    const { state, retry } = props.list;
-    onCleanup(watchForRefresh(retry, () => !state().pending));
-    return (
-      <Button variant="secondary" onClick={() => retry()}>
-        {props.retryLabel}
-      </Button>
-    );
-  };
   return (
     <Show when={props.list.state().error}>
       {(error) => (
@@ -55,7 +45,11 @@ export function ListError(props: { list: Pick<PictureList, "state" | "retry">; r
         >
           <Icon name="alert-warning" class="text-warning" />
           {error()}
-          <Retry />
+          <RetryButton
+            label={props.retryLabel}
+            busy={props.list.state().pending}
+            onRetry={() => props.list.retry()}
+          />
         </div>
       )}
     </Show>

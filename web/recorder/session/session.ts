@@ -58,6 +58,8 @@ const CLOCK_MS = 250;
 const COUNT_MS = 1000;
 const MOST_PROJECTS = 12;
 const LONGEST_NAME = 120;
+/** The desktop process has 2 s for each answer, and needs longer on a busy machine. */
+const MOST_TRIES = 10;
 
 /** A project that waits for a recording. */
 export interface Destination {
@@ -148,10 +150,15 @@ export class RecorderSession {
   private async start() {
     await pruneTakeOutputs().catch(() => {});
     await this.refreshTakes();
-    const desktop = await recorderAvailability();
+    let desktop = await recorderAvailability();
+    for (let tries = 1; !desktop && tries < MOST_TRIES && !this.disposed; tries++) {
+      desktop = await recorderAvailability();
+    }
     if (this.disposed) return;
     if (!desktop) {
       this.fail("Recorder could not connect to the desktop capture service. Reopen Recorder and try again.");
+      // Else this session would stay, and take up the next press in vain.
+      this.set({ ready: true });
       return;
     }
     this.stops.push(onRecorderAction((event) => this.act(event)));

@@ -20,7 +20,7 @@ export interface RecorderState {
   /** "editing" while a finished take is open. */
   phase: RecorderPhase | "editing";
   desktop: RecorderAvailability | null;
-  /** The desktop process has answered. */
+  /** The desktop process has answered, or is no longer waited for. */
   ready: boolean;
   sources: RecorderSource[];
   sourceId: string | null;

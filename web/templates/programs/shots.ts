@@ -115,13 +115,17 @@ const others = (world: EditorWorld, frame: number, surface: number) =>
   stackingOrderOf(world, frame).filter((layer) => layer !== surface);
 
 /** Puts a template that fills a frame into another frame, as a layer that takes along what else the frame held. */
-export function moveTemplateIntoFrame(world: EditorWorld, frame: number, destination: number): void {
+export function moveTemplateIntoFrame(
+  world: EditorWorld,
+  frame: number,
+  destination: number,
+  begin = playheadIn(world, destination),
+): void {
   const surface = getTemplateDrawingSurface(world, frame);
   if (surface === null) return;
   const { ClipsContent, Constraint, Name } = world.components;
   const name = Name[frame];
   world.history.transaction("Move template into frame", () => {
-    const now = playheadIn(world, destination);
     const riding = others(world, frame, surface);
     handLayers(world, riding, frame, surface);
     moveLook(world, frame, surface);
@@ -129,7 +133,7 @@ export function moveTemplateIntoFrame(world: EditorWorld, frame: number, destina
     if (riding.length) attachComponent(world, surface, ClipsContent);
     handLayers(world, [surface], frame, destination);
     bringToFront(world, surface);
-    beginAt(world, surface, now);
+    beginAt(world, surface, begin);
     detachComponent(world, surface, Constraint);
     handOver(world, frame, surface);
     setComponent(world, surface, Name, name);
@@ -159,8 +163,7 @@ export function nestFrame(world: EditorWorld, frame: number, destination: number
   const isScenery = (layer: number) => placementOf(world, layer) !== "front";
   const staysWhole = surface !== null && others(world, frame, surface).some(isScenery);
   if (hostKind(world, frame) === "scene" && !staysWhole) {
-    moveTemplateIntoFrame(world, frame, destination);
-    if (surface !== null) beginAt(world, surface, startFrames);
+    moveTemplateIntoFrame(world, frame, destination, startFrames);
     return;
   }
   world.history.transaction("Move frame into frame", () => {

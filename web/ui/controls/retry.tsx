@@ -10,6 +10,8 @@ export function RetryButton(props: {
   onRetry: () => void;
   /** It is being tried. */
   busy?: boolean;
+  /** Says what is tried again, where that isn’t plain. */
+  label?: string;
   variant?: ButtonVariants["variant"];
   class?: string;
 }) {
@@ -26,7 +28,7 @@ export function RetryButton(props: {
       disabled={props.busy}
       onClick={() => props.onRetry()}
     >
-      Try again
+      {props.label ?? "Try again"}
     </Button>
   );
 }

@@ -203,10 +203,11 @@ function duplicate(current: Move): void {
  * far as they can be seen there, and when it goes nowhere, nobody does. Others go by their own middle.
  */
 function followScenes({ world, writer, layers, view }: Move, event: GestureEvent, travel: Point): void {
+  let hasMoved = false;
   const follow = (layer: MovedLayer, to: DropPlace) => {
     if (!reparentDragged(world, layer.eid, to, layer)) return;
     writer.release(layer.eid);
-    stackDragged(world, layers);
+    hasMoved = true;
   };
   const place = dropPlaceAt(world, { x: event.clientX, y: event.clientY });
   const [first] = layers.filter(({ eid }) => isThere(world, eid));
@@ -223,12 +224,19 @@ function followScenes({ world, writer, layers, view }: Move, event: GestureEvent
     const middle = { x: (low.x + high.x) / 2, y: (low.y + high.y) / 2 };
     follow(layer, goesAlong ? place : dropPlaceAt(world, middle));
   }
+  if (hasMoved) stackDragged(world, layers);
+}
+
+/** As on the canvas itself: those without a place lie in front, the latest last. */
+function compareStacked(a: MovedLayer, b: MovedLayer): number {
+  const [first, second] = [a.index ?? Infinity, b.index ?? Infinity];
+  return first === second ? a.eid - b.eid : first - second;
 }
 
 /** In another scene the dragged layers lie before all others, in their own order; back in theirs, where they lay. */
 function stackDragged(world: EditorWorld, layers: readonly MovedLayer[]): void {
   const { ItemIndex } = world.components;
-  for (const { eid, home, index } of layers.toSorted((a, b) => (a.index ?? 0) - (b.index ?? 0))) {
+  for (const { eid, home, index } of layers.toSorted(compareStacked)) {
     if (!isThere(world, eid)) continue;
     if (parentOf(world, eid) !== home) bringToFront(world, eid);
     else if (index === undefined) detachComponent(world, eid, ItemIndex);

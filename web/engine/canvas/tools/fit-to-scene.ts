@@ -1,10 +1,10 @@
+import { frameAround } from "@engine/edit/kinds";
 import { shownPosition } from "@engine/transforms";
 import {
   type EditorWorld,
   GeometryKind,
   hasComponent,
   noneOf,
-  parentOf,
   queryEntities,
   setComponent,
 } from "@engine/world/core";
@@ -27,10 +27,9 @@ function fittedBox(world: EditorWorld, layer: number, scene: number) {
 
 /** The selected layers that lie in a scene, also as clips of a sequence, and don't fill it yet. */
 function fitTargets(world: EditorWorld) {
-  const { Computed, Deleted, Geometry, Scene, Selected, Sequential } = world.components;
+  const { Computed, Deleted, Geometry, Scene, Selected } = world.components;
   return queryEntities(world, [Selected, Geometry, noneOf(Deleted, Scene)]).flatMap((layer) => {
-    let scene = parentOf(world, layer);
-    while (scene !== null && hasComponent(world, scene, Sequential)) scene = parentOf(world, scene);
+    const scene = frameAround(world, layer);
     if (scene === null || !hasComponent(world, scene, Scene) || Geometry[layer] === GeometryKind.TEXT)
       return [];
     const box = fittedBox(world, layer, scene);

@@ -1,5 +1,5 @@
 import { serviceOrigin } from "../service";
-import { type StudioApiError, type StudioRequest, studioAccessToken } from "./studio-api";
+import { type StudioApiError, type StudioRequest, studioAccessToken, studioApiRequest } from "./studio-api";
 
 /** What callers of remote procedures know as a failure. */
 export interface ProcedureError extends Error {
@@ -37,16 +37,9 @@ export async function fetchStudioApi(
   return { status: response.status, body: recordOf(await response.json().catch(() => null)) };
 }
 
-/** A sentence as one of the voices says it; null where that can't be had. */
-export async function readVoiceSample(voice: string): Promise<Blob | null> {
-  const token = await studioAccessToken();
-  if (!token) return null;
-  const response = await fetch(`${serviceOrigin()}/v1/voices/${encodeURIComponent(voice)}/sample`, {
-    headers: { Authorization: `Bearer ${token}` },
-    credentials: "omit",
-  });
-  return response.ok ? response.blob() : null;
-}
+/** A sentence as one of the voices says it. */
+export const readVoiceSample = async (voice: string): Promise<Blob> =>
+  (await studioApiRequest(`/v1/voices/${encodeURIComponent(voice)}/sample`)).blob();
 
 const LONGEST_NAME = 42;
 /** What media are called that were made from a prompt. */

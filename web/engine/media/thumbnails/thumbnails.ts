@@ -72,10 +72,13 @@ const missingOf = (film: Film, { moments }: ThumbnailRequest): number[] => [
   ...new Set(moments.filter((moment) => !film.done.has(moment))),
 ];
 
-/** The film of a request whose pictures are all made; another one once its file was replaced. */
+/**
+ * Stands for the film of a request whose pictures are all made; another one once its file was replaced. It isn't the
+ * film itself: whoever keeps the answer would keep all its pictures in memory.
+ */
 export function completeFilm(request: ThumbnailRequest): object | null {
   const film = filmOf(request);
-  return missingOf(film, request).length ? null : film;
+  return missingOf(film, request).length ? null : film.done;
 }
 
 /** Call it whenever a strip is drawn: makes the pictures that it lacks, in the background. */

@@ -1,6 +1,6 @@
 import { adjustments, blendModeOf } from "@engine/render/paint";
 import { adjustmentLayers } from "@engine/transforms";
-import { type EditorWorld, type HitRegion, hasComponent, pictureChanges } from "@engine/world/core";
+import { type EditorWorld, type HitRegion, hasComponent, sharedPictureState } from "@engine/world/core";
 import { isCulled } from "./culled";
 import { drawEntity } from "./entity";
 import { anyPassApplies, drawHooks } from "./hooks";
@@ -39,13 +39,6 @@ function standsAlone(world: EditorWorld, scene: number): boolean {
     !anyPassApplies(world, scene) &&
     !adjustmentLayers.layers?.list(world).length
   );
-}
-
-/** What the pictures of all scenes depend on. */
-function sharedState(world: EditorWorld): unknown[] {
-  const { camera, canvas, ownChanges, resolution } = world;
-  const { a, b, c, d, e, f } = camera;
-  return [pictureChanges(), ownChanges.count, a, b, c, d, e, f, resolution, canvas?.width, canvas?.height];
 }
 
 function keep(world: EditorWorld, scene: number): KeptScene["picture"] {
@@ -92,7 +85,7 @@ export function copyStillScenes(
     forgetScenes(world);
     return undefined;
   }
-  const shared = sharedState(world);
+  const shared = sharedPictureState(world);
   let kept = keptScenes.get(world);
   if (!kept || kept.shared.some((value, at) => !Object.is(value, shared[at]))) {
     forgetScenes(world);

@@ -1,4 +1,5 @@
 import type { Component, ComponentStores } from "./components";
+import type { EditorWorld } from "./world";
 
 /**
  * The frame loop works out and draws again only what may have changed. Changed components count by themselves.
@@ -13,6 +14,12 @@ export const notePictureChange = (): void => {
 
 /** Goes up with each change that may reach beyond one layer. */
 export const pictureChanges = (): number => changes;
+
+/** What the pictures of all scenes depend on, besides their times. */
+export function sharedPictureState({ camera, canvas, ownChanges, resolution }: EditorWorld): unknown[] {
+  const { a, b, c, d, e, f } = camera;
+  return [changes, ownChanges.count, a, b, c, d, e, f, resolution, canvas?.width, canvas?.height];
+}
 
 /** What a layer shows by itself: when one of these is set, layers beside it stay as they are. */
 const ownLook = (c: ComponentStores): Set<Component> =>

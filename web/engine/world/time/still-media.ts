@@ -1,4 +1,4 @@
-import { type EditorWorld, pictureChanges } from "@engine/world/core";
+import { type EditorWorld, sharedPictureState } from "@engine/world/core";
 
 /** Frames in which media may come to the playhead, after the last thing that may have moved them. */
 const SETTLING = 60;
@@ -20,12 +20,8 @@ const calms = new WeakMap<EditorWorld, Calm>();
 /** Begins a frame. The answer tells of a top-level layer whether its media may have to move in it. */
 export function mediaToMove(world: EditorWorld): (root: number) => boolean {
   if (world.mode !== "realtime") return () => true;
-  const { camera, canvas, components, ownChanges, resolution } = world;
-  const { a, b, c, d, e, f } = camera;
-  const state = [
-    ...[pictureChanges(), ownChanges.count, a, b, c, d, e, f],
-    ...[resolution, canvas?.width, canvas?.height],
-  ];
+  const { components } = world;
+  const state = sharedPictureState(world);
   const calm = calms.get(world) ?? { frame: 0, since: 0, state, stands: new Map() };
   calms.set(world, calm);
   calm.frame++;

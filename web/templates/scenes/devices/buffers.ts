@@ -117,18 +117,15 @@ export function holdStudioBuffers(user: object, isActive: boolean): void {
   if (!users.delete(user) || users.size) return;
   clearTimeout(resting);
   resting = setTimeout(() => {
-    if (!users.size) giveStudioBuffersBack();
+    if (users.size) return;
+    buffers?.dispose();
+    buffers = null;
   }, REST_MS);
 }
 
-/** Films need large ones. Devices on the canvas go on with the same programs, in the room that their next frame takes. */
+/** Films need large ones. Whoever draws next goes on with the same programs, in the room that their frame takes. */
 export function giveStudioBuffersBack(): void {
-  if (buffers && users.size) {
-    makeRoom(buffers, { width: STEP, height: STEP });
-    return;
-  }
-  buffers?.dispose();
-  buffers = null;
+  if (buffers) makeRoom(buffers, { width: STEP, height: STEP });
 }
 
 /** The device whose frame is still in the buffers, so that samples can be added to it: a card that was lost forgets it. */

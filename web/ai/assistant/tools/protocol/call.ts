@@ -144,8 +144,8 @@ export function beginToolCall(
       const isUnchanged = witness.look();
       let done: { result: ReturnType<typeof work> } | undefined;
       try {
-        history.transaction(`AI: ${label}`, () => {
-          done = { result: runAiTransaction(world, label, work) };
+        runAiTransaction(world, label, () => {
+          done = { result: work() };
           // Nobody should have to undo a step that did nothing, or lose for it what could be redone.
           if (isUnchanged(history.openEntries)) throw NOTHING_DONE;
         });
