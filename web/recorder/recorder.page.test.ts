@@ -17,13 +17,16 @@ import {
   readTakeCamera,
   recoverTake,
   type TakeRecord,
+  takeFiles,
   takesLeftBehind,
+  writeCameraMeta,
   writeCursorPiece,
+  writeFile,
   writeTakeRecord,
 } from "./takes";
 
 const OWNER = "ada";
-const hasArrived = async (projectId: string) => projectId === "has-it";
+const arrivedParts = async (projectId: string) => (projectId === "has-it" ? (["screen"] as const) : []);
 const closers: (() => void)[] = [];
 afterEach(async () => {
   vi.unstubAllGlobals();
@@ -151,7 +154,7 @@ test("what a crash leaves of a take is recovered, without a torn end", async () 
   await early.write(film.slice(0, half));
   await early.release();
   await expect(recoverTake(id, OWNER)).rejects.toThrow("before anything of this recording was saved");
-  expect(await takesLeftBehind([OWNER], hasArrived)).toMatchObject([{ id: session.id }]);
+  expect(await takesLeftBehind([OWNER], arrivedParts)).toMatchObject([{ id: session.id }]);
 });
 
 test("only recordings that can still reach a project are offered", async () => {
@@ -161,12 +164,12 @@ test("only recordings that can still reach a project are offered", async () => {
   // It was killed before its first piece was written.
   const withoutFilm = { ...take!, id: "without-film", complete: false };
   await writeTakeRecord(withoutFilm);
-  expect(await takesLeftBehind([OWNER], hasArrived)).toMatchObject([{ id: session.id }]);
-  expect(await takesLeftBehind(["another"], hasArrived)).toEqual([]);
+  expect(await takesLeftBehind([OWNER], arrivedParts)).toMatchObject([{ id: session.id }]);
+  expect(await takesLeftBehind(["another"], arrivedParts)).toEqual([]);
   // It was killed on its way into a project, and may have arrived.
   await writeTakeRecord({ ...take!, projectId: "lacks-it" });
   await writeTakeRecord({ ...take!, id: "arrived-unseen", projectId: "has-it" });
-  expect(await takesLeftBehind([OWNER], hasArrived)).toMatchObject([
+  expect(await takesLeftBehind([OWNER], arrivedParts)).toMatchObject([
     { id: session.id, projectId: "lacks-it" },
   ]);
   expect(await listTakes(OWNER)).not.toContainEqual(expect.objectContaining({ id: "arrived-unseen" }));
@@ -176,11 +179,26 @@ test("only recordings that can still reach a project are offered", async () => {
   await writer.write((await readRawTake(session.id))!);
   await writer.release();
   await writeTakeRecord({ ...early, leadMs: 60_000 });
-  expect(await takesLeftBehind([OWNER], hasArrived)).toMatchObject([{ id: session.id }]);
+  expect(await takesLeftBehind([OWNER], arrivedParts)).toMatchObject([{ id: session.id }]);
+  // The camera's film is only here: the screen's held still, or went into the project alone.
+  const directory = (await openTakeDirectory())!;
+  const film = (await readRawTake(session.id))!;
+  for (const id of ["still-screen", "screen-alone"]) {
+    await writeFile(directory, takeFiles.camera(id), film);
+    await writeCameraMeta(id, { offsetMs: 0, width: 320, height: 180, durationMs: 1000 });
+  }
+  await writeFile(directory, takeFiles.chunk("still-screen", 0), film);
+  await writeTakeRecord({ ...early, id: "still-screen", leadMs: 60_000 });
+  await writeTakeRecord({ ...take!, id: "screen-alone", projectId: "has-it" });
+  const left = await takesLeftBehind([OWNER], arrivedParts);
+  expect(left.find(({ id }) => id === "screen-alone")).toMatchObject({ lacksCamera: true });
+  expect(left).toHaveLength(3);
+  await deleteTakeFiles("still-screen");
+  await deleteTakeFiles("screen-alone");
   // It was killed between its arrival and the removal of its files.
   const { awaitingStudio: _, ...rest } = take!;
   await writeTakeRecord({ ...rest, delivered: true });
-  expect(await takesLeftBehind([OWNER], hasArrived)).toEqual([]);
+  expect(await takesLeftBehind([OWNER], arrivedParts)).toEqual([]);
   expect(await readRawTake(session.id)).toBeNull();
 });
 

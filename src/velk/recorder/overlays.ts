@@ -74,6 +74,8 @@ export class RecorderOverlays {
   /** The page for which the application's window is hidden. */
   private hiddenFor: PageView | null = null;
   private key: { accelerator: string; owner: PageView } | null = null;
+  /** Where the recorded window was seen last. */
+  private seen: { sourceId: string; bounds: Rect } | null = null;
   private ended = false;
   private last: Promise<unknown> = Promise.resolve();
   readonly surroundings: RecorderSurroundings;
@@ -173,7 +175,7 @@ export class RecorderOverlays {
     if (kind === "setup" || kind === "countdown") this.hideApp(owner);
 
     const screens = await this.host.ground.screens.all();
-    const window = await windowBounds(this.host.ground.screens, state.sourceId);
+    const window = await this.placeOfWindow(state.sourceId);
     const recorded = window
       ? screenAround(screens, window)
       : (screens.find(({ id }) => id === displayOf(state.sourceId)) ?? primaryScreen(screens));
@@ -203,6 +205,13 @@ export class RecorderOverlays {
     // Whoever counts waits until the numbers can be seen.
     if (kind === "countdown") await this.overlay?.window.whenShown();
     return kind;
+  }
+
+  /** A minimised window comes back to where it was. */
+  private async placeOfWindow(sourceId: string | null): Promise<Rect | null> {
+    const bounds = await windowBounds(this.host.ground.screens, sourceId);
+    if (bounds) this.seen = { sourceId: sourceId!, bounds };
+    return this.seen?.sourceId === sourceId ? this.seen.bounds : null;
   }
 
   /**

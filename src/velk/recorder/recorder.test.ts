@@ -158,6 +158,18 @@ it("films one window, which comes to the front with a frame around it", async ()
   const part = { x: 302, y: 200, width: 798, height: 600 };
   expect(await call(home(), "velk:recorder-select", { id })).toEqual({ selected: true, bounds: part });
   expect(await evaluate(home(), "film()")).toEqual([798, 600]);
+
+  // Minimised, it leaves the bar where it is: nothing is filmed then.
+  const { filmsItself } = ground;
+  Object.assign(ground, { filmsItself: true });
+  const record = (elapsedMs: number) =>
+    show(home(), { kind: "bar", phase: "recording", sourceId: id, elapsedMs });
+  await record(0);
+  const place = theBar().bounds;
+  notes.onScreen = false;
+  await record(1000);
+  expect(theBar().bounds).toEqual(place);
+  Object.assign(ground, { filmsItself });
   await show(home(), { kind: "none" });
   expect(ground.floating).toHaveLength(0);
   const closed = { windows: async () => [notes], window: async () => null };

@@ -46,7 +46,7 @@ export interface Shown {
   /** The display that is recorded. */
   display: ScreenFacts;
   screens: readonly ScreenFacts[];
-  /** Where the recorded window is, if it is one and can be seen. */
+  /** Where the recorded window is, or was when it could be seen. */
   window: Rect | null;
 }
 

@@ -1,11 +1,14 @@
+import type { AssetRecord } from "@engine/media/source";
 import { listMediaOfProject, openProjectDatabase, readRows } from "@engine/store";
 
-/** Whether a project on this device shows a recording. One whose films alone have come doesn't. */
-export async function hasRecordingArrived(projectId: string, takeId: string): Promise<boolean> {
+type RecordingPart = NonNullable<AssetRecord["velkRecording"]>["part"];
+
+/** What a project on this device shows of a recording; nothing while some of its films have come without their layer. */
+export async function arrivedRecordingParts(projectId: string, takeId: string): Promise<RecordingPart[]> {
   const assets = await listMediaOfProject(projectId);
   const films = [...assets.values()].filter(({ velkRecording }) => velkRecording?.take === takeId);
-  if (!films.length) return false;
+  if (!films.length) return [];
   const { rows: layers } = await readRows(await openProjectDatabase(projectId), "entities");
   const text = JSON.stringify(layers);
-  return films.every(({ id }) => text.includes(id));
+  return films.every(({ id }) => text.includes(id)) ? films.map((film) => film.velkRecording!.part) : [];
 }

@@ -9,7 +9,7 @@ import { Button, ConfirmDialog, toast } from "@ui/kit";
 import { batch, createEffect, createMemo, createSignal, on, onCleanup, Show, untrack } from "solid-js";
 import { dashboardProjectSource, isOpenForEdits } from "../dashboard/project-list";
 import { addImageToProject } from "../handoff/add-image";
-import { hasRecordingArrived } from "../handoff/arrived";
+import { arrivedRecordingParts } from "../handoff/arrived";
 import { openRecordingDestination } from "../handoff/recording-destination";
 import { trackEvent } from "../start/analytics";
 import { AddToStudioDialog } from "./add-to-studio-dialog";
@@ -188,7 +188,7 @@ export default function DesktopRecorderHost() {
     on([ownerId, hasSession], async ([owner, isRecording]) => {
       if (isRecording) return;
       // What somebody recorded without an account belongs to this device, and to whoever uses it.
-      const takes = await takesLeftBehind([owner, NO_ACCOUNT], hasRecordingArrived).catch(() => []);
+      const takes = await takesLeftBehind([owner, NO_ACCOUNT], arrivedRecordingParts).catch(() => []);
       if (owner === ownerId()) setOffers(takes.filter(({ id }) => !putOff.has(id)));
     }),
   );

@@ -21,9 +21,11 @@ const MOST_COUNTDOWN_BYTES = 30_000_000;
 export async function holdsOnlyCountdown(take: TakeRecord): Promise<boolean> {
   if (take.complete || take.captureStorage !== "chunks-v1") return false;
   const saved = await readTakeChunks(take.id, "webm", take.mimeType);
+  if (saved.size > MOST_COUNTDOWN_BYTES) return false;
   const directory = await openTakeDirectory();
-  if (saved.size > MOST_COUNTDOWN_BYTES || (await readFile(directory, takeFiles.cameraChunk(take.id, 0)))) {
-    return false;
+  // In pieces, or joined when the crash came.
+  for (const camera of [takeFiles.cameraChunk(take.id, 0), takeFiles.camera(take.id)]) {
+    if (await readFile(directory, camera)) return false;
   }
   if (!saved.size) return true;
   const facts = await probeRecording(await wholeFilm(saved)).catch(() => null);
