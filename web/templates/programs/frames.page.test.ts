@@ -1,4 +1,6 @@
+import { lendSlots } from "@engine/basics";
 import { setKeyframe } from "@engine/edit/keyframes";
+import { notices } from "@engine/page";
 import { runFrameSystem } from "@engine/render/loop";
 import { createImageEncoder } from "@engine/render/offline";
 import { addAsset, addClip, addScene, createStage } from "@engine/render/offline/testing";
@@ -29,6 +31,7 @@ import {
   moveShotOutOfFrame,
   moveTemplateIntoFrame,
   nestFrame,
+  warnLayersOutsideShotClip,
 } from ".";
 import { currentTemplate } from "./settings";
 
@@ -88,6 +91,29 @@ test("a frame that goes into another is still the one that templates show, and a
   expect([Key[layer], TypeReel.width[layer]]).toEqual([key, box.width]);
   world.history.undo();
   expect(Key[frame]).toBe(key);
+});
+
+test("a layer that is put into a shot which plays at another time is told of", async () => {
+  const { world } = await createStage();
+  const scene = addScene(world, { ...box, fill: 0, length: 300 });
+  const template = await showing(world, threeColours(world), 2);
+  moveTemplateIntoFrame(world, template, scene, 120);
+  const [shot] = selectedLayers(world);
+  const [early, late] = [0, 150].map((at) =>
+    addClip(world, scene, { width: 50, height: 50, fill: 0 }, at, at + 60),
+  );
+  for (const layer of [early, late]) moveToParent(world, layer, shot);
+  const warning = vi.fn();
+  const giveBack = lendSlots(notices, { warning });
+  warnLayersOutsideShotClip(world, shot, [late]);
+  expect(warning).not.toBeCalled();
+  warnLayersOutsideShotClip(world, shot, [early, late]);
+  const seconds = (frames: number) => `${(frames / world.frameRate).toFixed(1)}s`;
+  expect(warning).toHaveBeenCalledExactlyOnceWith(
+    "The layer doesn’t show yet",
+    expect.stringContaining(`(${seconds(0)}–${seconds(60)}) sits entirely outside`),
+  );
+  giveBack();
 });
 
 test("a slot shows another frame at the slot's own time, and again from its start", async () => {

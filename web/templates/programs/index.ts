@@ -64,6 +64,7 @@ export {
   nestFrame,
   planMoveIntoShot,
   shotsWithin,
+  warnLayersOutsideShotClip,
 } from "./shots";
 export { holdPart, type ShownCard, shownCards, templateCardsOf } from "./shown-cards";
 export { listTemplateMounts, restoreTemplateSurface } from "./surfaces";

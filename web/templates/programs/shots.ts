@@ -1,8 +1,9 @@
 import { createScene } from "@engine/canvas/tools";
 import { bringToFront, playheadIn, selectInStep } from "@engine/clips";
+import { notices } from "@engine/page";
 import { layerFills, placeFills } from "@engine/paints";
 import { placeOnCanvas, refreshShown, takeOverTransform, updateLocalTransform } from "@engine/transforms";
-import { entityDisplayName, getEntityPixelSize } from "@engine/world/commands";
+import { entityDisplayName, getEntityPixelSize, keysLabel } from "@engine/world/commands";
 import {
   activateScene,
   ancestorsOf,
@@ -125,8 +126,8 @@ export function moveTemplateIntoFrame(
   if (surface === null) return;
   const { ClipsContent, Constraint, Name } = world.components;
   const name = Name[frame];
+  const riding = others(world, frame, surface);
   world.history.transaction("Move template into frame", () => {
-    const riding = others(world, frame, surface);
     handLayers(world, riding, frame, surface);
     moveLook(world, frame, surface);
     // As the frame did.
@@ -140,6 +141,7 @@ export function moveTemplateIntoFrame(
     deleteEntity(world, frame);
     selectInStep(world, [surface]);
   });
+  warnLayersOutsideShotClip(world, surface, riding);
   activateScene(world, destination);
 }
 
@@ -289,13 +291,42 @@ export const shotsWithin = (world: EditorWorld, root: number): number[] =>
 const holdsTemplate = (world: EditorWorld, layer: number) =>
   hostKind(world, layer) !== null || shotsWithin(world, layer).length > 0;
 
+/** The template layer that an entity is or lies in. */
+const shotAround = (world: EditorWorld, eid: number): number | undefined =>
+  [eid, ...ancestorsOf(world, eid)].find((around) => hostKind(world, around) === "layer");
+
+/** Tells which of the layers that were moved into a template layer play only while that isn't there. */
+export function warnLayersOutsideShotClip(
+  world: EditorWorld,
+  parent: number,
+  layers: readonly number[],
+): void {
+  const { start, end } = world.components.Computed;
+  const shot = shotAround(world, parent);
+  if (shot === undefined || end[shot] <= start[shot]) return;
+  const named = (eid: number) => `"${entityDisplayName(world, eid)}"`;
+  const clipOf = (eid: number) =>
+    [start[eid], end[eid]].map((frame) => `${(frame / world.frameRate).toFixed(1)}s`).join("–");
+  const warnings = layers
+    .filter((layer) => end[layer] <= start[shot] || start[layer] >= end[shot])
+    .map(
+      (layer) =>
+        `${named(layer)} rode along, but its clip (${clipOf(layer)}) sits entirely outside ${named(shot)}'s clip (${clipOf(shot)}), so it will not appear until one of them moves. Drag the shot's clip edge to cover it, or drag the layer's own clip into the window. ${keysLabel("Mod+Z")} undoes the move.`,
+    );
+  for (const warning of warnings) console.warn(`[velk] ${warning}`);
+  const [first, ...others] = warnings;
+  if (first === undefined) return;
+  const title = others.length ? `${warnings.length} layers don’t show yet` : "The layer doesn’t show yet";
+  notices.warning(title, first);
+}
+
 /** Why a template layer around `parent` can't take some layers in; null when it can, or there is none. */
 export function planMoveIntoShot(
   world: EditorWorld,
   layers: readonly number[],
   parent: number,
 ): string | null {
-  const shot = [parent, ...ancestorsOf(world, parent)].find((eid) => hostKind(world, eid) === "layer");
+  const shot = shotAround(world, parent);
   if (shot === undefined) return null;
   const name = entityDisplayName(world, shot);
   for (const layer of layers) {

@@ -16,7 +16,7 @@ import {
   stackingOrderOf,
 } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
-import { planMoveIntoShot } from "@templates/programs";
+import { planMoveIntoShot, warnLayersOutsideShotClip } from "@templates/programs";
 
 export interface LayerDropTarget {
   /** The row at which the mark shows. */
@@ -84,6 +84,7 @@ export function reparentSelectedLayers(
     return;
   }
 
+  const arriving = moved.filter((eid) => parentOf(world, eid) !== parent);
   const settleGroups = holdGroups(world, [...moved, ...stackingOrderOf(world, parent)]);
   world.history.transaction("Reparent layers", () => {
     if (position === "inside") attachComponent(world, parent, Expanded);
@@ -98,4 +99,5 @@ export function reparentSelectedLayers(
     rippleSequentialChildren(world, parent);
     settleGroups();
   });
+  warnLayersOutsideShotClip(world, parent, arriving);
 }
