@@ -83,7 +83,7 @@ export function createSceneExporter(engine: ExportEngine): SceneExporter {
     return `${size ? `${formatDimensions(size.width, size.height)} ` : ""}${exportFormatLabel(config)}${bytes ? `, ${formatFileSize(bytes)}` : ""}`;
   }
 
-  async function exportTo(
+  async function exportToTarget(
     { target, discard }: FilmDestination,
     scene: number,
     chosen: ExportConfig,
@@ -143,7 +143,7 @@ export function createSceneExporter(engine: ExportEngine): SceneExporter {
   async function exportOne(scene: number, config: ExportConfig): Promise<void> {
     const stem = sanitizeFileStem(sceneFileLabel(world, scene));
     const destination = await pickFilmDestination(stem, config);
-    if (destination) await exportTo(destination, scene, config);
+    if (destination) await exportToTarget(destination, scene, config);
   }
 
   async function exportBatch(scenes: readonly number[], folder: FilmFolder): Promise<void> {
@@ -169,7 +169,7 @@ export function createSceneExporter(engine: ExportEngine): SceneExporter {
           count.skipped++;
           continue;
         }
-        const outcome = await exportTo(destination, scene, config);
+        const outcome = await exportToTarget(destination, scene, config);
         if (outcome === "canceled") {
           isStopped = true;
           break;

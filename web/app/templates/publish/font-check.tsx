@@ -39,8 +39,8 @@ export function FontCheck(props: { fonts: readonly MissingFont[] | "failed" }) {
           </For>
         </ul>
         <p>
-          These are only installed on this Mac, so they’ll show in another font. Switch them to a bundled or
-          Google font before publishing.
+          These are only installed on this computer, so they’ll show in another font. Switch them to a bundled
+          or Google font before publishing.
         </p>
       </section>
     </Show>

@@ -417,7 +417,7 @@ export function TemplatePublishDialog() {
                 <p class="text-muted-foreground">
                   {mode() === "edit"
                     ? "Changes the listing only. To change the project itself, open the source project, edit it in Studio, then publish a template update from the File menu."
-                    : "The project's saved cloud version is what gets published, with every image, video and uploaded font copied to a public template store. Fonts installed on this Mac do not travel."}
+                    : "The project's saved cloud version is what gets published, with every image, video and uploaded font copied to a public template store. Fonts installed on this computer do not travel."}
                 </p>
                 <Show when={mode() !== "edit" && fonts()}>{(found) => <FontCheck fonts={found()} />}</Show>
               </Show>
