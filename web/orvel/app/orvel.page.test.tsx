@@ -28,10 +28,12 @@ let asked: string[];
 let firstPicture: object;
 /** So many pictures are like any other. */
 let related: number;
+/** What the service tells besides. */
+let told: Record<string, object>;
 let page: ReturnType<typeof show> | undefined;
 
 beforeEach(() => {
-  [status, asked, firstPicture, related] = [{}, [], {}, 2];
+  [status, asked, firstPicture, related, told] = [{}, [], {}, 2, {}];
   vi.stubGlobal("fetch", async (url: string, init: RequestInit = {}) => {
     const { pathname, searchParams } = new URL(url, location.origin);
     const name = `${init.method ?? "GET"} ${pathname.replace("/orvel/api/", "").replace(/[\da-f-]{36}/, "ID")}`;
@@ -52,6 +54,7 @@ beforeEach(() => {
       },
       "GET media/ID": { media: record(0, { id: pathname.split("/").at(-1), src: "/a", previewUrl: "/a" }) },
       "POST media/ID/view": { viewCount: -3 },
+      ...told,
     };
     return new Response(JSON.stringify(bodies[name] ?? {}), { status: status[name] ?? 200 });
   });
@@ -153,6 +156,25 @@ it("comes back to the same place among similar pictures also after a reload", as
   await vi.waitFor(() =>
     expect([location.pathname, host().scrollTop]).toEqual([`/orvel/media/${idOf(900)}`, 3000]),
   );
+});
+
+it("shows a film that was being prepared before a reload as soon as it is ready", async () => {
+  const film = record(5000, { mediaType: "video", ownerId: "ada", status: "processing", posterUrl: PICTURE });
+  const profile = { id: "ada", displayName: "Ada", initials: "A" };
+  told = {
+    "GET profiles/ada": {
+      ...{ profile, boards: [], isFollowing: false },
+      ...{ followerCount: 0, followingCount: 0, uploadCount: 1 },
+    },
+    "GET profile/library": { items: [film], hasMore: false, nextCursor: null },
+    "GET uploads/status": { items: [{ id: film.id, status: "processing", media: film }] },
+  };
+  open("/orvel/profile?tab=uploads");
+  await vi.waitFor(() => expect(find("[data-status=processing]")).toBeTruthy());
+  const ready = { ...film, status: "ready" };
+  told["GET uploads/status"] = { items: [{ id: film.id, status: "ready", media: ready }] };
+  await vi.waitFor(() => expect(find("[data-status]")).toBeNull(), 10_000);
+  expect(tile(5000)).toBeTruthy();
 });
 
 it("follows a link that the rest of the application opens", async () => {

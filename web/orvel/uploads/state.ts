@@ -41,17 +41,20 @@ export const useUploads = sharedInOrvel((root) => {
   }
   onCleanup(() => clearTimeout(timer));
 
+  /** What was sent just now, and what the person's list has from before. */
+  const sent = () => [...collection.localItems(), ...profile.loader.uploads.items()];
   const watcher = createUploadStatusWatcher(createUploadStatusClient({ fetch: client.fetch }), {
-    items: collection.localItems,
+    items: sent,
     onUpdate(item) {
       collection.patch(item.id, item);
+      if (item.status === "failed") collection.update(item.id, { status: "failed" });
       if (item.status !== "ready") return;
       profile.loader.insert(item, true);
       profile.library.insert(item);
     },
     onFailure: (_, { error, failure }) => tell(failure?.message ?? error ?? "This file could not be used."),
   });
-  createEffect(() => watcher.watch(collection.localItems()));
+  createEffect(() => watcher.watch(sent()));
   onCleanup(watcher.stop);
 
   const [libraryRequest, setLibraryRequest] = createSignal<{
