@@ -4,6 +4,7 @@ import { Button, EmptyState, Spinner } from "@ui/kit";
 import { createSignal, Match, onCleanup, Show, Switch } from "solid-js";
 import { libraryListingStore } from "../account";
 import { targetAcceptsKind } from "../picker";
+import type { LibraryContents } from "./contents";
 import { useLibrary } from "./context";
 
 const SLOW_MS = 200;
@@ -17,9 +18,20 @@ interface State {
   action?: { label: string; run: () => void };
 }
 
+const noMatches = (contents: LibraryContents): State => ({
+  icon: "search",
+  title: "No matching files",
+  action: contents.isSearching()
+    ? { label: "Clear search", run: () => contents.searchFor("") }
+    : { label: "Show all kinds", run: () => contents.setFilter("ALL") },
+});
+
+/** There are files, but the search or the chosen kind leaves none. */
+export const NoMatchingFiles = () => <StateText state={noMatches(useLibrary().contents)} />;
+
 /** Why nothing is listed: it is on its way, could not be had, or there is nothing. */
 export function NothingHere() {
-  const { places, contents, mode, target, world, props } = useLibrary();
+  const { places, contents, files, mode, target, world, props } = useLibrary();
   const { listing, error, refresh } = libraryListingStore;
   const { projects } = places;
   const isLoading = () => {
@@ -69,20 +81,15 @@ export function NothingHere() {
         body: projects.openError()!,
         retry: () => projects.reopenProject(places.place()?.projectId),
       };
-    if (contents.isSearching() || contents.filter() !== "ALL")
-      return {
-        icon: "search",
-        title: "No matching files",
-        action: {
-          label: contents.isSearching() ? "Clear search" : "Show all kinds",
-          run: () => (contents.isSearching() ? contents.searchFor("") : contents.setFilter("ALL")),
-        },
-      };
+    if (contents.isSearching() || contents.filter() !== "ALL") return noMatches(contents);
     if (places.folder())
       return {
         icon: "navigation.folder",
         title: "This folder is empty",
-        body: "Files are put into it from their menu, or by dragging them onto it.",
+        body:
+          home === "account" && files.isManaging()
+            ? "To put a file here, choose “Move to” in its menu."
+            : undefined,
       };
     if (places.place()?.unorganized)
       return {
@@ -112,26 +119,32 @@ export function NothingHere() {
   };
   return (
     <Show when={!isLoading()} fallback={<SlowSpinner />}>
-      <EmptyState
-        page
-        icon={state().icon}
-        title={state().title}
-        action={
-          <Switch>
-            <Match when={state().retry}>{(run) => <RetryButton onRetry={() => void run()()} />}</Match>
-            <Match when={state().action}>
-              {(action) => (
-                <Button variant="secondary" onClick={() => action().run()}>
-                  {action().label}
-                </Button>
-              )}
-            </Match>
-          </Switch>
-        }
-      >
-        {state().body}
-      </EmptyState>
+      <StateText state={state()} />
     </Show>
+  );
+}
+
+function StateText(props: { state: State }) {
+  return (
+    <EmptyState
+      page
+      icon={props.state.icon}
+      title={props.state.title}
+      action={
+        <Switch>
+          <Match when={props.state.retry}>{(run) => <RetryButton onRetry={() => void run()()} />}</Match>
+          <Match when={props.state.action}>
+            {(action) => (
+              <Button variant="secondary" onClick={() => action().run()}>
+                {action().label}
+              </Button>
+            )}
+          </Match>
+        </Switch>
+      }
+    >
+      {props.state.body}
+    </EmptyState>
   );
 }
 

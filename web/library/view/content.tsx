@@ -7,7 +7,6 @@ import {
   ContextMenu,
   ContextMenuContent,
   ContextMenuTrigger,
-  cn,
   DropdownMenu,
   DropdownMenuCheckboxItem,
   DropdownMenuContent,
@@ -32,7 +31,7 @@ import { useLibrary } from "./context";
 import { ARROWS } from "./keys";
 import { LibraryFileMenu, LibraryFolderMenu } from "./menus";
 import { SelectionBar } from "./selection-bar";
-import { FolderListRow, LIST_COLUMNS, LibraryFileTile, LibraryFolderTile, LibraryListRow } from "./tiles";
+import { FolderListRow, LibraryFileTile, LibraryFolderTile, LibraryListRow, ListHeader } from "./tiles";
 import { LongWall } from "./wall";
 
 const TILES = "[data-tile-id], [data-folder-id]";
@@ -410,15 +409,7 @@ function Files(props: {
         onDragEnd={() => props.onDragActive(false)}
       >
         <Show when={contents.viewMode() === "list" && !isEmpty()}>
-          <div
-            class={cn(LIST_COLUMNS, "sticky top-0 z-10 h-7 rounded-none bg-background")}
-            aria-hidden="true"
-          >
-            <span>Name</span>
-            <span>Kind</span>
-            <span>Size</span>
-            <span class="text-right">Added</span>
-          </div>
+          <ListHeader last="Added" />
         </Show>
         <Show when={!isEmpty()} fallback={<NothingHere />}>
           <LongWall

@@ -159,6 +159,12 @@ test("deleted files lie in the bin, from where they come back into the project",
   await expect.element(today.getByText("1 file")).toBeVisible();
   expect(stage.world.assets.size).toBe(1);
 
+  await button("Filter assets").click();
+  await page.getByRole("menuitemcheckbox", { name: "Video" }).click();
+  await expect.element(page.getByText("No matching files")).toBeVisible();
+  await button("Show all kinds").click();
+  await expect.element(today.getByText("1 file")).toBeVisible();
+  await page.getByRole("region", { name: "Files" }).element().focus();
   await userEvent.keyboard("{ArrowRight}{Delete}");
   await button("Delete permanently").last().click();
   await expect.element(page.getByText("Nothing recently deleted")).toBeVisible();

@@ -16,6 +16,18 @@ const nameTone = (selected: boolean) =>
 export const LIST_COLUMNS =
   "grid h-10 grid-cols-[minmax(0,1fr)_5rem_5rem_7rem] items-center gap-2 rounded-sm px-2 text-muted-foreground";
 
+/** Names the columns of a list, and stays in sight above it. */
+export function ListHeader(props: { last: string }) {
+  return (
+    <div class={cn(LIST_COLUMNS, "sticky top-0 z-10 h-7 rounded-none bg-background")} aria-hidden="true">
+      <span>Name</span>
+      <span>Kind</span>
+      <span>Size</span>
+      <span class="text-right">{props.last}</span>
+    </div>
+  );
+}
+
 /** What a file in sight is, and how it stands. Tiles hold nothing of their own. */
 function useFile(id: () => string) {
   const { world, contents, files } = useLibrary();

@@ -1,10 +1,9 @@
 import type { AssetRecord } from "@engine/media/source";
 import { formatMediaDuration } from "@engine/media/source";
 import { FileName, FolderPicture, InlineRenameField, MediaTile } from "@library/tiles";
-import { useEngine, useNearViewport } from "@ui/controls";
+import { useNearViewport } from "@ui/controls";
 import { cn } from "@ui/kit";
 import { createMemo, Show } from "solid-js";
-import { placeAssetInView } from "../place";
 import { startAssetDrag, startFolderDrag, useFolderDrop } from "./folder-drop";
 import { folderSelectionKey, useMediaPanel } from "./state";
 
@@ -40,7 +39,6 @@ const nameTone = (selected: boolean) =>
 /** A file of the project: its picture, its length and its name. */
 export function MediaAssetTile(props: { id: string }) {
   const panel = useMediaPanel();
-  const { world } = useEngine();
   const asset = createMemo(() => panel.assetOf(props.id));
   const selected = () => panel.isSelected(props.id);
   const isRenaming = () => panel.renaming() === props.id;
@@ -56,7 +54,7 @@ export function MediaAssetTile(props: { id: string }) {
           draggable={!isRenaming()}
           style={{ "grid-row": rowsOf(tileRatio(shown())) }}
           onClick={(event) => panel.pick(props.id, event)}
-          onDblClick={() => !isRenaming() && void placeAssetInView(world, shown())}
+          onDblClick={() => !isRenaming() && panel.place(shown())}
           onDragStart={(event) => startAssetDrag(panel, event, props.id)}
         >
           <div

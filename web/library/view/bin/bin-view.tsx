@@ -1,4 +1,4 @@
-import { isMac } from "@engine/world/commands";
+import { isMac, keysLabel } from "@engine/world/commands";
 import { RetryButton } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
@@ -28,12 +28,12 @@ import {
   pruneSelection,
   stepSelection,
 } from "../../tiles/tile-selection";
-import { SlowSpinner } from "../content-states";
+import { NoMatchingFiles, SlowSpinner } from "../content-states";
 import { useLibrary } from "../context";
 import { boxRatioOf, EntryPicture } from "../entry-picture";
 import { formatFileCount, formatFileSize, KINDS } from "../formats";
 import { ARROWS } from "../keys";
-import { LIST_COLUMNS } from "../tiles";
+import { LIST_COLUMNS, ListHeader } from "../tiles";
 import type { RecentlyDeletedBin } from "./bin";
 import { daysLeftOf, filterBinRows, groupBinRows, kindOfRow } from "./bin-rows";
 
@@ -209,18 +209,12 @@ export function RecentlyDeletedView() {
             </EmptyState>
           </Match>
           <Match when={visible().length === 0}>
-            <EmptyState
-              page
-              icon="search"
-              title="No matching files"
-              action={
-                <Button variant="secondary" onClick={() => contents.searchFor("")}>
-                  Clear search
-                </Button>
-              }
-            />
+            <NoMatchingFiles />
           </Match>
           <Match when={true}>
+            <Show when={isList()}>
+              <ListHeader last="Days left" />
+            </Show>
             <For each={groups().map(({ key }) => key)}>
               {(key) => {
                 const group = () => groups().find((known) => known.key === key);
@@ -320,6 +314,8 @@ interface BinItem {
 }
 
 const isBusy = ({ bin, row }: BinItem) => bin.restoring().has(row.id) || bin.purging().has(row.id);
+const busyLabel = ({ bin, row }: BinItem) =>
+  `${bin.purging().has(row.id) ? "Deleting" : "Restoring"} ${row.name}`;
 const isSoon = (days: number | null): days is number => days !== null && days <= SOON_DAYS;
 
 /** The menu of all that is selected, which the file under the pointer belongs to. */
@@ -340,7 +336,7 @@ function BinItemMenu(props: {
       </Show>
       <ContextMenuSeparator />
       <ContextMenuItem danger onSelect={() => props.later(() => void props.bin.purgeRows(rows()))}>
-        Delete{many()} permanently…<ContextMenuShortcut>⌫</ContextMenuShortcut>
+        Delete{many()} permanently…<ContextMenuShortcut>{keysLabel("Backspace")}</ContextMenuShortcut>
       </ContextMenuItem>
     </>
   );
@@ -393,9 +389,7 @@ function BinTile(props: BinItem) {
           when={!isBusy(props)}
           fallback={
             <span class="absolute inset-0 grid place-items-center bg-black/50 text-white">
-              <Spinner
-                label={`${props.bin.purging().has(props.row.id) ? "Deleting" : "Restoring"} ${props.row.name}`}
-              />
+              <Spinner label={busyLabel(props)} />
             </span>
           }
         >
@@ -461,7 +455,7 @@ function BinListRow(props: BinItem) {
         <Show when={isSoon(props.days)} fallback={props.days !== null && daysText(props.days)}>
           <DaysLeftBadge days={props.days} />
         </Show>
-        <Show when={!isBusy(props)} fallback={<Spinner label={`Restoring ${props.row.name}`} />}>
+        <Show when={!isBusy(props)} fallback={<Spinner label={busyLabel(props)} />}>
           <RestoreButton
             {...props}
             class={cn(
