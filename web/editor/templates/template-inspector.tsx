@@ -7,7 +7,7 @@ import { isSampleCardPath } from "@templates/slots/sample-cards";
 import { onDemand, PanelSection, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button } from "@ui/kit";
-import { createMemo, createSignal, For, type JSX, Show } from "solid-js";
+import { createComputed, createMemo, createSignal, For, type JSX, Show } from "solid-js";
 import { Dynamic } from "solid-js/web";
 import { EffectsSection } from "../inspector/sections/effects";
 import { FillsSection } from "../inspector/sections/fills/fills";
@@ -15,6 +15,7 @@ import { LayoutGuidesHost } from "../inspector/sections/layout-guides";
 import { type EditedTemplate, useEditedTemplate } from "./edited-template";
 import { FAMILY_PANELS } from "./family-panels";
 import { renderTemplateParamControl } from "./param-control";
+import { isPickerRequestedFor } from "./picker-request";
 import { SizeSection } from "./size-section";
 import { TemplateImagesSection } from "./slots/images-section";
 import { SlotOrSettings } from "./slots/slot-or-settings";
@@ -76,7 +77,7 @@ function FamilySections(props: { edited: EditedTemplate; tab: ControlSection["ta
     <For each={sections()}>
       {(section) => (
         <>
-          <TemplateSection section={section}>
+          <TemplateSection section={section} host={props.edited.host}>
             <Show when={section.note}>
               <p class="pb-1 text-muted-foreground">{section.note}</p>
             </Show>
@@ -92,8 +93,11 @@ function FamilySections(props: { edited: EditedTemplate; tab: ControlSection["ta
   );
 }
 
-function TemplateSection(props: { section: ControlSection; children: JSX.Element }) {
+function TemplateSection(props: { section: ControlSection; host: number; children: JSX.Element }) {
   const [isOpen, setOpen] = createSignal(!props.section.collapsible);
+  createComputed(() => {
+    if (props.section.controls.some((control) => isPickerRequestedFor(props.host, control))) setOpen(true);
+  });
   return (
     <PanelSection
       title={

@@ -145,6 +145,8 @@ export interface FillControl extends Omit<ControlBase, "key">, FillKeys {
   frames?: boolean;
   /** Where it is kept whether the part shows at all. */
   showKey?: string;
+  /** What the part is called where it can be pressed on the canvas. */
+  part?: string;
 }
 
 /** The layouts of a bento, their blocks and grids. */
@@ -167,11 +169,12 @@ export interface TextControl extends ControlBase {
 /** A picture of the project, kept alone. */
 export interface PictureControl extends ControlBase {
   kind: "picture";
-  /** What shows where none is chosen: its name, and a small picture of it. */
-  standard: string;
+  /** Draws a small picture of what shows where none is chosen. */
   drawStandard(context: CanvasRenderingContext2D, size: number): void;
   /** Where it is kept whether the part shows at all. */
   showKey: string;
+  /** What the part is called on the canvas. */
+  part: string;
 }
 
 export type ManifestParam =

@@ -1,5 +1,5 @@
 import { entityScreenQuad, entityScreenTransform, screenToViewCanvasPoint } from "@engine/canvas/camera";
-import { handleMoveGesture } from "@engine/canvas/gestures";
+import { handleMoveGesture, registerDoubleClick } from "@engine/canvas/gestures";
 import { ACCENT, addQuad, registerFrameRegion, registerHudPass, roundPixels } from "@engine/canvas/hud";
 import type { GestureEvent } from "@engine/canvas/input";
 import { type EditorWorld, selectedLayers } from "@engine/world/core";
@@ -8,6 +8,7 @@ import { templates } from "@engine/world/templates";
 import { dropIcon, type IconBoard, isOffBoard } from "@templates/chrome/icon-drops";
 import { editTemplate, holdPart, shownTemplate, templateCardsOf } from "@templates/programs";
 import { EDIT_LABEL } from "../edited-template";
+import { setTemplatePickerRequest } from "../picker-request";
 
 /** The icons of docks and home screens are put into another order, or away, where they are seen. */
 
@@ -117,6 +118,12 @@ const dragIcon =
 registerFrameRegion((world, eid) =>
   boardOf(world, eid) ? { id: `icons:${eid}`, callback: dragIcon(eid) } : null,
 );
+
+registerDoubleClick((world, host, event) => {
+  const part = dockIconUnder(world, host, event)?.part;
+  if (part !== undefined) setTemplatePickerRequest({ host, part });
+  return part !== undefined;
+});
 
 /** Where the icon under the pointer is seen on the canvas, while nothing is dragged. */
 function hoveredDockIconRect(world: EditorWorld): Quad | null {

@@ -3,6 +3,7 @@ import { readFill, writeFill } from "@templates/registry/fills";
 import { ToggleSwitch } from "@ui/kit";
 import { onMount, Show } from "solid-js";
 import type { EditedTemplate } from "../edited-template";
+import { isPickerRequestedFor } from "../picker-request";
 import { TemplateFillField } from "./template-fill-field";
 
 /** A fill as a family describes it, with a switch where its part can be hidden. */
@@ -16,6 +17,7 @@ export function FillRow(props: { control: FillControl; edited: EditedTemplate })
       imageOnly={control.imageOnly}
       frames={control.frames}
       host={edited.host}
+      isRequested={isPickerRequestedFor(edited.host, control)}
       trailing={
         <Show when={control.showKey}>
           {(key) => <ShowSwitch shownBy={key()} label={control.label} edited={edited} />}
@@ -48,9 +50,9 @@ export function PictureRow(props: { control: PictureControl; edited: EditedTempl
         })
       }
       imageOnly
-      fallbackLabel={control.standard}
       fallbackSwatch={<StandardPicture control={control} />}
       host={edited.host}
+      isRequested={isPickerRequestedFor(edited.host, control)}
       trailing={<ShowSwitch shownBy={control.showKey} label={control.label} edited={edited} />}
     />
   );

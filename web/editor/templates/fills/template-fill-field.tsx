@@ -34,8 +34,9 @@ import {
   ContextMenuTrigger,
   TooltipIconButton,
 } from "@ui/kit";
-import { createSignal, For, type JSX, Match, Show, Switch } from "solid-js";
+import { createEffect, createSignal, For, type JSX, Match, Show, Switch } from "solid-js";
 import { EDIT_LABEL } from "../edited-template";
+import { setTemplatePickerRequest } from "../picker-request";
 import { otherScenes } from "../slots/more-ways-to-add";
 import { SceneThumbnail } from "../slots/scene-thumbnail";
 import { firstGradient, placedStops } from "./gradient-edits";
@@ -60,10 +61,10 @@ export interface TemplateFillFieldProps {
   frames?: boolean;
   /** The template itself, which is no picture for it. */
   host: number;
-  /** What stands where nothing is chosen. */
-  fallbackLabel?: string;
-  /** A small picture of that. */
+  /** A small picture of what stands where nothing is chosen. */
   fallbackSwatch?: JSX.Element;
+  /** Somebody wants to choose another picture here. */
+  isRequested?: boolean;
   /** Stands behind the field, such as a switch. */
   trailing?: JSX.Element;
 }
@@ -100,11 +101,17 @@ export function TemplateFillField(props: TemplateFillFieldProps) {
     const { mode, assetId } = props.value;
     if (mode === "color") return undefined;
     if (mode === "gradient") return "Gradient";
-    if (mode === "none") return props.fallbackLabel ?? "None";
+    if (mode === "none") return props.fallbackSwatch ? "Default" : "None";
     const key = referencedFrameKey(assetId);
     const scene = key === null ? null : findEntityByKey(world, key);
     if (scene !== null) return entityDisplayName(world, scene);
     return world.assets.get(assetId ?? "")?.name ?? "Missing picture";
+  });
+  createEffect(() => {
+    if (!props.isRequested) return;
+    setTemplatePickerRequest(null);
+    row.scrollIntoView({ block: "center" });
+    setOpen(true);
   });
   const step = useSliderTransaction();
   const swatch = () => {
@@ -138,7 +145,9 @@ export function TemplateFillField(props: TemplateFillFieldProps) {
           </ContextMenuItem>
           <Show when={props.value.mode !== "none"}>
             <ContextMenuSeparator />
-            <ContextMenuItem onSelect={clear}>Clear</ContextMenuItem>
+            <ContextMenuItem onSelect={clear}>
+              {props.fallbackSwatch ? "Reset to default" : "Clear"}
+            </ContextMenuItem>
           </Show>
         </ContextMenuContent>
       </ContextMenu>

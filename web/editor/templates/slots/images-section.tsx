@@ -66,8 +66,8 @@ export function TemplateImagesSection(props: { host: number; edited: EditedTempl
     <PanelSection
       title={list.isSingle() || list.labels().length ? "Screen" : "Assets"}
       subtitle={
-        <Show when={list.isSingle() && list.shapeOf(0)}>
-          {(shape) => <ArtboardCopyChip artboard={shape()} />}
+        <Show when={list.artboards().length === 1 && list.artboards()[0]}>
+          {(artboard) => <ArtboardCopyChip artboard={artboard()} />}
         </Show>
       }
       actions={
@@ -106,6 +106,13 @@ export function TemplateImagesSection(props: { host: number; edited: EditedTempl
         <Button ref={addButton} variant="secondary" onClick={() => setAdding((is) => !is)}>
           {addLabel()}
         </Button>
+        <Show when={list.artboards().length > 1}>
+          <div class="flex flex-wrap gap-x-3">
+            <For each={list.artboards()}>
+              {(artboard) => <ArtboardCopyChip artboard={artboard} label={artboard.label} />}
+            </For>
+          </div>
+        </Show>
         <Show when={list.labels()[1] === "Cover" && next() === 1}>
           <p class="text-muted-foreground">Cover: shows the {list.labels()[0]} picture</p>
         </Show>

@@ -1,3 +1,4 @@
+import { formatDimensions } from "@engine/basics";
 import { getEntityPixelSize } from "@engine/world/commands";
 import { editTemplate } from "@templates/programs";
 import { FAMILIES } from "@templates/registry/families";
@@ -120,6 +121,17 @@ export function useSlotList(host: number, edited: EditedTemplate) {
     },
     labels: (): readonly string[] => family()?.slotLabels?.(edited.params()) ?? [],
     shapeOf: (at: number) => family()?.slotShape?.(edited.params(), at) ?? undefined,
+    /** The sizes at which pictures fit its slots exactly, each once. They have names where there are several. */
+    artboards() {
+      const labels = family()?.slotLabels?.(edited.params()) ?? [];
+      const sizes = new Map<string, { label?: string; width: number; height: number }>();
+      for (let at = 0; at < Math.max(1, labels.length); at++) {
+        const shape = family()?.slotShape?.(edited.params(), at);
+        const name = shape && formatDimensions(shape.width, shape.height);
+        if (name && !sizes.has(name)) sizes.set(name, { ...shape, label: labels[at] });
+      }
+      return [...sizes.values()];
+    },
     loopSec: () => family()?.loopSec(edited.params()) ?? 0,
     /** The rows that an action on this one is about: the selection where it belongs to it. */
     rowsWith: (at: number): readonly number[] =>

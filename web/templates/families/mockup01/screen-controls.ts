@@ -269,14 +269,15 @@ const ownIcon = (showKey: string): FillControl => ({
   label: "Your icon",
   imageOnly: true,
   showKey,
+  part: "user",
 });
 const icon = (screen: "home" | "dock", id: string, label = id): PictureControl => ({
   kind: "picture",
   key: `${screen}Icon_${id}`,
   label,
-  standard: "Standard",
   drawStandard: (context, size) => drawAppIcon(context, id, 0, 0, size),
   showKey: `${screen}Show_${id}`,
+  part: id,
 });
 
 const dock: TemplateManifest = [

@@ -1,0 +1,17 @@
+import type { ManifestParam } from "@templates/registry/controls";
+import { createSignal } from "solid-js";
+
+/** A part of a template for which somebody wants another picture. */
+interface PickerRequest {
+  host: number;
+  part: string;
+}
+
+/** It was pressed on the canvas; the field in the panel that sets its picture takes the request over. */
+export const [templatePickerRequest, setTemplatePickerRequest] = createSignal<PickerRequest | null>(null);
+
+/** Whether it is for a control of a template. */
+export function isPickerRequestedFor(host: number, control: ManifestParam): boolean {
+  const request = templatePickerRequest();
+  return request?.host === host && "part" in control && control.part === request.part;
+}
