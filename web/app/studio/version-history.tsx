@@ -1,5 +1,5 @@
 import { otherPeers } from "@cloud/live/presence";
-import { requestRestore, saveNow } from "@cloud/sync";
+import { requestVersionRestore, saveNow } from "@cloud/sync";
 import { formatTimeOfDay, relativeTimeText } from "@engine/basics";
 import { type CloudVersion, decodeDocumentBody, listCloudVersions } from "@engine/cloud/studio";
 import {
@@ -163,7 +163,7 @@ export function VersionHistoryDialog() {
     try {
       // What is replaced is to stand in this list, too.
       await Promise.race([saveNow(), new Promise((go) => setTimeout(go, LAST_SAVE_MS))]);
-      await requestRestore(world, request);
+      await requestVersionRestore(world, request);
     } catch (error) {
       console.warn("[velk/cloud] a version could not be asked for", error);
       toast.error("Couldn’t restore that version", { description: "Try again." });

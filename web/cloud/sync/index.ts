@@ -4,5 +4,5 @@ export { copiesOfProject } from "./device";
 export { fillFiles, restoreGeneratedFile, uploadFiles } from "./files";
 export { SyncController } from "./keep-saved";
 export { NotYoursError, prepareProjectOpen } from "./open";
-export { requestRestore } from "./restore";
+export { requestVersionRestore } from "./restore";
 export { isOfTeamNow, type SyncStatus, saveIsDue, saveNow, syncStatus } from "./status";

@@ -14,7 +14,7 @@ import { backUpLocalCopy, copiesOfProject } from "./device";
 const PATIENCE_MS = 6000;
 
 /** Opens the project anew, with an older copy in place of what it holds now. Rejects when that can't be had just now. */
-export async function requestRestore(world: EditorWorld, restore: RestoreRequest): Promise<void> {
+export async function requestVersionRestore(world: EditorWorld, restore: RestoreRequest): Promise<void> {
   if (restore.kind === "cloud-version")
     await fetchCloudHead(world.projectId, AbortSignal.timeout(PATIENCE_MS));
   await saveProjectNow(world);

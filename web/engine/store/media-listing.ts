@@ -42,7 +42,7 @@ const dateOr = (value: unknown, fallback: string) =>
 const sizeOrNull = (value: unknown) => (isFiniteNumber(value) && value >= 0 ? value : null);
 
 /** Folders that the person put in order come first; the rest stand by name. */
-export function compareFolders(a: MediaFolder, b: MediaFolder): number {
+export function compareMediaFolders(a: MediaFolder, b: MediaFolder): number {
   const [orderA, orderB] = [a.velkOrder, b.velkOrder];
   if (isFiniteNumber(orderA) !== isFiniteNumber(orderB)) return isFiniteNumber(orderA) ? -1 : 1;
   const byOrder = isFiniteNumber(orderA) && isFiniteNumber(orderB) ? orderA - orderB : 0;

@@ -1,6 +1,6 @@
 import { EmptyFileError, readWholeFile } from "@engine/media/source";
 import type { EditorWorld } from "@engine/world/core";
-import { downloadBlob } from "@export/targets";
+import { triggerBlobDownload } from "@export/targets";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 import { assetBehind } from "./members";
 import type { StillResult } from "./save";
@@ -13,7 +13,7 @@ export async function downloadOriginal(world: EditorWorld, eid: number): Promise
     return "nothing";
   }
   try {
-    downloadBlob(await readWholeFile(asset), asset.name);
+    triggerBlobDownload(await readWholeFile(asset), asset.name);
     return "done";
   } catch (error) {
     if (error instanceof EmptyFileError) {

@@ -133,7 +133,7 @@ export class DownloadFileTarget implements FileTarget {
   }
 
   finish(): void {
-    if (this.file) downloadBlob(this.file, this.name);
+    if (this.file) triggerBlobDownload(this.file, this.name);
   }
 
   async getFile(): Promise<File> {
@@ -158,7 +158,7 @@ export async function finishTarget(target: FileTarget | null | undefined): Promi
   if (target instanceof NativeFileTarget || target instanceof DownloadFileTarget) await target.finish();
 }
 
-export function downloadBlob(blob: Blob, name: string): void {
+export function triggerBlobDownload(blob: Blob, name: string): void {
   const url = URL.createObjectURL(blob);
   const link = document.createElement("a");
   link.href = url;

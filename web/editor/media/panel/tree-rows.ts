@@ -1,4 +1,4 @@
-import { compareFolders } from "@engine/store";
+import { compareMediaFolders } from "@engine/store";
 import type { MediaFolder } from "@engine/world/core";
 
 export type MediaTreeRow =
@@ -53,7 +53,7 @@ export function buildMediaTreeRows({
   if (flat) return tiles.map(assetRow(0));
 
   const known = new Set(folders.map(({ id }) => id));
-  const sorted = folders.toSorted(compareFolders);
+  const sorted = folders.toSorted(compareMediaFolders);
   const subfolders = groupBy(sorted, ({ parentId }) => (parentId && known.has(parentId) ? parentId : null));
   const media = groupBy(tiles, ({ folderId }) => folderId);
   const foldersIn = (id: string | null) => subfolders.get(id) ?? [];

@@ -1,5 +1,5 @@
 import { type AssetRecord, markAssetsChanged, recordingCompanions } from "@engine/media/source";
-import { compareFolders } from "@engine/store";
+import { compareMediaFolders } from "@engine/store";
 import type { EditorWorld, MediaFolder } from "@engine/world/core";
 import { nanoid } from "nanoid";
 import { createSignal, type Signal } from "solid-js";
@@ -46,7 +46,7 @@ export function createFolderTree(world: EditorWorld) {
         .filter(
           ({ parentId }) => (parentId !== null && world.folders.has(parentId) ? parentId : null) === parent,
         )
-        .sort(compareFolders),
+        .sort(compareMediaFolders),
     currentId(): FolderId {
       const id = stateOf(world).open[0]();
       return id !== null && folders().has(id) ? id : null;

@@ -452,9 +452,6 @@ function BinListRow(props: BinItem) {
       <span>{KINDS[kindOfRow(props.row)].label}</span>
       <span>{formatFileSize(props.row.size_bytes)}</span>
       <span class="flex items-center justify-end gap-2">
-        <Show when={isSoon(props.days)} fallback={props.days !== null && daysText(props.days)}>
-          <DaysLeftBadge days={props.days} />
-        </Show>
         <Show when={!isBusy(props)} fallback={<Spinner label={busyLabel(props)} />}>
           <RestoreButton
             {...props}
@@ -463,6 +460,9 @@ function BinListRow(props: BinItem) {
               !isSelected() && "opacity-0 group-hover/tile:opacity-100",
             )}
           />
+        </Show>
+        <Show when={isSoon(props.days)} fallback={props.days !== null && daysText(props.days)}>
+          <DaysLeftBadge days={props.days} />
         </Show>
       </span>
     </div>
