@@ -12,7 +12,8 @@ import {
 import type { RecorderActionEvent, RecorderOverlay, RecorderOverlayKind } from "@contracts/recorder-overlay";
 import { mainBridgeClient } from "@engine/desktop";
 
-const ANSWER_MS = 2000;
+/** On a busy machine the desktop process needs seconds for an answer. */
+const ANSWER_MS = 20_000;
 const C = MAIN_CHANNELS;
 
 async function ask<T>(channel: string, data: unknown, otherwise: T): Promise<T> {

@@ -58,8 +58,6 @@ const CLOCK_MS = 250;
 const COUNT_MS = 1000;
 const MOST_PROJECTS = 12;
 const LONGEST_NAME = 120;
-/** The desktop process has 2 s for each answer, and needs longer on a busy machine. */
-const MOST_TRIES = 10;
 
 /** A project that waits for a recording. */
 export interface Destination {
@@ -150,10 +148,7 @@ export class RecorderSession {
   private async start() {
     await pruneTakeOutputs().catch(() => {});
     await this.refreshTakes();
-    let desktop = await recorderAvailability();
-    for (let tries = 1; !desktop && tries < MOST_TRIES && !this.disposed; tries++) {
-      desktop = await recorderAvailability();
-    }
+    const desktop = await recorderAvailability();
     if (this.disposed) return;
     if (!desktop) {
       this.fail("Recorder could not connect to the desktop capture service. Reopen Recorder and try again.");
