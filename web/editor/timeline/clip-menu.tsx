@@ -10,7 +10,7 @@ import {
 import { copyKeyframes, pasteKeyframes } from "@engine/edit/keyframe-clipboard";
 import { copiedEasing, copyEasingOf, pasteEasing } from "@engine/edit/keyframes";
 import { selectedKeyframes, selectKeyframe } from "@engine/edit/selection";
-import { hasCopiedKeyframes, keysLabel } from "@engine/world/commands";
+import { hasKeyframesOnClipboard, keysLabel } from "@engine/world/commands";
 import { hasComponent, type Tag } from "@engine/world/core";
 import {
   ContextMenu,
@@ -164,7 +164,7 @@ function KeyframeMenu(props: { keyframe: number; kind: "keyframe" | "chip" }) {
         <MenuItem
           label="Paste keyframes"
           keys="Mod+V"
-          disabled={!hasCopiedKeyframes()}
+          disabled={!hasKeyframesOnClipboard()}
           onSelect={() => pasteKeyframes(world, { explicit: true })}
         />
       </Show>

@@ -80,7 +80,7 @@ export {
   lineHeightForDisplay,
   measureAuthoredTextWidth,
 } from "./layout/layout";
-export { type ListLayout, layoutTextLists, listMarkerText } from "./layout/lists";
+export { formatListMarker, type ListLayout, layoutTextLists } from "./layout/lists";
 export { applyTextCase, kernedPrefixWidth, textFontGeneration, tokenPrefixWidth } from "./layout/measure";
 export { shownText, shownTextKey, splitTextRuns, textRangeSpans } from "./layout/runs";
 export { type TextLines, TextToken, textLinesOf } from "./layout/token";

@@ -21,7 +21,7 @@ export function measureText(context: CanvasRenderingContext2D, text: string, fon
 }
 
 /** The text, or its longest beginning with "..." that fits; null when nothing fits. */
-export function fitLabelText(
+export function truncateTextToWidth(
   context: CanvasRenderingContext2D,
   text: string,
   maxWidth: number,

@@ -81,7 +81,7 @@ function letterNumeral(count: number): string {
 }
 
 /** The marker of a numbered item: numbers, letters and roman numerals take turns as the level rises. */
-export function listMarkerText(level: number, count: number): string {
+export function formatListMarker(level: number, count: number): string {
   const numeral = [String, letterNumeral, romanNumeral][(Math.max(1, level) - 1) % 3];
   return `${numeral(count)}.`;
 }
@@ -176,7 +176,7 @@ function nestedLists(world: EditorWorld, text: number, items: readonly ListSourc
     counters.length = Math.min(counters.length, level + 1);
     const count = style === ListStyle.NUMBER ? (counters[level] ?? 0) + 1 : 0;
     counters[level] = count;
-    const marker = style === ListStyle.NUMBER ? listMarkerText(level, count) : BULLET;
+    const marker = style === ListStyle.NUMBER ? formatListMarker(level, count) : BULLET;
     return { style, level, marker, em: runFontSize(world, text, ranges), ranges };
   });
 

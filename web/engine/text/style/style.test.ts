@@ -10,7 +10,7 @@ import {
   setComponent,
 } from "@engine/world/core";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
-import { listMarkerText } from "../layout/lists";
+import { formatListMarker } from "../layout/lists";
 import {
   applyTextStyle,
   captureTextScaleBase,
@@ -214,5 +214,5 @@ test.each([
   [4, 4, "4."],
   [0, 1, "1."],
 ])("the marker of level %d, item %d", (level, count, marker) => {
-  expect(listMarkerText(level, count)).toBe(marker);
+  expect(formatListMarker(level, count)).toBe(marker);
 });

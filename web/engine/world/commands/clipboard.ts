@@ -83,7 +83,7 @@ export interface KeyframeClipboardEntry {
 }
 let copiedKeyframes: readonly KeyframeClipboardEntry[] = [];
 export const getCopiedKeyframes = (): readonly KeyframeClipboardEntry[] => copiedKeyframes;
-export const hasCopiedKeyframes = (): boolean => copiedKeyframes.length > 0;
+export const hasKeyframesOnClipboard = (): boolean => copiedKeyframes.length > 0;
 export function setCopiedKeyframes(copied: readonly KeyframeClipboardEntry[]): void {
   copiedKeyframes = copied;
   kind = "keyframes";

@@ -2,7 +2,7 @@ import { copyKeyframes, pasteKeyframes } from "@engine/edit/keyframe-clipboard";
 import { nudgeKeyframes } from "@engine/edit/keyframes";
 import { isSelectedAsSegmentOnly } from "@engine/live";
 import { type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
-import { hasCopiedKeyframes } from "../clipboard";
+import { hasKeyframesOnClipboard } from "../clipboard";
 import { deleteSelection, registerMarkedKeyframes } from "../delete";
 import { registerCommands } from "../table";
 import { registerPaster } from "./paste";
@@ -38,7 +38,7 @@ registerCommands([
   {
     name: "paste-keyframes",
     label: "Paste keyframes",
-    enabled: hasCopiedKeyframes,
+    enabled: hasKeyframesOnClipboard,
     perform: (world) => pasteKeyframes(world, { explicit: true }),
   },
   {
