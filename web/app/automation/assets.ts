@@ -31,7 +31,8 @@ const fileAt = (path: string) => new DesktopFileHandle(path, path.split(/[\\/]/)
 /** An asset of the project, or a file on disk that the project doesn't take in. */
 export async function resolveAssetRef(world: EditorWorld, { id, path }: CliAssetRef): Promise<AssetRecord> {
   if (path) return buildPathAssetRecord(fileAt(path));
-  const asset = world.assets.get(id ?? "");
+  if (!id) throw new Error("Name an asset with --id, or a file with --path.");
+  const asset = world.assets.get(id);
   if (!asset) throw new Error(`Asset ${id} not found.`);
   return asset;
 }
