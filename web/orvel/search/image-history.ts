@@ -20,13 +20,13 @@ export interface ImageSearchEntry {
 const IMAGE_SEARCH_HISTORY_KEY_PREFIX = "velk-orvel:image-search-history:v2:";
 export const MOST_ENTRIES = 8;
 export const MOST_KEPT_ITEMS = 18;
-const LONGEST_TEXT = 2_000_000;
-const LONGEST_PREVIEW = 400_000;
+const IMAGE_SEARCH_HISTORY_MAX_TEXT = 2_000_000;
+const IMAGE_PREVIEW_MAX_LENGTH = 400_000;
 const MAX_PREVIEW_PIXELS = 40e6;
 const PREVIEW_SIDE = 320;
 
 export const isPreview = (value: unknown): value is string =>
-  typeof value === "string" && value.length <= LONGEST_PREVIEW && value.startsWith("data:image/");
+  typeof value === "string" && value.length <= IMAGE_PREVIEW_MAX_LENGTH && value.startsWith("data:image/");
 const isAddress = (value: unknown) =>
   typeof value === "string" &&
   value.length <= 4096 &&
@@ -89,13 +89,13 @@ const keyOf = (owner: string) => userScopedStorageKey(IMAGE_SEARCH_HISTORY_KEY_P
 export const imageSearchStorage = {
   read(owner: string): unknown {
     const text = localStorage.getItem(keyOf(owner));
-    return text && text.length <= LONGEST_TEXT ? JSON.parse(text) : [];
+    return text && text.length <= IMAGE_SEARCH_HISTORY_MAX_TEXT ? JSON.parse(text) : [];
   },
   /** The oldest ones are left out where all together couldn't be read back. */
   write(owner: string, entries: readonly ImageSearchEntry[]): void {
     let kept = entries;
     let text = JSON.stringify(kept);
-    while (text.length > LONGEST_TEXT) {
+    while (text.length > IMAGE_SEARCH_HISTORY_MAX_TEXT) {
       kept = kept.slice(0, -1);
       text = JSON.stringify(kept);
     }
