@@ -8,6 +8,7 @@ import { saveOtherProject } from "../testing";
 import {
   buildCanvasUseCheck,
   deleteFromOtherProject,
+  planOtherProjectDelete,
   renameInOtherProject,
   reorderOtherProjectFolders,
 } from "./other-projects";
@@ -65,4 +66,20 @@ test("what a template's program names counts as used, and without the program no
   const isUsed = buildCanvasUseCheck(program('images: ["lake"]'));
   expect([isUsed("lake"), isUsed("program"), isUsed("sea")]).toEqual([true, true, false]);
   expect(() => buildCanvasUseCheck(program())).toThrow("unreadable program");
+});
+
+test("the film of a camera goes with that of its screen, unless the project uses it", () => {
+  const film = (id: string, part?: string) => ({
+    record: { id, name: `${id}.mp4`, ...(part && { velkRecording: { id: "recording", part, take: "" } }) },
+    remote: { url: "", key: `path of ${id}` },
+  });
+  const assets = [film("screen", "screen"), film("camera", "camera"), film("other")] as never;
+  const removedFrom = (used: string) =>
+    planOtherProjectDelete(
+      { entities: [{ id: "1", eid: 1, AssetId: used }], assets },
+      new Set(["path of screen"]),
+    ).removed.map(({ name }) => name);
+  expect(removedFrom("other")).toEqual(["screen.mp4", "camera.mp4"]);
+  expect(removedFrom("camera")).toEqual(["screen.mp4"]);
+  expect(removedFrom("screen")).toEqual([]);
 });

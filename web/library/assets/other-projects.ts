@@ -7,6 +7,7 @@ import {
   StudioApiError,
   saveCloudProject,
 } from "@engine/cloud/studio";
+import { recordingCompanions } from "@engine/media/source";
 import {
   type DocumentAsset,
   type ProjectDocument,
@@ -95,44 +96,64 @@ export interface CrossProjectDeletePlan {
   removed: { path: string; name: string }[];
   /** What stays, because the project uses it. */
   inUse: { path: string; name: string }[];
+  /** The assets that go. */
+  assetIds: ReadonlySet<string>;
 }
 
 const pathOf = ({ remote }: DocumentAsset): string => remote?.key ?? "";
 
-/** What deleting files from a project would do. */
-function planOtherProjectDelete(
+/** What deleting files from a project would do. With a recorded screen goes the film of the camera beside it. */
+export function planOtherProjectDelete(
   document: Pick<ProjectDocument, "entities" | "assets">,
   paths: ReadonlySet<string>,
 ): CrossProjectDeletePlan {
+  const { assets } = document;
   const isUsed = buildCanvasUseCheck(document);
-  const plan: CrossProjectDeletePlan = { removed: [], inUse: [] };
+  const assetIds = new Set<string>();
+  const removed = new Map<string, string>();
+  const inUse: CrossProjectDeletePlan["inUse"] = [];
+  const areUsed = (sharing: readonly DocumentAsset[]) => sharing.some(({ record }) => isUsed(record.id));
+  const remove = (path: string, sharing: readonly DocumentAsset[]) => {
+    for (const { record } of sharing) assetIds.add(record.id);
+    if (path) removed.set(path, sharing[0]!.record.name);
+  };
   for (const path of paths) {
-    const sharing = document.assets.filter((asset) => pathOf(asset) === path);
+    const sharing = assets.filter((asset) => pathOf(asset) === path);
     if (sharing.length === 0) continue;
-    const list = sharing.some(({ record }) => isUsed(record.id)) ? plan.inUse : plan.removed;
-    list.push({ path, name: sharing[0]!.record.name });
+    if (areUsed(sharing)) inUse.push({ path, name: sharing[0]!.record.name });
+    else remove(path, sharing);
   }
-  return plan;
+  const cameras = recordingCompanions(assets.map(({ record }) => record));
+  for (const id of [...assetIds]) {
+    const film = assets.find(({ record }) => record.id === cameras.get(id)?.id);
+    if (!film || assetIds.has(film.record.id)) continue;
+    const path = pathOf(film);
+    const sharing = path ? assets.filter((asset) => pathOf(asset) === path) : [film];
+    if (!areUsed(sharing)) remove(path, sharing);
+  }
+  return { removed: [...removed].map(([path, name]) => ({ path, name })), inUse, assetIds };
 }
+
+const NOTHING: CrossProjectDeletePlan = { removed: [], inUse: [], assetIds: new Set() };
 
 export async function previewOtherProjectDelete(
   projectId: string,
   paths: ReadonlySet<string>,
 ): Promise<CrossProjectDeletePlan> {
   const saved = await readOtherProjectDocument(projectId);
-  return saved ? planOtherProjectDelete(saved.document, paths) : { removed: [], inUse: [] };
+  return saved ? planOtherProjectDelete(saved.document, paths) : NOTHING;
 }
 
 export async function deleteFromOtherProject(
   projectId: string,
   paths: ReadonlySet<string>,
 ): Promise<CrossProjectDeletePlan & { saved: SavedProjectDocument | null }> {
-  let plan: CrossProjectDeletePlan = { removed: [], inUse: [] };
+  let plan = NOTHING;
   const saved = await changeOtherProject(projectId, (document) => {
     plan = planOtherProjectDelete(document, paths);
-    if (plan.removed.length === 0) return null;
-    const removed = new Set(plan.removed.map(({ path }) => path));
-    return { ...document, assets: document.assets.filter((asset) => !removed.has(pathOf(asset))) };
+    const { assetIds } = plan;
+    if (assetIds.size === 0) return null;
+    return { ...document, assets: document.assets.filter(({ record }) => !assetIds.has(record.id)) };
   });
   return { ...plan, saved };
 }
