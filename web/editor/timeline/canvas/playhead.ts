@@ -1,4 +1,4 @@
-import { truncateTextToWidth } from "@engine/canvas/hud";
+import { fitLabelText } from "@engine/canvas/hud";
 import { TIMELINE_METRICS, timelinePlayhead } from "@engine/clips";
 import { formatTimelineTime } from "../panel/time-format";
 import type { ClipKind } from "./colors";
@@ -65,7 +65,7 @@ export function drawDropMark(surface: TimelineSurface, { frame, clips }: DropMar
     ctx.lineWidth = 2;
     ctx.stroke();
     ctx.fillStyle = colors.clip[kind].foreground;
-    const text = truncateTextToWidth(ctx, name, width - 2 * labelPadding);
+    const text = fitLabelText(ctx, name, width - 2 * labelPadding);
     if (text) ctx.fillText(text.value, x + labelPadding, top + GHOST_HEIGHT / 2 + 0.5);
     ctx.restore();
   });

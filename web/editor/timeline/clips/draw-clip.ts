@@ -1,4 +1,4 @@
-import { truncateTextToWidth } from "@engine/canvas/hud";
+import { fitLabelText } from "@engine/canvas/hud";
 import { CAPTION_PRESETS, captionPresetOf } from "@engine/captions";
 import { clipRate, TIMELINE_METRICS } from "@engine/clips";
 import { selectionTargetOf, selectLayerRow } from "@engine/edit/selection";
@@ -203,7 +203,7 @@ function drawCaptionBlocks(surface: TimelineSurface, clip: number, bar: Bar, col
     ctx.beginPath();
     ctx.roundRect(left, top, right - left, height, clipRadius);
     ctx.fill();
-    const text = truncateTextToWidth(ctx, words.map((word) => word.text).join(" "), right - left - 8);
+    const text = fitLabelText(ctx, words.map((word) => word.text).join(" "), right - left - 8);
     ctx.fillStyle = colors.foreground;
     if (text) ctx.fillText(text.value, left + 4, top + height / 2 + 0.5);
   }
@@ -218,7 +218,7 @@ function drawLabel(surface: TimelineSurface, clip: number, bar: Bar, end: number
   const label = (isText && Chars[clip]?.trim().split("\n")[0]) || Name[selectionTargetOf(world, clip)] || "";
   if (!label) return;
   const left = Math.max(bar.left, from) + labelPadding;
-  const fitted = truncateTextToWidth(ctx, label, end - left - labelPadding);
+  const fitted = fitLabelText(ctx, label, end - left - labelPadding);
   if (!fitted) return;
   const isPicture = kind === "video" || kind === "image";
   const hasGround = isPicture || (kind === "audio" && bar.height <= SMALL_ROW);

@@ -2,7 +2,7 @@ import { registerDrop } from "@engine/canvas/gestures";
 import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
 import { activateScene, attachComponent, deleteEntity, setComponent } from "@engine/world/core";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { cursorValue, pickLabelColour, truncateTextToWidth } from ".";
+import { cursorValue, fitLabelText, pickLabelColour } from ".";
 
 let canvasTest: CanvasTest;
 beforeEach(async () => {
@@ -86,9 +86,9 @@ test("a text is shortened until it fits, or left out", () => {
   const context = canvasTest.world.ctx as CanvasRenderingContext2D;
   context.font = "11px monospace";
   const letter = context.measureText("m").width;
-  expect(truncateTextToWidth(context, "Opening", letter * 7.5)?.value).toBe("Opening");
-  expect(truncateTextToWidth(context, "Opening", letter * 5.5)?.value).toBe("Op...");
-  expect(truncateTextToWidth(context, "Opening", letter * 3.5)).toBeNull();
+  expect(fitLabelText(context, "Opening", letter * 7.5)?.value).toBe("Opening");
+  expect(fitLabelText(context, "Opening", letter * 5.5)?.value).toBe("Op...");
+  expect(fitLabelText(context, "Opening", letter * 3.5)).toBeNull();
 });
 
 test("labels take the ink that reads best on the canvas", () => {

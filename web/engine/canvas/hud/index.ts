@@ -7,7 +7,7 @@ provide(services, { setCanvasCursor });
 export { buildSvgCursor, cursorValue, setCanvasCursor, setTimelineCursor } from "./cursor";
 export { drawHud } from "./draw-hud";
 export { pickLabelColour } from "./label-colour";
-export { measureText, truncateTextToWidth } from "./label-text";
+export { fitLabelText, measureText } from "./label-text";
 export { type LabelChip, type LabelFacts, labelFacts, labelFrame, registerLabelChip } from "./labels";
 export {
   type HudFrame,

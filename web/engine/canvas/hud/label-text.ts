@@ -21,7 +21,7 @@ export function measureText(context: CanvasRenderingContext2D, text: string, fon
 }
 
 /** The text, or its longest beginning with "..." that fits; null when nothing fits. */
-export function truncateTextToWidth(
+export function fitLabelText(
   context: CanvasRenderingContext2D,
   text: string,
   maxWidth: number,

@@ -15,7 +15,7 @@ import type { Affine } from "@engine/world/geometry";
 import { templates } from "@engine/world/templates";
 import { fillPauseGlyph, fillPlayGlyph } from "./glyphs";
 import { pickLabelColour } from "./label-colour";
-import { measureText, truncateTextToWidth } from "./label-text";
+import { fitLabelText, measureText } from "./label-text";
 import type { HudFrame } from "./passes";
 import { edgeFrame, pushHudRegion, rectQuad, topEdge, useFrame, WARNING_COLOUR } from "./style";
 
@@ -123,7 +123,7 @@ function drawLabel({ world, context }: HudFrame, eid: number): void {
 
   const input = labelFacts.nameInput(world, eid);
   context.font = NAME_FONT;
-  const name = truncateTextToWidth(context, text, nameArea - start);
+  const name = fitLabelText(context, text, nameArea - start);
   if (name) {
     if (!input) context.fillText(name.value, start, 3);
     const nameQuad = rectQuad(mat, start, 0, name.width + 4, ROW_HEIGHT);
