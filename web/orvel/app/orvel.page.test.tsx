@@ -164,7 +164,7 @@ it("shows a film that was being prepared before a reload as soon as it is ready"
   told = {
     "GET profiles/ada": {
       ...{ profile, boards: [], isFollowing: false },
-      ...{ followerCount: 0, followingCount: 0, uploadCount: 1 },
+      ...{ followerCount: 0, followingCount: 0, uploadCount: 0 },
     },
     "GET profile/library": { items: [film], hasMore: false, nextCursor: null },
     "GET uploads/status": { items: [{ id: film.id, status: "processing", media: film }] },
@@ -175,6 +175,7 @@ it("shows a film that was being prepared before a reload as soon as it is ready"
   told["GET uploads/status"] = { items: [{ id: film.id, status: "ready", media: ready }] };
   await vi.waitFor(() => expect(find("[data-status]")).toBeNull(), 10_000);
   expect(tile(5000)).toBeTruthy();
+  expect(text()).toContain("My Uploads1");
 });
 
 it("follows a link that the rest of the application opens", async () => {

@@ -179,7 +179,8 @@ export function createProfileLoader(
       if (!data || !ready || item.ownerId !== data.profile.id || (item.status ?? "ready") !== "ready") return;
       const count = () => patchData({ uploadCount: data.uploadCount + 1 });
       if (untrack(uploader)) {
-        const isKnown = untrack(() => uploads.has(item.id));
+        // A film that is still being prepared isn't among those that the service counts.
+        const isKnown = untrack(() => uploads.has(item.id) && uploads.item(item.id)?.status !== "processing");
         batch(() => {
           uploads.prepend(item);
           if (!isKnown) count();
