@@ -1,4 +1,6 @@
+import { lendSlots } from "@engine/basics";
 import { setKeyframe } from "@engine/edit/keyframes";
+import { notices } from "@engine/page";
 import { readMatrix, settleSubtree } from "@engine/transforms";
 import { findKeyframeTrack, keyframesOf, resetComputedFromAuthored } from "@engine/world/animation";
 import { deleteSelection } from "@engine/world/commands";
@@ -21,7 +23,8 @@ import {
 } from "@engine/world/core";
 import { createTestWorld } from "@engine/world/core/testing";
 import { multiplyAffine, resizeEntity } from "@engine/world/geometry";
-import { beforeEach, describe, expect, test } from "vitest";
+import { templates } from "@engine/world/templates";
+import { beforeEach, describe, expect, test, vi } from "vitest";
 import {
   addTransition,
   clipAfterCut,
@@ -311,6 +314,19 @@ test("a clip can begin earlier until it meets the one before it in its sequence"
 
 describe("splitting", () => {
   const span = (eid: number) => [world.components.Computed.start[eid], world.components.Computed.end[eid]];
+
+  test("a template that can't be split says so", () => {
+    const info = vi.fn();
+    const giveBack = [
+      lendSlots(notices, { info }),
+      lendSlots(templates, { getTemplateDrawingSurface: () => scene }),
+    ];
+    const steps = world.history.undoCount;
+    splitAtPlayhead(world);
+    expect(info).toHaveBeenCalledExactlyOnceWith("Templates cannot be split");
+    expect(world.history.undoCount).toBe(steps);
+    for (const give of giveBack) give();
+  });
 
   test("cuts a clip into two that play in turn", () => {
     const { Computed, EndAnchor, Keyframe, Paint, VideoDecoder, PlaybackRate } = world.components;

@@ -78,7 +78,8 @@ export function splitAtPlayhead(world: EditorWorld): void {
   const { scene } = world.selection;
   if (scene === null) return;
   if (templates.getTemplateDrawingSurface(world, scene) !== null) {
-    templates.split(world, scene);
+    if (templates.canSplitScreen(world, scene)) templates.split(world, scene);
+    else notices.info("Templates cannot be split");
     return;
   }
   const { Computed } = world.components;
