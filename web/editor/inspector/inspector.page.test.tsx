@@ -19,10 +19,13 @@ import {
   TransitionType,
 } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
+import { catalogueEntry, type FamilyEntry, loadPreset } from "@templates/catalogue";
+import { listTemplateMounts, mountTemplatePreset } from "@templates/programs";
 import { DocumentContext } from "@ui/controls";
 import { middleOf, mouse, show } from "@ui/kit/testing";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { setTemplatePickerRequest } from "../templates/picker-request";
 import { InspectorColumn } from "./inspector-panel";
 import { applyFrameSize } from "./operations/frame-size";
 import { loadInspectorSections } from "./shown-sections";
@@ -484,6 +487,17 @@ test("templates that can't be loaded are counted, also in a group, and can be de
   await expect.element(page.getByText("2 templates missing")).toBeVisible();
   await page.getByRole("button", { name: "Delete", exact: true }).click();
   expect([group, ...lost].map((eid) => hasComponent(world, eid, Deleted))).toEqual([false, true, true]);
+});
+
+test("an icon that is pressed on the canvas gets its picture in the panel", async () => {
+  const { world } = stage;
+  const entry = catalogueEntry("dock-01") as FamilyEntry;
+  await mountTemplatePreset(world, entry.family, await loadPreset(entry));
+  const dock = listTemplateMounts(world)[0]!;
+  selectEntitiesOnly(world, [dock]);
+  await expect.element(page.getByRole("button", { name: "Icons" })).toBeVisible();
+  setTemplatePickerRequest({ host: dock, part: "finder" });
+  await expect.element(page.getByRole("dialog", { name: "Finder" })).toBeVisible();
 });
 
 test("what lies in the middle stays there in another format, also in a frame that covers the other", () => {
