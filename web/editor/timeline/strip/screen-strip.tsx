@@ -83,6 +83,15 @@ function Strip(props: { content: () => ScreenContent | null }) {
     if (scene !== null) activateScene(world, scene);
     else openSlotAdjust(key(), 0);
   };
+  const hint = (index: number, at: number): string => {
+    const { kind, name } = content();
+    if (kind === "image") return `${name} — double-click to adjust.`;
+    const seconds = (time: number | undefined) => `${(time ?? 0).toFixed(1)}s`;
+    if (kind === "scene")
+      return `${name} — on the screen from ${seconds(at)}. Drag to move, double-click to open.`;
+    const play = plays()[index];
+    return `${name} — plays ${seconds(play?.in)}–${seconds(play?.out)} of the clip. Drag to move, edges to trim, double-click to adjust.`;
+  };
   /** Where a bar's film ends for the first time: that end is what can be dragged. */
   const firstEnd = (index: number) => {
     if (content().trim?.segments) return bars()[index].end;
@@ -164,7 +173,7 @@ function Strip(props: { content: () => ScreenContent | null }) {
             {(bar, index) => (
               <li
                 data-screen-bar
-                title={isFilm() ? "Drag to move, edges to trim, double-click to adjust" : undefined}
+                title={hint(index, bar().at)}
                 class={cn(
                   "pointer-events-auto absolute inset-y-0 overflow-hidden rounded-sm outline-1 outline-border-darker -outline-offset-1",
                   GROUNDS[content().kind],
