@@ -234,7 +234,10 @@ export function createTemplatePainter(
         }
         const { slotShape } = FAMILIES.get(template.template) ?? {};
         const shapeOf = (slot: number) => slotShape?.(params, slot);
-        const edited = applySlotCrops(applySlotTints(pictures, params, prepared), params, prepared, shapeOf);
+        // The person may have put a photo in the place of a coloured logo.
+        const isTintable = (slot: number) => slots[slot]?.media.current?.isTintable === true;
+        const coloured = applySlotTints(pictures, params, prepared, isTintable);
+        const edited = applySlotCrops(coloured, params, prepared, shapeOf);
         const sizes = editedSizes(
           slots.map(({ media }) => media.current?.size ?? null),
           params,

@@ -5,6 +5,7 @@ import { frameReference, getEntityPixelSize } from "@engine/world/commands";
 import { type EditorWorld, setComponent } from "@engine/world/core";
 import { expect, test, vi } from "vitest";
 import { FAMILIES } from "../registry/families";
+import { writeSlotTints } from "../slots/edits";
 import { mountTemplatePreset } from ".";
 
 async function picture(colour: string, width: number, height: number): Promise<File> {
@@ -29,11 +30,13 @@ test("an exchanged picture shows in all templates that have it, also through oth
   const photo = addAsset(world, await picture("red", 300, 400), { width: 300, height: 400 });
   const flicker = FAMILIES.get("flicker01")!;
   const { presets } = await flicker.load();
+  // Chosen for a drawing in one colour that was here before: a photo keeps its own.
+  const params = writeSlotTints({ ...presets[0].params, planeSize: 100 }, [{ color: "#00ff00" }]);
   const place = (x: number, image: string) =>
     mountTemplatePreset(
       world,
       flicker,
-      { ...presets[0], params: { ...presets[0].params, planeSize: 100 } },
+      { ...presets[0], params },
       { images: [image], size: { width: 100, height: 100 }, position: { x, y: 0 } },
     );
   const first = await place(0, photo);

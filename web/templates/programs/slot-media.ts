@@ -19,6 +19,8 @@ export interface SlotMedia {
   picture(pixels: number): Drawable | null;
   /** Its file can't be read: the picture never comes. */
   readonly hasFailed?: boolean;
+  /** A drawing of one colour, which can be shown in another. */
+  readonly isTintable?: boolean;
   /** That of its file: what shows of a film may be a smaller copy. */
   readonly size?: PictureSize;
   /** Rises when the picture is drawn anew into the canvas that showed it before. */
@@ -76,6 +78,9 @@ function openPhoto(world: EditorWorld, asset: AssetRecord): SlotMedia {
     picture: () => decoder.getBitmap(width, height),
     get hasFailed() {
       return decoder.failed;
+    },
+    get isTintable() {
+      return decoder.isTintable;
     },
     close: () => decoder.dispose(),
   };

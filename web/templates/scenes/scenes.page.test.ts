@@ -36,7 +36,8 @@ async function openScene(id: string, mode: "offline" | "realtime" = "offline", m
       const params = { ...family.defaults, ...settings };
       await painter.prepare?.(params, time);
       context.clearRect(0, 0, SIDE, SIDE);
-      const shown = applySlotCrops(applySlotTints(pictures, params, prepared), params, prepared);
+      const coloured = applySlotTints(pictures, params, prepared, () => true);
+      const shown = applySlotCrops(coloured, params, prepared);
       drawTemplateFrame(context, { family: contents, painter }, shown, params, time, SIDE, SIDE);
       return (x: number, y: number) => pixelAt(context.canvas, x, y);
     },

@@ -38,12 +38,17 @@ test.each<
   let params = writeSlotLooks({}, [look]);
   params = writeSlotCrops(params, [crop]);
   params = writeSlotTints(params, [tint && { color: tint }]);
-  const [shown] = applySlotCrops(applySlotTints([still], params, prepared), params, prepared) as [
-    OffscreenCanvas,
-  ];
+  const show = (isTintable = true) =>
+    applySlotCrops(
+      applySlotTints([still], params, prepared, () => isTintable),
+      params,
+      prepared,
+    )[0] as OffscreenCanvas;
+  const shown = show();
   expect([shown.width, shown.height]).toEqual(size);
   expect([pixelAt(shown, 0.05, 0.05), pixelAt(shown, 0.95, 0.95)]).toEqual([topLeft, bottomRight]);
-  expect(applySlotCrops(applySlotTints([still], params, prepared), params, prepared)[0]).toBe(shown);
+  expect(show()).toBe(shown);
+  if (tint) expect(show(false)).toBe(still);
 });
 
 test("a photo that is cropped in two ways is prepared once for each, and a device's screen decides the shape", async () => {

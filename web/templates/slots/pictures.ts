@@ -131,18 +131,20 @@ const applySlotLooks = <T extends Drawable | null>(
     lookChangesPixels(look) ? showLook(prepared(`look ${index}`), picture, size, look) : picture,
   );
 
-/** Turns and colours pictures; crops come after that. */
+/** Turns pictures, and colours the drawings of one colour among them; crops come after that. */
 export const applySlotTints = <T extends Drawable | null>(
   pictures: readonly T[],
   params: TemplateParams,
   prepared: PreparedPictures,
+  isTintable: (index: number) => boolean,
 ) =>
   edited(
     applySlotLooks(pictures, params, prepared),
     params,
     SLOT_TINTS_KEY,
     readSlotTints,
-    (picture, size, { color }, index) => tintedSlotCanvas(prepared(`tint ${index}`), picture, size, color),
+    (picture, size, { color }, index) =>
+      isTintable(index) ? tintedSlotCanvas(prepared(`tint ${index}`), picture, size, color) : picture,
   );
 
 /** A picture whose shape is filled with a colour. */

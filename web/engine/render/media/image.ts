@@ -2,11 +2,14 @@ import { type AssetRecord, noteMediaFault, readAssetFile } from "@engine/media/s
 import { type EditorWorld, notePictureChange } from "@engine/world/core";
 import { decodeImageWithFallback } from "./image-decode";
 import { assetOf, dropDecoder, heldDecoder, holdDecoder } from "./slots";
+import { svgTintOf } from "./svg-tint";
 
 export interface ImageDecoder {
   readonly assetId: string;
   readonly ready: boolean;
   readonly failed: boolean;
+  /** A drawing of one colour, which can be shown in another. */
+  readonly isTintable: boolean;
   init(): Promise<void>;
   /** The size is that of the box to fill; pictures come as they are. */
   getBitmap(width: number, height: number): ImageBitmap | HTMLImageElement | null;
@@ -36,6 +39,7 @@ function release(picture: Picture | null): void {
 
 class PictureDecoder implements ImageDecoder {
   failed = false;
+  isTintable = false;
   private picture: Picture | null = null;
   private disposed = false;
 
@@ -51,7 +55,8 @@ class PictureDecoder implements ImageDecoder {
 
   async init(): Promise<void> {
     try {
-      const picture = await decodePicture(this.asset);
+      const [picture, { tintable }] = await Promise.all([decodePicture(this.asset), svgTintOf(this.asset)]);
+      this.isTintable = tintable;
       if (this.disposed) release(picture);
       else this.picture = picture;
     } catch (error) {
@@ -120,6 +125,10 @@ class SharedImageDecoderHandle implements ImageDecoder {
 
   get failed(): boolean {
     return this.entry.decoder.failed;
+  }
+
+  get isTintable(): boolean {
+    return this.entry.decoder.isTintable;
   }
 
   init(): Promise<void> {

@@ -54,7 +54,7 @@ export function refreshAssetMedia(world: EditorWorld, assetId: string): void {
   forgetAssetPeaks(assetId);
   forgetLoadedPeaks(assetId);
   forgetAssetThumbnails(assetId);
-  forgetSvgTint(assetId);
+  forgetSvgTint(world.assets.get(assetId));
   const { AssetId } = world.components;
   for (const eid of queryEntities(world, [AssetId])) {
     if (AssetId[eid] !== assetId) continue;

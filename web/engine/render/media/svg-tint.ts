@@ -11,8 +11,7 @@ export interface SvgTint {
 const NOT_TINTABLE: SvgTint = { tintable: false, color: "#000000" };
 const MAX_BYTES = 2_000_000;
 const NO_PAINT = new Set(["", "none", "transparent", "inherit", "initial", "unset", "context-fill"]);
-const finished = new Map<string, SvgTint>();
-const underWay = new Map<string, Promise<SvgTint>>();
+const tints = new WeakMap<AssetRecord, Promise<SvgTint>>();
 
 /** Whether the picture of a fill is a drawing of one colour, and which. Never rejects. */
 export const detectSvgTint = (world: EditorWorld, eid: number): Promise<SvgTint> =>
@@ -20,28 +19,13 @@ export const detectSvgTint = (world: EditorWorld, eid: number): Promise<SvgTint>
 
 export function svgTintOf(asset: AssetRecord | null | undefined): Promise<SvgTint> {
   if (asset?.mimeType !== "image/svg+xml") return Promise.resolve(NOT_TINTABLE);
-  const known = finished.get(asset.id);
-  if (known) return Promise.resolve(known);
-  let detection = underWay.get(asset.id);
-  if (!detection) {
-    detection = detect(asset)
-      .catch(() => NOT_TINTABLE)
-      .then((tint) => {
-        if (underWay.get(asset.id) !== detection) return tint;
-        finished.set(asset.id, tint);
-        underWay.delete(asset.id);
-        return tint;
-      });
-    underWay.set(asset.id, detection);
-  }
-  return detection;
+  let tint = tints.get(asset);
+  if (!tint) tints.set(asset, (tint = detect(asset).catch(() => NOT_TINTABLE)));
+  return tint;
 }
 
-/** For an asset whose file was replaced. */
-export function forgetSvgTint(assetId: string): void {
-  finished.delete(assetId);
-  underWay.delete(assetId);
-}
+/** For an asset whose file can be read now. */
+export const forgetSvgTint = (asset: AssetRecord | undefined): void => void (asset && tints.delete(asset));
 
 async function detect(asset: AssetRecord): Promise<SvgTint> {
   const file = await readAssetFile(asset);

@@ -62,14 +62,6 @@ export function shaderSourceRect(
     : fitImageRect(ScaleMode.COVER, picture.width, picture.height, width, height);
 }
 
-/** Recolours a picture drawn in one colour; null leaves the picture as it is. */
-function tintOf(world: EditorWorld, fill: number): number | null {
-  const { AssetId, Color, Computed } = world.components;
-  if (!hasComponent(world, fill, Color)) return null;
-  const asset = world.assets.get(AssetId[fill]);
-  return asset?.mimeType === "image/svg+xml" ? (Computed.color[fill] ?? Color[fill]) : null;
-}
-
 export function drawPictureFill(
   world: EditorWorld,
   ctx: DrawContext,
@@ -77,7 +69,7 @@ export function drawPictureFill(
   fill: number,
   outline: Outline,
 ): void {
-  const { AssetId, Computed, Paint, WorldTransform } = world.components;
+  const { AssetId, Color, Computed, Paint, WorldTransform } = world.components;
   const width = Computed.width[eid] ?? 0;
   const height = Computed.height[eid] ?? 0;
   let picture: Picture | null = null;
@@ -89,7 +81,7 @@ export function drawPictureFill(
     const decoder = getImageDecoder(world, fill)?.decoder;
     picture = (decoder?.getBitmap(width, height) as Picture | null | undefined) ?? null;
     failed = decoder?.failed === true;
-    tint = tintOf(world, fill);
+    if (decoder?.isTintable && hasComponent(world, fill, Color)) tint = Computed.color[fill] ?? Color[fill];
   } else if (Paint[fill] === PaintKind.VIDEO) {
     const decoder = ensureVideoDecoder(world, fill);
     const scale = Math.hypot(WorldTransform.a[eid] ?? 1, WorldTransform.b[eid] ?? 0);

@@ -304,11 +304,13 @@ describe("pictures", () => {
     expect(stage.pixel(115, 100)[0]).toBeLessThan(40);
   });
 
-  it("in one colour take the colour of their fill", async () => {
-    const svg =
-      '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="20"><path d="M0 0h40v20H0z"/></svg>';
+  it.each([
+    ["one colour take", "", red],
+    ["several keep their own, whatever", '<path fill="blue" d="M0 0h40v20H0z"/><path fill="lime"/>', blue],
+  ])("in %s the colour of their fill", async (_colours, more, shown) => {
+    const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="40" height="20"><path d="M0 0h40v20H0z"/>${more}</svg>`;
     await picture(svg, "image/svg+xml", (fill) => setComponent(world, fill, world.components.Color, RED));
-    expect(stage.pixel(100, 100)).toEqual(red);
+    expect(stage.pixel(100, 100)).toEqual(shown);
   });
 
   it("that can't be read leave a dark red shape", async () => {
