@@ -115,6 +115,10 @@ test("what stands in a sequence plays one after another", async () => {
 test.each([
   ["Rect({ start: 2, end: 1 })", "`end` must be after `start`, got start=60, end=30"],
   ["Rect({ x: 'left' })", "`x` must be a number, value: left"],
+  [
+    "Rect({ animations: [{ type: 'fade', phase: 'on' }] })",
+    'animation `phase` must be "in" or "out", value: on',
+  ],
   // This browser has it only where it is asked for at its start.
   ["Html({ width: 10 })", "<Html> requires the html-in-canvas API"],
   ["Rect({ src: 'nothing' })", "1 pipeline stage(s) failed:\nnothing: This is no file of the project"],

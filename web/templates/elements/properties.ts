@@ -40,7 +40,17 @@ import {
 } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
 import { applyComponents } from "@engine/world/rows";
-import { codeOf, colorOf, framesOf, numberOf, parseKeyframeList, textOf, wrongValue } from "./values";
+import {
+  codeOf,
+  colorOf,
+  findCode,
+  framesOf,
+  mustBe,
+  numberOf,
+  parseKeyframeList,
+  textOf,
+  wrongValue,
+} from "./values";
 
 /** What programs may set on a node that is there already. */
 export const PATCH_PROP_KEYS = [
@@ -60,6 +70,8 @@ export const PATCH_PROP_KEYS = [
   ],
 ] as const;
 
+const RECTANGLES = "a rectangle geometry (`<rect>`, `<group>`, `<html>`, `<image>`, `<video>`)";
+const ANIMATION_ENTRIES = "{ type, phase?, duration?, delay? } objects";
 const LEAST_VOLUME = -60;
 const ANIMATION_SECONDS = 0.5;
 const TRANSITION_SECONDS = 0.5;
@@ -133,33 +145,32 @@ const textStyle =
     setComponent(world, eid, world.components.TextStyle, { [field]: codeOf(name, codes, value) });
 
 function parseAnimationEntry(world: EditorWorld, eid: number, entry: unknown) {
-  if (typeof entry !== "object" || entry === null || Array.isArray(entry))
-    throw wrongValue("animations", "a list of { type, phase?, duration?, delay? }", entry);
-  const { type, phase = "in", duration = ANIMATION_SECONDS, delay = 0 } = entry as Record<string, unknown>;
-  const code = codeOf("animation type", AnimationType, type);
+  if (!isRecord(entry)) throw mustBe("`animations` entries", ANIMATION_ENTRIES, entry);
+  const { type, phase = "in", duration = ANIMATION_SECONDS, delay = 0 } = entry;
+  if (typeof type !== "string") throw mustBe("animation `type`", "a string", type);
+  const code = findCode(AnimationType, type);
+  if (code === undefined) throw new Error(`invalid animation type: "${type}"`);
   if (TEXT_ANIMATIONS.includes(code) && world.components.Geometry[eid] !== GeometryKind.TEXT)
     throw new Error(`animation type "${type}" only applies to text elements`);
+  const way = findCode(AnimationPhase, String(phase));
+  if (way === undefined) throw mustBe("animation `phase`", '"in" or "out"', phase);
   const lasts = framesOf(duration, world.frameRate);
-  if (lasts === null) throw wrongValue("animation duration", "a time value", duration);
+  if (lasts === null) throw mustBe("animation `duration`", "a time value", duration);
   if (lasts <= 0) throw new Error("animation `duration` must be > 0");
   const waits = framesOf(delay, world.frameRate);
-  if (waits === null) throw wrongValue("animation delay", "a time value", delay);
+  if (waits === null) throw mustBe("animation `delay`", "a time value", delay);
   if (waits < 0) throw new Error("animation `delay` must be >= 0");
-  return {
-    type: code,
-    phase: codeOf("animation phase", AnimationPhase, phase),
-    duration: lasts,
-    delay: waits,
-  };
+  return { type: code, phase: way, duration: lasts, delay: waits };
 }
 
 function readUniform(name: string, value: unknown): void {
-  const isNumber = (one: unknown) => typeof one === "number" && Number.isFinite(one);
-  if (typeof value === "string") colorOf(`uniform \`${name}\``, value);
-  else if (
-    Array.isArray(value) ? value.length < 2 || value.length > 4 || !value.every(isNumber) : !isNumber(value)
-  )
-    throw new Error(`uniform \`${name}\` must be a number, number array, or CSS color, value: ${value}`);
+  const subject = `uniform \`${name}\``;
+  if (typeof value === "string") colorOf(subject, value);
+  else if (Array.isArray(value)) {
+    if (value.length < 2 || value.length > 4 || !value.every(Number.isFinite))
+      throw mustBe(subject, "an array of 2-4 finite numbers", value);
+  } else if (typeof value !== "number") throw mustBe(subject, "a number, number array, or CSS color", value);
+  else if (!Number.isFinite(value)) throw mustBe(subject, "finite", value);
 }
 
 const SETTERS: Readonly<Record<string, Setter>> = {
@@ -171,7 +182,7 @@ const SETTERS: Readonly<Record<string, Setter>> = {
   scene: (world, eid, value, name) => {
     const { ClipsContent, Geometry, Key, Playback, Scene } = world.components;
     const key = textOf(name, value);
-    only(Geometry[eid] === GeometryKind.RECT, name, "a rectangle");
+    only(Geometry[eid] === GeometryKind.RECT, name, RECTANGLES);
     if (!hasComponent(world, eid, Scene)) {
       attachComponent(world, eid, Scene);
       attachComponent(world, eid, ClipsContent);
@@ -212,7 +223,10 @@ const SETTERS: Readonly<Record<string, Setter>> = {
   ),
   volume: animated(
     at("volume"),
-    (name, value, isKey) => Math.max(isKey ? LEAST_VOLUME : Number.NEGATIVE_INFINITY, numberOf(name, value)),
+    (name, value, isKey) => {
+      if (typeof value !== "number" || Number.isNaN(value)) throw wrongValue(name, "a number (dB)", value);
+      return isKey ? Math.max(LEAST_VOLUME, value) : value;
+    },
     (world, eid, volume) => setComponent(world, eid, world.components.Volume, volume),
   ),
   color: (world, eid, value, name) => {
@@ -310,7 +324,7 @@ const SETTERS: Readonly<Record<string, Setter>> = {
     });
   },
   animations: (world, eid, value, name) => {
-    if (!Array.isArray(value)) throw wrongValue(name, "a list of { type, phase?, duration?, delay? }", value);
+    if (!Array.isArray(value)) throw wrongValue(name, `an array of ${ANIMATION_ENTRIES}`, value);
     const { Animation } = world.components;
     const records = value.map((entry) => parseAnimationEntry(world, eid, entry));
     for (const old of partsOf(world, eid, Animation)) deleteEntity(world, old);
@@ -345,9 +359,10 @@ const SETTERS: Readonly<Record<string, Setter>> = {
     setComponent(world, eid, world.components.TextStyle, { fontSize });
   },
   fontWeight: (world, eid, value, name) => {
-    const named = { normal: "400", bold: "700" }[String(value)];
-    const fontWeight = named ?? String(value);
-    if (!/^\d+$/.test(fontWeight)) throw wrongValue(name, 'a number, "normal", or "bold"', value);
+    if (typeof value !== "string" && typeof value !== "number")
+      throw wrongValue(name, 'a number, "normal", or "bold"', value);
+    const fontWeight = { normal: "400", bold: "700" }[value] ?? String(value);
+    if (!/^\d+$/.test(fontWeight)) throw new Error("`fontWeight` must be a number");
     setComponent(world, eid, world.components.TextStyle, { fontWeight });
   },
   fontStyle: textStyle("fontStyle", FontStyle),
@@ -360,7 +375,11 @@ const SETTERS: Readonly<Record<string, Setter>> = {
   colors: (world, eid, value, name) => {
     only(hasComponent(world, eid, world.components.Caption), name, "<Captions>");
     if (!Array.isArray(value)) throw wrongValue(name, "an array of CSS colors", value);
-    setComponent(world, eid, world.components.Caption, { colors: value.map((one) => colorOf(name, one)) });
+    const colors = value.map((one) => {
+      if (typeof one !== "string") throw mustBe("`colors` entries", "strings", one);
+      return colorOf("colors entry", one);
+    });
+    setComponent(world, eid, world.components.Caption, { colors });
   },
   verticalAlign: (world, eid, value, name) => {
     only(hasComponent(world, eid, world.components.Caption), name, "<Captions>");

@@ -6,9 +6,11 @@ import type { TrackKey } from "@engine/world/animation";
 
 const shown = (value: unknown) => (typeof value === "object" ? JSON.stringify(value) : String(value));
 
-/** A sentence about a property that can't be taken. */
+/** A sentence about a value that can't be taken. */
+export const mustBe = (subject: string, wanted: string, value: unknown) =>
+  new Error(`${subject} must be ${wanted}, value: ${shown(value)}`);
 export const wrongValue = (name: string, wanted: string, value: unknown) =>
-  new Error(`\`${name}\` must be ${wanted}, value: ${shown(value)}`);
+  mustBe(`\`${name}\``, wanted, value);
 
 export function numberOf(name: string, value: unknown): number {
   if (typeof value !== "number" || Number.isNaN(value)) throw wrongValue(name, "a number", value);
@@ -36,15 +38,22 @@ export function colorOf(name: string, value: unknown): number {
 const plainName = (name: string) => name.toLowerCase().replace(/[^a-z\d]/g, "");
 
 /** The code that a name stands for, such as "slide-up" for SLIDE_UP. */
+export function findCode<Code extends number>(
+  codes: Readonly<Record<string, Code>>,
+  text: string,
+): Code | undefined {
+  const wanted = plainName(text);
+  return Object.entries(codes).find(([code]) => plainName(code) === wanted)?.[1];
+}
+
 export function codeOf<Code extends number>(
   name: string,
   codes: Readonly<Record<string, Code>>,
   value: unknown,
 ): Code {
-  const wanted = plainName(textOf(name, value));
-  const found = Object.entries(codes).find(([code]) => plainName(code) === wanted);
-  if (!found) throw new Error(`invalid ${name} value: "${value}"`);
-  return found[1];
+  const found = findCode(codes, textOf(name, value));
+  if (found === undefined) throw new Error(`invalid ${name} value: "${value}"`);
+  return found;
 }
 
 /** Frames of a time: seconds, "1:30", or "45f", which are frames already. Null for what is no time. */
