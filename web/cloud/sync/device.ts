@@ -15,6 +15,7 @@ import type { AssetRecord } from "@engine/media/source";
 import {
   checkpointEntityJournal,
   countProjectContents,
+  type DocumentAsset,
   type DocumentSnapshot,
   exportProjectDocument,
   getProjectEntry,
@@ -28,9 +29,11 @@ import {
   markThumbnailInCloud,
   noteSavedVersion,
   openBaseDatabase,
+  type ProjectDocument,
   parseProjectDocument,
   putRemoteMappings,
   readWithOwnChanges,
+  snapshotProjectDocument,
   updateSyncState,
 } from "@engine/store";
 import type { ProjectCopies } from "./copies";
@@ -89,6 +92,21 @@ interface CopyOptions {
   isLeft?: boolean;
 }
 
+/** A program whose file was damaged here stays in the account, from where it comes back to this device. */
+async function withSavedTexts(
+  copy: DocumentSnapshot,
+  readSaved: () => Promise<ProjectDocument | null>,
+): Promise<DocumentSnapshot> {
+  const isLost = ({ gap }: DocumentAsset) => gap?.reason === "unreadable";
+  if (!copy.document.assets.some(isLost)) return copy;
+  const saved = new Map((await readSaved())?.assets.map((asset) => [asset.record.id, asset]));
+  const assets = copy.document.assets.map((asset) => {
+    const { record, inline } = (isLost(asset) && saved.get(asset.record.id)) || {};
+    return inline && record?.hash === asset.record.hash ? { record: asset.record, inline } : asset;
+  });
+  return snapshotProjectDocument({ ...copy.document, assets });
+}
+
 /** A project on this device and in the account of the person who is signed in. */
 export function copiesOfProject(
   projectId: string,
@@ -96,7 +114,7 @@ export function copiesOfProject(
   { signal, patienceMs, made, isLeft }: CopyOptions = {},
 ): ProjectCopies {
   let readAt = 0;
-  return {
+  const copies: ProjectCopies = {
     async readLocal() {
       readAt = Date.now();
       const [assets, remotes, state] = await Promise.all([
@@ -104,11 +122,13 @@ export function copiesOfProject(
         listPresentMedia(projectId, userId, signal),
         getSyncState(projectId),
       ]);
-      const { refusedFiles } = state ?? {};
+      const { refusedFiles, syncedVersion = 0 } = state ?? {};
       const { copy, own } = await readWithOwnChanges(projectId, () =>
         exportProjectDocument({ projectId, assets: [...assets.values()], remotes, refusedFiles }),
       );
-      return { ...copy, own };
+      const readSaved = async () =>
+        syncedVersion > 0 ? copies.fetchVersion(syncedVersion).catch(() => null) : null;
+      return { ...(await withSavedTexts(copy, readSaved)), own };
     },
     readState: () => getSyncState(projectId),
     updateState: (change) => updateSyncState(projectId, { ...change, userId }),
@@ -171,4 +191,5 @@ export function copiesOfProject(
       await putRemoteMappings(media.remotes);
     },
   };
+  return copies;
 }

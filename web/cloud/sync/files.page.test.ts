@@ -1,10 +1,13 @@
+import { encodeDocumentBody } from "@engine/cloud/studio";
 import { answer, fakeService, signInHere } from "@engine/cloud/testing";
-import { storeAssetFile } from "@engine/media/import/files";
+import { saveScriptAsset } from "@engine/media/import";
+import { storeAssetFile, writeFile } from "@engine/media/import/files";
 import type { AssetRecord } from "@engine/media/source";
 import {
   createProject,
   deleteProject,
   listMediaOfProject,
+  openBaseDatabase,
   openProjectDatabase,
   putRemoteMappings,
   updateSyncState,
@@ -53,6 +56,22 @@ it("tells other devices why the account has no file of a film", async () => {
   world.assets.set("film", { ...film, velkGap: { reason: "pending" } });
   await takeOverReasons(world, document);
   expect(world.assets.get("film")?.velkGap).toEqual({ reason: "quota" });
+});
+
+it("saves a template's program also when its file was damaged on this device", async () => {
+  const world = createEditorWorld(id, null as never);
+  const { handle } = await saveScriptAsset(world, "// a program");
+  await world.store.queue.drain();
+  const copies = copiesOfProject(id, "ada");
+  const whole = await copies.readLocal();
+  const body = await encodeDocumentBody(whole.json);
+  await (await openBaseDatabase()).put("bases", { projectId: id, version: 3, sha256: whole.sha256, body });
+  await updateSyncState(id, { syncedVersion: 3, syncedHash: whole.sha256 });
+
+  await writeFile(handle as FileSystemFileHandle, new Blob(["// a"]));
+  const { document, sha256 } = await copies.readLocal();
+  expect(document.assets[0]?.inline).toEqual({ text: "// a program" });
+  expect(sha256).toBe(whole.sha256);
 });
 
 it("writes a file once that two ask for at once", async () => {
