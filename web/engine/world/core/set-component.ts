@@ -1,5 +1,6 @@
 import type { Component, ComponentData } from "./components";
 import { componentName, fireComponentHooks, hasComponent, restoreData } from "./entities";
+import type { HistoryCommand } from "./history";
 import {
   clearSnapshot,
   copyPlain,
@@ -62,23 +63,73 @@ export function setComponent<C extends Component>(
   if (!recorded || world.history.replaying) unrecordedWrites++;
   const had = hasComponent(world, eid, component);
   // The caller may go on using its record; a redo sets what was meant now.
-  let given: unknown = copyPlain(data);
+  const given: unknown = copyPlain(data);
   dropBadNumbers(given);
   if (!had && world.history.replaying) {
     addUnrecorded(world, eid, component, given);
     return;
   }
-  const before = readSnapshot(component, eid);
+  const change = new ComponentChange(world, eid, component, given, had, recorded);
+  if (recorded) world.history.push(change);
+  else world.history.untrack(() => change.execute());
+}
 
+/** A drag leaves thousands of them in the history: as functions with what they know they would take three times the memory. */
+class ComponentChange implements HistoryCommand {
+  private readonly before: unknown;
+  private readonly writesSeen = unrecordedWrites;
   /** Only these are taken back: somebody else may have set the others meanwhile. */
-  let changed: string[] | null = null;
+  private changed: string[] | null = null;
   /** Of these, somebody else may have set other parts. */
-  let divisible: DivisibleChange | null = null;
-  const writesSeen = unrecordedWrites;
-  const reverse = () => {
-    if (had) {
+  private divisible: DivisibleChange | null = null;
+
+  constructor(
+    private readonly world: EditorWorld,
+    readonly eid: number,
+    readonly component: Component,
+    private given: unknown,
+    private readonly had: boolean,
+    private readonly recorded: boolean | "onwards",
+  ) {
+    this.before = readSnapshot(component, eid);
+  }
+
+  /** Read only where the command makes a step of its own, which few of a drag's do. */
+  get label(): string {
+    return `setting component ${componentName(this.world, this.component)} on entity ${this.eid}`;
+  }
+
+  execute(): void {
+    const { world, eid, component, given, before, had, recorded } = this;
+    try {
+      addStoreComponent(world.entities, eid, component);
+      if (!had) fireComponentHooks(world, "add", component, eid);
+      let now = given;
+      if (this.divisible && unrecordedWrites !== this.writesSeen) {
+        const { before, after, placed } = this.divisible;
+        now = withoutDivisibleChange(component, eid, given, { before: after, after: before, placed });
+      }
+      fireComponentHooks(world, "set", component, eid, now);
+      if (!recorded) return;
+      if (had) {
+        this.changed = fieldsChangedSince(component, eid, before);
+        this.divisible ??= readDivisibleChange(world, component, eid, before, this.changed);
+      }
+      // Some fields that were left out begin with what the layer showed: a redo may find another value there.
+      else this.given = readSnapshot(component, eid);
+      if (recorded === "onwards") this.changed?.push(...Object.keys(given as object));
+    } catch (error) {
+      // A hook refused: the history will not know of this change, so nothing of it may stay.
+      world.history.untrack(() => this.reverse());
+      throw error;
+    }
+  }
+
+  reverse(): void {
+    const { world, eid, component, before, changed, divisible } = this;
+    if (this.had) {
       let data = before;
-      if (unrecordedWrites !== writesSeen) {
+      if (unrecordedWrites !== this.writesSeen) {
         if (changed) data = readWithFields(component, eid, before, changed);
         if (divisible) data = withoutDivisibleChange(component, eid, data, divisible);
       }
@@ -89,41 +140,5 @@ export function setComponent<C extends Component>(
     if (!hasComponent(world, eid, component)) return;
     removeStoreComponent(world.entities, eid, component);
     fireComponentHooks(world, "remove", component, eid);
-  };
-  const execute = () => {
-    try {
-      addStoreComponent(world.entities, eid, component);
-      if (!had) fireComponentHooks(world, "add", component, eid);
-      let now = given;
-      if (divisible && unrecordedWrites !== writesSeen) {
-        const back = { ...divisible, before: divisible.after, after: divisible.before };
-        now = withoutDivisibleChange(component, eid, given, back);
-      }
-      fireComponentHooks(world, "set", component, eid, now);
-      if (had && recorded) changed = fieldsChangedSince(component, eid, before);
-      if (had && recorded) divisible ??= readDivisibleChange(world, component, eid, before, changed);
-      // Some fields that were left out begin with what the layer showed: a redo may find another value there.
-      if (!had && recorded) given = readSnapshot(component, eid);
-      if (changed && recorded === "onwards") changed.push(...Object.keys(given as object));
-    } catch (error) {
-      // A hook refused: the history will not know of this change, so nothing of it may stay.
-      world.history.untrack(reverse);
-      throw error;
-    }
-  };
-
-  if (!recorded) {
-    world.history.untrack(execute);
-    return;
   }
-  world.history.push({
-    // Read only where the command makes a step of its own, which few of a drag's do.
-    get label() {
-      return `setting component ${componentName(world, component)} on entity ${eid}`;
-    },
-    eid,
-    component,
-    execute,
-    reverse,
-  });
 }

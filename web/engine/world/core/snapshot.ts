@@ -46,7 +46,8 @@ export function fieldsChangedSince(component: Component, eid: number, snapshot: 
     for (const name in component as RecordStore) {
       if (!samePlain((component as RecordStore)[name][eid], snapshot[name])) changed.push(name);
     }
-    return changed;
+    // The history keeps thousands of these, and a list that has grown holds room for sixteen more.
+    return [...changed];
   }
   const now = component[eid];
   if (!isPlainRecord(now)) return null;
