@@ -72,6 +72,7 @@ function describeSide(base: EntityRecords, records: EntityRecords): Side {
   for (const record of records.values()) {
     const { id, placement } = record;
     const before = base.get(id);
+    if (before === record) continue;
     const isWork =
       before?.placement.parentId !== placement.parentId || !before || !isSameWork(before, record, records);
     if (isWork || before.placement.orderKey !== placement.orderKey) touched.add(id);
@@ -195,7 +196,10 @@ interface Pair {
 }
 
 const isAlike = (a: EntityRecord, b: EntityRecord) =>
-  a.hasIndex === b.hasIndex && isSameJson(a.placement, b.placement) && isSameJson(a.properties, b.properties);
+  a === b ||
+  (a.hasIndex === b.hasIndex &&
+    isSameJson(a.placement, b.placement) &&
+    isSameJson(a.properties, b.properties));
 
 function mergeRecord({ base, preferred, other, pinnedTo }: Pair): EntityRecord {
   if (!pinnedTo && isAlike(preferred, other)) return preferred;

@@ -89,9 +89,19 @@ function orderKeysOf(siblings: readonly string[], parentId: string | null, base?
 /** Where a layer stands that was never given a place: on the canvas in front of all that were. */
 const unplacedIn = (parentId: string | null) => (parentId === null ? Number.POSITIVE_INFINITY : 0);
 
+/** What a row has beside its stored components. */
+const OF_ROW = new Set(["id", "eid", "ChildOf", "ItemIndex", "velkEntityId"]);
+
+/** Whether a row has just these components. */
+function hasProperties(row: EntityRow, properties: EntityRecord["properties"]): boolean {
+  for (const name in properties) if (!isSameJson(row[name], properties[name])) return false;
+  for (const name in row) if (!OF_ROW.has(name) && !Object.hasOwn(properties, name)) return false;
+  return true;
+}
+
 /**
  * Stored rows as records. With those of an earlier version, `base`, entities that haven't moved since keep their order
- * keys.
+ * keys, and unchanged ones are the same records.
  */
 export function projectEntityRows(rows: readonly EntityRow[], base?: EntityRecords): EntityRecords {
   const ids = new Map(rows.map((row) => [row.eid, requireId(row)]));
@@ -113,6 +123,13 @@ export function projectEntityRows(rows: readonly EntityRow[], base?: EntityRecor
     group.sort((a, b) => (place(a) === place(b) ? compareAlike(a, b) : place(a) - place(b)));
     const keys = orderKeysOf(group.map(requireId), parentId, base);
     for (const [i, row] of group.entries()) {
+      const before = base?.get(row.velkEntityId!);
+      const isInPlace = before?.placement.parentId === parentId && before.placement.orderKey === keys[i];
+      const hadIndex = before?.hasIndex === (row.ItemIndex !== undefined);
+      if (isInPlace && hadIndex && hasProperties(row, before.properties)) {
+        records.set(before.id, before);
+        continue;
+      }
       const { id: _id, eid: _eid, ChildOf: _parent, ItemIndex, velkEntityId, ...properties } = row;
       if (properties.AdjustTargets) {
         properties.AdjustTargets = translateTargets(properties.AdjustTargets, (eid) => ids.get(eid));

@@ -53,7 +53,7 @@ export function parseEntityIdentityIndex(value: unknown): Map<number, EntityIden
     if (byEid.has(localEid)) throw new Error("Duplicate entity identity local eid");
     if (seen.has(entityId)) throw new Error("Duplicate durable entity id");
     seen.add(entityId);
-    byEid.set(localEid, { localEid, entityId, ...(parentId !== undefined && { parentId }) });
+    byEid.set(localEid, binding as unknown as EntityIdentityBinding);
   }
   return byEid;
 }
