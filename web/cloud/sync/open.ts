@@ -132,7 +132,7 @@ export async function prepareProjectOpen(projectId: string): Promise<void> {
 const VERSIONS_SEARCHED = 10;
 
 /** What was saved of the project, the copy that needs no download first. */
-async function* savedDocuments(copies: ProjectCopies, synced: number, newest: number) {
+async function* savedProjectDocuments(copies: ProjectCopies, synced: number, newest: number) {
   const versions = new Set([synced]);
   for (let version = newest; version > 0 && versions.size < VERSIONS_SEARCHED; version--)
     versions.add(version);
@@ -147,7 +147,7 @@ async function checkPrograms(projectId: string, userId: string, newest: number):
   try {
     const { syncedVersion = 0 } = (await copies.readState()) ?? {};
     if (syncedVersion === 0) return;
-    await restoreTemplatePrograms(projectId, savedDocuments(copies, syncedVersion, newest));
+    await restoreTemplatePrograms(projectId, savedProjectDocuments(copies, syncedVersion, newest));
   } catch (error) {
     console.warn("[velk/cloud] template program check failed", error);
   }
