@@ -7,6 +7,7 @@ import {
   createProject,
   deleteProject,
   listMediaOfProject,
+  openProjectDatabase,
   type ProjectDocument,
   putRemoteMapping,
 } from "@engine/store";
@@ -44,6 +45,21 @@ it("brings a damaged program back from the newest saved copy that is right", asy
   const stored = await listMediaOfProject(world.projectId);
   const texts = [whole, program].map(async ({ id }) => (await readAssetFile(stored.get(id)!)).text());
   expect([read, await Promise.all(texts)]).toEqual([2, ["whole", "// a program"]]);
+});
+
+it("brings a lost transcript back as it was last corrected", async () => {
+  const { handle, discard } = await storeAssetFile(world.projectId, "words", "text/vtt", new Blob(["Hello"]));
+  const facts = { id: "words", name: "Words", type: "TRANSCRIPT", mimeType: "text/vtt", hash: "corrected" };
+  const words = { ...facts, handle } as unknown as AssetRecord;
+  await (await openProjectDatabase(world.projectId)).put("assets", words);
+  await discard();
+  async function* savedDocuments() {
+    for (const [hash, text] of Object.entries({ first: "Hallo", corrected: "Hello" }))
+      yield { assets: [{ record: { ...words, hash }, inline: { text } }] } as unknown as ProjectDocument;
+  }
+  await restoreTemplatePrograms(world.projectId, savedDocuments());
+  const restored = (await listMediaOfProject(world.projectId)).get("words")!;
+  expect(await (await readAssetFile(restored)).text()).toBe("Hello");
 });
 
 it("loads damaged and lost media again from the account", async () => {
