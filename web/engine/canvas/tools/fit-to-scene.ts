@@ -1,4 +1,4 @@
-import { frameAround } from "@engine/edit/kinds";
+import { frameAround, isSequence } from "@engine/edit/kinds";
 import { shownPosition } from "@engine/transforms";
 import {
   type EditorWorld,
@@ -10,12 +10,15 @@ import {
 } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
 
-/** The box with which a layer would fill its scene as far as its shape allows. */
-function fittedBox(world: EditorWorld, layer: number, scene: number) {
+/** Picks one of the scales at which a layer is as wide and as high as its scene. */
+type ScaleChoice = (...scales: number[]) => number;
+
+/** The box with which a layer reaches the edges of its scene, in the middle of it. */
+function fittedBox(world: EditorWorld, layer: number, scene: number, choose: ScaleChoice) {
   const { Computed } = world.components;
   const [width, height] = [Computed.width[layer] ?? 0, Computed.height[layer] ?? 0];
   const [sceneWidth, sceneHeight] = [Computed.width[scene] ?? 0, Computed.height[scene] ?? 0];
-  const scale = Math.min(sceneWidth / width, sceneHeight / height);
+  const scale = choose(sceneWidth / width, sceneHeight / height);
   if (!Number.isFinite(scale) || scale <= 0) return null;
   const size = { width: Math.round(width * scale), height: Math.round(height * scale) };
   return {
@@ -25,14 +28,19 @@ function fittedBox(world: EditorWorld, layer: number, scene: number) {
   };
 }
 
-/** The selected layers that lie in a scene, also as clips of a sequence, and don't fill it yet. */
-function fitTargets(world: EditorWorld) {
-  const { Computed, Deleted, Geometry, Scene, Selected } = world.components;
-  return queryEntities(world, [Selected, Geometry, noneOf(Deleted, Scene)]).flatMap((layer) => {
+/** The selected layers that lie in a scene, also as clips of a sequence, and don't have that box yet. */
+function fitTargets(world: EditorWorld, choose: ScaleChoice) {
+  const { Cache, Computed, Deleted, Geometry, Scene, Selected } = world.components;
+  const selected = queryEntities(world, [Selected, noneOf(Deleted, Scene)]);
+  // A sequence is as large as its scene; its clips are what is seen.
+  const layers = new Set(
+    selected.flatMap((eid) => (isSequence(world, eid) ? (Cache.children[eid] ?? []) : eid)),
+  );
+  return [...layers].flatMap((layer) => {
     const scene = frameAround(world, layer);
-    if (scene === null || !hasComponent(world, scene, Scene) || Geometry[layer] === GeometryKind.TEXT)
-      return [];
-    const box = fittedBox(world, layer, scene);
+    if (scene === null || !hasComponent(world, scene, Scene)) return [];
+    if (!hasComponent(world, layer, Geometry) || Geometry[layer] === GeometryKind.TEXT) return [];
+    const box = fittedBox(world, layer, scene, choose);
     if (!box) return [];
     const { x, y } = shownPosition(world, layer);
     const isFitted = box.width === Math.round(Computed.width[layer] ?? 0) && box.x === x && box.y === y;
@@ -40,11 +48,17 @@ function fitTargets(world: EditorWorld) {
   });
 }
 
-export const canFitToScene = (world: EditorWorld): boolean => fitTargets(world).length > 0;
+/** First all of each layer is in view; where it is already, it fills the scene, and what is too much is cut off. */
+function nextFit(world: EditorWorld) {
+  const inside = fitTargets(world, Math.min);
+  return inside.length ? inside : fitTargets(world, Math.max);
+}
 
-/** Makes each selected layer as large as its scene lets it be, in the scene's middle. */
+export const canFitToScene = (world: EditorWorld): boolean => nextFit(world).length > 0;
+
+/** Makes each selected layer as large as its scene lets it be, in the scene's middle. Once more, it fills the scene. */
 export function fitToScene(world: EditorWorld): void {
-  const targets = fitTargets(world);
+  const targets = nextFit(world);
   if (!targets.length) return;
   world.history.transaction("Fit to scene", () => {
     for (const { layer, box } of targets) {
