@@ -304,13 +304,16 @@ test("subtitles dropped beside the frames can be seen where they were dropped", 
   expect(Computed.chars[caption]).toBe("hello");
 });
 
-test("a film replaced by a silent one loses its sound", async () => {
-  const film = await importMediaAsset(world, await fixtureFile("clip.mp4", "video/mp4"));
+test("a film replaced by a silent one loses its sound and what was said in it", async () => {
+  const imported = await importMediaAsset(world, await fixtureFile("clip.mp4", "video/mp4"));
+  const film = { ...imported, transcript: [{ text: "Hello", start: 0, end: 1 }] };
+  world.assets.set(film.id, film);
   const silent = await fixtureFile("frames.mp4", "video/mp4");
   expect(await replaceMediaFile(world, film, { pick: async () => [silent] })).toBe(true);
   const replaced = world.assets.get(film.id)!;
   expect(replaced).toMatchObject({ id: film.id, name: "clip.mp4", width: 320, duration: 10 });
-  expect([replaced.sampleRate, replaced.channels]).toEqual([undefined, undefined]);
+  const { sampleRate, channels, transcript } = replaced;
+  expect([sampleRate, channels, transcript]).toEqual([undefined, undefined, undefined]);
 });
 
 test("clips are as long as the film that takes the place of theirs, and cut ones go on playing", async () => {

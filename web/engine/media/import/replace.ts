@@ -44,6 +44,7 @@ const FILE_FACTS = [
   "sampleRate",
   "channels",
   "velkGap",
+  "transcript",
 ] as const;
 
 /** A name that ends as the file's former type did would mislead whoever opens a copy. */
