@@ -2,8 +2,9 @@ import { showAnimation } from "@editor/animation/open-panels";
 import { createSlots } from "@engine/basics";
 import { selectEntitiesOnly } from "@engine/clips";
 import { filterEffectOf } from "@engine/edit/filters";
-import { animationName } from "@engine/text-animator";
-import { type EditorWorld, hasComponent, PaintKind, parentOf } from "@engine/world/core";
+import { isTextLayer } from "@engine/edit/kinds";
+import { animationName, getAnimationPhase } from "@engine/text-animator";
+import { type EditorWorld, hasComponent, PaintKind, parentOf, TextAnimatorBasis } from "@engine/world/core";
 
 /** Fills, strokes, shadows, colour stops, effects and animations: what belongs to a layer and can be animated. */
 
@@ -20,6 +21,21 @@ const PAINT_LABELS: Partial<Record<PaintKind, string>> = {
   [PaintKind.SHADER]: "Shader",
 };
 
+/** The parts of a text that an animation moves one after another. */
+const MOVED_PARTS: Partial<Record<TextAnimatorBasis, string>> = {
+  [TextAnimatorBasis.LINE]: "Lines",
+  [TextAnimatorBasis.WORD]: "Words",
+  [TextAnimatorBasis.CHAR]: "Letters",
+};
+
+/** A layer often has two that differ in nothing but their direction. */
+function animationLabel(world: EditorWorld, animation: number): string {
+  const layer = parentOf(world, animation);
+  const isOfText = layer !== null && isTextLayer(world, layer);
+  const parts = isOfText && MOVED_PARTS[world.components.TextAnimator.basis[animation]];
+  return `${parts || animationName(world, animation)} ${getAnimationPhase(world, animation)}`;
+}
+
 /** For the folder that knows the shaders by name. */
 export const shaderNames = createSlots<{ labelOf: (world: EditorWorld, eid: number) => string | null }>(
   "shader names",
@@ -27,7 +43,7 @@ export const shaderNames = createSlots<{ labelOf: (world: EditorWorld, eid: numb
 );
 export function subItemLabel(world: EditorWorld, eid: number): string {
   const c = world.components;
-  if (hasComponent(world, eid, c.TextAnimator)) return animationName(world, eid);
+  if (hasComponent(world, eid, c.TextAnimator)) return animationLabel(world, eid);
   if (hasComponent(world, eid, c.Name) && c.Name[eid]) return c.Name[eid];
   const shader = hasComponent(world, eid, c.Shader) ? shaderNames.labelOf(world, eid) : null;
   if (shader) return shader;
