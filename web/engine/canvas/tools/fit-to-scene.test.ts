@@ -3,6 +3,7 @@ import {
   appendChild,
   attachComponent,
   createEntity,
+  deleteEntity,
   GeometryKind,
   selectEntitiesOnly,
   setComponent,
@@ -23,9 +24,11 @@ test("photos of a sequence are fitted into their scene, then fill it, then are f
   const scene = box(1600, 900);
   attachComponent(world, scene, Scene);
   const photos = [box(4000, 3000), box(800, 450)];
-  for (const photo of photos) appendChild(world, photo, scene);
-  selectEntitiesOnly(world, photos);
+  const deleted = box(100, 300);
+  for (const photo of [...photos, deleted]) appendChild(world, photo, scene);
+  selectEntitiesOnly(world, [...photos, deleted]);
   groupSelection(world, true);
+  deleteEntity(world, deleted);
   const boxes = () =>
     photos.map((eid) => [Position.x[eid], Position.y[eid], Size.width[eid], Size.height[eid]]);
   const whole = [0, 0, 1600, 900];
