@@ -38,7 +38,8 @@ function fitTargets(world: EditorWorld, choose: ScaleChoice) {
   );
   return [...layers].flatMap((layer) => {
     const scene = frameAround(world, layer);
-    if (scene === null || !hasComponent(world, scene, Scene) || hasComponent(world, layer, Deleted)) return [];
+    if (scene === null || !hasComponent(world, scene, Scene) || hasComponent(world, layer, Deleted))
+      return [];
     if (!hasComponent(world, layer, Geometry) || Geometry[layer] === GeometryKind.TEXT) return [];
     const box = fittedBox(world, layer, scene, choose);
     if (!box) return [];
