@@ -214,6 +214,16 @@ it.each([
   await vi.waitFor(() => expect(tile(1)).toBeTruthy());
 });
 
+it.each(["boards/x", "profile/%00"])("leads from the useless link %s to one's own boards", async (path) => {
+  open(`/orvel/${path}`);
+  await vi.waitFor(() => expect(text()).toContain("link is invalid."));
+  expect(text()).not.toContain("Try again");
+  [...page!.querySelectorAll("button")]
+    .find(({ textContent }) => textContent === "Show your boards")!
+    .click();
+  expect(location.pathname + location.search).toBe("/orvel/profile?tab=boards");
+});
+
 it("leads addresses of old notices to the wall, and keeps where they point", async () => {
   const { length } = history;
   open("/orvel/notifications/?x=1#top");

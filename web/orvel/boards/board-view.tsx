@@ -1,4 +1,4 @@
-import { Button, EmptyState } from "@ui/kit";
+import { EmptyState } from "@ui/kit";
 import { createComputed, createEffect, on, Show } from "solid-js";
 import { useOrvel } from "../app/context";
 import { createViewScroll } from "../app/list-scroll";
@@ -6,6 +6,7 @@ import type { OrvelView } from "../app/parts";
 import { OrvelWall } from "../app/wall";
 import { BackButton } from "../media/page";
 import { openProfile } from "../profile/address";
+import { LostPage } from "../profile/lost-page";
 import { createBoardLoader } from "./loader";
 import { type BoardRecord, boardTitle, formatSaveCount, isInbox } from "./record";
 import { parseBoardRoute } from "./route";
@@ -36,6 +37,10 @@ function BoardView() {
   const list = createViewScroll();
   const board = () => loader.page().board;
   const isLost = () => !loader.page().ready && !!loader.page().error;
+  const hasTarget = () => {
+    const route = loader.route();
+    return route.kind === "board" && !!route.target;
+  };
   return (
     <main aria-label="Current board" class="flex h-[calc(100%-var(--app-header-height))] flex-col">
       <header class="board-context-row flex h-14 shrink-0 items-center gap-2 px-4">
@@ -56,18 +61,12 @@ function BoardView() {
       <Show
         when={!isLost()}
         fallback={
-          <EmptyState
-            page
+          <LostPage
             class="pt-24"
             title="Board unavailable"
-            action={
-              <Button variant="secondary" onClick={() => void loader.load()}>
-                Try again
-              </Button>
-            }
-          >
-            {loader.page().error}
-          </EmptyState>
+            text={loader.page().error}
+            onRetry={hasTarget() ? () => void loader.load() : undefined}
+          />
         }
       >
         <div ref={list.ref} class="feed-scroll min-h-0 flex-1 overflow-y-auto overscroll-contain">

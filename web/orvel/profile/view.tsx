@@ -13,6 +13,7 @@ import { ChatDockActions, OrganiseChatDock, useChatTab } from "../organise/dock"
 import { PHONE_WIDTH } from "../wall/masonry";
 import { ListError, type PictureList } from "../wall/wall";
 import { ProfileHeader } from "./header";
+import { LostPage } from "./lost-page";
 import { PendingProfile } from "./pending";
 import { useProfile } from "./state";
 import { LibraryTimeline } from "./timeline";
@@ -28,17 +29,11 @@ export function ProfileView() {
       fallback={
         <Show when={state().error} fallback={<PendingProfile />}>
           <main aria-label="Profile" class="grid h-[calc(100%-var(--app-header-height))] place-items-center">
-            <EmptyState
-              page
+            <LostPage
               title="Profile unavailable"
-              action={
-                <Button variant="secondary" onClick={() => void loader.load()}>
-                  Try again
-                </Button>
-              }
-            >
-              {state().error}
-            </EmptyState>
+              text={state().error}
+              onRetry={loader.route()?.identifier === "" ? undefined : () => void loader.load()}
+            />
           </main>
         </Show>
       }
