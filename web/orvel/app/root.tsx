@@ -280,7 +280,6 @@ export function OrvelApp(props: {
           {(id) => (
             <MediaDetailPage
               item={shown()!}
-              context={[]}
               preview={opened.get(id)?.preview}
               client={client}
               viewerId={viewerId()}

@@ -46,15 +46,9 @@ export function createBoardCreator(
   newId: () => string = () => crypto.randomUUID(),
 ) {
   const [state, setState] = createSignal<CreatorState>();
-  const [notice, setNotice] = createSignal("");
   const patch = (fields: Partial<CreatorState>) => setState((now) => now && { ...now, ...fields });
   const fail = (error: string, nameInvalid = false) => patch({ pending: false, error, nameInvalid });
-  const latest = createLatestRun(viewerId, () => {
-    batch(() => {
-      setState(undefined);
-      setNotice("");
-    });
-  });
+  const latest = createLatestRun(viewerId, () => setState(undefined));
 
   async function create({ operationId, name, visibility }: Attempt, signal: AbortSignal) {
     const board = await client.createBoard({ operationId, name, visibility }, signal);
@@ -81,9 +75,7 @@ export function createBoardCreator(
 
   return {
     state,
-    notice,
     show(item?: MediaItem): void {
-      setNotice("");
       if (state()) return void patch({ open: true });
       setState({
         open: true,
@@ -123,7 +115,6 @@ export function createBoardCreator(
           const wasOpen = !!state()?.open;
           batch(() => {
             setState(undefined);
-            setNotice("");
             onCreated(board, now.item, wasOpen);
           });
         },

@@ -1,16 +1,16 @@
 import { Icon } from "@ui/icons";
 import { Avatar, Button, cn, Spinner } from "@ui/kit";
-import { createEffect, createMemo, createSignal, For, type JSX, on, onCleanup, Show } from "solid-js";
+import { createEffect, createMemo, createSignal, For, on, onCleanup, Show } from "solid-js";
 import { isPlainClick, useOrvel } from "../app/context";
 import { safeAddress } from "../boards/pictures";
 import { formatSaveCount } from "../boards/record";
 import { useBoards } from "../boards/state";
 import { mediaLabel } from "../client";
 import type { ImageLoadStage } from "../media/loading";
+import { formatCompactCount } from "../media/panel/people";
 import { useFilms } from "../media/video/films";
 import { OrvelVideoPlayer } from "../media/video/surfaces";
-import { openProfile, type ProfileAddress, profileHref } from "../profile/address";
-import { formatCompactCount } from "../profile/header";
+import { PersonLink } from "../profile/links";
 import { FeedCardMenu } from "./card-menu";
 import {
   type FeedActor,
@@ -30,38 +30,9 @@ import { feedReasonText, formatRelativeTime, PREFERENCE_NOTICES } from "./words"
 export const CARD_SHAPE: CardShape = { sides: 28, lower: { media: -8, board: 8 } };
 export const CARD_WIDTH = 520;
 
-const actorAddress = ({ id, username }: FeedActor): ProfileAddress => ({
-  identifier: username || id,
-  tab: "boards",
-});
 export const handleOf = ({ username, displayName }: FeedActor): string =>
   username?.trim() ? `@${username.trim().replace(/^@+/, "")}` : displayName;
 
-/** Leads to somebody's profile. */
-export function ActorLink(props: {
-  actor: FeedActor;
-  label?: string;
-  class?: string;
-  onFollow?: () => void;
-  children: JSX.Element;
-}) {
-  const root = useOrvel();
-  return (
-    <a
-      href={profileHref(root.routes, actorAddress(props.actor))}
-      aria-label={props.label}
-      class={props.class}
-      onClick={(event) => {
-        props.onFollow?.();
-        if (!isPlainClick(event)) return;
-        event.preventDefault();
-        openProfile(root, actorAddress(props.actor));
-      }}
-    >
-      {props.children}
-    </a>
-  );
-}
 export const ActorAvatar = (props: { actor: FeedActor; class?: string }) => (
   <Avatar
     name={props.actor.displayName}
@@ -93,22 +64,22 @@ export function FeedCard(props: {
       aria-label={`${props.entry.actor.displayName} ${feedReasonText(props.entry)}`}
     >
       <header class="mb-2.5 flex items-center gap-2.5">
-        <ActorLink
-          actor={props.entry.actor}
+        <PersonLink
+          person={props.entry.actor}
           label={props.entry.actor.displayName}
           class="-m-1 rounded-full p-1"
-          onFollow={onProfile}
+          onPress={onProfile}
         >
           <ActorAvatar actor={props.entry.actor} />
-        </ActorLink>
+        </PersonLink>
         <div class="min-w-0 flex-1">
-          <ActorLink
-            actor={props.entry.actor}
+          <PersonLink
+            person={props.entry.actor}
             class="block w-fit max-w-full truncate font-medium text-sm leading-[18px]"
-            onFollow={onProfile}
+            onPress={onProfile}
           >
             {props.entry.actor.displayName}
-          </ActorLink>
+          </PersonLink>
           <p class="truncate text-muted-foreground">
             {handleOf(props.entry.actor)} | {feedReasonText(props.entry)} |{" "}
             {formatRelativeTime(props.entry.createdAt, Date.now())}
@@ -296,22 +267,17 @@ const coverClass = (at: number, count: number) =>
   cn("relative", at === 0 && count === 3 && "row-span-2", count === 2 && "row-span-2");
 
 function BoardBody(props: BodyProps & { entry: FeedBoardEntry }) {
-  const root = useOrvel();
+  const { geometry } = useOrvel();
   const board = () => props.entry.item;
   const covers = () => board().coverImages.slice(0, MOST_COVERS);
-  const address = (): ProfileAddress => ({ ...actorAddress(props.entry.actor), board: board().id });
   if (covers().length === 0) props.onShown();
   return (
-    <a
+    <PersonLink
       ref={props.seen}
-      href={profileHref(root.routes, address())}
+      person={props.entry.actor}
+      board={board().id}
       class={cn(frameClass, "aspect-4/3 bg-muted")}
-      onClick={(event) => {
-        props.tracker.recordAction(props.entry, "feed.open");
-        if (!isPlainClick(event)) return;
-        event.preventDefault();
-        openProfile(root, address());
-      }}
+      onPress={() => props.tracker.recordAction(props.entry, "feed.open")}
     >
       <Show
         when={covers().length > 0}
@@ -325,7 +291,7 @@ function BoardBody(props: BodyProps & { entry: FeedBoardEntry }) {
               <span class={covers().length > 1 ? coverClass(at(), covers().length) : "relative row-span-2"}>
                 <FeedPicture
                   item={item}
-                  geometry={root.geometry}
+                  geometry={geometry}
                   stage={props.stage}
                   width={covers().length > 1 ? props.width / 2 : props.width}
                   onShown={props.onShown}
@@ -340,6 +306,6 @@ function BoardBody(props: BodyProps & { entry: FeedBoardEntry }) {
         <span class="shrink-0">{formatSaveCount(board().count)}</span>
       </span>
       <Edge />
-    </a>
+    </PersonLink>
   );
 }

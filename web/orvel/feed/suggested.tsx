@@ -1,8 +1,9 @@
 import { Button } from "@ui/kit";
 import { For } from "solid-js";
 import { useOrvel } from "../app/context";
+import { PersonLink } from "../profile/links";
 import { useProfile } from "../profile/state";
-import { ActorAvatar, ActorLink, handleOf } from "./card";
+import { ActorAvatar, handleOf } from "./card";
 import type { FeedActor, FeedSuggestion } from "./format";
 
 const SHOWN_MEDIA = 3;
@@ -46,7 +47,7 @@ export function SuggestedPeople(props: { people: readonly FeedSuggestion[] }) {
         <For each={props.people}>
           {({ actor, previewItems, reason }) => (
             <div class="w-44 shrink-0 overflow-hidden rounded-lg bg-background">
-              <ActorLink actor={actor} label={actor.displayName} class="flex h-28 gap-0.5">
+              <PersonLink person={actor} label={actor.displayName} class="flex h-28 gap-0.5">
                 <For each={previewItems.slice(0, SHOWN_MEDIA)}>
                   {(item) => (
                     <img
@@ -60,15 +61,15 @@ export function SuggestedPeople(props: { people: readonly FeedSuggestion[] }) {
                     />
                   )}
                 </For>
-              </ActorLink>
+              </PersonLink>
               <div class="flex flex-col gap-2 p-2.5">
                 <div class="flex items-center gap-2">
-                  <ActorLink actor={actor} label={actor.displayName} class="rounded-full">
+                  <PersonLink person={actor} label={actor.displayName} class="rounded-full">
                     <ActorAvatar actor={actor} class="size-7" />
-                  </ActorLink>
-                  <ActorLink actor={actor} class="truncate font-medium">
+                  </PersonLink>
+                  <PersonLink person={actor} class="truncate font-medium">
                     {handleOf(actor)}
-                  </ActorLink>
+                  </PersonLink>
                 </div>
                 <p class="truncate text-muted-foreground">{reason}</p>
                 <FollowButton person={actor} />

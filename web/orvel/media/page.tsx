@@ -104,8 +104,6 @@ const SkeletonTile = (props: { position: TilePosition }) => (
 /** One picture large, its story beside it, and around them what is like it. */
 export function MediaDetailPage(props: {
   item: MediaItem;
-  /** The list that the picture was opened from. */
-  context: readonly MediaItem[];
   /** What its tile had shown already. */
   preview?: string | undefined;
   client: Pick<OrvelClient, "related" | "viewed">;
@@ -125,7 +123,7 @@ export function MediaDetailPage(props: {
 }) {
   // A page belongs to one picture; another one gets a page of its own.
   const { item, client } = props;
-  const related = createRelatedMedia(client, item, props.context, props.viewerId, props.expansions);
+  const related = createRelatedMedia(client, item, props.viewerId, props.expansions);
   const measures = createMeasures();
   const [viewCount, setViewCount] = createSignal(item.viewCount ?? 0);
   const [hasSeenEnd, setSeenEnd] = createSignal(false);

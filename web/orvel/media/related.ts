@@ -24,14 +24,13 @@ export type RelatedCache = ReturnType<typeof createRelatedCache>;
 export function createRelatedMedia(
   client: Pick<OrvelClient, "related">,
   item: MediaItem,
-  context: readonly MediaItem[],
   viewerId: string | undefined,
   cache: RelatedCache,
 ) {
   const key = cache.key(viewerId, item.id);
   const cached = cache.get(key);
   const others = (list: readonly MediaItem[]) => list.filter(({ id }) => id !== item.id);
-  const [items, setItems] = createSignal(cached ?? others(context));
+  const [items, setItems] = createSignal(cached ?? []);
   const [pending, setPending] = createSignal(!cached);
   const [error, setError] = createSignal(false);
   const [extending, setExtending] = createSignal(false);

@@ -2,6 +2,7 @@ import { Icon, type IconName } from "@ui/icons";
 import { Button, cn } from "@ui/kit";
 import { createEffect, createSignal, For, on, onCleanup, Show } from "solid-js";
 import { safeAddress } from "../boards/pictures";
+import { formatCompactCount } from "../media/panel/people";
 import { type FollowController, followDisplayState } from "./follow";
 import type { ProfileLinkField, ProfileRecord } from "./record";
 
@@ -12,10 +13,6 @@ const PROFILE_LINK_FIELDS: readonly { field: ProfileLinkField; label: string; ic
   { field: "threadsUrl", label: "Threads", icon: "social.threads" },
   { field: "linkedinUrl", label: "LinkedIn", icon: "social.linkedin" },
 ];
-
-const compact = new Intl.NumberFormat("en", { notation: "compact", maximumFractionDigits: 1 });
-/** "1.2K" */
-export const formatCompactCount = (count: number): string => compact.format(count);
 
 /** What stands for a web address: its host without "www.". */
 export function profileLinkHost(address: string): string {
@@ -141,7 +138,7 @@ export function ProfileHeader(props: {
       <span>
         {formatCompactCount(shown().followerCount)} {shown().followerCount === 1 ? "follower" : "followers"}
       </span>
-      <span>{formatCompactCount(Math.max(0, props.value.followingCount))} following</span>
+      <span>{formatCompactCount(props.value.followingCount)} following</span>
     </section>
   );
 

@@ -38,25 +38,35 @@ export function OwnProfileLink(props: { class?: string }) {
   );
 }
 
-/** Leads to somebody's profile. */
+/** Leads to somebody's profile, or to a board of theirs. */
 export function PersonLink(props: {
   person: { id: string; username?: string | null | undefined };
-  class: string;
+  board?: string;
+  ref?: (link: HTMLAnchorElement) => void;
+  class?: string;
   label?: string | undefined;
   title?: string | undefined;
+  /** The person opens it, here or in another tab. */
+  onPress?: () => void;
   /** The person goes there, in this page. */
   onFollow?: (() => void) | undefined;
   children: JSX.Element;
 }) {
   const root = useOrvel();
-  const address = () => ({ identifier: props.person.username || props.person.id, tab: "boards" as const });
+  const address = () => ({
+    identifier: props.person.username || props.person.id,
+    tab: "boards" as const,
+    board: props.board,
+  });
   return (
     <a
+      ref={props.ref}
       href={profileHref(root.routes, address())}
       aria-label={props.label}
       title={props.title}
       class={props.class}
       onClick={(event) => {
+        props.onPress?.();
         if (!isPlainClick(event)) return;
         event.preventDefault();
         props.onFollow?.();
