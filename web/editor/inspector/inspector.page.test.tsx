@@ -163,6 +163,20 @@ describe("values", () => {
   });
 });
 
+test.each([
+  ["texts", GeometryKind.TEXT],
+  ["a text and a shape", GeometryKind.RECT],
+])("%s are painted together", async (_, other) => {
+  const { world } = stage;
+  const { Cache, Color } = world.components;
+  const layers = [GeometryKind.TEXT, other].map((kind, at) => layer(kind, [0, at * 50, 100, 40]));
+  await select(...layers);
+  await button("Add fill").click();
+  await frames();
+  await type("Color", "ff0000");
+  expect(layers.map((eid) => Cache.fills[eid].map((fill) => Color[fill]))).toEqual([[0xff0000], [0xff0000]]);
+});
+
 test("three layers get equal gaps", async () => {
   const { world } = stage;
   const { Position } = world.components;

@@ -6,6 +6,7 @@ import {
   isSequence,
   isShapeLayer,
   isTemplateMount,
+  isTextLayer,
   isVectorPathLayer,
 } from "@engine/edit/kinds";
 import { type EditorWorld, PaintKind, parentOf } from "@engine/world/core";
@@ -104,7 +105,11 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     when: ({ nodes }, world) =>
       nodes.size > 1 &&
       [...nodes].every(
-        (eid) => isScene(world, eid) || isShapeLayer(world, eid) || isTemplateMount(world, eid),
+        (eid) =>
+          isScene(world, eid) ||
+          isShapeLayer(world, eid) ||
+          isTextLayer(world, eid) ||
+          isTemplateMount(world, eid),
       ),
     show: ({ nodes }) => <MixedFillsSection selection={nodes} />,
   },
@@ -177,7 +182,8 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
   },
   {
     modes: ["shape", "text", "text-multi", "scene", "caption"],
-    show: ({ nodes }) => <FillsSection selection={nodes} />,
+    show: ({ nodes }) =>
+      nodes.size > 1 ? <MixedFillsSection selection={nodes} /> : <FillsSection selection={nodes} />,
   },
   { modes: ["shape", "text", "scene", "caption"], show: ({ nodes }) => <StrokeSection selection={nodes} /> },
   { modes: ["shape", "text", "scene", "caption"], show: ({ nodes }) => <ShadowsSection selection={nodes} /> },

@@ -57,7 +57,7 @@ export function TransformSection(props: { selection: ReadonlySet<number> }) {
   const shows = (key: TransformRowKey) => shownRows().includes(key);
   const hiddenRows = () =>
     (Object.keys(TRANSFORM_ROWS) as TransformRowKey[])
-      .filter((key) => !shows(key))
+      .filter((key) => !shows(key) && (key !== "constraints" || constrainable()))
       .map((key) => ({ key, label: TRANSFORM_ROWS[key].label }));
 
   const field = (column: Column<number>, start: number) => useLiveField(column, eid, start);

@@ -60,7 +60,7 @@ export function FillRow(props: {
           <ContextMenuItem
             onSelect={() => (props.onRemove ? props.onRemove() : deleteEntity(world, props.fillEid))}
           >
-            Remove
+            Delete
           </ContextMenuItem>
         </>
       }
