@@ -200,11 +200,29 @@ export function nestFrame(world: EditorWorld, frame: number, destination: number
   activateScene(world, destination);
 }
 
+/** Tells whoever looks into the console that a layer which was cut or began late plays its whole loop from now on. */
+function noteShotTimingReset(world: EditorWorld, layer: number, loopSec: number): void {
+  const { Delay, Trim } = world.components;
+  const loop = lengthOf(loopSec);
+  const begin = hasComponent(world, layer, Delay) ? (Delay[layer] ?? 0) : 0;
+  const isTrimmed = hasComponent(world, layer, Trim);
+  const from = isTrimmed ? (Trim.start[layer] ?? 0) : 0;
+  const to = isTrimmed ? (Trim.end[layer] ?? loop) : loop;
+  if (!begin && !from && to === loop) return;
+  const seconds = (frames: number) => `${(frames / 30).toFixed(1)}s`;
+  const cut = from > 0 ? ` from ${seconds(from)} into the template` : "";
+  const late = begin > 0 ? `, starting ${seconds(begin)} down the frame's timeline` : "";
+  console.warn(
+    `[velk] "${entityDisplayName(world, layer)}" left its frame and is a frame of its own now, so its TIMING was reset: a frame owns one length and has no clip to sit on. The clip ran ${seconds(to - from)}${cut}${late}; it is now the template's own ${seconds(loop)} loop. ${keysLabel("Mod+Z")} puts it back.`,
+  );
+}
+
 /** Gives a template layer that stands on the canvas itself a frame of its own, which it fills. */
 export function moveShotOutOfFrame(world: EditorWorld, layer: number): number {
   const { ClipsContent, Constraint, Delay, Name, Trim } = world.components;
   const template = currentTemplate(world, layer);
   const loopSec = template && FAMILIES.get(template.template)?.loopSec(template.params);
+  if (loopSec) noteShotTimingReset(world, layer, loopSec);
   const frame = world.history.transaction("Move shot out of its frame", () => {
     const scene = createScene(world, { x: 0, y: 0, ...getEntityPixelSize(world, layer), name: Name[layer] });
     if (layerFills(world, layer, true).length) {
