@@ -35,6 +35,7 @@ import { openRouteOrRecorder } from "../root/recorder-route";
 import { studioRoute } from "../root/routes";
 import { ToolRailContext } from "../root/tool-rail";
 import { PageAccountCorner } from "../sign-in/account-corner";
+import { loadEditorAhead } from "../studio/later-files";
 import { startTeamProject } from "../team/move-to-team";
 import { canCreateTeamProjects, currentTeam, loadTeam } from "../team/team";
 import { CardGrid, CardTitle, ProjectGridSkeleton, pageClass, pictureClass } from "./card";
@@ -73,6 +74,7 @@ export default function DashboardHome() {
   const auth = useAuth();
   const navigate = useNavigate();
   const [query] = useSearchParams();
+  loadEditorAhead();
   const firstName = () => {
     const { first, last } = splitUserName(auth.user());
     return first || last.split(" ")[0] || null;

@@ -24,6 +24,7 @@ import { useAccountView } from "../account/view";
 import { studioRoute } from "../root/routes";
 import { PageAccountCorner } from "../sign-in/account-corner";
 import { trackEvent } from "../start/analytics";
+import { loadEditorAhead } from "../studio/later-files";
 import { startTeamProject } from "../team/move-to-team";
 import { canCreateTeamProjects, currentTeam, currentTeamView, loadTeam } from "../team/team";
 import { CardGrid, ProjectGridSkeleton, ProjectListSkeleton, pageClass } from "./card";
@@ -118,6 +119,7 @@ export function ProjectGrid(props: {
   corner?: JSX.Element;
 }) {
   const navigate = useNavigate();
+  loadEditorAhead();
   const [listing, { refetch }] = createResource(() => currentUser()?.id ?? "nobody", loadItems, {
     storage: steadyStorage,
   });

@@ -1,5 +1,18 @@
 import { desktopBridge } from "@engine/desktop";
-import { whenIdle } from "@engine/store";
+import { whenIdle } from "@engine/store/idle";
+import { isPhoneBrowser } from "../root/device";
+
+const AFTER_LISTING_MS = 500;
+
+/**
+ * The editor is the largest part of the application. Whoever sees their projects will soon open one, and needn't wait for
+ * it then. In the desktop application each has a page of its own.
+ */
+export function loadEditorAhead(): void {
+  if (isPhoneBrowser() || desktopBridge()) return;
+  // Whoever opens a project without it is told what is missing.
+  whenIdle(() => void import("./project-page").catch(() => {}), AFTER_LISTING_MS);
+}
 
 const AFTER_OPENING_MS = 5000;
 let isAsked = false;
