@@ -226,6 +226,20 @@ describe("clips", () => {
     expect([selected(), world.history.isTransacting]).toEqual([[scene], false]);
   });
 
+  test("are selected before the next frame, also those that no frame has shown yet", async () => {
+    const shown = layer(30, 90);
+    await frame();
+    const added = layer(100, 160);
+    const box = canvas.getBoundingClientRect();
+    const clickNow = (x: number, y: number) => {
+      const at = { clientX: box.left + x, clientY: box.top + y };
+      for (const type of ["pointerdown", "pointerup"])
+        canvas.dispatchEvent(new PointerEvent(type, { bubbles: true, ...at }));
+      return selected();
+    };
+    expect([clickNow(260, row(0)), clickNow(120, row(1))]).toEqual([[added], [shown]]);
+  });
+
   test("of a text without words, which goes when it is taken hold of, leave no step open", async () => {
     world.history.startTransaction("Draw text");
     const text = layer(30, 90);

@@ -319,7 +319,8 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
     // Frames can be late. None of what the pointer did between two of them may be lost.
     const press = (event: PointerEvent) => {
       if (event.button !== 0) return;
-      if (pointer.isLifted) frame();
+      // It means what is there now, also where nothing was drawn since the last change.
+      frame();
       pointer.down(...at(event));
     };
     const release = (event: PointerEvent) => {
@@ -327,7 +328,8 @@ export function createTimelineController({ world, isRunning }: { world: EditorWo
       pointer.move(...at(event));
       if (!gesture && pointer.hasTravelled) frame();
       pointer.up(...at(event));
-      if (gesture) frame();
+      // What is pressed next on the keyboard is for what was clicked.
+      frame();
     };
     const cancel = () => {
       pointer.cancel();

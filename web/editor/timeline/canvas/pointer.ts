@@ -78,10 +78,6 @@ export function createTimelinePointer() {
     get isDown(): boolean {
       return state === "pressed";
     },
-    /** A release that no frame has seen yet. */
-    get isLifted(): boolean {
-      return state === "lifted";
-    },
     /** Whether the pointer went far enough since the press to drag. */
     get hasTravelled(): boolean {
       return current !== null && Math.hypot(current.x - start.x, current.y - start.y) >= dragThreshold;

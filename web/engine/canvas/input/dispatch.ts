@@ -158,28 +158,52 @@ function dragThroughView(world: EditorWorld): void {
   deliver(world, drag.region, drag.last, "drag");
 }
 
-/** The frame's first system. Regions come from the previous frame's drawing and are used up here. */
-export function dispatchCanvasInput(world: EditorWorld): void {
-  bindCanvasInput(world);
-  if (binding?.world !== world) return;
-  const panning = isPanMode(world);
+/** Runs steps that must all be taken; the first error of any is thrown at the end. */
+function createAttempts() {
+  let failure: { error: unknown } | null = null;
+  return {
+    attempt(work: () => void): void {
+      try {
+        work();
+      } catch (error) {
+        // The rest of the queue may hold the release that ends the failing gesture.
+        failure ??= { error };
+      }
+    },
+    finish(): void {
+      if (failure) throw failure.error;
+    },
+  };
+}
+
+/** Delivers what is queued to what was drawn last. Answers whether some of it waits for another frame. */
+function deliverQueue(world: EditorWorld, attempt: (work: () => void) => void): boolean {
   // Regions differ from tool to tool: a press just after choosing one waits for the frame that knows the tool.
   const early = queue.findIndex(
     (input) => input.type === "pointerdown" && input.tool !== drawnTool && drawnTool !== null,
   );
   const inputs = early < 0 ? queue : queue.slice(0, early);
   queue = early < 0 ? [] : queue.slice(early);
-  drawnTool = early < 0 ? world.selection.tool : null;
-  let failure: { error: unknown } | null = null;
-  const attempt = (work: () => void) => {
-    try {
-      work();
-    } catch (error) {
-      // The rest of the queue may hold the release that ends the failing gesture.
-      failure ??= { error };
-    }
-  };
   for (const input of inputs) attempt(() => dispatch(world, input));
+  return early >= 0;
+}
+
+/** Delivers between two frames what was pressed so far: a key means what was clicked before it. */
+export function settleCanvasInput(world: EditorWorld): void {
+  if (binding?.world !== world || !queue.length) return;
+  const { attempt, finish } = createAttempts();
+  deliverQueue(world, attempt);
+  finish();
+}
+
+/** The frame's first system. Regions come from the previous frame's drawing and are used up here. */
+export function dispatchCanvasInput(world: EditorWorld): void {
+  bindCanvasInput(world);
+  if (binding?.world !== world) return;
+  const panning = isPanMode(world);
+  const { attempt, finish } = createAttempts();
+  const isWaiting = deliverQueue(world, attempt);
+  drawnTool = isWaiting ? null : world.selection.tool;
   attempt(() => dragThroughView(world));
   if (panning) {
     attempt(() => endDrag());
@@ -190,5 +214,5 @@ export function dispatchCanvasInput(world: EditorWorld): void {
   }
   world.hitRegions = [];
   for (const update of pickRules) attempt(() => update(world));
-  if (failure) throw (failure as { error: unknown }).error;
+  finish();
 }

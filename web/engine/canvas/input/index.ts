@@ -4,6 +4,7 @@ export {
   dispatchCanvasInput,
   registerPickRules,
   releaseCanvasInput,
+  settleCanvasInput,
 } from "./dispatch";
 export {
   type CanvasInputEvent,

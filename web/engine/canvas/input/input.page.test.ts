@@ -1,7 +1,7 @@
 import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
 import { deleteEntity, EditorTool, type EditorWorld, type HitRegion, hasComponent } from "@engine/world/core";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { findTopHitRegion, parseHudRegionId } from ".";
+import { findTopHitRegion, parseHudRegionId, settleCanvasInput } from ".";
 
 let canvasTest: CanvasTest;
 let heard: string[];
@@ -115,6 +115,26 @@ test("a press just after choosing a tool meets what that tool draws", () => {
     "new dragend",
     "new pointerup",
   ]);
+});
+
+test("what was clicked before a key is heard before it, but for what a new tool has yet to draw", () => {
+  const { pointer, world } = canvasTest;
+  frameWith([]);
+  const click = () => {
+    pointer("pointerdown", 50, 50);
+    pointer("pointerup", 50, 50);
+    settleCanvasInput(world);
+  };
+  world.hitRegions = listen(["old", 0, 0, 100, 100]);
+  click();
+  expect(heard).toEqual(["old dragstart", "old pointerdown", "old dragend", "old pointerup"]);
+  heard = [];
+  world.selection.tool = EditorTool.TEXT;
+  click();
+  frameWith(listen(["old", 0, 0, 100, 100]));
+  expect(heard).toEqual([]);
+  frameWith(listen(["new", 0, 0, 100, 100]));
+  expect(heard[0]).toBe("new dragstart");
 });
 
 test("keys are those held on the canvas, and none once the window is left", () => {

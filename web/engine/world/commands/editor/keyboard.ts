@@ -1,4 +1,5 @@
 import type { CameraController } from "@engine/canvas/camera";
+import { settleCanvasInput } from "@engine/canvas/input";
 import { continueTextEdit } from "@engine/canvas/tools";
 import { isTypingTarget } from "@engine/page";
 import type { EditorWorld } from "@engine/world/core";
@@ -88,6 +89,7 @@ export function registerEditorCommands(world: EditorWorld, camera: CameraControl
   function onKeyDown(event: KeyboardEvent): void {
     // What is chosen in a submenu closes that at once, and the menu around it a moment later.
     if ((isKeyboardTaken() && !isMenuFading) || document.body.inert || event.isComposing) return;
+    settleCanvasInput(world);
     if (event.key === "Escape" && leaveControl(event)) return;
     const keys = keysOf(event);
     // Who presses a button beside the text that they write goes on writing.
