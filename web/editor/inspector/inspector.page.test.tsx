@@ -415,14 +415,15 @@ test("guides of a frame are listed, measured within limits, and leave with the l
   expect([hasComponent(world, frame, LayoutGuides), world.history.undoCount]).toEqual([false, 0]);
 });
 
-test("the scene tool adds a frame in the middle of the view", async () => {
+test("the scene tool adds a frame beside what is there", async () => {
   const { world } = stage;
-  const { Cache, Color, Size } = world.components;
+  const { Cache, Color, Position, Size } = world.components;
   await select();
   world.selection.tool = EditorTool.SCENE;
   await page.getByRole("button", { name: /^Square post/ }).click();
   const scene = world.selection.scene!;
   expect([Size.width[scene], Size.height[scene], Color[Cache.fills[scene][0]]]).toEqual([1080, 1080, 0]);
+  expect([Position.x[scene], Position.y[scene]]).toEqual([1180, 420]);
   expect(world.selection.tool).toBe(EditorTool.MOVE);
   world.history.undo();
   expect(entityExists(world, scene)).toBe(false);

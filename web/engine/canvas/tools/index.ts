@@ -14,7 +14,7 @@ export {
 export { canFitToScene, fitToScene } from "./fit-to-scene";
 export { type Bounds, findFreePlacement, findFreeSpot, getVisibleCanvasRect } from "./free-spot";
 export { linePathData } from "./line";
-export { createScene, type NewScene } from "./scene";
+export { addSceneOfSize, createScene, type NewScene } from "./scene";
 export {
   DEFAULT_POLYGON_SIDES,
   formatPathNumber,

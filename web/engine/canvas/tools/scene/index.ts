@@ -1,3 +1,4 @@
+import { zoomToFitFrame } from "@engine/canvas/camera";
 import { uniqueLayerName } from "@engine/world/commands";
 import {
   activateScene,
@@ -11,6 +12,7 @@ import {
 } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
 import { addSolidFill, type DrawingTool, drawnBox, finishDrawing } from "../drawing";
+import { findFreeSpot } from "../free-spot";
 
 export interface NewScene {
   x: number;
@@ -43,6 +45,25 @@ export function createScene(
   return scene;
 }
 
+function addScene(world: EditorWorld, place: NewScene): number {
+  const scene = world.history.transaction("Add scene", () => createScene(world, place));
+  activateScene(world, scene);
+  finishDrawing(world, scene);
+  return scene;
+}
+
+/** Canvas pixels between frames. */
+const GAP = 100;
+
+/** Adds a frame beside what is on the canvas, and shows it. */
+export function addSceneOfSize(
+  world: EditorWorld,
+  { width, height }: { width: number; height: number },
+): void {
+  const { x, y } = findFreeSpot(world, width, height, GAP);
+  zoomToFitFrame(world, addScene(world, { x: x - width / 2, y: y - height / 2, width, height }));
+}
+
 const CLICK_SIZE = { width: 1920, height: 1080 };
 
 /** Draws frames. They always stand on the canvas itself, also when drawn over another one. */
@@ -52,10 +73,6 @@ export const sceneTool: DrawingTool = {
   previewColour: "#000000",
   draw(world, gesture) {
     const { topLeft, width, height } = drawnBox(world, gesture, null, CLICK_SIZE);
-    const scene = world.history.transaction("Add scene", () =>
-      createScene(world, { ...topLeft, width, height }),
-    );
-    activateScene(world, scene);
-    finishDrawing(world, scene);
+    addScene(world, { ...topLeft, width, height });
   },
 };
