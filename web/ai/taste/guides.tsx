@@ -1,4 +1,5 @@
 import { readTasteGuides, saveTasteGuides, type TasteGuides } from "@contracts/taste";
+import { formatMoment } from "@engine/basics";
 import { ask } from "@engine/cloud/studio/ask";
 import {
   Button,
@@ -181,9 +182,7 @@ function EditableText(props: {
   const [isSaving, setSaving] = createSignal(false);
   const version = () => {
     const { version, updatedAt } = props.version;
-    return updatedAt
-      ? `Version ${version} | ${new Date(updatedAt).toLocaleString()}`
-      : "As Velk brings it along";
+    return updatedAt ? `Version ${version} | ${formatMoment(updatedAt)}` : "As Velk brings it along";
   };
   async function save(): Promise<void> {
     setSaving(true);

@@ -1,4 +1,5 @@
 import { readTasteLog, type TasteCitation } from "@contracts/taste";
+import { formatDay } from "@engine/basics";
 import { ask } from "@engine/cloud/studio/ask";
 import { Button, EmptyState, userFacingErrorMessage } from "@ui/kit";
 import { createMemo, createResource, For, Match, Show, Switch } from "solid-js";
@@ -87,7 +88,7 @@ export function LogTab() {
                   <h3 class="font-medium">
                     {project.slice(0, 12) || "—"}{" "}
                     <span class="font-normal text-muted-foreground">
-                      {new Date(cited.at(-1)!.created_at).toLocaleDateString()}
+                      {formatDay(cited.at(-1)!.created_at)}
                     </span>
                   </h3>
                   <For each={cited}>

@@ -1,3 +1,4 @@
+import { formatShortDay } from "@engine/basics";
 import { APP_IDENTITY } from "@engine/settings";
 import { Icon } from "@ui/icons";
 import { Avatar, cn } from "@ui/kit";
@@ -25,7 +26,7 @@ export function shortRelativeTime(time: string, now = Date.now()): string {
   if (seconds < HOUR) return `${Math.floor(seconds / MINUTE)}m`;
   if (seconds < DAY) return `${Math.floor(seconds / HOUR)}h`;
   if (seconds < 7 * DAY) return `${Math.floor(seconds / DAY)}d`;
-  return new Date(time).toLocaleDateString("en-GB", { day: "numeric", month: "short" });
+  return formatShortDay(time);
 }
 
 /** Marks news. It is neither a selection nor a fault, so it has no colour of its own. */

@@ -1,4 +1,5 @@
 import { MAIN_CHANNELS } from "@contracts/channels";
+import { formatMoment } from "@engine/basics";
 import { currentUser } from "@engine/cloud";
 import { mainBridgeClient } from "@engine/desktop";
 import { addLeaveHandler, desktopTabsState, setTabRecordingActive } from "@engine/page";
@@ -21,8 +22,6 @@ import { TakeEditor } from "./take-editor";
 const C = MAIN_CHANNELS;
 /** Whoever records without an account has one place for their takes. */
 const NO_ACCOUNT = "device";
-
-const momentFormat = new Intl.DateTimeFormat(undefined, { dateStyle: "medium", timeStyle: "short" });
 
 /** Once for each reason: whoever calls it doesn't follow the tabs, which change by it. */
 const comeForward = () =>
@@ -221,7 +220,7 @@ export default function DesktopRecorderHost() {
     return complete ? "Recording not added to Studio" : "Recover interrupted recording";
   };
   const offerText = (take: TakeRecord) => {
-    const when = take.recordedAt ? momentFormat.format(take.recordedAt) : "earlier";
+    const when = take.recordedAt ? formatMoment(take.recordedAt) : "earlier";
     const more = offers().length - 1;
     const rest = more > 0 ? ` ${more} more after this one.` : "";
     if (take.lacksCamera) {

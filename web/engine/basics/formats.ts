@@ -47,6 +47,11 @@ export function formatDay(time: string | number | null | undefined): string {
 /** "14:07" */
 export const formatTimeOfDay = (time: string | number): string =>
   new Date(time).toLocaleTimeString("en-GB", { hour: "2-digit", minute: "2-digit" });
+/** "1 Jan", where the year is plain. */
+export const formatShortDay = (time: string | number): string =>
+  new Date(time).toLocaleDateString("en-GB", { day: "numeric", month: "short" });
+/** "1 Jan 2027, 14:07" */
+export const formatMoment = (time: string | number): string => `${formatDay(time)}, ${formatTimeOfDay(time)}`;
 
 const UNITS: readonly [limit: number, size: number, name: string][] = [
   [60, 1, "minute"],

@@ -1,3 +1,4 @@
+import { formatShortDay, formatTimeOfDay } from "@engine/basics";
 import type { PointerSample, PointerTrack } from "@templates/families/recording/pointer-track";
 import { nanoid } from "nanoid";
 import {
@@ -69,14 +70,8 @@ export function screenBitRate(width: number, height: number, frameRate: number):
   return Math.round(base * (frameRate >= 48 ? 1.7 : 1));
 }
 
-const momentFormat = new Intl.DateTimeFormat(undefined, {
-  day: "numeric",
-  month: "short",
-  hour: "2-digit",
-  minute: "2-digit",
-});
-export const datedTitle = (kind: "Recording" | "Screenshot", at = new Date()): string =>
-  `${kind} | ${momentFormat.format(at)}`;
+export const datedTitle = (kind: "Recording" | "Screenshot", at = Date.now()): string =>
+  `${kind} | ${formatShortDay(at)}, ${formatTimeOfDay(at)}`;
 
 const interrupted = ({ message }: Error) =>
   new CaptureError(

@@ -534,7 +534,7 @@ export class RecorderSession {
       const now = new Date();
       const file = await takeScreenshot(now, area && crop);
       this.host.track("screenshot", { target: target.target });
-      this.set({ barShot: { file, title: datedTitle("Screenshot", now), ...target } });
+      this.set({ barShot: { file, title: datedTitle("Screenshot", now.getTime()), ...target } });
       this.closeBar();
     } catch (error) {
       if (!(error instanceof CaptureError && error.code === "denied")) {

@@ -1,7 +1,13 @@
 import { readGenerationFacts, restoreGeneratedOriginal } from "@ai/generation";
 import { createFilePlayer } from "@editor/media/file-player";
 import { placeActionLabel, placeAssetInView } from "@editor/media/place";
-import { formatDimensions, formatFrameRate } from "@engine/basics";
+import {
+  formatDay,
+  formatDimensions,
+  formatFrameRate,
+  formatShortDay,
+  formatTimeOfDay,
+} from "@engine/basics";
 import { findGenerationModel } from "@engine/cloud/studio";
 import { replaceMediaFile } from "@engine/media/import";
 import {
@@ -237,12 +243,9 @@ const CHANNELS: Record<number, string> = { 1: "Mono", 2: "Stereo", 6: "5.1 surro
 const channelName = (channels = 0): string | null =>
   channels > 0 ? (CHANNELS[channels] ?? `${channels} channels`) : null;
 
-/** "Today, 9:05" or "12 Mar, 9:05", as the person's language has it. */
+/** "Today, 09:05" or "12 Mar, 09:05" */
 function formatDateLabel(at: string | number | undefined): string | null {
-  const date = new Date(at || Number.NaN);
-  if (Number.isNaN(date.getTime())) return null;
-  const time = date.toLocaleTimeString([], { hour: "numeric", minute: "2-digit" });
-  const isToday = date.toDateString() === new Date().toDateString();
-  const day = isToday ? "Today" : date.toLocaleDateString([], { month: "short", day: "numeric" });
-  return `${day}, ${time}`;
+  const day = at && formatDay(at);
+  if (!day) return null;
+  return `${day === formatDay(Date.now()) ? "Today" : formatShortDay(at)}, ${formatTimeOfDay(at)}`;
 }

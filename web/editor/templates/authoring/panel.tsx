@@ -1,4 +1,4 @@
-import { formatDay, formatTimeOfDay } from "@engine/basics";
+import { formatMoment, formatTimeOfDay } from "@engine/basics";
 import { settleEdits } from "@engine/canvas/gestures";
 import { notices } from "@engine/page";
 import { refreshTemplateCatalog } from "@templates/catalogue/arrivals";
@@ -22,7 +22,6 @@ type Attached = { draftVersion?: number; overlayVersion?: number };
 type Film = Pick<PresetEntry, "thumb" | "thumbDur">;
 
 const SHOWN_VERSIONS = 5;
-const momentOf = (version: number) => `${formatDay(version)}, ${formatTimeOfDay(version)}`;
 
 /** What runs now. It goes on while another layer is selected. */
 const [running, setRunning] = createSignal<string | null>(null);
@@ -190,7 +189,7 @@ export function PresetAuthoringPanel(props: { host: number }) {
           {(version, at) => (
             <div class="flex items-center gap-2">
               <span class="min-w-0 flex-1 truncate font-figures text-xs">
-                {momentOf(version)}
+                {formatMoment(version)}
                 {at() === 0 && " | latest"}
               </span>
               <Button

@@ -1,4 +1,5 @@
 import type { ChatRecord } from "@contracts/agent";
+import { formatShortDay } from "@engine/basics";
 import { Icon } from "@ui/icons";
 import {
   cn,
@@ -27,7 +28,7 @@ function relativeChatTime(updatedAt: number, now = Date.now()): string {
   if (hours < DAY) return `${hours}h`;
   const days = Math.round(hours / DAY);
   if (days < WEEK) return `${days}d`;
-  return new Date(updatedAt).toLocaleDateString(undefined, { month: "short", day: "numeric" });
+  return formatShortDay(updatedAt);
 }
 
 const open = (chat: ChatRecord) => void openChat(chat.id).catch(showSendError);
