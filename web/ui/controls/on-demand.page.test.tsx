@@ -2,7 +2,13 @@ import { show } from "@ui/kit/testing";
 import { expect, it, onTestFinished, vi } from "vitest";
 import { laterPage } from "./on-demand";
 
-it("looks for a newer build of a missing page only where there is a service to bring it", async () => {
+it("reloads for a missing page only where there is another build, which may have it", async () => {
+  const program = document.createElement("script");
+  program.type = "module";
+  program.src = "data:text/javascript,'this build'";
+  document.head.append(program);
+  onTestFinished(() => program.remove());
+  const pageNow = document.documentElement.outerHTML;
   const reloads = vi.fn((event: NavigateEvent) => event.preventDefault());
   navigation.addEventListener("navigate", reloads);
   onTestFinished(() => navigation.removeEventListener("navigate", reloads));
@@ -26,7 +32,11 @@ it("looks for a newer build of a missing page only where there is a service to b
   await retry();
   await retry();
   expect(reloads).not.toHaveBeenCalled();
-  reach.mockResolvedValue(new Response());
+  reach.mockImplementation(async () => new Response(pageNow));
+  await retry();
+  await retry();
+  expect(reloads).not.toHaveBeenCalled();
+  reach.mockImplementation(async () => new Response("<script type=module src=another-build.js></script>"));
   await retry();
   await expect.poll(() => reloads.mock.calls.length).toBe(1);
   isThere = true;

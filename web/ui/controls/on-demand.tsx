@@ -15,11 +15,13 @@ export function onDemand<Props extends object>(
   );
 }
 
-const isServiceThere = (): Promise<boolean> =>
-  fetch(location.href, { cache: "no-store", headers: { Accept: "text/html" } }).then(
-    ({ ok }) => ok,
-    () => false,
-  );
+/** The service has this page with other programs than those that run here. While nobody answers, it hasn’t. */
+async function isOtherBuildThere(): Promise<boolean> {
+  const answer = await fetch(location.href, { cache: "no-store", headers: { Accept: "text/html" } });
+  const page = answer.ok && (await answer.text());
+  const programs = document.querySelectorAll("script[type=module][src]");
+  return !!page && ![...programs].every((program) => page.includes(program.getAttribute("src")!));
+}
 
 type LoadPage = () => Promise<{ default: Component }>;
 
@@ -36,8 +38,8 @@ export const laterPage = (
       async function retry() {
         setTrying(true);
         setFound(await load().catch(() => undefined));
-        // There may be a newer build, which has it under another name. While nobody answers, a reload would lead nowhere.
-        if (!found() && (await isServiceThere())) location.reload();
+        // A newer build has it under another name. The same one would lack it again, and reload for ever.
+        if (!found() && (await isOtherBuildThere().catch(() => false))) location.reload();
         setTrying(false);
       }
       return {
