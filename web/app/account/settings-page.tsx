@@ -75,8 +75,6 @@ const TemplateMediaFillSection = () => (
   </SettingsCardGroup>
 );
 
-const IN_SITE_SETTINGS = "Allow it in your browser’s site settings.";
-
 interface PermissionRow {
   title: string;
   description: string;
@@ -157,7 +155,10 @@ async function requestPermission({ request, blocked, name }: PermissionRow) {
   } catch (error) {
     if (error instanceof Unsupported) toast.error(error.message);
     else if (name === "persistent-storage") toast.error(blocked);
-    else toast.error(blocked, { description: IN_SITE_SETTINGS });
+    else {
+      const them = name === "notifications" ? "them" : "it";
+      toast.error(blocked, { description: `Allow ${them} in your browser’s site settings.` });
+    }
   }
 }
 

@@ -65,12 +65,17 @@ export function NothingHere() {
           retry: projects.loadProjectList,
         };
       const { onShowSaved } = props;
+      if (onShowSaved && listing()?.rows.length)
+        return {
+          icon: "project",
+          title: "Your files aren’t in a project yet",
+          body: "They are on the start page. The media of your projects will appear here.",
+          action: { label: "Show your files", run: onShowSaved },
+        };
       return {
         icon: "project",
         title: "No projects yet",
         body: "Start a project in Studio and its media will appear here.",
-        ...(onShowSaved &&
-          listing()?.rows.length && { action: { label: "Show saved media", run: onShowSaved } }),
       };
     }
     if (home === "account" && !listing()) return accountState();

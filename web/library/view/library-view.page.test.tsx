@@ -214,6 +214,18 @@ test("files of another project are renamed and deleted there, but for those that
   clearInterval(tellOnline);
 });
 
+test("the page of all projects leads whoever has files but no project to their files", async () => {
+  await joinAccount();
+  const showSaved = vi.fn();
+  shown = show(() => <LibraryView page onClose={close} onShowSaved={showSaved} />);
+  await expect.element(page.getByText("No projects yet")).toBeVisible();
+  await uploadToLibrary(await fixtureFile("picture.png", "image/png"), { name: "dog.png" });
+  await libraryListingStore.refresh();
+  await expect.element(page.getByText("Your files aren’t in a project yet")).toBeVisible();
+  await button("Show your files").click();
+  expect(showSaved).toHaveBeenCalledOnce();
+});
+
 test("a form gets the chosen files one by one, and no more than it takes", async () => {
   await joinAccount();
   for (const name of ["a.png", "b.png", "c.png"]) {
