@@ -202,6 +202,21 @@ it("tries each address of a picture twice, then says so in its place", async () 
   expect(tile(1)).toBeTruthy();
 });
 
+it("keeps its tiles while the window changes", async () => {
+  const [width, setWidth] = createSignal(1000);
+  history.replaceState(null, "", "/orvel");
+  page = show(() => (
+    <div style={{ position: "relative", width: `${width()}px`, height: "600px" }}>
+      <OrvelHost viewer={{ id: "ada" }} resynchronize={async () => false} />
+    </div>
+  ));
+  const kept = await vi.waitUntil(() => tile(5));
+  const before = kept.getBoundingClientRect().width;
+  setWidth(900);
+  await vi.waitFor(() => expect(tile(5)!.getBoundingClientRect().width).not.toBe(before));
+  expect(tile(5)).toBe(kept);
+});
+
 it.each([
   [404, "This media is no longer available or you do not have access.", false],
   [503, "Could not load this media. Try again.", true],
@@ -214,7 +229,7 @@ it.each([
   await vi.waitFor(() => expect(tile(1)).toBeTruthy());
 });
 
-it.each(["boards/x", "profile/%00"])("leads from the useless link %s to one's own boards", async (path) => {
+it.each(["boards/x", "profile/~"])("leads from the useless link %s to one's own boards", async (path) => {
   open(`/orvel/${path}`);
   await vi.waitFor(() => expect(text()).toContain("link is invalid."));
   expect(text()).not.toContain("Try again");

@@ -5,6 +5,7 @@ import { useOrvel } from "../app/context";
 import { OrvelTile } from "../app/tile";
 import type { MediaItem } from "../client";
 import { NO_FILTERS } from "../search/filters";
+import { followTiles } from "../wall/tiles";
 import { type BoardRecord, canManageBoard } from "./record";
 
 const SHOWN = 24;
@@ -31,6 +32,7 @@ export function EmptyBoard(props: { board: BoardRecord | undefined; width: numbe
     return collection.reconcile(named.length >= ENOUGH ? named : collection.items().slice(0, SHOWN));
   });
   const layout = createMemo(() => geometry.feed(items(), props.width, 0, Number.MAX_SAFE_INTEGER));
+  const tiles = followTiles(() => layout().positions);
   const byId = createMemo(() => new Map(items().map((item) => [item.id, item])));
   return (
     <>
@@ -44,7 +46,7 @@ export function EmptyBoard(props: { board: BoardRecord | undefined; width: numbe
             class="relative mx-auto"
             style={{ width: `${layout().width}px`, height: `${layout().height}px` }}
           >
-            <For each={layout().positions}>
+            <For each={tiles()}>
               {(position) => (
                 <Show when={byId().get(position.key)}>
                   {(item) => <OrvelTile item={item()} position={position} />}

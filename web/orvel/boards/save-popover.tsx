@@ -107,7 +107,8 @@ export function SaveToBoardPopover(props: { item: MediaItem; trigger: HTMLElemen
     measure();
     close.focus({ preventScroll: true });
     const { signal } = life;
-    addEventListener("resize", measure, { signal });
+    // The pictures find their new places after the event.
+    addEventListener("resize", () => setTimeout(measure), { signal });
     addEventListener(
       "scroll",
       ({ target }) => {

@@ -13,7 +13,7 @@ export interface ProfileAddress extends ProfileRoute {
 
 /** The address of a profile, with a path of its own also for a link that is of no use. */
 export function profileHref(routes: OrvelRoutes, { identifier, tab, board }: ProfileAddress): string {
-  const path = identifier === "" ? `${routes.profile()}/%00` : routes.profile(identifier ?? undefined);
+  const path = identifier === "" ? `${routes.profile()}/~` : routes.profile(identifier ?? undefined);
   const query = new URLSearchParams({ tab, ...(board && tab === "boards" && { board }) });
   return `${path}?${query}`;
 }

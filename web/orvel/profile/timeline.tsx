@@ -4,6 +4,7 @@ import type { MediaSlot } from "../lists/page-cache";
 import { followList } from "../wall/follow";
 import type { MediaGeometry } from "../wall/geometry";
 import type { TilePosition } from "../wall/masonry";
+import { followTiles } from "../wall/tiles";
 import type { PictureList } from "../wall/wall";
 
 const PADDING = 32;
@@ -123,25 +124,28 @@ export function LibraryTimeline(props: {
       <For each={[...byKey().keys()]}>
         {(key) => (
           <Show when={byKey().get(key)}>
-            {(one) => (
-              <section
-                class="absolute inset-x-0"
-                style={{ top: `${one().group.y}px`, height: `${one().group.height}px` }}
-              >
-                <h3 ref={measure} class="flex gap-2 font-medium text-sm leading-5">
-                  {one().group.label}
-                  <span class="font-normal text-muted-foreground">
-                    {one().group.items.length} {one().group.items.length === 1 ? "upload" : "uploads"}
-                  </span>
-                </h3>
-                <div
-                  class="absolute left-0"
-                  style={{ top: `${one().group.gridOffset}px`, width: `${one().group.gridWidth}px` }}
+            {(one) => {
+              const tiles = followTiles(() => one().positions);
+              return (
+                <section
+                  class="absolute inset-x-0"
+                  style={{ top: `${one().group.y}px`, height: `${one().group.height}px` }}
                 >
-                  <For each={one().positions}>{(position) => props.tile(position.key, position)}</For>
-                </div>
-              </section>
-            )}
+                  <h3 ref={measure} class="flex gap-2 font-medium text-sm leading-5">
+                    {one().group.label}
+                    <span class="font-normal text-muted-foreground">
+                      {one().group.items.length} {one().group.items.length === 1 ? "upload" : "uploads"}
+                    </span>
+                  </h3>
+                  <div
+                    class="absolute left-0"
+                    style={{ top: `${one().group.gridOffset}px`, width: `${one().group.gridWidth}px` }}
+                  >
+                    <For each={tiles()}>{(position) => props.tile(position.key, position)}</For>
+                  </div>
+                </section>
+              );
+            }}
           </Show>
         )}
       </For>

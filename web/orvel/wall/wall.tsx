@@ -10,6 +10,7 @@ import { followList } from "./follow";
 import type { MediaGeometry } from "./geometry";
 import type { TilePosition } from "./masonry";
 import { SearchResultsSkeleton } from "./skeleton";
+import { followTiles } from "./tiles";
 
 const MOVING_STEP = 200;
 const REACH_STEP = 1000;
@@ -100,6 +101,7 @@ export function PictureWall(props: {
   const layout = createMemo(() =>
     props.geometry.feed(slots(), list.size().width, top(), height(), { lead: reach() }),
   );
+  const tiles = followTiles(() => layout().positions);
   const priorities = createMemo(() => props.geometry.priorities(layout().positions, top(), height()));
   followList(
     list,
@@ -148,7 +150,7 @@ export function PictureWall(props: {
             class="virtual-canvas relative mx-auto"
             style={{ width: `${layout().width}px`, height: `${layout().height}px` }}
           >
-            <For each={layout().positions}>
+            <For each={tiles()}>
               {(position) => (
                 <Show
                   when={props.item(position.key)}
