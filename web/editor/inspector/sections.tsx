@@ -210,8 +210,9 @@ export const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
   },
   { modes: ["shape", "text", "caption", "group"], show: ({ nodes }) => <MasksSection selection={nodes} /> },
   {
-    modes: ["audio", "group", "shape"],
-    when: ({ mode, nodes }, world) => mode !== "shape" || hasVideoFill(world, firstOf(nodes)),
+    modes: ["audio", "group", "shape", "scene"],
+    when: ({ mode, nodes }, world) =>
+      mode === "audio" || mode === "group" || hasVideoFill(world, firstOf(nodes)),
     show: ({ nodes }) => <AudioSection selection={nodes} />,
   },
   { modes: ["scene"], show: ({ nodes }) => <LayoutGuidesHost selection={nodes} /> },
