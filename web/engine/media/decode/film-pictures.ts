@@ -53,10 +53,32 @@ interface Size {
   height: number;
 }
 
-const firstPictures = new WeakMap<InputVideoTrack, ImageBitmap>();
+interface SmallPicture {
+  picture: ImageBitmap;
+  /** Seconds of the file. */
+  timestamp: number;
+}
+const smallPictures = new WeakMap<InputVideoTrack, SmallPicture[]>();
+const SMALL_PICTURES_APART = 0.5;
+const MOST_SMALL_PICTURES = 200;
 
-/** A small picture of the film, if one was made for a list or a strip: better than none while its frame is awaited. */
-export const firstPictureOf = (track: InputVideoTrack): ImageBitmap | undefined => firstPictures.get(track);
+/** The nearest of the pictures that were made for lists and strips: better than none while a frame is awaited. */
+export function smallPictureNear(track: InputVideoTrack, seconds: number): SmallPicture | undefined {
+  const away = ({ timestamp }: SmallPicture) => Math.abs(timestamp - seconds);
+  return smallPictures
+    .get(track)
+    ?.reduce((nearest, picture) => (away(picture) < away(nearest) ? picture : nearest));
+}
+
+/** Whether the picture is kept. */
+function keepSmallPicture(track: InputVideoTrack, picture: ImageBitmap, timestamp: number): boolean {
+  const known = smallPictures.get(track) ?? [];
+  const isSuperfluous = known.some((other) => Math.abs(other.timestamp - timestamp) < SMALL_PICTURES_APART);
+  if (isSuperfluous || known.length >= MOST_SMALL_PICTURES) return false;
+  smallPictures.set(track, [...known, { picture, timestamp }]);
+  notePictureChange();
+  return true;
+}
 
 /** Makes the small picture before the film is shown. Where a graphics card helps, the first frame is as quick. */
 export async function prepareFirstPicture(asset: AssetRecord): Promise<void> {
@@ -84,11 +106,7 @@ async function* shrunkenPictures(
     const canvas = new OffscreenCanvas(width, height);
     const [left, top] = [(width - picture.width) / 2, (height - picture.height) / 2];
     canvas.getContext("2d")!.drawImage(picture, left, top);
-    if (firstPictures.has(track)) picture.close();
-    else {
-      firstPictures.set(track, picture);
-      notePictureChange();
-    }
+    if (!keepSmallPicture(track, picture, sample.timestamp)) picture.close();
     yield { canvas, timestamp: sample.timestamp };
   }
 }

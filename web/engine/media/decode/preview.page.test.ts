@@ -1,7 +1,9 @@
+import { loadPrimaryVideoTrack } from "@engine/media/source";
 import { afterEach, describe, expect, test, vi } from "vitest";
 import { fixtureAsset, paintedNumber, pixelAt } from "../testing/fixtures";
 import { FrameCacheAtlas } from "./atlas";
 import { VideoExportSource } from "./export";
+import { filmPictures } from "./film-pictures";
 import { VideoPreviewSource } from "./preview";
 
 const film = { width: 320, height: 180, frameRate: 30, duration: 10 };
@@ -113,6 +115,18 @@ test("a copy shows what the other layer has of the film while its own decoder ge
   await copy.initialized;
   copy.seekTo(170, 30);
   await shows(copy, 170);
+});
+
+test("a film begins with the nearest of the small pictures that were made of it", async () => {
+  const asset = await fixtureAsset("frames.mp4", film);
+  const track = await loadPrimaryVideoTrack(asset);
+  for await (const _ of filmPictures(track!, film, [0, 5, 9]));
+  const source = new VideoPreviewSource(asset);
+  open.push(source);
+  await source.initialized;
+  source.seekTo(170, 30);
+  expect(paintedNumber(source.toBitmap())).toBe(150);
+  await shows(source, 170);
 });
 
 test("copies at the same time share one decoder, and go their own ways", async () => {

@@ -6,7 +6,7 @@ import { notePictureChange } from "@engine/world/core";
 import type { EncodedPacket, EncodedPacketSink, InputVideoTrack } from "mediabunny";
 import { FrameCacheAtlas } from "./atlas";
 import { isDisposable } from "./disposable";
-import { firstPictureOf, isPlayheadWaiting, notePlayheadPicture, playheadServed } from "./film-pictures";
+import { isPlayheadWaiting, notePlayheadPicture, playheadServed, smallPictureNear } from "./film-pictures";
 import { registerFullFrameSource, releaseFullFrames } from "./full-frames";
 import { KeyframeIndex } from "./keyframes";
 import { VideoDecodeQueue } from "./queue";
@@ -234,14 +234,16 @@ export class VideoPreviewSource {
     if (this.isDirty && this.displayFrame >= 0) {
       const tile = this.findPicture();
       if (tile && tile !== this.shown) this.show(tile);
-      if (tile) this.isDirty = false;
+      // Others' pictures stand in for its own, and nearer ones may come.
+      if (tile && this.hasPicture) this.isDirty = false;
     }
-    const first = this.canvas.width === 0 && this.track && firstPictureOf(this.track);
-    if (first && this.mode !== "discarded") this.show(first);
     return this.canvas.width === 0 || this.canvas.height === 0 ? null : this.canvas;
   }
 
-  /** Layers with the same footage help each other out, and show the same frame at the same time. */
+  /**
+   * Layers with the same footage help each other out, and show the same frame at the same time. A film that has shown
+   * nothing yet begins with a small picture of about the right moment rather than with another moment.
+   */
   private findPicture(): ImageBitmap | null {
     const own = this.cache.findPicture(this.displayFrame, this.tolerance());
     let nearest = own;
@@ -250,7 +252,13 @@ export class VideoPreviewSource {
       if (other && (!nearest || other.distance < nearest.distance)) nearest = other;
     }
     this.hasPicture ||= own !== null && nearest === own;
-    return nearest?.picture ?? null;
+    if (this.hasPicture || !this.track || this.mode === "discarded") return nearest?.picture ?? null;
+    const seconds = this.framesToSeconds(this.displayFrame);
+    const small = smallPictureNear(this.track, seconds);
+    const isNearer =
+      small &&
+      Math.abs(small.timestamp - seconds) * this.frameRate < (nearest?.distance ?? Infinity) - JUMP_FRAMES;
+    return isNearer ? small.picture : (nearest?.picture ?? null);
   }
 
   private show(picture: ImageBitmap) {
