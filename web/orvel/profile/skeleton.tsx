@@ -100,6 +100,10 @@ export function ProfilePageSkeleton(props: {
                   )}
                 </For>
               </div>
+              <div class="flex h-10 items-end gap-2 px-3">
+                <SkeletonBar width={72} height={12} />
+                <SkeletonBar width={48} />
+              </div>
             </div>
             <Pictures />
           </>
