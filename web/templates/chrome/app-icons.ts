@@ -1,4 +1,5 @@
 import type { Context2D } from "../draw/shadow";
+import { channelsOf } from "../scenes/rigs/finish";
 
 /** The applications of phones and desks, each a plain sign on a ground of its own. */
 interface AppIcon {
@@ -193,22 +194,49 @@ const ICONS: Record<string, AppIcon | undefined> = {
 /** Corners of an icon, as a share of its side. */
 export const HOME_ICON_CORNER = 0.2237;
 
+const UNKNOWN: AppIcon = { ground: ["#8e8e93", "#6c6c70"], signs: [] };
+
+const lightOf = (colour: string) => Math.max(...(channelsOf(colour) ?? [0]));
+const DARKEST = 0.42;
+const DARK_GROUND = ["#36383e", "#1b1c1f"] as const;
+
+/** The same on a dark desk: white signs take the colour that their ground has by day, and black ones are light. */
+function inDark({ ground, signs }: AppIcon): AppIcon {
+  if (lightOf(ground[0]) < DARKEST) return { ground, signs };
+  const own = (colour: string | undefined) => {
+    if (colour === WHITE) return ground[0];
+    return colour !== undefined && lightOf(colour) < DARKEST ? "#d9dbe0" : colour;
+  };
+  return {
+    ground: DARK_GROUND,
+    signs: signs.map((sign) => ({ ...sign, fill: own(sign.fill), line: own(sign.line) })),
+  };
+}
+
 /** Draws the icon of an application; one that isn't known is a quiet square. */
-export function drawAppIcon(context: Context2D, id: string, x: number, y: number, size: number): void {
-  const icon = ICONS[id];
+export function drawAppIcon(
+  context: Context2D,
+  id: string,
+  x: number,
+  y: number,
+  size: number,
+  isDark = false,
+): void {
+  const known = ICONS[id] ?? UNKNOWN;
+  const icon = isDark ? inDark(known) : known;
   context.save();
   context.beginPath();
   context.roundRect(x, y, size, size, size * HOME_ICON_CORNER);
   context.clip();
   const ground = context.createLinearGradient(0, y, 0, y + size);
-  ground.addColorStop(0, icon?.ground[0] ?? "#8e8e93");
-  ground.addColorStop(1, icon?.ground[1] ?? "#6c6c70");
+  ground.addColorStop(0, icon.ground[0]);
+  ground.addColorStop(1, icon.ground[1]);
   context.fillStyle = ground;
   context.fillRect(x, y, size, size);
   context.translate(x, y);
   context.scale(size / 24, size / 24);
   context.lineCap = context.lineJoin = "round";
-  for (const { path, fill, line, width = 1 } of icon?.signs ?? []) {
+  for (const { path, fill, line, width = 1 } of icon.signs) {
     const shape = new Path2D(path);
     if (fill) {
       context.fillStyle = fill;

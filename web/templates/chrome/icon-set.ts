@@ -38,7 +38,8 @@ export function drawIconPicture(
     drawPicture(context, picture, box);
     context.restore();
   } else if (isOwn) drawTilePlaceholder(context, x, y, size, isDark, corner);
-  else drawAppIcon(context, id, x, y, size);
+  // Phones keep theirs, whatever lies behind them.
+  else drawAppIcon(context, id, x, y, size, isDark && kind === "dock");
 }
 
 /** An icon under the pointer, over all others; paler where it would go away. */
