@@ -1,4 +1,5 @@
 // What is known of all templates before any of them is loaded: the start page shows them without the editor's parts.
+import { stillAddress } from "../registry/family";
 import { type ArrivedPreset, arrivedTemplates, layArrivals } from "./arrivals";
 import shelves from "./listing.json";
 
@@ -79,7 +80,7 @@ export const collectionSiblings = ({ collection }: FeaturedTemplate): readonly F
 /** The address of its picture; null where none was made. */
 export function templatePicture({ key, arrived }: Pick<ListedTemplate, "key" | "arrived">): string | null {
   if (arrived) return arrived.poster ?? null;
-  return PICTURED.has(key) ? `/velk/templates/${key.replace("/", "-")}.webp` : null;
+  return PICTURED.has(key) ? stillAddress(key) : null;
 }
 
 /** Width by height. */

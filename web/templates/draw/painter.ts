@@ -25,6 +25,8 @@ export interface PainterHost {
   isDraft?: boolean;
   /** Asks for the frame anew, because something has arrived that it shows. */
   repaint(): void;
+  /** The preset that it was made from; null where nobody knows. */
+  preset?(): string | null;
   /** A picture or film of the project that a setting names, at the frame's time; null until it is there. */
   picture?(asset: string): SlotPicture | null;
   /** What somebody drags now. */

@@ -33,7 +33,7 @@ import { withKeyframes } from "./keyed-params";
 import { withPreview } from "./previews";
 import { forgetShownCards, heldPartOf, registerTemplateCardHits } from "./shown-cards";
 import { slotMediaOf } from "./slot-media";
-import { templateHostOf } from "./surfaces";
+import { presetSlugOfKey, templateHostOf } from "./surfaces";
 import type { TemplateSettings } from "./text";
 
 /** Times that fall a hair short of a frame belong to it. */
@@ -163,6 +163,7 @@ export function createTemplatePainter(
       repaints++;
       notePictureChange();
     },
+    preset: () => presetSlugOfKey(world.components.Key[hostOf()] ?? ""),
     amongCards: amongCards(world, layer),
     held: () => (world.mode === "realtime" ? heldPartOf(layer) : null),
     picture: (image) => others.get(image)?.current?.picture(shownPixels) ?? null,

@@ -147,6 +147,9 @@ interface DrawnContents {
 /** Most families only say where their cards are: what is seen follows from that. */
 export type FamilyContents = SharedContents & ({ place: PlaceCards } | DrawnContents);
 
+/** Where the picture lies by which people choose a template. */
+export const stillAddress = (key: string): string => `/velk/templates/${key.replace("/", "-")}.webp`;
+
 /** "carousel-01", "carousel-02" … */
 export const numberedSlugs = (name: string, count: number): string[] =>
   Array.from({ length: count }, (_, index) => `${name}-${String(index + 1).padStart(2, "0")}`);

@@ -3,10 +3,18 @@ import { createHostedScreen, openChrome, whenScreensReady } from "../../chrome";
 import { drawnScreenOf } from "../../chrome/screens";
 import { sizeOfSlotPicture } from "../../draw/paint";
 import type { OpenPainter, TemplatePainter } from "../../draw/painter";
+import { stillAddress } from "../../registry/family";
 import { acquireDeviceView } from "../../scenes/devices";
 import { mockupRigOf } from "../../scenes/rigs/rigs";
+import { MOCKUP_PRESETS } from "./presets";
 
 const isFlatScreen = (params: TemplateParams) => mockupRigOf(params).chrome !== undefined;
+
+/** The still of the preset that a template was made from, as long as that shows the same device. */
+const stillOf = (slug: string | null | undefined, { device }: TemplateParams): string | null =>
+  slug && MOCKUP_PRESETS.some((preset) => preset.slug === slug && preset.params.device === device)
+    ? stillAddress(slug)
+    : null;
 
 const openMockup: OpenPainter = (host) => {
   let painter: TemplatePainter | null = null;
@@ -17,7 +25,9 @@ const openMockup: OpenPainter = (host) => {
     if (!painter || wanted !== isFlat) {
       painter?.release?.();
       isFlat = wanted;
-      painter = (wanted ? openChrome : acquireDeviceView)(host);
+      painter = wanted
+        ? openChrome(host)
+        : acquireDeviceView(host, (shown) => stillOf(host.preset?.(), shown));
     }
     return painter;
   };

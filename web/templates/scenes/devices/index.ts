@@ -2,7 +2,7 @@ import { untilOnline } from "@engine/page";
 import { isDraftPlaybackActive } from "@engine/render/loop";
 import type { TemplateParams } from "@engine/world/templates";
 import { loadUntilThere, noteFound, pauseBeforeTry, tellMissing } from "../../draw/missing";
-import type { OpenPainter, TemplatePainter } from "../../draw/painter";
+import type { PainterHost, TemplatePainter } from "../../draw/painter";
 import { contextPixelScale } from "../../draw/shadow";
 import { type DeviceRig, mockupRigOf } from "../rigs/rigs";
 import { createLoadingCover } from "./loading-cover";
@@ -25,12 +25,18 @@ const start = () =>
     .then((loaded) => (scene = loaded))
     .finally(() => (loading = null)));
 
-/** Draws a device with pictures on its screens. A bar shows how much of its model has arrived. */
-export const acquireDeviceView: OpenPainter = ({ mode, repaint, frameRate, isDraft }): TemplatePainter => {
+/**
+ * Draws a device with pictures on its screens. A bar shows how much of its model has arrived, before the still that
+ * `stillOf` has for it.
+ */
+export const acquireDeviceView = (
+  { mode, repaint, frameRate, isDraft }: PainterHost,
+  stillOf: (params: TemplateParams) => string | null = () => null,
+): TemplatePainter => {
   let opened: { rig: DeviceRig; view: DeviceSceneView } | null = null;
   const life = { releases: 0 };
   let isAsked = false;
-  const newCover = () => (mode === "realtime" ? createLoadingCover(repaint) : null);
+  const newCover = () => (mode === "realtime" ? createLoadingCover(repaint, stillOf) : null);
   let cover = newCover();
 
   function openView(loaded: DeviceScene, rig: DeviceRig, tries = 0): DeviceSceneView {

@@ -1,5 +1,7 @@
 import { clamp } from "@engine/basics";
-import type { PictureSize } from "../../draw/cards";
+import type { TemplateParams } from "@engine/world/templates";
+import type { TemplateFrame } from "../../draw/cards";
+import { coverCropRect } from "../../draw/paint";
 import type { Context2D } from "../../draw/shadow";
 
 /** Nothing shows for what is there at once. */
@@ -13,14 +15,50 @@ const FIRST_SHARE = 0.04;
 
 type State = "loading" | "ready" | "failed";
 
+const BACKDROP_SIDE = 600;
+
+/** A still from which one sees what is coming, but not more. */
+async function blurredCoverBackdrop(address: string): Promise<OffscreenCanvas> {
+  const still = await createImageBitmap(await (await fetch(address)).blob());
+  const scale = BACKDROP_SIDE / Math.min(still.width, still.height);
+  const canvas = new OffscreenCanvas(Math.round(still.width * scale), Math.round(still.height * scale));
+  const context = canvas.getContext("2d")!;
+  context.fillStyle = "#111111";
+  context.fillRect(0, 0, canvas.width, canvas.height);
+  context.filter = "blur(18px) saturate(1.05)";
+  context.drawImage(still, 0, 0, canvas.width, canvas.height);
+  context.filter = "none";
+  context.fillStyle = "rgba(0, 0, 0, 0.28)";
+  context.fillRect(0, 0, canvas.width, canvas.height);
+  return canvas;
+}
+
+function paintPlain(context: Context2D, width: number, height: number): void {
+  context.fillStyle = "#111111";
+  context.fillRect(0, 0, width, height);
+  const [x, y] = [width / 2, height / 2];
+  const glow = context.createRadialGradient(x, y, 0, x, y, Math.min(width, height) * 0.6);
+  glow.addColorStop(0, "rgba(255, 255, 255, 0.10)");
+  glow.addColorStop(1, "rgba(255, 255, 255, 0)");
+  context.fillStyle = glow;
+  context.fillRect(0, 0, width, height);
+}
+
 /** Covers a frame while its device is on its way, and fades once it is there. */
-export function createLoadingCover(repaint: () => void) {
+export function createLoadingCover(repaint: () => void, stillOf: (params: TemplateParams) => string | null) {
   const since = performance.now();
   let shown = 0;
   let share = FIRST_SHARE;
   let best = { progress: -1, at: since };
   let leaving: { at: number; from: number } | null = null;
   let isDone = false;
+  let isAsked = false;
+  let backdrop: OffscreenCanvas | null = null;
+  /** Without one the ground stays plain. */
+  const ask = (address: string | null) => {
+    isAsked = true;
+    if (address) blurredCoverBackdrop(address).then((made) => (backdrop = made), console.warn);
+  };
   let timer: ReturnType<typeof setTimeout> | undefined;
   const again = () => {
     clearTimeout(timer);
@@ -28,8 +66,9 @@ export function createLoadingCover(repaint: () => void) {
   };
 
   return {
-    paint(context: Context2D, { width, height }: PictureSize, state: State, progress: number | null): void {
+    paint(context: Context2D, frame: TemplateFrame, state: State, progress: number | null): void {
       if (isDone) return;
+      const { width, height } = frame;
       const now = performance.now();
       if (progress !== null && progress > best.progress) best = { progress, at: now };
       if (!leaving && (state !== "loading" || now - best.at > GIVE_UP_MS)) {
@@ -55,23 +94,14 @@ export function createLoadingCover(repaint: () => void) {
       }
       again();
       if (waited < PATIENCE_MS) return;
+      if (!isAsked) ask(stillOf(frame.params));
       shown = now;
       context.save();
       context.globalAlpha *= opacity * opacity * (3 - 2 * opacity);
-      context.fillStyle = "#111111";
-      context.fillRect(0, 0, width, height);
-      const glow = context.createRadialGradient(
-        width / 2,
-        height / 2,
-        0,
-        width / 2,
-        height / 2,
-        Math.min(width, height) * 0.6,
-      );
-      glow.addColorStop(0, "rgba(255, 255, 255, 0.10)");
-      glow.addColorStop(1, "rgba(255, 255, 255, 0)");
-      context.fillStyle = glow;
-      context.fillRect(0, 0, width, height);
+      if (backdrop) {
+        const { x, y, width: across, height: down } = coverCropRect(backdrop, width / height);
+        context.drawImage(backdrop, x, y, across, down, 0, 0, width, height);
+      } else paintPlain(context, width, height);
       const bar = { width: (Math.min(width, height) * 148) / 600, height: 0 };
       bar.height = Math.max(2, (bar.width * 3) / 148);
       const [x, y] = [(width - bar.width) / 2, (height - bar.height) / 2];

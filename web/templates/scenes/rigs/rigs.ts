@@ -267,11 +267,11 @@ export const deviceByKey = (key: unknown): DeviceRig | undefined => byKey.get(St
 export const mockupRigOf = ({ device }: TemplateParams): DeviceRig =>
   deviceByKey(device) ?? deviceByKey("universal")!;
 
-/** Millimetres by which the stand of a display can be raised, and its height in between. */
 /** Whether a device stands on a desk; what has no model can't. */
 export const isDeskSurface = (params: TemplateParams): boolean =>
   params.surface === "desk" && mockupRigOf(params).model !== undefined;
 
+/** Millimetres by which the stand of a display can be raised, and its height in between. */
 export const MAX_STAND_HEIGHT_MM = 110;
 export const DEFAULT_STAND_HEIGHT_MM = 55;
 
