@@ -133,6 +133,20 @@ test("a frame is told by its name, and its template by the length of its loop", 
   ]);
 });
 
+test("a frame is judged by the screen that shows it", async () => {
+  const { world } = await createStage();
+  const { frame_id: shown } = await call(world, "create_frame", { width: 640, height: 360 });
+  const images = [(await call(world, "get_frame", { frame_id: shown })).connection.image_ref];
+  const isSqueezed = async (device: string) => {
+    const shot = { family: "mockup01", name: device, images, params: { device } };
+    const { frame_id } = await call(world, "place_template", shot);
+    const { issues } = await call(world, "check_design", { frame_id });
+    return issues.some(({ issue }: Issue) => issue.includes("cropped or squeezed"));
+  };
+  expect(await isSqueezed("iphone18pro")).toBe(true);
+  expect(await isSqueezed("universal")).toBe(false);
+});
+
 test("compositions of type have margins, captions and turns of their own", { timeout: 120_000 }, async () => {
   const complaints: string[] = [];
   for (const slug of ["glyphs", "specimen", "montra", "matcha"]) {

@@ -2,7 +2,7 @@ import { findEntityByKey, getEntityPixelSize, referencedFrameKey } from "@engine
 import type { EditorWorld } from "@engine/world/core";
 import { type TemplateParams, templates } from "@engine/world/templates";
 import { FAMILIES } from "@templates/registry/families";
-import { deviceByKey } from "@templates/scenes/rigs/rigs";
+import { mockupRigOf } from "@templates/scenes/rigs/rigs";
 import { describeTemplate } from "../assistant/tools/methods/template";
 import { solidFillOf, type TreeOutlineNode } from "../assistant/tools/methods/tree";
 import { SAME_COLOR } from "./brand";
@@ -83,17 +83,17 @@ const isSet = (params: TemplateParams, asset: string, mode: string): boolean =>
 function checkMockup(named: string, world: EditorWorld, template: Described): Finding[] {
   const { params, family } = template;
   if (family !== "mockup01" || typeof params.device !== "string") return [];
-  const rig = deviceByKey(params.device);
+  const screen = FAMILIES.get(family)?.slotShape?.(params, 0);
   const issues: Finding[] = [];
   const [card] = cardsOf(world, template);
   const size = card === undefined ? null : getEntityPixelSize(world, card);
-  // A screen that is drawn takes any shape.
-  if (rig && !rig.chrome && size?.width && size.height) {
-    const shape = size.width / size.height;
-    if (Math.abs(shape / rig.screenAspect - 1) > 0.08)
+  // Drawn screens and plain cards take any shape.
+  if (screen && size?.width && size.height) {
+    const [wanted, shape] = [screen.width / screen.height, size.width / size.height];
+    if (Math.abs(shape / wanted - 1) > 0.08)
       issues.push({
-        issue: `${named}'s screen is ${rig.screenAspect.toFixed(2)} wide-per-tall but its content is ${size.width}×${size.height} (${shape.toFixed(2)}) — it is cropped or squeezed on the device`,
-        fix: `make the screen content its own frame at the device's shape (${rig.label}: ${rig.screenAspect.toFixed(3)} wide per tall), designed for that screen — not a Story/post frame`,
+        issue: `${named}'s screen is ${wanted.toFixed(2)} wide-per-tall but its content is ${size.width}×${size.height} (${shape.toFixed(2)}) — it is cropped or squeezed on the device`,
+        fix: `make the screen content its own frame at the device's shape (${mockupRigOf(params).label}: ${wanted.toFixed(3)} wide per tall), designed for that screen — not a Story/post frame`,
       });
   }
   const isPost = params.device === "post";
