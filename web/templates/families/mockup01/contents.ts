@@ -254,9 +254,9 @@ const spaceControls: TemplateManifest = [
     title: "Transform",
     tab: "composition",
     controls: [
-      when(isFloating, pose("tiltX", "X rotation", -720, 720, 1, formatDegrees)),
-      pose("tiltY", "Y rotation", -720, 720, 1, formatDegrees),
-      when(isFloating, pose("tiltZ", "Z rotation", -180, 180, 1, formatDegrees)),
+      when(isFloating, pose("tiltX", "X Rotation", -720, 720, 1, formatDegrees)),
+      pose("tiltY", "Y Rotation", -720, 720, 1, formatDegrees),
+      when(isFloating, pose("tiltZ", "Z Rotation", -180, 180, 1, formatDegrees)),
       pose("posX", "X Position", -5, 5, 0.01, formatFixed2),
       pose("posY", "Y Position", -5, 5, 0.01, formatFixed2),
       pose("posZ", "Z Position", -150, 10, 0.001, (value) => value.toFixed(3)),
