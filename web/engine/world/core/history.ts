@@ -248,7 +248,8 @@ export function createHistory(limit = HISTORY_LIMIT) {
         closeIfOutermost();
         throw error;
       }
-      entries.splice(at, 0, command);
+      if (at === entries.length) entries.push(command);
+      else entries.splice(at, 0, command);
       if (ownStep && levels.length === 1) notify(atStepEnd, "step-end");
       endLevel();
       if (ownStep && !levels.length) {

@@ -102,14 +102,14 @@ export async function bindDurableEntityIds<Row extends IdentifiableRow>(
   if (known && known.size !== rows.length) {
     throw new Error("Entity identity index contains an unknown eid");
   }
-  const bindings = entities.map((row) => {
+  const bindings = entities.map((row): EntityIdentityBinding => {
     const parentId = row.ChildOf === undefined ? undefined : idOf.get(row.ChildOf);
-    const binding: EntityIdentityBinding = { localEid: row.eid, entityId: row.velkEntityId };
-    if (parentId !== undefined) binding.parentId = parentId;
-    if (known && known.get(row.eid)!.parentId !== parentId) {
+    const binding = known?.get(row.eid);
+    if (binding && binding.parentId !== parentId) {
       throw new Error(`Contradictory parent identity for eid ${row.eid}`);
     }
-    return binding;
+    if (binding) return binding;
+    return { localEid: row.eid, entityId: row.velkEntityId, ...(parentId !== undefined && { parentId }) };
   });
   bindings.sort((a, b) => a.localEid - b.localEid);
   return { entities, index: { version: 1, bindings } };
