@@ -270,6 +270,19 @@ describe("frames", () => {
     expect([Size.width[frame], Size.height[frame]]).toEqual([960, 540]);
   });
 
+  test("keep their middle at any width", async () => {
+    const { world } = stage;
+    const { Position } = world.components;
+    const box = layer(GeometryKind.RECT, [440, 0, 200, 200]);
+    await select(frame);
+    await field("Width").click();
+    await userEvent.keyboard("{ArrowUp}{ArrowUp}{ArrowUp}{ArrowUp}{ArrowUp}{ArrowUp}{Enter}");
+    await frames();
+    expect([Position.x[box], Position.y[box]]).toEqual([443, 0]);
+    await type("Width", "400");
+    expect([Position.x[box], Position.y[box]]).toEqual([100, 0]);
+  });
+
   test("grow with their content under the Scale tool", async () => {
     const { world } = stage;
     const { Position, Size } = world.components;

@@ -53,7 +53,8 @@ export function writeSide(world: EditorWorld, eid: number, side: Side, value: nu
   } else if (isTypeReel(world, eid) && value > 0) {
     resizeTypeReel(world, eid, sizeWithSide(world, eid, side, value));
   } else {
-    reshape(world, eid, "Resize", () => setLayerSide(world, eid, side, value));
+    const resize = () => setLayerSide(world, eid, side, value);
+    reshape(world, eid, "Resize", isScene(world, eid) ? () => keepLayout(world, eid, resize) : resize);
   }
 }
 
@@ -69,26 +70,26 @@ function freeLayers(world: EditorWorld, parent: number): number[] {
 /** How far a box may miss the middle through rounding. */
 const OFF_MIDDLE = 1;
 
+/** How far something in the middle of a frame has to go when that becomes larger or smaller; all else stays. */
+function wayToMiddle(start: number, length: number, before: number, after: number): number {
+  if (Math.abs(2 * start + length - before) > 2 * OFF_MIDDLE) return 0;
+  // From middle to middle: the rounding of many small steps would add up.
+  return Math.round((after - length) / 2) - Math.round((before - length) / 2);
+}
+
 /** Keeps what lies in the middle of a frame there, and lets a plain ground go on covering all of it. */
 function keepLayout(world: EditorWorld, frame: number, resize: () => void): void {
   const { AssetId, Cache, Computed, Geometry } = world.components;
   const before = { width: Computed.width[frame], height: Computed.height[frame] };
-  const isMiddle = (start: number, length: number, room: number) =>
-    Math.abs(2 * start + length - room) <= 2 * OFF_MIDDLE;
   const layers = freeLayers(world, frame).map((eid) => {
-    const { x, y, width, height } = boxAround(world, [eid]);
+    const box = boxAround(world, [eid]);
     const isPlain = (Cache.fills[eid] ?? []).every((fill) => !hasComponent(world, fill, AssetId));
-    const covers = x === 0 && y === 0 && width === before.width && height === before.height;
-    return {
-      eid,
-      isGround: covers && isPlain && Geometry[eid] === GeometryKind.RECT,
-      x: isMiddle(x, width, before.width),
-      y: isMiddle(y, height, before.height),
-    };
+    const covers = box.x === 0 && box.y === 0 && box.width === before.width && box.height === before.height;
+    return { eid, box, isGround: covers && isPlain && Geometry[eid] === GeometryKind.RECT };
   });
   resize();
   const size = { width: Computed.width[frame], height: Computed.height[frame] };
-  for (const { eid, isGround, x, y } of layers) {
+  for (const { eid, box, isGround } of layers) {
     if (isGround) {
       const fill = () => resizeEntity(world, eid, { ...size });
       // Templates lay themselves out.
@@ -96,8 +97,8 @@ function keepLayout(world: EditorWorld, frame: number, resize: () => void): void
       else keepLayout(world, eid, fill);
     } else
       shiftPosition(world, eid, {
-        x: x ? Math.round((size.width - before.width) / 2) : 0,
-        y: y ? Math.round((size.height - before.height) / 2) : 0,
+        x: wayToMiddle(box.x, box.width, before.width, size.width),
+        y: wayToMiddle(box.y, box.height, before.height, size.height),
       });
   }
 }
