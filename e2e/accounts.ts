@@ -55,15 +55,20 @@ export function withAccounts() {
 }
 
 /** From the dashboard of a first visit to that of Ines Okafor. */
-export async function signUp({ page }: Person, email: string, password: string) {
+export async function signUp(person: Person, email: string, password: string) {
+  await person.page.getByRole("button", { name: "Sign in", exact: true }).click();
+  await createAccount(person, email, password);
+}
+
+/** The same where the page has asked for an account on its own, as an invitation does. */
+export async function createAccount({ page }: Person, email: string, password: string) {
   const button = (name: string | RegExp) =>
     page.getByRole("button", { name, exact: typeof name === "string" });
   const choose = async (question: RegExp, answer: string) => {
     await button(question).click();
     await page.getByRole("option", { name: answer, exact: true }).click();
   };
-  await button("Sign in").click();
-  await page.getByRole("button", { name: "Create an account" }).click();
+  await button("Create an account").click();
   await page.getByLabel("Email").fill(email);
   await page.getByLabel("Password", { exact: true }).fill(password);
   await page.keyboard.press("Enter");

@@ -1,7 +1,7 @@
 import { resolve } from "node:path";
 import { expect } from "vitest";
 import type { Ground } from "../src/ground";
-import { forgetRefusals, signIn, signUp, withAccounts } from "./accounts";
+import { createAccount, forgetRefusals, signIn, signUp, withAccounts } from "./accounts";
 import { desktopRoad, pressOverScreen } from "./desktop-driver";
 import { lookAround } from "./driver";
 import { filmsAtDesk, LONGEST_EXPORT_MS, readFilm } from "./films";
@@ -34,7 +34,7 @@ desktopRoad(
 
       const [link] = /\/\?team_invite=[\w-]+/.exec(accounts.mails().join())!;
       await mira.open(link);
-      await signUp(mira, "mira@nordlys.example", PASSWORD);
+      await createAccount(mira, "mira@nordlys.example", PASSWORD);
       await mira.page.getByRole("button", { name: "Join Nordlys" }).click();
       await mira.page.getByText("You joined Nordlys").waitFor();
       await mira.keys("Escape");
