@@ -7,16 +7,17 @@ import {
   type ProjectStore,
   type SharedEntity,
   setRecord,
+  TEXTS,
   validateEntityRecordMap,
 } from "@engine/store";
 import { retold } from "@engine/store/shared";
 import type { EditorWorld } from "@engine/world/core";
-import { storedNames } from "@engine/world/rows";
 import type { MergeNews } from "../merge";
 import type { CanvasColour } from "./canvas-colour";
 import { type InFlight, isTooLarge, splitIntoFrames } from "./in-flight";
 import { mergeWithRoom } from "./join";
 import type { OwnUndo } from "./own-undo";
+import type { LetterStep } from "./past";
 import type { createSharedFiles } from "./shared-files";
 import type { WorldBridge } from "./world-bridge";
 
@@ -167,6 +168,7 @@ function readRoomCopy(parts: readonly SyncPart[], { bridge, colour }: Around) {
       // One that is too large to travel stays as it is here.
       const properties = op.n ? (op.s ?? {}) : (bridge.entities.read(op.e)?.properties ?? {});
       setRecord(room, op.e, { parentId: op.p ?? null, properties });
+      if (op.w) room.writers.set(op.e, new Set(op.w));
       if (op.t !== undefined) changedAt.set(op.e, Date.now() - op.t);
     }
   }
@@ -178,8 +180,6 @@ function readRoomCopy(parts: readonly SyncPart[], { bridge, colour }: Around) {
   return { room, files, changedAt };
 }
 
-const TEXTS = storedNames(({ letters }) => letters === true);
-
 interface Versions {
   /** As the room has it. */
   room: SharedEntity | undefined;
@@ -188,49 +188,59 @@ interface Versions {
   /** With all that others may have had. */
   known: SharedEntity | undefined;
   own: SharedEntity | undefined;
+  /** The letters that others may have and the room lacks. */
+  letters: readonly LetterStep[];
+  /** The latest edits that wrote in the room's text. */
+  writers: ReadonlySet<string> | undefined;
   /** Whether the room's was changed last. */
   isNewerInRoom: boolean;
 }
 
 /**
  * Letters that others may have, too, and that the room lacks: several who come back may each bring them. They go ahead
- * of the person's own ones, so that everybody can tell them apart.
+ * of the person's own ones, each with the edit that wrote it, so that everybody can tell them apart.
  */
 function bringTextsBack(op: LiveEditOp, versions: Versions): LiveEditOp[] {
   if (op.k !== "put" || !op.s) return [op];
-  const common: Record<string, string> = {};
-  const replaced: Record<string, unknown> = {};
+  const back: LiveEditOp[] = [];
   const own: Record<string, string> = {};
   const joined: Record<string, string> = {};
   const join = (before: string, theirs: string, here: string, isRetold: boolean) => {
-    const { text, isOverruled } = joinTexts(before, theirs, here, isRetold);
-    return isOverruled && versions.isNewerInRoom ? joinTexts(before, here, theirs, isRetold).text : text;
+    const how = { isRetold, knowsMoves: true };
+    const { text, isOverruled } = joinTexts(before, theirs, here, how);
+    return isOverruled && versions.isNewerInRoom ? joinTexts(before, here, theirs, how).text : text;
   };
-  for (const name of TEXTS) {
+  for (const name of TEXTS.filter((text) => text in op.s!)) {
     const textOf = (entity: SharedEntity | undefined) => entity?.properties[name];
     const [room, base, known, here] = [versions.room, versions.base, versions.known, versions.own].map(
       textOf,
     );
-    if (
-      !(name in op.s) ||
-      typeof room !== "string" ||
-      typeof known !== "string" ||
-      typeof here !== "string"
-    ) {
-      continue;
+    if (typeof room !== "string" || typeof known !== "string" || typeof here !== "string") continue;
+    let text = room;
+    const tell = (next: string, writers?: readonly string[]) => {
+      if (next === text) return;
+      const letters = { s: { [name]: next }, b: { [name]: retold(text) } };
+      back.push({ k: "put", e: op.e, ...letters, ...(writers && { w: [...writers] }) });
+      text = next;
+    };
+    if (typeof base === "string") {
+      let told = base;
+      for (const { before, after, writers } of versions.letters) {
+        const [was, is] = [before, after].map(textOf);
+        if (typeof was !== "string" || typeof is !== "string" || was === is) continue;
+        if (!writers.every((edit) => versions.writers?.has(edit))) tell(join(was, text, is, true), writers);
+        told = joinTexts(was, told, is, { knowsMoves: true }).text;
+      }
+      // What no step tells of.
+      if ([...told].sort().join("") !== [...known].sort().join("")) tell(join(told, text, known, true));
+      own[name] = join(known, text, here, false);
+    } else {
+      tell(uniteTexts(room, known));
+      own[name] = uniteTexts(text, here);
     }
-    const isKnown = typeof base === "string";
-    const text = isKnown ? join(base, room, known, true) : uniteTexts(room, known);
     joined[name] = text;
-    if (text !== room) {
-      common[name] = text;
-      replaced[name] = retold(room);
-    }
-    own[name] = isKnown ? join(known, text, here, false) : uniteTexts(text, here);
   }
-  if (Object.keys(joined).length === 0) return [op];
-  const rest: LiveEditOp = { ...op, s: { ...op.s, ...own }, b: { ...op.b, ...joined } };
-  return Object.keys(common).length === 0 ? [rest] : [{ k: "put", e: op.e, s: common, b: replaced }, rest];
+  return [...back, { ...op, s: { ...op.s, ...own }, b: { ...op.b, ...joined } }];
 }
 
 /**
@@ -273,11 +283,15 @@ export async function adoptRoomCopy(
       ...{ room: room.records.get(id), base: base.records.get(id) },
       ...{ known: known.get(id), own: copies.own.records.get(id) },
       isNewerInRoom: isNewerInRoom(id),
+      letters: inFlight.findLetters(id, { got: got ?? {}, saved }),
+      writers: room.writers.get(id),
     });
     const o = Math.max(0, Date.now() - around.awaySince);
     const isOverruling = (id: string) => merged.overruled.includes(id) && !isNewerInRoom(id);
     own = merged.ops.flatMap((op) => {
       if (op.k !== "put") return op;
+      const writers = inFlight.document.writers.get(op.e);
+      if (op.n) return writers ? { ...op, w: [...writers] } : op;
       return bringTextsBack(isOverruling(op.e) ? { ...op, o } : op, versionsOf(op.e));
     });
     around.onMerged(merged.news);
@@ -302,7 +316,7 @@ export async function adoptRoomCopy(
 
 /** A project as the room has it, in operations that make it anew. */
 export function describeCopy(
-  { document: { records, children, tombstones }, changedAt }: InFlight,
+  { document: { records, children, tombstones, writers }, changedAt }: InFlight,
   colour: number,
   files: ReadonlyMap<string, LiveAssetValue> | null,
 ): LiveEditOp[][] {
@@ -320,7 +334,16 @@ export function describeCopy(
       const { parentId, properties } = records.get(id)!;
       const at = changedAt.get(id);
       const t = at === undefined ? {} : { t: Math.max(0, Date.now() - at) };
-      const whole: LiveEditOp = { k: "put", e: id, p: parentId, n: 1, s: properties, ...t };
+      const w = writers.get(id);
+      const whole: LiveEditOp = {
+        k: "put",
+        e: id,
+        p: parentId,
+        n: 1,
+        s: properties,
+        ...t,
+        ...(w && { w: [...w] }),
+      };
       ops.push(isTooLarge(whole) ? { k: "put", e: id, p: parentId } : whole);
       visit(id);
     }

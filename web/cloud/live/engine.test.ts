@@ -456,6 +456,26 @@ test("what was made after a save outlives whoever comes back first with that ver
   }
 });
 
+test("a layer outlives an older copy also where its device has no room for all that was done since", async () => {
+  const { pages, act, settle, room, find } = await twoPeople();
+  const third = await createPage(room, await createDisk(START));
+  third.connect();
+  await settle();
+  third.disconnect();
+  await act(pages[0], (world, find) => draw(world, "New", find("Scene")));
+  for (let count = 0; count < 6; count++) {
+    let large = -1;
+    await act(pages[0], (world, find) => (large = draw(world, "large".repeat(2000), find("Scene"))));
+    await act(pages[0], (world) => setComponent(world, large, world.components.Position, { x: 9 }));
+  }
+  const again = await Promise.all(pages.map((page) => page.reload()));
+  for (const page of [third, ...again]) {
+    page.connect();
+    await settle();
+  }
+  for (const page of [third, ...again]) expect(find(page, "New")).toBeDefined();
+});
+
 test("a canvas colour that was chosen without the others reaches them after a crash", async () => {
   const { pages, settle, room } = await twoPeople();
   const [first, second] = pages;
@@ -809,7 +829,7 @@ test("whoever wrote the same words a moment earlier hears once that the later on
 const [firstWords, lastWords] = (process.env.WORD_SEEDS ?? "").split("-").map(Number);
 const WORD_SEEDS = lastWords
   ? Array.from({ length: lastWords - firstWords! + 1 }, (_, i) => firstWords! + i)
-  : [1, 19, 27, 34, 45, 68, 104, 129, 148, 452, 1012];
+  : [1, 19, 27, 34, 45, 68, 104, 129, 148, 452, 1012, 3479, 6303];
 test.each(WORD_SEEDS)(
   "every letter that several people write in one text is there (seed %i)",
   async (seed) => {

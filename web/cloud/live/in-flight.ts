@@ -9,7 +9,7 @@ import {
   type RoomPast,
   type SharedEntity,
 } from "@engine/store";
-import { createPast, type Extent, isBehind, joinEdits } from "./past";
+import { createPast, type Extent, isBehind, joinEdits, type LetterStep } from "./past";
 
 // The project as the room has it, with the person's own edits on top that are still on their way.
 //
@@ -85,9 +85,9 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
   let begun: Extent = { got: {}, saved: 0 };
   /** Pages of which earlier edits never came, by the prefix of their ids. */
   const missed = new Set<string>();
-  const noteArrived = (id: string, { before }: AppliedOperations) => {
+  const noteArrived = (id: string, { steps }: AppliedOperations) => {
     const [prefix, count] = id.split("-") as [string, string];
-    for (const [entity, was] of before) past.note(entity, { [prefix]: Number(count) }, was);
+    for (const step of steps) past.note({ [prefix]: Number(count) }, step);
     if (missed.has(prefix)) return;
     const { [prefix]: _, ...others } = got;
     got = { ...others, [prefix]: Number(count) };
@@ -105,7 +105,7 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
     }
     const result = work();
     for (const batch of batches) {
-      batch.applied = applyEntityOperations(document, batch.ops);
+      batch.applied = applyEntityOperations(document, batch.ops, batch.id);
       onTouched(batch.applied.touched);
     }
     return result;
@@ -135,6 +135,23 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       if (!isBehind(theirs, begun)) return found;
       for (const id of document.records.keys()) if (!past.has(id)) found.set(id, undefined);
       return found;
+    },
+    /** The letters in an entity that others may have and another copy lacks, in the order in which they came here. */
+    findLetters(id: string, theirs: Extent): LetterStep[] {
+      const sent = batches.flatMap(({ id: edit, applied, wasSent }) =>
+        applied.steps.flatMap((step) => {
+          if (!wasSent || step.id !== id) return [];
+          return { before: step.before, writers: step.lettersOf ?? [edit] };
+        }),
+      );
+      const after = this.handedOver(id);
+      return [
+        ...past.letters(id, theirs, this.confirmed(id)),
+        ...sent.flatMap(({ before, writers }, at) => {
+          const next = sent[at + 1]?.before ?? after;
+          return before && next ? { before, after: next, writers } : [];
+        }),
+      ];
     },
     noteSaved(version: number, at: number): void {
       saved = version;
@@ -180,7 +197,7 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       if (Object.keys(news).length > 0) {
         for (const id of new Set([...document.records.keys(), ...next.records.keys()])) {
           const before = this.confirmed(id);
-          if (!isSameJson(before, next.records.get(id))) past.note(id, news, before);
+          if (!isSameJson(before, next.records.get(id))) past.note(news, { id, before });
         }
       }
       document = next;
@@ -196,8 +213,9 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       const frames = splitIntoFrames(ops);
       if (frames.flat().length < ops.length) hasUntold = true;
       for (const frame of frames) {
-        const applied = applyEntityOperations(document, frame);
-        batches.push({ id: `${prefix}-${++count}`, ops: frame, applied, isSent: false, wasSent: false });
+        const id = `${prefix}-${++count}`;
+        const applied = applyEntityOperations(document, frame, id);
+        batches.push({ id, ops: frame, applied, isSent: false, wasSent: false });
         noteChanged(applied.touched);
         // The others may have to see it a little differently.
         onTouched(applied.touched);
@@ -259,7 +277,7 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       note: (entity: string, before: SharedEntity | undefined, after: SharedEntity | undefined) => void,
     ): void {
       const { touched } = beneath(() => {
-        const applied = applyEntityOperations(document, ops);
+        const applied = applyEntityOperations(document, ops, id);
         noteChanged(applied.touched);
         noteArrived(id, applied);
         for (const [entity, before] of applied.before) note(entity, before, document.records.get(entity));

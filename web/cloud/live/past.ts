@@ -1,6 +1,12 @@
 import { joinTexts } from "@engine/basics";
-import { type ArrivedEdits, isSameJson, type RoomStep, type SharedEntity } from "@engine/store";
-import { storedNames } from "@engine/world/rows";
+import {
+  type AppliedStep,
+  type ArrivedEdits,
+  isSameJson,
+  type RoomStep,
+  type SharedEntity,
+  TEXTS,
+} from "@engine/store";
 
 // The room keeps nothing of the project. When everybody drops out at once, whoever is back first may have an older copy
 // than the others. What these bring then stands out from what was there before the edits that the older copy lacks: so
@@ -11,17 +17,11 @@ const DRAG_MS = 1000;
 /** What was changed while a version was on its way may be missing in it. */
 const SAVING_MS = 30_000;
 /** Of an entity that changed more often the oldest steps become one. */
-const STEPS_KEPT = 16;
+const STEPS_KEPT = 200;
+/** The same on the device. */
+const STEPS_STORED = 16;
 /** Characters of all that stays on the device: it is written with each edit. */
 const KEPT_CHARS = 50_000;
-
-const TEXTS = storedNames(({ letters }) => letters === true);
-
-/** The newest edits of two copies. */
-export function joinEdits(one: ArrivedEdits, other: ArrivedEdits): ArrivedEdits {
-  const newest = ([page, count]: [string, number]) => [page, Math.max(count, one[page] ?? 0)] as const;
-  return { ...one, ...Object.fromEntries(Object.entries(other).map(newest)) };
-}
 
 /** What a copy has: all edits up to `got`, and all of a version of the account. */
 export interface Extent {
@@ -35,6 +35,13 @@ export const isBehind = (copy: Extent, { got, saved = Number.POSITIVE_INFINITY }
 const isLacking = (copy: Extent, { edits, savedIn }: RoomStep) =>
   isBehind(copy, { got: edits, ...(savedIn !== undefined && { saved: savedIn }) });
 
+/** What some edits made of an entity whose text may have changed. */
+export interface LetterStep {
+  before: SharedEntity;
+  after: SharedEntity;
+  writers: readonly string[];
+}
+
 /** An entity with the letters, too, that a later edit wrote, which the other copy has. */
 function withLetters(common: SharedEntity, before: SharedEntity, after: SharedEntity): SharedEntity {
   const properties = { ...common.properties };
@@ -47,8 +54,28 @@ function withLetters(common: SharedEntity, before: SharedEntity, after: SharedEn
   return { ...common, properties };
 }
 
+/** The newest edits of two copies. */
+export function joinEdits(one: ArrivedEdits, other: ArrivedEdits): ArrivedEdits {
+  const newest = ([page, count]: [string, number]) => [page, Math.max(count, one[page] ?? 0)] as const;
+  return { ...one, ...Object.fromEntries(Object.entries(other).map(newest)) };
+}
+
+/** The ids of edits whose letters a step wrote. */
+const writersOf = ({ edits, lettersOf }: RoomStep): readonly string[] =>
+  lettersOf ?? Object.entries(edits).map((edit) => edit.join("-"));
+
+/** The same steps with all older ones as one. */
+function joinOldest(steps: readonly RoomStep[], kept: number): readonly RoomStep[] {
+  if (steps.length <= kept) return steps;
+  const old = steps.slice(0, steps.length - kept + 1);
+  const { before } = old[0]!;
+  const edits = old.map((step) => step.edits).reduce(joinEdits);
+  const lettersOf = old.flatMap(writersOf);
+  return [{ ...old.at(-1)!, edits, lettersOf, before }, ...steps.slice(old.length)];
+}
+
 export function createPast() {
-  const steps = new Map<string, RoomStep[]>();
+  const steps = new Map<string, readonly RoomStep[]>();
   const sizes = new WeakMap<RoomStep, number>();
   const sizeOf = (step: RoomStep) => {
     if (!sizes.has(step)) sizes.set(step, JSON.stringify(step).length);
@@ -58,11 +85,8 @@ export function createPast() {
     TEXTS.every((name) => one.properties[name] === other.properties[name]);
   return {
     has: (id: string): boolean => steps.has(id),
-    note(id: string, edits: ArrivedEdits, before: SharedEntity | undefined): void {
-      const known = steps.get(id) ?? [];
-      // The newest entity stands last.
-      steps.delete(id);
-      steps.set(id, known);
+    note(edits: ArrivedEdits, { id, before, lettersOf }: AppliedStep): void {
+      const known = [...(steps.get(id) ?? [])];
       const [last, at] = [known.at(-1), Date.now()];
       const isDrag =
         last?.before &&
@@ -72,14 +96,11 @@ export function createPast() {
         isSameText(last.before, before) &&
         isSameJson(Object.keys(last.edits), Object.keys(edits));
       if (isDrag) known.pop();
-      known.push({ id, edits, before: (isDrag ? last.before : before) ?? null, at });
-      if (known.length <= STEPS_KEPT) return;
-      const [first, second] = known as [RoomStep, RoomStep];
-      known.splice(0, 2, {
-        ...second,
-        edits: joinEdits(first.edits, second.edits),
-        before: first.before,
-      });
+      const begun = (isDrag ? last.before : before) ?? null;
+      known.push({ id, edits, before: begun, at, ...(lettersOf && { lettersOf }) });
+      // The newest entity stands last.
+      steps.delete(id);
+      steps.set(id, joinOldest(known, STEPS_KEPT));
     },
     /** The account has all up to a while ago in this version. */
     noteSaved(version: number, at: number): void {
@@ -112,17 +133,43 @@ export function createPast() {
       }
       return found;
     },
-    /** As many of the newest steps as may stay on the device, with all of an entity or none. */
+    /** What another copy lacks of the letters in an entity, step by step. `now` is the entity after all. */
+    letters(id: string, theirs: Extent, now: SharedEntity | undefined): LetterStep[] {
+      const known = steps.get(id) ?? [];
+      return known.flatMap((step, at) => {
+        const [before, after] = [step.before, known[at + 1]?.before ?? now];
+        return before && after && isLacking(theirs, step) ? { before, after, writers: writersOf(step) } : [];
+      });
+    },
+    /**
+     * As many of the newest steps as may stay on the device. Of an entity for which there is no room it is known at least
+     * that it has changed since the last version.
+     */
     newest(): RoomStep[] {
-      const kept: RoomStep[][] = [];
+      const kept: (readonly RoomStep[])[] = [];
       let left = KEPT_CHARS;
-      for (const known of [...steps.values()].reverse()) {
+      let leftForRest = KEPT_CHARS;
+      for (const all of [...steps.values()].reverse()) {
+        const known = joinOldest(all, STEPS_STORED);
         const size = known.reduce((sum, step) => sum + sizeOf(step), 0);
         // A single drawing may be as large as all others.
-        if (size > KEPT_CHARS / 4) continue;
-        left -= size;
-        if (left < 0) break;
-        kept.push(known);
+        if (size <= Math.min(left, KEPT_CHARS / 4)) {
+          left -= size;
+          kept.push(known);
+          continue;
+        }
+        const unsaved = all.filter(({ savedIn }) => savedIn === undefined);
+        if (unsaved.length === 0) continue;
+        const { id, at } = unsaved.at(-1)!;
+        const rest: RoomStep = {
+          id,
+          at,
+          edits: unsaved.map(({ edits }) => edits).reduce(joinEdits),
+          before: null,
+        };
+        leftForRest -= sizeOf(rest);
+        if (leftForRest < 0) break;
+        kept.push([rest]);
       }
       return kept.reverse().flat();
     },

@@ -33,7 +33,7 @@ function findSpan(before: string, after: string): Piece | null {
 }
 
 /** All pieces that differ, with what both have in common between them. */
-function findPieces(before: string, after: string, isExact = false): Piece[] {
+function findPieces(before: string, after: string, { isExact = false, knowsMoves = false } = {}): Piece[] {
   const span = findSpan(before, after);
   if (!span) return [];
   // Whole letters: two different ones may begin with the same half.
@@ -68,11 +68,16 @@ function findPieces(before: string, after: string, isExact = false): Piece[] {
   const isWritten = (piece: (typeof pieces)[number]) => piece.start === piece.end;
   const isGone = (piece: (typeof pieces)[number]) => piece.from === piece.to;
   const sizeOf = (piece: (typeof pieces)[number]) => Math.max(piece.end - piece.start, piece.to - piece.from);
+  const written = pieces.map(({ from, to }) => now.slice(from, to).join(""));
+  /** Whether nothing went there but what stands somewhere else now. */
+  const isMoved = ({ start, end }: (typeof pieces)[number]) =>
+    start === end || written.some((text) => text.includes(old.slice(start, end).join("")));
   for (let at = 1; at < pieces.length && !isExact; ) {
     const [left, right] = [pieces[at - 1]!, pieces[at]!];
     const between = right.start - left.end;
     const isOneKind = [left, right].every(isWritten) || [left, right].every(isGone);
-    if (isOneKind || between > Math.min(sizeOf(left), sizeOf(right))) at++;
+    const isNoWord = isOneKind || (knowsMoves && isMoved(left) && isMoved(right));
+    if (isNoWord || between > Math.min(sizeOf(left), sizeOf(right))) at++;
     else {
       pieces.splice(at - 1, 2, { start: left.start, end: right.end, from: left.from, to: right.to });
       at = Math.max(1, at - 1);
@@ -97,19 +102,26 @@ export interface JoinedTexts {
 
 /**
  * What two people made of one text at once. Where nobody can tell their changes apart, the later one holds. `isRetold`
- * says that the later one brings letters of many, which the earlier one may have brought, too.
+ * says that the later one brings letters of many, which the earlier one may have brought, too; `knowsMoves` that the same
+ * letters may stand in another order.
  */
-export function joinTexts(before: string, earlier: string, later: string, isRetold = false): JoinedTexts {
+export function joinTexts(
+  before: string,
+  earlier: string,
+  later: string,
+  { isRetold = false, knowsMoves = false } = {},
+): JoinedTexts {
   if (before === earlier || earlier === later) return { text: later, isOverruled: false };
   if (before === later) return { text: earlier, isOverruled: false };
-  return join(before, findPieces(before, earlier), findPieces(before, later), isRetold ? 1 : SURELY_COMMON);
+  const piecesOf = (text: string) => findPieces(before, text, { knowsMoves });
+  return join(before, piecesOf(earlier), piecesOf(later), isRetold ? 1 : SURELY_COMMON);
 }
 
 /** All that stands in either of two texts, where nobody knows what they were before. */
 export function uniteTexts(first: string, second: string): string {
   let text = "";
   let at = 0;
-  for (const piece of findPieces(first, second, true)) {
+  for (const piece of findPieces(first, second, { isExact: true })) {
     text += first.slice(at, piece.end) + piece.text;
     at = piece.end;
   }

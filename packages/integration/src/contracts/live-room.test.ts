@@ -61,6 +61,7 @@ describe("operations", () => {
     ["components in a list", put({ s: [] })],
     ["a component that every object has", put({ s: { constructor: 1 } })],
     ["a parent of another form", put({ p: 7 })],
+    ["letters of no edit", put({ w: ["7"] })],
     ["a colour beyond all", [{ k: "bg", v: 2 ** 32 }]],
     ["a bad one beside a good one", [...put({}), { k: "del" }]],
     ["too many", Array(501).fill(put({})[0])],

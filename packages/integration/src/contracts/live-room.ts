@@ -108,6 +108,11 @@ export type LiveEditOp =
        * those others are told.
        */
       o?: number;
+      /**
+       * The edits whose letters it brings back into a text: where these are already, it does nothing. In a whole entity it
+       * names the latest that wrote in its text.
+       */
+      w?: string[];
     }
   | { k: "del"; e: string }
   /** The canvas colour. */
@@ -135,6 +140,8 @@ export interface SyncPart {
 export interface SavedVersion {
   version: number;
   sha256: string;
+  /** How many milliseconds ago the copy was read that the account got: what was done since may be missing in it. */
+  age?: number;
 }
 
 /** What a page sends. */
@@ -253,7 +260,7 @@ export function parseLiveAssetValue(id: string, value: unknown): LiveAssetValue 
 
 function parseOp(op: unknown): LiveEditOp | null {
   if (!isFields(op)) return null;
-  const { k, e, p, n, s, u, b, t, f, o, a, v } = op;
+  const { k, e, p, n, s, u, b, t, f, o, w, a, v } = op;
   if (k === "bg") return isCount(v) && v <= 0xffffffff ? { k, v } : null;
   if (k === "asset") {
     if (!isLiveAssetId(a)) return null;
@@ -296,6 +303,10 @@ function parseOp(op: unknown): LiveEditOp | null {
   if (o !== undefined) {
     if (!isCount(o)) return null;
     put.o = o;
+  }
+  if (w !== undefined) {
+    if (!Array.isArray(w) || !w.every((id) => matches(id, EDIT_ID))) return null;
+    put.w = w;
   }
   return put;
 }
@@ -370,8 +381,9 @@ function parseSyncPart({ upTo, part, last, ops, got, saved }: Fields): SyncPart 
 }
 const isEditNumber = ([prefix, count]: [string, unknown]) => matches(`${prefix}-${count}`, EDIT_ID);
 
-function parseSaved({ version, sha256 }: Fields): SavedVersion | null {
-  return isCount(version) && matches(sha256, SHA256) ? { version, sha256 } : null;
+function parseSaved({ version, sha256, age }: Fields): SavedVersion | null {
+  if (!isCount(version) || !matches(sha256, SHA256) || !(age === undefined || isCount(age))) return null;
+  return { version, sha256, ...(age !== undefined && { age }) };
 }
 
 /** The name of a field that would reach into every object of the reader, with any of its letters written as numbers. */

@@ -22,6 +22,8 @@ export type ArrivedEdits = Readonly<Record<string, number>>;
 export interface RoomStep {
   id: string;
   edits: ArrivedEdits;
+  /** The edits whose letters these brought back, if they did. */
+  lettersOf?: readonly string[];
   before: SharedEntity | null;
   at: number;
   /** The account's first version that surely has them. */

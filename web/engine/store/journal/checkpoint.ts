@@ -17,6 +17,12 @@ export interface SharedEntity {
   readonly properties: Properties;
 }
 
+/** Components in which several people may write at once. */
+export const TEXTS: readonly string[] = storedNames(({ letters }) => letters === true);
+
+/** Of a text that more edits wrote the latest are known. */
+const WRITERS_KEPT = 200;
+
 /** These count from what a layer lies in, and mean something else in another group or scene. */
 export const WITHIN_PARENT: readonly string[] = storedNames(({ within }) => within === "parent");
 
@@ -85,10 +91,15 @@ export function diffEntityRecord(
 }
 
 /** The components that an operation sets, joined with what others have made of them since the person saw them. */
-function joinWithOthers(set: Properties, replaced: Properties | undefined, now: Properties): Properties {
+function joinWithOthers(
+  set: Properties,
+  replaced: Properties | undefined,
+  now: Properties,
+  isNamed: boolean,
+): Properties {
   if (!replaced) return set;
   const join = ([name, value]: [string, unknown]) =>
-    [name, name in replaced ? joinChange(name, replaced[name], value, now[name]) : value] as const;
+    [name, name in replaced ? joinChange(name, replaced[name], value, now[name], isNamed) : value] as const;
   return Object.fromEntries(Object.entries(set).map(join));
 }
 
@@ -102,6 +113,8 @@ export interface JournalCheckpoint {
   readonly goneWith: Map<string, ReadonlyMap<string, SharedEntity>>;
   /** Layers that outlived what they lay in. */
   readonly freed: Map<string, Freed>;
+  /** The latest edits that wrote in each text, by their ids. */
+  readonly writers: Map<string, ReadonlySet<string>>;
 }
 
 /** How a layer stood in what it lay in, and how it was put outside. */
@@ -115,7 +128,7 @@ export function createJournalCheckpoint(
 ): JournalCheckpoint {
   const checkpoint: JournalCheckpoint = {
     ...{ records: new Map(), tombstones: new Map(), children: new Map() },
-    ...{ goneWith: new Map(), freed: new Map() },
+    ...{ goneWith: new Map(), freed: new Map(), writers: new Map() },
   };
   for (const [id, entity] of entities) setRecord(checkpoint, id, entity);
   return checkpoint;
@@ -152,11 +165,20 @@ export function validateEntityRecordMap(records: ReadonlyMap<string, SharedEntit
   }
 }
 
+export interface AppliedStep {
+  id: string;
+  before: SharedEntity | undefined;
+  /** The edits whose letters it brought back. */
+  lettersOf?: readonly string[] | undefined;
+}
+
 /** What operations changed. */
 export interface AppliedOperations {
   touched: ReadonlySet<string>;
   /** What stood there before; undefined for no entity. */
   before: ReadonlyMap<string, SharedEntity | undefined>;
+  /** The same one by one where letters of others were brought back. */
+  steps: readonly AppliedStep[];
   /** Layers that lost what they lay in. */
   freed: ReadonlySet<string>;
   undo(): void;
@@ -179,13 +201,14 @@ function freeFrom(has: Properties, group: Properties): Properties {
 
 /**
  * Takes operations into a checkpoint. Whatever they were made of: what no longer fits is settled by rules that depend on
- * the checkpoint alone, so that everybody comes to the same.
+ * the checkpoint alone, so that everybody comes to the same. `edit` is the id under which all know them.
  */
 export function applyEntityOperations(
   checkpoint: JournalCheckpoint,
   operations: readonly LiveEditOp[],
+  edit?: string,
 ): AppliedOperations {
-  const { records, tombstones, children, goneWith, freed } = checkpoint;
+  const { records, tombstones, children, goneWith, freed, writers } = checkpoint;
   const freedNow = new Set<string>();
   const freedBefore = new Map<string, Freed | undefined>();
   const setFreed = (id: string, value: Freed | undefined) => {
@@ -195,8 +218,23 @@ export function applyEntityOperations(
   };
   const before = new Map<string, SharedEntity | undefined>();
   const tombstonesBefore = new Map<string, SharedEntity | undefined>();
+  const writersBefore = new Map<string, ReadonlySet<string> | undefined>();
+  const setWriters = (id: string, edits: ReadonlySet<string> | undefined) => {
+    if (!writersBefore.has(id)) writersBefore.set(id, writers.get(id));
+    if (edits) writers.set(id, edits);
+    else writers.delete(id);
+  };
+  const steps: AppliedStep[] = [];
+  const lastSteps = new Map<string, AppliedStep>();
+  /** Of the operation that is being taken in. */
+  let lettersOf: readonly string[] | undefined;
   const set = (id: string, entity: SharedEntity | undefined) => {
     const was = records.get(id);
+    if (!lastSteps.has(id) || lastSteps.get(id)!.lettersOf !== lettersOf) {
+      const step = { id, before: was, lettersOf };
+      steps.push(step);
+      lastSteps.set(id, step);
+    }
     if (!before.has(id)) {
       before.set(id, was);
       tombstonesBefore.set(id, tombstones.get(id));
@@ -233,14 +271,16 @@ export function applyEntityOperations(
       set(operation.e, undefined);
       gone.push(operation.e);
     } else if (operation.k === "put") {
-      const { e: id, n: isWhole, p: parentId, s = {}, u = [], b: replaced } = operation;
+      const { e: id, n: isWhole, p: parentId, s = {}, u = [], b: replaced, w: wrote } = operation;
       const known = records.get(id);
       // Somebody deleted it meanwhile.
       if (!known && !isWhole) continue;
+      lettersOf = isWhole ? undefined : wrote;
+      if (lettersOf?.every((one) => writers.get(id)?.has(one))) continue;
       const properties = isWhole
         ? s
         : applyPropertyPatch(known!.properties, {
-            set: joinWithOthers(s, replaced, known!.properties),
+            set: joinWithOthers(s, replaced, known!.properties, lettersOf !== undefined),
             unset: u,
           });
       const to = parentId === undefined ? (known?.parentId ?? null) : parentId;
@@ -254,12 +294,18 @@ export function applyEntityOperations(
       const outlived = operation.f && freed.get(id);
       if (outlived) setFreed(id, { ...outlived, outside: next });
       set(id, next);
+      if (TEXTS.some((name) => name in s)) {
+        const own = lettersOf || edit === undefined ? [] : [edit];
+        const all = new Set([...(writers.get(id) ?? []), ...(wrote ?? []), ...own]);
+        setWriters(id, new Set([...all].slice(-WRITERS_KEPT)));
+      }
       // A mask that is released comes among the layers.
       const isAmongOthers =
         known?.parentId !== next.parentId || kindOf(known.properties) !== kindOf(next.properties);
       if (!known || isAmongOthers || "ItemIndex" in s) placed.push(id);
     }
   }
+  lettersOf = undefined;
   // Whoever deleted something named all of it that they saw: the rest is by others.
   for (const id of gone) {
     if (records.has(id)) continue;
@@ -276,8 +322,10 @@ export function applyEntityOperations(
   return {
     touched: new Set(before.keys()),
     before,
+    steps,
     freed: freedNow,
     undo() {
+      for (const [id, edits] of writersBefore) setWriters(id, edits);
       for (const [id, value] of freedBefore) setFreed(id, value);
       for (const [id, entity] of before) {
         setRecord(checkpoint, id, entity);

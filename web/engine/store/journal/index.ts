@@ -11,6 +11,7 @@ export {
 } from "./capture";
 export {
   type AppliedOperations,
+  type AppliedStep,
   applyEntityOperations,
   createJournalCheckpoint,
   diffEntityRecord,
@@ -20,6 +21,7 @@ export {
   setRecord,
   shareEntityRow,
   shareEntityRows,
+  TEXTS,
   validateEntityRecordMap,
   WITHIN_PARENT,
 } from "./checkpoint";
