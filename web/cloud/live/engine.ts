@@ -242,13 +242,13 @@ export class LiveEditsEngine implements LiveEdits {
     this.#edits.note(own.ops);
     this.#confirmed.push(...own.ops.filter((op) => op.k === "put" && op.b));
     if (this.#confirmed.length > 0) this.#timers.later("retell", RETELL_MS, () => this.#retell());
-    if (own.freed.size > 0) void this.#keepLooks(own.freed);
+    if (own.freed.size > 0) this.#keepLooks(own.freed);
     return true;
   }
 
-  async #keepLooks(freed: ReadonlySet<string>) {
-    const looks = await findFreedLooks(this.world, this.#inFlight.document, freed);
-    if (this.syncing || this.#isStopped || looks.length === 0) return;
+  #keepLooks(freed: ReadonlySet<string>) {
+    const looks = findFreedLooks(this.world, this.#inFlight.document, freed);
+    if (looks.length === 0) return;
     this.#inFlight.add(looks);
     this.#show();
   }

@@ -7,17 +7,17 @@ import {
   type SharedEntity,
 } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
+import { keepLooks } from "../merge/settle";
 
 /**
  * What gives layers the look and the time that they had in groups which somebody has deleted. Only the page whose edit freed
  * them works that out: the others take it as any edit.
  */
-export async function findFreedLooks(
+export function findFreedLooks(
   world: EditorWorld,
   document: JournalCheckpoint,
   ids: Iterable<string>,
-): Promise<LiveEditOp[]> {
-  const { keepLooks } = await import("../merge/settle");
+): LiveEditOp[] {
   const media = Array.from(world.assets.values(), (record) => ({ record }));
   return [...ids].flatMap((id) => {
     const now = document.records.get(id);

@@ -37,7 +37,7 @@ export function createCollaborationSession(world: EditorWorld) {
   let engine: LiveEditsEngine | null = null;
   let askers: string[] = [];
   /** What others have saved while this copy wasn't in step yet. */
-  let heardSaved: SavedVersion | null = null;
+  let heardSaved: (() => void) | null = null;
 
   expectLiveRoom();
   const socket = createPresenceSocket({
@@ -92,7 +92,7 @@ export function createCollaborationSession(world: EditorWorld) {
     noteLiveEdits();
     if (ok && takeRestored(projectId)) socket.send({ t: "restored" });
     for (const asker of askers.splice(0)) answer(asker);
-    if (heardSaved) void noteSaved(heardSaved);
+    heardSaved?.();
     heardSaved = null;
   }
 
@@ -102,14 +102,15 @@ export function createCollaborationSession(world: EditorWorld) {
   }
 
   /** The account's newest version is the room's copy as it was a moment ago: what was made since builds on it. */
-  async function noteSaved({ version, sha256 }: SavedVersion) {
+  async function noteSaved({ version, sha256, age = 0 }: SavedVersion, heardAt: number) {
     if (!isLiveSessionActive()) return;
     // What has come is in the project, too.
     engine?.flush();
     await queue.drain();
     const state = await getSyncState(projectId);
     // Told again when somebody comes, it has nothing of what was made since.
-    const syncedAt = state?.syncedVersion === version ? state.syncedAt : new Date().toISOString();
+    const syncedAt =
+      state?.syncedVersion === version ? state.syncedAt : new Date(heardAt - age).toISOString();
     engine?.noteSaved(version, Date.parse(syncedAt));
     await updateSyncState(projectId, {
       syncedVersion: version,
@@ -126,8 +127,9 @@ export function createCollaborationSession(world: EditorWorld) {
     const isOurs = liveRoomInStep() && !isLiveSessionActive();
     if (state && version > 0 && sha256 && isOurs) {
       engine?.flush();
-      engine?.noteSaved(version, Date.parse(state.syncedAt));
-      socket.send({ t: "saved", version, sha256 });
+      const at = Date.parse(state.syncedAt);
+      engine?.noteSaved(version, at);
+      socket.send({ t: "saved", version, sha256, age: Math.max(0, Date.now() - at) });
     }
   }
   setRoomLink({
@@ -184,9 +186,12 @@ export function createCollaborationSession(world: EditorWorld) {
           "What was here before is in Version history.",
         );
         break;
-      case "saved":
-        if (liveRoomInStep()) void noteSaved(message);
-        else heardSaved = message;
+      case "saved": {
+        const at = Date.now();
+        const note = () => void noteSaved(message, at);
+        if (liveRoomInStep()) note();
+        else heardSaved = note;
+      }
     }
   }
 
