@@ -16,6 +16,7 @@ import {
   type DocumentAsset,
   getSyncState,
   listRemoteMappings,
+  programMatchesHash,
   putRemoteMappings,
   type RemoteMapping,
   readStoredAsset,
@@ -103,8 +104,9 @@ export function createLiveMediaShare(world: EditorWorld, { onReady, onChanged, o
     if (!velkGap && refusal) return { record, gap: { reason: refusal } };
     if (!TEXT_ASSETS.has(asset.type) || velkGap) return { record };
     const file = await readAssetFile(asset).catch(() => null);
-    const fits = file && file.size > 0 && file.size <= LIVE_MEDIA_INLINE_MAX;
-    return fits ? { record, inline: { text: await file.text() } } : { record };
+    const text = file && file.size <= LIVE_MEDIA_INLINE_MAX ? await file.text() : "";
+    // A damaged one is no news for the others.
+    return text && (await programMatchesHash(asset, text)) ? { record, inline: { text } } : { record };
   }
 
   /** Keys that the others may not read yet. */
