@@ -118,11 +118,9 @@ export function createListScroll(isHidden: () => boolean, onScroll: () => void) 
     /** Gives the keyboard back to a picture that was left. */
     focusTile(id: string | null): void {
       if (!id) return;
-      requestAnimationFrame(() =>
-        element
-          .querySelector<HTMLElement>(`[data-media-id="${CSS.escape(id)}"] [data-media-link]`)
-          ?.focus({ preventScroll: true }),
-      );
+      const name = CSS.escape(id);
+      const tile = `:is([data-media-id="${name}"], [data-feed-target="${name}"]) [data-media-link]`;
+      requestAnimationFrame(() => element.querySelector<HTMLElement>(tile)?.focus({ preventScroll: true }));
     },
   };
 }

@@ -2,7 +2,7 @@ import { Button } from "@ui/kit";
 import { createEffect, createMemo, createSignal, For, type JSX, onCleanup, onMount, Show } from "solid-js";
 import type { FeedEntry } from "./format";
 import type { Nearness } from "./nearness";
-import type { FeedPageRecord, PageLayout } from "./page-window";
+import type { FeedPageRecord } from "./store";
 
 const FOCUSABLE = [
   "a[href]",
@@ -11,6 +11,15 @@ const FOCUSABLE = [
 ]
   .map((selector) => `${selector}:not([tabindex="-1"])`)
   .join();
+
+interface PageLayout {
+  width: number;
+  height: number;
+  /** Laid out as on a phone. */
+  narrow: boolean;
+}
+/** How pages stood last. */
+const layouts = new WeakMap<FeedPageRecord, PageLayout>();
 
 /** How a card differs on a phone: the picture reaches to its sides, and what stands around it is less high. */
 export interface CardShape {
@@ -22,14 +31,15 @@ export interface CardShape {
 
 /** How high a page's cards would stand now. */
 function estimateHeight(
-  { slots, layout }: Pick<FeedPageRecord, "slots" | "layout">,
+  page: FeedPageRecord,
   { width, narrow }: Omit<PageLayout, "height">,
   { sides, lower }: CardShape,
 ): number {
-  const known = layout ?? { width, height: 0, narrow };
+  const { slots } = page;
+  const known = layouts.get(page) ?? { width, height: 0, narrow };
   const turned = Number(narrow) - Number(known.narrow);
   const heights = slots.reduce((sum, { ratio }) => sum + 1 / ratio, 0);
-  const less = slots.reduce((sum, { key }) => sum + lower[key.split(":")[0]!]!, 0);
+  const less = slots.reduce((sum, { id }) => sum + lower[id.split(":")[0]!]!, 0);
   return Math.max(1, known.height + (width - known.width + sides * turned) * heights - turned * less);
 }
 
@@ -66,7 +76,7 @@ export function FeedPageBlock(props: {
     // Nothing is laid out while another view covers the feed.
     if (width === 0) return;
     setWidth(width);
-    if (isThere()) page.layout = { width, height, narrow: props.isNarrow };
+    if (isThere()) layouts.set(page, { width, height, narrow: props.isNarrow });
   };
   const look = () => queueMicrotask(() => setFocus(block.contains(document.activeElement)));
   onMount(() => {

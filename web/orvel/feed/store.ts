@@ -1,7 +1,7 @@
-import { type Accessor, batch, createEffect, createSignal, onCleanup, untrack } from "solid-js";
+import { type Accessor, batch, createEffect, createMemo, createSignal, onCleanup, untrack } from "solid-js";
 import { CHANGE_MS, createLatestRun, READ_MS, TimeoutError } from "../changes/latest";
 import type { OrvelClient } from "../client";
-import { PageChangedError } from "../lists/page-cache";
+import { createPageCache, type KeptPage, PageChangedError } from "../lists/page-cache";
 import { type FeedOutcome, later } from "./events";
 import {
   FEED_PAGE_LIMIT,
@@ -12,7 +12,6 @@ import {
   feedTargetKey,
   parseFeedPage,
 } from "./format";
-import { createFeedPageWindow } from "./page-window";
 
 export interface FeedState {
   /** Those in memory. */
@@ -29,16 +28,32 @@ export interface FeedState {
   followingCount: number;
   suggestedUsers: readonly FeedSuggestion[];
 }
-const EMPTY: FeedState = {
-  ...{ items: [], pending: false, error: "", nextCursor: null, hasMore: false, ready: false },
+const EMPTY: Omit<FeedState, "items"> = {
+  ...{ pending: false, error: "", nextCursor: null, hasMore: false, ready: false },
   ...{ expired: false, deferred: false, followingCount: 0, suggestedUsers: [] },
 };
 export const FEED_EXPIRED = "This Feed session expired. Refresh to continue.";
 const TOO_LONG = "The feed took too long to load. Try again.";
 const FEED_WINDOW_LIMIT = 240;
+/** People to follow stand behind this card. */
+export const SUGGESTED_AFTER = 8;
+const BOARD_RATIO = 4 / 3;
 /** So many pages without anything new are loaded before the person has to ask for more. */
 const MOST_EMPTY = 3;
 const RETRY_MS = { least: 1000, usual: 10_000, most: 30_000 };
+
+/** What is known of a card whose page isn't in memory. */
+interface FeedSlot {
+  /** Of the card's target. */
+  id: string;
+  /** Width by height. */
+  ratio: number;
+}
+export type FeedPageRecord = KeptPage<FeedSlot>;
+const slotOf = (entry: FeedEntry): FeedSlot => ({
+  id: feedTargetKey(entry),
+  ratio: entry.targetType === "board" ? BOARD_RATIO : entry.item.aspectRatio || 1,
+});
 
 interface Likes {
   liked: boolean;
@@ -65,15 +80,16 @@ export function createFeedStore(
     schedule?: typeof later;
   },
 ) {
-  const pages = createFeedPageWindow(Math.ceil(windowLimit / pageLimit));
-  const [state, setState] = createSignal(EMPTY);
+  const pages = createPageCache(Math.ceil(windowLimit / pageLimit), slotOf);
+  const [told, setTold] = createSignal(EMPTY);
+  const state = createMemo((): FeedState => ({ ...told(), items: pages.items() }));
   const [pageErrors, setPageErrors] = createSignal<Readonly<Record<number, string>>>({});
   const [preferences, setPreferences] = createSignal<Readonly<Record<string, FeedPreference>>>({});
   const [active, setActive] = createSignal(false);
   // The same words once more are news.
   const [notice, setNotice] = createSignal("", { equals: false });
   const [wantsFirstSave, setWantsFirstSave] = createSignal(false);
-  const patch = (fields: Partial<FeedState>) => setState((before) => ({ ...before, ...fields }));
+  const patch = (fields: Partial<typeof EMPTY>) => setTold((before) => ({ ...before, ...fields }));
 
   /** Raised whenever late answers must no longer count. */
   let generation = 0;
@@ -138,13 +154,12 @@ export function createFeedStore(
       setPageErrors({});
       setPreferences({});
       setWantsFirstSave(false);
-      setState(EMPTY);
+      setTold(EMPTY);
     });
   }
 
   function apply(page: FeedPage, cursor: string | null): void {
     const { items: list, nextCursor, hasMore, followingCount, suggestedUsers, replayCursor } = page;
-    if (cursor !== null && nextCursor === cursor) throw new Error("Repeated feed cursor");
     batch(() => {
       if (cursor === null) {
         begun = replayCursor ?? null;
@@ -152,9 +167,9 @@ export function createFeedStore(
         setPageErrors({});
         loadedAt = Date.now();
       }
-      const items = pages.put(list, cursor, nextCursor, undefined, replayCursor);
+      pages.put(list, replayCursor ?? cursor, nextCursor);
       patch({
-        ...{ items, nextCursor, hasMore, followingCount },
+        ...{ nextCursor, hasMore, followingCount },
         ...{ pending: false, error: "", ready: true, expired: false, deferred: false },
         ...(cursor === null && { suggestedUsers }),
       });
@@ -228,13 +243,13 @@ export function createFeedStore(
     patch({ pending: true });
     await latest.run(
       async (signal) => {
-        const answer = await read(page.replayCursor ?? page.cursor, false, signal);
+        const answer = await read(page.cursor, false, signal);
         signal.throwIfAborted();
         if (answer.cursorExpired) throw new PageChangedError();
         if (answer.refreshDeferred) throw new Error("Deferred replay");
         batch(() => {
-          const items = pages.put(answer.items, page.cursor, answer.nextCursor, index);
-          patch({ items, pending: false });
+          pages.put(answer.items, page.cursor, answer.nextCursor, index);
+          patch({ pending: false });
         });
       },
       (error) => {
@@ -247,7 +262,11 @@ export function createFeedStore(
     const { error, hasMore } = untrack(state);
     if (own === generation && isNear && !error && hasMore) await load(true);
   }
-  const missing = () => (state().pending ? undefined : pages.missing(pageErrors()));
+  /** A page whose cards are wanted and gone. */
+  const missing = () =>
+    state().pending
+      ? undefined
+      : [...near, ...focused].find((index) => !pages.itemsOf(index) && !pageErrors()[index]);
   createEffect(() => {
     const index = missing();
     if (index === undefined) return;
@@ -260,12 +279,17 @@ export function createFeedStore(
     return load(false);
   }
 
-  const protect = () =>
-    batch(() => {
-      const held = [...liking].flatMap((id) => pages.owner(`media:${id}`) ?? []);
-      pages.protect(near, [...focused, ...held]);
-      patch({ items: pages.items() });
-    });
+  const itemCount = () => {
+    const last = pages.pages().at(-1);
+    return last ? last.start + last.slots.length : 0;
+  };
+  /** Keeps the cards that somebody sees, is about to see, has the keyboard in or likes, and those with people to follow. */
+  function protect(): void {
+    const liked = [...liking].flatMap((id) => pages.owner(`media:${id}`) ?? []);
+    const rail = Math.min(SUGGESTED_AFTER, itemCount()) - 1;
+    const railPage = pages.pages().findLast(({ start }) => start <= rail)?.index ?? 0;
+    pages.hold([...near, ...focused, ...liked, railPage]);
+  }
   const mark = (set: Set<number>) => (index: number, isIn: boolean) => {
     if (set.has(index) === isIn) return;
     if (isIn) set.add(index);
@@ -288,13 +312,7 @@ export function createFeedStore(
     if (targetType !== "media" || liking.has(id)) return;
     const own = generation;
     const show = (liked: boolean, count: number) =>
-      patch({
-        items: pages.update(feedTargetKey(entry), (now) => ({
-          ...now,
-          viewerReacted: liked,
-          reactionCount: count,
-        })),
-      });
+      pages.update(feedTargetKey(entry), (now) => ({ ...now, viewerReacted: liked, reactionCount: count }));
     liking.add(id);
     protect();
     show(!was, Math.max(0, before + (was ? -1 : 1)));
@@ -335,12 +353,9 @@ export function createFeedStore(
 
   return {
     state,
-    itemCount(): number {
-      const last = pages.pages().at(-1);
-      return last ? last.start + last.slots.length : 0;
-    },
+    itemCount,
     pages: pages.pages,
-    pageEntries: pages.entries,
+    pageEntries: pages.itemsOf,
     pageError: (index: number): string => pageErrors()[index] ?? "",
     pageNear: mark(near),
     pageFocused: mark(focused),
@@ -383,7 +398,7 @@ export function createFeedStore(
     /** Somebody has said elsewhere on the page how a picture's likes stand. */
     liked(id: string, { liked, count }: Likes): void {
       const alter = (entry: FeedEntry) => ({ ...entry, viewerReacted: liked, reactionCount: count });
-      if (!liking.has(id)) patch({ items: pages.update(`media:${id}`, alter) });
+      if (!liking.has(id)) pages.update(`media:${id}`, alter);
     },
     async preference(entry: FeedEntry, preference: FeedPreference, action: "set" | "undo" = "set") {
       const feedEvent = outcome(entry);
@@ -406,8 +421,7 @@ export function createFeedStore(
     preferences,
     /** The person has saved a picture, here or elsewhere. */
     saved(id: string, isSaved: boolean): void {
-      const items = pages.update(`media:${id}`, (entry) => ({ ...entry, viewerSaved: isSaved }));
-      patch({ items });
+      pages.update(`media:${id}`, (entry) => ({ ...entry, viewerSaved: isSaved }));
       if (isSaved && untrack(wantsFirstSave)) setNotice("Reference saved.");
       hasSaved ||= isSaved;
       if (hasSaved) setWantsFirstSave(false);

@@ -23,9 +23,8 @@ import { CARD_SHAPE, CARD_WIDTH, FeedCard } from "./card";
 import type { FeedEntry } from "./format";
 import { createNearness, type Nearness } from "./nearness";
 import { FeedPageBlock } from "./page-block";
-import { type FeedPageRecord, SUGGESTED_AFTER } from "./page-window";
 import { useFeed } from "./state";
-import { FEED_EXPIRED } from "./store";
+import { FEED_EXPIRED, type FeedPageRecord, SUGGESTED_AFTER } from "./store";
 import { SuggestedPeople } from "./suggested";
 import { createFeedViewTracker, type FeedViewTracker, observeFeedIn } from "./view-tracker";
 
@@ -86,11 +85,7 @@ export function FeedPage() {
     if (nextCursor && scroller.scrollHeight < target.top + scroller.clientHeight)
       return void store.load(true);
     list.arrive();
-    if (opened) {
-      scroller
-        .querySelector<HTMLElement>(`[data-feed-target="${CSS.escape(opened)}"] [data-media-link]`)
-        ?.focus({ preventScroll: true });
-    }
+    list.focusTile(opened);
   });
   const nearPages = createNearness(() => scroller, NEAR_PAGE_PX);
   const nearCards = createNearness(() => scroller, NEAR_CARD_PX);
@@ -246,7 +241,7 @@ function PageOfCards(props: ListProps & { page: FeedPageRecord }) {
       isNarrow={props.isNarrow}
       shape={CARD_SHAPE}
       nearness={props.nearPages}
-      isHeld={slots.some(({ key }) => key === `media:${picked()?.item.id}`)}
+      isHeld={slots.some(({ id }) => id === `media:${picked()?.item.id}`)}
       onNear={(isNear) => store.pageNear(index, isNear)}
       onFocused={(isFocused) => store.pageFocused(index, isFocused)}
       onRetry={() => void store.retry(index)}

@@ -2,7 +2,7 @@ import { type Accessor, batch, createMemo, createSignal, untrack } from "solid-j
 import { createLatestRun, READ_MS } from "../changes/latest";
 import { statusOf } from "../client/errors";
 import type { MediaItem } from "../client/record";
-import { createPageCache, type MediaSlot, PageChangedError } from "./page-cache";
+import { createPageCache, type MediaSlot, PageChangedError, slotOf } from "./page-cache";
 
 export interface ListPage<Item extends MediaSlot = MediaItem> {
   items: readonly Item[];
@@ -50,7 +50,7 @@ export function createEndlessList<
   Item extends MediaSlot = MediaItem,
   Page extends ListPage<Item> = ListPage<Item>,
 >(rules: ListRules<Page>) {
-  const cache = createPageCache<Item>(rules.keptPages);
+  const cache = createPageCache<Item, MediaSlot>(rules.keptPages, slotOf);
   const [state, setState] = createSignal(NOTHING);
   const isRefusal = (error: unknown) => !rules.keepsRefused && [401, 403, 404].includes(statusOf(error) ?? 0);
   const patch = (fields: Partial<ListState>) => setState((before) => ({ ...before, ...fields }));
@@ -83,6 +83,14 @@ export function createEndlessList<
     else patch({ pending: false, error: text });
   }
 
+  function take(page: Page, cursor: string | null, index?: number): void {
+    const isKnown = index === undefined && page.items.every(({ id }) => cache.owner(id) !== undefined);
+    // Such pages would never end.
+    if (isKnown && page.next) throw new Error("Non-advancing page");
+    cache.put(page.items, cursor, page.next, index);
+    rules.take?.(page, cursor);
+  }
+
   /** Reads the list from its start on, and shows it in the place of what stands there. */
   async function begin(pages: number, onError = (error: unknown) => fail(error, true)): Promise<void> {
     await latest.run(
@@ -100,13 +108,9 @@ export function createEndlessList<
             // What the person has just added may wait for the first page.
             if (state().ready || state().stale) {
               cache.clear();
-              cache.missing(wanted);
               setRemoved(new Set<string>());
             }
-            for (const { page, cursor } of found) {
-              cache.put(page.items, cursor, page.next);
-              rules.take?.(page, cursor);
-            }
+            for (const { page, cursor } of found) take(page, cursor);
             missing = null;
             setState({ ...NOTHING, nextCursor: cursor, ready: true });
           }),
@@ -122,7 +126,7 @@ export function createEndlessList<
     if (pending || (page === null && !nextCursor)) return;
     missing = page;
     patch({ pending: true, error: "" });
-    const cursor = page === null ? nextCursor : cache.cursor(page);
+    const cursor = page === null ? nextCursor : untrack(cache.pages)[page]!.cursor;
     let renewal: Promise<void> | undefined;
     await latest.run(
       async (signal) => {
@@ -130,8 +134,7 @@ export function createEndlessList<
         signal.throwIfAborted();
         untrack(() =>
           batch(() => {
-            cache.put(answer.items, cursor, answer.next, page ?? undefined);
-            rules.take?.(answer, cursor);
+            take(answer, cursor, page ?? undefined);
             missing = null;
             patch({ pending: false, ...(page === null && { nextCursor: answer.next }) });
           }),

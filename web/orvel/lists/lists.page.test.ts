@@ -3,7 +3,7 @@ import { afterEach, expect, it, vi } from "vitest";
 import type { MediaItem } from "../client";
 import { createMediaCollection } from "./collection";
 import { createGridFeedLoader } from "./grid-feed";
-import { createPageCache, PageChangedError } from "./page-cache";
+import { createPageCache, PageChangedError, slotOf } from "./page-cache";
 import { userScopedStorageKey, validateSearchItems } from "./validate";
 
 const item = (id: string, more: Partial<MediaItem> = {}): MediaItem => ({
@@ -21,7 +21,7 @@ const item = (id: string, more: Partial<MediaItem> = {}): MediaItem => ({
 const items = (ids: string) => [...ids].map((id) => item(id));
 
 it("keeps the places of all items, and the items of the first and the last pages", () => {
-  const cache = createPageCache(2);
+  const cache = createPageCache(2, slotOf);
   const ids = () =>
     cache
       .slots()
@@ -38,7 +38,7 @@ it("keeps the places of all items, and the items of the first and the last pages
   expect(ids()).toBe("abcde");
   cache.put(items("bcd"), "c1", "c2", 1);
   expect([cache.get("c")?.id, cache.missing(["e", "c"])]).toEqual(["c", null]);
-  expect(() => cache.put(items("ab"), "c3", "c4")).toThrow("Non-advancing page");
+  expect(() => cache.put(items("f"), "c3", "c2")).toThrow("Repeated cursor");
   // Somebody has deleted one, and what stood behind has moved up.
   cache.put(items("bde"), "c1", "c4", 1);
   expect([ids(), cache.has("c"), cache.get("d")?.id]).toEqual(["abde", false, "d"]);
@@ -100,6 +100,11 @@ it("keeps its pictures when a further page belongs to another order", async () =
     "Could not load more images. Try again.",
     2,
   ]);
+  // A service that tells the same for ever.
+  pages.c1 = { ids: "ab", next: "c2" };
+  loader.retry();
+  await rest(loader);
+  expect(loader.state().error).toBe("Could not load more images. Try again.");
   pages.c1 = { ids: "cd" };
   loader.retry();
   await rest(loader);

@@ -1,4 +1,4 @@
-import { type Accessor, batch, createSignal, untrack } from "solid-js";
+import { batch, createSignal, untrack } from "solid-js";
 import type { MediaItem } from "../client/record";
 
 /** What lists need to place an item. */
@@ -9,10 +9,16 @@ export class PageChangedError extends Error {
   override name = "PageChangedError";
 }
 
-interface Page {
+/** What stays of every page that was ever loaded. */
+export interface KeptPage<Slot> {
+  index: number;
+  /** How many items stand before it. */
+  start: number;
+  /** Brings it again. */
   cursor: string | null;
   next: string | null;
-  slots: MediaSlot[];
+  /** Of those that no page before it has told of. */
+  slots: readonly Slot[];
 }
 
 export const slotOf = ({ id, aspectRatio, width, height, createdAt }: MediaSlot): MediaSlot => ({
@@ -22,145 +28,142 @@ export const slotOf = ({ id, aspectRatio, width, height, createdAt }: MediaSlot)
   height,
   ...(createdAt && { createdAt }),
 });
-const isSameSlot = (a: MediaSlot, b: MediaSlot | undefined) =>
-  a.id === b?.id && a.aspectRatio === b.aspectRatio && a.width === b.width && a.height === b.height;
-
-export interface PageCache<Item extends MediaSlot = MediaItem> {
-  slots: Accessor<readonly MediaSlot[]>;
-  items(): Item[];
-  get(id: string): Item | undefined;
-  has(id: string): boolean;
-  /** The cursor that fetched a page. */
-  cursor(page: number): string | null;
-  /** Adds a page, or brings back the items of an earlier one. */
-  put(items: readonly Item[], cursor: string | null, next: string | null, page?: number): void;
-  /** Notes what is on screen; answers a page that has to be fetched again for it. */
-  missing(ids: readonly string[]): number | null;
-  /** So many pages lie before the end of what is on screen, that one included. */
-  reach(): number;
-  prepend(item: Item): void;
-  clear(): void;
-}
 
 /**
  * An endless list: the places of all items, and the items of the first page and of the last ones that were needed. The
  * first one can't be had again: its answer would tell of what has come since.
  */
-export function createPageCache<Item extends MediaSlot = MediaItem>(capacity: number): PageCache<Item> {
-  const pages: Page[] = [];
+export function createPageCache<Item, Slot extends { id: string }>(
+  capacity: number,
+  toSlot: (item: Item) => Slot,
+) {
+  const [pages, setPages] = createSignal<readonly KeptPage<Slot>[]>([]);
+  const [slots, setSlots] = createSignal<readonly Slot[]>([]);
+  const [version, setVersion] = createSignal(0);
   const owners = new Map<string, number>();
+  /** By the number of their page, the one that was stored last at the end. */
   const bodies = new Map<number, ReadonlyMap<string, Item>>();
   const prepended = new Map<string, Item>();
-  let wanted = new Map<string, Item | undefined>();
-  let pinned = new Set<number>();
-  const [slots, setSlots] = createSignal<readonly MediaSlot[]>([]);
-  const [version, setVersion] = createSignal(0);
-  const change = (next?: readonly MediaSlot[]) =>
-    batch(() => {
-      if (next) setSlots(next);
-      setVersion((before) => before + 1);
-    });
+  let held = new Set<number>();
 
+  const change = () => void setVersion((before) => before + 1);
+  function place(all = untrack(pages)): void {
+    const first = [...prepended.values()].reverse().map(toSlot);
+    const rest = all.flatMap(({ slots }) => slots).filter(({ id }) => !prepended.has(id));
+    setPages(all);
+    setSlots([...first, ...rest]);
+  }
   const find = (id: string): Item | undefined =>
-    prepended.get(id) ?? wanted.get(id) ?? bodies.get(owners.get(id) ?? -1)?.get(id);
+    prepended.get(id) ?? bodies.get(owners.get(id) ?? -1)?.get(id);
 
-  function items(): Item[] {
-    version();
-    const all = new Map<string, Item>();
-    for (const item of [
-      ...[...prepended.values()].reverse(),
-      ...[...bodies.values()].flatMap((body) => [...body.values()]),
-    ]) {
-      if (!all.has(item.id)) all.set(item.id, item);
+  function evict(): void {
+    const stored = [...bodies.keys()].at(-1);
+    for (const page of bodies.keys()) {
+      if (bodies.size <= capacity) return;
+      if (page > 0 && page !== stored && !held.has(page)) bodies.delete(page);
     }
-    return [...all.values()];
-  }
-
-  function evict(stored: number): void {
-    while (bodies.size > capacity) {
-      const others = [...bodies.keys()].filter((page) => page > 0 && page !== stored);
-      const oldest = others.find((page) => !pinned.has(page)) ?? others[0];
-      if (oldest === undefined) return;
-      bodies.delete(oldest);
-    }
-  }
-
-  function add(placed: MediaSlot[], cursor: string | null, next: string | null): number {
-    const fresh = placed.filter(({ id }) => !owners.has(id));
-    if (next && fresh.length === 0) throw new Error("Non-advancing page");
-    if (next && pages.some((page) => page.next === next)) throw new Error("Repeated cursor");
-    const page = pages.push({ cursor, next, slots: placed }) - 1;
-    for (const { id } of fresh) owners.set(id, page);
-    const added = fresh.filter(({ id }) => !prepended.has(id));
-    if (added.length > 0) setSlots([...untrack(slots), ...added]);
-    return page;
   }
 
   /** What was deleted since leaves the list, and others have moved up behind the rest. */
-  function renew(
-    page: number,
-    placed: readonly MediaSlot[],
-    cursor: string | null,
-    next: string | null,
-  ): void {
-    const before = pages[page];
-    const told = new Set(placed.map(({ id }) => id));
-    const left = before?.slots.filter(({ id }) => told.has(id)) ?? [];
-    const isWhole = left.length === before?.slots.length;
+  function renew(page: KeptPage<Slot>, told: readonly Slot[], next: string | null): void {
+    const ids = new Set(told.map(({ id }) => id));
+    const left = page.slots.filter(({ id }) => ids.has(id));
+    const isWhole = left.length === page.slots.length;
     const isSame =
-      before?.cursor === cursor &&
       left.length > 0 &&
-      left.every((slot, at) => isSameSlot(slot, placed[at])) &&
-      (!isWhole || (before.next === next && placed.length === left.length));
+      left.every((slot, at) => JSON.stringify(slot) === JSON.stringify(told[at])) &&
+      (!isWhole || (page.next === next && told.length === left.length));
     if (!isSame) throw new PageChangedError();
     if (isWhole) return;
-    const gone = new Set(before.slots.flatMap(({ id }) => (told.has(id) ? [] : id)));
-    before.slots = left;
-    for (const id of gone) owners.delete(id);
-    setSlots(untrack(slots).filter(({ id }) => !gone.has(id) || prepended.has(id)));
+    for (const { id } of page.slots) if (!ids.has(id)) owners.delete(id);
+    place(untrack(pages).with(page.index, { ...page, slots: left }));
   }
 
   return {
+    pages,
     slots,
-    items,
-    get(id) {
+    /** Those in memory. */
+    items(): Item[] {
+      version();
+      return slots().flatMap(({ id }) => find(id) ?? []);
+    },
+    /** Those of one page; undefined while they aren't in memory. */
+    itemsOf(page: number): Item[] | undefined {
+      version();
+      const body = bodies.get(page);
+      return body && [...body.values()];
+    },
+    get(id: string): Item | undefined {
       version();
       return find(id);
     },
-    has(id) {
+    has(id: string): boolean {
       version();
       return owners.has(id) || prepended.has(id);
     },
-    cursor: (page) => pages[page]?.cursor ?? null,
-    put: (list, cursor, next, page) =>
+    /** The page that has told of an item. */
+    owner: (id: string): number | undefined => owners.get(id),
+    /** Adds a page, or brings back the items of an earlier one. */
+    put: (list: readonly Item[], cursor: string | null, next: string | null, page?: number): void =>
       batch(() => {
-        const placed = list.map(slotOf);
-        if (page === undefined) page = add(placed, cursor, next);
-        else renew(page, placed, cursor, next);
-        bodies.delete(page);
-        bodies.set(page, new Map(list.map((item) => [item.id, item])));
-        for (const item of list) if (wanted.has(item.id)) wanted.set(item.id, item);
-        evict(page);
+        const all = untrack(pages);
+        const index = page ?? all.length;
+        const body = new Map<string, Item>();
+        for (const item of list) {
+          const { id } = toSlot(item);
+          if ((owners.get(id) ?? index) === index && !body.has(id)) body.set(id, item);
+        }
+        const told = [...body.values()].map(toSlot);
+        const before = all[index];
+        if (before) renew(before, told, next);
+        else {
+          if (next && all.some((page) => page.next === next)) throw new Error("Repeated cursor");
+          for (const id of body.keys()) owners.set(id, index);
+          const last = all.at(-1);
+          const start = last ? last.start + last.slots.length : 0;
+          place([...all, { index, start, cursor, next, slots: told }]);
+        }
+        bodies.delete(index);
+        bodies.set(index, body);
+        evict();
         change();
       }),
-    missing(ids) {
-      version();
-      wanted = new Map(ids.map((id) => [id, find(id)]));
-      pinned = new Set(ids.flatMap((id) => owners.get(id) ?? []));
-      const lost = ids.find((id) => owners.has(id) && !find(id));
-      return lost === undefined ? null : owners.get(lost)!;
+    /** Changes an item that is in memory. */
+    update(id: string, alter: (item: Item) => Item): void {
+      const page = owners.get(id) ?? -1;
+      const body = bodies.get(page);
+      const item = body?.get(id);
+      if (item === undefined) return;
+      bodies.set(page, new Map(body).set(id, alter(item)));
+      change();
     },
-    reach: () => Math.max(0, ...pinned) + 1,
-    prepend(item) {
-      prepended.delete(item.id);
-      prepended.set(item.id, item);
-      change([slotOf(item), ...untrack(slots).filter(({ id }) => id !== item.id)]);
+    /** Keeps the items of these pages, however many they are. */
+    hold(next: Iterable<number>): void {
+      held = new Set(next);
+      evict();
+      change();
     },
-    clear() {
-      pages.length = 0;
-      for (const map of [owners, bodies, prepended, wanted]) map.clear();
-      pinned.clear();
-      change([]);
+    /** Holds what is on screen; answers a page that has to be fetched again for it. */
+    missing(ids: readonly string[]): number | null {
+      held = new Set(ids.flatMap((id) => owners.get(id) ?? []));
+      return [...held].find((page) => !bodies.has(page)) ?? null;
     },
+    /** So many pages lie before the end of what is held, that one included. */
+    reach: (): number => Math.max(0, ...held) + 1,
+    prepend: (item: Item): void =>
+      batch(() => {
+        const { id } = toSlot(item);
+        prepended.delete(id);
+        prepended.set(id, item);
+        place();
+        change();
+      }),
+    clear: (): void =>
+      batch(() => {
+        for (const map of [owners, bodies, prepended]) map.clear();
+        held.clear();
+        place([]);
+        change();
+      }),
   };
 }

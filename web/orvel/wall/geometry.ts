@@ -29,47 +29,18 @@ export interface ViewerLayout extends ViewerPageLayout {
   isBeside: boolean;
 }
 
-const isSamePlace = (a: TilePosition, b: TilePosition) =>
-  a.x === b.x &&
-  a.y === b.y &&
-  a.width === b.width &&
-  a.height === b.height &&
-  a.index === b.index &&
-  a.column === b.column;
-
 /** Where every tile stands, and which picture it loads. One serves the whole application. */
 export function createMediaGeometry() {
   const layouts = new WeakMap<
     readonly Placed[],
     { width: number; gap: number; padding: number; layout: MasonryLayout }
   >();
-  let before: readonly TilePosition[] = [];
-
-  /** The records of the last layout for tiles that haven't moved, so that what is drawn from them stays. */
-  function keep(positions: readonly TilePosition[]): readonly TilePosition[] {
-    if (before.length === 0) {
-      before = positions;
-      return positions;
-    }
-    let byKey: Map<string, TilePosition> | undefined;
-    const kept = positions.map((position, at) => {
-      // Most lists only grow at their end.
-      let old: TilePosition | undefined = before[at];
-      if (old?.key !== position.key) {
-        byKey ??= new Map(before.map((one) => [one.key, one]));
-        old = byKey.get(position.key);
-      }
-      return old && isSamePlace(old, position) ? old : position;
-    });
-    before = kept;
-    return kept;
-  }
 
   function layOut(items: readonly Placed[], width: number, options: MetricsOptions) {
     const { columnCount, columnWidth, gap, padding } = masonryMetrics(width, options);
     const known = layouts.get(items);
     if (known && known.width === width && known.gap === gap && known.padding === padding) return known;
-    const whole = layoutMasonryColumns({
+    const layout = layoutMasonryColumns({
       columnCount,
       columnWidth,
       gap,
@@ -77,7 +48,6 @@ export function createMediaGeometry() {
       getAspectRatio: (item: Placed) => mediaAspectRatio(item),
       getKey: (item) => item.id,
     });
-    const layout = { ...whole, positions: keep(whole.positions) };
     const entry = { width, gap, padding, layout };
     layouts.set(items, entry);
     return entry;
