@@ -100,6 +100,31 @@ it("gives nobody a hold on the film of somebody else", async () => {
   expect(await post("/v1/library/recycle", { paths: [film] })).toMatchObject({ deleted: [film], kept: [] });
 });
 
+it("has a file once that two devices send at the same time", async () => {
+  const { token: ben } = await velk.signUp("ben.twice@example.com");
+  const { token: cleo } = await velk.signUp("cleo.twice@example.com");
+  const send = async (bytes: string, name = "film.mp4", as = ben) => {
+    const wish = { filename: name, contentType: "video/mp4", size: 4, assetType: "assets" };
+    const { putUrl, key } = await post("/v1/upload-presign", wish, as);
+    await velk.ask(`PUT ${putUrl}`, { bytes });
+    return { key, save: () => post("/v1/save-asset", { key, name, mime: "video/mp4", isNew: true }, as) };
+  };
+  const others = await send("film", "film.mp4", cleo);
+  const sent = [await send("film"), await send("film"), await send("mlif"), await send("film", "copy.mp4")];
+  const saved = await Promise.all(sent.map(({ save }) => save()));
+  const [first, second, ...rest] = saved.map(({ row }) => row.path);
+  expect(second).toBe(first);
+  expect(rest).toEqual(sent.slice(2).map(({ key }) => key));
+  expect((await others.save()).row.path).toBe(others.key);
+  // The answer was lost.
+  const again = await Promise.all(sent.map(({ save }) => save()));
+  expect(again.map(({ status }) => status).sort()).toEqual([200, 200, 200, 400]);
+  // Nobody gets rid of another one's file by it.
+  const stolen = { key: others.key, name: "film.mp4", mime: "video/mp4", isNew: true };
+  expect((await post("/v1/save-asset", stolen, ben)).error).toBe("upload_not_found");
+  expect((await others.save()).row.path).toBe(others.key);
+});
+
 it("frees room when the bin is emptied, and keeps there what is still in use", async () => {
   const { db } = await velk.service.awake;
   const used = async () =>

@@ -12,9 +12,11 @@ import type { Queries } from "../db";
 import {
   addObject,
   findObject,
+  findSameObject,
   mediaAddress,
   removeFile,
   removeObjects,
+  type StoredObject,
   signMedia,
   storeBody,
 } from "../objects";
@@ -56,29 +58,57 @@ export const describeRow = async (
 
 export const noFile = (): never => refuse(404, "no_such_file");
 
-const save = route(saveLibraryFile, async (call) => {
-  const { db, person, body } = call;
-  const object = await findObject(db, body.key);
-  if (!object || object.person_id !== person.id) return refuse(400, "upload_not_found");
-  const thumb = body.thumbKey ? await findObject(db, body.thumbKey) : null;
-  const [row] = await db.query<LibraryRow>(
-    `insert into library_rows (id, person_id, path, name, mime, thumb_key, meta, folder_id)
-       values ($1, $2, $3, $4, $5, $6, $7::text::jsonb,
-         -- Deleted while the file was on its way, it takes nobody's upload along.
-         (select id from library_folders where id = $8 and person_id = $2))
-       on conflict (path) do update set deleted_at = null, is_unwanted = false, changed_at = now() returning *`,
-    [
-      randomUUID(),
-      person.id,
-      body.key,
-      body.name,
-      body.mime,
-      thumb?.person_id === person.id ? thumb.key : null,
-      JSON.stringify(body.meta),
-      body.folder_id,
-    ],
+/** The row of the same file by the same name. Where a folder is named, only what lies there counts. */
+async function findSameRow(
+  queries: Queries,
+  { key, size, person_id }: StoredObject,
+  { name, folder_id }: Pick<LibraryRow, "name" | "folder_id">,
+): Promise<LibraryRow | undefined> {
+  const rows = await queries.query<LibraryRow>(
+    `select library_rows.*, size from library_rows join objects on key = path
+     where library_rows.person_id = $1 and deleted_at is null and name = $2 and size = $3
+       and ($4::uuid is null or folder_id = $4) and not exists (select from library_rows where path = $5)`,
+    [person_id, name, size, folder_id, key],
   );
-  return { row: await describeRow(call, { ...row!, size: object.size }) };
+  const paths = rows.map(({ path }) => path);
+  const same = await findSameObject(queries, key, paths);
+  return rows.find(({ path }) => path === same);
+}
+
+const save = route(saveLibraryFile, async (call) => {
+  const { person, body } = call;
+  const saved = await call.db.transaction(async (queries): Promise<LibraryRow> => {
+    // Two devices that send the same file at once would both find that it isn't there.
+    if (body.isNew)
+      await queries.query("select pg_advisory_xact_lock(hashtext('library ' || $1))", [person.id]);
+    const object = await findObject(queries, body.key);
+    if (!object || object.person_id !== person.id) return refuse(400, "upload_not_found");
+    const same = body.isNew && (await findSameRow(queries, object, body));
+    if (same) {
+      await removeObjects(queries, [body.key]);
+      return same;
+    }
+    const thumb = body.thumbKey ? await findObject(queries, body.thumbKey) : null;
+    const [row] = await queries.query<LibraryRow>(
+      `insert into library_rows (id, person_id, path, name, mime, thumb_key, meta, folder_id)
+         values ($1, $2, $3, $4, $5, $6, $7::text::jsonb,
+           -- Deleted while the file was on its way, it takes nobody's upload along.
+           (select id from library_folders where id = $8 and person_id = $2))
+         on conflict (path) do update set deleted_at = null, is_unwanted = false, changed_at = now() returning *`,
+      [
+        randomUUID(),
+        person.id,
+        body.key,
+        body.name,
+        body.mime,
+        thumb?.person_id === person.id ? thumb.key : null,
+        JSON.stringify(body.meta),
+        body.folder_id,
+      ],
+    );
+    return { ...row!, size: object.size };
+  });
+  return { row: await describeRow(call, saved) };
 });
 
 /** What was being written when a page last asked comes with its next question. */

@@ -1,4 +1,4 @@
-import { randomBytes } from "node:crypto";
+import { createHash, randomBytes } from "node:crypto";
 import type { IncomingMessage } from "node:http";
 import { Readable } from "node:stream";
 import type { Queries } from "../db";
@@ -11,6 +11,8 @@ const BLOCK_BYTES = 4096;
 export interface StoredFile {
   name: string;
   size: number;
+  /** The same bytes have the same one. */
+  digest: string;
 }
 
 /** Stores a request's body, as `storeBytes` does. */
@@ -41,21 +43,22 @@ export async function storeBytes(
   const name = randomBytes(16).toString("hex");
   await reserveRoom({ db, settings }, name, personId, declared ?? maxBytes);
   let size = 0;
-  async function* counted() {
+  const digest = createHash("sha256");
+  async function* measured() {
     for await (const piece of bytes) {
       if ((size += piece.length) > maxBytes) tooLarge();
+      digest.update(piece);
       yield piece;
     }
   }
   try {
-    // The listener has checked a declared size, so only an undeclared one is counted here.
-    await storeOf(settings).write(name, declared === null ? Readable.from(counted()) : bytes);
+    await storeOf(settings).write(name, Readable.from(measured()));
     if (declared === null) await resize(db, name, size);
   } catch (error) {
     await removeFile({ db, settings }, name);
     throw error;
   }
-  return { name, size: declared ?? size };
+  return { name, size, digest: digest.digest("base64url") };
 }
 
 async function reserveRoom({ db, settings }: Service, name: string, personId: string | null, bytes: number) {
@@ -134,8 +137,8 @@ async function removeBytes({ db, settings }: Service, name: string): Promise<voi
 }
 
 /** Keeps a stored file from the transaction on that refers to it. */
-export const keepFile = (queries: Queries, { name }: StoredFile) =>
-  queries.query("update stored_files set is_kept = true where name = $1", [name]);
+export const keepFile = (queries: Queries, { name, digest }: StoredFile) =>
+  queries.query("update stored_files set is_kept = true, digest = $2 where name = $1", [name, digest]);
 
 /** The files are removed some time later. Nothing may refer to them any more. */
 export async function dropFiles(queries: Queries, names: readonly string[]): Promise<void> {

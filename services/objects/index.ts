@@ -3,6 +3,7 @@ import { removeFilesOfNobody } from "./files";
 import { mediaRoutes, removeOldReferences } from "./media";
 import tables from "./tables.sql?raw";
 import rooms from "./tables-2.sql?raw";
+import digests from "./tables-3.sql?raw";
 import { removeOldUploads, uploadRoutes } from "./uploads";
 
 export { checkStore } from "./check";
@@ -22,6 +23,7 @@ export {
   addObject,
   copyForNobody,
   findObject,
+  findSameObject,
   keyOfNobody,
   readObject,
   removeObjects,
@@ -34,7 +36,7 @@ export { mediaAddress } from "./uploads";
 export const objectsArea: Area = {
   name: "objects",
   routes: [...uploadRoutes, ...mediaRoutes],
-  migrations: [tables, rooms],
+  migrations: [tables, rooms, digests],
   async tidyForAll(service) {
     await removeOldUploads(service);
     await removeOldReferences(service);

@@ -38,6 +38,24 @@ export async function addObject(
   await queries.query("insert into object_parts values ($1, 0, $2, $3)", [key, file.size, file.name]);
 }
 
+const digestsOf = (key: string) =>
+  `(select array_agg(digest order by start) from object_parts join stored_files on name = file where key = ${key})`;
+
+/** Which of the others has the same bytes as an object, as far as they came in the same parts. */
+export async function findSameObject(
+  { query }: Queries,
+  key: string,
+  others: readonly string[],
+): Promise<string | undefined> {
+  if (others.length === 0) return undefined;
+  const [same] = await query<{ other: string }>(
+    `select other from jsonb_array_elements_text($2::text::jsonb) as others (other)
+     where ${digestsOf("other")} = ${digestsOf("$1")} limit 1`,
+    [key, JSON.stringify(others)],
+  );
+  return same?.other;
+}
+
 /** An object's bytes, from all the files in which they lie. */
 export async function readObject(
   service: Service,

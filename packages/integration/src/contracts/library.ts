@@ -53,6 +53,11 @@ export const saveLibraryFile = endpoint("POST /v1/save-asset", {
     mime: z.string().check(z.maxLength(200)),
     thumbKey: z.optional(key),
     folder_id: z._default(folderId, null),
+    /**
+     * Nothing names the upload yet. Where the library has the same file by that name, as another device may have sent
+     * it, the answer is that one, and the upload goes.
+     */
+    isNew: z._default(z.boolean(), false),
     meta: z._default(
       z
         .record(z.string(), z.unknown())

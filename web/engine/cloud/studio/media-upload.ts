@@ -89,7 +89,7 @@ async function findInAccount({ hash }: AssetRecord, upload: FileUpload): Promise
   const found = personId ? await findUploadedFile(personId, { hash, size: upload.file.size }) : null;
   if (!found) return null;
   try {
-    return { url: found.url, key: found.key, rowId: await saveAssetRow(found.key, upload) };
+    return await saveAssetRow(found, upload);
   } catch (error) {
     // The account has lost it meanwhile.
     if (error instanceof StudioApiError && error.status === 400) return null;

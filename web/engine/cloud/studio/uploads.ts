@@ -43,21 +43,23 @@ const describeUpload = ({ file, name, mimeType }: FileUpload) => ({
   assetType: "assets",
 });
 
-/** Enters an uploaded file into the account's library, and answers the id of its row there. It may be told twice. */
+/** Enters an uploaded file into the account's library, and answers where that has it. It may be told twice. */
 export async function saveAssetRow(
-  key: string,
+  { key, url }: UploadedFile,
   { name, mimeType, signal, folderId, meta }: FileUpload,
-): Promise<string | undefined> {
+  isNew = false,
+): Promise<UploadedFile> {
   const body = {
     key,
+    isNew,
     name,
     mime: contentTypeOf(mimeType),
     ...(folderId && { folder_id: folderId }),
     ...(meta && { meta }),
   };
-  const saved = await ask(saveLibraryFile, { body, signal });
+  const { row } = await ask(saveLibraryFile, { body, signal });
   announceLibraryChange();
-  return saved.row?.id;
+  return { key: row?.path ?? key, url: row?.url ?? url, rowId: row?.id };
 }
 
 /** An upload that was broken off by trouble that may pass, to be gone on with at the next attempt. */
@@ -101,7 +103,7 @@ async function resumeUpload(
 export const uploadAssetFile = (upload: FileUpload): Promise<UploadedFile> =>
   resumeUpload(upload, async (done) => {
     done.place ??= await sendWhole(upload);
-    return { ...done.place, rowId: await saveAssetRow(done.place.key, upload) };
+    return saveAssetRow(done.place, upload, true);
   });
 
 async function sendWhole(upload: FileUpload): Promise<UploadedFile> {
@@ -171,7 +173,7 @@ export const uploadAssetMultipart = (upload: FileUpload): Promise<UploadedFile> 
   resumeUpload(upload, async (done) => {
     done.place ??= await sendParts(upload, done);
     try {
-      return { ...done.place, rowId: await saveAssetRow(done.place.key, upload) };
+      return await saveAssetRow(done.place, upload, true);
     } catch (error) {
       const status = error instanceof StudioApiError ? (error.status ?? 0) : 0;
       if (status < 500) throw error;
