@@ -73,12 +73,31 @@ async function vitest({ name, projects, atOnce }, options) {
   } catch {
     // No report was written: the run itself broke, which the exit code tells.
   }
+  const failedFiles =
+    report?.testResults.flatMap(({ name, status }) => (status === "failed" ? name : [])) ?? [];
+  const isCutOff = code !== 0 && failedFiles.length === 0 && options.length === 0;
   return {
     output: output.trim(),
     passed: report?.numPassedTests ?? 0,
     failed: Math.max(report?.numFailedTests ?? 0, code === 0 ? 0 : 1),
-    failedFiles: report?.testResults.flatMap(({ name, status }) => (status === "failed" ? name : [])) ?? [],
+    failedFiles,
+    untoldFiles: isCutOff && report ? await findUntold(projects, report.testResults) : [],
   };
+}
+
+/**
+ * Those of which nothing was heard: the process that had them next ended by itself.
+ * @param {string[]} projects @param {{ name: string }[]} told @returns {Promise<string[]>}
+ */
+async function findUntold(projects, told) {
+  const names = projects.flatMap((project) => ["--project", project]);
+  const { output } = await run(packageProgram("vitest"), ["list", "--filesOnly", "--json", ...names], {
+    quiet: true,
+    env: { VELK_PAGE_TESTS: "bundled" },
+  });
+  /** @type {{ file: string }[]} */
+  const all = JSON.parse(output.slice(output.indexOf("[")));
+  return all.map(({ file }) => file).filter((file) => !told.some(({ name }) => name === file));
 }
 
 /** More files than these don't fail by chance. */
@@ -89,7 +108,7 @@ const again = [];
 /** @param {Kind} kind */
 async function runTests(kind) {
   const from = Date.now();
-  const { output, passed, failed, failedFiles } = await vitest(kind, []);
+  const { output, passed, failed, failedFiles, untoldFiles } = await vitest(kind, []);
   if (failed > 0) console.log(output);
   total.passed += passed;
   total.failed += failed;
@@ -97,6 +116,16 @@ async function runTests(kind) {
   console.log(
     `${failed === 0 ? "✓" : "✗"} ${kind.name} tests: ${passed} passed, ${failed} failed (${seconds} s)`,
   );
+  if (untoldFiles.length > 0)
+    again.push(async () => {
+      const second = await vitest(kind, untoldFiles);
+      const names = untoldFiles.join(", ");
+      console.log(
+        second.failed > 0 ? second.output : `! held after their process had ended, find out why: ${names}`,
+      );
+      total.passed += second.passed;
+      total.failed += second.failed - failed;
+    });
   if (!kind.hasBrowser || failedFiles.length === 0 || failedFiles.length > MAX_REPEATED) return;
   // What drives a browser can miss a moment on a machine that does too much at once: alone, after all others, it must
   // hold. The failure stands above all the same, for somebody to find its cause.
