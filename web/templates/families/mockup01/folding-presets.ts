@@ -97,9 +97,10 @@ const SWAYS: readonly Record<string, Motion>[] = [
   { tiltX: sway(-10, -6, -10), tiltY: sway(24, -20, 24) },
   { tiltX: sway(-24, -8, -24), tiltY: sway(-28, 12, -28) },
   { tiltX: sway(6, -14, 6), tiltY: sway(32, 4, 32) },
-  { tiltX: -8, tiltY: move(0, 360, undefined, "") },
+  // Its front is seen while it is open.
+  { tiltX: -8, tiltY: move(180, 540, undefined, "") },
   { tiltX: sway(-30, 0, -30), tiltY: sway(0, 0, 0) },
-  { tiltX: sway(-12, -12, -12), tiltY: sway(160, 205, 160) },
+  { tiltX: -12, tiltY: sway(-52, 22, -52) },
   { tiltX: sway(-18, -6, -18), tiltY: sway(-16, -40, -16), tiltZ: sway(-8, 6, -8) },
   { tiltX: sway(-4, -16, -4), tiltY: sway(14, 38, 14), posY: sway(-0.06, 0.06, -0.06) },
 ];
