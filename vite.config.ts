@@ -1,3 +1,4 @@
+import { join } from "node:path";
 import tailwindcss from "@tailwindcss/vite";
 import { defineConfig } from "vite";
 import solid from "vite-plugin-solid";
@@ -32,8 +33,9 @@ export default defineConfig({
     target: "es2023",
     chunkSizeWarningLimit: 2000,
     rolldownOptions: {
-      // The second one stands in a frame of the desktop application.
-      input: ["web/app/index.html", "web/app/orvel-desktop.html"],
+      // The second one stands in a frame of the desktop application. Whole paths, by which the development server finds
+      // the packages that they use before it is asked for them.
+      input: ["index.html", "orvel-desktop.html"].map((page) => join(import.meta.dirname, "web/app", page)),
       // Pages load only the parts of the kit that they use.
       treeshake: { moduleSideEffects: [{ test: PURE_MODULES, external: false, sideEffects: false }] },
     },
