@@ -1,6 +1,6 @@
 import { registerProjectCacheReset } from "@engine/basics";
 import { loadAssetPeaks, readPeaks } from "@engine/media/audio";
-import { filmPictures } from "@engine/media/decode";
+import { filmPictures, playheadServed } from "@engine/media/decode";
 import {
   type AssetRecord,
   listFramePictures,
@@ -44,6 +44,7 @@ export function loadAssetPreview(
 
 async function drawPreview(asset: AssetRecord, size: PreviewSize): Promise<string | null> {
   if (asset.type === "VIDEO") return drawFilmPreview(asset, size);
+  await playheadServed();
   const [frame] = asset.directoryHandle ? await listFramePictures(asset.directoryHandle) : [];
   const file = frame ? await frame.getFile() : await readAssetFile(asset);
   if (asset.mimeType === "image/svg+xml") {

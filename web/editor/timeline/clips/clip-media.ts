@@ -1,3 +1,4 @@
+import { playheadServed } from "@engine/media/decode";
 import { type AssetRecord, listFramePictures, readAssetFile } from "@engine/media/source";
 import {
   type EditorWorld,
@@ -62,6 +63,7 @@ export function clipPicture(asset: AssetRecord): HTMLCanvasElement | null {
 }
 
 async function readPicture(asset: AssetRecord): Promise<HTMLCanvasElement | null> {
+  await playheadServed();
   const frames = asset.directoryHandle && (await listFramePictures(asset.directoryHandle));
   const file = frames ? await frames[0]?.getFile() : await readAssetFile(asset);
   if (!file) return null;

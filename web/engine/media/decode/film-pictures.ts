@@ -4,16 +4,16 @@ import { notePictureChange } from "@engine/world/core";
 import type { InputVideoTrack, VideoSample } from "mediabunny";
 import { shrinkFrame } from "./shrink";
 
-/** A film that can't be read must not keep the others' pictures back for ever. */
+/** One that can't be read must not keep the others' pictures back for ever. */
 const PATIENCE_MS = 2000;
 const TURN_MS = 10_000;
 const FIRST_PICTURE_WIDTH = 480;
 
-/** Films whose picture at the playhead is still to come, and since when. */
+/** Films and photos whose picture at the playhead is still to come, and since when. */
 const due = new Map<object, number>();
 let waiting: (() => void)[] = [];
 
-/** Tells whether a film still owes the playhead its picture; others wait for that. */
+/** Tells whether a film or photo still owes the playhead its picture; others wait for that. */
 export function notePlayheadPicture(film: object, isDue: boolean): void {
   if (isDue) due.set(film, performance.now());
   else due.delete(film);

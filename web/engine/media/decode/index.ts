@@ -1,6 +1,6 @@
 export { FrameCacheAtlas } from "./atlas";
 export { VideoExportSource } from "./export";
-export { filmPictures, prepareFirstPicture } from "./film-pictures";
+export { filmPictures, notePlayheadPicture, playheadServed, prepareFirstPicture } from "./film-pictures";
 export {
   FullFrameDecodeScheduler,
   pickFullFrame,

@@ -1,3 +1,4 @@
+import { notePlayheadPicture } from "@engine/media/decode";
 import { type AssetRecord, noteMediaFault, readAssetFile } from "@engine/media/source";
 import { type EditorWorld, notePictureChange } from "@engine/world/core";
 import { decodeImageWithFallback } from "./image-decode";
@@ -54,6 +55,8 @@ class PictureDecoder implements ImageDecoder {
   }
 
   async init(): Promise<void> {
+    // The same file's small pictures for lists and timeline come after it.
+    notePlayheadPicture(this, true);
     try {
       const [picture, { tintable }] = await Promise.all([decodePicture(this.asset), svgTintOf(this.asset)]);
       this.isTintable = tintable;
@@ -63,6 +66,7 @@ class PictureDecoder implements ImageDecoder {
       noteMediaFault(this.asset, "Error decoding image", error);
       this.failed = true;
     }
+    notePlayheadPicture(this, false);
     notePictureChange();
   }
 
