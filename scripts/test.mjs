@@ -26,6 +26,7 @@ function inTurn(work) {
   return done;
 }
 
+/** @typedef {{ name: string, status: string, assertionResults: { status: string }[] }} Told */
 /** @typedef {{ name: string, projects: string[], atOnce: number, hasBrowser?: boolean }} Kind */
 
 /** @param {string} name @param {() => Promise<{ code: number, output: string }>} check */
@@ -66,7 +67,7 @@ async function vitest({ name, projects, atOnce }, options) {
       },
     },
   );
-  /** @type {{ numPassedTests: number, numFailedTests: number, testResults: { name: string, status: string }[] } | null} */
+  /** @type {{ numPassedTests: number, numFailedTests: number, testResults: Told[] } | null} */
   let report = null;
   try {
     report = JSON.parse(readFileSync(file, "utf8"));
@@ -86,8 +87,8 @@ async function vitest({ name, projects, atOnce }, options) {
 }
 
 /**
- * Those of which nothing was heard: the process that had them next ended by itself.
- * @param {string[]} projects @param {{ name: string }[]} told @returns {Promise<string[]>}
+ * Those whose tests didn't all tell how they went: the process that had them, or would have had them, ended by itself.
+ * @param {string[]} projects @param {Told[]} told @returns {Promise<string[]>}
  */
 async function findUntold(projects, told) {
   const names = projects.flatMap((project) => ["--project", project]);
@@ -97,7 +98,11 @@ async function findUntold(projects, told) {
   });
   /** @type {{ file: string }[]} */
   const all = JSON.parse(output.slice(output.indexOf("[")));
-  return all.map(({ file }) => file).filter((file) => !told.some(({ name }) => name === file));
+  /** @param {Told} file */
+  const isTold = ({ assertionResults: tests }) =>
+    tests.length > 0 && tests.every(({ status }) => status !== "pending");
+  const known = new Set(told.filter(isTold).map(({ name }) => name));
+  return all.map(({ file }) => file).filter((file) => !known.has(file));
 }
 
 /** More files than these don't fail by chance. */
