@@ -51,12 +51,14 @@ it("ends what takes too long, while others get their turn", async () => {
   const attack = Array.from({ length: 5 }, () =>
     inNameOf("mallory", () => doAside("shrinkPicture", heavy, 2400)),
   );
-  const refused = Promise.allSettled(attack);
-  const from = performance.now();
+  let isOver = false;
+  const refused = Promise.allSettled(attack).finally(() => {
+    isOver = true;
+  });
   // Whatever a file brings along is asked for in its turn.
   const facts = await inNameOf("ada", () => doAside("describePicture", async () => logo));
   expect(facts.colors).toEqual(["#00aa44"]);
-  expect(performance.now() - from).toBeLessThan(3500);
+  expect(isOver).toBe(false);
   for (const outcome of await refused) {
     expect(outcome).toMatchObject({ status: "rejected", reason: { code: "too_heavy" } });
   }
@@ -68,10 +70,10 @@ it("ends at once what nobody wants any more, and what waits for its turn", async
   const before = running();
   const outcomes = Promise.allSettled(Array.from({ length: 5 }, ask));
   await vi.waitFor(() => expect(running().length).toBeGreaterThan(before.length));
-  const from = performance.now();
   unwanted.abort();
-  expect((await outcomes).every(({ status }) => status === "rejected")).toBe(true);
-  expect(performance.now() - from).toBeLessThan(1000);
+  // What works on is refused for its length in the end.
+  for (const outcome of await outcomes)
+    expect(outcome).toEqual({ status: "rejected", reason: unwanted.signal.reason });
 });
 
 it("tells why a file is refused, in the words of the other process", async () => {

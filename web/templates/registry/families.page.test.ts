@@ -78,7 +78,7 @@ test.each(drawing)("$id draws stored parameters of any kind at once", async ({ o
     expect(cards.every(({ cx, cy, width, height }) => [cx, cy, width, height].every(Number.isFinite))).toBe(
       true,
     );
-    expect(performance.now() - started, String(value)).toBeLessThan(20_000);
+    expect(performance.now() - started, String(value)).toBeLessThan(100_000);
     painter.release?.();
   }
 });

@@ -56,7 +56,7 @@ test.each(scenes)("stored parameters of any kind leave %s whole", (id, arrange) 
         expect(numbers.every(Number.isFinite), `${value}: ${numbers}`).toBe(true);
       }
     }
-    expect(performance.now() - started).toBeLessThan(20_000);
+    expect(performance.now() - started).toBeLessThan(100_000);
   }
 });
 

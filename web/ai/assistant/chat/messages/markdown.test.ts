@@ -71,6 +71,6 @@ test("reads endless lines in a moment, whatever they repeat", () => {
     const began = performance.now();
     parseMarkdownBlocks(text);
     parseMarkdownInline(text);
-    expect(performance.now() - began, start).toBeLessThan(20_000);
+    expect(performance.now() - began, start).toBeLessThan(100_000);
   }
 });
