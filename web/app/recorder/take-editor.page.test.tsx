@@ -18,7 +18,7 @@ test("the end of a recording, its waiting and a password are taken away, and com
     width: 1600,
     height: 900,
     durationMs: 12_000,
-    hasAudio: false,
+    hasAudio: true,
     mimeType: "video/webm",
     recordedAt: 0,
     cursor: {
@@ -54,6 +54,17 @@ test("the end of a recording, its waiting and a password are taken away, and com
   expect(now().cuts).toHaveLength(1);
   await page.getByRole("button", { name: /^Put back/ }).click();
   expect(now().cuts).toEqual([]);
+
+  // A slip of the tongue goes, as long as it was.
+  await page.getByRole("button", { name: "Cut out a part" }).click();
+  expect(now().cuts).toMatchObject([{ startMs: 400, endMs: 900 }]);
+  (page.getByRole("slider", { name: "End of the cut" }).element() as HTMLElement).focus();
+  await userEvent.keyboard("{Shift>}{ArrowRight}{/Shift}{ArrowLeft}");
+  expect(now().cuts).toMatchObject([{ startMs: 400, endMs: 1800 }]);
+
+  await page.getByRole("button", { name: "Sound on" }).click();
+  expect(now().audio.muted).toBe(true);
+  await page.getByRole("button", { name: "Sound off" }).click();
 
   await page.getByRole("button", { name: "Cover an area" }).click();
   expect(now().redactions).toMatchObject([{ startMs: 0, endMs: 12_000 }]);

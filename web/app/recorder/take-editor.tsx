@@ -8,16 +8,7 @@ import { keptDurationMs } from "@templates/families/recording/time-map";
 import { usePointerFollower } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, cn, toast } from "@ui/kit";
-import {
-  createEffect,
-  createMemo,
-  createResource,
-  createSignal,
-  For,
-  Index,
-  onCleanup,
-  Show,
-} from "solid-js";
+import { createEffect, createMemo, createResource, createSignal, Index, onCleanup, Show } from "solid-js";
 import { addressOf } from "./previews";
 
 const [STEP_MS, LARGE_STEP_MS] = [100, 1000];
@@ -26,12 +17,13 @@ const BEHIND_ANY_END_S = 1e7;
 const SMALLEST_COVER = 0.02;
 
 type Cover = RecordingEdit["redactions"][number];
+type Cut = RecordingEdit["cuts"][number];
 
 /** Shows the open take, and takes away from it what nobody else is to see. */
 export function TakeEditor(props: { session: RecorderSession }) {
   const { edits } = props.session;
   const edit = () => props.session.state.document!;
-  const { id, width, height, durationMs } = edit().source;
+  const { id, width, height, durationMs, hasAudio } = edit().source;
   /** The film begins a little before the recording. */
   const firstMs = props.session.state.takes.find((take) => take.id === id)?.leadMs ?? 0;
   const trim = createMemo(() => clampRecordingTrim(edit()));
@@ -120,44 +112,66 @@ export function TakeEditor(props: { session: RecorderSession }) {
     );
     seek(trim()[end]);
   };
-  const Handle = (handle: { end: "startMs" | "endMs"; label: string }) => (
-    <div
-      role="slider"
-      tabIndex={0}
-      aria-label={handle.label}
-      aria-valuemin={0}
-      aria-valuemax={Math.round(durationMs - firstMs)}
-      aria-valuenow={Math.round(trim()[handle.end] - firstMs)}
-      aria-valuetext={formatClockTime((trim()[handle.end] - firstMs) / 1000)}
-      class={cn(
-        "absolute inset-y-0 z-10 grid w-3 cursor-ew-resize touch-none place-items-center bg-primary outline-none focus-visible:ring-2 focus-visible:ring-ring",
-        handle.end === "startMs" ? "-translate-x-full rounded-l-md" : "rounded-r-md",
-      )}
-      style={{ left: share(trim()[handle.end]) }}
-      onPointerDown={(press) => {
-        if (press.button !== 0 || isBusy()) return;
-        press.stopPropagation();
-        pause();
-        edits.beginGesture();
-        pointer.follow(press, {
-          onMove: (event) => moveEnd(handle.end, timeAt(event)),
-          onEnd: () => edits.endGesture(),
-        });
-      }}
-      onKeyDown={(event) => {
-        const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
-        if (!step) return;
-        event.preventDefault();
-        pause();
-        moveEnd(handle.end, trim()[handle.end] + step * (event.shiftKey ? LARGE_STEP_MS : STEP_MS));
-      }}
-    >
-      <span class="h-3 w-0.5 rounded-full bg-primary-foreground" />
-    </div>
-  );
+  const moveCut = ({ id, startMs, endMs }: Cut, end: "startMs" | "endMs", ms: number) => {
+    const next = end === "startMs" ? Math.min(ms, endMs - STEP_MS) : Math.max(ms, startMs + STEP_MS);
+    edits.updateCut(id, { [end]: next });
+    seek(next);
+  };
+  /** One end of what is kept, or of what is cut out of it. It lies outside of what it holds. */
+  const Handle = (handle: {
+    end: "startMs" | "endMs";
+    label: string;
+    range: { startMs: number; endMs: number };
+    isCut?: boolean;
+    onMove: (end: "startMs" | "endMs", ms: number) => void;
+  }) => {
+    const atMs = () => handle.range[handle.end];
+    return (
+      <div
+        role="slider"
+        tabIndex={0}
+        aria-label={handle.label}
+        aria-valuemin={0}
+        aria-valuemax={Math.round(durationMs - firstMs)}
+        aria-valuenow={Math.round(atMs() - firstMs)}
+        aria-valuetext={formatClockTime((atMs() - firstMs) / 1000)}
+        class={cn(
+          "absolute inset-y-0 z-10 grid cursor-ew-resize touch-none place-items-center outline-none focus-visible:ring-2 focus-visible:ring-ring",
+          handle.isCut ? "w-2 bg-muted-foreground" : "w-3 bg-primary",
+          handle.end === "startMs" ? "-translate-x-full rounded-l-md" : "rounded-r-md",
+        )}
+        style={{ left: share(atMs()) }}
+        onPointerDown={(press) => {
+          if (press.button !== 0 || isBusy()) return;
+          press.stopPropagation();
+          pause();
+          edits.beginGesture();
+          pointer.follow(press, {
+            onMove: (event) => handle.onMove(handle.end, timeAt(event)),
+            onEnd: () => edits.endGesture(),
+          });
+        }}
+        onKeyDown={(event) => {
+          const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
+          if (!step) return;
+          event.preventDefault();
+          pause();
+          handle.onMove(handle.end, atMs() + step * (event.shiftKey ? LARGE_STEP_MS : STEP_MS));
+        }}
+      >
+        <span
+          class={cn("h-3 w-0.5 rounded-full", handle.isCut ? "bg-background" : "bg-primary-foreground")}
+        />
+      </div>
+    );
+  };
 
   // ---- What is cut out and covered
 
+  function cutHere() {
+    pause();
+    if (!edits.addCut(nowMs())) toast("There is nothing left to cut out here.");
+  }
   function cutWaiting() {
     pause();
     const count = edits.removeIdle();
@@ -223,12 +237,12 @@ export function TakeEditor(props: { session: RecorderSession }) {
         >
           <Show when={film.latest}>
             {(found) => (
-              // biome-ignore lint/a11y/useMediaCaption: nobody has written down what was just said.
               <video
                 src={addressOf(found().raw)}
                 class="size-full"
                 preload="auto"
                 playsinline
+                muted={edit().audio.muted}
                 onLoadedMetadata={(event) => learnLength(event.currentTarget)}
               />
             )}
@@ -283,25 +297,44 @@ export function TakeEditor(props: { session: RecorderSession }) {
               class="absolute inset-y-0 border-primary border-y-2 bg-primary/15"
               style={{ left: share(trim().startMs), right: `calc(100% - ${share(trim().endMs)})` }}
             />
-            <For each={edit().cuts}>
+            {/* As with the covers: whoever moves an end holds on to its element. */}
+            <Index each={edit().cuts}>
               {(cut) => (
-                <button
-                  type="button"
-                  class="absolute inset-y-0.5 bg-muted-foreground/50 hover:bg-muted-foreground/30"
-                  style={{ left: share(cut.startMs), right: `calc(100% - ${share(cut.endMs)})` }}
-                  title="Cut out. Press to put it back."
-                  aria-label={`Put back ${formatClockTime((cut.endMs - cut.startMs) / 1000)}`}
-                  onPointerDown={(press) => press.stopPropagation()}
-                  onClick={() => edits.removeCut(cut.id)}
-                />
+                <>
+                  <button
+                    type="button"
+                    class="absolute inset-y-0.5 bg-muted-foreground/50 hover:bg-muted-foreground/30"
+                    style={{ left: share(cut().startMs), right: `calc(100% - ${share(cut().endMs)})` }}
+                    title="Cut out. Press to put it back."
+                    aria-label={`Put back ${formatClockTime((cut().endMs - cut().startMs) / 1000)}`}
+                    onPointerDown={(press) => press.stopPropagation()}
+                    onClick={() => edits.removeCut(cut().id)}
+                  />
+                  <Show when={cut().source === "manual"}>
+                    <Handle
+                      end="startMs"
+                      label="Start of the cut"
+                      isCut
+                      range={cut()}
+                      onMove={(end, ms) => moveCut(cut(), end, ms)}
+                    />
+                    <Handle
+                      end="endMs"
+                      label="End of the cut"
+                      isCut
+                      range={cut()}
+                      onMove={(end, ms) => moveCut(cut(), end, ms)}
+                    />
+                  </Show>
+                </>
               )}
-            </For>
+            </Index>
             <div
               class="pointer-events-none absolute inset-y-0 z-10 w-0.5 -translate-x-1/2 bg-foreground"
               style={{ left: share(nowMs()) }}
             />
-            <Handle end="startMs" label="Start" />
-            <Handle end="endMs" label="End" />
+            <Handle end="startMs" label="Start" range={trim()} onMove={moveEnd} />
+            <Handle end="endMs" label="End" range={trim()} onMove={moveEnd} />
           </div>
         </div>
         <span class="text-muted-foreground text-sm tabular-nums" title="Length">
@@ -313,9 +346,22 @@ export function TakeEditor(props: { session: RecorderSession }) {
           <Icon name="eye-off" />
           Cover an area
         </Button>
+        <Button variant="secondary" disabled={isBusy()} onClick={cutHere}>
+          Cut out a part
+        </Button>
         <Button variant="secondary" disabled={isBusy()} onClick={cutWaiting}>
           Cut out waiting
         </Button>
+        <Show when={hasAudio}>
+          <Button
+            variant="secondary"
+            disabled={isBusy()}
+            onClick={() => edits.setAudio({ muted: !edit().audio.muted })}
+          >
+            <Icon name={edit().audio.muted ? "mute" : "audio-on"} />
+            {edit().audio.muted ? "Sound off" : "Sound on"}
+          </Button>
+        </Show>
         <Button variant="ghost" disabled={isBusy()} onClick={() => edits.undo()}>
           <Icon name="undo-3" />
           Undo
