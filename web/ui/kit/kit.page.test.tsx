@@ -2,8 +2,9 @@ import "../theme/theme.css";
 import { ENTITY_CLIPBOARD_MARKER } from "@engine/world/commands/clipboard-marker";
 import { createSignal } from "solid-js";
 import { afterEach, expect, test, vi } from "vitest";
-import { userEvent } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { Icon, type IconName, LivingMark } from "../icons";
+import { ThemePreferenceProvider } from "../theme";
 import {
   Button,
   ChoiceSelect,
@@ -21,6 +22,8 @@ import {
   DropdownMenuTrigger,
   isFocusHeld,
   TextMenu,
+  Toaster,
+  toast,
   useMenuActionAfterClose,
 } from ".";
 import { middleOf, mouse, show } from "./testing";
@@ -200,6 +203,22 @@ test("a question starts on its harmless answer and gives the focus back", async 
   expect(confirm).toHaveBeenCalledOnce();
   await userEvent.keyboard("{Escape}");
   await vi.waitFor(() => expect(document.activeElement).toBe(button));
+});
+
+test("a notice over an open question can be read and pressed, and the question stays", async () => {
+  const undo = vi.fn();
+  const close = vi.fn();
+  shown = show(() => (
+    <ThemePreferenceProvider>
+      <Toaster />
+      <ConfirmDialog open onClose={close} title="Delete it?" confirmLabel="Delete" onConfirm={() => {}} />
+    </ThemePreferenceProvider>
+  ));
+  await expect.element(page.getByRole("alertdialog")).toBeVisible();
+  toast("Moved", { action: { label: "Undo", onClick: undo } });
+  await page.getByRole("button", { name: "Undo" }).click({ timeout: 3000 });
+  expect(undo).toHaveBeenCalledOnce();
+  expect(close).not.toHaveBeenCalled();
 });
 
 test("a select tells what the pointer stands on, and reports only another choice", async () => {
