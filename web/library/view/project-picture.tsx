@@ -21,7 +21,7 @@ export function ProjectThumbImage(props: { projectId: string; active: boolean })
     <span class="relative grid h-4 w-6 shrink-0 place-items-center overflow-hidden rounded-xs">
       <Show
         when={address.latest}
-        fallback={<Icon name="project" class={cn(!props.active && "text-muted-foreground")} />}
+        fallback={<Icon name="project" class={cn("-my-1", !props.active && "text-muted-foreground")} />}
       >
         {(src) => {
           return (
@@ -29,7 +29,7 @@ export function ProjectThumbImage(props: { projectId: string; active: boolean })
               src={src()}
               alt=""
               draggable={false}
-              class="absolute inset-0 size-full object-cover"
+              class="absolute inset-0 size-full bg-muted object-cover"
               onLoad={() => URL.revokeObjectURL(src())}
             />
           );
