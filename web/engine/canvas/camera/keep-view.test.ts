@@ -52,6 +52,18 @@ test("a film in view keeps its middle and its share when the canvas shrinks and 
   expect(seen()).toEqual(before);
 });
 
+test("a film that fills the canvas but for an edge stays whole in any size, with its name above it", () => {
+  const edge = 24;
+  show((SMALL.width - 2 * edge) / 1920, edge, 60);
+  const keepView = createViewKeeper(world);
+  const sizes = [SMALL, LARGE, { width: 1300, height: 1100 }, { width: 500, height: 260 }, SMALL];
+  for (const [at, size] of sizes.slice(1).entries()) {
+    keepView(sizes[at]!, size);
+    const [left, upper, right, bottom] = seen() as [number, number, number, number];
+    expect(Math.min(left, upper, size.width - right, size.height - bottom)).toBeGreaterThanOrEqual(edge - 1);
+  }
+});
+
 test("whoever looks at a detail goes on looking at it", () => {
   show(3, -2000, -1500);
   createViewKeeper(world)(LARGE, SMALL);

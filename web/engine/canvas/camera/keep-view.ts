@@ -1,3 +1,4 @@
+import { clamp } from "@engine/basics";
 import type { EditorWorld } from "@engine/world/core";
 import { activeSceneRect, type Rect } from "./framing";
 
@@ -21,8 +22,25 @@ function seenShare({ camera }: EditorWorld, rect: Rect, size: Size): number {
   );
 }
 
-const fittingZoom = (rect: Rect, { width, height }: Size): number =>
-  Math.max(0.01, Math.min((width - 2 * TOOLBAR_PX) / rect.width, (height - 2 * TOOLBAR_PX) / rect.height));
+/** The zoom at which a scene leaves so many pixels free. */
+const fittingZoom = (rect: Rect, { width, height }: Size, free: number): number =>
+  Math.max(0.01, Math.min((width - free) / rect.width, (height - free) / rect.height));
+
+interface Stretch {
+  middle: number;
+  length: number;
+  /** Of the canvas. */
+  room: number;
+}
+
+/** Where the middle comes to lie along one side: in proportion, but as free at both ends as the toolbar asks or it was. */
+function keepMiddle(before: Stretch, { length, room }: Omit<Stretch, "middle">): number {
+  const ahead = before.middle - before.length / 2;
+  const behind = before.room - before.middle - before.length / 2;
+  const first = Math.min(TOOLBAR_PX, ahead) + length / 2;
+  const last = room - Math.min(TOOLBAR_PX, behind) - length / 2;
+  return first > last ? (first + last) / 2 : clamp((before.middle / before.room) * room, first, last);
+}
 
 /**
  * Keeps the view when the canvas gets another size. An open scene that is in view keeps its place and its share of the
@@ -42,12 +60,21 @@ export function createViewKeeper(world: EditorWorld) {
       return;
     }
     const middle = { x: rect.x + rect.width / 2, y: rect.y + rect.height / 2 };
-    const x = ((middle.x * camera.a + camera.e) / before.width) * now.width;
-    const y = ((middle.y * camera.d + camera.f) / before.height) * now.height;
     const from = camera.a === bounded.zoom ? bounded.wanted : camera.a;
-    const wanted = (from * fittingZoom(rect, now)) / fittingZoom(rect, before);
+    // A scene that fills the canvas but for a narrow edge does so in the other size, too.
+    const edges = Math.min(before.width - rect.width * from, before.height - rect.height * from);
+    const free = clamp(edges, 0, 2 * TOOLBAR_PX);
+    const wanted = (from * fittingZoom(rect, now, free)) / fittingZoom(rect, before, free);
     const zoom = Math.min(wanted, Math.max(1, camera.a));
     bounded = { zoom, wanted };
+    const x = keepMiddle(
+      { middle: middle.x * camera.a + camera.e, length: rect.width * camera.a, room: before.width },
+      { length: rect.width * zoom, room: now.width },
+    );
+    const y = keepMiddle(
+      { middle: middle.y * camera.d + camera.f, length: rect.height * camera.d, room: before.height },
+      { length: rect.height * zoom, room: now.height },
+    );
     camera.a = camera.d = zoom;
     camera.b = camera.c = 0;
     camera.e = x - middle.x * zoom;
