@@ -2,13 +2,13 @@ import { fitLabelText } from "@engine/canvas/hud";
 import { TIMELINE_METRICS, timelinePlayhead } from "@engine/clips";
 import { formatTimelineTime } from "../panel/time-format";
 import type { ClipKind } from "./colors";
+import { DIGIT_WIDTH } from "./ruler-scale";
 import type { TimelineSurface } from "./surface";
 
 const RULER = TIMELINE_METRICS.rulerHeight;
 const HEAD = new Path2D(
   "M0 3a3 3 0 0 1 3-3h5a3 3 0 0 1 3 3v7.8a3 3 0 0 1-.9 2.1L6 17V34H5V17L.9 12.9A3 3 0 0 1 0 10.8z",
 );
-const DIGIT_WIDTH = 6;
 
 export function drawPlayhead(surface: TimelineSurface): void {
   const { ctx, world, colors, height, minimized } = surface;

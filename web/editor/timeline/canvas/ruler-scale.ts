@@ -1,6 +1,9 @@
 /** Pixels between labels, as near as the intervals allow. */
 export const LABEL_SPACING = 160;
 
+/** Of the figures in times, in pixels. */
+export const DIGIT_WIDTH = 6;
+
 /** Labels every `frames` frames, cut into `parts` by ticks. */
 interface RulerInterval {
   frames: number;

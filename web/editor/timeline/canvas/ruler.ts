@@ -8,11 +8,28 @@ import {
   resolveExportRange,
   setComponent,
 } from "@engine/world/core";
-import { formatRulerLabel, LABEL_SPACING, rulerInterval } from "./ruler-scale";
+import { DIGIT_WIDTH, formatRulerLabel, LABEL_SPACING, rulerInterval } from "./ruler-scale";
 import type { TimelineGesture, TimelineSurface } from "./surface";
 
 const HEIGHT = TIMELINE_METRICS.rulerHeight;
 const LABEL_FONT = '400 10px "JetBrains Mono"';
+
+/**
+ * Where the text of a label stands: the line at an end of the scene would cross it out, so there it makes room, to the side
+ * of its own time.
+ */
+function labelMiddle({ world, x }: TimelineSurface, frame: number, text: string): number {
+  const room = (text.length * DIGIT_WIDTH) / 2 + 4;
+  const ends = [
+    { end: timelineTrimStart(world), inwards: 1 },
+    { end: timelineSceneEnd(world), inwards: -1 },
+  ];
+  for (const { end, inwards } of ends) {
+    if (end === null || Math.abs(x(frame) - x(end)) >= room) continue;
+    return x(end) + room * (Math.sign(frame - end) || inwards);
+  }
+  return x(frame) + 0.5;
+}
 
 export function drawRuler(surface: TimelineSurface): void {
   const { ctx, world, colors, from, to, width, resolution } = surface;
@@ -36,7 +53,8 @@ export function drawRuler(surface: TimelineSurface): void {
     ctx.fillRect(x, labelled ? HEIGHT - 9 : HEIGHT - 3, 1, labelled ? 9 : 3);
     if (!labelled) continue;
     ctx.fillStyle = colors.rulerText;
-    ctx.fillText(formatRulerLabel(frame, world.frameRate), x + 0.5, 18);
+    const text = formatRulerLabel(frame, world.frameRate);
+    ctx.fillText(text, labelMiddle(surface, frame, text), 18);
   }
   ctx.textAlign = "left";
 }
