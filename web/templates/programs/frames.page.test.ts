@@ -300,3 +300,25 @@ test("on the canvas a slot follows what is edited in its frame, also one that co
   world.history.undo();
   await seen("0,255,255");
 });
+
+test("numbered cards that rest follow the page from dark to light", async () => {
+  const { world, draw, pixel } = await createStage(320, 400);
+  const preset = { slug: "flicker-01", name: "Flicker 01", params: flicker.defaults };
+  await mountTemplatePreset(world, flicker, preset, { images: [], size: box, position: { x: 0, y: 0 } });
+  const page = document.documentElement.dataset;
+  const seen = async (theme: string, grey: number) => {
+    page.kbTheme = theme;
+    await vi.waitFor(() => {
+      draw();
+      expect(pixel(20, 20)[0]).toBe(grey);
+    });
+    // What stays the same is copied from now on.
+    draw();
+  };
+  try {
+    await seen("dark", 0xd8);
+    await seen("light", 0xb4);
+  } finally {
+    delete page.kbTheme;
+  }
+});

@@ -22,7 +22,7 @@ import {
   notePictureVersion,
   preparePictures,
 } from "../slots/pictures";
-import { placeholderCount, placeholderSlotImages } from "../slots/placeholders";
+import { isLightTheme, placeholderCount, placeholderSlotImages } from "../slots/placeholders";
 import { isSampleCardPath } from "../slots/sample-cards";
 import { velkVideoSourceTime } from "../slots/timing";
 import { amongCards, layersAmongCards } from "./among-cards";
@@ -252,7 +252,16 @@ export function createTemplatePainter(
         if (world.mode === "realtime")
           registerTemplateCardHits(world, layer, template, known(placed), { width, height });
       };
-      const state = [template, params, time, repaints, heldPartOf(layer), ...all, ...versions];
+      const state = [
+        template,
+        params,
+        time,
+        repaints,
+        isLightTheme(),
+        heldPartOf(layer),
+        ...all,
+        ...versions,
+      ];
       const isKept =
         world.mode === "realtime" && !layersAmongCards(world, layer).length && !painter.isOverlay?.(params);
       if (isKept) drawing.draw(context, space, { width, height }, state, paint);

@@ -88,9 +88,10 @@ const NAMES = new Map(
   ),
 );
 
-/** The first of these presets move, the others are the same at rest. */
+/** The first of these presets move, the others are the same at rest. Of prints the first one rests. */
 const MOVING: Readonly<Record<string, number>> = { "iphone-17-pro": 12, "iphone-18-pro": 12, "app-icon": 13 };
-const isStill = (slug: string) => Number(slug.slice(-2)) > (MOVING[slug.slice(0, -3)] ?? Infinity);
+const isStill = (slug: string) =>
+  /^print-.*-01$/.test(slug) || Number(slug.slice(-2)) > (MOVING[slug.slice(0, -3)] ?? Infinity);
 
 /** The presets that show a device from the front, which fills their frame. */
 export const FLAT_PRESETS: Readonly<Record<string, string>> = {
