@@ -100,7 +100,7 @@ function start(program: string): ChildProcess {
           ...options,
           stdio: ["ignore", "inherit", "inherit", "ipc"],
         })
-      : fork(program, options);
+      : fork(program, { ...options, execArgv: [] });
   if (child.pid) {
     setPriority(child.pid, 10);
     void stepBack(child.pid, LIMITS.asideNiceness.first);

@@ -74,6 +74,12 @@ export function askElsewhere(address: string): KeptService["pass"] {
   };
 }
 
+/**
+ * The database inside the service is compiled quickly, and not a second time for speed: that takes 60 MB, and is no gain
+ * before many people work at once. The engine takes this only at a process's start.
+ */
+const SMALL_DATABASE = "--liftoff-only";
+
 export function keepService({
   program,
   dataFolder,
@@ -97,7 +103,7 @@ export function keepService({
       ...(encoder && { VELK_ENCODER: encoder }),
       ...process.env,
     };
-    const started = spawn(process.execPath, [program], {
+    const started = spawn(process.execPath, [SMALL_DATABASE, program], {
       env,
       stdio: ["ignore", "inherit", "inherit", "ipc"],
     });
