@@ -98,10 +98,14 @@ export function copyStillScenes(
     // Something may have changed without telling.
     const moment = Math.floor(world.timestamp.now / LASTS_MS + scene * 0.37);
     const still = known.get(scene);
-    if (!still || still.time !== time || still.moment !== moment) {
+    if (!still || still.time !== time) {
       closePicture(still);
       known.set(scene, { time, moment });
       return false;
+    }
+    if (still.moment !== moment) {
+      closePicture(still);
+      Object.assign(still, { moment, picture: undefined });
     }
     if (still.picture === undefined) {
       drawHooks.flushCompositeBatch();
