@@ -224,15 +224,12 @@ function bringTextsBack(op: LiveEditOp, versions: Versions): LiveEditOp[] {
       text = next;
     };
     if (typeof base === "string") {
-      let told = base;
       for (const { before, after, writers } of versions.letters) {
         const [was, is] = [before, after].map(textOf);
         if (typeof was !== "string" || typeof is !== "string" || was === is) continue;
         if (!writers.every((edit) => versions.writers?.has(edit))) tell(join(was, text, is, true), writers);
-        told = joinTexts(was, told, is, { knowsMoves: true }).text;
       }
-      // What no step tells of.
-      if ([...told].sort().join("") !== [...known].sort().join("")) tell(join(told, text, known, true));
+      if (versions.letters.length === 0) tell(join(base, text, known, true));
       own[name] = join(known, text, here, false);
     } else {
       tell(uniteTexts(room, known));

@@ -1,4 +1,5 @@
 import { LIVE_BATCH_CHARS_MAX, LIVE_OP_CHARS_MAX, LIVE_OPS_MAX, type LiveEditOp } from "@contracts/live-room";
+import { joinTexts } from "@engine/basics";
 import {
   type AppliedOperations,
   type ArrivedEdits,
@@ -8,6 +9,7 @@ import {
   type JournalCheckpoint,
   type RoomPast,
   type SharedEntity,
+  TEXTS,
 } from "@engine/store";
 import { createPast, type Extent, isBehind, joinEdits, type LetterStep } from "./past";
 
@@ -58,6 +60,22 @@ const nothingReplaced = (set: Record<string, unknown>) =>
   Object.fromEntries(
     Object.entries(set).map(([name, value]) => [name, typeof value === "string" ? value : {}]),
   );
+
+/**
+ * An edit of somebody whose earlier ones are missing here, as if they had written in the texts that stand here: much of what
+ * they saw of these is another one.
+ */
+function fitTexts(op: LiveEditOp, { records }: JournalCheckpoint): LiveEditOp {
+  if (op.k !== "put" || !op.b) return op;
+  const [s, b] = [{ ...op.s }, { ...op.b }];
+  for (const name of TEXTS) {
+    const [before, after, here] = [b[name], s[name], records.get(op.e)?.properties[name]];
+    if (typeof before !== "string" || typeof after !== "string" || typeof here !== "string") continue;
+    s[name] = joinTexts(before, here, after, { isExact: true }).text;
+    b[name] = here;
+  }
+  return { ...op, s, b };
+}
 
 export type InFlight = ReturnType<typeof createInFlight>;
 
@@ -277,7 +295,9 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
       note: (entity: string, before: SharedEntity | undefined, after: SharedEntity | undefined) => void,
     ): void {
       const { touched } = beneath(() => {
-        const applied = applyEntityOperations(document, ops, id);
+        const isFitting = !missed.has(id.split("-")[0]!);
+        const fitting = isFitting ? ops : ops.map((op) => fitTexts(op, document));
+        const applied = applyEntityOperations(document, fitting, id);
         noteChanged(applied.touched);
         noteArrived(id, applied);
         for (const [entity, before] of applied.before) note(entity, before, document.records.get(entity));

@@ -103,17 +103,17 @@ export interface JoinedTexts {
 /**
  * What two people made of one text at once. Where nobody can tell their changes apart, the later one holds. `isRetold`
  * says that the later one brings letters of many, which the earlier one may have brought, too; `knowsMoves` that the same
- * letters may stand in another order.
+ * letters may stand in another order; `isExact` that all letters count, also those of words that both replaced.
  */
 export function joinTexts(
   before: string,
   earlier: string,
   later: string,
-  { isRetold = false, knowsMoves = false } = {},
+  { isRetold = false, knowsMoves = false, isExact = false } = {},
 ): JoinedTexts {
   if (before === earlier || earlier === later) return { text: later, isOverruled: false };
   if (before === later) return { text: earlier, isOverruled: false };
-  const piecesOf = (text: string) => findPieces(before, text, { knowsMoves });
+  const piecesOf = (text: string) => findPieces(before, text, { knowsMoves, isExact });
   return join(before, piecesOf(earlier), piecesOf(later), isRetold ? 1 : SURELY_COMMON);
 }
 
