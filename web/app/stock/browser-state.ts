@@ -1,4 +1,4 @@
-import { isDesktopApp } from "@engine/page";
+import { isDesktopApp, watchForRefresh } from "@engine/page";
 import {
   apiStockSource,
   createStockPageCache,
@@ -258,7 +258,6 @@ export function createStockBrowser(scroller: () => HTMLElement) {
     const isOver = () => isGone || mine !== refreshes || viewer() !== asker;
     isRefreshing = true;
     setRefreshFailed(false);
-    void boards.reload();
     try {
       const found: StockImage[] = [];
       for (let at = 0, more = true; more && at <= last; at++) {
@@ -317,6 +316,13 @@ export function createStockBrowser(scroller: () => HTMLElement) {
 
   onMount(() => {
     loadLists();
+    // Another tab or device may have made or deleted some.
+    onCleanup(
+      watchForRefresh(
+        () => void boards.reload(),
+        () => userId() !== null,
+      ),
+    );
     if (!isRemembering) return;
     const look = () => void refresh();
     addEventListener("focus", look);

@@ -1,5 +1,5 @@
 import "@ui/theme/theme.css";
-import type { StockRow } from "@contracts/stock";
+import type { StockBoard, StockRow } from "@contracts/stock";
 import { currentUser } from "@engine/cloud";
 import { answer, fakeService, signInHere } from "@engine/cloud/testing";
 import { forgetStockBrowseState } from "@library/stock";
@@ -48,7 +48,7 @@ const row = (id: number): StockRow => ({
 
 /** A service that can go away, with what one person keeps. */
 function startService() {
-  const service = { isThere: true, pages: PICTURES, saved: new Set<number>() };
+  const service = { isThere: true, pages: PICTURES, saved: new Set<number>(), boards: [] as StockBoard[] };
   const all = Array.from({ length: PICTURES }, (_, index) => row(index + 1));
   const there =
     (told: () => unknown, at = 0) =>
@@ -83,7 +83,7 @@ function startService() {
         return { data: [{ data: found, pagination: { totalItems: found.length } }] };
       })(),
     "POST /backend/rpc/get_saved_image_ids": there(() => ({ data: [...service.saved] })),
-    "POST /backend/rpc/get_boards_with_previews": there(() => ({ data: [] })),
+    "POST /backend/rpc/get_boards_with_previews": there(() => ({ data: service.boards })),
     "POST /backend/rpc/get_collections_with_previews": there(() => ({ data: [] })),
     "POST /backend/rpc/count_images_by_category": there(() => ({ data: {} })),
     "POST /backend/rpc/set_image_saved": save,
@@ -119,6 +119,19 @@ it("keeps what it shows when the service goes away, and goes on when it is back"
   await expect.poll(() => tiles().elements().length).toBe(120);
   toEnd();
   await expect.poll(() => tiles().elements().length).toBe(PICTURES);
+});
+
+it("shows a board that was made elsewhere when the person comes back", async () => {
+  signInHere("cleo");
+  const service = startService();
+  shown = open();
+  await page.getByText("Saved", { exact: true }).click();
+  await expect.element(page.getByText("New board")).toBeVisible();
+  service.boards = [{ id: "b", name: "Harbours", cover: "", count: 0 }];
+  await vi.waitFor(() => {
+    dispatchEvent(new Event("focus"));
+    expect(document.body.textContent).toContain("Harbours");
+  }, 5000);
 });
 
 it("says when the stock can't be reached, and tries again when asked", async () => {
