@@ -2,7 +2,7 @@ import type { PageErrorReport } from "@contracts/reports";
 import { provide } from "@engine/basics";
 import { currentUser } from "@engine/cloud";
 import { isDesktopApp, tellablePath } from "@engine/page";
-import { installTickErrorReporter } from "@engine/render/loop/tick-error";
+import { setManualErrorReporter } from "@engine/render/loop/tick-error";
 import { BUILD } from "@engine/settings";
 import { exportProblems } from "@export/history/problems";
 
@@ -77,7 +77,7 @@ export function installErrorReporter(find: () => string | null): void {
   findService = find;
   addEventListener("error", (event) => reportClientError(event.error ?? event.message, "error"));
   addEventListener("unhandledrejection", (event) => reportClientError(event.reason, "rejection"));
-  installTickErrorReporter(reportClientError);
+  setManualErrorReporter(reportClientError);
 }
 
 provide(exportProblems, { report: reportClientError });

@@ -41,4 +41,4 @@ export {
   type PerformancePanel,
   runFrameSystem,
 } from "./registry";
-export { guardEngineTick, installTickErrorReporter } from "./tick-error";
+export { guardEngineTick, setManualErrorReporter } from "./tick-error";

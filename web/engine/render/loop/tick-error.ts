@@ -5,7 +5,7 @@ type ErrorReporter = (error: unknown) => void;
 const reported = new Set<string>();
 let reporter: ErrorReporter | null = null;
 
-export function installTickErrorReporter(report: ErrorReporter | null): void {
+export function setManualErrorReporter(report: ErrorReporter | null): void {
   reporter = report;
 }
 
