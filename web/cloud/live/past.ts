@@ -74,12 +74,37 @@ function joinOldest(steps: readonly RoomStep[], kept: number): readonly RoomStep
   return [{ ...old.at(-1)!, edits, lettersOf, before }, ...steps.slice(old.length)];
 }
 
+/** What of an entity's steps may stay on the device. */
+interface Kept {
+  all: readonly RoomStep[];
+  size: number;
+  /** Where there is no room for them: that it has changed since the account's last version, whatever it was before. */
+  least: readonly RoomStep[];
+}
+
+const sizes = new WeakMap<RoomStep, number>();
+/** In characters. */
+function sizeOf(step: RoomStep): number {
+  if (!sizes.has(step)) sizes.set(step, JSON.stringify(step).length);
+  return sizes.get(step)!;
+}
+
+function shorten(steps: readonly RoomStep[]): Kept {
+  const all = joinOldest(steps, STEPS_STORED);
+  const unsaved = joinOldest(
+    steps.filter(({ savedIn }) => savedIn === undefined),
+    1,
+  );
+  const least = unsaved.map(({ id, edits, at }) => ({ id, edits, at, before: null }));
+  return { all, size: all.reduce((sum, step) => sum + sizeOf(step), 0), least };
+}
+
 export function createPast() {
   const steps = new Map<string, readonly RoomStep[]>();
-  const sizes = new WeakMap<RoomStep, number>();
-  const sizeOf = (step: RoomStep) => {
-    if (!sizes.has(step)) sizes.set(step, JSON.stringify(step).length);
-    return sizes.get(step)!;
+  const kept = new WeakMap<readonly RoomStep[], Kept>();
+  const keptOf = (known: readonly RoomStep[]) => {
+    if (!kept.has(known)) kept.set(known, shorten(known));
+    return kept.get(known)!;
   };
   const isSameText = (one: SharedEntity, other: SharedEntity) =>
     TEXTS.every((name) => one.properties[name] === other.properties[name]);
@@ -141,37 +166,20 @@ export function createPast() {
         return before && after && isLacking(theirs, step) ? { before, after, writers: writersOf(step) } : [];
       });
     },
-    /**
-     * As many of the newest steps as may stay on the device. Of an entity for which there is no room it is known at least
-     * that it has changed since the last version.
-     */
+    /** As many of the newest steps as may stay on the device. */
     newest(): RoomStep[] {
-      const kept: (readonly RoomStep[])[] = [];
+      const found: (readonly RoomStep[])[] = [];
       let left = KEPT_CHARS;
-      let leftForRest = KEPT_CHARS;
-      for (const all of [...steps.values()].reverse()) {
-        const known = joinOldest(all, STEPS_STORED);
-        const size = known.reduce((sum, step) => sum + sizeOf(step), 0);
+      for (const known of [...steps.values()].reverse()) {
+        const { all, size, least } = keptOf(known);
         // A single drawing may be as large as all others.
-        if (size <= Math.min(left, KEPT_CHARS / 4)) {
-          left -= size;
-          kept.push(known);
-          continue;
-        }
-        const unsaved = all.filter(({ savedIn }) => savedIn === undefined);
-        if (unsaved.length === 0) continue;
-        const { id, at } = unsaved.at(-1)!;
-        const rest: RoomStep = {
-          id,
-          at,
-          edits: unsaved.map(({ edits }) => edits).reduce(joinEdits),
-          before: null,
-        };
-        leftForRest -= sizeOf(rest);
-        if (leftForRest < 0) break;
-        kept.push([rest]);
+        const fits = size <= Math.min(left, KEPT_CHARS / 4);
+        if (fits) left -= size;
+        // What changed before that is saved, too.
+        else if (size > left && least.length === 0) break;
+        found.push(fits ? all : least);
       }
-      return kept.reverse().flat();
+      return found.reverse().flat();
     },
     recall(known: readonly RoomStep[]): void {
       for (const step of known) steps.set(step.id, [...(steps.get(step.id) ?? []), step]);
