@@ -414,6 +414,8 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
     await (running = run());
     if (retried) await transfer;
   });
+  // On a new device layers are empty until their files are here: these don't wait for the first save.
+  if (currentUser() && [...world.assets.values()].some(({ velkGap }) => velkGap)) startTransfer(null);
   const lookNow = () => document.visibilityState === "visible" && !isRunning && schedule(0);
   addEventListener("online", lookNow);
   addEventListener("focus", lookNow);
