@@ -160,10 +160,11 @@ function EditTools(props: EditToolsProps) {
                   label="Edit model"
                   value={model().id}
                   icon={model().icon as IconName}
-                  choices={editModels().map(({ id, name, icon }) => ({
+                  choices={editModels().map(({ id, name, icon, badge }) => ({
                     value: id,
                     label: name,
                     icon: icon as IconName,
+                    ...(badge && { detail: badge }),
                   }))}
                   onChange={(editModel) => set({ editModel })}
                 />
