@@ -1,4 +1,4 @@
-import { attachComponent, detachEverywhere, queryEntities } from "./entities";
+import { attachComponent, detachEverywhere, entityExists, queryEntities } from "./entities";
 import { notifySelectionChanged } from "./parenting";
 import { anyOf, noneOf } from "./store";
 import type { EditorWorld } from "./world";
@@ -23,9 +23,15 @@ export function selectEntitiesOnly(world: EditorWorld, eids: Iterable<number>): 
 export function selectInStep(world: EditorWorld, eids: Iterable<number>): void {
   const before = [...queryEntities(world, [world.components.Selected])];
   const after = [...eids];
+  // Somebody else may have deleted some since.
+  const select = (wanted: number[]) =>
+    selectEntitiesOnly(
+      world,
+      wanted.filter((eid) => entityExists(world, eid)),
+    );
   world.history.push({
     label: "Selection",
-    execute: () => selectEntitiesOnly(world, after),
-    reverse: () => selectEntitiesOnly(world, before),
+    execute: () => select(after),
+    reverse: () => select(before),
   });
 }

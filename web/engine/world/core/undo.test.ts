@@ -22,8 +22,11 @@ import {
   queryEntities,
   removeChild,
   reorderSelection,
+  selectEntitiesOnly,
+  selectInStep,
   setComponent,
 } from ".";
+import { removeStoreEntity } from "./store";
 
 /** A world whose store keeps rows as a project's database would. */
 function storedWorld() {
@@ -286,6 +289,22 @@ test("undoing everything gives the world from before, redoing everything the one
     { numRuns, seed: Number(process.env.SEED ?? 7) },
   );
 }, 600_000);
+
+test("a step is undone also where something that was selected before it is gone for good", () => {
+  const { world } = storedWorld();
+  startWorld(world);
+  const { Position, Selected } = world.components;
+  const gone = createEntity(world);
+  selectEntitiesOnly(world, [2, gone]);
+  world.history.transaction("Move", () => {
+    setComponent(world, 3, Position, { x: 50 });
+    selectInStep(world, [3]);
+  });
+  removeStoreEntity(world.entities, gone);
+  world.history.undo();
+  expect(Position.x[3]).toBe(9);
+  expect([...queryEntities(world, [Selected])]).toEqual([2]);
+});
 
 test("undo takes back the fields that its step changed, not what somebody else set in the same component", () => {
   const { world } = storedWorld();
