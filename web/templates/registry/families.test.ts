@@ -76,7 +76,8 @@ test.each(placing)("every preset of $id ends its loop as it began", ({ presets, 
       return cards.map(({ slot, cx, cy, width }) => [slot, ...[cx, cy, width].map(Math.round)].join()).sort();
     };
     expect(cardsAt(1.03), slug).not.toEqual([]);
-    expect(cardsAt(1.03 + loopSec(params)), slug).toEqual(cardsAt(1.03));
+    // A clip may be drawn out over many loops.
+    for (const loops of [1, 7]) expect(cardsAt(1.03 + loops * loopSec(params)), slug).toEqual(cardsAt(1.03));
   }
 });
 

@@ -1,5 +1,5 @@
 import { isFiniteNumber } from "@contracts/values";
-import { clamp, clampRound } from "@engine/basics";
+import { clamp, clampRound, positiveModulo } from "@engine/basics";
 import { fadeColorAt } from "@engine/world/templates";
 import type { Card, PlaceCards } from "../../draw/cards";
 import { evaluateEasing } from "../../draw/easing";
@@ -28,10 +28,12 @@ export const drawCarousel01: PlaceCards = ({ params, slots, time, width, height 
 
   const glide = Math.max(0, number("duration"));
   const period = number("cycles") > 0 ? glide + count * stagger + delay : 0;
+  // Once each card has come by, the belt looks as it did at first: it never runs out of the frame.
+  const now = period > 0 ? positiveModulo(time, count * (period + stagger)) : time;
   /** By how many cards the one with this place in the order has moved on. */
   const advanceOf = (order: number) => {
     if (period <= 0) return 0;
-    const since = time - order * stagger;
+    const since = now - order * stagger;
     const steps = Math.floor(since / period);
     const share = glide > 0 ? clamp((since - steps * period) / glide, 0, 1) : 1;
     return steps + evaluateEasing(share, ease);
@@ -91,7 +93,8 @@ export const drawCarousel01: PlaceCards = ({ params, slots, time, width, height 
     const reach = isVertical
       ? height / 2 + card.height + Math.abs(offset.y)
       : width / 2 + card.width + Math.abs(offset.x);
-    const copies = Math.min(Math.ceil(reach / (count * pitch)) + 1, Math.ceil(MAX_CARDS / count));
+    const unwarpedReach = reach / (1 - Math.abs(warp));
+    const copies = Math.min(Math.ceil(unwarpedReach / (count * pitch)) + 1, Math.ceil(MAX_CARDS / count));
     for (let copy = -copies; copy <= copies; copy++) {
       const index = position + copy * count;
       const order = heading < 0 ? index : count - 1 - index;
