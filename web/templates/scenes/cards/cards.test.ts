@@ -40,7 +40,8 @@ test.each(scenes)("every preset of %s ends its loop as it began", async (id, arr
         .sort();
     };
     expect(seenAt(1.03), slug).not.toEqual([]);
-    expect(seenAt(1.03 + family.loopSec(params)), slug).toEqual(seenAt(1.03));
+    for (const loops of [1, 7])
+      expect(seenAt(1.03 + loops * family.loopSec(params)), slug).toEqual(seenAt(1.03));
   }
 });
 
