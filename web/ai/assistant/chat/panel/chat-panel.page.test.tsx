@@ -1,4 +1,6 @@
 import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
+import { flushLiveReaders } from "@engine/live";
+import { deleteLayers } from "@engine/world/commands";
 import { setComponent } from "@engine/world/core";
 import "@ui/theme/theme.css";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -6,6 +8,7 @@ import { page, userEvent } from "vitest/browser";
 import { velkAiCallTool } from "../../tools";
 import { openChat } from "../host/chat-host";
 import { missingAgent, readyAgent, ScriptedHost, showChatPanel } from "../testing";
+import { openChatForFrame } from "./conversation";
 
 const host = new ScriptedHost();
 let stage: CanvasTest;
@@ -162,4 +165,18 @@ test("a message that can't be sent comes back in front of what was typed since",
   fail(new Error("This chat is still working — stop it or wait"));
   await has("This chat is still working — stop it or wait");
   await expect.element(field).toHaveValue("first\nsecond");
+});
+
+test("the chat is about a frame for as long as that is there", async () => {
+  const { world } = stage;
+  const id = addBox(world, [100, 100, 200, 100], { scene: true });
+  openChatForFrame({ frame: { id, name: "Opening" }, fresh: true });
+  const chip = page.getByTitle("Opening");
+  await expect.element(chip).toBeVisible();
+  deleteLayers(world, [id]);
+  flushLiveReaders(world);
+  await expect.element(chip).not.toBeInTheDocument();
+  world.history.undo();
+  flushLiveReaders(world);
+  await expect.element(chip).toBeVisible();
 });

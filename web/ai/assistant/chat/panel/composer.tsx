@@ -52,22 +52,23 @@ export function ChatComposer(props: MessageFieldProps) {
 function FrameChip(props: { about: ChatFrameContext }) {
   const isThere = useLiveValue((world) => isLive(world, props.about.frame.id), true);
   return (
-    <span
-      title={props.about.frame.name}
-      class="mx-1 mt-1 inline-flex h-6 max-w-[calc(100%-8px)] items-center rounded-md bg-input-fill pr-0.5"
-      classList={{ hidden: !isThere() }}
-    >
-      <Icon name="frame" />
-      <span class="min-w-0 truncate">{props.about.frame.name}</span>
-      <CloseButton
-        aria-label="Remove the frame"
-        class="size-5"
-        onClick={() => {
-          setFrameContext(null);
-          setPickedChoices([]);
-        }}
-      ></CloseButton>
-    </span>
+    <Show when={isThere()}>
+      <span
+        title={props.about.frame.name}
+        class="mx-1 mt-1 inline-flex h-6 max-w-[calc(100%-8px)] items-center rounded-md bg-input-fill pr-0.5"
+      >
+        <Icon name="frame" />
+        <span class="min-w-0 truncate">{props.about.frame.name}</span>
+        <CloseButton
+          aria-label="Remove the frame"
+          class="size-5"
+          onClick={() => {
+            setFrameContext(null);
+            setPickedChoices([]);
+          }}
+        />
+      </span>
+    </Show>
   );
 }
 
