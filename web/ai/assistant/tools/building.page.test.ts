@@ -123,11 +123,12 @@ test("a frame shows live in a template, and the template's settings keep to its 
   expect(template.images).toEqual([connection.image_ref]);
   for (const name of ["undo", "undo", "redo", "redo"]) await call(world, name);
   expect((await call(world, "get_frame", { frame_id })).connection).toEqual(connection);
-  const shot = await call(world, "place_template", {
-    family: "marquee01",
-    into_frame_id: frame_id,
-    start: 10,
-  });
+  const shots = { family: "marquee01", into_frame_id: frame_id, start: 10 };
+  for (const circle of [frame_id, placed.frame_id])
+    await expect(call(world, "place_template", { ...shots, images: [circle] })).rejects.toThrow(
+      "can't be shown here",
+    );
+  const shot = await call(world, "place_template", shots);
   expect((await call(world, "get_frame", { frame_id })).children).toMatchObject([
     { eid: shot.layer_id, delay: 10, template: { family: "marquee01" } },
   ]);

@@ -15,6 +15,7 @@ import {
   isSlotMedia,
   mountTemplatePreset,
   type PlaceOptions,
+  reaches,
   readyFrame,
   readyLayer,
 } from "@templates/programs";
@@ -145,10 +146,14 @@ export function imageRefs(world: EditorWorld, images: readonly unknown[]): strin
 }
 
 /** Frames that a template would show itself in. */
-function refuseCircles(world: EditorWorld, host: number, images: readonly string[]): void {
+function refuseCircles(
+  world: EditorWorld,
+  images: readonly string[],
+  canShow: (frame: number) => boolean,
+): void {
   for (const image of images) {
     const frame = frameOf(world, image);
-    if (frame !== null && !canConnectScene(world, host, frame))
+    if (frame !== null && !canShow(frame))
       throw new Error(
         `images: ${frame} can't be shown here — it shows this template, or lies in another frame`,
       );
@@ -181,7 +186,7 @@ export async function setTemplate(
     requireLiveEntity(world, host, "frame_id");
     const references = images && imageRefs(world, images);
     if (references) {
-      refuseCircles(world, host, references);
+      refuseCircles(world, references, (shown) => canConnectScene(world, host, shown));
       keepKeys(world, references);
     }
     const isChanged = editTemplate(world, host, label, (shown) => {
@@ -297,6 +302,7 @@ export async function placeShot(
   // Else it would stand in a box of another colour.
   const ground = asked === undefined ? solidFillOf(world, frame) : asked;
   const { family, preset, options } = await prepare(world, { ...wanted, into }, ground);
+  refuseCircles(world, options.images, (shown) => !reaches(world, shown, frame));
   const size = options.size!;
   const room = getEntityPixelSize(world, frame);
   const position = {
