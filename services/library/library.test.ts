@@ -210,5 +210,7 @@ it("shows small pictures by the address in the list, and keeps no old ones", asy
   const { row } = await put("two");
   expect(row.meta).toEqual({ tw: 4, th: 2, duration: 1.5 });
   expect(await (await velk.ask(`GET ${row.thumb_url}`)).text()).toBe("two");
+  const { urls } = await velk.askJson("POST /__sign", { token, json: { keys: [film] } });
+  expect(await (await velk.ask(`GET ${urls[film]}&small=true`)).text()).toBe("two");
   expect((await velk.ask(`GET ${first.row.thumb_url}`)).status).toBe(403);
 });

@@ -25,9 +25,11 @@ export {
   findObject,
   findSameObject,
   keyOfNobody,
+  mediaSize,
   readObject,
   removeObjects,
   type StoredObject,
+  sendMedia,
   sendObject,
   signMedia,
 } from "./media";

@@ -105,6 +105,22 @@ export async function sendObject(service: Answering, object: StoredObject): Prom
   );
 }
 
+/** With `small`, the picture by which lists show a file is sent in its place. */
+export const mediaSize = z.object({ small: z.literal("true").optional() });
+
+/** Sends a file to who may read it. One without a small picture answers nothing: that is no failure. */
+export async function sendMedia(
+  service: Answering & { query: z.infer<typeof mediaSize> },
+  object: StoredObject,
+): Promise<void> {
+  if (!service.query.small) return sendObject(service, object);
+  const [picture] = await service.db.query<StoredObject>(
+    "select objects.* from library_rows join objects on objects.key = thumb_key where path = $1",
+    [object.key],
+  );
+  if (picture) await sendObject(service, picture);
+}
+
 /** The same address for up to one span, so that browsers find what they have; good for one to two spans. */
 export async function signMedia(
   db: Service["db"],
@@ -162,13 +178,15 @@ export async function copyForNobody({ query }: Queries, keys: ReadonlyMap<string
 
 const readMedia = openRoute(
   "GET /v1/media/*key",
-  { query: z.object({ exp: z.coerce.number().default(0), signature: z.string().default("") }) },
+  {
+    query: mediaSize.extend({ exp: z.coerce.number().default(0), signature: z.string().default("") }),
+  },
   async (call) => {
     const { exp, signature } = call.query;
     const key = call.path.key!;
     const isOpen = exp * 1000 > Date.now() && (await isSigned(call.db, "media", `${exp} ${key}`, signature));
     const object = isOpen ? await findObject(call.db, key) : null;
-    await sendObject(call, object ?? refuse(403, "signature_required"));
+    await sendMedia(call, object ?? refuse(403, "signature_required"));
   },
 );
 

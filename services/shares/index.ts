@@ -3,7 +3,7 @@ import { returnAddress } from "../auth/links";
 import { describePerson } from "../auth/people";
 import type { Database, Queries } from "../db";
 import { hashToken, signText } from "../db/secrets";
-import { findObject, sendObject } from "../objects";
+import { findObject, mediaSize, sendMedia } from "../objects";
 import { findOpen, listShownMedia, lockForEdit, openNewestVersion, projectId, refuseEdit } from "../projects";
 import { type Area, isLoopback, openRoute, refuse, route, type Service, sendBytes } from "../server";
 import tables from "./tables.sql?raw";
@@ -135,11 +135,11 @@ const signShared = openRoute(
 );
 
 /** The link itself opens its files: they are off in the moment in which it is. */
-const readMedia = openRoute("GET /v1/studio/shared/:token/media/*key", {}, async (call) => {
+const readMedia = openRoute("GET /v1/studio/shared/:token/media/*key", { query: mediaSize }, async (call) => {
   const { id } = await findShared(call.db, call.path.token!);
   const [key] = await listShownMedia(call, id, [call.path.key!]);
   const object = key && (await findObject(call.db, key));
-  await sendObject(call, object || refuseLink());
+  await sendMedia(call, object || refuseLink());
 });
 
 export const sharesArea: Area = {

@@ -2,7 +2,7 @@ import { encodeDocumentBody } from "@engine/cloud/studio";
 import { answer, fakeService, signInHere } from "@engine/cloud/testing";
 import { saveScriptAsset } from "@engine/media/import";
 import { storeAssetFile, writeFile } from "@engine/media/import/files";
-import type { AssetRecord } from "@engine/media/source";
+import { type AssetRecord, awaitedPictureOf } from "@engine/media/source";
 import {
   createProject,
   deleteProject,
@@ -98,6 +98,47 @@ it("writes a file once that two ask for at once", async () => {
   expect([write.mock.calls.length, failed.size]).toEqual([1, 0]);
   expect(await (await world.assets.get("film")!.handle.getFile()).text()).toBe("film");
   write.mockRestore();
+});
+
+it("shows the account's small picture of a film until that is here", async () => {
+  const { handle } = await storeAssetFile(id, "film", "video/mp4", new Blob([]));
+  const world = createEditorWorld(id, null as never);
+  const film = new Blob(["film".repeat(1e5)]);
+  const facts = {
+    id: "film",
+    name: "film",
+    hash: "1",
+    type: "VIDEO",
+    mimeType: "video/mp4",
+    size: film.size,
+  };
+  world.assets.set("film", { ...facts, handle, velkGap: { reason: "pending" } } as unknown as AssetRecord);
+  const [key, url] = ["users/ada/film.mp4", "https://velk/film.mp4?signature=1"];
+  await putRemoteMappings([
+    { projectId: id, assetId: "film", url, key, sourceHash: "1", bytes: 0, sourceModified: 0 },
+  ]);
+  const canvas = new OffscreenCanvas(16, 9);
+  canvas.getContext("2d");
+  const small = await canvas.convertToBlob();
+  const seen = () => vi.waitFor(() => expect(awaitedPictureOf(world, "film")?.width).toBe(16));
+  vi.stubGlobal("fetch", async (address: string) => {
+    if (address === `${url}&small=true`) return new Response(small);
+    await seen();
+    return new Response(film);
+  });
+  const ends = new AbortController().signal;
+  await fillFiles(
+    world,
+    new Set(),
+    new Map(),
+    () => {},
+    ends,
+    async () => new Map([[key, url]]),
+  );
+  expect([world.assets.get("film")?.velkGap, awaitedPictureOf(world, "film")]).toEqual([
+    undefined,
+    undefined,
+  ]);
 });
 
 it("never puts the former film in the place of one whose file is still on its way", async () => {

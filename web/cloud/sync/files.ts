@@ -5,7 +5,7 @@ import {
   uploadProjectAsset,
 } from "@engine/cloud/studio";
 import { isOwnFile, saveAssetRecord, updateAssetRecords, writeRestoredMediaFile } from "@engine/media/import";
-import type { AssetRecord } from "@engine/media/source";
+import { type AssetRecord, showWhileAwaited } from "@engine/media/source";
 import {
   type DocumentAsset,
   type DocumentSnapshot,
@@ -185,6 +185,33 @@ async function putFile(
   damaged.delete(assetId);
 }
 
+/** Smaller files are here as soon as their pictures would be. */
+const WORTH_A_PICTURE_BYTES = 200_000;
+
+/** Shows the small pictures that the account has of films and photos, until those are here. */
+async function showMeanwhile(
+  world: EditorWorld,
+  places: readonly RemoteMapping[],
+  urls: ReadonlyMap<string, string>,
+  signal: AbortSignal,
+): Promise<void> {
+  for (const { assetId, key } of places) {
+    const asset = world.assets.get(assetId);
+    const address = urls.get(key);
+    if (signal.aborted) return;
+    if (!address || !asset?.velkGap || asset.size < WORTH_A_PICTURE_BYTES) continue;
+    if (asset.type !== "VIDEO" && asset.type !== "IMAGE") continue;
+    const small = new URL(address);
+    small.searchParams.set("small", "true");
+    try {
+      const picture = await createImageBitmap(await downloadMediaFile(small.href, signal));
+      showWhileAwaited(world, assetId, picture);
+    } catch {
+      // It has none, or one that can't be read: the file itself is on its way.
+    }
+  }
+}
+
 /** Brings the files here that the project lacks on this device and the account has. */
 export async function fillFiles(
   world: EditorWorld,
@@ -230,6 +257,7 @@ export async function fillFiles(
     }
   };
   onProgress(0, places.length);
+  void showMeanwhile(world, places, urls, signal);
   await Promise.all(Array.from({ length: FILES_AT_ONCE }, fillSome));
 }
 

@@ -1,4 +1,5 @@
 export * from "./asset";
+export * from "./awaited";
 export * from "./changes";
 export * from "./clip-range";
 export * from "./container";

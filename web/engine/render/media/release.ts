@@ -1,7 +1,12 @@
 import { provide } from "@engine/basics";
 import { forgetAssetPeaks, forgetLoadedPeaks, getAudioDecoder } from "@engine/media/audio";
 import { forgetKeyframes } from "@engine/media/decode";
-import { forgetAssetFile, forgetMediaTracks, markMediaFilesChanged } from "@engine/media/source";
+import {
+  forgetAssetFile,
+  forgetAwaitedPicture,
+  forgetMediaTracks,
+  markMediaFilesChanged,
+} from "@engine/media/source";
 import { forgetAssetThumbnails } from "@engine/media/thumbnails";
 import { refreshContainerTiming } from "@engine/world/animation";
 import { type EditorWorld, hasComponent, noneOf, queryEntities, services } from "@engine/world/core";
@@ -49,6 +54,7 @@ export function refreshAssetTiming(world: EditorWorld, assetId: string): void {
 /** Drops all that was decoded of an asset, for one whose file changed, and shows the new one in its own length. */
 export function refreshAssetMedia(world: EditorWorld, assetId: string): void {
   forgetAssetFile(world.assets.get(assetId)?.handle);
+  forgetAwaitedPicture(world, assetId);
   forgetMediaTracks(assetId);
   forgetKeyframes(assetId);
   forgetAssetPeaks(assetId);

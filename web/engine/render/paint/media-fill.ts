@@ -1,4 +1,5 @@
 import { createSlots } from "@engine/basics";
+import { awaitedPictureOf } from "@engine/media/source";
 import { ensureVideoDecoder, getImageDecoder, getSequenceDecoder } from "@engine/render/media";
 import { type EditorWorld, hasComponent, PaintKind, ScaleMode } from "@engine/world/core";
 import type { Affine } from "@engine/world/geometry";
@@ -99,10 +100,11 @@ export function drawPictureFill(
     failed = decoder?.errored === true;
   }
 
+  const isAwaited = failed && world.assets.get(AssetId[fill] ?? "")?.velkGap?.reason === "pending";
+  if (isAwaited) picture ??= awaitedPictureOf(world, AssetId[fill]!) ?? null;
   if (picture) {
     drawPicture(world, ctx, fill, outline, picture, width, height, tint, quality);
   } else if (failed) {
-    const isAwaited = world.assets.get(AssetId[fill] ?? "")?.velkGap?.reason === "pending";
     ctx.fillStyle = isAwaited ? AWAITED_MEDIA_COLOR : FAILED_MEDIA_COLOR;
     ctx.fill(outline.path, outline.rule);
   }
