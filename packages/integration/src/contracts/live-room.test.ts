@@ -70,7 +70,7 @@ describe("operations", () => {
   });
 
   it("copies the named fields only", () => {
-    const ops = put({ p: null, n: 1, s: { Hidden: true }, u: ["Name"] });
+    const ops = put({ p: null, n: 1, s: { Hidden: true }, u: ["Name"], w: ["ab12cd-7"] });
     expect(parseLiveEditOps([{ ...ops[0], eid: 7 }])).toEqual(ops);
     expect(inFlightKeysOf(ops[0] as LiveEditOp)).toEqual(
       ["@p", "Hidden", "Name"].map((key) => `${entity}|${key}`),
@@ -106,6 +106,9 @@ it("reads from pages only what they may say", () => {
     id: "ab12cd-7",
     ops: put({}),
   });
+  const saved = { t: "saved", version: 3, sha256: "0".repeat(64), age: 1200 };
+  expect(read(saved)).toEqual(saved);
+  expect(read({ ...saved, age: -1 })).toBeNull();
   expect(read({ t: "welcome" })).toBeNull();
   expect(read({ t: "view", view: { x: 0, y: 0, w: 0, h: 1 } })).toBeNull();
   expect(read({ t: "select", ids: ["all"] })).toBeNull();
