@@ -1,4 +1,4 @@
-// Checks that imports point down the order of the rooms.
+// Checks that imports point down the order of the rooms, and that every file has its place in the program.
 import { readdirSync, readFileSync, statSync } from "node:fs";
 import { dirname, join, relative, resolve } from "node:path";
 import { pathToFileURL } from "node:url";
@@ -41,6 +41,19 @@ function importedFile(file, name) {
   return folder ? relative(projectFolder, join(folder, ...rest)) : null;
 }
 
+/** Everything that a file imports, types and lazy imports included. @param {string} file @param {string} text */
+function importedNames(file, text) {
+  const { module } = parseSync(file, text);
+  const names = module.staticImports.map((entry) => entry.moduleRequest.value);
+  for (const entry of module.staticExports) {
+    for (const part of entry.entries) if (part.moduleRequest) names.push(part.moduleRequest.value);
+  }
+  for (const { moduleRequest } of module.dynamicImports) {
+    names.push(text.slice(moduleRequest.start, moduleRequest.end).replace(/^["'`]|["'`]$/g, ""));
+  }
+  return new Set(names);
+}
+
 /**
  * One sentence for each import that points up or sideways.
  * @param {string} file path from the project's folder
@@ -50,16 +63,8 @@ function importedFile(file, name) {
 export function findWrongImports(file, text) {
   const room = roomOf(file);
   if (!room) return [];
-  const { module } = parseSync(file, text);
-  const names = module.staticImports.map((entry) => entry.moduleRequest.value);
-  for (const entry of module.staticExports) {
-    for (const part of entry.entries) if (part.moduleRequest) names.push(part.moduleRequest.value);
-  }
-  for (const { moduleRequest } of module.dynamicImports) {
-    names.push(text.slice(moduleRequest.start, moduleRequest.end).replace(/^["'`]|["'`]$/g, ""));
-  }
   const wrong = [];
-  for (const name of new Set(names)) {
+  for (const name of importedNames(file, text)) {
     const target = importedFile(file, name.split("?")[0]);
     const targetRoom = target && roomOf(`${target}/`);
     if (target && targetRoom && targetRoom !== room && !ROOMS[room].includes(targetRoom)) {
@@ -84,6 +89,56 @@ function loadedFiles(file, text) {
   return names.flatMap((name) => importedFile(file, name.split("?")[0]) ?? []);
 }
 
+/** The file that an import means; none for a picture or a text. @param {string} target @param {Record<string, string>} sources */
+const sourceOf = (target, sources) =>
+  ["", ".ts", ".tsx", "/index.ts", "/index.tsx"].map((end) => target + end).find((path) => path in sources) ??
+  [];
+
+/** Where the programs begin. */
+const PROGRAMS = [
+  "web/app/main.tsx",
+  "web/app/orvel/desktop-page.tsx",
+  "src/main/main.ts",
+  "src/main/serve.ts",
+  "services/main.ts",
+  "services/aside/program.ts",
+  "cli/src/main.ts",
+  "mcp/velk-mcp.ts",
+];
+
+/** What serves tests and measurements, where the name doesn't say so. */
+const FOR_TESTS = new Set([
+  "services/generation/elsewhere/stand-in-maker.ts",
+  "web/engine/render/draw/stage.ts",
+  "web/export/offline/random-scenes.ts",
+  "web/templates/programs/kept/reading.ts",
+  "web/templates/reels/measure-places.ts",
+]);
+/** The test of all rights finds `rights.ts` by its name. */
+const STANDS_ALONE = /\btest|\.d\.ts$|^services\/(.*\/)?rights\.ts$/;
+
+/**
+ * One sentence for each file that no program reaches: mostly, its line in a table was forgotten.
+ * @param {Record<string, string>} sources texts by path from the project's folder
+ * @returns {string[]}
+ */
+export function findUnlisted(sources, programs = PROGRAMS) {
+  const reached = new Set(programs);
+  for (const file of reached) {
+    const text = sources[file];
+    const workers = [...text.matchAll(/new URL\(\s*"([^"]+)",\s*import\.meta\.url/g)].map(([, name]) => name);
+    const targets = [...importedNames(file, text), ...workers].map((name) =>
+      importedFile(file, name.split("?")[0]),
+    );
+    for (const source of targets.flatMap((target) => (target ? sourceOf(target, sources) : []))) {
+      reached.add(source);
+    }
+  }
+  return Object.keys(sources)
+    .filter((file) => roomOf(file) && !reached.has(file) && !FOR_TESTS.has(file) && !STANDS_ALONE.test(file))
+    .map((file) => `${file} is part of no program. Is its line in a table missing? README.md names them.`);
+}
+
 /**
  * One sentence for each circle in which files of different folders load each other.
  * @param {Record<string, string>} sources texts by path from the project's folder
@@ -93,12 +148,7 @@ export function findCircles(sources) {
   /** @type {Map<string, string[]>} */
   const loads = new Map();
   for (const [file, text] of Object.entries(sources)) {
-    const targets = loadedFiles(file, text).flatMap(
-      (target) =>
-        ["", ".ts", ".tsx", "/index.ts", "/index.tsx"]
-          .map((end) => target + end)
-          .find((path) => path in sources) ?? [],
-    );
+    const targets = loadedFiles(file, text).flatMap((target) => sourceOf(target, sources));
     loads.set(file, targets);
   }
   /** The shortest way from one file to another, both included. @param {string} from @param {string} to */
@@ -146,7 +196,7 @@ if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) 
     [...sourceFiles()].map((file) => [file, readFileSync(join(projectFolder, file), "utf8")]),
   );
   const wrong = Object.entries(sources).flatMap(([file, text]) => findWrongImports(file, text));
-  for (const sentence of [...wrong, ...findCircles(sources)]) {
+  for (const sentence of [...wrong, ...findUnlisted(sources), ...findCircles(sources)]) {
     console.log(sentence);
     process.exitCode = 1;
   }

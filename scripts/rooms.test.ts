@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { findCircles, findWrongImports } from "./rooms.mjs";
+import { findCircles, findUnlisted, findWrongImports } from "./rooms.mjs";
 
 test.each([
   ["static", 'import { Panel } from "@editor/timeline";'],
@@ -33,4 +33,25 @@ test("a circle between folders is named with every file in it; types and lazy im
   ]) {
     expect(findCircles({ ...circle, "web/engine/b/index.ts": harmless })).toEqual([]);
   }
+});
+
+test("a file that no program reaches is named, whoever of its own folder imports it", () => {
+  const listed = {
+    "web/app/main.tsx": 'const editor = () => import("@engine/effects");',
+    "web/engine/effects/index.ts": 'import type { Kind } from "./kind"; export { glow } from "./glow";',
+    "web/engine/effects/kind.ts": "export type Kind = 1;",
+    "web/engine/effects/glow.ts": 'new Worker(new URL("./work.ts", import.meta.url));',
+    "web/engine/effects/work.ts": 'import text from "./program.txt?raw";',
+    "web/engine/effects/testing.ts": "",
+  };
+  expect(findUnlisted(listed, ["web/app/main.tsx"])).toEqual([]);
+  const forgotten = {
+    "web/templates/families/fan/family.ts": 'const draw = () => import("./draw");',
+    "web/templates/families/fan/draw.ts": 'import { fan } from "./family";',
+  };
+  const sentence = (file: string) =>
+    `${file} is part of no program. Is its line in a table missing? README.md names them.`;
+  expect(findUnlisted({ ...listed, ...forgotten }, ["web/app/main.tsx"])).toEqual(
+    Object.keys(forgotten).map(sentence),
+  );
 });

@@ -1,2 +1,0 @@
-export { TemplateInsertPanel } from "./insert/panel";
-export { TemplateInspector } from "./template-inspector";
