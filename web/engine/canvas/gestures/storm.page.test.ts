@@ -1,11 +1,14 @@
 import { entityScreenQuad } from "@engine/canvas/camera";
 import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
+import { groupSelection, selectEntitiesOnly } from "@engine/clips";
 import {
   attachComponent,
   EditorTool,
   type EditorWorld,
   entityExists,
+  parentOf,
   queryEntities,
+  setComponent,
 } from "@engine/world/core";
 import { serializeEntityRow } from "@engine/world/rows";
 import { expect, test } from "vitest";
@@ -95,5 +98,67 @@ test.each([1, 7, 23])(
     while (world.history.canUndo) world.history.undo();
     expect(rows(world)).toEqual(before);
     canvasTest.dispose();
+  },
+);
+
+test.each([3, 14, 58])(
+  "what is let go stays where it was held, in turned scenes and groups, at any zoom (seed %i)",
+  async (seed) => {
+    const random = seededRandom(seed);
+    const within = (least: number, most: number) => Math.round(least + random() * (most - least));
+    const page = await createCanvasTest();
+    const { world, frame, pointer } = page;
+    const { Rotation } = world.components;
+    const zoom = [1, 0.3, 1.7][seed % 3]!;
+    world.camera = { a: zoom, b: 0, c: 0, d: zoom, e: 20, f: 30 };
+    const box = (place: [number, number, number, number], options = {}) =>
+      addBox(world, place.map((side) => side / zoom) as typeof place, options);
+    const scene = box([60, 60, 420, 380], { scene: true });
+    const inner = box([40, 40, 200, 180], { scene: true, parent: scene });
+    const layers = [
+      box([20, 20, 80, 50], { parent: inner }),
+      box([260, 50, 90, 60], { parent: scene }),
+      box([160, 250, 50, 40], { parent: scene }),
+      box([200, 300, 60, 50], { parent: scene }),
+      box([540, 80, 120, 90]),
+    ];
+    selectEntitiesOnly(world, layers.slice(2, 4));
+    groupSelection(world, false);
+    const group = parentOf(world, layers[2]!)!;
+    for (const eid of [inner, group, ...layers]) setComponent(world, eid, Rotation, within(-90, 90));
+    frame();
+    const places = () =>
+      [scene, inner, group, ...layers].map((eid) =>
+        entityScreenQuad(world, eid).flatMap(({ x, y }) => [x, y]),
+      );
+
+    let drags = 0;
+    for (let i = 0; i < 25; i++) {
+      selectEntitiesOnly(world, [layers[within(0, 4)]!]);
+      world.selection.tool = random() < 0.2 ? EditorTool.SCALE : EditorTool.MOVE;
+      frame();
+      frame();
+      // Half of them by a handle.
+      const handles = world.hitRegions.flatMap(({ target }) => (target.kind === "hud" ? [target.quad] : []));
+      const handle = random() < 0.5 ? handles[within(0, handles.length - 1)] : undefined;
+      const [from, , to] = handle ?? entityScreenQuad(world, layers[within(0, 4)]!);
+      const [x, y] = [(from.x + to.x) / 2, (from.y + to.y) / 2];
+      const [endX, endY] = [x + within(-180, 180), y + within(-150, 150)];
+      pointer("pointerdown", x, y);
+      for (const part of [0.3, 0.7, 1]) {
+        frame();
+        pointer("pointermove", x + (endX - x) * part, y + (endY - y) * part);
+      }
+      frame();
+      if (world.history.isTransacting) drags++;
+      const held = places();
+      pointer("pointerup", endX, endY);
+      frame();
+      frame();
+      const moved = places().flatMap((place, at) => place.map((side, k) => Math.abs(side - held[at]![k]!)));
+      expect(Math.max(...moved)).toBeLessThan(1);
+    }
+    expect(drags).toBeGreaterThan(5);
+    page.dispose();
   },
 );
