@@ -134,15 +134,18 @@ export class Desk {
     );
   }
 
-  /** The pressed button's place. */
-  askPerson(look: {
-    look: "info" | "warning" | "error";
-    message: string;
-    detail?: string;
-    buttons?: string[];
-  }): Promise<number> {
+  /** The pressed button's place; the last one's also where the question is taken back through `signal`. */
+  askPerson(
+    look: {
+      look: "info" | "warning" | "error";
+      message: string;
+      detail?: string;
+      buttons?: string[];
+    },
+    signal?: AbortSignal,
+  ): Promise<number> {
     const buttons = look.buttons ?? ["OK"];
-    return this.ask({ kind: "message", ...look, buttons }).then((answer) =>
+    return this.ask({ kind: "message", ...look, buttons }, signal).then((answer) =>
       typeof answer === "number" && buttons[answer] !== undefined ? answer : buttons.length - 1,
     );
   }
@@ -280,9 +283,11 @@ export class Desk {
     };
   }
 
-  private ask(question: Question): Promise<unknown> {
+  private ask(question: Question, signal?: AbortSignal): Promise<unknown> {
     return new Promise((settle) => {
-      this.questions.push({ id: randomUUID(), question, settle });
+      const id = randomUUID();
+      this.questions.push({ id, question, settle });
+      signal?.addEventListener("abort", () => this.answer(null, id));
       this.changes.tell();
     });
   }

@@ -118,7 +118,11 @@ it("looks for updates now and then, and tells every tab of one until a person pu
 
 it("answers whoever asks for updates, to the end", async () => {
   const { desk, updates, told, hear, choose, question } = setUp();
-  const message = () => question()?.kind === "message" && question();
+  /** Each sentence takes the place of the one before. */
+  const message = () => {
+    expect(desk.openQuestions).toHaveLength(1);
+    return question();
+  };
   const cases: [UpdateNews, string][] = [
     [{ kind: "none" }, "Velk 1.4.1 is up to date."],
     [{ kind: "failed", message: "no way there" }, "Could not check for updates."],
@@ -134,7 +138,6 @@ it("answers whoever asks for updates, to the end", async () => {
   expect(message()).toMatchObject({ message: "Already checking for updates…" });
   hear(...found);
   expect(message()).toMatchObject({ message: "An update is available." });
-  while (desk.answer(0));
   hear({ kind: "ready", name: "Velk 1.4.2" });
   expect(message()).toMatchObject({ message: "Velk v1.4.2 is ready to install." });
   // The dialog stands in for the notice.

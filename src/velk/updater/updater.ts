@@ -61,6 +61,7 @@ export class AutoUpdater {
   private downloadedVersion: string | null = null;
   private dismissed = false;
   private lastCheckAt = 0;
+  private lastSaid = new AbortController();
   private readonly readyListeners = new Set<() => void>();
 
   private readonly ground: Surroundings;
@@ -263,13 +264,12 @@ export class AutoUpdater {
     }
   }
 
+  /** Takes the place of what was said before: nobody should have to close a notice that is no longer true. */
   private say(look: "info" | "warning" | "error", message: string, detail?: string, buttons?: string[]) {
-    return this.ground.desk.askPerson({
-      look,
-      message,
-      ...(detail && { detail }),
-      ...(buttons && { buttons }),
-    });
+    this.lastSaid.abort();
+    this.lastSaid = new AbortController();
+    const said = { look, message, ...(detail && { detail }), ...(buttons && { buttons }) };
+    return this.ground.desk.askPerson(said, this.lastSaid.signal);
   }
 
   private sayFailure(message: string, more: string): void {
