@@ -11,7 +11,8 @@ import {
   type ProjectSyncState,
 } from "@engine/store";
 import { type EditorWorld, hasEntities } from "@engine/world/core";
-import { createEffect, onCleanup } from "solid-js";
+import { createEffect, onCleanup, untrack } from "solid-js";
+import { allPeers } from "../live/presence";
 import { isLiveSessionActive, isReadOnlyHere, liveEditsRevision, roomLink } from "../live/state";
 import { saveClosedProjectsSoon } from "./closed";
 import { type ProjectCopies, saveThere } from "./copies";
@@ -32,8 +33,8 @@ import { type SyncStatus, setIsOfTeam, setSaveDue, setSaver, setSyncStatus, sync
 import { takeOverFromAccount } from "./take-over";
 
 const SYNC_DEBOUNCE_MS = 2000;
-/** The others wait for files that somebody adds before their eyes. */
-const LIVE_UPLOAD_MS = 1000;
+/** The others wait for files that somebody adds before their eyes. Several come one after the other. */
+const LIVE_UPLOAD_MS = 300;
 /** Several people leave no pause between their changes: these wait no longer than this. */
 const CROWD_WAITS_MS = 15_000;
 const SYNC_RETRY_MS = 10_000;
@@ -261,6 +262,7 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
     isToldLater = false;
     sawContent ||= hasEntities(world);
     const before = revision;
+    givenAt = assetsRevision(world);
     const editsBefore = countEdits();
     const savedFrom = Date.now();
     const copies = copiesOfOpenProject(userId);
@@ -403,9 +405,11 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
     // What counts the edits hears of them after this.
     queueMicrotask(() => signal.aborted || noteWhetherSaveIsDue());
     if (isRunning) return;
-    const delayMs = isLiveSessionActive() ? LIVE_UPLOAD_MS : SYNC_DEBOUNCE_MS;
     changedAt ??= Date.now();
-    schedule(Math.min(delayMs, Math.max(0, changedAt + CROWD_WAITS_MS - Date.now())));
+    const areFilesAwaited = assetsRevision(world) !== givenAt && untrack(allPeers).length > 0;
+    const delayMs = areFilesAwaited || isLiveSessionActive() ? LIVE_UPLOAD_MS : SYNC_DEBOUNCE_MS;
+    const longestMs = areFilesAwaited ? LIVE_UPLOAD_MS : CROWD_WAITS_MS;
+    schedule(Math.min(delayMs, Math.max(0, changedAt + longestMs - Date.now())));
   });
   setSaver(async (retried) => {
     await running;
