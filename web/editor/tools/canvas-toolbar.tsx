@@ -14,21 +14,28 @@ import {
 } from "@ui/kit";
 import { createEffect, For, Show } from "solid-js";
 import { openPromptInput, promptInputOpen, setPromptInputOpen } from "../generation/prompt-input";
-import { lastShapeTool, type RailTool, rememberShapeTool, SHAPE_TOOLS, VIEW_TOOLS } from "./rail-tools";
+import {
+  lastShapeTool,
+  type RailTool,
+  railTool,
+  rememberShapeTool,
+  SHAPE_TOOLS,
+  VIEW_TOOLS,
+} from "./rail-tools";
 
-const labelOf = ({ name }: RailTool) => getCommand(`tool-${name}`).label;
-const keysOf = ({ name }: RailTool) => commandKeys(`tool-${name}`);
+const labelOf = ({ command }: RailTool) => getCommand(command).label;
+const keysOf = ({ command }: RailTool) => commandKeys(command);
 
-const SCENE: RailTool = { tool: EditorTool.SCENE, name: "scene", icon: "frame" };
-const PEN: RailTool = { tool: EditorTool.PEN, name: "pen", icon: "tool.pen" };
-const TEXT: RailTool = { tool: EditorTool.TEXT, name: "text", icon: "tool.text" };
+const SCENE = railTool("SCENE");
+const PEN = railTool("PEN");
+const TEXT = railTool("TEXT");
 
 /** Floats at the bottom of the canvas and tells what the pointer does there. */
 export function CanvasToolbar() {
   const { world } = useEngine();
   const tool = useLiveValue<EditorTool>(({ selection }) => selection.tool, world.selection.tool);
   const currentOf = (tools: readonly RailTool[]) => tools.find((known) => known.tool === tool());
-  const choose = ({ name }: RailTool) => runCommand(world, `tool-${name}`);
+  const choose = ({ command }: RailTool) => runCommand(world, command);
   createEffect(() => {
     const shape = currentOf(SHAPE_TOOLS);
     if (shape) rememberShapeTool(shape);

@@ -1,26 +1,40 @@
-import { EditorTool } from "@engine/world/core";
+import { TOOL_COMMANDS } from "@engine/world/commands";
+import { type ChosenTool, EditorTool } from "@engine/world/core";
 import type { IconName } from "@ui/icons";
 import { createSignal } from "solid-js";
 
-/** A tool of the rail. Its command, named "tool-" + `name`, knows its label and keys. */
+/** A tool of the rail. Its command knows its label and keys. */
 export interface RailTool {
   tool: EditorTool;
-  name: string;
+  command: string;
   icon: IconName;
 }
 
-export const VIEW_TOOLS: readonly RailTool[] = [
-  { tool: EditorTool.MOVE, name: "move", icon: "move" },
-  { tool: EditorTool.HAND, name: "hand", icon: "hand" },
-  { tool: EditorTool.SCALE, name: "scale", icon: "scale-size" },
-];
+/** Which menu of the rail lists a tool; "none" for one with a button of its own. The compiler names one that is missing. */
+const LOOKS: Readonly<Record<ChosenTool, readonly [icon: IconName, menu: "view" | "shapes" | "none"]>> = {
+  MOVE: ["move", "view"],
+  HAND: ["hand", "view"],
+  SCALE: ["scale-size", "view"],
+  SCENE: ["frame", "none"],
+  RECT: ["tool.rectangle", "shapes"],
+  LINE: ["tool.line", "shapes"],
+  ELLIPSE: ["tool.ellipse", "shapes"],
+  POLYGON: ["tool.polygon", "shapes"],
+  PEN: ["tool.pen", "none"],
+  TEXT: ["tool.text", "none"],
+};
 
-export const SHAPE_TOOLS: readonly RailTool[] = [
-  { tool: EditorTool.RECT, name: "rectangle", icon: "tool.rectangle" },
-  { tool: EditorTool.LINE, name: "line", icon: "tool.line" },
-  { tool: EditorTool.ELLIPSE, name: "ellipse", icon: "tool.ellipse" },
-  { tool: EditorTool.POLYGON, name: "polygon", icon: "tool.polygon" },
-];
+export const railTool = (name: ChosenTool): RailTool => ({
+  tool: EditorTool[name],
+  command: TOOL_COMMANDS[name].command,
+  icon: LOOKS[name][0],
+});
+
+const toolsIn = (menu: string): readonly RailTool[] =>
+  (Object.keys(LOOKS) as ChosenTool[]).filter((name) => LOOKS[name][1] === menu).map(railTool);
+
+export const VIEW_TOOLS = toolsIn("view");
+export const SHAPE_TOOLS = toolsIn("shapes");
 
 /** The shape tool that was on last, for as long as the page is open. */
 export const [lastShapeTool, rememberShapeTool] = createSignal<RailTool>(SHAPE_TOOLS[0]);

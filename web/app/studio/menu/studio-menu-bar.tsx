@@ -13,7 +13,7 @@ import {
   SCRATCH_PROJECT_ID,
   saveProjectNow,
 } from "@engine/store";
-import { isCommandEnabled } from "@engine/world/commands";
+import { isCommandEnabled, makingTools } from "@engine/world/commands";
 import { useNavigate } from "@solidjs/router";
 import { useAuth, useEngine } from "@ui/controls";
 import { Icon } from "@ui/icons";
@@ -126,11 +126,8 @@ const EDIT_MENU = [
   ["hide"],
   ["select-all", "select-parent", "select-children", "deselect"],
 ];
-const TOOL_MENU = [
-  ["tool-scene", "tool-text", "tool-rectangle", "tool-ellipse", "tool-line", "tool-polygon", "tool-pen"],
-];
 
-function CommandGroups(props: { groups: string[][] }) {
+function CommandGroups(props: { groups: readonly (readonly string[])[] }) {
   const { world } = useEngine();
   // The command itself is always open: its key also puts tools away.
   const hasSelection = () => isCommandEnabled(world, "copy");
@@ -155,7 +152,7 @@ const StudioToolMenu = () => (
       <DropdownMenuItem onSelect={() => openPromptInput()}>Generate with AI...</DropdownMenuItem>
       <DropdownMenuSeparator />
     </Show>
-    <CommandGroups groups={TOOL_MENU} />
+    <CommandGroups groups={[makingTools]} />
   </>
 );
 

@@ -1,19 +1,19 @@
-import type { EditorTool } from "@engine/world/core";
+import type { ChosenTool, EditorTool } from "@engine/world/core";
 import type { DrawingTool } from "./drawing";
 import { lineTool } from "./line";
 import { sceneTool } from "./scene";
 import { ellipseTool, polygonTool, rectangleTool } from "./shape";
 import { textTool } from "./text/draw-text";
 
-/** The tools that draw a layer with one drag. The pen has its own gesture. */
-const DRAWING_TOOLS: readonly DrawingTool[] = [
-  rectangleTool,
-  lineTool,
-  ellipseTool,
-  polygonTool,
-  sceneTool,
-  textTool,
-];
+/** The tools that draw a layer with one drag. The pen has its own gesture. The compiler names one that is missing. */
+const DRAWING_TOOLS: Readonly<Record<Exclude<ChosenTool, "MOVE" | "HAND" | "SCALE" | "PEN">, DrawingTool>> = {
+  RECT: rectangleTool,
+  LINE: lineTool,
+  ELLIPSE: ellipseTool,
+  POLYGON: polygonTool,
+  SCENE: sceneTool,
+  TEXT: textTool,
+};
 
 export const drawingToolOf = (tool: EditorTool): DrawingTool | null =>
-  DRAWING_TOOLS.find((known) => known.tool === tool) ?? null;
+  Object.values(DRAWING_TOOLS).find((known) => known.tool === tool) ?? null;

@@ -10,3 +10,4 @@ export * from "./placement";
 export * from "./table";
 export * from "./template-copies";
 export * from "./template-media";
+export { makingTools, TOOL_COMMANDS } from "./tools";

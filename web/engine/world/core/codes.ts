@@ -206,3 +206,9 @@ export const EditorTool = {
   ANGULAR_GRADIENT: 15,
 } as const;
 export type EditorTool = Code<typeof EditorTool>;
+
+/** They come and go with what is being edited. */
+type EditingTool =
+  "PATH_EDIT" | "TEXT_EDIT" | "CLIP_PATH" | "LINEAR_GRADIENT" | "RADIAL_GRADIENT" | "ANGULAR_GRADIENT";
+/** What people choose in the rail, in menus and by keys. */
+export type ChosenTool = Exclude<keyof typeof EditorTool, EditingTool>;

@@ -1,4 +1,4 @@
-import { commandKeys, getCommand } from "@engine/world/commands";
+import { commandKeys, getCommand, makingTools } from "@engine/world/commands";
 
 const INTRODUCTION = `People know frames as scenes. In the middle is the canvas with them. The toolbar at its lower edge has the tools. On the left are the project's Media and the Templates, on the right the settings of what is selected, with Export above them, and below the timeline of the open scene. The Velk sign at the top left opens the menu with File, Edit, View, Tool and Help.
 
@@ -13,10 +13,7 @@ const INTRODUCTION = `People know frames as scenes. In the middle is the canvas 
 
 /** What people ask for, by the names of the commands. */
 const COMMANDS: Readonly<Record<string, readonly string[]>> = {
-  "Make something": [
-    ...["tool-scene", "tool-text", "tool-rectangle", "tool-ellipse", "tool-line", "tool-polygon", "tool-pen"],
-    ...["create-scene", "import", "new-folder"],
-  ],
+  "Make something": [...makingTools, "create-scene", "import", "new-folder"],
   "Change what is selected": [
     ...["undo", "redo", "copy", "cut", "paste", "duplicate", "delete", "hide", "copy-properties"],
     ...["paste-properties", "group", "ungroup", "sequence", "unwrap-sequence", "use-as-mask"],

@@ -4,6 +4,7 @@ import { selectChildLayers } from "@engine/media/import";
 import { ChildOf, EditorTool, type EditorWorld, noneOf, queryEntities } from "@engine/world/core";
 import { selectedForEdit } from "../delete";
 import { registerCommands } from "../table";
+import { registerToolCommands } from "../tools";
 import { cameraOf } from "./keyboard";
 import { movePlayheadBy, movePlayheadToEdge, movePlayheadToSelection } from "./playhead";
 import { selectAllLayers, selectParentLayer } from "./selecting";
@@ -171,25 +172,4 @@ registerCommands([
   },
 ]);
 
-const TOOLS: [name: string, label: string, tool: EditorTool, keys?: string][] = [
-  ["move", "Move", EditorTool.MOVE, "V"],
-  ["hand", "Hand", EditorTool.HAND, "H"],
-  ["scale", "Scale", EditorTool.SCALE, "K"],
-  ["scene", "Scene", EditorTool.SCENE, "F"],
-  ["text", "Text", EditorTool.TEXT, "T"],
-  ["rectangle", "Rectangle", EditorTool.RECT, "R"],
-  ["ellipse", "Ellipse", EditorTool.ELLIPSE, "O"],
-  ["line", "Line", EditorTool.LINE, "L"],
-  ["polygon", "Polygon", EditorTool.POLYGON],
-  ["pen", "Pen", EditorTool.PEN, "P"],
-];
-registerCommands(
-  TOOLS.map(([name, label, tool, keys]) => ({
-    name: `tool-${name}`,
-    label,
-    keys: keys ? [keys] : [],
-    perform(world) {
-      world.selection.tool = tool;
-    },
-  })),
-);
+registerToolCommands();
