@@ -145,7 +145,13 @@ export function FeedPage() {
         aria-label="Feed"
         class="feed-scroll h-full overflow-y-auto overscroll-contain max-[821px]:pb-22"
       >
-        <FeedList isNarrow={isNarrow()} tracker={tracker} nearPages={nearPages} nearCards={nearCards} />
+        <FeedList
+          isOnWay={!!list.target()?.top}
+          isNarrow={isNarrow()}
+          tracker={tracker}
+          nearPages={nearPages}
+          nearCards={nearCards}
+        />
       </main>
       <p
         role="status"
@@ -166,12 +172,14 @@ interface ListProps {
   nearCards: Nearness;
 }
 
-function FeedList(props: ListProps) {
+/** `isOnWay`: not yet where the person had left it. */
+function FeedList(props: ListProps & { isOnWay: boolean }) {
   const { store } = useFeed();
   return (
     <section
       aria-label="Feed"
       aria-busy={store.state().pending}
+      classList={{ invisible: props.isOnWay && store.state().ready && !store.state().error }}
       class="mx-auto w-full max-w-[548px] pt-6 max-[821px]:w-[calc(100%-28px)] max-[821px]:max-w-[520px] max-[821px]:pt-4"
     >
       <FeedListStates>

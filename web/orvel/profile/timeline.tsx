@@ -119,6 +119,7 @@ export function LibraryTimeline(props: {
   return (
     <div
       class="relative mx-auto my-4 [overflow-anchor:none] max-[821px]:my-2"
+      classList={{ invisible: !!props.list.target()?.top && !props.loader.state().error }}
       style={{ width: `${width()}px`, height: `${layout().height}px` }}
     >
       <For each={[...byKey().keys()]}>
