@@ -30,7 +30,8 @@ export function TimelineRoot(props: { viewOnly?: boolean }) {
           if (!carriesPlaceable(event)) return;
           event.preventDefault();
           if (event.dataTransfer) event.dataTransfer.dropEffect = "copy";
-          timeline.markDrop({ frame: dropFrame(event), clips: clipsOfDrag(engine.world, event) });
+          const frame = dropFrame(event);
+          timeline.markDrop({ frame, clips: clipsOfDrag(engine.world, event, frame) });
         }}
         onDragLeave={() => timeline.markDrop(null)}
         onDrop={(event) => {

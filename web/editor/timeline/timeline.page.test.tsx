@@ -29,11 +29,12 @@ import {
 import { createTestWorld } from "@engine/world/core/testing";
 import { DocumentContext, EngineContext } from "@ui/controls";
 import "@ui/theme/theme.css";
-import { ASSET_DRAG_TYPE } from "@library/tiles";
+import { ASSET_DRAG_TYPE, dragAssets } from "@library/tiles";
 import { mouse } from "@ui/kit/testing";
 import { render } from "solid-js/web";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { TimelinePanel, TimelineRoot, TimeSection } from ".";
+import { clipsOfDrag } from "./drop";
 
 const RULER = 36;
 const ROW = 40;
@@ -493,6 +494,33 @@ test.each([
   canvas.dispatchEvent(new DragEvent("drop", { bubbles: true, clientX: left + at, dataTransfer }));
   await vi.waitFor(() => expect(queryEntities(world, [Caption])).toHaveLength(1));
   expect(span(queryEntities(world, [Caption])[0])[0]).toBe(shown);
+});
+
+test("media are as long once they are dropped as they were shown before", async () => {
+  layer(0, 300);
+  const media = {
+    photo: { type: "IMAGE" },
+    music: { type: "AUDIO", duration: 40 },
+    film: { type: "VIDEO", duration: 3 },
+  };
+  for (const [id, facts] of Object.entries(media)) {
+    const handle = { kind: "file", name: id, getFile: async () => new File([], id) };
+    world.assets.set(id, { id, name: id, mimeType: "", handle, ...facts } as AssetRecord);
+  }
+  const dataTransfer = new DataTransfer();
+  dragAssets(new DragEvent("dragstart", { dataTransfer }), Object.keys(media));
+  const { left } = canvas.getBoundingClientRect();
+  const event = new DragEvent("drop", { bubbles: true, clientX: left + 120, dataTransfer });
+  const shown = clipsOfDrag(world, event, 60).map(({ frames }) => frames);
+  canvas.dispatchEvent(event);
+  await vi.waitFor(() => expect(selected()).toHaveLength(3));
+  const lengths = selected().map(
+    (eid) => world.components.Computed.end[eid] - world.components.Computed.start[eid],
+  );
+  expect([shown, lengths]).toEqual([
+    [150, 240, 90],
+    [150, 240, 90],
+  ]);
 });
 
 test("a drag on the ruler with Shift draws the work area, in either direction", async () => {

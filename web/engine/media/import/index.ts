@@ -26,6 +26,7 @@ export { importingCount, importMediaFiles, type PendingImport, whileImporting } 
 export {
   addAssetLayer,
   createAssetLayer,
+  endOfPictures,
   insertAssetIntoScene,
   layoutGridAround,
   placeAsset,

@@ -104,7 +104,7 @@ export function addAssetLayer(
 }
 
 /** When the last layer of a frame ends that is to be seen. */
-const endOfPictures = (world: EditorWorld, frame: number): number =>
+export const endOfPictures = (world: EditorWorld, frame: number): number =>
   Math.max(
     0,
     ...stackingOrderOf(world, frame).map((eid) =>
