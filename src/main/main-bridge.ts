@@ -1,4 +1,10 @@
-import { MAIN_WIRE, type MainRequestEnvelope, type MainResponseEnvelope } from "@contracts/channels";
+import {
+  MAIN_WIRE,
+  type MainEvent,
+  type MainRequest,
+  type MainRequestEnvelope,
+  type MainResponseEnvelope,
+} from "@contracts/channels";
 import type { PageView, Sender, Store } from "../ground";
 
 /** Gets what the page sent, unchecked, and who sent it. A thrown error's message is the page's answer. */
@@ -24,12 +30,12 @@ export class MainBridge {
     this.authorize = authorize;
   }
 
-  handle(channel: string, handler: RequestHandler): void {
+  handle(channel: MainRequest, handler: RequestHandler): void {
     this.requestHandlers.set(channel, handler);
   }
 
   /** Tells one page; nothing happens when it has gone. */
-  emit(view: Pick<PageView, "tell"> | null | undefined, channel: string, data?: unknown): void {
+  emit(view: Pick<PageView, "tell"> | null | undefined, channel: MainEvent, data?: unknown): void {
     view?.tell(MAIN_WIRE.EVENT, { channel, data });
   }
 

@@ -1,10 +1,12 @@
 import { randomUUID } from "node:crypto";
 import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { MAIN_CHANNELS, MAIN_EVENTS } from "@contracts/channels";
 import type { DesktopTabsState } from "@contracts/tabs";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import type { PageView } from "../ground";
 import { evaluate, startTestGround, type TestGround, until } from "../ground/testing";
+import { MainBridge } from "./main-bridge";
 import { startDesktop } from "./start";
 
 vi.setConfig({ testTimeout: 90_000, hookTimeout: 90_000 });
@@ -37,6 +39,7 @@ const FRAME_PAGE = `<script>
 </script>`;
 
 let ground: TestGround;
+const handle = vi.spyOn(MainBridge.prototype, "handle");
 const home = () => ground.views[0]!;
 const call = <T>(view: PageView, channel: string, data?: unknown) =>
   evaluate<T>(view, `call(${JSON.stringify(channel)}, ${JSON.stringify(data)})`);
@@ -56,6 +59,13 @@ beforeAll(async () => {
   await until(() => ground.panes[0]?.visible);
 });
 afterAll(() => ground.finish());
+
+it("has a handler for every channel on which pages ask, and for no other", () => {
+  const asked = Object.values(MAIN_CHANNELS).filter(
+    (channel) => !MAIN_EVENTS.some((told) => told === channel),
+  );
+  expect(handle.mock.calls.map(([channel]) => channel).sort()).toEqual(asked.sort());
+});
 
 it("opens one window with the home view, which may restore the last route once", async () => {
   const first = await evaluate<DesktopTabsState>(home(), "first");

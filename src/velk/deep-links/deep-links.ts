@@ -1,4 +1,4 @@
-import { MAIN_CHANNELS } from "@contracts/channels";
+import { MAIN_CHANNELS, type MainEvent } from "@contracts/channels";
 import type { PageView } from "../../ground";
 
 type LinkPage = Pick<PageView, "id" | "gone">;
@@ -6,7 +6,7 @@ type LinkPage = Pick<PageView, "id" | "gone">;
 export interface DeepLinksOptions<Page extends LinkPage> {
   scheme: string;
   activePage(): Page | undefined;
-  emit(page: Page, channel: string, data: unknown): void;
+  emit(page: Page, channel: MainEvent, data: unknown): void;
   openRecorder(): boolean;
 }
 
@@ -18,7 +18,7 @@ export const findProtocolUrl = (args: readonly string[], scheme: string): string
 const MAX_LINK_LENGTH = 64 * 1024;
 
 /** The event that carries a link of this kind; none for a link that means nothing or was tampered with. */
-export function deepLinkChannel(url: string): string | null {
+export function deepLinkChannel(url: string): MainEvent | null {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: the parser would drop them in silence.
   if (url.length > MAX_LINK_LENGTH || /[\x00-\x20\x7f]/.test(url) || !URL.canParse(url)) return null;
   const { host, username, password } = new URL(url);
@@ -28,8 +28,8 @@ export function deepLinkChannel(url: string): string | null {
 /** Links that open the application: one to the recorder, and finished sign-ins, which wait for a page that listens. */
 export class DeepLinks<Page extends LinkPage = PageView> {
   /** One link a channel; a newer one replaces it. */
-  private readonly pending = new Map<string, string>();
-  private readonly listeners = new WeakMap<Page, Set<string>>();
+  private readonly pending = new Map<MainEvent, string>();
+  private readonly listeners = new WeakMap<Page, Set<MainEvent>>();
   private recorderWaits = false;
 
   constructor(private readonly options: DeepLinksOptions<Page>) {}
@@ -49,8 +49,8 @@ export class DeepLinks<Page extends LinkPage = PageView> {
   }
 
   /** From now on the page hears of such links itself while its tab is active. */
-  takePendingDeepLink(channel: string, page: Page): string | null {
-    const channels = this.listeners.get(page) ?? new Set();
+  takePendingDeepLink(channel: MainEvent, page: Page): string | null {
+    const channels = this.listeners.get(page) ?? new Set<MainEvent>();
     this.listeners.set(page, channels.add(channel));
     if (page !== this.options.activePage()) return null;
     const url = this.pending.get(channel) ?? null;

@@ -1,4 +1,4 @@
-import { MAIN_CHANNELS } from "@contracts/channels";
+import { MAIN_CHANNELS, type MainEvent } from "@contracts/channels";
 import {
   createDesktopOrvelTransfer,
   type DesktopOrvelTransfer,
@@ -24,7 +24,7 @@ export class LibraryTransfers {
 
   constructor(
     private readonly tellPage: (wire: string, data: object, bytes?: Uint8Array) => boolean,
-    private readonly tellTab: (channel: string, data: object) => void,
+    private readonly tellTab: (channel: MainEvent, data: object) => void,
   ) {}
 
   /** What the page says. */

@@ -1,4 +1,4 @@
-import { MAIN_CHANNELS } from "@contracts/channels";
+import { MAIN_CHANNELS, type MainRequest } from "@contracts/channels";
 import { ORVEL_VIEWER_HEADER } from "@contracts/orvel";
 import type { MainBridge } from "../../main/main-bridge";
 import { type Owner, whenPageLeaves } from "../file-writes/write-grants";
@@ -83,7 +83,7 @@ export function registerOrvelBridge(bridge: Pick<MainBridge, "handle">, ask: Ask
   const orvel = createOrvelProxy(ask);
   const platform = createOrvelProxy(ask, validatePlatformRequest);
   const known = new WeakSet<Owner>();
-  const register = (proxy: typeof orvel, fetchChannel: string, cancelChannel: string) => {
+  const register = (proxy: typeof orvel, fetchChannel: MainRequest, cancelChannel: MainRequest) => {
     bridge.handle(fetchChannel, (data, { view }) => {
       if (!known.has(view)) {
         known.add(view);

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { MAIN_CHANNELS } from "@contracts/channels";
+import { MAIN_CHANNELS, type MainEvent } from "@contracts/channels";
 import {
   type DesktopOrvelIdentity,
   type DesktopOrvelViewer,
@@ -60,7 +60,7 @@ export interface OrvelViewOptions {
   returnTo: string;
   gate: OrvelGate | null;
   /** To the tab. */
-  emit(channel: string, data: object): void;
+  emit(channel: MainEvent, data: object): void;
   openExternal(address: string): void;
   onEnd(): void;
 }
@@ -420,7 +420,7 @@ export class OrvelView {
     this.emit(MAIN_CHANNELS.ORVEL_DESKTOP_STATE, { phase, ...(message && { message }) });
   }
 
-  private emit(channel: string, data: object) {
+  private emit(channel: MainEvent, data: object) {
     if (!this.isOver) this.options.emit(channel, { id: this.id, ...data });
   }
 }

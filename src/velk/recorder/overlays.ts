@@ -1,4 +1,4 @@
-import { MAIN_CHANNELS } from "@contracts/channels";
+import { MAIN_CHANNELS, type MainEvent } from "@contracts/channels";
 import {
   isRecorderOverlayAction,
   isRecorderSetupChoice,
@@ -35,7 +35,7 @@ interface OpenOverlay {
 export interface OverlayHost {
   ground: Pick<Ground, "openFloating" | "screens" | "desk" | "filmsItself">;
   mainWindow(): Pane | null;
-  emit(page: PageView, channel: string, data: unknown): void;
+  emit(page: PageView, channel: MainEvent, data: unknown): void;
   fontCss(): string;
 }
 

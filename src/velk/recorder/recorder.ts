@@ -1,4 +1,4 @@
-import { MAIN_CHANNELS } from "@contracts/channels";
+import { MAIN_CHANNELS, type MainRequest } from "@contracts/channels";
 import {
   cleanRecorderArea,
   isRecorderCaptureToken,
@@ -209,7 +209,7 @@ export function registerRecorderHandlers(bridge: MainBridge, host: RecorderHost)
     const ends = [page.onGone, page.onProcessGone, page.onNewDocument, page.onMoved];
     for (const left of ends) left(() => release(page));
   };
-  const handle = (channel: string, answer: (data: unknown, page: PageView) => unknown) =>
+  const handle = (channel: MainRequest, answer: (data: unknown, page: PageView) => unknown) =>
     bridge.handle(channel, (data, { view, mainFrame }: Sender) => {
       if (!host.mainWindow() || !mainFrame || view.gone || !host.ownsContents(view)) {
         throw new Error("Recording is only available in the app window.");

@@ -1,4 +1,4 @@
-import { MAIN_CHANNELS } from "@contracts/channels";
+import { MAIN_CHANNELS, type MainRequest } from "@contracts/channels";
 import {
   DESKTOP_HOME,
   DESKTOP_STUDIO,
@@ -46,7 +46,7 @@ import { WindowThemeSync } from "./window-theme-sync";
 const DesktopRecorderHost = lazy(() => import("../recorder/recorder-host"));
 
 const C = MAIN_CHANNELS;
-const call = <Reply,>(channel: string, data?: unknown) => mainBridgeClient.call<Reply>(channel, data);
+const call = <Reply,>(channel: MainRequest, data?: unknown) => mainBridgeClient.call<Reply>(channel, data);
 
 const activate = (id: number, focusTitlebar = false) => askTabs(C.TABS_ACTIVATE, { id, focusTitlebar });
 

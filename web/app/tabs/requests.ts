@@ -1,4 +1,4 @@
-import { MAIN_CHANNELS } from "@contracts/channels";
+import { MAIN_CHANNELS, type MainRequest } from "@contracts/channels";
 import { DESKTOP_HOME } from "@contracts/tabs";
 import { mainBridgeClient } from "@engine/desktop";
 import { toast, userFacingErrorMessage } from "@ui/kit";
@@ -7,7 +7,7 @@ export const showTabFailure = (error: unknown): void =>
   void toast.error(userFacingErrorMessage(error, "Couldn’t open this tab"));
 
 /** A request of the person's to the tab manager: a failure is told, and nothing else changes. */
-export const askTabs = (channel: string, data?: unknown): Promise<unknown> =>
+export const askTabs = (channel: MainRequest, data?: unknown): Promise<unknown> =>
   mainBridgeClient.call(channel, data).catch(showTabFailure);
 
 export const openTab = (route: string = DESKTOP_HOME): Promise<unknown> =>

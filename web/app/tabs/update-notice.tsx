@@ -1,5 +1,5 @@
 import { type AppUpdateState, updateVersionLabel } from "@contracts/app-update";
-import { MAIN_CHANNELS } from "@contracts/channels";
+import { MAIN_CHANNELS, type MainRequest } from "@contracts/channels";
 import { mainBridgeClient } from "@engine/desktop";
 import { APP_IDENTITY } from "@engine/settings";
 import { toast } from "@ui/kit";
@@ -7,7 +7,7 @@ import { onCleanup, onMount } from "solid-js";
 import { NoticeCard } from "../root/notice-card";
 
 const NOTICE = "velk-app-update";
-const ask = (channel: string) => void mainBridgeClient.call(channel).catch(() => {});
+const ask = (channel: MainRequest) => void mainBridgeClient.call(channel).catch(() => {});
 
 /** Offers a restart once an update of the desktop application has been downloaded. */
 export function UpdateNotice() {

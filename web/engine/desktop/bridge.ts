@@ -1,7 +1,9 @@
 import {
   type DesktopBridge,
   MAIN_WIRE,
+  type MainEvent,
   type MainEventEnvelope,
+  type MainRequest,
   type MainResponseEnvelope,
 } from "@contracts/channels";
 
@@ -37,7 +39,7 @@ export class MainBridgeClient {
   }
 
   /** Asks the desktop process; without an answer the promise stays open for the page's life. */
-  call<Reply = unknown>(channel: string, data?: unknown): Promise<Reply> {
+  call<Reply = unknown>(channel: MainRequest, data?: unknown): Promise<Reply> {
     const desktop = desktopBridge();
     if (!desktop) return Promise.reject(new Error("Main bridge unavailable: not running in desktop"));
     this.bind(desktop);
@@ -52,7 +54,7 @@ export class MainBridgeClient {
    * Hears an event. A channel has one handler in a page: a later one replaces it, so several listeners must
    * share a store. Answers the function that removes this handler.
    */
-  handle<Data = unknown>(channel: string, handler: (data: Data) => void): () => void {
+  handle<Data = unknown>(channel: MainEvent, handler: (data: Data) => void): () => void {
     const desktop = desktopBridge();
     if (!desktop) return () => {};
     this.bind(desktop);

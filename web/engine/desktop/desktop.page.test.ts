@@ -32,8 +32,8 @@ afterEach(() => {
 it("matches answers with their requests and keeps one handler per event", async () => {
   const client = new MainBridgeClient();
   answer = ({ data }) => (data === "bad" ? { ok: false, error: "no such thing" } : { data });
-  expect(await client.call("a:b", 7)).toBe(7);
-  await expect(client.call("a:b", "bad")).rejects.toThrow("no such thing");
+  expect(await client.call("logs:get", 7)).toBe(7);
+  await expect(client.call("logs:get", "bad")).rejects.toThrow("no such thing");
   hear("main:response", { id: requests[0]!.id, ok: true, data: 8 });
 
   const heard: string[] = [];
@@ -47,7 +47,7 @@ it("matches answers with their requests and keeps one handler per event", async 
 
 it("refuses to ask where there is no desktop process", async () => {
   delete (window as { desktop?: DesktopBridge }).desktop;
-  await expect(new MainBridgeClient().call("a:b")).rejects.toThrow(
+  await expect(new MainBridgeClient().call("logs:get")).rejects.toThrow(
     "Main bridge unavailable: not running in desktop",
   );
 });

@@ -1,4 +1,4 @@
-import { MAIN_CHANNELS } from "@contracts/channels";
+import { MAIN_CHANNELS, type MainRequest } from "@contracts/channels";
 import { mainBridgeClient } from "@engine/desktop";
 import type { EditorWorld } from "@engine/world/core";
 import {
@@ -35,7 +35,7 @@ export async function createProResEncoder(
   let canceled = false;
   let running: ExportJob | null = null;
   let id: string | null = null;
-  const tell = <Reply>(channel: string, data?: Uint8Array) =>
+  const tell = <Reply>(channel: MainRequest, data?: Uint8Array) =>
     mainBridgeClient.call<Reply>(channel, { id, ...(data && { data }) });
 
   async function begin({ width, height, frameRate: fps, alpha }: FilmInfo): Promise<void> {

@@ -1,4 +1,4 @@
-import { MAIN_CHANNELS as C } from "@contracts/channels";
+import { MAIN_CHANNELS as C, type MainEvent, type MainRequest } from "@contracts/channels";
 import type {
   DesktopOrvelIdentity,
   OrvelDesktopState,
@@ -13,7 +13,8 @@ import { isVelkTheme, useThemePreference, writeThemePreference } from "@ui/theme
 import { batch, createEffect, createMemo, createSignal, on, onCleanup, untrack } from "solid-js";
 import { identityNow, type OpenedView, openView, takeEarlyView } from "./open";
 
-const call = <Reply = unknown>(channel: string, data: object) => mainBridgeClient.call<Reply>(channel, data);
+const call = <Reply = unknown>(channel: MainRequest, data: object) =>
+  mainBridgeClient.call<Reply>(channel, data);
 const ignore = () => {};
 const OPENING: OrvelDesktopState = { id: "", phase: "opening" };
 
@@ -125,7 +126,7 @@ export function createOrvelDesktopView(options: {
     fail(id, "Velk could not confirm your sign-in. Check your connection and reopen Orvel.");
   }
 
-  const hear = <Data>(channel: string, act: (data: Data & { id: string }) => void) =>
+  const hear = <Data>(channel: MainEvent, act: (data: Data & { id: string }) => void) =>
     onCleanup(
       mainBridgeClient.handle<Data & { id: string }>(channel, (data) => isCurrent(data.id) && act(data)),
     );

@@ -1,5 +1,5 @@
 // What the desktop process does for a recording. Outside the application nothing happens, and nothing fails.
-import { MAIN_CHANNELS } from "@contracts/channels";
+import { MAIN_CHANNELS, type MainRequest } from "@contracts/channels";
 import {
   type CursorSample,
   type NativeCaptureStart,
@@ -16,7 +16,7 @@ import { mainBridgeClient } from "@engine/desktop";
 const ANSWER_MS = 20_000;
 const C = MAIN_CHANNELS;
 
-async function ask<T>(channel: string, data: unknown, otherwise: T): Promise<T> {
+async function ask<T>(channel: MainRequest, data: unknown, otherwise: T): Promise<T> {
   try {
     return ((await mainBridgeClient.call<T>(channel, data)) as T | undefined) ?? otherwise;
   } catch {

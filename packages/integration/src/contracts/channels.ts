@@ -111,6 +111,21 @@ export const MAIN_CHANNELS = {
 
 export type MainChannel = (typeof MAIN_CHANNELS)[keyof typeof MAIN_CHANNELS];
 
+/** On these the desktop process tells pages something; on all others pages ask, and it has a handler for each. */
+export const MAIN_EVENTS = [
+  ...Object.values(SHELL_EVENTS),
+  MAIN_CHANNELS.AI_LINK_CALL,
+  MAIN_CHANNELS.AI_AGENT_PUSH,
+  MAIN_CHANNELS.ORVEL_ORGANISE,
+  MAIN_CHANNELS.APP_UPDATE_CHANGED,
+  MAIN_CHANNELS.RECORDER_CURSOR,
+  MAIN_CHANNELS.RECORDER_ACTION,
+  MAIN_CHANNELS.RECORDER_NATIVE_ENDED,
+  MAIN_CHANNELS.RECORDER_OPEN_REQUEST,
+] as const;
+export type MainEvent = (typeof MAIN_EVENTS)[number];
+export type MainRequest = Exclude<MainChannel, MainEvent>;
+
 /** What the bridge script gives to a tab's page as `window.desktop`; an ordinary browser has none. */
 export interface DesktopBridge {
   /** The path of a file that the person chose; "" when it has none on disk. */
