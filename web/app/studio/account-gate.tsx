@@ -1,6 +1,6 @@
 import { NotYoursError, prepareProjectOpen } from "@cloud/sync";
 import { currentUser } from "@engine/cloud";
-import { beginOpenTiming, timeOpenStep, whenLetGo } from "@engine/store";
+import { beginOpenTiming, timeOpenStep, untilShowable, whenLetGo } from "@engine/store";
 import { openSignIn } from "@ui/controls";
 import { Button } from "@ui/kit";
 import { createEffect, createSignal, type JSX, Match, on, Show, Switch } from "solid-js";
@@ -30,7 +30,8 @@ export function ProjectCloudGate(props: {
     await whenLetGo(projectId);
     try {
       beginOpenTiming(projectId);
-      await timeOpenStep("cloud check", () => prepareProjectOpen(projectId));
+      const preparing = timeOpenStep("cloud check", () => prepareProjectOpen(projectId));
+      await untilShowable(projectId, preparing);
       return { kind: "ready" };
     } catch (error) {
       return {

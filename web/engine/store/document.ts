@@ -10,6 +10,7 @@ import {
 import { type Affine, identityAffine } from "@engine/world/geometry";
 import type { EntityRow } from "@engine/world/rows";
 import { unwrap } from "idb";
+import { showArrival } from "./arrival";
 import { durableIdsOf } from "./durable-ids";
 import { beginEntityJournal, CANVAS_COLOUR } from "./journal/capture";
 import {
@@ -201,23 +202,24 @@ export async function importProjectDocument(
   const journal = known ? beginEntityJournal(entities, isKnown ? entities : known.entities) : [];
   const [colour, before] = [document, known].map((one) => travellingGround(one?.world?.background));
   if (known && colour !== before) journal.push({ id: CANVAS_COLOUR, changedAt: Date.now() });
-  await writeTogether(database, [...PROJECT_STORES, "journal"], function* (transaction) {
+  const assets = (document.assets ?? []).flatMap(({ record, gap }) => {
+    const handle = handles.get(record.id);
+    // A foreign record must not bring a way to open files of this device along.
+    return handle ? { ...travellingForm(record as AssetRecord), handle, ...(gap && { velkGap: gap }) } : [];
+  });
+  const { folders = [], fonts = [] } = document;
+  const records = { entities, folders, fonts, assets, world: [worldRow] };
+  const written = writeTogether(database, [...PROJECT_STORES, "journal"], function* (transaction) {
     for (const name of [...PROJECT_STORES, "journal" as const]) yield transaction.objectStore(name).clear();
     for (const row of journal) yield transaction.objectStore("journal").put(row);
-    // Thousands of promises would take longer than the layers; a failed request ends the transaction all the same.
-    const layers = unwrap(transaction.objectStore("entities")) as IDBObjectStore;
-    for (const row of entities) layers.put(row);
-    for (const folder of document.folders ?? []) yield transaction.objectStore("folders").put(folder);
-    for (const font of document.fonts ?? []) yield transaction.objectStore("fonts").put(font);
-    for (const { record, gap } of document.assets ?? []) {
-      const handle = handles.get(record.id);
-      if (!handle) continue;
-      // A foreign record must not bring a way to open files of this device along.
-      const asset = { ...travellingForm(record as AssetRecord), handle };
-      yield transaction.objectStore("assets").put(gap ? { ...asset, velkGap: gap } : asset);
+    for (const name of PROJECT_STORES) {
+      // Thousands of promises would take longer than the layers; a failed request ends the transaction all the same.
+      const store = unwrap(transaction.objectStore(name)) as IDBObjectStore;
+      for (const record of records[name]) store.put(record);
     }
-    yield transaction.objectStore("world").put(worldRow);
   });
+  // Where there was a copy, the person gets that one if this can't be written.
+  await (current ? written : showArrival(projectId, { records, written }));
 }
 
 /** Reads a stored or received document's text. */

@@ -1,3 +1,4 @@
+export { untilShowable } from "./arrival";
 export * from "./content";
 export * from "./document";
 export { whenIdle } from "./idle";

@@ -15,6 +15,7 @@ import {
   settleAppliedRows,
   whileApplyingRows,
 } from "@engine/world/rows";
+import { type Arrival, arrivalOf } from "./arrival";
 import { THEME_GROUNDS } from "./document";
 import { durableIdsOf } from "./durable-ids";
 import { whenLetGo } from "./let-go";
@@ -31,12 +32,13 @@ import { readStoredAsset, readStoredFolder, readStoredFont } from "./stored-medi
 
 /** The records of a store as `read` takes them. Those that can't be read stay on disk and are left out. */
 async function readStore<T>(
-  database: ProjectDatabase,
+  database: ProjectDatabase | Arrival,
   name: ProjectStoreName,
   read: (row: unknown) => T | null,
   onDamaged?: (key: string) => void,
 ): Promise<T[]> {
-  const { rows, lostKeys } = await readRows(database, name);
+  const { rows, lostKeys } =
+    "records" in database ? { rows: database.records[name], lostKeys: [] } : await readRows(database, name);
   for (const key of lostKeys) onDamaged?.(key);
   return rows.flatMap((row) => {
     const record = read(row);
@@ -53,29 +55,33 @@ async function readStore<T>(
  */
 export async function restoreWorld(world: EditorWorld): Promise<void> {
   if (hasEntities(world)) throw new Error("World is not empty");
-  await whenLetGo(world.projectId);
+  const arrival = arrivalOf(world.projectId);
+  if (!arrival) await whenLetGo(world.projectId);
   const database = (await world.store.db) as ProjectDatabase;
+  const source = arrival ?? database;
+  const restoreMedia = async (from: typeof source) => {
+    for (const asset of await readStore(from, "assets", readStoredAsset)) world.assets.set(asset.id, asset);
+  };
   /** Ids of damaged rows: a new layer that took one would write over it. */
   const damaged: number[] = [];
   const readEntityRow = (row: unknown) => (isEntityRow(row) ? row : null);
   const [rows, settings] = await Promise.all([
     timeOpenStep("read layers", () =>
-      readStore(database, "entities", readEntityRow, (id) => damaged.push(Number(id))),
+      readStore(source, "entities", readEntityRow, (id) => damaged.push(Number(id))),
     ),
-    timeOpenStep("read world", () => database.get("world", WORLD_ROW_ID)),
-    timeOpenStep("restore media list", async () => {
-      for (const asset of await readStore(database, "assets", readStoredAsset))
-        world.assets.set(asset.id, asset);
-    }),
+    timeOpenStep("read world", () =>
+      arrival ? (arrival.records.world[0] as WorldRow) : database.get("world", WORLD_ROW_ID),
+    ),
+    timeOpenStep("restore media list", () => restoreMedia(source)),
     timeOpenStep("restore folders", async () => {
-      const folders = await readStore(database, "folders", readStoredFolder);
+      const folders = await readStore(source, "folders", readStoredFolder);
       const inCircles = findCircles(new Map(folders.map(({ id, parentId }) => [id, parentId])));
       for (const folder of folders) {
         world.folders.set(folder.id, inCircles.has(folder.id) ? { ...folder, parentId: null } : folder);
       }
     }),
     timeOpenStep("restore fonts", async () =>
-      restoreProjectFonts(world, await readStore(database, "fonts", readStoredFont)),
+      restoreProjectFonts(world, await readStore(source, "fonts", readStoredFont)),
     ),
     timeOpenStep("restore library fonts", () => loadLibraryFonts(world)),
   ]);
@@ -105,6 +111,11 @@ export async function restoreWorld(world: EditorWorld): Promise<void> {
   });
   noteOpenFact("rebuild layers (ms)", Math.round(performance.now() - start));
   world.history.clear();
+  if (!arrival) return;
+  await timeOpenStep("finish writing", () => arrival.written);
+  await whenLetGo(world.projectId);
+  // Damaged programs were mended last.
+  await restoreMedia(database);
 }
 
 function applyRows(world: EditorWorld, rows: EntityRow[]): Set<number> {

@@ -1,0 +1,61 @@
+import { createEditorWorld, queryEntities } from "@engine/world/core";
+import { afterEach, expect, test, vi } from "vitest";
+import {
+  importProjectDocument,
+  newProjectId,
+  openProjectDatabase,
+  parseProjectDocument,
+  restoreWorld,
+  untilShowable,
+} from ".";
+
+afterEach(() => void vi.restoreAllMocks());
+
+async function bring(projectId: string): Promise<void> {
+  const entities = ["a", "b"].map((Name, at) => ({ id: `${at + 1}`, eid: at + 1, Geometry: 0, Name }));
+  const world = { camera: { a: 1, b: 0, c: 0, d: 1, e: 0, f: 0 }, background: 0 };
+  const document = {
+    format: 1,
+    projectId,
+    idbVersion: 8,
+    entities,
+    world,
+    folders: [],
+    fonts: [],
+    assets: [],
+  };
+  await importProjectDocument(projectId, await parseProjectDocument(JSON.stringify(document)), new Map());
+}
+
+async function open(projectId: string): Promise<string[]> {
+  const world = createEditorWorld(projectId, null as unknown as AudioContext);
+  await restoreWorld(world);
+  const { Name } = world.components;
+  return queryEntities(world, [Name]).map((eid) => Name[eid]!);
+}
+
+test("a project that comes to this device can be shown before it is written, and is there once it is open", async () => {
+  const projectId = newProjectId();
+  let isWritten = false;
+  const bringing = bring(projectId).then(() => void (isWritten = true));
+  await untilShowable(projectId, bringing);
+  expect(isWritten).toBe(false);
+  expect(await open(projectId)).toEqual(["a", "b"]);
+  expect(isWritten).toBe(true);
+  expect(await (await openProjectDatabase(projectId)).getAllKeys("entities")).toEqual(["1", "2"]);
+});
+
+test("one that can’t be written fails to open, never looks empty, and can be had with the next try", async () => {
+  const projectId = newProjectId();
+  const full = vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(() => {
+    throw new DOMException("full", "QuotaExceededError");
+  });
+  await untilShowable(
+    projectId,
+    bring(projectId).catch(() => {}),
+  );
+  await expect(open(projectId)).rejects.toThrow("full");
+  full.mockRestore();
+  await untilShowable(projectId, bring(projectId));
+  expect(await open(projectId)).toEqual(["a", "b"]);
+});
