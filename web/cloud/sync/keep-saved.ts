@@ -418,8 +418,14 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
     await (running = run());
     if (retried) await transfer;
   });
-  // On a new device layers are empty until their files are here: these don't wait for the first save.
-  if (currentUser() && [...world.assets.values()].some(({ velkGap }) => velkGap)) startTransfer(null);
+  /** On a new device layers are empty until their files are here: these don't wait for the first save. */
+  async function fetchLackingFiles() {
+    if (![...world.assets.values()].some(({ velkGap }) => velkGap)) return;
+    const ownerId = (await getSyncState(projectId))?.userId;
+    if (ownerId && ownerId === currentUser()?.id && !signal.aborted) startTransfer(null);
+  }
+  // The first save looks for them again.
+  fetchLackingFiles().catch(() => {});
   const lookNow = () => document.visibilityState === "visible" && !isRunning && schedule(0);
   addEventListener("online", lookNow);
   addEventListener("focus", lookNow);
