@@ -1,3 +1,5 @@
+import { DETAIL_COLUMNS } from "@contracts/account";
+
 /** What pages may read of a table: these columns, of the asking person's own rows only. */
 export interface OpenTable {
   columns: readonly string[];
@@ -8,13 +10,7 @@ export interface OpenTable {
 /** Statements hold only names from here, never names from a request. */
 export const openTables: Readonly<Record<string, OpenTable>> = {
   account_handles: { columns: ["user_id", "handle"], owner: "user_id" },
-  account_public_details: {
-    columns: [
-      ...["user_id", "company", "role", "website_url"],
-      ...["instagram_url", "x_url", "threads_url", "linkedin_url"],
-    ],
-    owner: "user_id",
-  },
+  account_public_details: { columns: ["user_id", ...DETAIL_COLUMNS], owner: "user_id" },
   account_notifications: {
     columns: [
       ...["id", "source", "kind", "title", "body", "link", "image_url", "actor_id", "actor_name"],

@@ -1,4 +1,5 @@
 import * as account from "@contracts/account";
+import { DETAIL_COLUMNS, type DetailColumn } from "@contracts/account";
 import { canonicalSocialUrl, normalizeSocialHandle, type SocialNetwork } from "@contracts/social";
 import { normalizeWebsiteUrl } from "@contracts/web-address";
 import {
@@ -12,41 +13,55 @@ import {
   readRow,
 } from "@engine/cloud";
 
-/** What somebody shows of themselves; empty texts where they say nothing. */
-export interface PublicDetails {
-  username: string;
-  company: string;
-  role: string;
-  websiteUrl: string;
-  instagram: string;
-  x: string;
-  threads: string;
-  linkedin: string;
-}
-
-export type DetailKey = keyof PublicDetails;
-
 interface ProfileField {
-  key: DetailKey;
+  key: string;
   label: string;
   placeholder: string;
   max: number;
   network?: SocialNetwork;
 }
 
-export const PROFILE_IDENTITY_FIELDS: readonly ProfileField[] = [
-  { key: "username", label: "Handle", placeholder: "your_handle", max: MOST_HANDLE_LETTERS },
-  { key: "company", label: "Company", placeholder: "Company or studio", max: 120 },
-  { key: "role", label: "Role / position", placeholder: "What you do", max: 120 },
-  { key: "websiteUrl", label: "Website", placeholder: "https://example.com", max: 2048 },
-];
+const HANDLE = {
+  key: "username",
+  label: "Handle",
+  placeholder: "your_handle",
+  max: MOST_HANDLE_LETTERS,
+} as const;
 
-export const PROFILE_LINK_FIELDS: readonly ProfileField[] = [
-  { key: "instagram", network: "instagram", label: "Instagram", placeholder: "handle", max: 300 },
-  { key: "x", network: "x", label: "X", placeholder: "handle", max: 300 },
-  { key: "threads", network: "threads", label: "Threads", placeholder: "handle", max: 300 },
-  { key: "linkedin", network: "linkedin", label: "LinkedIn", placeholder: "your-name", max: 300 },
+/** By the columns that hold them; the compiler names one that is missing. */
+const DETAILS = {
+  company: { key: "company", label: "Company", placeholder: "Company or studio", max: 120 },
+  role: { key: "role", label: "Role / position", placeholder: "What you do", max: 120 },
+  website_url: { key: "websiteUrl", label: "Website", placeholder: "https://example.com", max: 2048 },
+  instagram_url: {
+    key: "instagram",
+    network: "instagram",
+    label: "Instagram",
+    placeholder: "handle",
+    max: 300,
+  },
+  x_url: { key: "x", network: "x", label: "X", placeholder: "handle", max: 300 },
+  threads_url: { key: "threads", network: "threads", label: "Threads", placeholder: "handle", max: 300 },
+  linkedin_url: {
+    key: "linkedin",
+    network: "linkedin",
+    label: "LinkedIn",
+    placeholder: "your-name",
+    max: 300,
+  },
+} as const satisfies Record<DetailColumn, ProfileField>;
+
+export type DetailKey = "username" | (typeof DETAILS)[DetailColumn]["key"];
+/** What somebody shows of themselves; empty texts where they say nothing. */
+export type PublicDetails = Record<DetailKey, string>;
+
+type Listed = ProfileField & { key: DetailKey };
+const fields: readonly Listed[] = Object.values(DETAILS);
+export const PROFILE_IDENTITY_FIELDS: readonly Listed[] = [
+  HANDLE,
+  ...fields.filter(({ network }) => !network),
 ];
+export const PROFILE_LINK_FIELDS: readonly Listed[] = fields.filter(({ network }) => network);
 
 /** What is saved together. */
 export const PROFILE_FIELD_GROUPS = { identity: PROFILE_IDENTITY_FIELDS, links: PROFILE_LINK_FIELDS };
@@ -62,36 +77,20 @@ export class PublicDetailsError extends Error {
   }
 }
 
-const COLUMNS = {
-  company: "company",
-  role: "role",
-  websiteUrl: "website_url",
-  instagram: "instagram_url",
-  x: "x_url",
-  threads: "threads_url",
-  linkedin: "linkedin_url",
-} as const;
-type Row = Record<(typeof COLUMNS)[keyof typeof COLUMNS], string>;
-
 export async function loadPublicDetails(userId: string): Promise<PublicDetails> {
   const own = [{ column: "user_id", is: "equal", value: userId }] as const;
   const [handle, details] = await Promise.all([
     readRow<{ handle: string }>("account_handles", ["handle"], own),
-    readRow<Row>("account_public_details", Object.values(COLUMNS), own),
+    readRow<Record<DetailColumn, string>>("account_public_details", [...DETAIL_COLUMNS], own),
   ]);
   if (handle.error || details.error) throw new PublicDetailsError(GENERIC_ERROR_MESSAGE);
-  const text = (key: keyof typeof COLUMNS) => details.data?.[COLUMNS[key]] ?? "";
-  const nameIn = (network: SocialNetwork) => normalizeSocialHandle(text(network), network);
-  return {
-    username: handle.data?.handle ?? "",
-    company: text("company"),
-    role: text("role"),
-    websiteUrl: text("websiteUrl"),
-    instagram: nameIn("instagram"),
-    x: nameIn("x"),
-    threads: nameIn("threads"),
-    linkedin: nameIn("linkedin"),
-  };
+  const shown = { username: handle.data?.handle ?? "" } as PublicDetails;
+  for (const column of DETAIL_COLUMNS) {
+    const { key, network }: Listed = DETAILS[column];
+    const text = details.data?.[column] ?? "";
+    shown[key] = network ? normalizeSocialHandle(text, network) : text;
+  }
+  return shown;
 }
 
 const refuse = (message: string): never => {
@@ -118,16 +117,13 @@ export async function savePublicDetails(
       throw new PublicDetailsError(claim.problem, claim.problem !== GENERIC_ERROR_MESSAGE);
     }
   }
-  const link = (network: SocialNetwork) => canonicalSocialUrl(details[network], network);
-  const { error } = await callProcedure(account.savePublicDetails, {
-    p_company: details.company.trim(),
-    p_role: details.role.trim(),
-    p_website_url: website ?? "",
-    p_instagram_url: link("instagram"),
-    p_x_url: link("x"),
-    p_threads_url: link("threads"),
-    p_linkedin_url: link("linkedin"),
-  });
+  const sent = {} as Record<`p_${DetailColumn}`, string>;
+  for (const column of DETAIL_COLUMNS) {
+    const { key, network }: Listed = DETAILS[column];
+    const text = key === "websiteUrl" ? (website ?? "") : details[key].trim();
+    sent[`p_${column}`] = network ? canonicalSocialUrl(details[key], network) : text;
+  }
+  const { error } = await callProcedure(account.savePublicDetails, sent);
   if (error) {
     throw new PublicDetailsError(
       saysInvalid(error)

@@ -53,18 +53,28 @@ export const claimHandle = procedure(
 const words = z._default(z.string().check(z.trim(), z.maxLength(120)), "");
 const address = z._default(z.string().check(z.maxLength(2048)), "");
 
-/** Addresses that other people will follow: nothing but public web pages gets in. */
+/**
+ * What people show of themselves besides their handle, by columns of `account_public_details`. Other people will follow
+ * the addresses: nothing but public web pages gets in.
+ */
+const publicDetails = {
+  company: words,
+  role: words,
+  website_url: address,
+  instagram_url: address,
+  x_url: address,
+  threads_url: address,
+  linkedin_url: address,
+};
+export type DetailColumn = keyof typeof publicDetails;
+export const DETAIL_COLUMNS = Object.keys(publicDetails) as readonly DetailColumn[];
+
+type NamedDetails = { [Column in DetailColumn as `p_${Column}`]: (typeof publicDetails)[Column] };
 export const savePublicDetails = procedure(
   "save_account_public_details",
-  {
-    p_company: words,
-    p_role: words,
-    p_website_url: address,
-    p_instagram_url: address,
-    p_x_url: address,
-    p_threads_url: address,
-    p_linkedin_url: address,
-  },
+  Object.fromEntries(
+    Object.entries(publicDetails).map(([column, shape]) => [`p_${column}`, shape]),
+  ) as NamedDetails,
   z.null(),
 );
 
