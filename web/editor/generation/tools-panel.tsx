@@ -1,7 +1,7 @@
 import { isFeatureOff } from "@engine/settings";
 import { Icon } from "@ui/icons";
-import { Button } from "@ui/kit";
-import { For, Show } from "solid-js";
+import { Button, Spinner } from "@ui/kit";
+import { createSignal, For, Show } from "solid-js";
 import { CaptionsDialog, useAutoCaptions } from "./captions";
 import { openPromptInput } from "./prompt-input";
 import { SelectionMenu, useSelectionTools } from "./selection-tools";
@@ -10,6 +10,7 @@ import { SelectionMenu, useSelectionTools } from "./selection-tools";
 export function AiEditToolsPanel() {
   const selection = useSelectionTools();
   const { hasPicture, isWaiting, isGenerated } = selection;
+  const [lastTool, setLastTool] = createSignal("");
   const captions = useAutoCaptions();
   const hasCaptions = () => captions.isOffered() && !isFeatureOff("genai.auto-captions");
   const edit = {
@@ -40,8 +41,17 @@ export function AiEditToolsPanel() {
           <Show when={hasPicture()}>
             <For each={offered}>
               {(tool) => (
-                <Button variant="ghost" disabled={isWaiting()} onClick={() => tool.run()}>
-                  <Icon name={tool.icon} />
+                <Button
+                  variant="ghost"
+                  disabled={isWaiting()}
+                  onClick={() => {
+                    setLastTool(tool.label);
+                    tool.run();
+                  }}
+                >
+                  <Show when={isWaiting() && lastTool() === tool.label} fallback={<Icon name={tool.icon} />}>
+                    <Spinner label="At work" />
+                  </Show>
                   {tool.label}
                 </Button>
               )}

@@ -9,15 +9,18 @@ import {
 } from "@engine/world/core";
 import type { ClipKind } from "../canvas/colors";
 
-/** The media that a clip plays: its own, else that of its first fill with any. */
+/** The media that a clip plays: its own, else that of its first fill with any. Hidden ones count where no other is. */
 export function clipAsset(world: EditorWorld, clip: number): AssetRecord | null {
-  const { AssetId, Cache } = world.components;
+  const { AssetId, Cache, Hidden } = world.components;
+  let hidden: AssetRecord | null = null;
   for (const holder of [clip, ...(Cache.fills[clip] ?? [])]) {
     const asset =
       AssetId[holder] && hasComponent(world, holder, AssetId) && world.assets.get(AssetId[holder]);
-    if (asset) return asset;
+    if (!asset) continue;
+    if (holder === clip || !hasComponent(world, holder, Hidden)) return asset;
+    hidden ??= asset;
   }
-  return null;
+  return hidden;
 }
 
 const ASSET_KINDS: Partial<Record<AssetRecord["type"], ClipKind>> = {
