@@ -1,9 +1,15 @@
 import { emptySlots } from "@engine/basics";
 import "@engine/run";
+import { allCommands } from "@engine/world/commands";
 import { expect, test } from "vitest";
 import "../inspector";
 import "../timeline";
 import "./features";
+import "./menu/commands";
+
+const MENUS = import.meta.glob<string>(["./menu/*.tsx", "../timeline/**/*-menu.tsx"], {
+  ...{ query: "?raw", import: "default", eager: true },
+});
 
 /** What nobody fills yet, by what it waits for. A "*" stands for all members. */
 const WAITING: Record<string, string[]> = {
@@ -26,4 +32,15 @@ test("every place that the editor leaves open is filled, or waits for something 
   const isEmpty = (entry: string) =>
     empty.some((slot) => slot === entry || slot.replace(/\.[^.]+$/, ".*") === entry);
   expect(waiting.filter((entry) => !isEmpty(entry))).toEqual([]);
+});
+
+test("what stands in the menus of layers, clips and scenes is a command", () => {
+  const known = new Set(allCommands().map(({ name }) => name));
+  const rows = Object.values(MENUS).flatMap((text) => {
+    const lists = [...text.matchAll(/^const [A-Z_]+ = \[([^\]]+)\]/gm)].join();
+    return [...text.matchAll(/<CommandItem name=("[^"]+")/g), ...lists.matchAll(/("[^"]+")/g)];
+  });
+  const names = new Set(rows.map(([, name]) => JSON.parse(name!) as string));
+  expect(names.size).toBeGreaterThan(30);
+  expect([...names].filter((name) => !known.has(name))).toEqual([]);
 });
