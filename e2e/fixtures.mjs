@@ -60,6 +60,8 @@ const recipes = {
   "frames.webm": [...lavfi(numbered("320:180", 30, 10)), ...vp9(60)],
   "frames.mp4": [...lavfi(numbered("320:180", 30, 10)), ...x264(90, "-bf", "3")],
   "cinema.webm": [...lavfi(numbered("320:180", "24000/1001", 10)), ...vp9(60)],
+  // Three minutes, of few and small frames.
+  "long.mp4": [...lavfi(numbered("160:90", 5, 180)), ...x264(50)],
   // With sound, as a camera writes it.
   "clip.mp4": [
     ...lavfi(numbered("640:360", 25, 4)),

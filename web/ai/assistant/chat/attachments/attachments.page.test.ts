@@ -60,6 +60,11 @@ test("a video gives pictures over its whole length, and notes on how it moves", 
   const late = await velkReadFileAttachment("e", await fixtureFile("edited.mp4"));
   expect(late).toMatchObject({ duration: 10 });
   expect(late.images).toHaveLength(7);
+  // Of a long one only the beginning is measured.
+  const long = await velkReadFileAttachment("l", await fixtureFile("long.mp4"));
+  expect(long.images.map(({ at }) => at)).toEqual([11.4, 33.8, 56.4, 78.8, 101.4, 123.6, 146.2, 168.6]);
+  expect(long.motion).toContain("from all 601 frames at 5 fps");
+  expect(long.motion).toContain("Measured the first 120 s only (the clip is 180 s)");
   const sound = new File([await fixtureFile("tone.webm")], "tone.webm");
   await expect(velkReadFileAttachment("s", sound)).rejects.toThrow("This file has no video");
 });

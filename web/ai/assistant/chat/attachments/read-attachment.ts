@@ -1,5 +1,6 @@
 import { type AttachmentKind, type ChatAttachment, MOTION_NOTES_LIMIT } from "@contracts/agent";
 import { clampRound, toHundredths } from "@engine/basics";
+import type { VideoSample } from "mediabunny";
 import { analyseMotion, describeMotion, type GreyFrame, measureFrameMotion } from "./motion";
 import {
   keepAttachmentOriginal,
@@ -89,27 +90,31 @@ function readVideoAttachment(subject: Subject, file: File, signal?: AbortSignal)
     let lastMeasured = 0;
 
     const { VideoSampleSink } = await import("mediabunny");
-    for await (const sample of new VideoSampleSink(track).samples()) {
+    const sink = new VideoSampleSink(track);
+    const size = fitToLongestEdge({ width, height }, FRAME_EDGE);
+    const show = async (sample: VideoSample) => {
+      const canvas = new OffscreenCanvas(size.width, size.height);
+      sample.draw(drawingContext(canvas), 0, 0, size.width, size.height);
+      thumb ||= await thumbnailDataUrl(canvas, size);
+      const image = await encodePicture(canvas, size, FRAME_EDGE, { quality: FRAME_QUALITY });
+      images.push({ ...image, at: toTenths(sample.timestamp - begin) });
+    };
+    for await (const sample of sink.samples(begin, begin + MOTION_MAX_SECONDS + NEAR)) {
       try {
         signal?.throwIfAborted();
-        const time = sample.timestamp - begin;
-        const isMeasured = time <= MOTION_MAX_SECONDS;
-        if (isMeasured) {
-          motion.add(readGrey((context, w, h) => sample.draw(context, 0, 0, w, h)));
-          lastMeasured = time;
-        }
-        while (images.length < wanted.length && wanted[images.length]! <= time + NEAR) {
-          const size = fitToLongestEdge({ width, height }, FRAME_EDGE);
-          const canvas = new OffscreenCanvas(size.width, size.height);
-          sample.draw(drawingContext(canvas), 0, 0, size.width, size.height);
-          thumb ||= await thumbnailDataUrl(canvas, size);
-          const image = await encodePicture(canvas, size, FRAME_EDGE, { quality: FRAME_QUALITY });
-          images.push({ ...image, at: toTenths(time) });
-        }
-        if (!isMeasured && images.length === wanted.length) break;
+        lastMeasured = sample.timestamp - begin;
+        motion.add(readGrey((context, w, h) => sample.draw(context, 0, 0, w, h)));
+        while (images.length < wanted.length && wanted[images.length]! <= lastMeasured + NEAR)
+          await show(sample);
       } finally {
         sample.close();
       }
+    }
+    // All that lies between the others would take minutes to decode.
+    for (const time of wanted.slice(images.length)) {
+      signal?.throwIfAborted();
+      const sample = await sink.getSample(begin + time);
+      if (sample) await show(sample).finally(() => sample.close());
     }
     if (!images.length) throw new Error("No frames could be read from this video");
 
