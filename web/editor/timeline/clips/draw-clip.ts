@@ -3,7 +3,7 @@ import { CAPTION_PRESETS, captionPresetOf } from "@engine/captions";
 import { clipRate, TIMELINE_METRICS } from "@engine/clips";
 import { selectionTargetOf, selectLayerRow } from "@engine/edit/selection";
 import { drawAudioClipWaveform } from "@engine/media/audio";
-import type { AssetRecord, TranscriptWord } from "@engine/media/source";
+import { type AssetRecord, awaitedPictureOf, type TranscriptWord } from "@engine/media/source";
 import { drawVideoClipThumbnails } from "@engine/media/thumbnails";
 import { type EditorWorld, GeometryKind, hasComponent, setComponent } from "@engine/world/core";
 import type { ClipColors, ClipKind } from "../canvas/colors";
@@ -120,8 +120,9 @@ function drawMedia(
 ): void {
   const { world, ctx, width, colors } = surface;
   const row = { ctx, rowHeight: bar.height, width };
-  if (asset.type === "IMAGE" || asset.type === "SEQUENCE") {
-    drawPictures(ctx, bar, asset, start);
+  const awaited = awaitedPictureOf(world, asset.id);
+  if (awaited || asset.type === "IMAGE" || asset.type === "SEQUENCE") {
+    drawPictures(ctx, bar, awaited ?? clipPicture(asset), start);
   } else if (
     asset.type === "AUDIO" ||
     (asset.type === "VIDEO" && hasComponent(world, clip, world.components.PictureOff))
@@ -134,8 +135,12 @@ function drawMedia(
 }
 
 /** The same picture over and over, beginning at the clip's start. */
-function drawPictures(ctx: CanvasRenderingContext2D, bar: Bar, asset: AssetRecord, start: number): void {
-  const picture = clipPicture(asset);
+function drawPictures(
+  ctx: CanvasRenderingContext2D,
+  bar: Bar,
+  picture: HTMLCanvasElement | ImageBitmap | null,
+  start: number,
+): void {
   if (!picture) return;
   const width = Math.max(8, Math.round((bar.height * picture.width) / picture.height));
   const skipped = Math.max(0, Math.floor((bar.left - start) / width));
