@@ -1,7 +1,8 @@
-import { readStudioJson, StudioApiError } from "@engine/cloud/studio/studio-api";
+import { readPreferences, savePreferences } from "@contracts/preferences";
+import { ask } from "@engine/cloud/studio/ask";
+import { StudioApiError } from "@engine/cloud/studio/studio-api";
 import { listPreferences } from "@engine/settings";
 
-const PATH = "/v1/studio/prefs";
 const TIMEOUT_MS = 60_000;
 /** Each is taken when another device was quicker. */
 const MOST_TRIES = 5;
@@ -16,20 +17,20 @@ let kept: Kept | null = null;
 
 async function fetchRecord(userId: string): Promise<Kept> {
   const known = kept?.userId === userId ? kept : null;
-  const answer = await readStudioJson<{ version: number; prefs?: Kept["prefs"] }>(
-    `${PATH}?known=${known?.version ?? 0}`,
-    { ownerId: userId, signal: AbortSignal.timeout(TIMEOUT_MS) },
-  );
+  const answer = await ask(readPreferences, {
+    query: { known: known?.version ?? 0 },
+    ownerId: userId,
+    signal: AbortSignal.timeout(TIMEOUT_MS),
+  });
   if (known && !answer.prefs) return known;
   return { userId, version: answer.version, prefs: answer.prefs ?? {} };
 }
 
 async function sendRecord({ userId, version, prefs }: Kept): Promise<Kept> {
-  const answer = await readStudioJson<{ version: number }>(`${PATH}?version=${version}`, {
+  const answer = await ask(savePreferences, {
+    query: { version },
+    body: prefs,
     ownerId: userId,
-    method: "PUT",
-    contentType: "application/json",
-    body: JSON.stringify(prefs),
     signal: AbortSignal.timeout(TIMEOUT_MS),
   });
   return { userId, version: answer.version, prefs };
