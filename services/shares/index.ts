@@ -1,10 +1,16 @@
-import { z } from "zod";
+import {
+  changeShareLink,
+  readSharedDocument,
+  readSharedProject,
+  readShareLink,
+  signSharedMedia,
+} from "@contracts/shares";
 import { returnAddress } from "../auth/links";
 import { describePerson } from "../auth/people";
 import type { Database, Queries } from "../db";
 import { hashToken, signText } from "../db/secrets";
 import { findObject, mediaSize, sendMedia } from "../objects";
-import { findOpen, listShownMedia, lockForEdit, openNewestVersion, projectId, refuseEdit } from "../projects";
+import { findOpen, listShownMedia, lockForEdit, openNewestVersion, refuseEdit } from "../projects";
 import { type Area, isLoopback, openRoute, refuse, route, type Service, sendBytes } from "../server";
 import tables from "./tables.sql?raw";
 
@@ -34,43 +40,39 @@ async function describeLink({ db, settings, origin }: Service & { origin: string
   };
 }
 
-const readLink = route("GET /v1/studio/share", { query: z.object({ id: projectId }) }, async (call) => {
+const readLink = route(readShareLink, async (call) => {
   if (!(await findOpen(call.db, call.person.id, call.query.id))) refuseEdit("no_such_project");
   return describeLink(call, call.query.id);
 });
 
-const changeLink = route(
-  "POST /v1/studio/share",
-  { body: z.object({ id: projectId, on: z.boolean() }) },
-  async (call) => {
-    const { db, person, body } = call;
-    const { id, on } = body;
-    const turn = ((await findShare(db, id))?.turn ?? 0) + 1;
-    const hash = hashToken(await tokenOf(db, { project_id: id, turn }));
-    const outcome = await db.transaction(async (queries) => {
-      const project = await lockForEdit(queries, person.id, id, { besideOthers: true });
-      if (!on && (typeof project !== "string" || project === "team_ended")) {
-        // What a team shared can be taken back after its end, too.
-        await queries.query("update project_shares set token_hash = null where project_id = $1", [id]);
-        return null;
-      }
-      if (typeof project === "string") return project;
-      if (project.version === 0) return "not_saved";
-      // A link that is on stays, and one that was on never comes back.
-      await queries.query(
-        `insert into project_shares (project_id, turn, token_hash, person_id) values ($1, $2, $3, $4)
+const changeLink = route(changeShareLink, async (call) => {
+  const { db, person, body } = call;
+  const { id, on } = body;
+  const turn = ((await findShare(db, id))?.turn ?? 0) + 1;
+  const hash = hashToken(await tokenOf(db, { project_id: id, turn }));
+  const outcome = await db.transaction(async (queries) => {
+    const project = await lockForEdit(queries, person.id, id, { besideOthers: true });
+    if (!on && (typeof project !== "string" || project === "team_ended")) {
+      // What a team shared can be taken back after its end, too.
+      await queries.query("update project_shares set token_hash = null where project_id = $1", [id]);
+      return null;
+    }
+    if (typeof project === "string") return project;
+    if (project.version === 0) return "not_saved";
+    // A link that is on stays, and one that was on never comes back.
+    await queries.query(
+      `insert into project_shares (project_id, turn, token_hash, person_id) values ($1, $2, $3, $4)
          on conflict (project_id) do update
            set turn = excluded.turn, token_hash = excluded.token_hash, person_id = excluded.person_id, opened = 0
            where project_shares.token_hash is null and project_shares.turn < excluded.turn`,
-        [id, turn, hash, person.id],
-      );
-      return null;
-    });
-    if (outcome === "not_saved") refuse(409, outcome, { message: "This project was never saved." });
-    if (outcome) refuseEdit(outcome);
-    return describeLink(call, id);
-  },
-);
+      [id, turn, hash, person.id],
+    );
+    return null;
+  });
+  if (outcome === "not_saved") refuse(409, outcome, { message: "This project was never saved." });
+  if (outcome) refuseEdit(outcome);
+  return describeLink(call, id);
+});
 
 /** Ends the links that somebody has made to a team's projects, who knows them and could go on looking. */
 export const endLinksOf = async ({ query }: Queries, teamId: string, personId: string): Promise<string[]> =>
@@ -105,15 +107,15 @@ async function findShared({ query }: Queries, token: string): Promise<SharedProj
   return found ?? refuseLink();
 }
 
-const readShared = openRoute("GET /v1/studio/shared/:token", {}, async ({ db, path }) => {
-  const { id, person_id, ...project } = await findShared(db, path.token!);
+const readShared = openRoute(readSharedProject, async ({ db, path }) => {
+  const { id, person_id, ...project } = await findShared(db, path.token);
   await db.query("update project_shares set opened = opened + 1 where project_id = $1", [id]);
   const person = person_id && (await describePerson(db, person_id));
   return { project, shared_by: person ? { name: person.name, avatar_url: person.avatarUrl } : null };
 });
 
-const readDocument = openRoute("GET /v1/studio/shared/:token/doc", {}, async (call) => {
-  const { id } = await findShared(call.db, call.path.token!);
+const readDocument = openRoute(readSharedDocument, async (call) => {
+  const { id } = await findShared(call.db, call.path.token);
   const newest = (await openNewestVersion(call, id)) ?? refuseLink();
   await sendBytes(call.request, call.response, newest.bytes, newest.read, {
     "Content-Type": "application/octet-stream",
@@ -122,17 +124,13 @@ const readDocument = openRoute("GET /v1/studio/shared/:token/doc", {}, async (ca
   });
 });
 
-const signShared = openRoute(
-  "POST /v1/studio/shared/:token/sign",
-  { body: z.object({ keys: z.array(z.string().max(1000)).max(500) }) },
-  async (call) => {
-    const token = call.path.token!;
-    const { id } = await findShared(call.db, token);
-    const keys = await listShownMedia(call, id, call.body.keys);
-    const address = (key: string) => `${call.origin}/v1/studio/shared/${token}/media/${key}`;
-    return { urls: Object.fromEntries(keys.map((key) => [key, address(key)])) };
-  },
-);
+const signShared = openRoute(signSharedMedia, async (call) => {
+  const token = call.path.token;
+  const { id } = await findShared(call.db, token);
+  const keys = await listShownMedia(call, id, call.body.keys);
+  const address = (key: string) => `${call.origin}/v1/studio/shared/${token}/media/${key}`;
+  return { urls: Object.fromEntries(keys.map((key) => [key, address(key)])) };
+});
 
 /** The link itself opens its files: they are off in the moment in which it is. */
 const readMedia = openRoute("GET /v1/studio/shared/:token/media/*key", { query: mediaSize }, async (call) => {

@@ -1,5 +1,7 @@
 import { syncStatus } from "@cloud/sync";
+import { changeShareLink, readShareLink, type ShareLink } from "@contracts/shares";
 import { currentUser } from "@engine/cloud";
+import { ask } from "@engine/cloud/studio";
 import { getSyncState, SCRATCH_PROJECT_ID } from "@engine/store";
 import {
   Button,
@@ -18,7 +20,6 @@ import {
 } from "@ui/kit";
 import { createResource, createSignal, Show } from "solid-js";
 import { isOfTeamNow } from "../sync/status";
-import { readShareLink, type ShareLink, setShareLink } from "./client";
 
 /** Lets others look at the open project, once the account has it. */
 export function ShareButton(props: { projectId: string }) {
@@ -64,7 +65,7 @@ export function ShareDialog(props: { projectId: string }) {
   async function load(): Promise<void> {
     setFailure(null);
     try {
-      const answer = await readShareLink(props.projectId);
+      const answer = await ask(readShareLink, { query: { id: props.projectId } });
       // Whoever has changed it meanwhile knows better.
       if (!isBusy()) take(answer.link);
     } catch (error) {
@@ -77,7 +78,7 @@ export function ShareDialog(props: { projectId: string }) {
   async function turn(on: boolean): Promise<ShareLink | null | undefined> {
     setBusy(true);
     try {
-      const answer = await setShareLink(props.projectId, on);
+      const answer = await ask(changeShareLink, { body: { id: props.projectId, on } });
       take(answer.link);
       return answer.link;
     } catch (error) {

@@ -6,17 +6,31 @@ type Whole<E extends Endpoint> = Question<E> & Pick<StudioRequest, "ownerId" | "
 export type Asked<E extends Endpoint> = object extends Whole<E> ? [asked?: Whole<E>] : [asked: Whole<E>];
 
 /** What an endpoint of any kind may be given. */
-interface AnyQuestion extends Pick<StudioRequest, "ownerId" | "signal"> {
+interface AnyQuestion {
   query?: object;
   body?: unknown;
   path?: Record<string, string>;
 }
 
-function addressOf(place: string, { query = {}, path = {} }: AnyQuestion): string {
+interface AskedRequest extends Pick<StudioRequest, "contentType" | "body"> {
+  address: string;
+  method: string;
+}
+
+/** A question as it travels. */
+export function requestOf<E extends Endpoint>(endpoint: E, question: Question<E>): AskedRequest {
+  const { query = {}, path = {}, body } = question as AnyQuestion;
+  const [method, place] = endpoint.name.split(" ") as [string, string];
   const given = Object.entries(query).filter(([, value]) => value !== undefined);
   const search = new URLSearchParams(given.map(([name, value]) => [name, String(value)]));
   const whole = place.replace(/:(\w+)/g, (_, name: string) => encodeURIComponent(path[name]!));
-  return given.length > 0 ? `${whole}?${search}` : whole;
+  return {
+    address: given.length > 0 ? `${whole}?${search}` : whole,
+    method,
+    ...(body instanceof Blob
+      ? { contentType: body.type, body }
+      : body !== undefined && { contentType: "application/json", body: JSON.stringify(body) }),
+  };
 }
 
 /**
@@ -25,14 +39,10 @@ function addressOf(place: string, { query = {}, path = {} }: AnyQuestion): strin
  * older or newer one.
  */
 export async function ask<E extends Endpoint>(endpoint: E, ...[asked]: Asked<E>): Promise<AnswerTo<E>> {
-  const { ownerId, signal, body, ...parts } = (asked ?? {}) as AnyQuestion;
-  const [method, place] = endpoint.name.split(" ") as [string, string];
-  const response = await studioApiRequest(addressOf(place, parts), {
-    ...{ method, ownerId, signal, isOpen: endpoint.isOpen },
-    ...(body instanceof Blob
-      ? { contentType: body.type, body }
-      : body !== undefined && { contentType: "application/json", body: JSON.stringify(body) }),
-  });
+  const question = (asked ?? {}) as Whole<E>;
+  const { ownerId, signal } = question;
+  const { address, ...request } = requestOf(endpoint, question);
+  const response = await studioApiRequest(address, { ...request, ownerId, signal, isOpen: endpoint.isOpen });
   if (!endpoint.answer) return undefined as AnswerTo<E>;
   return response.json().catch(() => {
     if (signal?.reason?.name !== "TimeoutError") signal?.throwIfAborted();
