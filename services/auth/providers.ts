@@ -1,28 +1,19 @@
 import { randomUUID } from "node:crypto";
+import { askProvider, connectProvider, disconnectProvider } from "@contracts/sign-in";
 import { z } from "zod";
 import type { Database } from "../db";
 import { sendMail } from "../outbox";
 import { escapeHtml, isLocal, openRoute, refuse, route, type Settings, sendOwnPage } from "../server";
 import { type Asking, mayMailLink } from "./attempts";
 import { checkPassword } from "./changes";
-import { password } from "./fields";
 import { makeLink, readLink, returnAddress, useToken } from "./links";
 import { type Asked, type Identity, isProven, PROOF_PATH, proofCookie, proofOf } from "./proof";
 import { readUser } from "./sign-in";
 
 const PROVIDERS = { google: "Google", apple: "Apple" } as const;
 
-const provider = z.enum(["google", "apple"]);
-const wanted = z.object({
-  provider,
-  redirect_to: z.string().max(4000).default("/"),
-  code_challenge: z.string().max(1000).default(""),
-  /** For somebody who has an account and wants another way into it. */
-  identity: z.string().max(1000).optional(),
-  /** From a mail: shows that whoever opens it may use this address here. */
-  email: z.string().max(254).optional(),
-  proof: z.string().max(1000).optional(),
-});
+/** What its page is asked with. */
+const wanted = z.object(askProvider.query.shape);
 
 function refuseElsewhere(settings: Settings): void {
   if (isLocal(settings)) return;
@@ -37,18 +28,14 @@ function refuseElsewhere(settings: Settings): void {
  */
 const STAND_IN = PROOF_PATH;
 
-const authorize = openRoute(
-  "GET /backend/auth/authorize",
-  { query: wanted },
-  ({ settings, origin, query }) => {
-    refuseElsewhere(settings);
-    const back = returnAddress(settings, origin, query.redirect_to);
-    // The desktop application opens it in the browser, which knows the application's pages by another name.
-    const address = new URL(STAND_IN, back);
-    address.search = String(new URLSearchParams({ ...query, redirect_to: back.href }));
-    return { url: address.href };
-  },
-);
+const authorize = openRoute(askProvider, ({ settings, origin, query }) => {
+  refuseElsewhere(settings);
+  const back = returnAddress(settings, origin, query.redirect_to);
+  // The desktop application opens it in the browser, which knows the application's pages by another name.
+  const address = new URL(STAND_IN, back);
+  address.search = String(new URLSearchParams({ ...query, redirect_to: back.href }));
+  return { url: address.href };
+});
 
 type Page = Parameters<typeof sendOwnPage>[0] & { origin: string; db: Database };
 
@@ -144,46 +131,33 @@ const addIdentity = (db: Database, token: string, provider: string, subject: str
   });
 
 /** Where the person connects another way to sign in. It opens their account, so it takes their password. */
-const connect = route(
-  "POST /backend/auth/identities",
-  {
-    body: z.object({ provider, redirect_to: z.string().max(4000).default("/"), current_password: password }),
-  },
-  async (call) => {
-    const { db, settings, origin, person, body } = call;
-    refuseElsewhere(settings);
-    await checkPassword(call, body.current_password);
-    const back = returnAddress(settings, origin, body.redirect_to);
-    const address = new URL(STAND_IN, back);
-    address.search = String(new URLSearchParams({ provider: body.provider, redirect_to: back.href }));
-    return { url: await makeLink(db, address, "identity", person.id) };
-  },
-);
+const connect = route(connectProvider, async (call) => {
+  const { db, settings, origin, person, body } = call;
+  refuseElsewhere(settings);
+  await checkPassword(call, body.current_password);
+  const back = returnAddress(settings, origin, body.redirect_to);
+  const address = new URL(STAND_IN, back);
+  address.search = String(new URLSearchParams({ provider: body.provider, redirect_to: back.href }));
+  return { url: await makeLink(db, address, "identity", person.id) };
+});
 
-const disconnect = route(
-  "POST /backend/auth/disconnect",
-  { body: z.object({ provider }) },
-  async ({ db, person, body }) => {
-    const isLeft = await db.transaction(async ({ query }) => {
-      const [account] = await query<{ has_password: boolean }>(
-        "select password_hash is not null as has_password from people where id = $1 for update",
-        [person.id],
-      );
-      const others = await query("select from identities where person_id = $1 and provider <> $2", [
-        person.id,
-        body.provider,
-      ]);
-      if (!account!.has_password && others.length === 0) return false;
-      await query("delete from identities where person_id = $1 and provider = $2", [
-        person.id,
-        body.provider,
-      ]);
-      return true;
-    });
-    const message = "You can’t disconnect your only login method";
-    return isLeft ? { user: await readUser(db, person.id) } : refuse(409, "last_identity", { message });
-  },
-);
+const disconnect = route(disconnectProvider, async ({ db, person, body }) => {
+  const isLeft = await db.transaction(async ({ query }) => {
+    const [account] = await query<{ has_password: boolean }>(
+      "select password_hash is not null as has_password from people where id = $1 for update",
+      [person.id],
+    );
+    const others = await query("select from identities where person_id = $1 and provider <> $2", [
+      person.id,
+      body.provider,
+    ]);
+    if (!account!.has_password && others.length === 0) return false;
+    await query("delete from identities where person_id = $1 and provider = $2", [person.id, body.provider]);
+    return true;
+  });
+  const message = "You can’t disconnect your only login method";
+  return isLeft ? { user: await readUser(db, person.id) } : refuse(409, "last_identity", { message });
+});
 
 const takeAnswer = openRoute(
   `POST ${STAND_IN}`,

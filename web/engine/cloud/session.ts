@@ -1,9 +1,12 @@
 import { type SignedInUser, savePhoto } from "@contracts/account";
 import type { AnswerTo, Endpoint, Question } from "@contracts/endpoint";
+import type { SessionRecord, SignInProvider } from "@contracts/sign-in";
+import * as auth from "@contracts/sign-in";
 import { createSignal, type Signal } from "solid-js";
+import { addressOf } from "./request";
 import { type Answer, askBackend, BackendError } from "./service";
 
-export type { SignedInUser };
+export type { SignedInUser, SignInProvider };
 
 export interface Session {
   accessToken: string;
@@ -99,12 +102,15 @@ function keep(session: Session | null): Session | null {
   return adopt(session);
 }
 
-interface SessionRecord {
-  access_token: string;
-  refresh_token: string;
-  expires_in: number;
-  user: SignedInUser;
-}
+type BackendEndpoint = Endpoint & { name: `${"GET" | "POST"} /backend/${string}` };
+const placeOf = <E extends BackendEndpoint>(endpoint: E, question: Question<E>) =>
+  addressOf(endpoint, question).slice("/backend".length);
+
+/** Asks the backend what nobody needs to be signed in for. */
+const askOpenly = <E extends BackendEndpoint & { isOpen: true }>(
+  endpoint: E,
+  question: Question<E> & { body?: object },
+): Promise<Answer<AnswerTo<E>>> => askBackend(placeOf(endpoint, question), { body: question.body });
 
 const sessionOf = (record: SessionRecord): Session => ({
   accessToken: record.access_token,
@@ -127,7 +133,7 @@ const renew = (stale: Session): Promise<Answer<Session | null>> =>
     const isNewer = stored?.accessToken !== stale.accessToken;
     if (!stored || (isNewer && !isOver(stored))) return { data: adopt(stored), error: null };
     const body = { refresh_token: stored.refreshToken };
-    const { data, error } = await askBackend<{ session: SessionRecord }>("/auth/refresh", { body });
+    const { data, error } = await askOpenly(auth.refreshSession, { body });
     // Somebody may have signed out, or in as another one, meanwhile.
     if (readStored()?.refreshToken !== stored.refreshToken) return { data: adopt(readStored()), error: null };
     if (error && isSessionEndedError(error)) {
@@ -159,13 +165,11 @@ export async function askAsUser<T>(path: string, body?: object): Promise<Answer<
   return answer;
 }
 
-type BackendEndpoint = Endpoint & { name: `POST /backend/${string}` };
-
 /** The same for an endpoint of the contracts. What went wrong stands in the answer. */
 export const askOrError = <E extends BackendEndpoint>(
   endpoint: E,
-  { body }: Question<E> & { body: object },
-): Promise<Answer<AnswerTo<E>>> => askAsUser(endpoint.name.slice("POST /backend".length), body);
+  question: Question<E> & { body?: object },
+): Promise<Answer<AnswerTo<E>>> => askAsUser(placeOf(endpoint, question), question.body);
 
 /** A token that should be good was refused: the sign-in may have been ended elsewhere. */
 export function noteRefusedToken(accessToken: string): void {
@@ -174,28 +178,31 @@ export function noteRefusedToken(accessToken: string): void {
 
 // Signing in and out
 
-async function enter(path: string, body: object): Promise<Answer<Session | null>> {
-  const { data, error } = await askBackend<{ session: SessionRecord | null }>(`/auth${path}`, { body });
+async function enter(
+  asked: Promise<Answer<{ session: SessionRecord | null }>>,
+): Promise<Answer<Session | null>> {
+  const { data, error } = await asked;
   if (error) return { data: null, error };
   return { data: data.session && keep(sessionOf(data.session)), error: null };
 }
 
-export const signInWithPassword = (email: string, password: string) => enter("/sign-in", { email, password });
+export const signInWithPassword = (email: string, password: string) =>
+  enter(askOpenly(auth.signIn, { body: { email, password } }));
 
 /** Without a session in the answer, a mail has to be confirmed first. */
 export const signUp = (email: string, password: string, returnAddress: string) =>
-  enter("/sign-up", { email, password, redirect_to: returnAddress });
+  enter(askOpenly(auth.signUp, { body: { email, password, redirect_to: returnAddress } }));
 
 /** Whose account a mailed link leads into. */
 export const readMailedLink = (tokenHash: string) =>
-  askBackend<{ email: string }>("/auth/link", { body: { token_hash: tokenHash } });
+  askOpenly(auth.readMailedLink, { body: { token_hash: tokenHash } });
 
 /** Chooses an account's password by a mailed link and signs in to it, which signs out all its other devices. */
 export const redeemMailedLink = (tokenHash: string, password: string) =>
-  enter("/verify", { token_hash: tokenHash, password });
+  enter(askOpenly(auth.redeemMailedLink, { body: { token_hash: tokenHash, password } }));
 
 export const sendPasswordReset = (email: string, returnAddress: string) =>
-  askBackend("/auth/recover", { body: { email, redirect_to: returnAddress } });
+  askOpenly(auth.recoverPassword, { body: { email, redirect_to: returnAddress } });
 
 const VERIFIER_KEY = "velk.session.verifier";
 /** As long as a code works. */
@@ -214,19 +221,17 @@ async function makeChallenge(): Promise<string> {
     .replace(/=+$/, "");
 }
 
-export type SignInProvider = "google" | "apple";
-
 /** The address at which the person signs in with the provider. It leads back with a code. */
 export async function providerAddress(
   provider: SignInProvider,
   returnAddress: string,
 ): Promise<Answer<{ url: string }>> {
   const query = { provider, redirect_to: returnAddress, code_challenge: await makeChallenge() };
-  return askBackend(`/auth/authorize?${new URLSearchParams(query)}`);
+  return askOpenly(auth.askProvider, { query });
 }
 
 export const sendSignInLink = async (email: string, returnAddress: string) =>
-  askBackend("/auth/otp", {
+  askOpenly(auth.mailSignInLink, {
     body: { email, redirect_to: returnAddress, code_challenge: await makeChallenge() },
   });
 
@@ -238,14 +243,17 @@ export async function exchangeSignInCode(code: string): Promise<Answer<Session |
     return { data: null, error: new BackendError("unknown_sign_in", message) };
   }
   localStorage.removeItem(VERIFIER_KEY);
-  return enter("/exchange", { code, code_verifier: verifier });
+  return enter(askOpenly(auth.exchangeCode, { body: { code, code_verifier: verifier } }));
 }
 
 /** Signs out on this device, whether or not the service can be told. */
 export async function signOutLocally(): Promise<void> {
   const session = currentSession();
   keep(null);
-  if (session) await askBackend("/auth/sign-out", { body: { scope: "local" }, token: session.accessToken });
+  const body = { scope: "local" } as const;
+  if (session) {
+    await askBackend(placeOf(auth.signOut, { body }), { body, token: session.accessToken });
+  }
 }
 
 const takeUser = (answer: Answer<{ user: SignedInUser }>) => {
@@ -264,11 +272,11 @@ type UserChange =
  * link to a new address, which holds once it was followed.
  */
 export const updateUser = async (change: UserChange): Promise<Answer<{ user: SignedInUser }>> =>
-  takeUser(await askAsUser("/auth/user", change));
+  takeUser(await askOrError(auth.updateUser, { body: change }));
 
 /** Takes the address into use that a mailed link confirms. */
 export const confirmNewAddress = async (tokenHash: string): Promise<Answer<{ user: SignedInUser }>> =>
-  takeUser(await askAsUser("/auth/confirm-email", { token_hash: tokenHash }));
+  takeUser(await askOrError(auth.confirmEmail, { body: { token_hash: tokenHash } }));
 
 /** Takes a small picture in place of the person's photo. */
 export const saveProfilePhoto = async (photo: Blob): Promise<Answer<{ user: SignedInUser }>> =>
@@ -276,25 +284,23 @@ export const saveProfilePhoto = async (photo: Blob): Promise<Answer<{ user: Sign
 
 /** The address at which another service connects to this account. */
 export const connectAddress = (provider: SignInProvider, password: string, returnAddress: string) =>
-  askAsUser<{ url: string }>("/auth/identities", {
-    provider,
-    current_password: password,
-    redirect_to: returnAddress,
+  askOrError(auth.connectProvider, {
+    body: { provider, current_password: password, redirect_to: returnAddress },
   });
 
 export const disconnectProvider = async (provider: SignInProvider): Promise<Answer<{ user: SignedInUser }>> =>
-  takeUser(await askAsUser("/auth/disconnect", { provider }));
+  takeUser(await askOrError(auth.disconnectProvider, { body: { provider } }));
 
 /** Deletes the account with all that is in it, which ends the sign-in. One without a password needs none. */
-export async function deleteAccount(password: string): Promise<Answer<object>> {
-  const answer = await askAsUser<object>("/functions/v1/delete-account", { password });
-  if (answer.data) keep(null);
+export async function deleteAccount(password: string): Promise<Answer<unknown>> {
+  const answer = await askOrError(auth.deleteAccount, { body: { password } });
+  if (!answer.error) keep(null);
   return answer;
 }
 
 /** Reads the user again. */
 export async function refreshUser(): Promise<void> {
-  const { data } = await askAsUser<{ user: SignedInUser }>("/auth/user");
+  const { data } = await askOrError(auth.readUser, {});
   if (data) keepUser(data.user);
 }
 

@@ -2,7 +2,7 @@ import * as z from "zod/mini";
 import { endpoint } from "./endpoint";
 import { procedure } from "./procedure";
 
-const signedInUser = z.object({
+export const signedInUser = z.object({
   id: z.string(),
   email: z.nullable(z.string()),
   is_anonymous: z.optional(z.boolean()),

@@ -1,16 +1,10 @@
 import type { AnswerTo, Endpoint, Question } from "@contracts/endpoint";
+import { addressOf } from "../request";
 import { StudioApiError, type StudioRequest, studioApiRequest } from "./studio-api";
 
 type Whole<E extends Endpoint> = Question<E> & Pick<StudioRequest, "ownerId" | "signal">;
 /** What follows the endpoint; nothing has to when the question is in its name. */
 export type Asked<E extends Endpoint> = object extends Whole<E> ? [asked?: Whole<E>] : [asked: Whole<E>];
-
-/** What an endpoint of any kind may be given. */
-interface AnyQuestion {
-  query?: object;
-  body?: unknown;
-  path?: Record<string, string>;
-}
 
 interface AskedRequest extends Pick<StudioRequest, "contentType" | "body"> {
   address: string;
@@ -19,14 +13,10 @@ interface AskedRequest extends Pick<StudioRequest, "contentType" | "body"> {
 
 /** A question as it travels. */
 export function requestOf<E extends Endpoint>(endpoint: E, question: Question<E>): AskedRequest {
-  const { query = {}, path = {}, body } = question as AnyQuestion;
-  const [method, place] = endpoint.name.split(" ") as [string, string];
-  const given = Object.entries(query).filter(([, value]) => value !== undefined);
-  const search = new URLSearchParams(given.map(([name, value]) => [name, String(value)]));
-  const whole = place.replace(/:(\w+)/g, (_, name: string) => encodeURIComponent(path[name]!));
+  const { body } = question as { body?: unknown };
   return {
-    address: given.length > 0 ? `${whole}?${search}` : whole,
-    method,
+    address: addressOf(endpoint, question),
+    method: endpoint.name.split(" ")[0]!,
     ...(body instanceof Blob
       ? { contentType: body.type, body }
       : body !== undefined && { contentType: "application/json", body: JSON.stringify(body) }),
