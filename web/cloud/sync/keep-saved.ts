@@ -121,6 +121,8 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
   let transfer: Promise<void> | null = null;
   let progress: SyncStatus | null = null;
   let hasFilesLeft = false;
+  /** Something came while others were on their way. */
+  let hasMoreFiles = false;
   /** Files that the account wouldn't take just now. */
   let unsent = 0;
   let isToldLater = false;
@@ -196,10 +198,10 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
   /** Without a saved document, only from there. */
   function startTransfer(saved: DocumentSnapshot | null) {
     if (transfer) {
-      hasFilesLeft = true;
+      hasFilesLeft = hasMoreFiles = true;
       return;
     }
-    hasFilesLeft = false;
+    hasFilesLeft = hasMoreFiles = false;
     transfer = moveFiles(saved)
       .catch((error) => {
         hasFilesLeft = true;
@@ -211,7 +213,7 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
         const isOffline = hasFilesLeft && !navigator.onLine;
         if (!isRunning && isOffline) setSyncStatus({ kind: "offline" });
         else if (!isRunning) summarize();
-        if (isToldLater) schedule(0);
+        if (isToldLater || hasMoreFiles) schedule(0);
         else if (hasFilesLeft) schedule(SYNC_RETRY_MS);
       });
   }
