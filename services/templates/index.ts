@@ -1,6 +1,6 @@
 import { Readable } from "node:stream";
 import { buffer } from "node:stream/consumers";
-import { z } from "zod";
+import * as contract from "@contracts/project-templates";
 import { forAdministrators, isAdministrator, personOf } from "../auth";
 import { describePerson } from "../auth/people";
 import type { Queries } from "../db";
@@ -14,7 +14,6 @@ import {
   keepSnapshot,
   nameExtra,
   newSnapshotId,
-  projectId,
   refuseEdit,
   takeSnapshot,
 } from "../projects";
@@ -86,76 +85,51 @@ async function find({ query }: Queries, slug: string, lock = ""): Promise<Templa
   return found ?? noTemplate();
 }
 
-const list = openRoute(
-  "GET /v1/studio/templates",
-  { query: z.object({ drafts: z.literal("1").optional() }) },
-  async (call) => {
-    const token = /^Bearer (.+)$/.exec(call.request.headers.authorization ?? "")?.[1];
-    const person = call.query.drafts && token ? await personOf(call, token) : null;
-    const isAdmin = person !== null && (await isAdministrator(call, person.id));
-    if (call.query.drafts && !isAdmin) notAdmin();
-    const rows = await call.db.query<Template>(
-      `${TEMPLATE} where status = 'published' or $1 order by updated_at desc, slug`,
-      [isAdmin],
-    );
-    return {
-      templates: await Promise.all(rows.map((row) => describe(call, row, isAdmin ? person.id : null))),
-    };
-  },
-);
+const list = openRoute(contract.listProjectTemplates, async (call) => {
+  const token = /^Bearer (.+)$/.exec(call.request.headers.authorization ?? "")?.[1];
+  const person = call.query.drafts && token ? await personOf(call, token) : null;
+  const isAdmin = person !== null && (await isAdministrator(call, person.id));
+  if (call.query.drafts && !isAdmin) notAdmin();
+  const rows = await call.db.query<Template>(
+    `${TEMPLATE} where status = 'published' or $1 order by updated_at desc, slug`,
+    [isAdmin],
+  );
+  return {
+    templates: await Promise.all(rows.map((row) => describe(call, row, isAdmin ? person.id : null))),
+  };
+});
 
-const listing = {
-  title: z.string().trim().min(1).max(80),
-  description: z.string().trim().max(1000),
-  category: z.string().regex(/^[a-z-]{1,40}$/),
-  tags: z.array(z.string().trim().min(1).max(60)).max(30),
-  status: z.enum(["published", "draft"]),
-};
-
-const publish = route(
-  "POST /v1/studio/templates",
-  {
-    body: z.object({
-      ...listing,
-      projectId,
-      slug: z.string().regex(/^[a-z\d][a-z\d-]{1,59}$/),
-      /** The version that this one follows; without it the template must be new. */
-      replace: z.int().min(1).optional(),
-      /** Told again by who didn't hear the answer. */
-      requestId: z.uuid().optional(),
-    }),
-  },
-  async (call) => {
-    const { db, person, body } = call;
-    const { projectId, slug, replace, requestId = null } = body;
-    const [known] = await db.query<Template>(`${TEMPLATE} where slug = $1`, [slug]);
-    const isDone = requestId !== null && known?.request_id === requestId;
-    if (isDone) return { template: await describe(call, known!, person.id) };
-    if (known && !replace) refuse(409, "slug_taken", { title: known.title });
-    if (!(await findOpen(db, person.id, projectId))) refuseEdit("no_such_project");
-    const snapshotId = known?.snapshot_id ?? newSnapshotId();
-    const snapshot =
-      (await takeSnapshot(call, projectId, snapshotId, MAX_DOCUMENT_BYTES)) ?? refuse(409, "project_unsaved");
-    const outcome = await db.transaction(async (queries) => {
-      const fields = [
-        slug,
-        body.title,
-        body.description,
-        body.category,
-        JSON.stringify(body.tags),
-        body.status,
-      ];
-      // Whoever else publishes under this slug at the same moment waits here, and then finds it taken.
-      await queries.query("select pg_advisory_xact_lock(hashtext('template ' || $1))", [slug]);
-      const [before] = await queries.query<Template>(`${TEMPLATE} where slug = $1`, [slug]);
-      if (before && requestId !== null && before.request_id === requestId) return "done";
-      if (before && (!replace || (before.publisher_id && before.publisher_id !== person.id)))
-        return "slug_taken";
-      const isSame = before?.version === replace && (before?.snapshot_id ?? snapshotId) === snapshotId;
-      if (!isSame) return "version_moved";
-      await keepSnapshot(queries, snapshotId, snapshot);
-      await queries.query(
-        `insert into project_templates
+const publish = route(contract.publishTemplate, async (call) => {
+  const { db, person, body } = call;
+  const { projectId, slug, replace, requestId = null } = body;
+  const [known] = await db.query<Template>(`${TEMPLATE} where slug = $1`, [slug]);
+  const isDone = requestId !== null && known?.request_id === requestId;
+  if (isDone) return { template: await describe(call, known!, person.id) };
+  if (known && !replace) refuse(409, "slug_taken", { title: known.title });
+  if (!(await findOpen(db, person.id, projectId))) refuseEdit("no_such_project");
+  const snapshotId = known?.snapshot_id ?? newSnapshotId();
+  const snapshot =
+    (await takeSnapshot(call, projectId, snapshotId, MAX_DOCUMENT_BYTES)) ?? refuse(409, "project_unsaved");
+  const outcome = await db.transaction(async (queries) => {
+    const fields = [
+      slug,
+      body.title,
+      body.description,
+      body.category,
+      JSON.stringify(body.tags),
+      body.status,
+    ];
+    // Whoever else publishes under this slug at the same moment waits here, and then finds it taken.
+    await queries.query("select pg_advisory_xact_lock(hashtext('template ' || $1))", [slug]);
+    const [before] = await queries.query<Template>(`${TEMPLATE} where slug = $1`, [slug]);
+    if (before && requestId !== null && before.request_id === requestId) return "done";
+    if (before && (!replace || (before.publisher_id && before.publisher_id !== person.id)))
+      return "slug_taken";
+    const isSame = before?.version === replace && (before?.snapshot_id ?? snapshotId) === snapshotId;
+    if (!isSame) return "version_moved";
+    await keepSnapshot(queries, snapshotId, snapshot);
+    await queries.query(
+      `insert into project_templates
            (slug, title, description, category, tags, status, version, snapshot_id, missing_keys,
             source_project_id, publisher_id, request_id)
          values ($1, $2, $3, $4, $5::text::jsonb, $6, 1, $7, $8::text::jsonb, $9, $10, $11)
@@ -164,36 +138,31 @@ const publish = route(
            version = project_templates.version + 1, missing_keys = excluded.missing_keys,
            source_project_id = excluded.source_project_id, publisher_id = excluded.publisher_id,
            request_id = excluded.request_id, updated_at = now()`,
-        [...fields, snapshotId, JSON.stringify(snapshot.missing), projectId, person.id, requestId],
-      );
-      return null;
-    });
-    if (outcome) await dropFiles(db, [snapshot.file.name]);
-    if (outcome && outcome !== "done") refuse(409, outcome, { title: known?.title });
-    return { template: await describe(call, await find(db, slug), person.id) };
-  },
-);
+      [...fields, snapshotId, JSON.stringify(snapshot.missing), projectId, person.id, requestId],
+    );
+    return null;
+  });
+  if (outcome) await dropFiles(db, [snapshot.file.name]);
+  if (outcome && outcome !== "done") refuse(409, outcome, { title: known?.title });
+  return { template: await describe(call, await find(db, slug), person.id) };
+});
 
-const change = route(
-  "PATCH /v1/studio/templates/:slug",
-  { body: z.object(listing).partial() },
-  async (call) => {
-    const { db, path, body } = call;
-    await db.transaction(async (queries) => {
-      const now = { ...(await find(queries, path.slug!, "for update of project_templates")), ...body };
-      await queries.query(
-        `update project_templates set title = $2, description = $3, category = $4, tags = $5::text::jsonb,
+const change = route(contract.changeTemplate, async (call) => {
+  const { db, path, body } = call;
+  await db.transaction(async (queries) => {
+    const now = { ...(await find(queries, path.slug, "for update of project_templates")), ...body };
+    await queries.query(
+      `update project_templates set title = $2, description = $3, category = $4, tags = $5::text::jsonb,
            status = $6, updated_at = now() where slug = $1`,
-        [path.slug, now.title, now.description, now.category, JSON.stringify(now.tags), now.status],
-      );
-    });
-    return { template: await describe(call, await find(db, path.slug!), call.person.id) };
-  },
-);
+      [path.slug, now.title, now.description, now.category, JSON.stringify(now.tags), now.status],
+    );
+  });
+  return { template: await describe(call, await find(db, path.slug), call.person.id) };
+});
 
-const saveCover = route("PUT /v1/studio/templates/:slug/cover", {}, async (call) => {
+const saveCover = route(contract.saveTemplateCover, async (call) => {
   const { db, path, request } = call;
-  await find(db, path.slug!);
+  await find(db, path.slug);
   if (Number(request.headers["content-length"] ?? 0) > MAX_COVER_BYTES) {
     refuse(413, "too_large", { maxBytes: MAX_COVER_BYTES });
   }
@@ -202,7 +171,7 @@ const saveCover = route("PUT /v1/studio/templates/:slug/cover", {}, async (call)
   const { bytes, type } = await shrinkPicture(sent, COVER_SIDE);
   const file = await storeBytes(call, Readable.from([bytes]), null, bytes.length, bytes.length);
   await db.transaction(async (queries) => {
-    const { snapshot_id, cover_key } = await find(queries, path.slug!, "for update of project_templates");
+    const { snapshot_id, cover_key } = await find(queries, path.slug, "for update of project_templates");
     const key = keyOfNobody(`users/x/${"0".repeat(32)}_cover.${type.slice("image/".length)}`);
     await addObject(queries, { key, person_id: null, type }, file);
     await nameExtra(queries, snapshot_id, key);
@@ -212,33 +181,29 @@ const saveCover = route("PUT /v1/studio/templates/:slug/cover", {}, async (call)
     ]);
     if (cover_key) await removeObjects(queries, [cover_key]);
   });
-  return { template: await describe(call, await find(db, path.slug!), call.person.id) };
+  return { template: await describe(call, await find(db, path.slug), call.person.id) };
 });
 
 /** Projects that began with it keep what they need. */
-const remove = route("DELETE /v1/studio/templates/:slug", {}, ({ db, path }) =>
+const remove = route(contract.removeTemplate, ({ db, path }) =>
   db.transaction(async (queries) => {
-    const { snapshot_id } = await find(queries, path.slug!, "for update of project_templates");
+    const { snapshot_id } = await find(queries, path.slug, "for update of project_templates");
     await queries.query("delete from project_templates where slug = $1", [path.slug]);
     await dropSnapshot(queries, snapshot_id);
   }),
 );
 
-const use = route(
-  "POST /v1/studio/templates/:slug/use",
-  { body: z.object({ projectId, name: z.string().trim().max(1000).default("") }) },
-  async (call) => {
-    const { db, person, path, body } = call;
-    const template = await find(db, path.slug!);
-    if (template.status === "draft" && !(await isAdministrator(call, person.id))) noTemplate();
-    const begun = { id: body.projectId, name: body.name || template.title };
-    const project = await beginWith(call, person.id, template.snapshot_id, begun);
-    if (project) return { project };
-    // The answer of the first time may have been lost.
-    const mine = await findOpen(db, person.id, body.projectId);
-    return mine ? { project: describeProject(mine) } : refuse(409, "project_exists");
-  },
-);
+const use = route(contract.useTemplate, async (call) => {
+  const { db, person, path, body } = call;
+  const template = await find(db, path.slug);
+  if (template.status === "draft" && !(await isAdministrator(call, person.id))) noTemplate();
+  const begun = { id: body.projectId, name: body.name || template.title };
+  const project = await beginWith(call, person.id, template.snapshot_id, begun);
+  if (project) return { project };
+  // The answer of the first time may have been lost.
+  const mine = await findOpen(db, person.id, body.projectId);
+  return mine ? { project: describeProject(mine) } : refuse(409, "project_exists");
+});
 
 /** Projects that administrators made templates of. */
 export const templatesArea: Area = {

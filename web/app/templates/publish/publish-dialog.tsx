@@ -1,6 +1,14 @@
+import {
+  changeTemplate,
+  listTemplatesAndDrafts,
+  type ProjectTemplate,
+  publishTemplate,
+  saveTemplateCover,
+  type TemplateListing,
+} from "@contracts/project-templates";
 import { renderTemplateCoverJpeg } from "@editor/canvas/scene-thumbnail";
 import { formatClockTime } from "@engine/basics";
-import { StudioApiError } from "@engine/cloud/studio";
+import { ask, StudioApiError } from "@engine/cloud/studio";
 import { getProjectEntry, getProjectName, getProjectThumbnail } from "@engine/store";
 import { SegmentedToggle, useOptionalEngine } from "@ui/controls";
 import {
@@ -21,25 +29,20 @@ import {
   checkCoverImage,
   editTarget,
   editTemplateDetails,
-  listProjectTemplates,
   MAX_COVER_BYTES,
   openTemplatePublish,
-  type ProjectTemplate,
   projectTemplates,
-  publishProjectTemplate,
   publishTarget,
   refreshProjectTemplates,
-  setProjectTemplateStatus,
   TEMPLATE_CATEGORIES,
-  type TemplateListing,
-  updateProjectTemplate,
-  uploadProjectTemplateCover,
 } from "../published/client";
 import { CoverField } from "./cover-field";
 import { FontCheck } from "./font-check";
 import { findMissingFonts, type MissingFont } from "./fonts";
 import { describeRefusal, EMPTY, formOf, SLUG, splitTags, templateSlugFromTitle } from "./listing";
 import { ReplaceList } from "./replace-list";
+
+const saveCover = (slug: string, body: Blob) => ask(saveTemplateCover, { path: { slug }, body });
 
 /** Makes a template of the open project, or changes what a template says of itself. For administrators. */
 export function TemplatePublishDialog() {
@@ -109,8 +112,8 @@ export function TemplatePublishDialog() {
         (picture) => isStill() && setThumbnail(picture),
         () => {},
       );
-      listProjectTemplates(true).then(
-        (list) => {
+      ask(listTemplatesAndDrafts, { query: { drafts: "1" } }).then(
+        ({ templates: list }) => {
           if (!isStill()) return;
           setTemplates(list);
           const own = list.find(({ sourceProjectId }) => sourceProjectId === id);
@@ -212,16 +215,18 @@ export function TemplatePublishDialog() {
           if (!["saved", "loading", "locked"].includes(kind))
             throw new StudioApiError("failed", "project_unsaved");
         }
-        const { template } = await publishProjectTemplate({
-          ...listing(),
-          projectId,
-          slug: form.slug,
-          requestId,
-          ...(followed && { replace: followed.version }),
+        const { template } = await ask(publishTemplate, {
+          body: {
+            ...listing(),
+            projectId,
+            slug: form.slug,
+            requestId,
+            ...(followed && { replace: followed.version }),
+          },
         });
         try {
           const picture = await coverToSend();
-          if (picture) await uploadProjectTemplateCover(template.slug, picture);
+          if (picture) await saveCover(template.slug, picture);
         } catch {
           toast.warning("Template published", {
             description: "The cover couldn’t be set. Change it from the template page.",
@@ -254,11 +259,12 @@ export function TemplatePublishDialog() {
     try {
       await whileBusy(async () => {
         const { status, ...words } = listing();
-        await updateProjectTemplate(template.slug, words);
-        if (status !== template.status) await setProjectTemplateStatus(template.slug, status);
+        const path = { slug: template.slug };
+        await ask(changeTemplate, { path, body: words });
+        if (status !== template.status) await ask(changeTemplate, { path, body: { status } });
         const picture = cover();
         if (picture) {
-          await uploadProjectTemplateCover(template.slug, picture).catch(() =>
+          await saveCover(template.slug, picture).catch(() =>
             toast.warning("Template saved", {
               description: "The cover couldn’t be uploaded. Change it from the template page.",
             }),

@@ -1,5 +1,5 @@
+import type { ProjectTemplate } from "@contracts/project-templates";
 import { For } from "solid-js";
-import type { ProjectTemplate } from "../published/client";
 import { CoverPicture } from "./cover-field";
 
 /** The templates whose place a project can take. */

@@ -1,27 +1,11 @@
+import {
+  listProjectTemplates,
+  listTemplatesAndDrafts,
+  type ProjectTemplate,
+} from "@contracts/project-templates";
 import { currentUser } from "@engine/cloud";
-import { fetchService } from "@engine/cloud/service";
-import { type CloudProject, postStudioJson, readStudioJson, studioApiRequest } from "@engine/cloud/studio";
+import { ask } from "@engine/cloud/studio";
 import { createSignal } from "solid-js";
-
-/** A project that an administrator made a template of. */
-export interface ProjectTemplate {
-  slug: string;
-  title: string;
-  description: string;
-  category: string;
-  tags: readonly string[];
-  status: "published" | "draft";
-  version: number;
-  cover: string | null;
-  assetCount: number;
-  updatedAt: string;
-  /** For administrators only: the project that it was made of, where they have it, else who published it. */
-  sourceProjectId?: string;
-  publishedBy?: string | null;
-  missingKeys?: readonly string[];
-}
-
-export type TemplateListing = Pick<ProjectTemplate, "title" | "description" | "category" | "tags" | "status">;
 
 export const TEMPLATE_CATEGORIES = [
   { value: "general", label: "General" },
@@ -31,45 +15,6 @@ export const TEMPLATE_CATEGORIES = [
   { value: "brand", label: "Brand" },
   { value: "titles", label: "Titles" },
 ] as const;
-
-const PATH = "/v1/studio/templates";
-
-export async function listProjectTemplates(withDrafts: boolean): Promise<readonly ProjectTemplate[]> {
-  if (withDrafts) {
-    return (await readStudioJson<{ templates: ProjectTemplate[] }>(`${PATH}?drafts=1`)).templates;
-  }
-  const { response } = await fetchService(PATH, {});
-  if (!response.ok) throw new Error(`project templates ${response.status}`);
-  return ((await response.json()) as { templates: ProjectTemplate[] }).templates;
-}
-
-type Answer = Promise<{ template: ProjectTemplate }>;
-
-/** `replace` is the version that this one follows. A request that is sent again makes no second version. */
-export const publishProjectTemplate = (
-  request: TemplateListing & { projectId: string; slug: string; replace?: number; requestId: string },
-): Answer => postStudioJson(PATH, request);
-
-export const updateProjectTemplate = async (slug: string, changes: Partial<TemplateListing>): Answer => {
-  const response = await studioApiRequest(`${PATH}/${slug}`, {
-    method: "PATCH",
-    contentType: "application/json",
-    body: JSON.stringify(changes),
-  });
-  return response.json();
-};
-
-export const setProjectTemplateStatus = (slug: string, status: ProjectTemplate["status"]): Answer =>
-  updateProjectTemplate(slug, { status });
-
-export const uploadProjectTemplateCover = (slug: string, cover: Blob): Promise<Response> =>
-  studioApiRequest(`${PATH}/${slug}/cover`, { method: "PUT", contentType: cover.type, body: cover });
-
-export const deleteProjectTemplate = (slug: string): Promise<Response> =>
-  studioApiRequest(`${PATH}/${slug}`, { method: "DELETE" });
-
-export const createProjectFromTemplate = async (slug: string, projectId: string): Promise<CloudProject> =>
-  (await postStudioJson<{ project: CloudProject }>(`${PATH}/${slug}/use`, { projectId })).project;
 
 const [projectTemplates, setProjectTemplates] = createSignal<readonly ProjectTemplate[]>([]);
 
@@ -84,8 +29,10 @@ export async function loadProjectTemplates(isAdmin: boolean): Promise<boolean> {
   asked = `${isAdmin} ${currentUser()?.id}`;
   const own = asked;
   try {
-    const found = await listProjectTemplates(isAdmin);
-    if (own === asked) setProjectTemplates(found);
+    const { templates } = await (isAdmin
+      ? ask(listTemplatesAndDrafts, { query: { drafts: "1" } })
+      : ask(listProjectTemplates));
+    if (own === asked) setProjectTemplates(templates);
     return true;
   } catch (error) {
     console.info("Project templates can’t be listed just now:", error);

@@ -1,8 +1,8 @@
+import type { ProjectTemplate } from "@contracts/project-templates";
 import { APP_IDENTITY } from "@engine/settings";
 import { Icon } from "@ui/icons";
 import { Show } from "solid-js";
 import { CardTitle, pictureClass } from "../../dashboard/card";
-import type { ProjectTemplate } from "./client";
 
 export function TemplateCover(props: { cover: string | null; class?: string }) {
   return (

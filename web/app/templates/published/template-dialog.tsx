@@ -1,5 +1,12 @@
+import {
+  changeTemplate,
+  type ProjectTemplate,
+  removeTemplate,
+  saveTemplateCover,
+  useTemplate,
+} from "@contracts/project-templates";
 import { relativeTimeText } from "@engine/basics";
-import { StudioApiError } from "@engine/cloud/studio";
+import { ask, StudioApiError } from "@engine/cloud/studio";
 import { loadOnceOnline } from "@engine/page";
 import { APP_IDENTITY } from "@engine/settings";
 import { newProjectId } from "@engine/store/projects";
@@ -13,17 +20,12 @@ import { studioRoute } from "../../root/routes";
 import {
   COVER_ACCEPT,
   checkCoverImage,
-  createProjectFromTemplate,
-  deleteProjectTemplate,
   editTarget,
   editTemplateDetails,
   openTemplateSlug,
-  type ProjectTemplate,
   projectTemplates,
   refreshProjectTemplates,
   setOpenTemplateSlug,
-  setProjectTemplateStatus,
-  uploadProjectTemplateCover,
 } from "./client";
 import { parseTemplateDescription } from "./description";
 import { TemplateCover } from "./template-card";
@@ -67,7 +69,7 @@ export function ProjectTemplateDialog(props: { onNavigate: (path: string) => voi
       "use",
       async () => {
         const id = newProjectId();
-        await createProjectFromTemplate(slug, id);
+        await ask(useTemplate, { path: { slug }, body: { projectId: id } });
         close();
         props.onNavigate(studioRoute(id));
       },
@@ -198,7 +200,7 @@ function AdministratorBox(props: {
     await props.run(
       "cover",
       async () => {
-        await uploadProjectTemplateCover(props.template.slug, file);
+        await ask(saveTemplateCover, { path: { slug: props.template.slug }, body: file });
         await refreshProjectTemplates();
         toast.success("Cover updated");
       },
@@ -209,7 +211,10 @@ function AdministratorBox(props: {
     props.run(
       "other",
       async () => {
-        await setProjectTemplateStatus(props.template.slug, isPublished() ? "draft" : "published");
+        await ask(changeTemplate, {
+          path: { slug: props.template.slug },
+          body: { status: isPublished() ? "draft" : "published" },
+        });
         await refreshProjectTemplates();
       },
       () => "Couldn’t change the template status",
@@ -226,7 +231,7 @@ function AdministratorBox(props: {
     await props.run(
       "other",
       async () => {
-        await deleteProjectTemplate(slug);
+        await ask(removeTemplate, { path: { slug } });
         await refreshProjectTemplates();
         props.onClose();
       },
