@@ -137,6 +137,7 @@ const PAGE = /* html */ `<!doctype html>
 <html lang="en">
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width, initial-scale=1">
+<link rel="icon" href="data:,">
 <title>Velk desk</title>
 <style>
   :root { color-scheme: light dark; font: 450 12px/16px Velk, Inter, system-ui, sans-serif;
