@@ -1,9 +1,8 @@
-import { z } from "zod";
+import { keepProjectBase, keepProjectVersion, type placeInRoom } from "@contracts/projects";
+import type { z } from "zod";
 import type { Queries } from "../db";
 import { route } from "../server";
-import { findOpen, lockForEdit, noProject, projectId, refuseEdit } from "./record";
-
-export const deviceName = z.string().min(1).max(100);
+import { findOpen, lockForEdit, noProject, refuseEdit } from "./record";
 
 /** Notes which version a device's copy builds on. */
 export const keepBase = ({ query }: Queries, id: string, device: string, version: number) =>
@@ -12,15 +11,6 @@ export const keepBase = ({ query }: Queries, id: string, device: string, version
      do update set version = excluded.version, told_at = excluded.told_at`,
     [id, device, version],
   );
-
-/** Edits are numbered from when their room was opened, in microseconds. */
-const place = z.int().min(0);
-
-/**
- * How far a copy goes in a room: all edits up to `all` are in it, and none after `last`. Without `last` it has something
- * else, too.
- */
-export const placeInRoom = z.object({ room: place, all: place, last: place.optional() });
 
 /** Notes how far a version goes in a room. */
 export const keepPlace = (
@@ -41,59 +31,43 @@ const ROOMS_KEPT = "interval '100 days'";
 export const forgetOldRooms = ({ query }: Queries) =>
   query(`delete from project_rooms where room < extract(epoch from now() - ${ROOMS_KEPT}) * 1000000`);
 
-const tellBase = route(
-  "POST /v1/studio/base",
-  {
-    body: z.object({
-      id: projectId,
-      device: deviceName,
-      version: z.int().min(1),
-      sha256: z.string().max(200).optional(),
-      place: placeInRoom.required().optional(),
-    }),
-  },
-  async ({ db, person, body }) => {
-    if (!(await findOpen(db, person.id, body.id))) noProject();
-    const [known] = await db.query(
-      "select from project_versions where project_id = $1 and version = $2 and ($3::text is null or sha256 = $3)",
-      [body.id, body.version, body.sha256 ?? null],
-    );
-    if (known) await keepBase(db, body.id, body.device, body.version);
-    const { room, all, last } = body.place ?? {};
-    const [newest] = room
-      ? await db.query<{ has_all: boolean; has_more: boolean }>(
-          `select has_all >= $4 as has_all, project_rooms.version is distinct from projects.version or last > $3 as has_more
+const tellBase = route(keepProjectBase, async ({ db, person, body }) => {
+  if (!(await findOpen(db, person.id, body.id))) noProject();
+  const [known] = await db.query(
+    "select from project_versions where project_id = $1 and version = $2 and ($3::text is null or sha256 = $3)",
+    [body.id, body.version, body.sha256 ?? null],
+  );
+  if (known) await keepBase(db, body.id, body.device, body.version);
+  const { room, all, last } = body.place ?? {};
+  const [newest] = room
+    ? await db.query<{ has_all: boolean; has_more: boolean }>(
+        `select has_all >= $4 as has_all, project_rooms.version is distinct from projects.version or last > $3 as has_more
            from project_rooms join projects on id = project_id where project_id = $1 and room = $2`,
-          [body.id, room, all, last],
-        )
-      : [];
-    return {
-      // After a restored backup the account may lack it, or have another version under its number.
-      is_known: !!known,
-      /** Whether the newest version was made from all that the copy has of the room. */
-      has_all: newest?.has_all ?? false,
-      /** Whether the newest version may have something that isn't in the copy. */
-      has_more: newest?.has_more ?? true,
-    };
-  },
-);
+        [body.id, room, all, last],
+      )
+    : [];
+  return {
+    // After a restored backup the account may lack it, or have another version under its number.
+    is_known: !!known,
+    /** Whether the newest version was made from all that the copy has of the room. */
+    has_all: newest?.has_all ?? false,
+    /** Whether the newest version may have something that isn't in the copy. */
+    has_more: newest?.has_more ?? true,
+  };
+});
 
-const keepVersion = route(
-  "POST /v1/studio/keep-version",
-  { body: z.object({ id: projectId, version: z.int().min(1) }) },
-  async ({ db, person, body }) => {
-    const outcome = await db.transaction(async (queries) => {
-      // Their teammates may be at work on what they went back to.
-      const project = await lockForEdit(queries, person.id, body.id, { besideOthers: true });
-      if (typeof project === "string") return project;
-      const [kept] = await queries.query(
-        "update project_versions set is_kept = true where project_id = $1 and version = $2 returning version",
-        [body.id, body.version],
-      );
-      return kept ? null : "no_such_project";
-    });
-    if (outcome) refuseEdit(outcome);
-  },
-);
+const keepVersion = route(keepProjectVersion, async ({ db, person, body }) => {
+  const outcome = await db.transaction(async (queries) => {
+    // Their teammates may be at work on what they went back to.
+    const project = await lockForEdit(queries, person.id, body.id, { besideOthers: true });
+    if (typeof project === "string") return project;
+    const [kept] = await queries.query(
+      "update project_versions set is_kept = true where project_id = $1 and version = $2 returning version",
+      [body.id, body.version],
+    );
+    return kept ? null : "no_such_project";
+  });
+  if (outcome) refuseEdit(outcome);
+});
 
 export const baseRoutes = [tellBase, keepVersion];

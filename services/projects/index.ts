@@ -1,15 +1,15 @@
-import { z } from "zod";
+import * as contract from "@contracts/projects";
+import { placeInRoom, provenance } from "@contracts/projects";
 import { describeKnown } from "../auth/people";
 import { dropFiles, keepFile, readFile, removeFile, storeBody } from "../objects";
 import { type Area, refuse, route, type Service, sendBytes } from "../server";
-import { baseRoutes, deviceName, forgetOldRooms, keepBase, keepPlace, placeInRoom } from "./bases";
+import { baseRoutes, forgetOldRooms, keepBase, keepPlace } from "./bases";
 import { editLock } from "./edit-lock";
 import { noteAllMedia, noteMediaAround, noteMediaSoon, noteUnsavedMedia, removeMediaOfNobody } from "./media";
 import {
   describeProject,
   type EditRefusal,
   findOpen,
-  projectId as id,
   lockForEdit,
   makeOrLock,
   noProject,
@@ -46,133 +46,79 @@ export { noteMemberActive, removeEmptyTeams } from "./team-projects";
 const MAX_DOCUMENT_BYTES = 256 * 2 ** 20;
 const MAX_THUMB_BYTES = 2 ** 20;
 
-const name = z.string().max(1000);
-const number = z.coerce.number().int().min(0);
-const version = number;
-const ofProject = { query: z.object({ id }) };
-
-const source = z.string().max(1000).optional();
-const provenance = z.object({
-  source_app: source,
-  source_project_id: source,
-  template_id: source,
-  template_family: source,
-  converter_version: source,
-  source_mode_key: source,
-  source_created_at: source,
-  source_folder_id: source,
-  source_folder_name: source,
-});
-
-const save = route(
-  "POST /v1/studio/save",
-  {
-    query: provenance.extend({
-      id,
-      baseVersion: version,
-      sha256: z.string().max(200),
-      format: z.string().max(20),
-      name,
-      provisional: z.literal("1").optional(),
-      left: z.literal("1").optional(),
-      device: deviceName.optional(),
-      // How far it goes in the project's room.
-      room: number.optional(),
-      all: number.optional(),
-      last: number.optional(),
-    }),
-  },
-  async (call) => {
-    const { db, person, query: asked } = call;
-    const origin = provenance.parse(asked);
-    const file = await storeBody(call, call.request, person.id, MAX_DOCUMENT_BYTES);
-    // One save of a version wins: the others wait for the row, and then find a newer version.
-    const outcome = await db.transaction(async (queries) => {
-      const first = { id: asked.id, name: asked.name, provenance: origin };
-      // Whoever edits the project finds a newer version, and takes in what somebody had left to save.
-      const project = await makeOrLock(queries, person.id, first, { besideOthers: asked.left === "1" });
-      if (typeof project === "string") return project;
-      if (project.version !== asked.baseVersion) return { newer: project };
-      await keepFile(queries, file);
-      await queries.query(
-        `insert into project_versions (project_id, version, file, bytes, sha256, person_id)
+const save = route(contract.saveProject, async (call) => {
+  const { db, person, query: asked } = call;
+  const origin = provenance.parse(asked);
+  const file = await storeBody(call, call.request, person.id, MAX_DOCUMENT_BYTES);
+  // One save of a version wins: the others wait for the row, and then find a newer version.
+  const outcome = await db.transaction(async (queries) => {
+    const first = { id: asked.id, name: asked.name, provenance: origin };
+    // Whoever edits the project finds a newer version, and takes in what somebody had left to save.
+    const project = await makeOrLock(queries, person.id, first, { besideOthers: asked.left === "1" });
+    if (typeof project === "string") return project;
+    if (project.version !== asked.baseVersion) return { newer: project };
+    await keepFile(queries, file);
+    await queries.query(
+      `insert into project_versions (project_id, version, file, bytes, sha256, person_id)
          values ($1, $2, $3, $4, $5, $6)`,
-        [asked.id, project.version + 1, file.name, file.size, asked.sha256, person.id],
-      );
-      const [saved] = await queries.query<Project>(
-        `update projects set version = version + 1, updated_at = now(), doc_bytes = $2, doc_sha256 = $3,
+      [asked.id, project.version + 1, file.name, file.size, asked.sha256, person.id],
+    );
+    const [saved] = await queries.query<Project>(
+      `update projects set version = version + 1, updated_at = now(), doc_bytes = $2, doc_sha256 = $3,
            name = coalesce(nullif($4, ''), name),
            provenance = case when version = 0 and $5 then $6::text::jsonb else provenance end,
            provisional_since = case when version = 0 and $5 then coalesce(provisional_since, now())
                                     else provisional_since end
          where id = $1 returning *`,
-        [
-          ...[asked.id, file.size, asked.sha256, asked.name, asked.provisional === "1"],
-          // Which templates an import holds is known once it is built.
-          JSON.stringify(origin),
-        ],
-      );
-      if (asked.device) await keepBase(queries, asked.id, asked.device, saved!.version);
-      const place = placeInRoom.safeParse(asked).data;
-      if (place) await keepPlace(queries, asked.id, saved!.version, place);
-      return { saved: saved! };
-    });
-    if (typeof outcome === "object" && outcome.saved) {
-      void noteMediaSoon({ db, settings: call.settings }, asked.id);
-      return { project: describeProject(outcome.saved) };
-    }
-    await removeFile(call, file.name);
-    if (typeof outcome === "string") return refuseEdit(outcome);
-    return refuse(409, "version_conflict", { project: describeProject(outcome.newer) });
-  },
-);
+      [
+        ...[asked.id, file.size, asked.sha256, asked.name, asked.provisional === "1"],
+        // Which templates an import holds is known once it is built.
+        JSON.stringify(origin),
+      ],
+    );
+    if (asked.device) await keepBase(queries, asked.id, asked.device, saved!.version);
+    const place = placeInRoom.safeParse(asked).data;
+    if (place) await keepPlace(queries, asked.id, saved!.version, place);
+    return { saved: saved! };
+  });
+  if (typeof outcome === "object" && outcome.saved) {
+    void noteMediaSoon({ db, settings: call.settings }, asked.id);
+    return { project: describeProject(outcome.saved) };
+  }
+  await removeFile(call, file.name);
+  if (typeof outcome === "string") return refuseEdit(outcome);
+  return refuse(409, "version_conflict", { project: describeProject(outcome.newer) });
+});
 
-const list = route(
-  "GET /v1/studio/projects",
-  { query: z.object({ provisional: z.string().optional() }) },
-  async ({ db, person, query }) => {
-    const projects = await db.query<Project & { may_edit: boolean }>(
-      `select projects.*, may_edit from projects join project_rights on project_id = id
+const list = route(contract.listProjects, async ({ db, person, query }) => {
+  const projects = await db.query<Project & { may_edit: boolean }>(
+    `select projects.*, may_edit from projects join project_rights on project_id = id
        where project_rights.person_id = $1 and not is_deleted and ($2 or provisional_since is null)
        order by updated_at desc, id`,
-      [person.id, query.provisional === "1"],
-    );
-    return { projects: projects.map((one) => ({ ...describeProject(one), may_edit: one.may_edit })) };
-  },
-);
+    [person.id, query.provisional === "1"],
+  );
+  return { projects: projects.map((one) => ({ ...describeProject(one), may_edit: one.may_edit })) };
+});
 
-const head = route("GET /v1/studio/project", ofProject, async ({ db, person, query }) => {
+const head = route(contract.readProject, async ({ db, person, query }) => {
   const project = await findOpen(db, person.id, query.id);
   return { project: project && describeProject(project) };
 });
 
-const register = route(
-  "POST /v1/studio/project",
-  {
-    body: z.object({
-      id,
-      name,
-      provisional: z.boolean().optional(),
-      provenance: provenance.default({}),
-      /** What the copy names that is yet to be saved. */
-      media: z.array(z.string().max(1000)).max(10_000).default([]),
-    }),
-  },
-  async ({ db, person, body }) => {
-    const outcome = await db.transaction(async (queries) => {
-      const project = await makeOrLock(queries, person.id, body);
-      if (typeof project === "string" || !body.provisional || project.version > 0) return project;
-      const [marked] = await queries.query<Project>(
-        "update projects set provisional_since = coalesce(provisional_since, now()) where id = $1 returning *",
-        [body.id],
-      );
-      return marked!;
-    });
-    if (typeof outcome === "string") return refuseEdit(outcome);
-    const missing = await noteUnsavedMedia(db, person.id, body.id, body.media);
-    return { project: describeProject(outcome), missing_media: missing };
-  },
-);
+const register = route(contract.registerProject, async ({ db, person, body }) => {
+  const outcome = await db.transaction(async (queries) => {
+    const project = await makeOrLock(queries, person.id, body);
+    if (typeof project === "string" || !body.provisional || project.version > 0) return project;
+    const [marked] = await queries.query<Project>(
+      "update projects set provisional_since = coalesce(provisional_since, now()) where id = $1 returning *",
+      [body.id],
+    );
+    return marked!;
+  });
+  if (typeof outcome === "string") return refuseEdit(outcome);
+  const missing = await noteUnsavedMedia(db, person.id, body.id, body.media);
+  return { project: describeProject(outcome), missing_media: missing };
+});
 
 /** Changes what isn't in a project's contents. */
 const changeRecord = (call: Service, personId: string, id: string, change: string, values: unknown[] = []) =>
@@ -189,61 +135,53 @@ const changeRecord = (call: Service, personId: string, id: string, change: strin
 const answerProject = (outcome: Project | EditRefusal) =>
   typeof outcome === "string" ? refuseEdit(outcome) : { project: describeProject(outcome) };
 
-const rename = route(
-  "POST /v1/studio/rename",
-  { body: z.object({ id, name: name.min(1), at: z.iso.datetime({ offset: true }).optional() }) },
-  async (call) => {
-    const { id, name, at = new Date().toISOString() } = call.body;
-    // A device that was offline tells of it late: the name that was given last holds. No clock may run ahead.
-    const change = `name = case when named_at > $3 then name else $2 end,
+const rename = route(contract.renameProject, async (call) => {
+  const { id, name, at = new Date().toISOString() } = call.body;
+  // A device that was offline tells of it late: the name that was given last holds. No clock may run ahead.
+  const change = `name = case when named_at > $3 then name else $2 end,
       named_at = greatest(named_at, least($3, now()))`;
-    return answerProject(await changeRecord(call, call.person.id, id, change, [name, at]));
-  },
-);
+  return answerProject(await changeRecord(call, call.person.id, id, change, [name, at]));
+});
 
-const finishImport = route("POST /v1/studio/finish-import", { body: z.object({ id }) }, async (call) =>
+const finishImport = route(contract.finishImport, async (call) =>
   answerProject(await changeRecord(call, call.person.id, call.body.id, "provisional_since = null")),
 );
 
-const remove = route(
-  "POST /v1/studio/delete",
-  { body: z.object({ id, provisional_since: z.iso.datetime({ offset: true }).optional() }) },
-  async (call) => {
-    const { db, person, body } = call;
-    const { provisional_since: since } = body;
-    // Its media go, too, where nothing else needs them. Those of an import belong to what is imported.
-    if (!since && (await findOpen(db, person.id, body.id))) await noteMediaAround(call, person.id);
-    const refusal = await db.transaction(async (queries) => {
-      const project = await lockForEdit(queries, person.id, body.id);
-      // It is gone from this account already, or never was in it.
-      if (project === "no_such_project" || project === "project_deleted") return null;
-      if (typeof project === "string") return project;
-      if (since && project.provisional_since?.getTime() !== Date.parse(since)) return "not_provisional";
-      const versions = await queries.query<{ file: string }>(
-        "delete from project_versions where project_id = $1 returning file",
-        [body.id],
-      );
-      await queries.query(
-        // An import that was given up is made anew under the same id.
-        since
-          ? "delete from projects where id = $1"
-          : `update projects set deleted_at = now(), name = '', provenance = '{}', thumb_file = null where id = $1`,
-        [body.id],
-      );
-      await dropFiles(queries, [
-        ...versions.map(({ file }) => file),
-        ...(project.thumb_file ? [project.thumb_file] : []),
-      ]);
-      // Its media lie in the libraries of those who brought them, and stay there.
-      if (project.team_id) await queries.query("delete from project_media where project_id = $1", [body.id]);
-      return null;
-    });
-    if (refusal === "not_provisional") refuse(409, refusal);
-    if (refusal) refuseEdit(refusal);
-  },
-);
+const remove = route(contract.deleteProject, async (call) => {
+  const { db, person, body } = call;
+  const { provisional_since: since } = body;
+  // Its media go, too, where nothing else needs them. Those of an import belong to what is imported.
+  if (!since && (await findOpen(db, person.id, body.id))) await noteMediaAround(call, person.id);
+  const refusal = await db.transaction(async (queries) => {
+    const project = await lockForEdit(queries, person.id, body.id);
+    // It is gone from this account already, or never was in it.
+    if (project === "no_such_project" || project === "project_deleted") return null;
+    if (typeof project === "string") return project;
+    if (since && project.provisional_since?.getTime() !== Date.parse(since)) return "not_provisional";
+    const versions = await queries.query<{ file: string }>(
+      "delete from project_versions where project_id = $1 returning file",
+      [body.id],
+    );
+    await queries.query(
+      // An import that was given up is made anew under the same id.
+      since
+        ? "delete from projects where id = $1"
+        : `update projects set deleted_at = now(), name = '', provenance = '{}', thumb_file = null where id = $1`,
+      [body.id],
+    );
+    await dropFiles(queries, [
+      ...versions.map(({ file }) => file),
+      ...(project.thumb_file ? [project.thumb_file] : []),
+    ]);
+    // Its media lie in the libraries of those who brought them, and stay there.
+    if (project.team_id) await queries.query("delete from project_media where project_id = $1", [body.id]);
+    return null;
+  });
+  if (refusal === "not_provisional") refuse(409, refusal);
+  if (refusal) refuseEdit(refusal);
+});
 
-const readVersion = route("GET /v1/studio/version", { query: z.object({ id, version }) }, async (call) => {
+const readVersion = route(contract.readProjectVersion, async (call) => {
   const { db, person, query } = call;
   const [found] = await db.query<{ file: string; bytes: number }>(
     "select file, bytes from project_versions where project_id = $1 and version = $2",
@@ -272,29 +210,25 @@ interface SavedVersion {
   metadata: Record<string, unknown> | null;
 }
 
-const listVersions = route(
-  "GET /v1/studio/versions",
-  { query: z.object({ id, before: version.optional() }) },
-  async ({ db, person, query }) => {
-    if (!(await findOpen(db, person.id, query.id))) noProject();
-    const versions = await db.query<SavedVersion>(
-      `select version, project_versions.created_at, bytes, person_id, email, metadata
+const listVersions = route(contract.listProjectVersions, async ({ db, person, query }) => {
+  if (!(await findOpen(db, person.id, query.id))) noProject();
+  const versions = await db.query<SavedVersion>(
+    `select version, project_versions.created_at, bytes, person_id, email, metadata
        from project_versions left join people on people.id = person_id
        where project_id = $1 and ($2::int is null or version < $2) order by version desc limit ${VERSIONS_LISTED + 1}`,
-      [query.id, query.before ?? null],
-    );
-    const describe = ({ person_id: id, email, metadata, ...saved }: SavedVersion) => {
-      const by = id && id !== person.id && email ? describeKnown(id, email, metadata) : null;
-      return { ...saved, saved_by: by && (by.name || by.email) };
-    };
-    return {
-      versions: versions.slice(0, VERSIONS_LISTED).map(describe),
-      has_more: versions.length > VERSIONS_LISTED,
-    };
-  },
-);
+    [query.id, query.before ?? null],
+  );
+  const describe = ({ person_id: id, email, metadata, ...saved }: SavedVersion) => {
+    const by = id && id !== person.id && email ? describeKnown(id, email, metadata) : null;
+    return { ...saved, saved_by: by && (by.name || by.email) };
+  };
+  return {
+    versions: versions.slice(0, VERSIONS_LISTED).map(describe),
+    has_more: versions.length > VERSIONS_LISTED,
+  };
+});
 
-const readThumb = route("GET /v1/studio/thumb", ofProject, async (call) => {
+const readThumb = route(contract.readProjectPicture, async (call) => {
   const project = await findOpen(call.db, call.person.id, call.query.id);
   const file = project?.thumb_file ?? refuse(404, "no_such_thumb");
   const [found] = await call.db.query<{ size: number }>("select size from stored_files where name = $1", [
@@ -306,7 +240,7 @@ const readThumb = route("GET /v1/studio/thumb", ofProject, async (call) => {
   });
 });
 
-const saveThumb = route("PUT /v1/studio/thumb", ofProject, async (call) => {
+const saveThumb = route(contract.saveProjectPicture, async (call) => {
   const { db, person, query: asked } = call;
   const file = await storeBody(call, call.request, person.id, MAX_THUMB_BYTES);
   const outcome = await db.transaction(async (queries) => {

@@ -23,6 +23,13 @@ export function requestOf<E extends Endpoint>(endpoint: E, question: Question<E>
   };
 }
 
+/** Asks for something that isn't JSON, or whose answer doesn't matter. */
+export function askForResponse<E extends Endpoint>(endpoint: E, question: Whole<E>): Promise<Response> {
+  const { ownerId, signal } = question;
+  const { address, ...request } = requestOf(endpoint, question);
+  return studioApiRequest(address, { ...request, ownerId, signal, isOpen: endpoint.isOpen });
+}
+
 /**
  * Asks the service, as the person who is signed in unless the endpoint is open to everybody. Every failure is a
  * `StudioApiError`. The service's own tests hold its answers against the endpoint; pages don't, and so get on with an
@@ -30,11 +37,10 @@ export function requestOf<E extends Endpoint>(endpoint: E, question: Question<E>
  */
 export async function ask<E extends Endpoint>(endpoint: E, ...[asked]: Asked<E>): Promise<AnswerTo<E>> {
   const question = (asked ?? {}) as Whole<E>;
-  const { ownerId, signal } = question;
-  const { address, ...request } = requestOf(endpoint, question);
-  const response = await studioApiRequest(address, { ...request, ownerId, signal, isOpen: endpoint.isOpen });
+  const response = await askForResponse(endpoint, question);
   if (!endpoint.answer) return undefined as AnswerTo<E>;
   return response.json().catch(() => {
+    const { signal } = question;
     if (signal?.reason?.name !== "TimeoutError") signal?.throwIfAborted();
     throw new StudioApiError("offline", "The service doesn’t answer");
   });

@@ -1,12 +1,11 @@
+import type { CloudProject, CloudVersion } from "@contracts/projects";
+import * as contract from "@contracts/projects";
 import type { PlaceInRoom } from "@engine/store";
 import { forgetRemoteMappings, listRemoteMappings, newProjectId } from "@engine/store/projects";
-import {
-  type CloudProject,
-  postStudioJson,
-  readStudioJson,
-  StudioApiError,
-  studioApiRequest,
-} from "./studio-api";
+import { ask, askForResponse } from "./ask";
+import { StudioApiError } from "./studio-api";
+
+export type { CloudVersion };
 
 /** The number of the document's format, by which the service knows what it stores. */
 const DOCUMENT_FORMAT = 1;
@@ -34,7 +33,7 @@ export interface CloudSave {
   provisional?: boolean;
   /** Where an imported project comes from. */
   provenance?: Readonly<Record<string, string>>;
-  body: BodyInit;
+  body: BlobPart;
   /** False when this device's own copy, if it has one, still builds on an older version. */
   isDeviceCopy?: boolean;
   /** The last changes of somebody who has left the project, which wait for no teammate. */
@@ -47,28 +46,22 @@ export interface CloudSave {
 
 /** Saves a new version; a "conflict" brings the project as somebody else saved it meanwhile. */
 export async function saveCloudProject(save: CloudSave): Promise<{ project: CloudProject }> {
-  const query = new URLSearchParams({
+  const query = {
     id: save.id,
-    baseVersion: String(save.baseVersion),
+    baseVersion: save.baseVersion,
     sha256: save.sha256,
     format: String(DOCUMENT_FORMAT),
     name: save.name,
-  });
-  if (save.isDeviceCopy !== false) query.set("device", deviceName());
-  if (save.provisional) query.set("provisional", "1");
-  if (save.isLeft) query.set("left", "1");
-  for (const [name, number] of Object.entries(save.place ?? {})) {
-    if (number !== undefined) query.set(name, String(number));
-  }
-  for (const [name, value] of Object.entries(save.provenance ?? {})) {
+    device: save.isDeviceCopy === false ? undefined : deviceName(),
+    provisional: save.provisional ? ("1" as const) : undefined,
+    left: save.isLeft ? ("1" as const) : undefined,
+    ...save.place,
+  };
+  return ask(contract.saveProject, {
     // What others wrote about a project must not decide which one is saved.
-    if (!query.has(name)) query.set(name, value);
-  }
-  return readStudioJson(`/v1/studio/save?${query}`, {
+    query: { ...query, ...save.provenance, ...query },
+    body: new Blob([save.body], { type: "application/octet-stream" }),
     ownerId: save.ownerId,
-    method: "POST",
-    contentType: "application/octet-stream",
-    body: save.body,
     signal: save.signal,
   });
 }
@@ -80,7 +73,7 @@ export async function deleteCloudProject(
 ): Promise<boolean> {
   const condition = expectProvisionalSince ? { provisional_since: expectProvisionalSince } : {};
   try {
-    await postStudioJson("/v1/studio/delete", { id, ...condition }, { ownerId });
+    await ask(contract.deleteProject, { body: { id, ...condition }, ownerId });
     return true;
   } catch (error) {
     const isKept =
@@ -98,8 +91,8 @@ export async function listCloudProjects(
   signal?: AbortSignal,
   { provisional = false } = {},
 ): Promise<CloudProject[]> {
-  const path = `/v1/studio/projects${provisional ? "?provisional=1" : ""}`;
-  const { projects } = await readStudioJson<{ projects: unknown }>(path, { signal });
+  const query = provisional ? { provisional: "1" } : {};
+  const { projects } = await ask(contract.listProjects, { query, signal });
   // The list also proves what was deleted elsewhere: half an answer must not pass for one.
   if (!Array.isArray(projects)) throw new StudioApiError("failed", "Malformed answer");
   return projects;
@@ -107,33 +100,29 @@ export async function listCloudProjects(
 
 /** The project as the service has it now, or null. */
 export async function fetchCloudHead(id: string, signal?: AbortSignal): Promise<CloudProject | null> {
-  const query = new URLSearchParams({ id });
-  const { project } = await readStudioJson<{ project: CloudProject | null }>(`/v1/studio/project?${query}`, {
-    signal,
-  });
+  const { project } = await ask(contract.readProject, { query: { id }, signal });
   return project ?? null;
 }
 
 /** Enters a project of this device into the account. Its media stay there from now on, though it is yet to be saved. */
 export async function registerProjectInCloud(id: string, name: string): Promise<CloudProject> {
   const media = [...new Set(Array.from((await listRemoteMappings(id)).values(), ({ key }) => key))];
-  const { project, missing_media: missing = [] } = await postStudioJson<{
-    project: CloudProject;
-    missing_media?: string[];
-  }>("/v1/studio/project", { id, name, media: media.slice(0, MEDIA_TOLD) });
+  const { project, missing_media: missing = [] } = await ask(contract.registerProject, {
+    body: { id, name, media: media.slice(0, MEDIA_TOLD) },
+  });
   if (missing.length > 0) await forgetRemoteMappings(id, new Set(missing));
   return project;
 }
 
 /** Enters a project into the account that is about to be imported. Rejects as "deleted" when the person has deleted it. */
 export async function ensureCloudProject(id: string, name: string, ownerId: string): Promise<CloudProject> {
-  const wanted = { id, name, provisional: true };
-  return (await postStudioJson<{ project: CloudProject }>("/v1/studio/project", wanted, { ownerId })).project;
+  const body = { id, name, provisional: true };
+  return (await ask(contract.registerProject, { body, ownerId })).project;
 }
 
 /** Makes an import a project like any other. */
 export const finishImportedProject = async (id: string, ownerId: string): Promise<CloudProject> =>
-  (await postStudioJson<{ project: CloudProject }>("/v1/studio/finish-import", { id }, { ownerId })).project;
+  (await ask(contract.finishImport, { body: { id }, ownerId })).project;
 
 /** `at` is when the person renamed it. Answers its name now: on another device it may have got one later. */
 export async function renameCloudProject(
@@ -141,20 +130,8 @@ export async function renameCloudProject(
   name: string,
   { at, ownerId }: { at?: string; ownerId?: string } = {},
 ): Promise<string> {
-  const { project } = await postStudioJson<{ project?: CloudProject }>(
-    "/v1/studio/rename",
-    { id, name, at },
-    { ownerId },
-  );
+  const { project } = await ask(contract.renameProject, { body: { id, name, at }, ownerId });
   return project?.name || name;
-}
-
-export interface CloudVersion {
-  version: number;
-  created_at: string;
-  bytes: number;
-  /** Who saved it, where that was somebody else. */
-  saved_by?: string | null;
 }
 
 /** The newest first; `before` is the version after those that are asked for. */
@@ -162,9 +139,7 @@ export async function listCloudVersions(
   id: string,
   { before, signal }: { before?: number; signal?: AbortSignal } = {},
 ): Promise<{ versions: CloudVersion[]; hasMore: boolean }> {
-  const query = new URLSearchParams({ id, ...(before && { before: String(before) }) });
-  const path = `/v1/studio/versions?${query}`;
-  const answer = await readStudioJson<{ versions: CloudVersion[]; has_more?: boolean }>(path, { signal });
+  const answer = await ask(contract.listProjectVersions, { query: { id, before }, signal });
   return { versions: answer.versions, hasMore: answer.has_more === true };
 }
 
@@ -190,12 +165,8 @@ export async function keepCloudBase(
   { version, sha256, place }: { version: number; sha256?: string; place?: PlaceInRoom },
   signal?: AbortSignal,
 ): Promise<CloudRelation> {
-  const base = { id, device: deviceName(), version, sha256, place };
-  const answer = await postStudioJson<{ is_known: boolean; has_all?: boolean; has_more?: boolean }>(
-    "/v1/studio/base",
-    base,
-    { signal },
-  );
+  const body = { id, device: deviceName(), version, sha256, place };
+  const answer = await ask(contract.keepProjectBase, { body, signal });
   return {
     isKnown: answer.is_known,
     hasAll: answer.has_all === true,
@@ -204,9 +175,8 @@ export async function keepCloudBase(
 }
 
 /** Old versions thin out with time; this one stays, because the person went back to it. */
-export async function keepCloudVersion(id: string, version: number): Promise<void> {
-  await postStudioJson("/v1/studio/keep-version", { id, version });
-}
+export const keepCloudVersion = (id: string, version: number): Promise<void> =>
+  ask(contract.keepProjectVersion, { body: { id, version } });
 
 /** The stored bytes of one version. */
 export async function fetchVersionBody(
@@ -215,7 +185,6 @@ export async function fetchVersionBody(
   signal?: AbortSignal,
   patienceMs?: number,
 ): Promise<Uint8Array> {
-  const query = new URLSearchParams({ id, version: String(version) });
   const silence = new AbortController();
   let timer: ReturnType<typeof setTimeout> | undefined;
   const listen = () => {
@@ -224,7 +193,8 @@ export async function fetchVersionBody(
   };
   listen();
   try {
-    const response = await studioApiRequest(`/v1/studio/version?${query}`, {
+    const response = await askForResponse(contract.readProjectVersion, {
+      query: { id, version },
       signal: signal ? AbortSignal.any([signal, silence.signal]) : silence.signal,
     });
     const heard = new TransformStream<Uint8Array, Uint8Array>({
@@ -242,13 +212,11 @@ export async function fetchVersionBody(
   }
 }
 
-const thumbnailPath = (id: string) => `/v1/studio/thumb?${new URLSearchParams({ id })}`;
-
 export const fetchCloudThumbnail = async (id: string): Promise<Blob> =>
-  (await studioApiRequest(thumbnailPath(id))).blob();
+  (await askForResponse(contract.readProjectPicture, { query: { id } })).blob();
 
 /** Answers the time by which the picture is told from others. */
 export async function saveCloudThumbnail(id: string, picture: Blob, ownerId?: string): Promise<string> {
-  const request = { method: "PUT", contentType: picture.type || "image/jpeg", body: picture, ownerId };
-  return (await readStudioJson<{ thumb_at: string }>(thumbnailPath(id), request)).thumb_at;
+  const body = picture.type ? picture : new Blob([picture], { type: "image/jpeg" });
+  return (await ask(contract.saveProjectPicture, { query: { id }, body, ownerId })).thumb_at;
 }

@@ -1,9 +1,11 @@
+import type { EditLockAnswer } from "@contracts/projects";
+import * as contract from "@contracts/projects";
 import type { Seat, TeamView } from "@contracts/teams";
 import * as teams from "@contracts/teams";
 import { nanoid } from "nanoid";
 import { serviceOrigin } from "../service";
 import { currentSession } from "../session";
-import { ask } from "./ask";
+import { ask, requestOf } from "./ask";
 import type { CloudProject } from "./studio-api";
 import { postStudioJson, StudioApiError } from "./studio-api";
 
@@ -47,33 +49,27 @@ export const shareTeamMedia = async (
 ): Promise<string[]> =>
   (await postStudioJson<{ shared: string[] }>("/v1/studio/team/media", { id, keys }, { signal })).shared;
 
-export interface EditLockAnswer {
-  held: boolean;
-  /** The project is the person's own. */
-  personal?: boolean;
-  readOnly?: boolean;
-  reason?: string;
-  editor?: { id: string; name?: string; email?: string } | null;
-  until?: string;
-}
+export type { EditLockAnswer };
 
-const LOCK_PATH = "/v1/studio/edit-lock";
 /** Tells this page from others of the same sign-in. */
 const page = nanoid();
 
 /** Asks for the right to edit a team's project, or gives it back. */
 export const requestEditLock = (id: string, action: "acquire" | "release", signal?: AbortSignal) =>
-  postStudioJson<EditLockAnswer>(LOCK_PATH, { id, action, page }, { signal });
+  ask(contract.requestEditLock, { body: { id, action, page }, signal });
 
 /** Gives it back while the page ends: nothing may be waited for, and no answer comes. */
 export function releaseEditLockAtOnce(id: string): void {
   const token = currentSession()?.accessToken;
   if (!token) return;
-  fetch(serviceOrigin() + LOCK_PATH, {
-    method: "POST",
+  const { address, method, body } = requestOf(contract.requestEditLock, {
+    body: { id, action: "release", page },
+  });
+  fetch(serviceOrigin() + address, {
+    method,
     keepalive: true,
     credentials: "omit",
     headers: { Authorization: `Bearer ${token}`, "Content-Type": "application/json" },
-    body: JSON.stringify({ id, action: "release", page }),
+    body,
   }).catch(() => {});
 }

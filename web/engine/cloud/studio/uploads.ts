@@ -1,4 +1,5 @@
 import { type MediaMeta, saveLibraryFile } from "@contracts/library";
+import { signMedia } from "@contracts/projects";
 import { ask } from "./ask";
 import { announceLibraryChange } from "./library-changes";
 import {
@@ -216,11 +217,11 @@ export async function signMediaUrls(
   const signed = new Map<string, string>();
   for (let at = 0; at < keys.length; at += KEYS_SIGNED_AT_ONCE) {
     const batch = keys.slice(at, at + KEYS_SIGNED_AT_ONCE);
-    const { urls } = await postStudioJson<{ urls: Record<string, string> }>(
-      "/__sign",
-      { keys: batch },
-      { ...options, signal: withinPatience(options.signal) },
-    );
+    const { urls } = await ask(signMedia, {
+      ...options,
+      body: { keys: batch },
+      signal: withinPatience(options.signal),
+    });
     for (const [key, url] of Object.entries(urls ?? {})) signed.set(key, url);
   }
   return signed;
