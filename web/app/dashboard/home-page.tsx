@@ -330,7 +330,7 @@ function TeamSection(props: {
         <h2 class="truncate font-medium text-base">{props.name}</h2>
         <Show when={!isPhoneBrowser()}>
           <Button variant="link" onClick={() => props.onNavigate("/projects/team")}>
-            All team projects
+            Team folder
           </Button>
         </Show>
       </div>

@@ -78,6 +78,7 @@ async function loadItems(): Promise<Omit<ProjectListing, "projects"> & { project
 /** All projects, to search and to sort. */
 export default function AllProjectsPage() {
   const navigate = useNavigate();
+  createEffect(() => currentUser() && void loadTeam());
   return (
     <main class={pageClass}>
       <ProjectGrid
@@ -172,6 +173,15 @@ export function ProjectGrid(props: {
           <h1 class={cn("flex-1 font-medium", props.title ? "text-2xl tracking-[-0.02em]" : "text-base")}>
             {props.title ?? "Recent projects"}
           </h1>
+          <Show when={props.velkScope && currentTeam()}>
+            <Button
+              variant="link"
+              class="mr-2"
+              onClick={() => navigate(isOfTeam() ? "/projects" : "/projects/team")}
+            >
+              {isOfTeam() ? "All projects" : "Team folder"}
+            </Button>
+          </Show>
           <ChoiceSelect
             label="Sort projects"
             class="w-32 flex-none"
