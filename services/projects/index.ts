@@ -38,7 +38,7 @@ export {
   peopleWithDeletedMedia,
   removeMediaOfNobody,
 } from "./media";
-export { describeProject, findOpen, lockForEdit, type Project, projectId, refuseEdit } from "./record";
+export { describeProject, findOpen, lockForEdit, type Project, refuseEdit } from "./record";
 export { listShownMedia, openNewestVersion } from "./shown";
 export { beginWith, dropSnapshot, keepSnapshot, nameExtra, newSnapshotId, takeSnapshot } from "./snapshots";
 export { noteMemberActive, removeEmptyTeams } from "./team-projects";

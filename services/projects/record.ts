@@ -1,8 +1,5 @@
-import { z } from "zod";
 import type { Queries } from "../db";
 import { refuse } from "../server";
-
-export const projectId = z.string().regex(/^[\w-]{21}$/);
 
 export interface Project {
   id: string;

@@ -189,6 +189,12 @@ export const requestEditLock = endpoint("POST /v1/studio/edit-lock", {
   answer: editLockAnswer,
 });
 
+/** Lets a project's team read files of one's own that it doesn't name yet. Answers those that it may read now. */
+export const shareTeamMedia = endpoint("POST /v1/studio/team/media", {
+  body: z.object({ id, keys: z.array(name).check(z.maxLength(100)) }),
+  answer: z.object({ shared: z.array(z.string()) }),
+});
+
 /** Addresses under which media can be read for a while. Keys without a right are missing in the answer. */
 export const signMedia = endpoint("POST /__sign", {
   body: z.object({ keys: z.array(name).check(z.maxLength(1000)) }),

@@ -7,7 +7,7 @@ import { serviceOrigin } from "../service";
 import { currentSession } from "../session";
 import { ask, requestOf } from "./ask";
 import type { CloudProject } from "./studio-api";
-import { postStudioJson, StudioApiError } from "./studio-api";
+import { StudioApiError } from "./studio-api";
 
 export type { Invited, Joined, Seat, Team, TeamMember, TeamView } from "@contracts/teams";
 
@@ -46,8 +46,7 @@ export const shareTeamMedia = async (
   id: string,
   keys: readonly string[],
   signal?: AbortSignal,
-): Promise<string[]> =>
-  (await postStudioJson<{ shared: string[] }>("/v1/studio/team/media", { id, keys }, { signal })).shared;
+): Promise<string[]> => (await ask(contract.shareTeamMedia, { body: { id, keys }, signal })).shared;
 
 export type { EditLockAnswer };
 
