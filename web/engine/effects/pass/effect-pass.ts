@@ -1,6 +1,6 @@
 import { provide } from "@engine/basics";
 import { type DrawEntity, drawPasses } from "@engine/render/draw";
-import { BLEND_OPERATIONS, blendModeOf, filterOf, viewScale } from "@engine/render/paint";
+import { BLEND_OPERATIONS, blendModeOf, filterOf, measuredZoom } from "@engine/render/paint";
 import { type EditorWorld, GeometryKind, hasComponent } from "@engine/world/core";
 import { type Affine, invertAffine, multiplyAffine, scaleAffine } from "@engine/world/geometry";
 import { adjustmentOpacity } from "../document/adjustments";
@@ -141,7 +141,7 @@ function applyEffects(
         reportOnce(eid, `[velk-sieve] ${definition.key}:`, error);
       }
     }
-    const filter = filterOf(world, filters, viewScale(world) * (w / box.across));
+    const filter = filterOf(world, filters, measuredZoom(world) * (w / box.across));
     if (filter) putOnScratch(runWaiting() ?? unchanged, "copy", filter);
   }
   return runWaiting() ?? unchanged;

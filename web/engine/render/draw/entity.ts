@@ -5,9 +5,9 @@ import {
   blendModeOf,
   buildLayerFilter,
   drawInnerShadows,
+  measuredZoom,
   outlineOf,
   traceEntityOutline,
-  viewScale,
 } from "@engine/render/paint";
 import { drawPathVisualizerOverlays } from "@engine/render/shape";
 import { layoutAndDrawText, layoutText } from "@engine/text";
@@ -83,7 +83,7 @@ export function drawEntity(world: EditorWorld, eid: number): void {
     if (opacity !== 1) ctx.globalAlpha *= opacity;
     const blendMode = blendModeOf(world, eid);
     if (blendMode) ctx.globalCompositeOperation = BLEND_OPERATIONS[blendMode];
-    const filter = buildLayerFilter(world, eid, viewScale(world));
+    const filter = buildLayerFilter(world, eid, measuredZoom(world));
     if (filter) ctx.filter = filter;
 
     frostBehind(world, eid, drawContent);

@@ -1,4 +1,4 @@
-import { adjustments, FILTER_BLUR, viewScale } from "@engine/render/paint";
+import { adjustments, FILTER_BLUR, measuredZoom } from "@engine/render/paint";
 import { scaleChannelsToRepeats } from "@engine/text";
 import {
   getAnimationPreviewState,
@@ -25,7 +25,7 @@ export function paintReach(world: EditorWorld, eid: number, scale: number): numb
   if (!shadows?.length) return reach;
   // Strokes may throw shadows, too.
   const edge = reach;
-  const view = viewScale(world);
+  const view = measuredZoom(world);
   for (const shadow of shadows) {
     const offset = Math.hypot(Computed.offsetX[shadow] ?? 0, Computed.offsetY[shadow] ?? 0);
     const spread = scale * Math.max(0, ShadowSpread[shadow] ?? 0);
@@ -42,7 +42,7 @@ export function blurReach(world: EditorWorld, eid: number): number {
     if (Effect.type[effect] !== EffectType.LAYER_BLUR || hasComponent(world, effect, Hidden)) continue;
     blur += FILTER_BLUR * Math.max(0, Computed.value[effect] ?? 0);
   }
-  return blur > 0 ? 3 * viewScale(world) * blur : 0;
+  return blur > 0 ? 3 * measuredZoom(world) * blur : 0;
 }
 
 /** How far animations that still run may bring the letters of a text out of their places, in its own units. */

@@ -66,9 +66,9 @@ export {
   colorStyle,
   type DrawContext,
   FILTER_BLUR,
+  measuredZoom,
   shadowBlurToCanvas,
   shadowOffset,
-  viewScale,
 } from "./style";
 export { getTintedImage } from "./tint";
 export {

@@ -6,9 +6,9 @@ import {
   canvasScaleOf,
   colorStyle,
   type DrawContext,
+  measuredZoom,
   shadowBlurToCanvas,
   shadowOffset,
-  viewScale,
 } from "./style";
 
 const spreadOf = (world: EditorWorld, shadow: number): number => {
@@ -46,7 +46,7 @@ export function drawDropShadows(world: EditorWorld, eid: number): void {
   const outline = shadows?.length ? outlineOf(world, eid) : null;
   if (!outline) return;
   const ctx = world.ctx!;
-  const scale = viewScale(world);
+  const scale = measuredZoom(world);
   const width = Computed.width[eid] ?? 0;
   const height = Computed.height[eid] ?? 0;
   const surfaceOnly = showsOnlySurfaces(world, eid);

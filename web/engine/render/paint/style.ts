@@ -46,7 +46,7 @@ export function canvasScaleOf(ctx: DrawContext): number {
 }
 
 /** Device pixels per unit of the canvas. */
-export const viewScale = ({ camera, resolution }: EditorWorld): number =>
+export const measuredZoom = ({ camera, resolution }: EditorWorld): number =>
   Math.hypot(camera.a, camera.b) * resolution;
 
 /**

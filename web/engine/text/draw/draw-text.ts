@@ -2,10 +2,10 @@ import { createSlots } from "@engine/basics";
 import {
   applyTextStrokeStyle,
   colorStyle,
+  measuredZoom,
   shadowBlurToCanvas,
   shadowOffset,
   strokeWidthOf,
-  viewScale,
 } from "@engine/render/paint";
 import {
   type EditorWorld,
@@ -182,7 +182,7 @@ export function* textDrawing(
   };
 
   beginTextWarpBatch();
-  const scale = viewScale(world);
+  const scale = measuredZoom(world);
   const hasWidth = strokeWidthOf(world, text) > 0;
   for (const token of tokens) {
     const shadows = resolveRunPaints(world, text, token.ranges, "shadows").filter(

@@ -1,4 +1,4 @@
-import { strokeWidthOf, viewScale } from "@engine/render/paint";
+import { measuredZoom, strokeWidthOf } from "@engine/render/paint";
 import type { EditorWorld } from "@engine/world/core";
 import { runFontSize } from "../glyphs/run-font";
 import { hasTextPath } from "../layout/layout";
@@ -20,7 +20,7 @@ function shadowReach(world: EditorWorld, text: number): number {
   }
   if (reach === 0) return 0;
   const scale = Math.hypot(WorldTransform.a[text] ?? 0, WorldTransform.b[text] ?? 0);
-  return scale > 0 ? (reach * viewScale(world)) / scale : reach;
+  return scale > 0 ? (reach * measuredZoom(world)) / scale : reach;
 }
 
 /** The area that a text may ink, with its shadows, strokes and list markers, also where it follows a path. */
