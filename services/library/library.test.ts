@@ -119,6 +119,11 @@ it("has a file once that two devices send at the same time", async () => {
   // The answer was lost.
   const again = await Promise.all(sent.map(({ save }) => save()));
   expect(again.map(({ status }) => status).sort()).toEqual([200, 200, 200, 400]);
+  // Two that came before the service told bytes apart may differ.
+  const { db } = await velk.service.awake;
+  const early = [await send("1999", "early.mp4"), await send("2000", "early.mp4")];
+  await db.query("update stored_files set digest = null");
+  for (const { key, save } of early) expect((await save()).row.path).toBe(key);
   // Nobody gets rid of another one's file by it.
   const stolen = { key: others.key, name: "film.mp4", mime: "video/mp4", isNew: true };
   expect((await post("/v1/save-asset", stolen, ben)).error).toBe("upload_not_found");

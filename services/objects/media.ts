@@ -38,8 +38,10 @@ export async function addObject(
   await queries.query("insert into object_parts values ($1, 0, $2, $3)", [key, file.size, file.name]);
 }
 
+/** Null where some are unknown: the database takes two lists of unknown ones for the same. */
 const digestsOf = (key: string) =>
-  `(select array_agg(digest order by start) from object_parts join stored_files on name = file where key = ${key})`;
+  `(select array_agg(digest order by start) from object_parts join stored_files on name = file where key = ${key}
+    having count(digest) = count(*))`;
 
 /** Which of the others has the same bytes as an object, as far as they came in the same parts. */
 export async function findSameObject(
