@@ -1,4 +1,4 @@
-import type { AssetRecord } from "@engine/media/source";
+import { type AssetRecord, awaitedPictureOf } from "@engine/media/source";
 import { openPicture, openVideo } from "@engine/render/media";
 import { fullFrames } from "@engine/render/paint";
 import { referencedFrameKey } from "@engine/world/commands";
@@ -86,6 +86,14 @@ function openPhoto(world: EditorWorld, asset: AssetRecord): SlotMedia {
   };
 }
 
+/** Until a file is on this device, its small picture stands for it. */
+const openAwaited = (world: EditorWorld, asset: AssetRecord): SlotMedia => ({
+  size: sizeOf(asset),
+  seek: () => null,
+  picture: () => awaitedPictureOf(world, asset.id) ?? null,
+  close() {},
+});
+
 /** Opens the media of a slot when it is first needed, and anew when its file was exchanged. */
 export function slotMediaOf(
   world: EditorWorld,
@@ -120,7 +128,9 @@ function assetMedia(world: EditorWorld, assetId: string) {
     get current(): SlotMedia | null {
       const asset = world.assets.get(assetId);
       if (opened && opened.asset !== asset) close();
-      if (!opened && asset && !asset.velkGap) {
+      if (!opened && asset?.velkGap) {
+        if (awaitedPictureOf(world, assetId)) opened = { asset, media: openAwaited(world, asset) };
+      } else if (!opened && asset) {
         if (asset.type === "VIDEO") opened = { asset, media: createVideoCardSampler(world, asset) };
         else if (asset.type === "IMAGE") opened = { asset, media: openPhoto(world, asset) };
       }
