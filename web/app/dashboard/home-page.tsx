@@ -255,6 +255,10 @@ export function HomePage(props: {
                 when={!isFirstLoad()}
                 fallback={<ProjectGridSkeleton count={3} label="Loading recent projects" />}
               >
+                {/* Elsewhere the card for a new one stands here. */}
+                <Show when={isPhoneBrowser() && personal().length === 0}>
+                  <p class="col-span-full text-muted-foreground">No projects of your own yet.</p>
+                </Show>
                 <For each={personal()}>
                   {(project) => (
                     <HomeProjectCard
