@@ -1,7 +1,8 @@
+import "@ui/theme/theme.css";
 import type { RecorderSession } from "@recorder/session";
 import { createTakeEdits } from "@recorder/session/take-edits";
 import { createRecordingEdit, type RecordingEdit } from "@templates/families/recording/edit";
-import { show } from "@ui/kit/testing";
+import { middleOf, mouse, show } from "@ui/kit/testing";
 import { createStore, unwrap } from "solid-js/store";
 import { afterEach, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
@@ -61,6 +62,22 @@ test("the end of a recording, its waiting and a password are taken away, and com
   (page.getByRole("slider", { name: "End of the cut" }).element() as HTMLElement).focus();
   await userEvent.keyboard("{Shift>}{ArrowRight}{/Shift}{ArrowLeft}");
   expect(now().cuts).toMatchObject([{ startMs: 400, endMs: 1800 }]);
+
+  // Drawn over another one and back, its start leaves that as it was.
+  edits.addCut(5000, 6000);
+  const { cuts } = now();
+  const startAt = (cut: number) =>
+    middleOf(page.getByRole("slider", { name: "Start of the cut" }).elements()[cut]!);
+  const [over, from] = [startAt(0), startAt(1)];
+  await mouse.press(from.x, from.y);
+  await mouse.drag(over.x + 20, from.y);
+  expect(now().cuts).toHaveLength(1);
+  await mouse.drag(from.x - 10, from.y);
+  await mouse.release(from.x - 10, from.y);
+  expect(now().cuts).toMatchObject([cuts[0], { id: cuts[1]!.id, endMs: 6000 }]);
+  expect(now().cuts[1]!.startMs).toBeLessThan(5000);
+  edits.undo();
+  expect(now().cuts).toEqual(cuts);
 
   await page.getByRole("button", { name: "Sound on" }).click();
   expect(now().audio.muted).toBe(true);

@@ -163,7 +163,8 @@ export function createTakeEdits({ document, setDocument, isOpen }: EditedTake) {
       change("Move cut", (edit) =>
         withCuts(
           edit,
-          patched(edit.cuts, id, (cut) => ({ ...cut, ...patch })),
+          // A cut that a drag goes over and leaves again stays what it was.
+          patched((gestureStart ?? edit).cuts, id, (cut) => ({ ...cut, ...patch })),
         ),
       ),
     removeCut: (id: string) => change("Restore", (edit) => ({ ...edit, cuts: without(edit.cuts, id) })),
