@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
-import { z } from "zod";
+import type { ExportRecord } from "@contracts/exports";
+import * as contract from "@contracts/exports";
 import type { Queries } from "../db";
 import { addObject, removeFile, removeObjects, signMedia, storeBody } from "../objects";
 import { type Area, refuse, route } from "../server";
@@ -12,43 +13,9 @@ const MOST_OF_ROOM = 0.1;
 const MAX_RECORDS = 5000;
 const MAX_LISTED = 100;
 
-const amount = z.number().min(0).max(1e12).nullable();
-const side = z.int().min(1).max(100_000).nullable();
-const text = z.string().max(200);
-
-const record = z.object({
-  projectId: z.string().max(64).nullable(),
-  projectName: z.string().max(120).nullable(),
-  kind: z.enum(["video", "image"]),
-  format: z.enum(["mp4", "mov", "webm", "ogg", "gif", "png", "jpg", "webp"]),
-  width: side,
-  height: side,
-  fps: z.number().positive().max(1000).nullable(),
-  durationSec: amount,
-  bytes: amount,
-  files: z.int().min(1).max(1000).nullable(),
-  platform: z.enum(["desktop", "web"]),
-  version: text,
-  client: z
-    .object({
-      gpu: text.optional(),
-      cores: z.number().positive().max(10_000).optional(),
-      memGb: z.number().positive().max(100_000).optional(),
-      arch: text.optional(),
-    })
-    .optional(),
-  templates: z
-    .array(z.object({ family: text, name: text }))
-    .max(50)
-    .optional(),
-  renderMs: amount.optional(),
-  status: z.enum(["failed", "canceled"]).optional(),
-  error: z.string().max(500).optional(),
-});
-
 interface Row {
   id: number;
-  record: object;
+  record: ExportRecord;
   copy: "none" | "coming" | "there" | "missing";
   copy_key: string | null;
   created_at: Date;
@@ -71,73 +38,53 @@ const wantsCopies = async ({ query }: Queries, personId: string): Promise<boolea
   (await query("select from export_copies_off where person_id = $1", [personId])).length === 0;
 
 /** Whether small copies of new films come here. Those that are here stay. */
-const chooseCopies = route(
-  "POST /v1/studio/export-copies",
-  { body: z.object({ on: z.boolean() }) },
-  async ({ db, person, body }) => {
-    await db.query(
-      body.on
-        ? "delete from export_copies_off where person_id = $1"
-        : "insert into export_copies_off values ($1) on conflict do nothing",
-      [person.id],
+const chooseCopies = route(contract.chooseExportCopies, async ({ db, person, body }) => {
+  await db.query(
+    body.on
+      ? "delete from export_copies_off where person_id = $1"
+      : "insert into export_copies_off values ($1) on conflict do nothing",
+    [person.id],
+  );
+});
+
+const add = route(contract.addExport, ({ db, person, body: { copy, ...described } }) =>
+  db.transaction(async (queries) => {
+    const copies = await wantsCopies(queries, person.id);
+    const [added] = await queries.query<{ id: number }>(
+      "insert into export_records (person_id, record, copy) values ($1, $2::text::jsonb, $3) returning id::int",
+      [person.id, JSON.stringify(described), copies ? copy : "none"],
     );
-  },
+    await removeRecords(
+      queries,
+      person.id,
+      "id <= (select id from export_records where person_id = $1 order by id desc offset $2 limit 1)",
+      MAX_RECORDS,
+    );
+    return { ...added, copies };
+  }),
 );
 
-const add = route(
-  "POST /v1/studio/exports",
-  { body: record.extend({ copy: z.enum(["none", "coming"]).default("none") }) },
-  ({ db, person, body: { copy, ...described } }) =>
-    db.transaction(async (queries) => {
-      const copies = await wantsCopies(queries, person.id);
-      const [added] = await queries.query<{ id: number }>(
-        "insert into export_records (person_id, record, copy) values ($1, $2::text::jsonb, $3) returning id::int",
-        [person.id, JSON.stringify(described), copies ? copy : "none"],
-      );
-      await removeRecords(
-        queries,
-        person.id,
-        "id <= (select id from export_records where person_id = $1 order by id desc offset $2 limit 1)",
-        MAX_RECORDS,
-      );
-      return { ...added, copies };
-    }),
-);
-
-const list = route(
-  "GET /v1/studio/exports",
-  {
-    query: z.object({
-      before: z.coerce
-        .number()
-        .int()
-        .min(1)
-        .max(2 ** 53 - 1)
-        .optional(),
-    }),
-  },
-  async ({ db, person, origin, query }) => {
-    const rows = await db.query<Row>(
-      `select id::int, record, copy, copy_key, created_at from export_records
+const list = route(contract.listExports, async ({ db, person, origin, query }) => {
+  const rows = await db.query<Row>(
+    `select id::int, record, copy, copy_key, created_at from export_records
        where person_id = $1 and ($2::bigint is null or id < $2) order by export_records.id desc limit $3`,
-      [person.id, query.before ?? null, MAX_LISTED + 1],
-    );
-    const listed = rows.slice(0, MAX_LISTED);
-    return {
-      exports: await Promise.all(
-        listed.map(async ({ id, record, copy, copy_key, created_at }) => ({
-          ...record,
-          id,
-          at: created_at,
-          copy,
-          copyUrl: copy_key && (await signMedia(db, origin, copy_key)),
-        })),
-      ),
-      copies: await wantsCopies(db, person.id),
-      next: rows.length > MAX_LISTED ? listed.at(-1)!.id : null,
-    };
-  },
-);
+    [person.id, query.before ?? null, MAX_LISTED + 1],
+  );
+  const listed = rows.slice(0, MAX_LISTED);
+  return {
+    exports: await Promise.all(
+      listed.map(async ({ id, record, copy, copy_key, created_at }) => ({
+        ...record,
+        id,
+        at: created_at,
+        copy,
+        copyUrl: copy_key && (await signMedia(db, origin, copy_key)),
+      })),
+    ),
+    copies: await wantsCopies(db, person.id),
+    next: rows.length > MAX_LISTED ? listed.at(-1)!.id : null,
+  };
+});
 
 const readCopyState = async ({ query }: Queries, personId: string, id: string, lock = "") => {
   const [row] = await query<Pick<Row, "copy">>(
@@ -168,15 +115,15 @@ async function makeRoom(queries: Queries, personId: string, allowed: number): Pr
 }
 
 /** The first copy counts; a sender who didn't hear that it arrived may repeat it. */
-const saveCopy = route("PUT /v1/studio/exports/:id/copy", {}, async (call) => {
+const saveCopy = route(contract.saveExportCopy, async (call) => {
   const { db, person, path, settings } = call;
-  if ((await readCopyState(db, person.id, path.id!)) === "there") return;
+  if ((await readCopyState(db, person.id, path.id)) === "there") return;
   const file = await storeBody(call, call.request, person.id, MAX_COPY_BYTES);
   const key = `users/${person.id}/${randomUUID().replaceAll("-", "")}_export.mp4`;
   let isKept = false;
   try {
     isKept = await db.transaction(async (queries) => {
-      if ((await readCopyState(queries, person.id, path.id!, "for update")) === "there") return false;
+      if ((await readCopyState(queries, person.id, path.id, "for update")) === "there") return false;
       await addObject(queries, { key, person_id: person.id, type: "video/mp4" }, file);
       await queries.query("update export_records set copy = 'there', copy_key = $2 where id::text = $1", [
         path.id,
@@ -191,15 +138,15 @@ const saveCopy = route("PUT /v1/studio/exports/:id/copy", {}, async (call) => {
 });
 
 /** Says that no copy will come, as when the film was moved, deleted or saved over. */
-const missCopy = route("DELETE /v1/studio/exports/:id/copy", {}, async ({ db, person, path }) => {
-  await readCopyState(db, person.id, path.id!);
+const missCopy = route(contract.missExportCopy, async ({ db, person, path }) => {
+  await readCopyState(db, person.id, path.id);
   await db.query(
     "update export_records set copy = 'missing' where id::text = $1 and person_id = $2 and copy = 'coming'",
     [path.id, person.id],
   );
 });
 
-const remove = route("DELETE /v1/studio/exports/:id", {}, ({ db, person, path }) =>
+const remove = route(contract.removeExport, ({ db, person, path }) =>
   db.transaction(async (queries) => {
     if (!(await removeRecords(queries, person.id, "id::text = $2", path.id))) noRecord();
   }),

@@ -1,6 +1,12 @@
+import {
+  chooseExportCopies,
+  type ExportList,
+  type KeptExport,
+  listExports,
+  removeExport,
+} from "@contracts/exports";
 import { formatClockTime, formatDimensions, formatFrameRate, relativeTimeText } from "@engine/basics";
-import { postStudioJson, readStudioJson, studioApiRequest } from "@engine/cloud/studio";
-import type { ExportRecord } from "@export/history/record";
+import { ask } from "@engine/cloud/studio";
 import { formatFileSize } from "@export/status/labels";
 import { useNavigate } from "@solidjs/router";
 import { RetryButton, SeparatedStack, SettingRow, SettingsCardGroup, useAuth } from "@ui/controls";
@@ -10,29 +16,8 @@ import { createSignal, createUniqueId, For, type JSX, onMount, Show } from "soli
 import { askPerson } from "../root/question";
 import { studioRoute } from "../root/routes";
 
-/** An export as the account has it. */
-interface KeptExport extends ExportRecord {
-  id: number;
-  at: string;
-  /** The small film to play: what has none is told apart from what lost its file. */
-  copy: "none" | "coming" | "there" | "missing";
-  copyUrl: string | null;
-}
-
-interface ExportList {
-  exports: readonly KeptExport[];
-  /** Where older ones begin. */
-  next: number | null;
-  /** Whether small copies of new films come here. */
-  copies: boolean;
-}
-
-const PATH = "/v1/studio/exports";
 const DAY_MS = 24 * 60 * 60_000;
 const COPIES_TITLE = "Keep small copies to play here";
-
-const readExports = (before?: number) =>
-  readStudioJson<ExportList>(before ? `${PATH}?before=${before}` : PATH);
 
 /** Everything that the person exported, on any device. */
 export function ExportsPage() {
@@ -52,7 +37,7 @@ function ExportHistory() {
   async function read(before?: number) {
     setReading(true);
     try {
-      const found = await readExports(before);
+      const found = await ask(listExports, { query: { before } });
       setList({ ...found, exports: [...(before ? list()!.exports : []), ...found.exports] });
       setUnreadable(false);
     } catch {
@@ -67,7 +52,7 @@ function ExportHistory() {
     const before = list()!;
     setList({ ...before, copies });
     try {
-      await postStudioJson("/v1/studio/export-copies", { on: copies });
+      await ask(chooseExportCopies, { body: { on: copies } });
     } catch {
       setList((now) => now && { ...now, copies: before.copies });
       toast.error("Couldn’t change that", { description: "Please try again." });
@@ -86,7 +71,7 @@ function ExportHistory() {
     });
     if (!isSure) return;
     try {
-      await studioApiRequest(`${PATH}/${film.id}`, { method: "DELETE" });
+      await ask(removeExport, { path: { id: String(film.id) } });
       setList((now) => now && { ...now, exports: now.exports.filter(({ id }) => id !== film.id) });
     } catch {
       toast.error("Couldn’t remove it", { description: "Please try again." });
@@ -267,7 +252,7 @@ function ExportDetails(props: { id: string; film: KeptExport }) {
   const { client = {} } = film;
   const rows: readonly (readonly [string, JSX.Element])[] = [
     ["Frame rate", film.fps && formatFrameRate(film.fps)],
-    ["Took", film.renderMs !== undefined && `${Math.max(1, Math.round(film.renderMs / 1000))} s`],
+    ["Took", typeof film.renderMs === "number" && `${Math.max(1, Math.round(film.renderMs / 1000))} s`],
     ["Templates", film.templates?.map(({ name }) => name).join(", ")],
     [
       "Made in",

@@ -1,5 +1,6 @@
+import { addExport, type ExportRecord } from "@contracts/exports";
 import { currentUser } from "@engine/cloud";
-import { postStudioJson } from "@engine/cloud/studio";
+import { ask } from "@engine/cloud/studio";
 import { isDesktopApp } from "@engine/page";
 import { BUILD } from "@engine/settings";
 import { getProjectName, isProjectId } from "@engine/store";
@@ -12,37 +13,7 @@ import { copySourceOf, createExportCopyJob, type ExportCopyMaker } from "./copy"
 import { queuePageExportCopy } from "./page-queue";
 import { listExportTemplates, type UsedTemplate } from "./templates";
 
-export interface ClientInfo {
-  gpu?: string;
-  cores?: number;
-  memGb?: number;
-  arch?: string;
-}
-
-/** What the account keeps of an export. */
-export interface ExportRecord {
-  projectId: string | null;
-  projectName: string | null;
-  /** Sound and GIFs count as films, too. */
-  kind: "video" | "image";
-  format: NonNullable<ExportConfig["format"]> | StillFormat;
-  width: number | null;
-  height: number | null;
-  fps: number | null;
-  /** Seconds. */
-  durationSec: number | null;
-  /** Of the saved file; null for one that was not finished. */
-  bytes: number | null;
-  files: number | null;
-  platform: "desktop" | "web";
-  version: string;
-  client?: ClientInfo;
-  templates?: readonly UsedTemplate[];
-  renderMs?: number;
-  /** Of an export that was not finished. */
-  status?: "failed" | "canceled";
-  error?: string;
-}
+type ClientInfo = NonNullable<ExportRecord["client"]>;
 
 export type ExportFacts = Pick<
   ExportRecord,
@@ -140,13 +111,9 @@ export function sendExportRecord(
       ...(client && { client }),
       ...(used.length > 0 && { templates: used }),
       ...extras,
-      copy: copy ? "coming" : "none",
+      copy: copy ? ("coming" as const) : ("none" as const),
     };
-    const { id, copies } = await postStudioJson<{ id: number; copies: boolean }>(
-      "/v1/studio/exports",
-      record,
-      { ownerId },
-    );
+    const { id, copies } = await ask(addExport, { body: record, ownerId });
     if (!copy || !copies || !Number.isSafeInteger(id) || id < 1) return;
     if (!(await copy.handoff?.(id))) queuePageExportCopy(id, copy);
   };

@@ -1,16 +1,15 @@
-import { StudioApiError, studioApiRequest } from "@engine/cloud/studio";
+import { missExportCopy, saveExportCopy } from "@contracts/exports";
+import { ask, StudioApiError } from "@engine/cloud/studio";
 import { reportCopyProblem } from "./problems";
 
 export const MAX_COPY_BYTES = 75 * 2 ** 20;
 
-const copyPath = (recordId: number) => `/v1/studio/exports/${recordId}/copy`;
-
 export const uploadCopy = (recordId: number, copy: Blob, ownerId?: string) =>
-  studioApiRequest(copyPath(recordId), { method: "PUT", contentType: copy.type, body: copy, ownerId });
+  ask(saveExportCopy, { path: { id: String(recordId) }, body: copy, ownerId });
 
 /** Tells the account that no copy will come. */
 export const missCopy = (recordId: number): void =>
-  void studioApiRequest(copyPath(recordId), { method: "DELETE" }).catch(() => {});
+  void ask(missExportCopy, { path: { id: String(recordId) } }).catch(() => {});
 
 /** Says what is wrong with a copy that can't be sent. */
 export function isSendable(copy: Blob | null | undefined): copy is Blob {
