@@ -1,6 +1,8 @@
 import { randomBytes } from "node:crypto";
 import type { IncomingMessage } from "node:http";
 import { extname } from "node:path";
+import * as contract from "@contracts/uploads";
+import { contentType } from "@contracts/uploads";
 import { z } from "zod";
 import type { Queries } from "../db";
 import { hashToken, newToken } from "../db/secrets";
@@ -113,18 +115,6 @@ async function finishUpload(db: Service["db"], { hash, key }: Upload, size: numb
   if (!isWhole) refuse(400, "upload_incomplete", { message: "Not all bytes of this file have arrived." });
 }
 
-const contentType = z
-  .string()
-  .max(200)
-  .regex(/^[\w.+-]+\/[\w.+-]+(;[\x20-\x7e]*)?$/);
-
-const wish = z.object({
-  filename: z.string().max(1000),
-  contentType,
-  size: z.int().nonnegative(),
-  assetType: z.literal("assets"),
-});
-
 /** Says whose file it is and, by its ending, of what kind. */
 function newKey(personId: string, fileName: string): string {
   const ending = /^\.[a-z0-9]{1,8}$/.exec(extname(fileName).toLowerCase())?.[0] ?? "";
@@ -140,7 +130,7 @@ export const mediaAddress = (origin: string, key: string): string => `${origin}/
 
 const putAddress = (origin: string, token: string) => `${origin}/v1/uploads/put?upload=${token}`;
 
-const promiseWhole = route("POST /v1/upload-presign", { body: wish }, async (call) => {
+const promiseWhole = route(contract.beginUpload, async (call) => {
   const { db, origin, person, body } = call;
   if (body.size > MAX_WHOLE_BYTES) refuse(413, "too_large", { maxBytes: MAX_WHOLE_BYTES });
   await checkRoom(call, person.id, body.size);
@@ -160,7 +150,7 @@ const promiseWhole = route("POST /v1/upload-presign", { body: wish }, async (cal
 
 const promiseReference = route(
   "POST /v1/uploads",
-  { body: z.object({ id: z.string().max(1000).optional(), contentType: contentType.optional() }) },
+  { body: z.object({ id: z.string().max(1000).optional(), contentType: z.optional(contentType) }) },
   async ({ db, origin, person, body }) => {
     const type = body.contentType ?? "application/octet-stream";
     const key = `uploads/${randomBytes(32).toString("hex")}`;
@@ -217,7 +207,7 @@ const put = openRoute("PUT /v1/uploads/put", { query: uploadToken }, async (call
   response.writeHead(308, size > 0 ? { Range: `bytes=0-${size - 1}` } : {}).end();
 });
 
-const startParts = route("POST /v1/upload-multipart-init", { body: wish }, async (call) => {
+const startParts = route(contract.beginParts, async (call) => {
   const { db, person, body } = call;
   if (body.size > MAX_BYTES) refuse(413, "too_large", { maxBytes: MAX_BYTES });
   await checkRoom(call, person.id, body.size);
@@ -225,8 +215,6 @@ const startParts = route("POST /v1/upload-multipart-init", { body: wish }, async
   const file: Wish = { person_id: person.id, key, type: body.contentType, size: body.size, way: "parts" };
   return { key, uploadId: await promiseUpload(db, file), partSize: PART_BYTES };
 });
-
-const partsOf = { key: z.string().max(1000), uploadId: z.string().max(100) };
 
 async function findOwnParts(
   db: Queries,
@@ -238,54 +226,37 @@ async function findOwnParts(
   return isOwn ? upload : noUpload();
 }
 
-const putPart = route(
-  "POST /v1/upload-multipart-part",
-  { query: z.object({ ...partsOf, part: z.coerce.number().int().min(1).max(10_000) }) },
-  async (call) => {
-    const { part } = call.query;
-    const upload = await findOwnParts(call.db, call.person.id, call.query);
-    if (upload.is_done) noUpload();
-    const { name } = await takePart(call, upload, (part - 1) * PART_BYTES, call.request, PART_BYTES);
-    return { partNumber: part, etag: name };
-  },
-);
+const putPart = route(contract.savePart, async (call) => {
+  const { part } = call.query;
+  const upload = await findOwnParts(call.db, call.person.id, call.query);
+  if (upload.is_done) noUpload();
+  const { name } = await takePart(call, upload, (part - 1) * PART_BYTES, call.request, PART_BYTES);
+  return { partNumber: part, etag: name };
+});
 
-const finishParts = route(
-  "POST /v1/upload-multipart-complete",
-  {
-    body: z.object({
-      ...partsOf,
-      parts: z.array(z.object({ partNumber: z.int().min(1), etag: z.string().max(100) })).max(10_000),
-    }),
-  },
-  async ({ db, origin, person, body }) => {
-    const upload = await findOwnParts(db, person.id, body);
-    if (!upload.is_done) {
-      const stored = await db.query<{ start: number; file: string }>(
-        "select start, file from upload_parts where hash = $1",
-        [upload.hash],
-      );
-      const files = new Map(stored.map(({ start, file }) => [start / PART_BYTES + 1, file]));
-      if (
-        body.parts.length !== files.size ||
-        body.parts.some(({ partNumber, etag }) => files.get(partNumber) !== etag)
-      ) {
-        refuse(400, "upload_incomplete", { message: "These are not the parts that have arrived." });
-      }
-      await finishUpload(db, upload, upload.size);
+const finishParts = route(contract.finishParts, async ({ db, origin, person, body }) => {
+  const upload = await findOwnParts(db, person.id, body);
+  if (!upload.is_done) {
+    const stored = await db.query<{ start: number; file: string }>(
+      "select start, file from upload_parts where hash = $1",
+      [upload.hash],
+    );
+    const files = new Map(stored.map(({ start, file }) => [start / PART_BYTES + 1, file]));
+    if (
+      body.parts.length !== files.size ||
+      body.parts.some(({ partNumber, etag }) => files.get(partNumber) !== etag)
+    ) {
+      refuse(400, "upload_incomplete", { message: "These are not the parts that have arrived." });
     }
-    return { publicUrl: mediaAddress(origin, body.key), key: body.key };
-  },
-);
+    await finishUpload(db, upload, upload.size);
+  }
+  return { publicUrl: mediaAddress(origin, body.key), key: body.key };
+});
 
-const dropParts = route(
-  "POST /v1/upload-multipart-abort",
-  { body: z.object(partsOf) },
-  async ({ db, person, body }) => {
-    const upload = await findOwnParts(db, person.id, body);
-    if (!upload.is_done) await endUploads(db, "hash = $1", [upload.hash]);
-  },
-);
+const dropParts = route(contract.dropParts, async ({ db, person, body }) => {
+  const upload = await findOwnParts(db, person.id, body);
+  if (!upload.is_done) await endUploads(db, "hash = $1", [upload.hash]);
+});
 
 const endUploads = (db: Service["db"], condition: string, values: readonly unknown[]) =>
   db.transaction(async (queries) => {

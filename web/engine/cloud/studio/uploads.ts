@@ -1,14 +1,11 @@
+import type { AnswerTo } from "@contracts/endpoint";
 import { type MediaMeta, saveLibraryFile } from "@contracts/library";
 import { signMedia } from "@contracts/projects";
+import type { UploadedPart } from "@contracts/uploads";
+import * as contract from "@contracts/uploads";
 import { ask } from "./ask";
 import { announceLibraryChange } from "./library-changes";
-import {
-  postStudioJson,
-  StudioApiError,
-  type StudioRequest,
-  studioApiRequest,
-  withinPatience,
-} from "./studio-api";
+import { StudioApiError, type StudioRequest, withinPatience } from "./studio-api";
 
 export interface UploadedFile {
   /** Permanent, but only its signed form can be read. */
@@ -41,7 +38,7 @@ const describeUpload = ({ file, name, mimeType }: FileUpload) => ({
   filename: name,
   contentType: contentTypeOf(mimeType),
   size: file.size,
-  assetType: "assets",
+  assetType: "assets" as const,
 });
 
 /** Enters an uploaded file into the account's library, and answers where that has it. It may be told twice. */
@@ -94,7 +91,7 @@ async function resumeUpload(
     else if (earlier) return resumeUpload(upload, work);
     else if (done.started) {
       const { key, uploadId } = done.started;
-      postStudioJson("/v1/upload-multipart-abort", { key, uploadId }).catch(() => {});
+      ask(contract.dropParts, { body: { key, uploadId } }).catch(() => {});
     }
     throw error;
   }
@@ -109,12 +106,7 @@ export const uploadAssetFile = (upload: FileUpload): Promise<UploadedFile> =>
 
 async function sendWhole(upload: FileUpload): Promise<UploadedFile> {
   const { file, signal } = upload;
-  const place = await postStudioJson<{
-    putUrl: string;
-    contentType: string;
-    key: string;
-    publicUrl: string;
-  }>("/v1/upload-presign", describeUpload(upload), { signal });
+  const place = await ask(contract.beginUpload, { body: describeUpload(upload), signal });
   const response = await fetch(place.putUrl, {
     method: "PUT",
     headers: { "Content-Type": place.contentType },
@@ -132,17 +124,7 @@ async function sendWhole(upload: FileUpload): Promise<UploadedFile> {
   return { url: place.publicUrl, key: place.key };
 }
 
-interface MultipartUpload {
-  key: string;
-  uploadId: string;
-  /** In bytes. */
-  partSize: number;
-}
-
-interface UploadedPart {
-  partNumber: number;
-  etag: string;
-}
+type MultipartUpload = AnswerTo<typeof contract.beginParts>;
 
 const mayPass = (error: unknown) =>
   error instanceof StudioApiError &&
@@ -155,12 +137,11 @@ export async function uploadMultipartPart(
   body: Blob,
   signal?: AbortSignal,
 ): Promise<UploadedPart> {
-  const query = new URLSearchParams({ key, uploadId, part: String(partNumber) });
-  const request: StudioRequest = { method: "POST", contentType: "application/octet-stream", body, signal };
+  const query = { key, uploadId, part: partNumber };
+  const bytes = body.slice(0, body.size, "application/octet-stream");
   for (let attempt = 1; ; attempt++) {
     try {
-      const response = await studioApiRequest(`/v1/upload-multipart-part?${query}`, request);
-      return (await response.json()) as UploadedPart;
+      return await ask(contract.savePart, { query, body: bytes, signal });
     } catch (error) {
       if (attempt === PART_ATTEMPTS || signal?.aborted || !mayPass(error)) throw error;
       await new Promise((go) => setTimeout(go, FIRST_PAUSE_MS * 2 ** (attempt - 1)));
@@ -188,11 +169,7 @@ export const uploadAssetMultipart = (upload: FileUpload): Promise<UploadedFile> 
 
 async function sendParts(upload: FileUpload, done: BrokenUpload): Promise<UploadedFile> {
   const { file, signal } = upload;
-  done.started ??= await postStudioJson<MultipartUpload>(
-    "/v1/upload-multipart-init",
-    describeUpload(upload),
-    { signal },
-  );
+  done.started ??= await ask(contract.beginParts, { body: describeUpload(upload), signal });
   const { key, uploadId, partSize } = done.started;
   const count = Math.max(1, Math.ceil(file.size / partSize));
   while (done.parts.length < count) {
@@ -201,11 +178,7 @@ async function sendParts(upload: FileUpload, done: BrokenUpload): Promise<Upload
     done.parts.push(await uploadMultipartPart(done.started, number, part, signal));
   }
   const { parts } = done;
-  const place = await postStudioJson<{ publicUrl: string; key: string }>(
-    "/v1/upload-multipart-complete",
-    { key, uploadId, parts },
-    { signal },
-  );
+  const place = await ask(contract.finishParts, { body: { key, uploadId, parts }, signal });
   return { url: place.publicUrl, key: place.key };
 }
 
