@@ -76,9 +76,10 @@ export function askElsewhere(address: string): KeptService["pass"] {
 
 /**
  * The database inside the service is compiled quickly, and not a second time for speed: that takes 60 MB, and is no gain
- * before many people work at once. The engine takes this only at a process's start.
+ * before many people work at once. The engine takes this only at a process's start. `--liftoff-only` would end the process
+ * on processors for which the quick compiler lacks something.
  */
-const SMALL_DATABASE = "--liftoff-only";
+const SMALL_DATABASE = "--wasm-tier-up-filter=1";
 
 export function keepService({
   program,
