@@ -27,6 +27,7 @@ async function blurredCoverBackdrop(address: string): Promise<OffscreenCanvas> {
   context.fillRect(0, 0, canvas.width, canvas.height);
   context.filter = "blur(18px) saturate(1.05)";
   context.drawImage(still, 0, 0, canvas.width, canvas.height);
+  still.close();
   context.filter = "none";
   context.fillStyle = "rgba(0, 0, 0, 0.28)";
   context.fillRect(0, 0, canvas.width, canvas.height);
