@@ -113,21 +113,3 @@ export async function studioApiRequest(
   if (token && response.status === 401) noteRefusedToken(token);
   throw describeRefusal(response.status, told);
 }
-
-/** Sends a record and reads the answer's. */
-export async function postStudioJson<Reply>(
-  path: string,
-  record: object,
-  options: Pick<StudioRequest, "ownerId" | "signal"> = {},
-): Promise<Reply> {
-  const response = await studioApiRequest(path, {
-    ...options,
-    method: "POST",
-    contentType: "application/json",
-    body: JSON.stringify(record),
-  });
-  return (await response.json().catch(() => ({}))) as Reply;
-}
-
-export const readStudioJson = async <Reply>(path: string, options?: StudioRequest): Promise<Reply> =>
-  (await studioApiRequest(path, options)).json() as Promise<Reply>;
