@@ -1,5 +1,5 @@
 import { createStage } from "@engine/render/offline/testing";
-import type { EditorWorld } from "@engine/world/core";
+import { type EditorWorld, queryEntities } from "@engine/world/core";
 import { beforeEach, expect, test } from "vitest";
 import { addPhoto, call } from "./testing";
 
@@ -163,4 +163,20 @@ test("outlines and shadows change their colour with the rest", async () => {
     map: { "#ff0000": "#0000ff" },
   });
   expect(colours_changed).toBe(3);
+});
+
+test("a colour that changes over time changes with the rest", async () => {
+  const layer_id = await shape({ color: "#ff0000" });
+  await call(world, "set_keyframes", {
+    layer_id,
+    property: "color",
+    keyframes: [
+      { frame: 10, value: "#00ff00" },
+      { frame: 30, value: "#ff0000" },
+    ],
+  });
+  await call(world, "recolor", { frame_id: layer_id, map: { "#ff0000": "#0000ff" } });
+  const { Keyframe } = world.components;
+  const colours = queryEntities(world, [Keyframe]).map((eid) => Keyframe.value[eid]);
+  expect(colours).toEqual([0x00ff00, 0x0000ff]);
 });

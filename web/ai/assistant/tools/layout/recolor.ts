@@ -1,10 +1,12 @@
 import { createRecolorFunction } from "@engine/clips";
+import { findKeyframeTrack, propertyOf } from "@engine/world/animation";
 import {
   type EditorWorld,
   entitySubtree,
   hasComponent,
   isLive,
   PaintKind,
+  parentOf,
   setComponent,
 } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
@@ -31,21 +33,36 @@ function recolored(value: unknown, recolor: Recolor): unknown {
 }
 
 function recolorPaints(world: EditorWorld, members: readonly number[], recolor: Recolor): number {
-  const { Color, ColorStop, Paint, Shadow, Stroke } = world.components;
+  const { Color, ColorStop, Keyframe, KeyframeTrack, Paint, Shadow, Stroke } = world.components;
+  const isColorKeyframe = (eid: number): boolean => {
+    const track = hasComponent(world, eid, Keyframe) ? parentOf(world, eid) : null;
+    return track !== null && propertyOf(KeyframeTrack.property[track])?.kind === "color";
+  };
   let changed = 0;
+  /** Answers the new colour where there is one. */
+  const replace = (before = 0): number | null => {
+    const color = recolor(before);
+    if (color === null || color === before) return null;
+    changed++;
+    return color;
+  };
   for (const eid of members) {
+    // Where keyframes say the colour, a written one would become another keyframe at the playhead.
+    if (["color", "stop.color"].some((channel) => findKeyframeTrack(world, eid, channel) !== null)) continue;
     const isSolid =
       (hasComponent(world, eid, Paint) && Paint[eid] === PaintKind.SOLID) ||
       hasComponent(world, eid, Stroke) ||
       hasComponent(world, eid, Shadow);
-    const isStop = hasComponent(world, eid, ColorStop);
-    if (!isSolid && !isStop) continue;
-    const before = (isStop ? ColorStop.color[eid] : Color[eid]) ?? 0;
-    const color = recolor(before);
-    if (color === null || color === before) continue;
-    if (isStop) setComponent(world, eid, ColorStop, { color });
-    else setComponent(world, eid, Color, color);
-    changed++;
+    if (hasComponent(world, eid, ColorStop)) {
+      const color = replace(ColorStop.color[eid]);
+      if (color !== null) setComponent(world, eid, ColorStop, { color });
+    } else if (isSolid) {
+      const color = replace(Color[eid]);
+      if (color !== null) setComponent(world, eid, Color, color);
+    } else if (isColorKeyframe(eid)) {
+      const value = replace(Keyframe.value[eid]);
+      if (value !== null) setComponent(world, eid, Keyframe, { value });
+    }
   }
   return changed;
 }
