@@ -51,7 +51,9 @@ export function createOtherProjectActions(options: {
     if (removed.length === 0) return openProject(id);
     await files.runBusy(async () => {
       try {
-        const done = await deleteFromOtherProject(id, new Set(removed.map(({ path }) => path)));
+        // The film of a camera goes only with its screen's, which the project may use by now.
+        const chosen = removed.flatMap(({ path }) => (paths.has(path) ? path : []));
+        const done = await deleteFromOtherProject(id, new Set(chosen));
         if (done.saved) projects.noteSaved(done.saved);
         tellDeleted(done.removed.length, inUse.length + done.inUse.length, id, name);
       } catch (error) {
