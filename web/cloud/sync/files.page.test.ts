@@ -14,6 +14,7 @@ import {
 } from "@engine/store";
 import { createEditorWorld } from "@engine/world/core";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { setRoomLink } from "../live/state";
 import { copiesOfProject } from "./device";
 import {
   fillFiles,
@@ -186,6 +187,11 @@ it("brings a generated picture back that the account lacks, and none in the plac
   });
   const tried = new Set<string>();
   const restore = () => restoreGeneratedFiles(world, new Set(), tried, new AbortController().signal);
+  // What a teammate has just made comes from them.
+  setRoomLink({ noteSave() {}, noteUpload() {}, isAwaited: () => true });
+  await restore();
+  expect(asked).toEqual([]);
+  setRoomLink(null);
   await restore();
   expect([...world.assets.values()].map(({ velkGap }) => velkGap?.reason)).toEqual([undefined, "pending"]);
   expect(await (await world.assets.get("lake")!.handle.getFile()).text()).toBe("lake");

@@ -19,6 +19,7 @@ import {
   updateSyncState,
 } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
+import { roomLink } from "../live/state";
 
 /** Files on their way, so many of how many. */
 export type FileProgress = (done: number, total: number) => void;
@@ -288,6 +289,8 @@ export async function restoreGeneratedFiles(
 ): Promise<void> {
   for (const { id, generationId, velkGap } of [...world.assets.values()]) {
     if (!generationId || tried.has(id) || !(velkGap || damaged.has(id))) continue;
+    // A teammate has just made it. Only they could ask for it, and it is on its way.
+    if (roomLink().isAwaited(id)) continue;
     tried.add(id);
     await restoreGeneratedFile(world, id, damaged, signal).catch((error) => {
       signal.throwIfAborted();
