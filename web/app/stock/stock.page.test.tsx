@@ -131,7 +131,7 @@ it("shows a board that was made elsewhere when the person comes back", async () 
   await vi.waitFor(() => {
     dispatchEvent(new Event("focus"));
     expect(document.body.textContent).toContain("Harbours");
-  }, 5000);
+  });
 });
 
 it("says when the stock can't be reached, and tries again when asked", async () => {

@@ -216,7 +216,7 @@ test("a notice over an open question can be read and pressed, and the question s
   ));
   await expect.element(page.getByRole("alertdialog")).toBeVisible();
   toast("Moved", { action: { label: "Undo", onClick: undo } });
-  await page.getByRole("button", { name: "Undo" }).click({ timeout: 3000 });
+  await page.getByRole("button", { name: "Undo" }).click();
   expect(undo).toHaveBeenCalledOnce();
   expect(close).not.toHaveBeenCalled();
 });
