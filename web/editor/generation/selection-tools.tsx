@@ -27,7 +27,10 @@ interface Tool {
 
 const NO_CONFIG = {
   "no prompt": { title: "Nothing to rerun", text: "This media wasn’t made with a prompt." },
-  forgotten: { title: "Nothing to rerun", text: "Only whoever made it can, as long as they keep the creation." },
+  forgotten: {
+    title: "Nothing to rerun",
+    text: "Only whoever made it can, as long as they keep the creation.",
+  },
   "out of reach": { title: "Its settings can’t be read just now", text: "Try again in a moment." },
 } as const;
 
