@@ -157,6 +157,17 @@ test("what can't be shown is refused, and a canceled render says so", async () =
   await expect(createImageEncoder(world, { eid: layer, frames: [50] })).rejects.toThrow(
     "Entity is not visible at any of the requested frames",
   );
+  const { AssetId, Cache, Paint } = world.components;
+  const [fill] = Cache.fills[layer]!;
+  const id = addAsset(world, new File([], "sea.png", { type: "image/png" }), { width: 8, height: 8 });
+  world.assets.set(id, { ...world.assets.get(id)!, velkGap: { reason: "pending" } });
+  setComponent(world, fill!, AssetId, id);
+  setComponent(world, fill!, Paint, PaintKind.IMAGE);
+  const early = await createImageEncoder(world, { eid: scene, frames: [0], strictMedia: true });
+  expect(String(((await early.render()) as { error: Error }).error)).toContain(
+    "still on its way to this device",
+  );
+  setComponent(world, fill!, Paint, PaintKind.SOLID);
   const encoder = await createImageEncoder(world, { eid: scene, frames: [0, 45] });
   encoder.cancel();
   expect(await encoder.render()).toEqual({ type: "canceled" });

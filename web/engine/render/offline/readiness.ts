@@ -45,7 +45,12 @@ export function assertMediaDrawn(world: EditorWorld, fills: readonly number[]): 
   for (const fill of fills) {
     if (hasComponent(world, fill, Deleted) || !isShown(world, fill)) continue;
     if (!MISSING.get(Paint[fill]!)?.(world, fill)) continue;
-    const name = world.assets.get(AssetId[fill]!)?.name || "A file";
+    const asset = world.assets.get(AssetId[fill]!);
+    const name = asset?.name || "A file";
+    if (asset?.velkGap?.reason === "pending")
+      throw new MissingFilesError(
+        `“${name}” is still on its way to this device. Export again once it is here.`,
+      );
     if (Paint[fill] === PaintKind.IMAGE) pictures.add(name);
     else throw new Error(`“${name}” can’t be read. Replace it or hide its layer, and export again.`);
   }
