@@ -160,21 +160,32 @@ it("comes back to the same place among similar pictures also after a reload", as
 
 it("shows a film that was being prepared before a reload as soon as it is ready", async () => {
   const film = record(5000, { mediaType: "video", ownerId: "ada", status: "processing", posterUrl: PICTURE });
+  const useless = { ...film, id: idOf(5001) };
+  const failed = {
+    id: useless.id,
+    status: "failed",
+    error: "No film",
+    media: { ...useless, status: "failed" },
+  };
   const profile = { id: "ada", displayName: "Ada", initials: "A" };
   told = {
     "GET profiles/ada": {
       ...{ profile, boards: [], isFollowing: false },
       ...{ followerCount: 0, followingCount: 0, uploadCount: 0 },
     },
-    "GET profile/library": { items: [film], hasMore: false, nextCursor: null },
-    "GET uploads/status": { items: [{ id: film.id, status: "processing", media: film }] },
+    "GET profile/library": { items: [film, useless], hasMore: false, nextCursor: null },
+    "GET uploads/status": { items: [{ id: film.id, status: "processing", media: film }, failed] },
   };
   open("/orvel/profile?tab=uploads");
-  await vi.waitFor(() => expect(find("[data-status=processing]")).toBeTruthy());
+  await vi.waitFor(() => expect(find("[data-status=failed]")).toBeTruthy());
+  expect(find("[data-status=processing]")).toBeTruthy();
+  asked = [];
   const ready = { ...film, status: "ready" };
-  told["GET uploads/status"] = { items: [{ id: film.id, status: "ready", media: ready }] };
-  await vi.waitFor(() => expect(find("[data-status]")).toBeNull(), 10_000);
+  told["GET uploads/status"] = { items: [{ id: film.id, status: "ready", media: ready }, failed] };
+  await vi.waitFor(() => expect(find("[data-status=processing]")).toBeNull(), 10_000);
   expect(tile(5000)).toBeTruthy();
+  // Nobody asks again, and tells again, what has failed.
+  expect(asked.filter((name) => name === "GET uploads/status")).toHaveLength(1);
   expect(text()).toContain("My Uploads1");
 });
 

@@ -42,12 +42,13 @@ export const useUploads = sharedInOrvel((root) => {
   onCleanup(() => clearTimeout(timer));
 
   /** What was sent just now, and what the person's list has from before. */
-  const sent = () => [...collection.localItems(), ...profile.loader.uploads.items()];
+  const sent = () => [...collection.localItems(), ...collection.reconcile(profile.loader.uploads.items())];
   const watcher = createUploadStatusWatcher(createUploadStatusClient({ fetch: client.fetch }), {
     items: sent,
     onUpdate(item) {
       collection.patch(item.id, item);
-      if (item.status === "failed") collection.update(item.id, { status: "failed" });
+      if (item.status === "failed" || item.status === "ready")
+        collection.update(item.id, { status: item.status });
       if (item.status !== "ready") return;
       profile.loader.insert(item, true);
       profile.library.insert(item);
@@ -91,6 +92,8 @@ export const useUploads = sharedInOrvel((root) => {
     normalizeLink: normalizeReferenceLink,
     onCreate(item, { reused }) {
       const { id, displayName } = root.viewer();
+      // One that was given up here may have become ready all the same.
+      if (reused) collection.update(item.id, { status: item.status ?? "ready" });
       // What was there before comes first, too: the person wants to see it.
       collection.prepend([reused ? item : { ...item, ownerId: id, ownerDisplayName: displayName ?? null }]);
     },
