@@ -266,7 +266,7 @@ function StripItem(props: { template: FeaturedTemplate; isCurrent: boolean; onOp
       aria-current={props.isCurrent ? "true" : undefined}
       // The arrow keys lead to the others.
       tabIndex={props.isCurrent ? 0 : -1}
-      class="relative shrink-0 overflow-hidden rounded-md bg-muted opacity-60 after:absolute after:inset-0 after:rounded-md hover:opacity-100 focus-visible:opacity-100 aria-[current]:opacity-100 aria-[current]:after:border-2 aria-[current]:after:border-ring"
+      class="relative shrink-0 overflow-hidden rounded-md bg-muted brightness-60 after:absolute after:inset-0 after:rounded-md hover:brightness-100 focus-visible:brightness-100 aria-[current]:brightness-100 aria-[current]:after:border-2 aria-[current]:after:border-ring"
       style={{
         width: `${ITEM_WIDTH}px`,
         height: `${Math.round(ITEM_WIDTH / templateTileRatio(props.template))}px`,
