@@ -159,11 +159,14 @@ test("whoever comes back brings nothing back that others have deleted", async ()
     await laptop.keys("v");
     await laptop.press({ x: 730, y: 90 });
     await laptop.keys("Delete");
+    // Where the desk was too quick to save, the laptop has nothing to save but this.
+    await laptop.drawSquare(460, 60, 60);
     await isSaved;
     await desk.open(address);
     await isOpen(desk);
     for (const person of [laptop, desk]) {
       await shows(person, 580);
+      await shows(person, 460);
       await shows(person, 700, false);
       forgetRefusals(person);
     }
