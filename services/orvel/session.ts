@@ -3,17 +3,7 @@ import { ORVEL_VIEWER_HEADER, ORVEL_WEB_PATH_PREFIX } from "@contracts/orvel";
 import { z } from "zod";
 import { personOf } from "../auth";
 import { isSigned, signText } from "../db/secrets";
-import {
-  type Area,
-  type Call,
-  openRoute,
-  type Person,
-  plainRoute,
-  type Route,
-  refuse,
-  routeBehind,
-  type Wanted,
-} from "../server";
+import { type Area, type Call, openRoute, plainRoute, type Route, refuse, routeBehind } from "../server";
 
 /** Browsers give a cookie to every port of a name: two copies of the program must not take each other's. */
 const cookieName = (origin: string) => `velk-orvel${new URL(origin).port}`;
@@ -44,15 +34,14 @@ const cookieRoute = routeBehind({
 });
 
 /** For people whom Velk has handed over to Orvel, until they sign out there. */
-export const orvelRoute = <Query = undefined, Body = undefined>(
-  name: string,
-  wanted: Wanted<Query, Body>,
-  answer: (call: Call<Person, Query, Body>) => unknown,
-): Route =>
-  cookieRoute(name, wanted, (call) => {
+export const orvelRoute = ((...given: Parameters<typeof cookieRoute>) => {
+  const made = cookieRoute(...given);
+  const answer: Route["answer"] = (call) => {
     call.response.setHeader(ORVEL_VIEWER_HEADER, call.person.id);
-    return answer(call);
-  });
+    return made.answer(call);
+  };
+  return { ...made, answer };
+}) as typeof cookieRoute;
 
 type Asked = Pick<Call<null, unknown, unknown>, "origin" | "request" | "response">;
 

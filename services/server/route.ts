@@ -105,13 +105,8 @@ export function route(...given: GivenRoute): Route {
 }
 
 /** For people whom the gate lets in. */
-export const routeBehind =
-  (gate: Gate) =>
-  <Query = undefined, Body = undefined>(
-    name: string,
-    wanted: Wanted<Query, Body>,
-    answer: (call: Call<Person, Query, Body>) => unknown,
-  ): Route => ({ name, isOpen: false, gate, wanted, answer });
+export const routeBehind = (gate: Gate): typeof route =>
+  ((...given: GivenRoute) => ({ ...makeRoute(false, given), gate })) as typeof route;
 
 /** For everybody; the address or the body must prove the right to what it gives. */
 export function openRoute<E extends Endpoint & { isOpen: true }>(

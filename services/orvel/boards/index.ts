@@ -1,13 +1,14 @@
 import { randomUUID } from "node:crypto";
 import { ORVEL_BOARD_LIMITS, ORVEL_INBOX } from "@contracts/orvel";
-import { z } from "zod";
+import * as contract from "@contracts/orvel-boards";
+import type { z } from "zod";
 import { type Database, isTaken, type Queries } from "../../db";
 import { type Area, refuse } from "../../server";
 import { describeMediaFor, MEDIA_COLUMNS, type MediaRow, mediaFor } from "../media/record";
 import { describeMember, PEOPLE, PERSON_COLUMNS, type PersonRow } from "../people";
 import { orvelRoute } from "../session";
 import { acceptBoard, addToBoard, countBoards } from "./members";
-import { boardName, nameTaken } from "./names";
+import { nameTaken } from "./names";
 import { describeBoard, describeBoards, findBoard, listBoards, noBoard, slugOf } from "./record";
 import { changeSaves, readSaves } from "./saves";
 import { addMember, deleteBoard, editBoard, readMembers, removeMember } from "./settings";
@@ -23,7 +24,7 @@ async function makeInbox({ query }: Queries, ownerId: string): Promise<void> {
   );
 }
 
-const readBoards = orvelRoute("GET /orvel/api/boards", {}, async ({ db, person }) => {
+const readBoards = orvelRoute(contract.listBoards, async ({ db, person }) => {
   let boards = await listBoards(db, person.id);
   if (!boards.some(({ slug, role }) => slug === ORVEL_INBOX && role === "owner")) {
     await makeInbox(db, person.id);
@@ -35,57 +36,40 @@ const readBoards = orvelRoute("GET /orvel/api/boards", {}, async ({ db, person }
 const CURSOR = /^(\d{13})_([\da-f-]{36})$/;
 
 /** A cursor names the last picture's moment and id: what is saved later changes no page that somebody has seen. */
-const readBoard = orvelRoute(
-  "GET /orvel/api/boards/:id",
-  {
-    query: z.object({
-      limit: z.coerce.number().int().min(1).max(96).default(72),
-      cursor: z.string().max(100).optional(),
-      publicOnly: z.string().optional(),
-    }),
-  },
-  async ({ db, person, path, query }) => {
-    const board = await findBoard(db, person.id, path.id!);
-    if (query.publicOnly === "1" && board.visibility !== "public") return noBoard();
-    if (board.role === "editor") await acceptBoard(db, person.id, board.id);
-    const [, time, id] = CURSOR.exec(query.cursor ?? "") ?? [];
-    if (query.cursor && !id) refuse(400, "invalid_cursor");
-    const rows = await db.query<MediaRow & { saved_at: Date }>(
-      `select ${MEDIA_COLUMNS}, saved_at
+const readBoard = orvelRoute(contract.readBoard, async ({ db, person, path, query }) => {
+  const board = await findBoard(db, person.id, path.id);
+  if (query.publicOnly === "1" && board.visibility !== "public") return noBoard();
+  if (board.role === "editor") await acceptBoard(db, person.id, board.id);
+  const [, time, id] = CURSOR.exec(query.cursor ?? "") ?? [];
+  if (query.cursor && !id) refuse(400, "invalid_cursor");
+  const rows = await db.query<MediaRow & { saved_at: Date }>(
+    `select ${MEDIA_COLUMNS}, saved_at
        from orvel_saves save join (${mediaFor("$1")}) on media.id = save.media_id
        where board_id = $2 ${id ? "and (saved_at, media_id) < ($4, $5::uuid)" : ""}
        order by saved_at desc, media_id desc limit $3`,
-      [person.id, board.id, query.limit + 1, ...(id ? [new Date(Number(time)), id] : [])],
-    );
-    const shown = rows.slice(0, query.limit);
-    const hasMore = rows.length > shown.length;
-    const last = shown.at(-1);
-    const media = await describeMediaFor(db, person.id, shown);
-    return {
-      board: await describeBoard(db, person.id, board),
-      media: media.map((item, at) => ({
-        ...item,
-        savedAt: shown[at]!.saved_at.toISOString(),
-        canRemoveFromBoard: board.role !== null,
-      })),
-      hasMore,
-      nextCursor: hasMore ? `${last!.saved_at.getTime()}_${last!.id}` : null,
-    };
-  },
-);
-
-const newBoard = z.object({
-  /** The new board gets this id: whoever asks again, since no answer came, gets the same board. */
-  operationId: z.uuid(),
-  name: boardName,
-  visibility: z.enum(["private", "public"]),
-  collaboratorIds: z
-    .array(z.uuid())
-    .max(ORVEL_BOARD_LIMITS.people - 1)
-    .default([]),
+    [person.id, board.id, query.limit + 1, ...(id ? [new Date(Number(time)), id] : [])],
+  );
+  const shown = rows.slice(0, query.limit);
+  const hasMore = rows.length > shown.length;
+  const last = shown.at(-1);
+  const media = await describeMediaFor(db, person.id, shown);
+  return {
+    board: await describeBoard(db, person.id, board),
+    media: media.map((item, at) => ({
+      ...item,
+      savedAt: shown[at]!.saved_at.toISOString(),
+      canRemoveFromBoard: board.role !== null,
+    })),
+    hasMore,
+    nextCursor: hasMore ? `${last!.saved_at.getTime()}_${last!.id}` : null,
+  };
 });
 
-async function makeBoard(db: Database, ownerId: string, asked: z.infer<typeof newBoard>): Promise<boolean> {
+async function makeBoard(
+  db: Database,
+  ownerId: string,
+  asked: z.infer<typeof contract.createBoard.body>,
+): Promise<boolean> {
   const { operationId: id, name, visibility, collaboratorIds } = asked;
   return db.transaction(async (queries) => {
     // One after another, or two at once could go beyond the limit.
@@ -114,7 +98,7 @@ async function makeBoard(db: Database, ownerId: string, asked: z.infer<typeof ne
   });
 }
 
-const createBoard = orvelRoute("POST /orvel/api/boards", { body: newBoard }, async ({ db, person, body }) => {
+const createBoard = orvelRoute(contract.createBoard, async ({ db, person, body }) => {
   const isWhole = await makeBoard(db, person.id, body).catch((error) =>
     isTaken(error) ? nameTaken() : Promise.reject(error),
   );
@@ -125,52 +109,42 @@ const createBoard = orvelRoute("POST /orvel/api/boards", { body: newBoard }, asy
   };
 });
 
-const boardIds = z.array(z.uuid()).max(ORVEL_BOARD_LIMITS.ordered);
-
-const orderBoards = orvelRoute(
-  "PATCH /orvel/api/boards/order",
-  { body: z.object({ boardIds, previousBoardIds: boardIds }) },
-  async ({ db, person, body }) => {
-    await db.transaction(async ({ query }) => {
-      await query("select from people where id = $1 for update", [person.id]);
-      const owned = await query<{ id: string; slug: string }>(
-        "select id, slug from orvel_boards where owner_id = $1 order by place, id",
-        [person.id],
-      );
-      const ids = owned.map(({ id }) => id);
-      const isAs = (order: readonly string[]) => order.join() === ids.join();
-      if (isAs(body.boardIds)) return;
-      if (!isAs(body.previousBoardIds)) refuse(409, "order_changed");
-      const inbox = owned.findIndex(({ slug }) => slug === ORVEL_INBOX);
-      const isSameSet = [...body.boardIds].sort().join() === [...ids].sort().join();
-      if (!isSameSet || body.boardIds[inbox] !== ids[inbox]) refuse(400, "invalid_order");
-      await query(
-        `update orvel_boards set place = wanted.place
+const orderBoards = orvelRoute(contract.orderBoards, async ({ db, person, body }) => {
+  await db.transaction(async ({ query }) => {
+    await query("select from people where id = $1 for update", [person.id]);
+    const owned = await query<{ id: string; slug: string }>(
+      "select id, slug from orvel_boards where owner_id = $1 order by place, id",
+      [person.id],
+    );
+    const ids = owned.map(({ id }) => id);
+    const isAs = (order: readonly string[]) => order.join() === ids.join();
+    if (isAs(body.boardIds)) return;
+    if (!isAs(body.previousBoardIds)) refuse(409, "order_changed");
+    const inbox = owned.findIndex(({ slug }) => slug === ORVEL_INBOX);
+    const isSameSet = [...body.boardIds].sort().join() === [...ids].sort().join();
+    if (!isSameSet || body.boardIds[inbox] !== ids[inbox]) refuse(400, "invalid_order");
+    await query(
+      `update orvel_boards set place = wanted.place
          from unnest($1::uuid[]) with ordinality as wanted (id, place) where orvel_boards.id = wanted.id`,
-        [body.boardIds],
-      );
-    });
-    return { boardIds: body.boardIds };
-  },
-);
+      [body.boardIds],
+    );
+  });
+  return { boardIds: body.boardIds };
+});
 
 const FOUND_PEOPLE = 8;
 
-const searchPeople = orvelRoute(
-  "GET /orvel/api/profiles/search",
-  { query: z.object({ q: z.string().trim().min(2).max(64) }) },
-  async ({ db, person, query }) => {
-    const rows = await db.query<PersonRow>(
-      `select ${PERSON_COLUMNS} from ${PEOPLE},
+const searchPeople = orvelRoute(contract.searchPeople, async ({ db, person, query }) => {
+  const rows = await db.query<PersonRow>(
+    `select ${PERSON_COLUMNS} from ${PEOPLE},
          orvel_plain(concat_ws(' ', metadata ->> 'first_name', metadata ->> 'last_name', metadata ->> 'full_name'))
            as name, orvel_plain($2) as asked
        where people.id <> $1 and email like '%@%' and (starts_with(handle, asked) or position(asked in name) > 0)
        order by handle = asked desc nulls last, starts_with(name, asked) desc, name, people.id limit ${FOUND_PEOPLE}`,
-      [person.id, query.q],
-    );
-    return { profiles: rows.map(describeMember) };
-  },
-);
+    [person.id, query.q],
+  );
+  return { profiles: rows.map(describeMember) };
+});
 
 export const boardsArea: Area = {
   name: "orvel-boards",

@@ -1,12 +1,10 @@
 import { ORVEL_API_BASE, ORVEL_BOARD_LIMITS, ORVEL_INBOX } from "@contracts/orvel";
+import type { BoardVisibility } from "@contracts/orvel-boards";
 import { z } from "zod";
 import type { Queries } from "../../db";
 import { refuse } from "../../server";
 import { isSeenBy } from "../media/audience";
 import { describeMember, PEOPLE, PERSON_COLUMNS, type PersonRow } from "../people";
-
-export const VISIBILITIES = ["private", "unlisted", "public"] as const;
-export type Visibility = (typeof VISIBILITIES)[number];
 
 /** A row of `selectBoards`. */
 export interface BoardRow {
@@ -14,7 +12,7 @@ export interface BoardRow {
   owner_id: string;
   slug: string;
   name: string;
-  visibility: Visibility;
+  visibility: BoardVisibility;
   updated_at: Date;
   /** Of whoever asks; null for a stranger. */
   role: "owner" | "editor" | null;

@@ -1,5 +1,5 @@
 import { ORVEL_BOARD_LIMITS } from "@contracts/orvel";
-import { z } from "zod";
+import * as contract from "@contracts/orvel-boards";
 import type { Database, Queries } from "../../db";
 import { refuse } from "../../server";
 import { hideWithBoards, isKnownTo, showToAll } from "../media/audience";
@@ -7,21 +7,15 @@ import { tellOwners, untellOwners } from "../media/notices";
 import { orvelRoute } from "../session";
 import { type BoardRow, IS_OWN_OR_OPENED, noBoard, touchBoard } from "./record";
 
-const MOST_AT_ONCE = 100;
-
 /** On which of the person's boards a picture is. */
-export const readSaves = orvelRoute(
-  "GET /orvel/api/saves",
-  { query: z.object({ mediaId: z.uuid() }) },
-  async ({ db, person, query }) => {
-    const rows = await db.query<{ board_id: string }>(
-      `select board_id from orvel_saves join orvel_boards board on board.id = board_id
+export const readSaves = orvelRoute(contract.readSaves, async ({ db, person, query }) => {
+  const rows = await db.query<{ board_id: string }>(
+    `select board_id from orvel_saves join orvel_boards board on board.id = board_id
        where media_id = $2 and ${IS_OWN_OR_OPENED} limit ${ORVEL_BOARD_LIMITS.boards}`,
-      [person.id, query.mediaId],
-    );
-    return { boardIds: rows.map(({ board_id }) => board_id) };
-  },
-);
+    [person.id, query.mediaId],
+  );
+  return { boardIds: rows.map(({ board_id }) => board_id) };
+});
 
 type Board = Pick<BoardRow, "id" | "owner_id" | "slug" | "visibility">;
 
@@ -98,28 +92,15 @@ export async function saveToBoard(
   });
 }
 
-const action = z.enum(["save", "unsave"]);
-const one = z.object({
-  mediaId: z.uuid(),
-  targetType: z.literal("media").optional(),
-  boardId: z.uuid(),
-  action,
-});
-const many = z.object({ mediaIds: z.array(z.uuid()).min(1).max(MOST_AT_ONCE), boardId: z.uuid(), action });
-
 /** Asking again for what is done already changes nothing, and is no mistake. */
-export const changeSaves = orvelRoute(
-  "POST /orvel/api/saves",
-  { body: z.union([one, many]) },
-  async ({ db, person, body }) => {
-    const isSaved = body.action === "save";
-    const mediaIds = "mediaId" in body ? [body.mediaId] : body.mediaIds;
-    const { completed, changed } = await saveToBoard(db, person.id, {
-      boardId: body.boardId,
-      mediaIds,
-      isSaved,
-    });
-    if ("mediaIds" in body) return { completed, changed };
-    return { persisted: completed.length > 0, didMutate: changed.length > 0 };
-  },
-);
+export const changeSaves = orvelRoute(contract.changeSaves, async ({ db, person, body }) => {
+  const isSaved = body.action === "save";
+  const mediaIds = "mediaId" in body ? [body.mediaId] : body.mediaIds;
+  const { completed, changed } = await saveToBoard(db, person.id, {
+    boardId: body.boardId,
+    mediaIds,
+    isSaved,
+  });
+  if ("mediaIds" in body) return { completed, changed };
+  return { persisted: completed.length > 0, didMutate: changed.length > 0 };
+});

@@ -1,13 +1,13 @@
 import { ORVEL_BOARD_LIMITS, ORVEL_INBOX } from "@contracts/orvel";
-import { z } from "zod";
+import * as contract from "@contracts/orvel-boards";
 import { isTaken, type Queries } from "../../db";
 import { refuse } from "../../server";
 import { hideWithBoards, showToAll } from "../media/audience";
 import { describeMember, PEOPLE, PERSON_COLUMNS, type PersonRow } from "../people";
 import { orvelRoute } from "../session";
 import { addToBoard } from "./members";
-import { boardName, nameTaken } from "./names";
-import { type BoardRow, describeBoard, findBoard, noBoard, slugOf, touchBoard, VISIBILITIES } from "./record";
+import { nameTaken } from "./names";
+import { type BoardRow, describeBoard, findBoard, noBoard, slugOf, touchBoard } from "./record";
 
 /** A board that the person is on. */
 async function findShared(queries: Queries, personId: string, id: string): Promise<BoardRow> {
@@ -30,34 +30,30 @@ const listKept = async ({ query }: Queries, { id, owner_id }: Pick<BoardRow, "id
   return kept.map(({ media_id }) => media_id);
 };
 
-export const editBoard = orvelRoute(
-  "PATCH /orvel/api/boards/:id",
-  { body: z.object({ name: boardName.optional(), visibility: z.enum(VISIBILITIES).optional() }) },
-  async ({ db, person, path, body }) => {
-    const board = await findOwn(db, person.id, path.id!);
-    const { id, name, visibility } = board;
-    const next = { name, visibility, ...body };
-    if (next.name !== name || next.visibility !== visibility) {
-      await db
-        .transaction(async (queries) => {
-          await queries.query(
-            "update orvel_boards set name = $2, name_key = $3, slug = $4, visibility = $5 where id = $1",
-            [id, next.name, next.name.toLowerCase(), slugOf(next.name), next.visibility],
-          );
-          if (next.visibility !== visibility) {
-            const change = next.visibility === "public" ? showToAll : hideWithBoards;
-            await change(queries, person.id, await listKept(queries, board));
-          }
-          await touchBoard(queries, id);
-        })
-        .catch((error) => (isTaken(error) ? nameTaken() : Promise.reject(error)));
-    }
-    return { board: await describeBoard(db, person.id, await findOwn(db, person.id, id)) };
-  },
-);
+export const editBoard = orvelRoute(contract.editBoard, async ({ db, person, path, body }) => {
+  const board = await findOwn(db, person.id, path.id);
+  const { id, name, visibility } = board;
+  const next = { name, visibility, ...body };
+  if (next.name !== name || next.visibility !== visibility) {
+    await db
+      .transaction(async (queries) => {
+        await queries.query(
+          "update orvel_boards set name = $2, name_key = $3, slug = $4, visibility = $5 where id = $1",
+          [id, next.name, next.name.toLowerCase(), slugOf(next.name), next.visibility],
+        );
+        if (next.visibility !== visibility) {
+          const change = next.visibility === "public" ? showToAll : hideWithBoards;
+          await change(queries, person.id, await listKept(queries, board));
+        }
+        await touchBoard(queries, id);
+      })
+      .catch((error) => (isTaken(error) ? nameTaken() : Promise.reject(error)));
+  }
+  return { board: await describeBoard(db, person.id, await findOwn(db, person.id, id)) };
+});
 
-export const deleteBoard = orvelRoute("DELETE /orvel/api/boards/:id", {}, async ({ db, person, path }) => {
-  const board = await findShared(db, person.id, path.id!);
+export const deleteBoard = orvelRoute(contract.deleteBoard, async ({ db, person, path }) => {
+  const board = await findShared(db, person.id, path.id);
   const { id, slug, role } = board;
   // Everybody keeps the first one.
   if (role === "owner" && slug === ORVEL_INBOX) refuse(409, "last_board");
@@ -81,53 +77,45 @@ async function readRoster({ query }: Queries, board: BoardRow) {
   );
   const members = rows.map((row) => ({
     ...describeMember(row),
-    role: row.person_id === board.owner_id ? "owner" : "editor",
+    role: row.person_id === board.owner_id ? ("owner" as const) : ("editor" as const),
   }));
   return { boardId: board.id, ownerId: board.owner_id, viewerRole: board.role, members };
 }
 
-export const readMembers = orvelRoute("GET /orvel/api/boards/:id/members", {}, async ({ db, person, path }) =>
-  readRoster(db, await findShared(db, person.id, path.id!)),
+export const readMembers = orvelRoute(contract.readBoardMembers, async ({ db, person, path }) =>
+  readRoster(db, await findShared(db, person.id, path.id)),
 );
 
-export const addMember = orvelRoute(
-  "POST /orvel/api/boards/:id/members",
-  { body: z.object({ userId: z.uuid() }) },
-  async ({ db, person, path, body }) => {
-    const board = await findOwn(db, person.id, path.id!);
-    const added = await db.transaction(async (queries) => {
-      // One after another, or two at once could go beyond the limit.
-      await queries.query("select from orvel_boards where id = $1 for update", [board.id]);
-      const known = await queries.query(
-        "select from orvel_board_members where board_id = $1 and person_id = $2",
-        [board.id, body.userId],
-      );
-      if (known.length > 0) return false;
-      if (!(await addToBoard(queries, board, [body.userId]))) refuse(409, "cannot_be_added");
-      await touchBoard(queries, board.id);
-      return true;
-    });
-    return { added, ...(await readRoster(db, board)) };
-  },
-);
+export const addMember = orvelRoute(contract.addBoardMember, async ({ db, person, path, body }) => {
+  const board = await findOwn(db, person.id, path.id);
+  const added = await db.transaction(async (queries) => {
+    // One after another, or two at once could go beyond the limit.
+    await queries.query("select from orvel_boards where id = $1 for update", [board.id]);
+    const known = await queries.query(
+      "select from orvel_board_members where board_id = $1 and person_id = $2",
+      [board.id, body.userId],
+    );
+    if (known.length > 0) return false;
+    if (!(await addToBoard(queries, board, [body.userId]))) refuse(409, "cannot_be_added");
+    await touchBoard(queries, board.id);
+    return true;
+  });
+  return { added, ...(await readRoster(db, board)) };
+});
 
 /** For the owner, and for whoever leaves. */
-export const removeMember = orvelRoute(
-  "DELETE /orvel/api/boards/:id/members/:user",
-  {},
-  async ({ db, person, path }) => {
-    const board = await findShared(db, person.id, path.id!);
-    const userId = path.user!;
-    const isLeaving = userId === person.id;
-    if (!isLeaving) await findOwn(db, person.id, board.id);
-    const removed = await db.transaction(async (queries) => {
-      const gone = await queries.query(
-        "delete from orvel_board_members where board_id = $1 and person_id::text = $2 returning person_id",
-        [board.id, userId],
-      );
-      if (gone.length > 0) await touchBoard(queries, board.id);
-      return gone.length > 0;
-    });
-    return { boardId: board.id, ok: true, userId, removed, left: isLeaving && removed };
-  },
-);
+export const removeMember = orvelRoute(contract.removeBoardMember, async ({ db, person, path }) => {
+  const board = await findShared(db, person.id, path.id);
+  const userId = path.user;
+  const isLeaving = userId === person.id;
+  if (!isLeaving) await findOwn(db, person.id, board.id);
+  const removed = await db.transaction(async (queries) => {
+    const gone = await queries.query(
+      "delete from orvel_board_members where board_id = $1 and person_id::text = $2 returning person_id",
+      [board.id, userId],
+    );
+    if (gone.length > 0) await touchBoard(queries, board.id);
+    return gone.length > 0;
+  });
+  return { boardId: board.id, ok: true, userId, removed, left: isLeaving && removed };
+});

@@ -1,7 +1,7 @@
 import type { AnswerTo, Endpoint, Question } from "@contracts/endpoint";
 import { readSharedDocument, readSharedProject, signSharedMedia } from "@contracts/shares";
 import { currentSession, fetchService } from "@engine/cloud";
-import { requestOf } from "@engine/cloud/studio";
+import { requestOf } from "@engine/cloud/request";
 
 /** Why a shared project can't be had. */
 export class ShareError extends Error {

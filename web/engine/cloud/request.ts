@@ -16,3 +16,22 @@ export function addressOf<E extends Endpoint>({ name }: E, question: Question<E>
     .replace(/:(\w+)/g, (_, segment: string) => encodeURIComponent(path[segment]!));
   return given.length > 0 ? `${place}?${search}` : place;
 }
+
+interface AskedRequest {
+  address: string;
+  method: string;
+  contentType?: string;
+  body?: Blob | string;
+}
+
+/** A question as it travels. */
+export function requestOf<E extends Endpoint>(endpoint: E, question: Question<E>): AskedRequest {
+  const { body } = question as { body?: unknown };
+  return {
+    address: addressOf(endpoint, question),
+    method: endpoint.name.split(" ")[0]!,
+    ...(body instanceof Blob
+      ? { contentType: body.type, body }
+      : body !== undefined && { contentType: "application/json", body: JSON.stringify(body) }),
+  };
+}

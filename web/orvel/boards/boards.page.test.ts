@@ -163,7 +163,7 @@ it("believes what is on the board, not what a request was answered", async () =>
   stored.mockRejectedValue(new OrvelResponseError(403));
   await saves.toggle(idOf(2), idOf(0), true);
   expect(saves.state().error).toMatch(/^This picture is private/);
-  stored.mockResolvedValue({});
+  stored.mockResolvedValue({ persisted: false, didMutate: false });
   await saves.toggle(idOf(1), idOf(0), false);
   expect(saves.state()).toMatchObject({ errorKind: "write", error: "Could not remove this. Try again." });
 });

@@ -1,6 +1,7 @@
+import type { Question } from "@contracts/endpoint";
+import * as contract from "@contracts/orvel-boards";
 import { isRecord } from "@contracts/values";
 import {
-  type AnswerErrorClass,
   BoardCreateError,
   BoardDeletionError,
   BoardOrderError,
@@ -11,15 +12,16 @@ import {
 import type { MediaItem } from "./record";
 import {
   hasId,
-  jsonRequestInit,
   NO_STORE,
   normalizeBoardRecord,
   normalizeProfileList,
   ORVEL_PAGE_SIZES,
-  queryOf,
   type Requests,
   readMediaList,
 } from "./requests";
+
+type NewBoard = Question<typeof contract.createBoard>["body"];
+type BoardChange = Question<typeof contract.editBoard>["body"];
 
 /** What an address says of a board. */
 export interface BoardTarget {
@@ -53,25 +55,10 @@ const textsAmong = (list: unknown, known: readonly string[]): string[] =>
   Array.isArray(list) ? [...new Set(list)].filter((entry) => known.includes(entry)) : [];
 
 /** Boards, the people on them, and what is saved there. */
-export function createBoardClient({ request, requestTyped, requestJson }: Requests) {
-  const at = (id: string, more = "") => `boards/${encodeURIComponent(id)}${more}`;
-  const withProfiles = async (path: string, name: "members" | "profiles", signal?: AbortSignal) => {
-    const body = await requestTyped(path, BoardRequestError, { ...NO_STORE, signal: signal ?? null });
-    return { ...body, [name]: normalizeProfileList(body[name]) };
-  };
-  const change = async (
-    path: string,
-    method: string,
-    Failed: AnswerErrorClass,
-    body: unknown,
-    signal?: AbortSignal,
-  ) => requestTyped(path, Failed, jsonRequestInit(body, method, signal));
-  const remove = (path: string, Failed: AnswerErrorClass, signal?: AbortSignal) =>
-    requestTyped(path, Failed, { method: "DELETE", signal: signal ?? null });
-
+export function createBoardClient({ ask, send }: Requests) {
   return {
     async boards(signal?: AbortSignal): Promise<unknown[]> {
-      const body = await requestTyped("boards", BoardRequestError, { ...NO_STORE, signal: signal ?? null });
+      const body = await ask(contract.listBoards, { signal }, BoardRequestError, NO_STORE);
       if (!isRecord(body) || !Array.isArray(body.boards)) throw new Error("Invalid boards response");
       return body.boards.map(normalizeBoardRecord);
     },
@@ -81,9 +68,14 @@ export function createBoardClient({ request, requestTyped, requestJson }: Reques
       cursor?: string | null,
     ): Promise<BoardPageAnswer> {
       const limit = ORVEL_PAGE_SIZES.board;
-      const query = queryOf({ limit, includeTotal: 1, cursor, publicOnly: publicOnly && 1 });
-      const init = { ...NO_STORE, signal: signal ?? null };
-      const body = await requestTyped(at(id, query), BoardRequestError, init);
+      const query = {
+        limit,
+        includeTotal: "1",
+        cursor: cursor || undefined,
+        publicOnly: publicOnly ? "1" : undefined,
+      };
+      const asked = { path: { id }, query, signal };
+      const body = await ask(contract.readBoard, asked, BoardRequestError, NO_STORE);
       const isMedia = (item: unknown) =>
         hasId(item) && (item.mediaType === "image" || item.mediaType === "video");
       if (!Array.isArray(body.media) || !body.media.every(isMedia)) throw new Error("Invalid board media");
@@ -93,44 +85,42 @@ export function createBoardClient({ request, requestTyped, requestJson }: Reques
         media: readMediaList(body, "media", limit, { strict: true }),
       };
     },
-    boardSettings: async (id: string, signal?: AbortSignal) =>
-      readBoard(
-        await requestTyped(at(id, "?limit=1&includeTotal=1"), BoardRequestError, { signal: signal ?? null }),
-      ),
-    createBoard: async (body: unknown, signal?: AbortSignal) =>
-      readBoard(await change("boards", "POST", BoardCreateError, body, signal)),
-    async composeBoard(body: unknown, signal?: AbortSignal) {
-      const told = await change("boards", "POST", BoardCreateError, body, signal);
-      const warning = typeof told.warning === "string" && told.warning ? told.warning : undefined;
-      return { board: readBoard(told), warning };
+    async boardSettings(id: string, signal?: AbortSignal) {
+      const asked = { path: { id }, query: { limit: 1, includeTotal: "1" }, signal };
+      return readBoard(await ask(contract.readBoard, asked, BoardRequestError));
     },
-    editBoard: async (id: string, body: unknown, signal?: AbortSignal) =>
-      readBoard(await change(at(id), "PATCH", BoardUpdateError, body, signal)),
-    deleteBoard: (id: string, signal?: AbortSignal) => remove(at(id), BoardDeletionError, signal),
+    createBoard: async (body: NewBoard, signal?: AbortSignal) =>
+      readBoard(await ask(contract.createBoard, { body, signal }, BoardCreateError)),
+    async composeBoard(body: NewBoard, signal?: AbortSignal) {
+      const told = await ask(contract.createBoard, { body, signal }, BoardCreateError);
+      return { board: readBoard(told), warning: told.warning || undefined };
+    },
+    editBoard: async (id: string, body: BoardChange, signal?: AbortSignal) =>
+      readBoard(await ask(contract.editBoard, { path: { id }, body, signal }, BoardUpdateError)),
+    deleteBoard: (id: string, signal?: AbortSignal) =>
+      ask(contract.deleteBoard, { path: { id }, signal }, BoardDeletionError),
     orderBoards: (body: { boardIds: string[]; previousBoardIds: string[] }, signal?: AbortSignal) =>
-      change("boards/order", "PATCH", BoardOrderError, body, signal),
-    boardMembers: (id: string, signal?: AbortSignal) => withProfiles(at(id, "/members"), "members", signal),
+      ask(contract.orderBoards, { body, signal }, BoardOrderError),
+    async boardMembers(id: string, signal?: AbortSignal) {
+      const asked = { path: { id }, signal };
+      const body = await ask(contract.readBoardMembers, asked, BoardRequestError, NO_STORE);
+      return { ...body, members: normalizeProfileList(body.members) };
+    },
     addBoardMember: (id: string, userId: string, signal?: AbortSignal) =>
-      change(at(id, "/members"), "POST", BoardRequestError, { userId }, signal),
-    removeBoardMember: (id: string, userId: string, signal?: AbortSignal) =>
-      remove(at(id, `/members/${encodeURIComponent(userId)}`), BoardRequestError, signal),
-    searchProfiles: (query: string, signal?: AbortSignal) =>
-      withProfiles(`profiles/search?q=${encodeURIComponent(query)}`, "profiles", signal),
+      ask(contract.addBoardMember, { path: { id }, body: { userId }, signal }, BoardRequestError),
+    removeBoardMember: (id: string, user: string, signal?: AbortSignal) =>
+      ask(contract.removeBoardMember, { path: { id, user }, signal }, BoardRequestError),
+    async searchProfiles(q: string, signal?: AbortSignal) {
+      const body = await ask(contract.searchPeople, { query: { q }, signal }, BoardRequestError, NO_STORE);
+      return { ...body, profiles: normalizeProfileList(body.profiles) };
+    },
     /** The ids of the person's boards that hold an item. */
     membership: async (mediaId: string, signal?: AbortSignal): Promise<unknown> =>
-      (await requestJson(`saves?mediaId=${encodeURIComponent(mediaId)}`, { signal: signal ?? null }))
-        .boardIds,
+      (await ask(contract.readSaves, { query: { mediaId }, signal })).boardIds,
     save: (mediaId: string, boardId: string, save: boolean, feedEvent?: unknown) =>
-      requestJson(
-        "saves",
-        jsonRequestInit({
-          mediaId,
-          boardId,
-          targetType: "media",
-          action: save ? "save" : "unsave",
-          feedEvent,
-        }),
-      ),
+      ask(contract.changeSaves, {
+        body: { mediaId, boardId, targetType: "media", action: save ? "save" : "unsave", feedEvent },
+      }),
     /** An error carries the receipt of what went through. */
     async saveMany(
       mediaIds: readonly string[],
@@ -138,8 +128,8 @@ export function createBoardClient({ request, requestTyped, requestJson }: Reques
       save: boolean,
       signal?: AbortSignal,
     ): Promise<BatchReceipt> {
-      const body = { mediaIds, boardId, action: save ? "save" : "unsave" };
-      const answer = await request("saves", jsonRequestInit(body, "POST", signal));
+      const action = save ? "save" : "unsave";
+      const answer = await send(contract.changeSaves, { body: { mediaIds, boardId, action }, signal });
       const told: unknown = await answer.json().catch(() => null);
       const { completed: saved, changed } = isRecord(told) ? told : {};
       const completed = textsAmong(saved, mediaIds);

@@ -1,5 +1,7 @@
+import type { AnswerTo, Endpoint, Question } from "@contracts/endpoint";
 import { ORVEL_API_BASE } from "@contracts/orvel";
 import { isRecord } from "@contracts/values";
+import { requestOf } from "@engine/cloud/request";
 import type { RawRecord } from "./compact";
 import { type AnswerErrorClass, OrvelResponseError } from "./errors";
 import { type MediaItem, normalizeMediaRecord, normalizeMediaUrl } from "./record";
@@ -49,6 +51,19 @@ export const jsonRequestInit = (body: unknown, method = "POST", signal?: AbortSi
 export const clampLimit = (limit: number, most: number): number =>
   Math.min(most, Math.max(1, Math.floor(limit)));
 
+type Asked<E extends Endpoint> = Question<E> & { signal?: AbortSignal };
+
+function sentAs<E extends Endpoint>(
+  endpoint: E,
+  question: Asked<E>,
+  init: RequestInit = {},
+): [path: string, init: RequestInit] {
+  const { address, method, contentType, body } = requestOf(endpoint, question);
+  const headers = { ...init.headers, ...(contentType && { "content-type": contentType }) };
+  const whole = { ...init, method, headers, signal: question.signal ?? null, body: body ?? null };
+  return [address.slice(`${ORVEL_API_BASE}/`.length), whole];
+}
+
 export function createRequests({ fetch, apiBase = ORVEL_API_BASE }: OrvelClientOptions) {
   const request = (path: string, init?: RequestInit) => fetch(`${apiBase}/${path}`, init);
 
@@ -63,7 +78,26 @@ export function createRequests({ fetch, apiBase = ORVEL_API_BASE }: OrvelClientO
     throw error;
   }
 
+  /** Sends what the contracts have a record of. `init` says how, such as past all stores. */
+  function send<E extends Endpoint>(endpoint: E, question: Asked<E>, init?: RequestInit): Promise<Response> {
+    const [path, whole] = sentAs(endpoint, question, init);
+    return request(path, whole);
+  }
+
+  /** The same, for the answer; any other is a `Failed`. */
+  function ask<E extends Endpoint>(
+    endpoint: E,
+    question: Asked<E>,
+    Failed: AnswerErrorClass = OrvelResponseError,
+    init?: RequestInit,
+  ): Promise<AnswerTo<E>> {
+    const [path, whole] = sentAs(endpoint, question, init);
+    return requestTyped(path, Failed, whole);
+  }
+
   return {
+    ask,
+    send,
     request,
     requestTyped,
     requestJson: (path: string, init?: RequestInit) => requestTyped(path, OrvelResponseError, init),

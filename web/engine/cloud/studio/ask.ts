@@ -1,27 +1,10 @@
 import type { AnswerTo, Endpoint, Question } from "@contracts/endpoint";
-import { addressOf } from "../request";
+import { requestOf } from "../request";
 import { StudioApiError, type StudioRequest, studioApiRequest } from "./studio-api";
 
 type Whole<E extends Endpoint> = Question<E> & Pick<StudioRequest, "ownerId" | "signal">;
 /** What follows the endpoint; nothing has to when the question is in its name. */
 export type Asked<E extends Endpoint> = object extends Whole<E> ? [asked?: Whole<E>] : [asked: Whole<E>];
-
-interface AskedRequest extends Pick<StudioRequest, "contentType" | "body"> {
-  address: string;
-  method: string;
-}
-
-/** A question as it travels. */
-export function requestOf<E extends Endpoint>(endpoint: E, question: Question<E>): AskedRequest {
-  const { body } = question as { body?: unknown };
-  return {
-    address: addressOf(endpoint, question),
-    method: endpoint.name.split(" ")[0]!,
-    ...(body instanceof Blob
-      ? { contentType: body.type, body }
-      : body !== undefined && { contentType: "application/json", body: JSON.stringify(body) }),
-  };
-}
 
 /** Asks for something that isn't JSON, or whose answer doesn't matter. */
 export function askForResponse<E extends Endpoint>(endpoint: E, question: Whole<E>): Promise<Response> {

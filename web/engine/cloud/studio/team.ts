@@ -3,9 +3,10 @@ import * as contract from "@contracts/projects";
 import type { Seat, TeamView } from "@contracts/teams";
 import * as teams from "@contracts/teams";
 import { nanoid } from "nanoid";
+import { requestOf } from "../request";
 import { serviceOrigin } from "../service";
 import { currentSession } from "../session";
-import { ask, requestOf } from "./ask";
+import { ask } from "./ask";
 import type { CloudProject } from "./studio-api";
 import { StudioApiError } from "./studio-api";
 
