@@ -41,6 +41,11 @@ test("a film in view keeps its middle and its share when the canvas shrinks and 
   expect(right - left).toBeGreaterThan(400);
   keepView(SMALL, LARGE);
   expect(seen()).toEqual(before);
+  // Nor does it stay large once there was hardly any room.
+  const low = { width: 1600, height: 60 };
+  keepView(LARGE, low);
+  keepView(low, LARGE);
+  expect(seen()).toEqual(before);
   // Beyond its own pixels it doesn't grow, and finds back all the same.
   for (const [from, to] of [
     [LARGE, { width: 4000, height: 3000 }],

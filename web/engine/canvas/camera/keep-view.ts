@@ -47,8 +47,8 @@ function keepMiddle(before: Stretch, { length, room }: Omit<Stretch, "middle">):
  * canvas; else what is in the middle stays there.
  */
 export function createViewKeeper(world: EditorWorld) {
-  /** Nothing is enlarged beyond its pixels; `wanted` is what the next size goes by. */
-  let bounded = { zoom: 0, wanted: 0 };
+  /** Nothing is enlarged beyond its pixels; the next size goes by what was `wanted`, and by what was left `free`. */
+  let bounded = { zoom: 0, wanted: 0, free: 0 };
 
   return (before: Size, now: Size): void => {
     const { camera } = world;
@@ -60,13 +60,14 @@ export function createViewKeeper(world: EditorWorld) {
       return;
     }
     const middle = { x: rect.x + rect.width / 2, y: rect.y + rect.height / 2 };
-    const from = camera.a === bounded.zoom ? bounded.wanted : camera.a;
+    const isBounded = camera.a === bounded.zoom;
+    const from = isBounded ? bounded.wanted : camera.a;
     // A scene that fills the canvas but for a narrow edge does so in the other size, too.
     const edges = Math.min(before.width - rect.width * from, before.height - rect.height * from);
-    const free = clamp(edges, 0, 2 * TOOLBAR_PX);
+    const free = isBounded ? bounded.free : clamp(edges, 0, 2 * TOOLBAR_PX);
     const wanted = (from * fittingZoom(rect, now, free)) / fittingZoom(rect, before, free);
     const zoom = Math.min(wanted, Math.max(1, camera.a));
-    bounded = { zoom, wanted };
+    bounded = { zoom, wanted, free };
     const x = keepMiddle(
       { middle: middle.x * camera.a + camera.e, length: rect.width * camera.a, room: before.width },
       { length: rect.width * zoom, room: now.width },
