@@ -8,7 +8,9 @@ import "./features";
 import "./menu/commands";
 
 const MENUS = import.meta.glob<string>(["./menu/*.tsx", "../timeline/**/*-menu.tsx"], {
-  ...{ query: "?raw", import: "default", eager: true },
+  query: "?raw",
+  import: "default",
+  eager: true,
 });
 
 /** What nobody fills yet, by what it waits for. A "*" stands for all members. */
