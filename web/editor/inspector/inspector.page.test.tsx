@@ -526,6 +526,11 @@ test("an icon that is pressed on the canvas gets its picture in the panel", asyn
   await expect.element(page.getByRole("button", { name: "Icons" })).toBeVisible();
   setTemplatePickerRequest({ host: dock, part: "finder" });
   await expect.element(page.getByRole("dialog", { name: "Finder" })).toBeVisible();
+  // The standard pictures in the list are drawn once, not with each frame.
+  const draw = vi.spyOn(HTMLCanvasElement.prototype, "getContext");
+  await frames(5);
+  expect(draw.mock.contexts.filter((canvas) => !(canvas as HTMLCanvasElement).isConnected)).toEqual([]);
+  draw.mockRestore();
 });
 
 test("what lies in the middle stays there in another format, also in a frame that covers the other", () => {

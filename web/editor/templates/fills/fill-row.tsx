@@ -50,7 +50,7 @@ export function PictureRow(props: { control: PictureControl; edited: EditedTempl
         })
       }
       imageOnly
-      fallbackSwatch={<StandardPicture control={control} />}
+      fallbackSwatch={() => <StandardPicture control={control} />}
       host={edited.host}
       isRequested={isPickerRequestedFor(edited.host, control)}
       trailing={<ShowSwitch shownBy={control.showKey} label={control.label} edited={edited} />}

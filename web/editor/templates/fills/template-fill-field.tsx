@@ -61,8 +61,8 @@ export interface TemplateFillFieldProps {
   frames?: boolean;
   /** The template itself, which is no picture for it. */
   host: number;
-  /** A small picture of what stands where nothing is chosen. */
-  fallbackSwatch?: JSX.Element;
+  /** Makes a small picture of what stands where nothing is chosen. */
+  fallbackSwatch?: () => JSX.Element;
   /** Somebody wants to choose another picture here. */
   isRequested?: boolean;
   /** Stands behind the field, such as a switch. */
@@ -116,7 +116,7 @@ export function TemplateFillField(props: TemplateFillFieldProps) {
   const step = useSliderTransaction();
   const swatch = () => {
     if (name() === undefined) return undefined;
-    if (props.value.mode === "none" && props.fallbackSwatch) return props.fallbackSwatch;
+    if (props.value.mode === "none" && props.fallbackSwatch) return props.fallbackSwatch();
     return <Swatch fill={props.value} />;
   };
 
