@@ -1,6 +1,7 @@
 import { COLOR_NAMES } from "@contracts/orvel-colors";
 import { SEARCH_KEYWORDS } from "@contracts/orvel-keywords";
-import { SEARCH_SYNONYMS, type SearchSuggestion } from "@contracts/orvel-words";
+import type { SearchSuggestion } from "@contracts/orvel-search";
+import { SEARCH_SYNONYMS } from "@contracts/orvel-words";
 import type { MediaItem } from "@orvel/client";
 import { mergeSuggestionLists, resultSuggestions } from "@orvel/search/suggest";
 import type { Comparison } from "./comparison";

@@ -1,3 +1,4 @@
+import * as contract from "@contracts/orvel-media";
 import { z } from "zod";
 import type { Answering } from "../../objects";
 import { type Area, refuse } from "../../server";
@@ -12,12 +13,12 @@ import { readRendition, removeOldRenditions } from "./renditions";
 import { reportRoutes } from "./reports";
 import tables from "./tables.sql?raw";
 
-const readMedia = orvelRoute("GET /orvel/api/media/:id", {}, async ({ db, person, path }) => {
+const readMedia = orvelRoute(contract.readMedia, async ({ db, person, path }) => {
   const [media] = await describeMediaFor(db, person.id, [await findMedia(db, person.id, path.id!)]);
   return { media };
 });
 
-const countView = orvelRoute("POST /orvel/api/media/:id/view", {}, async ({ db, person, path }) => {
+const countView = orvelRoute(contract.countView, async ({ db, person, path }) => {
   await findMedia(db, person.id, path.id!);
   const [row] = await db.query<{ view_count: number }>(
     "update orvel_media set view_count = view_count + 1 where id = $1 returning view_count",
@@ -26,26 +27,21 @@ const countView = orvelRoute("POST /orvel/api/media/:id/view", {}, async ({ db, 
   return { viewCount: row?.view_count ?? noMedia() };
 });
 
-const MOST_RELATED = 240;
 /** Things, mood and colours in common, the most first. */
-const listRelated = orvelRoute(
-  "GET /orvel/api/media/:id/related",
-  { query: z.object({ limit: z.coerce.number().int().min(1).max(MOST_RELATED).default(24) }) },
-  async ({ db, person, path, query }) => {
-    const { id } = await findMedia(db, person.id, path.id!);
-    const common = (column: string) =>
-      `cardinality(array(select unnest(media.${column}) intersect select unnest(shown.${column})))`;
-    const rows = await db.query<MediaRow>(
-      `select ${MEDIA_COLUMNS}
+const listRelated = orvelRoute(contract.listRelated, async ({ db, person, path, query }) => {
+  const { id } = await findMedia(db, person.id, path.id!);
+  const common = (column: string) =>
+    `cardinality(array(select unnest(media.${column}) intersect select unnest(shown.${column})))`;
+  const rows = await db.query<MediaRow>(
+    `select ${MEDIA_COLUMNS}
        from (select id, tags, color_words, owner_id from orvel_media where id = $1) as shown, ${MEDIA}
        where media.id <> shown.id
        order by 3 * ${common("tags")} + ${common("color_words")}
          + (media.owner_id = shown.owner_id)::integer desc, media.id limit $2`,
-      [id, query.limit],
-    );
-    return { seedId: id, items: await describeMediaFor(db, person.id, rows) };
-  },
-);
+    [id, query.limit],
+  );
+  return { seedId: id, items: await describeMediaFor(db, person.id, rows) };
+});
 
 const copy = z.object({
   variant: z.enum(["feed", "detail", "original", "thumb"]).optional(),

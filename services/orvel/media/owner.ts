@@ -1,5 +1,5 @@
 import { normalizeReferenceLink, ORVEL_MEDIA_LIMITS, ORVEL_WEB_PATH_PREFIX } from "@contracts/orvel";
-import { z } from "zod";
+import * as contract from "@contracts/orvel-media";
 import type { Queries } from "../../db";
 import { removeObjects } from "../../objects";
 import { refuse, type Service } from "../../server";
@@ -9,8 +9,6 @@ import { forgetDeeds } from "./notices";
 import { findMedia, type MediaRow } from "./record";
 import { removeRenditions } from "./renditions";
 
-const { title, description, sourceUrl } = ORVEL_MEDIA_LIMITS;
-
 /** Refuses the pictures of others. */
 async function findOwn(queries: Queries, personId: string, id: string): Promise<MediaRow> {
   const media = await findMedia(queries, personId, id);
@@ -18,31 +16,21 @@ async function findOwn(queries: Queries, personId: string, id: string): Promise<
   return refuse(403, "not_yours", { message: "Only who has uploaded a picture can change it." });
 }
 
-const edit = orvelRoute(
-  "PATCH /orvel/api/media/:id",
-  {
-    body: z.object({
-      title: z.string().trim().max(title),
-      description: z.string().trim().max(description),
-      sourceUrl: z.string().trim().max(sourceUrl),
-    }),
-  },
-  async ({ db, person, path, body }) => {
-    const { id } = await findOwn(db, person.id, path.id!);
-    const link = body.sourceUrl && normalizeReferenceLink(body.sourceUrl);
-    if (link === null || link.length > sourceUrl) {
-      return refuse(400, "invalid_link", { message: "Use a valid link." });
-    }
-    const media = { id, title: body.title, description: body.description || null, sourceUrl: link || null };
-    await db.query("update orvel_media set title = $2, description = $3, source_url = $4 where id = $1", [
-      id,
-      media.title,
-      media.description,
-      media.sourceUrl,
-    ]);
-    return { ok: true, media };
-  },
-);
+const edit = orvelRoute(contract.editMedia, async ({ db, person, path, body }) => {
+  const { id } = await findOwn(db, person.id, path.id);
+  const link = body.sourceUrl && normalizeReferenceLink(body.sourceUrl);
+  if (link === null || link.length > ORVEL_MEDIA_LIMITS.sourceUrl) {
+    return refuse(400, "invalid_link", { message: "Use a valid link." });
+  }
+  const media = { id, title: body.title, description: body.description || null, sourceUrl: link || null };
+  await db.query("update orvel_media set title = $2, description = $3, source_url = $4 where id = $1", [
+    id,
+    media.title,
+    media.description,
+    media.sourceUrl,
+  ]);
+  return { ok: true, media };
+});
 
 /** It leaves all boards, also those of others. */
 export async function removeMedia({ db, settings }: Service, id: string): Promise<void> {
@@ -63,21 +51,17 @@ export async function removeMedia({ db, settings }: Service, id: string): Promis
   await removeRenditions(settings, id);
 }
 
-const remove = orvelRoute("DELETE /orvel/api/media/:id", {}, async (call) => {
-  const { id } = await findOwn(call.db, call.person.id, call.path.id!);
+const remove = orvelRoute(contract.removeMedia, async (call) => {
+  const { id } = await findOwn(call.db, call.person.id, call.path.id);
   await removeMedia(call, id);
   return { ok: true, deleted: true, id };
 });
 
-const share = orvelRoute(
-  "POST /orvel/api/media/:id/share",
-  {},
-  async ({ db, settings, origin, person, path }) => {
-    const { id } = await findMedia(db, person.id, path.id!);
-    // Those of the desktop application open nowhere else.
-    const base = settings.origins[0] ?? origin;
-    return { url: new URL(`${ORVEL_WEB_PATH_PREFIX}/media/${id}`, base).href };
-  },
-);
+const share = orvelRoute(contract.shareMedia, async ({ db, settings, origin, person, path }) => {
+  const { id } = await findMedia(db, person.id, path.id);
+  // Those of the desktop application open nowhere else.
+  const base = settings.origins[0] ?? origin;
+  return { url: new URL(`${ORVEL_WEB_PATH_PREFIX}/media/${id}`, base).href };
+});
 
 export const ownerRoutes = [edit, remove, share];

@@ -1,4 +1,5 @@
 import { ORVEL_API_BASE } from "@contracts/orvel";
+import { REPORT_REASONS, reportMedia } from "@contracts/orvel-media";
 import { z } from "zod";
 import { describePerson } from "../../auth/people";
 import { notifyPeople } from "../../data";
@@ -11,49 +12,32 @@ import { removeMedia } from "./owner";
 import { findMedia, type MediaRow } from "./record";
 import { readRendition } from "./renditions";
 
-const LONGEST_DETAILS = 1000;
-/** As the pages name them. */
-const REASONS: Readonly<Record<string, string>> = {
-  spam: "Spam",
-  unsafe: "Unsafe content",
-  copyright: "Copyright",
-  misattributed: "Misattributed",
-  other: "Something else",
-};
+const REASONS: Readonly<Record<string, string>> = REPORT_REASONS;
 const SHOWN_WIDTH = 480;
 
 const placeOf = (id: string) => `${ORVEL_API_BASE}/reports/${id}`;
 
 /** Sends it to the administrators, with a link by which they can look at the picture and take it away. */
-const report = orvelRoute(
-  "POST /orvel/api/media/:id/report",
-  {
-    body: z.object({
-      reason: z.enum(Object.keys(REASONS)),
-      details: z.string().max(LONGEST_DETAILS).default(""),
-    }),
-  },
-  async (call) => {
-    const { db, settings, origin, person, path, body } = call;
-    const { id, title } = await findMedia(db, person.id, path.id!);
-    const readers = await findReaders(call);
-    const isNew = await db.query(
-      `insert into orvel_reports (media_id, person_id, reason, details) values ($1, $2, $3, $4)
+const report = orvelRoute(reportMedia, async (call) => {
+  const { db, settings, origin, person, path, body } = call;
+  const { id, title } = await findMedia(db, person.id, path.id!);
+  const readers = await findReaders(call);
+  const isNew = await db.query(
+    `insert into orvel_reports (media_id, person_id, reason, details) values ($1, $2, $3, $4)
        on conflict do nothing returning media_id`,
-      [id, person.id, body.reason, body.details],
-    );
-    if (isNew.length === 0) return { ok: true, duplicate: true };
-    const link = new URL(placeOf(id), settings.origins[0] ?? origin);
-    link.searchParams.set("key", await signText(db, "orvel report", id));
-    await writeTo(readers, call, `A picture on Orvel was reported: ${body.reason}`, [
-      `“${title || "Untitled"}”`,
-      ...(body.details.trim() ? [body.details.trim()] : []),
-      "Look at it, and take it away if it has to go:",
-      link.href,
-    ]);
-    return { ok: true, duplicate: false };
-  },
-);
+    [id, person.id, body.reason, body.details],
+  );
+  if (isNew.length === 0) return { ok: true, duplicate: true };
+  const link = new URL(placeOf(id), settings.origins[0] ?? origin);
+  link.searchParams.set("key", await signText(db, "orvel report", id));
+  await writeTo(readers, call, `A picture on Orvel was reported: ${body.reason}`, [
+    `“${title || "Untitled"}”`,
+    ...(body.details.trim() ? [body.details.trim()] : []),
+    "Look at it, and take it away if it has to go:",
+    link.href,
+  ]);
+  return { ok: true, duplicate: false };
+});
 
 const key = { query: z.object({ key: z.string().default("") }) };
 

@@ -1,4 +1,5 @@
 import { ORVEL_API_BASE, ORVEL_BOARD_LIMITS, ORVEL_INBOX } from "@contracts/orvel";
+import * as contract from "@contracts/orvel-profiles";
 import { z } from "zod";
 import type { Queries } from "../../db";
 import { type Area, refuse } from "../../server";
@@ -53,9 +54,9 @@ const countFollows = async ({ query }: Queries, id: string) => {
 const LIBRARY_BOARDS = `select id from orvel_boards where owner_id = $2 and ($1 = $2 or visibility = 'public')
   union all select board_id from orvel_board_members where person_id = $2 and $1 = $2 and opened_at is not null`;
 
-const readProfile = orvelRoute("GET /orvel/api/profiles/:id", {}, async ({ db, person, path }) => {
+const readProfile = orvelRoute(contract.readPerson, async ({ db, person, path }) => {
   await plantContent(db);
-  const row = await findPerson(db, path.id!);
+  const row = await findPerson(db, path.id);
   const id = row.person_id;
   const isOwn = id === person.id;
   const boards = isOwn
@@ -104,11 +105,11 @@ const readProfile = orvelRoute("GET /orvel/api/profiles/:id", {}, async ({ db, p
   };
 });
 
-const followRoute = (method: "POST" | "DELETE") =>
-  orvelRoute(`${method} /orvel/api/profiles/:id/follow`, {}, async ({ db, person, path }) => {
-    const { person_id: id } = await findPerson(db, path.id!);
+const followRoute = (asked: typeof contract.followPerson | typeof contract.unfollowPerson) =>
+  orvelRoute(asked, async ({ db, person, path }) => {
+    const { person_id: id } = await findPerson(db, path.id);
     if (id === person.id) refuse(400, "own_profile", { message: "You can’t follow yourself." });
-    const isFollowing = method === "POST";
+    const isFollowing = asked === contract.followPerson;
     const changed = await db.query(
       isFollowing
         ? "insert into orvel_follows values ($1, $2) on conflict do nothing returning since"
@@ -124,7 +125,6 @@ const followRoute = (method: "POST" | "DELETE") =>
   });
 
 const CURSOR = /^(\d{13})_([\da-f-]{36})$/;
-const flag = z.enum(["1", "true"]).optional();
 
 /** A picture stands where it was first saved: saving it once more, on another board, moves it in no page. */
 const SAVES = `select media_id, min(saved_at) as shown_at from orvel_saves
@@ -132,50 +132,42 @@ const SAVES = `select media_id, min(saved_at) as shown_at from orvel_saves
 const UPLOADS = `select id as media_id, created_at as shown_at from orvel_media
   where owner_id = $2 and ($1 = $2 or not is_private)`;
 
-const readLibrary = orvelRoute(
-  "GET /orvel/api/profile/library",
-  {
-    query: z.object({
-      profileId: z.uuid().optional(),
-      tab: z.enum(["uploads", "saves"]),
-      limit: z.coerce.number().int().min(1).max(96).default(48),
-      cursor: z.string().max(100).optional(),
-      readyOnly: flag,
-      labels: flag,
-    }),
-  },
-  async ({ db, person, query }) => {
-    const [, time, id] = CURSOR.exec(query.cursor ?? "") ?? [];
-    if (query.cursor && !id) refuse(400, "invalid_cursor");
-    const rows = await db.query<MediaRow & { shown_at: Date }>(
-      `select ${MEDIA_COLUMNS}, shown_at from (${query.tab === "saves" ? SAVES : UPLOADS}) as listed
+const readLibrary = orvelRoute(contract.readLibrary, async ({ db, person, query }) => {
+  const [, time, id] = CURSOR.exec(query.cursor ?? "") ?? [];
+  if (query.cursor && !id) refuse(400, "invalid_cursor");
+  const rows = await db.query<MediaRow & { shown_at: Date }>(
+    `select ${MEDIA_COLUMNS}, shown_at from (${query.tab === "saves" ? SAVES : UPLOADS}) as listed
        join (${mediaFor("$1", query.readyOnly || query.tab === "saves" ? isSeenBy : isKnownTo)}) on media.id = media_id
        ${id ? "where (shown_at, media_id) < ($4, $5::uuid)" : ""} order by shown_at desc, media_id desc limit $3`,
-      [
-        ...[person.id, query.profileId ?? person.id, query.limit + 1],
-        ...(id ? [new Date(Number(time)), id] : []),
-      ],
-    );
-    const shown = rows.slice(0, query.limit);
-    const hasMore = rows.length > shown.length;
-    const last = shown.at(-1);
-    const items = await describeMediaFor(db, person.id, shown);
-    return {
-      items: items.map((item, at) => ({
-        ...item,
-        ...(query.tab === "saves" && { savedAt: shown[at]!.shown_at.toISOString() }),
-        ...(query.labels && {
-          labels: { title: item.title, description: item.description ?? "", tags: item.tags },
-        }),
-      })),
-      hasMore,
-      nextCursor: hasMore ? `${last!.shown_at.getTime()}_${last!.id}` : null,
-    };
-  },
-);
+    [
+      ...[person.id, query.profileId ?? person.id, query.limit + 1],
+      ...(id ? [new Date(Number(time)), id] : []),
+    ],
+  );
+  const shown = rows.slice(0, query.limit);
+  const hasMore = rows.length > shown.length;
+  const last = shown.at(-1);
+  const items = await describeMediaFor(db, person.id, shown);
+  return {
+    items: items.map((item, at) => ({
+      ...item,
+      ...(query.tab === "saves" && { savedAt: shown[at]!.shown_at.toISOString() }),
+      ...(query.labels && {
+        labels: { title: item.title, description: item.description ?? "", tags: item.tags },
+      }),
+    })),
+    hasMore,
+    nextCursor: hasMore ? `${last!.shown_at.getTime()}_${last!.id}` : null,
+  };
+});
 
 export const profilesArea: Area = {
   name: "orvel-profiles",
-  routes: [readProfile, followRoute("POST"), followRoute("DELETE"), readLibrary],
+  routes: [
+    readProfile,
+    followRoute(contract.followPerson),
+    followRoute(contract.unfollowPerson),
+    readLibrary,
+  ],
   migrations: [tables],
 };

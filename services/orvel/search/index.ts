@@ -1,5 +1,4 @@
-import { normalizeHexColor, normalizeSearchQuery, ORVEL_LONGEST_QUERY } from "@contracts/orvel";
-import { z } from "zod";
+import * as contract from "@contracts/orvel-search";
 import { type Area, refuse } from "../../server";
 import { plantContent } from "../content";
 import { describeMediaFor } from "../media/record";
@@ -12,81 +11,56 @@ import indexes from "./tables-2.sql?raw";
 import spelling from "./tables-3.sql?raw";
 
 const SHORTEST_QUERY = 2;
-const MOST_SUGGESTIONS = 12;
-const text = z.string().max(ORVEL_LONGEST_QUERY).transform(normalizeSearchQuery);
 
 /** When the search began, the last picture's place, and what was searched for in place of the person's words. */
 const CURSOR = /^(\d{13})_(\d{1,10})_([\da-f-]{36})(?:_([a-z\d-]+))?$/;
 
-const search = orvelRoute(
-  "GET /orvel/api/search",
-  {
-    query: z.object({
-      limit: z.coerce.number().int().min(1).max(120).default(120),
-      q: text.default(""),
-      color: z
-        .string()
-        .transform(normalizeHexColor)
-        .refine((color) => color !== null)
-        .optional(),
-      cursor: z.string().max(2048).optional(),
-      type: z.enum(["image", "video"]).optional(),
-      source: z.string().max(120).optional(),
-      owner: z.uuid().optional(),
-      purpose: z.string().optional(),
-    }),
-  },
-  async ({ db, person, query }) => {
-    const { q, color = null, limit } = query;
-    const told = { query: q, color };
-    if (q.length < SHORTEST_QUERY && !color) return { ...told, items: [], hasMore: false, nextCursor: null };
-    await plantContent(db);
-    const [, time, score, id, words] = CURSOR.exec(query.cursor ?? "") ?? [];
-    const mended = words?.replaceAll("-", " ");
-    if (query.cursor && !id) refuse(400, "invalid_cursor");
-    const begun = time
-      ? new Date(Number(time))
-      : (await db.query<{ now: Date }>("select now() as now"))[0]!.now;
-    const { rows, corrected } = await searchMedia(
-      db,
-      {
-        query: mended ?? q,
-        color,
-        type: query.type ?? null,
-        source: query.source ?? null,
-        owner: query.owner ?? null,
-      },
-      { begun, after: id ? { id, score: Number(score) } : null, limit: limit + 1 },
-    );
-    const items = rows.slice(0, limit);
-    const last = items.at(-1);
-    const hasMore = rows.length > limit;
-    const correctedQuery = mended ?? corrected;
-    const place = [
-      begun.getTime(),
-      last?.score,
-      last?.id,
-      ...(correctedQuery ? [correctedQuery.replaceAll(" ", "-")] : []),
-    ];
-    return {
-      ...told,
-      items: await describeMediaFor(db, person.id, items),
-      hasMore,
-      nextCursor: hasMore ? place.join("_") : null,
-      ...(correctedQuery && { correction: { correctedQuery, originalQuery: q } }),
-    };
-  },
-);
+const search = orvelRoute(contract.searchOrvel, async ({ db, person, query }) => {
+  const { q, color = null, limit } = query;
+  const told = { query: q, color };
+  if (q.length < SHORTEST_QUERY && !color) return { ...told, items: [], hasMore: false, nextCursor: null };
+  await plantContent(db);
+  const [, time, score, id, words] = CURSOR.exec(query.cursor ?? "") ?? [];
+  const mended = words?.replaceAll("-", " ");
+  if (query.cursor && !id) refuse(400, "invalid_cursor");
+  const begun = time
+    ? new Date(Number(time))
+    : (await db.query<{ now: Date }>("select now() as now"))[0]!.now;
+  const { rows, corrected } = await searchMedia(
+    db,
+    {
+      query: mended ?? q,
+      color,
+      type: query.type ?? null,
+      source: query.source ?? null,
+      owner: query.owner ?? null,
+    },
+    { begun, after: id ? { id, score: Number(score) } : null, limit: limit + 1 },
+  );
+  const items = rows.slice(0, limit);
+  const last = items.at(-1);
+  const hasMore = rows.length > limit;
+  const correctedQuery = mended ?? corrected;
+  const place = [
+    begun.getTime(),
+    last?.score,
+    last?.id,
+    ...(correctedQuery ? [correctedQuery.replaceAll(" ", "-")] : []),
+  ];
+  return {
+    ...told,
+    items: await describeMediaFor(db, person.id, items),
+    hasMore,
+    nextCursor: hasMore ? place.join("_") : null,
+    ...(correctedQuery && { correction: { correctedQuery, originalQuery: q } }),
+  };
+});
 
-const suggestSearches = orvelRoute(
-  "GET /orvel/api/search/suggest",
-  { query: z.object({ q: text, limit: z.coerce.number().int().min(1).max(MOST_SUGGESTIONS).default(7) }) },
-  async ({ db, query }) => {
-    await plantContent(db);
-    const isLong = query.q.length >= SHORTEST_QUERY;
-    return { query: query.q, suggestions: isLong ? await suggest(db, query.q, query.limit) : [] };
-  },
-);
+const suggestSearches = orvelRoute(contract.suggestSearches, async ({ db, query }) => {
+  await plantContent(db);
+  const isLong = query.q.length >= SHORTEST_QUERY;
+  return { query: query.q, suggestions: isLong ? await suggest(db, query.q, query.limit) : [] };
+});
 
 export const searchArea: Area = {
   name: "orvel-search",

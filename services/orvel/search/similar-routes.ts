@@ -1,5 +1,5 @@
 import { normalizeSearchQuery, ORVEL_LONGEST_QUERY } from "@contracts/orvel";
-import { z } from "zod";
+import * as contract from "@contracts/orvel-search";
 import { describePicture } from "../../pictures";
 import { refuse } from "../../server";
 import { describeMediaFor, findMedia } from "../media/record";
@@ -11,8 +11,6 @@ const MOST_FOUND = 96;
 const MAX_PICTURE_BYTES = 10 * 1024 * 1024;
 /** What a form writes around its file. */
 const FORM_BYTES = 64 * 1024;
-const asked = { query: z.object({ similar: z.enum(["image", "text", "blend"]).default("image") }) };
-
 const tooLarge = () => refuse(413, "too_large", { error: "Choose an image between 1 byte and 10 MB." });
 
 /** The file in a form's field "image". */
@@ -31,37 +29,29 @@ async function readImage(request: AsyncIterable<Buffer> & { headers: { "content-
   return Buffer.from(await image.arrayBuffer());
 }
 
-const searchByImage = orvelRoute(
-  "POST /orvel/api/search/image",
-  asked,
-  async ({ db, person, request, query }) => {
-    const bytes = await readImage(request);
-    const { colors } = await describePicture(bytes, { noVectors: true });
-    if (colors.length === 0) return { query: "", terms: [], items: [] };
-    const look = { colors, blurhash: await blurhashOf(bytes) };
-    const found = await findSimilar(db, look, { mode: query.similar, limit: MOST_FOUND });
-    const terms = termsOf(look, found);
-    return {
-      query: normalizeSearchQuery(terms.slice(0, 4).join(" ")).slice(0, ORVEL_LONGEST_QUERY),
-      terms,
-      items: await describeMediaFor(db, person.id, found),
-    };
-  },
-);
+const searchByImage = orvelRoute(contract.searchByImage, async ({ db, person, request, query }) => {
+  const bytes = await readImage(request);
+  const { colors } = await describePicture(bytes, { noVectors: true });
+  if (colors.length === 0) return { query: "", terms: [], items: [] };
+  const look = { colors, blurhash: await blurhashOf(bytes) };
+  const found = await findSimilar(db, look, { mode: query.similar, limit: MOST_FOUND });
+  const terms = termsOf(look, found);
+  return {
+    query: normalizeSearchQuery(terms.slice(0, 4).join(" ")).slice(0, ORVEL_LONGEST_QUERY),
+    terms,
+    items: await describeMediaFor(db, person.id, found),
+  };
+});
 
-const listSimilar = orvelRoute(
-  "GET /orvel/api/media/:id/similar",
-  asked,
-  async ({ db, person, path, query }) => {
-    const seed = await findMedia(db, person.id, path.id!);
-    const found = await findSimilar(db, seed, {
-      tags: seed.tags,
-      except: seed.id,
-      mode: query.similar,
-      limit: MOST_FOUND,
-    });
-    return { items: await describeMediaFor(db, person.id, found) };
-  },
-);
+const listSimilar = orvelRoute(contract.listSimilar, async ({ db, person, path, query }) => {
+  const seed = await findMedia(db, person.id, path.id);
+  const found = await findSimilar(db, seed, {
+    tags: seed.tags,
+    except: seed.id,
+    mode: query.similar,
+    limit: MOST_FOUND,
+  });
+  return { items: await describeMediaFor(db, person.id, found) };
+});
 
 export const similarRoutes = [searchByImage, listSimilar];

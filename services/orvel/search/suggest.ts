@@ -1,5 +1,5 @@
 import { normalizeSearchQuery } from "@contracts/orvel";
-import type { SearchSuggestion } from "@contracts/orvel-words";
+import type { SearchSuggestion } from "@contracts/orvel-search";
 import type { Database } from "../../db";
 import { ON_WALL } from "../media/audience";
 import { mendQuery, readVocabulary } from "./vocabulary";

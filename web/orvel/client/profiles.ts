@@ -1,3 +1,5 @@
+import type { Question } from "@contracts/endpoint";
+import * as contract from "@contracts/orvel-profiles";
 import { isRecord } from "@contracts/values";
 import type { RawRecord } from "./compact";
 import { FollowRequestError, ProfileDetailsError, ProfileRequestError } from "./errors";
@@ -10,11 +12,11 @@ import {
   normalizeAvatarRecord,
   normalizeBoardRecord,
   ORVEL_PAGE_SIZES,
-  queryOf,
   type Requests,
   readMediaList,
 } from "./requests";
 
+type LibraryQuery = Question<typeof contract.readLibrary>["query"];
 export type LibraryTab = "uploads" | "saves";
 /** Words by which an assistant knows a picture. */
 export interface OrganiseLabels {
@@ -48,13 +50,10 @@ function attachOrganiseLabels(raw: unknown, items: MediaItem[]) {
 }
 
 /** People, what they show of themselves, and their libraries. */
-export function createProfileClient({ requestTyped }: Requests) {
-  const library = (query: Parameters<typeof queryOf>[0], signal?: AbortSignal) =>
-    requestTyped(`profile/library${queryOf(query)}`, ProfileRequestError, {
-      ...NO_STORE,
-      signal: signal ?? null,
-    });
-  const readyOnly = (tab: LibraryTab) => tab === "uploads" && "true";
+export function createProfileClient({ ask, requestTyped }: Requests) {
+  const library = (query: LibraryQuery, signal?: AbortSignal) =>
+    ask(contract.readLibrary, { query, signal }, ProfileRequestError, NO_STORE);
+  const readyOnly = (tab: LibraryTab) => (tab === "uploads" ? "true" : undefined);
 
   return {
     profileDetails: (signal?: AbortSignal) =>
@@ -65,8 +64,8 @@ export function createProfileClient({ requestTyped }: Requests) {
         ...NO_STORE,
       }),
     async profile(id: string, signal?: AbortSignal) {
-      const init = { ...NO_STORE_JSON, signal: signal ?? null };
-      const body = await requestTyped(`profiles/${encodeURIComponent(id)}`, ProfileRequestError, init);
+      const asked = { path: { id }, signal };
+      const body = await ask(contract.readPerson, asked, ProfileRequestError, NO_STORE_JSON);
       const { profile, boards, libraryCoverUrls: covers } = body;
       return {
         ...body,
@@ -78,15 +77,22 @@ export function createProfileClient({ requestTyped }: Requests) {
       };
     },
     followProfile: (id: string, follow: boolean, signal?: AbortSignal) =>
-      requestTyped(`profiles/${encodeURIComponent(id)}/follow`, FollowRequestError, {
-        ...NO_STORE,
-        method: follow ? "POST" : "DELETE",
-        signal: signal ?? null,
-      }),
+      ask(
+        follow ? contract.followPerson : contract.unfollowPerson,
+        { path: { id }, signal },
+        FollowRequestError,
+        NO_STORE,
+      ),
     async profileUploads(profileId: string, signal?: AbortSignal, cursor?: string, includeAll = false) {
       const limit = ORVEL_PAGE_SIZES.profileUploads;
       const body = await library(
-        { profileId, tab: "uploads", readyOnly: !includeAll && "1", limit, cursor },
+        {
+          profileId,
+          tab: "uploads",
+          readyOnly: includeAll ? undefined : "1",
+          limit,
+          cursor: cursor || undefined,
+        },
         signal,
       );
       const isUpload = (item: unknown) =>
@@ -116,9 +122,9 @@ export function createProfileClient({ requestTyped }: Requests) {
           tab,
           limit: LIBRARY_PAGE,
           readyOnly: readyOnly(tab),
-          cursor,
-          labels: labels && "1",
-          profileId,
+          cursor: cursor || undefined,
+          labels: labels ? "1" : undefined,
+          profileId: profileId || undefined,
         },
         signal,
       );

@@ -1,10 +1,10 @@
+import { listRelated } from "@contracts/orvel-media";
 import { isRecord } from "@contracts/values";
 import type { MediaItem } from "./record";
 import {
   clampLimit,
   ORVEL_PAGE_SIZES,
   type OrvelClientOptions,
-  queryOf,
   type Requests,
   readMediaList,
 } from "./requests";
@@ -20,15 +20,13 @@ interface Shared {
 }
 
 /** Lists of what is like a picture. The first page is kept, and asked for once however many want it. */
-export function createRelated({ requestJson }: Requests, { identity }: OrvelClientOptions) {
+export function createRelated({ ask: send }: Requests, { identity }: OrvelClientOptions) {
   const kept = new Map<string, MediaItem[]>();
   const running = new Map<string, Shared>();
   let viewer = identity?.();
 
   const ask = async (id: string, limit: number, signal: AbortSignal) => {
-    const body = await requestJson(`media/${encodeURIComponent(id)}/related${queryOf({ limit })}`, {
-      signal,
-    });
+    const body = await send(listRelated, { path: { id }, query: { limit }, signal });
     if (isRecord(body) && typeof body.seedId === "string" && body.seedId !== id) return [];
     return readMediaList(body, "items", limit);
   };

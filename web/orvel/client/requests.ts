@@ -60,7 +60,13 @@ function sentAs<E extends Endpoint>(
 ): [path: string, init: RequestInit] {
   const { address, method, contentType, body } = requestOf(endpoint, question);
   const headers = { ...init.headers, ...(contentType && { "content-type": contentType }) };
-  const whole = { ...init, method, headers, signal: question.signal ?? null, body: body ?? null };
+  const whole = {
+    ...init,
+    method,
+    headers,
+    signal: question.signal ?? null,
+    body: body ?? init.body ?? null,
+  };
   return [address.slice(`${ORVEL_API_BASE}/`.length), whole];
 }
 

@@ -1,4 +1,4 @@
-import type { SearchSuggestion } from "@contracts/orvel-words";
+import type { SearchSuggestion } from "@contracts/orvel-search";
 import { initialsFromName } from "@engine/basics";
 import { Icon } from "@ui/icons";
 import { Avatar, Button, cn } from "@ui/kit";

@@ -1,13 +1,8 @@
 import { normalizeSearchQuery } from "@contracts/orvel";
 import { COLOR_NAMES } from "@contracts/orvel-colors";
 import { SEARCH_KEYWORDS } from "@contracts/orvel-keywords";
-import {
-  correctSearchQuery,
-  matchesVariants,
-  SEARCH_VOCABULARY,
-  type SearchSuggestion,
-  variantsOf,
-} from "@contracts/orvel-words";
+import type { SearchSuggestion } from "@contracts/orvel-search";
+import { correctSearchQuery, matchesVariants, SEARCH_VOCABULARY, variantsOf } from "@contracts/orvel-words";
 import type { MediaItem } from "../client";
 
 const SHORTEST_QUERY = 2;

@@ -1,5 +1,5 @@
 import { normalizeSearchQuery, ORVEL_LONGEST_QUERY } from "@contracts/orvel";
-import type { SearchSuggestion } from "@contracts/orvel-words";
+import type { SearchSuggestion } from "@contracts/orvel-search";
 import { isRecord } from "@contracts/values";
 import { type Accessor, batch, createMemo, createSignal, onCleanup, untrack } from "solid-js";
 import { createLatestRun, TimeoutError } from "../changes/latest";

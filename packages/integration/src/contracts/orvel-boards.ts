@@ -10,7 +10,7 @@ const role = z.enum(["owner", "editor"]);
 const visibility = z.enum(["private", "unlisted", "public"]);
 export type BoardVisibility = z.infer<typeof visibility>;
 
-const orvelBoard = z.object({
+export const orvelBoard = z.object({
   id: z.string(),
   slug: z.string(),
   name: z.string(),

@@ -2,19 +2,6 @@ import { normalizeSearchQuery } from "./orvel";
 import { COLOR_NAMES } from "./orvel-colors";
 
 /** What somebody who types may mean. */
-export interface SearchSuggestion {
-  kind: "correction" | "keyword" | "source" | "tag" | "uploader";
-  /** What is searched for. */
-  value: string;
-  label: string;
-  /** Of a person: "@" and the name in addresses. */
-  secondaryLabel?: string | null;
-  profileId?: string | null;
-  avatarUrl?: string | null;
-  /** Higher comes first. */
-  rank?: number;
-}
-
 /** Each line says one thing in several ways. A word belongs to the first line that has it. */
 export const SEARCH_SYNONYMS = `
 aerial, above, from above, top view, overhead, birds eye, drone
