@@ -183,6 +183,8 @@ export async function importProjectDocument(
   document.entityIdentity = index;
   const database = await openProjectDatabase(projectId);
   const current = await database.get("world", WORLD_ROW_ID);
+  // A duplicate that nobody has opened yet has layers and no view.
+  const hasCopy = current !== undefined || (await database.getAllKeys("entities")).length > 0;
   // A copy that nobody has opened yet has no view of its own; here it opens with the whole scene in sight.
   const { camera } = document.world ?? {};
   const isSeen = canonicalText(camera) !== canonicalText(identityAffine());
@@ -219,7 +221,7 @@ export async function importProjectDocument(
     }
   });
   // Where there was a copy, the person gets that one if this can't be written.
-  await (current ? written : showArrival(projectId, { records, written }));
+  await (hasCopy ? written : showArrival(projectId, { records, written }));
 }
 
 /** Reads a stored or received document's text. */

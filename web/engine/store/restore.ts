@@ -94,6 +94,7 @@ export async function restoreWorld(world: EditorWorld): Promise<void> {
 
   const durableIds = await durableIdsOf(world.projectId, rows);
   const start = performance.now();
+  const outdated: number[] = [];
   world.history.untrack(() => {
     const unreadable = new Set(damaged.filter((eid) => isEntityId(eid) && !durableIds.has(eid)));
     restoreEntities(
@@ -106,16 +107,19 @@ export async function restoreWorld(world: EditorWorld): Promise<void> {
     settleAppliedRows(world, readable);
     for (const row of rows) {
       const isOutdated = row.velkEntityId !== durableIds.get(row.eid) || hasOldSpacing(row);
-      if (isOutdated && readable.has(row.eid)) touchEntity(world, row.eid);
+      if (isOutdated && readable.has(row.eid)) outdated.push(row.eid);
     }
   });
   noteOpenFact("rebuild layers (ms)", Math.round(performance.now() - start));
   world.history.clear();
-  if (!arrival) return;
-  await timeOpenStep("finish writing", () => arrival.written);
-  await whenLetGo(world.projectId);
-  // Damaged programs were mended last.
-  await restoreMedia(database);
+  if (arrival) {
+    await timeOpenStep("finish writing", () => arrival.written);
+    await whenLetGo(world.projectId);
+    // Damaged programs were mended last.
+    await restoreMedia(database);
+  }
+  // Not before: without the others these rows would pass for the whole project.
+  for (const eid of outdated) touchEntity(world, eid);
 }
 
 function applyRows(world: EditorWorld, rows: EntityRow[]): Set<number> {
