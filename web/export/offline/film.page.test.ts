@@ -95,6 +95,24 @@ test("a film shows at each time what the canvas shows, at twice the frame rate",
   expect([red! > 250, others[0]! < 5, others[1]! < 5]).toEqual([true, true, true]);
 });
 
+test("a flat colour is as even in a film's first picture as later on", async () => {
+  const { world } = await createStage();
+  const scene = addScene(world, { x: 0, y: 0, fill: 0xf8f0e3, length: 15 });
+  const square = addClip(world, scene, { width: 90, height: 90, y: 60, fill: 0xe8743b }, 0, 15);
+  animate(world, square, "position.x", { 0: 100, 15: 300 });
+  const film15 = await film(world, { scene, video: { resolution: 360 } });
+  const input = new Input({ formats: ALL_FORMATS, source: new BlobSource(film15) });
+  const sink = new CanvasSink((await input.getPrimaryVideoTrack())!);
+  const tones = new Set<string>();
+  for await (const { canvas } of sink.canvases()) {
+    const context = new OffscreenCanvas(640, 360).getContext("2d")!;
+    context.drawImage(canvas, 0, 0);
+    for (const x of [20, 320, 600])
+      for (const y of [20, 200, 340]) tones.add(context.getImageData(x, y, 1, 1).data.join());
+  }
+  expect([...tones]).toHaveLength(1);
+});
+
 test("what moved away leaves nothing behind", async () => {
   const { world } = await createStage();
   const scene = addScene(world, { width: 640, height: 360, fill: 0x336699, length: 60 });

@@ -1,4 +1,5 @@
 import { canEncodeAudio, canEncodeVideo, Quality, type VideoCodec } from "mediabunny";
+import { LAYERS, useWarmEncoder } from "./warm-encoder";
 
 export interface EncoderSetup {
   latencyMode: "quality" | "realtime";
@@ -17,7 +18,7 @@ const BEST = setup("quality", "no-preference", "variable");
  * The browser's own AVC encoder takes a block for unchanged when little of it differs: behind what moves, specks of it
  * stay. Where most frames aren't built upon, hardly any do, and the film gets smaller.
  */
-const IN_LAYERS: EncoderSetup = { ...BEST, scalabilityMode: "L1T3" };
+const IN_LAYERS: EncoderSetup = { ...BEST, scalabilityMode: LAYERS };
 /** In this order; a page's hardware encoder is preferred to software that keeps a constant bitrate. */
 const LADDER: EncoderSetup[] = [
   setup("realtime", "prefer-hardware", "constant"),
@@ -41,7 +42,9 @@ export async function chooseEncoderSetup(
   };
   if (codec === "avc" && (await accepts(BEST)) && (await verifyAvcEncoder(width, height, bitrate, fps))) {
     const isOwnEncoder = !(await accepts({ ...BEST, hardwareAcceleration: "prefer-hardware" }));
-    return isOwnEncoder && (await accepts(IN_LAYERS)) ? IN_LAYERS : BEST;
+    if (!isOwnEncoder || !(await accepts(IN_LAYERS))) return BEST;
+    useWarmEncoder();
+    return IN_LAYERS;
   }
   for (const candidate of LADDER) if (await accepts(candidate)) return candidate;
   return BEST;
