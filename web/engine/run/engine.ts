@@ -229,7 +229,6 @@ export function createEngine(projectId: string): EditorEngine {
     // A browser short of memory may have cleared the canvas.
     canvas.addEventListener("contextrestored", notePictureChange);
     camera.init(canvas);
-    commands.init();
     await openStep("restore world", engineServices.restoreWorld);
     await openStep("realize mounts", templates.realizeMounts);
     if (disposed) return;
@@ -242,6 +241,8 @@ export function createEngine(projectId: string): EditorEngine {
         panel = mounted;
       });
     followSize();
+    // Until now nobody has seen what their keys would change.
+    commands.init();
     start();
     setInitialized(true);
   }

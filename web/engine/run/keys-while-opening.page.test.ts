@@ -1,0 +1,32 @@
+import "@engine/world/commands/editor";
+import { lendSlots } from "@engine/basics";
+import { addBox } from "@engine/canvas/testing";
+import { engineServices } from "@engine/render/loop/registry";
+import { createInertStore, isLive, selectEntitiesOnly, services } from "@engine/world/core";
+import { afterEach, expect, test } from "vitest";
+import { createEngine } from ".";
+
+const ends: (() => void)[] = [];
+afterEach(() => {
+  for (const end of ends.splice(0).reverse()) end();
+});
+
+test("keys pressed while a project opens change nothing in it", async () => {
+  ends.push(lendSlots(services, { createProjectStore: createInertStore }));
+  const press = () => window.dispatchEvent(new KeyboardEvent("keydown", { key: "Delete" }));
+  let layer = 0;
+  const restoreWorld: typeof engineServices.restoreWorld = async (world) => {
+    layer = addBox(world, [0, 0, 50, 50]);
+    selectEntitiesOnly(world, [layer]);
+    press();
+  };
+  ends.push(lendSlots(engineServices, { restoreWorld }));
+  const canvas = document.createElement("canvas");
+  document.body.append(canvas);
+  const engine = createEngine("keys-test");
+  ends.push(() => canvas.remove(), engine.dispose);
+  await engine.init(canvas);
+  expect(isLive(engine.world, layer)).toBe(true);
+  press();
+  expect(isLive(engine.world, layer)).toBe(false);
+});
