@@ -1,99 +1,58 @@
-import { z } from "zod";
+import * as contract from "@contracts/orvel-feed";
 import type { Queries } from "../../db";
 import { refuse } from "../../server";
 import { orvelRoute } from "../session";
 import { findPlaced } from "./pages";
-import { PREFERENCES } from "./taste";
-
-const placement = z.object({ placementId: z.string().max(160), snapshotId: z.string().max(160) });
 
 /** More or less like a picture that somebody has been shown. */
-export const changePreference = orvelRoute(
-  "POST /orvel/api/feed/preferences",
-  {
-    body: z.object({
-      preference: z.enum(PREFERENCES),
-      action: z.enum(["set", "undo"]),
-      feedEvent: z.object({ placement }),
-    }),
-  },
-  async ({ db, person, body }) => {
-    const entry = await findPlaced(db, person.id, body.feedEvent.placement);
-    if (entry?.targetType !== "media") return refuse(404, "no_such_placement");
-    const values = [person.id, entry.targetId, body.preference];
-    const changed = await db.query(
-      body.action === "set"
-        ? `insert into orvel_feed_preferences (person_id, media_id, preference)
+export const changePreference = orvelRoute(contract.changeFeedPreference, async ({ db, person, body }) => {
+  const entry = await findPlaced(db, person.id, body.feedEvent.placement);
+  if (entry?.targetType !== "media") return refuse(404, "no_such_placement");
+  const values = [person.id, entry.targetId, body.preference];
+  const changed = await db.query(
+    body.action === "set"
+      ? `insert into orvel_feed_preferences (person_id, media_id, preference)
            select $1, id, $3 from orvel_media where id = $2
            on conflict (person_id, media_id) do update set preference = $3, since = now()
            where orvel_feed_preferences.preference <> $3 returning media_id`
-        : `delete from orvel_feed_preferences where person_id = $1 and media_id = $2 and preference = $3
+      : `delete from orvel_feed_preferences where person_id = $1 and media_id = $2 and preference = $3
            returning media_id`,
-      values,
-    );
-    return { ok: true, didMutate: changed.length > 0 };
-  },
-);
-
-const EVENTS = [
-  ...["feed.dwell", "feed.impression", "feed.open", "feed.profile_open"],
-  ...["feed.share", "feed.similar", "feed.source_open"],
-] as const;
-const MOST_EVENTS = 32;
-const LONGEST_MS = 24 * 60 * 60 * 1000;
+    values,
+  );
+  return { ok: true, didMutate: changed.length > 0 };
+});
 
 /** What somebody has looked at. One that comes again is the same. */
-export const takeEvents = orvelRoute(
-  "POST /orvel/api/feed/events",
-  {
-    body: z.object({
-      events: z
-        .array(
-          z.object({
-            eventId: z.uuid(),
-            type: z.enum(EVENTS),
-            visibleMs: z.number().int().min(0).max(LONGEST_MS).default(0),
-            placement: z.object({ targetId: z.uuid() }),
-          }),
-        )
-        .max(MOST_EVENTS),
-    }),
-  },
-  async ({ db, person, body }) => {
-    await db.query(
-      `insert into orvel_feed_events (person_id, id, type, target_id, visible_ms)
+export const takeEvents = orvelRoute(contract.takeFeedEvents, async ({ db, person, body }) => {
+  await db.query(
+    `insert into orvel_feed_events (person_id, id, type, target_id, visible_ms)
        select $1, id, type, target, ms
        from jsonb_to_recordset($2::text::jsonb) as event (id uuid, type text, target uuid, ms integer)
        on conflict do nothing`,
-      [
-        person.id,
-        JSON.stringify(
-          body.events.map(({ eventId, type, visibleMs, placement }) => ({
-            id: eventId,
-            type,
-            target: placement.targetId,
-            ms: visibleMs,
-          })),
-        ),
-      ],
-    );
-    return { ok: true };
-  },
-);
+    [
+      person.id,
+      JSON.stringify(
+        body.events.map(({ eventId, type, visibleMs, placement }) => ({
+          id: eventId,
+          type,
+          target: placement.targetId,
+          ms: visibleMs,
+        })),
+      ),
+    ],
+  );
+  return { ok: true };
+});
 
 /** Nobody is asked for first choices; whoever has never saved anything is shown how. */
-export const readOnboarding = orvelRoute(
-  "GET /orvel/api/feed/onboarding/state",
-  {},
-  async ({ db, person }) => {
-    const saves = await db.query("select from orvel_saves where saver_id = $1 limit 1", [person.id]);
-    return {
-      firstSaveGuidance: saves.length === 0,
-      options: [],
-      onboarding: { status: "legacy", version: 1 },
-    };
-  },
-);
+export const readOnboarding = orvelRoute(contract.readOnboarding, async ({ db, person }) => {
+  const saves = await db.query("select from orvel_saves where saver_id = $1 limit 1", [person.id]);
+  return {
+    firstSaveGuidance: saves.length === 0,
+    options: [],
+    onboarding: { status: "legacy", version: 1 },
+  };
+});
 
 /** The ranking looks no further back. */
 export const removeOldEvents = ({ query }: Queries) =>

@@ -6,6 +6,9 @@ import type { Entry, Suggestion } from "./ranking";
 
 const COVERS = 4;
 
+/** Where an entry stands in somebody's feed. */
+type Placement = Record<"placementId" | "requestId" | "snapshotId", string> & { position: number };
+
 /** Media, boards and people that everybody may still see, by their ids. */
 async function findShown(
   db: Queries,
@@ -38,7 +41,10 @@ async function findShown(
       boards.map(({ id, owner_id, name, slug, count, visibility }) => {
         const own = covers.filter(({ board_id }) => board_id === id);
         const coverImages = own.flatMap(({ media_id }) => media.get(media_id) ?? []);
-        return [id, { kind: "board", id, ownerId: owner_id, name, slug, count, visibility, coverImages }];
+        return [
+          id,
+          { kind: "board" as const, id, ownerId: owner_id, name, slug, count, visibility, coverImages },
+        ];
       }),
     ),
   };
@@ -49,7 +55,7 @@ export async function describeEntries(
   db: Queries,
   viewerId: string,
   entries: readonly Entry[],
-  placementOf: (index: number) => object,
+  placementOf: (index: number) => Placement,
 ) {
   const idsOf = (type: Entry["targetType"]) =>
     entries.filter(({ targetType }) => targetType === type).map(({ targetId }) => targetId);

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import * as contract from "@contracts/orvel-feed";
 import { z } from "zod";
 import type { Database, Queries } from "../../db";
 import { plantContent } from "../content";
@@ -99,47 +100,37 @@ export async function findPlaced(
   return pages.flatMap(({ start, entries }) => entries[position - start] ?? [])[0] ?? null;
 }
 
-const EXPIRED = { cursorExpired: true };
+const EXPIRED = { cursorExpired: true } as const;
 
 /** What the people have done whom somebody follows, and what else they may like. */
-export const readFeed = orvelRoute(
-  "GET /orvel/api/social-feed",
-  {
-    query: z.object({
-      limit: z.literal(String(PAGE)).optional(),
-      cursor: z.string().max(2048).optional(),
-      refresh: z.literal("1").optional(),
-    }),
-  },
-  async ({ db, person, query }) => {
-    await plantContent(db);
-    const [, snapshotId, start] = CURSOR.exec(query.cursor ?? "") ?? [];
-    if (query.cursor && !snapshotId) return EXPIRED;
-    const found = snapshotId
-      ? await findPage(db, person.id, { snapshotId, start: Number(start) }, query.refresh === "1")
-      : await makePage(db, person.id, { snapshotId: randomUUID(), start: 0 }, null);
-    if (!found) return EXPIRED;
-    const { snapshot_id, start: first, entries, has_more } = found.page;
-    const items = await describeEntries(db, person.id, entries, (index) => ({
-      placementId: `${snapshot_id}.${first + index}`,
-      requestId: `${snapshot_id}.${first}`,
-      snapshotId: snapshot_id,
-      position: first + index,
-    }));
-    const [follows] = await db.query<{ count: number }>(
-      "select count(*) as count from orvel_follows where follower_id = $1",
-      [person.id],
-    );
-    return {
-      items,
-      hasMore: has_more,
-      nextCursor: has_more ? cursorOf({ snapshotId: snapshot_id, start: first + entries.length }) : null,
-      followingCount: follows!.count,
-      suggestedUsers: await describeSuggestions(db, person.id, found.suggestions),
-      meta: { snapshotId: snapshot_id },
-    };
-  },
-);
+export const readFeed = orvelRoute(contract.readFeed, async ({ db, person, query }) => {
+  await plantContent(db);
+  const [, snapshotId, start] = CURSOR.exec(query.cursor ?? "") ?? [];
+  if (query.cursor && !snapshotId) return EXPIRED;
+  const found = snapshotId
+    ? await findPage(db, person.id, { snapshotId, start: Number(start) }, query.refresh === "1")
+    : await makePage(db, person.id, { snapshotId: randomUUID(), start: 0 }, null);
+  if (!found) return EXPIRED;
+  const { snapshot_id, start: first, entries, has_more } = found.page;
+  const items = await describeEntries(db, person.id, entries, (index) => ({
+    placementId: `${snapshot_id}.${first + index}`,
+    requestId: `${snapshot_id}.${first}`,
+    snapshotId: snapshot_id,
+    position: first + index,
+  }));
+  const [follows] = await db.query<{ count: number }>(
+    "select count(*) as count from orvel_follows where follower_id = $1",
+    [person.id],
+  );
+  return {
+    items,
+    hasMore: has_more,
+    nextCursor: has_more ? cursorOf({ snapshotId: snapshot_id, start: first + entries.length }) : null,
+    followingCount: follows!.count,
+    suggestedUsers: await describeSuggestions(db, person.id, found.suggestions),
+    meta: { snapshotId: snapshot_id },
+  };
+});
 
 export const removeOldPages = ({ query }: Queries) =>
   query(`delete from orvel_feed_pages where made_at < now() - interval '${KEPT}'`);

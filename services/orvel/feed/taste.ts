@@ -1,7 +1,7 @@
+import type { FEED_PREFERENCES } from "@contracts/orvel-feed";
 import type { Queries } from "../../db";
 
-export const PREFERENCES = ["more_like_this", "less_like_this", "not_now", "not_interested"] as const;
-export type Preference = (typeof PREFERENCES)[number];
+export type Preference = (typeof FEED_PREFERENCES)[number];
 
 /** How much one word of a picture tells about somebody who has done this with it. */
 const DEEDS = `

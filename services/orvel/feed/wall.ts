@@ -1,4 +1,4 @@
-import { z } from "zod";
+import * as contract from "@contracts/orvel-feed";
 import { refuse } from "../../server";
 import { plantContent } from "../content";
 import { describeMediaFor, MEDIA, MEDIA_COLUMNS, type MediaRow } from "../media/record";
@@ -8,37 +8,27 @@ import { orvelRoute } from "../session";
  * Everything in an order that the seed alone decides. A cursor names the last picture's place in it and the moment of
  * the first page: what comes later changes no page that somebody has seen.
  */
-export const readWall = orvelRoute(
-  "GET /orvel/api/feed",
-  {
-    query: z.object({
-      limit: z.coerce.number().int().min(1).max(240).default(80),
-      seed: z.coerce.number().min(0).lt(1).optional(),
-      cursor: z.string().max(100).optional(),
-    }),
-  },
-  async ({ db, person, query }) => {
-    await plantContent(db);
-    const seed = query.seed ?? Math.floor(Math.random() * 1e9) / 1e9;
-    const [, time, place] = /^(\d{13})_([\da-f]{32})$/.exec(query.cursor ?? "") ?? [];
-    if (query.cursor && !place) refuse(400, "invalid_cursor");
-    // By the clock that also dates the pictures.
-    const [clock] = time ? [] : await db.query<{ now: Date }>("select now()::timestamptz(3) as now");
-    const begun = clock?.now.getTime() ?? Number(time);
-    const rows = await db.query<MediaRow & { place: string }>(
-      `select ${MEDIA_COLUMNS}, place from (
+export const readWall = orvelRoute(contract.readWall, async ({ db, person, query }) => {
+  await plantContent(db);
+  const seed = query.seed ?? Math.floor(Math.random() * 1e9) / 1e9;
+  const [, time, place] = /^(\d{13})_([\da-f]{32})$/.exec(query.cursor ?? "") ?? [];
+  if (query.cursor && !place) refuse(400, "invalid_cursor");
+  // By the clock that also dates the pictures.
+  const [clock] = time ? [] : await db.query<{ now: Date }>("select now()::timestamptz(3) as now");
+  const begun = clock?.now.getTime() ?? Number(time);
+  const rows = await db.query<MediaRow & { place: string }>(
+    `select ${MEDIA_COLUMNS}, place from (
          select id, md5($1 || ' ' || id) as place from orvel_media where created_at <= $2
        ) as placed join (${MEDIA}) on media.id = placed.id
        where place > $3 order by place limit $4`,
-      [String(seed), new Date(begun), place ?? "", query.limit + 1],
-    );
-    const hasMore = rows.length > query.limit;
-    const items = rows.slice(0, query.limit);
-    return {
-      items: await describeMediaFor(db, person.id, items),
-      seed,
-      hasMore,
-      nextCursor: hasMore ? `${begun}_${items.at(-1)!.place}` : null,
-    };
-  },
-);
+    [String(seed), new Date(begun), place ?? "", query.limit + 1],
+  );
+  const hasMore = rows.length > query.limit;
+  const items = rows.slice(0, query.limit);
+  return {
+    items: await describeMediaFor(db, person.id, items),
+    seed,
+    hasMore,
+    nextCursor: hasMore ? `${begun}_${items.at(-1)!.place}` : null,
+  };
+});

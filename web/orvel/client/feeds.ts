@@ -1,8 +1,16 @@
-import { ORVEL_API_BASE } from "@contracts/orvel";
+import type { Question } from "@contracts/endpoint";
+import {
+  changeFeedPreference,
+  readFeed,
+  readOnboarding,
+  readWall,
+  takeFeedEvents,
+} from "@contracts/orvel-feed";
 import { isRecord } from "@contracts/values";
+import { addressOf } from "@engine/cloud/request";
 import type { RawRecord } from "./compact";
 import { FeedUnavailableError, OnboardingSaveError, SocialFeedUnavailableError } from "./errors";
-import { ORVEL_FEED_FORMAT, takePrefetchedResponse } from "./prefetch";
+import { ORVEL_FEED, ORVEL_WALL, takePrefetchedResponse } from "./prefetch";
 import type { MediaItem } from "./record";
 import {
   clampLimit,
@@ -15,7 +23,6 @@ import {
   normalizeClientMedia,
   ORVEL_PAGE_SIZES,
   type OrvelClientOptions,
-  queryOf,
   type Requests,
   readMediaList,
 } from "./requests";
@@ -52,10 +59,7 @@ function activityOf(raw: unknown): RawRecord[] {
 }
 
 /** The wall and what others do. */
-export function createFeedClient(
-  { request, requestTyped, requestJson }: Requests,
-  { identity }: OrvelClientOptions,
-) {
+export function createFeedClient({ ask, send, request }: Requests, { identity }: OrvelClientOptions) {
   const viewer = () => identity?.() ?? "";
 
   return {
@@ -64,25 +68,24 @@ export function createFeedClient(
       signal?: AbortSignal,
     ): Promise<FeedPageAnswer> {
       const most = clampLimit(limit, ORVEL_FEED_MAX_LIMIT);
-      const path = `feed${queryOf({ limit: most, series: "0", fmt: ORVEL_FEED_FORMAT, seed, cursor })}`;
-      const early = await takePrefetchedResponse("grid", `${ORVEL_API_BASE}/${path}`, viewer());
-      const init = { ...NO_STORE_JSON, signal: signal ?? null };
-      const body = early ? await early.json() : await requestTyped(path, FeedUnavailableError, init);
+      const place = { seed: seed ?? undefined, cursor: cursor || undefined };
+      const asked = { query: { limit: most, ...ORVEL_WALL, ...place }, signal };
+      const early = await takePrefetchedResponse("grid", addressOf(readWall, asked), viewer());
+      const body = early
+        ? await early.json()
+        : await ask(readWall, asked, FeedUnavailableError, NO_STORE_JSON);
       return { ...body, items: readMediaList(body, "items", most) };
     },
     async socialFeed(
       { cursor, refresh }: { cursor?: string | null; refresh?: boolean },
       signal?: AbortSignal,
     ) {
-      const query = queryOf({
-        limit: ORVEL_PAGE_SIZES.socialFeed,
-        cursor,
-        refresh: !!cursor && refresh && "1",
-      });
-      const path = `social-feed${query}`;
-      const early = await takePrefetchedResponse("social", `${ORVEL_API_BASE}/${path}`, viewer(), signal);
-      const init = { ...NO_STORE_JSON, signal: signal ?? null };
-      const body = early ? await early.json() : await requestTyped(path, SocialFeedUnavailableError, init);
+      const place = cursor ? { cursor, refresh: refresh ? ("1" as const) : undefined } : {};
+      const asked = { query: { ...ORVEL_FEED, ...place }, signal };
+      const early = await takePrefetchedResponse("social", addressOf(readFeed, asked), viewer(), signal);
+      const body: RawRecord = early
+        ? await early.json()
+        : await ask(readFeed, asked, SocialFeedUnavailableError, NO_STORE_JSON);
       const { items, suggestedUsers } = body;
       const suggestion = (user: unknown) =>
         isRecord(user)
@@ -97,22 +100,21 @@ export function createFeedClient(
         ...(Array.isArray(suggestedUsers) && { suggestedUsers: suggestedUsers.map(suggestion) }),
       };
     },
-    async feedPreference(body: unknown, signal?: AbortSignal) {
-      const told = await requestJson("feed/preferences", jsonRequestInit(body, "POST", signal));
+    async feedPreference(body: Question<typeof changeFeedPreference>["body"], signal?: AbortSignal) {
+      const told = await ask(changeFeedPreference, { body, signal });
       if (told.ok !== true) throw new Error("Invalid preference response");
       return { didMutate: told.didMutate === true };
     },
     /** Goes out even while the page closes. */
-    async feedEvents(events: readonly unknown[]): Promise<void> {
-      await request("feed/events", { ...jsonRequestInit({ events }), ...NO_STORE, keepalive: true });
+    async feedEvents(events: Question<typeof takeFeedEvents>["body"]["events"]): Promise<void> {
+      await send(takeFeedEvents, { body: { events } }, { ...NO_STORE, keepalive: true });
     },
     async feedOnboarding(signal?: AbortSignal) {
-      const path = "feed/onboarding/state";
-      const early = await takePrefetchedResponse("onboarding", `${ORVEL_API_BASE}/${path}`, viewer(), signal);
-      const init = { ...NO_STORE_JSON, signal: signal ?? null };
+      const address = addressOf(readOnboarding, {});
+      const early = await takePrefetchedResponse("onboarding", address, viewer(), signal);
       const body: unknown = early
         ? await early.json()
-        : await requestTyped(path, SocialFeedUnavailableError, init);
+        : await ask(readOnboarding, { signal }, SocialFeedUnavailableError, NO_STORE_JSON);
       const isRight =
         isRecord(body) &&
         typeof body.firstSaveGuidance === "boolean" &&

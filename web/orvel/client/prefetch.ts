@@ -1,14 +1,18 @@
-import { ORVEL_API_BASE, ORVEL_VIEWER_HEADER } from "@contracts/orvel";
+import { ORVEL_VIEWER_HEADER } from "@contracts/orvel";
+import { readFeed, readOnboarding, readWall } from "@contracts/orvel-feed";
+import { addressOf } from "@engine/cloud/request";
 import { NO_STORE_JSON, ORVEL_PAGE_SIZES } from "./requests";
 import { abortError, type Fetch } from "./session-fetch";
 
-export const ORVEL_FEED_FORMAT = "c1";
 const ORVEL_PREFETCH_TTL_MS = 20_000;
+/** How the wall and the feed are always asked for. */
+export const ORVEL_WALL = { series: "0", fmt: "c1" } as const;
+export const ORVEL_FEED = { limit: "24" } as const;
 /** Compared as texts with what the client asks for. */
 const ORVEL_PREFETCH_URLS = {
-  grid: `${ORVEL_API_BASE}/feed?limit=${ORVEL_PAGE_SIZES.feed}&series=0&fmt=${ORVEL_FEED_FORMAT}`,
-  social: `${ORVEL_API_BASE}/social-feed?limit=${ORVEL_PAGE_SIZES.socialFeed}`,
-  onboarding: `${ORVEL_API_BASE}/feed/onboarding/state`,
+  grid: addressOf(readWall, { query: { limit: ORVEL_PAGE_SIZES.feed, ...ORVEL_WALL } }),
+  social: addressOf(readFeed, { query: ORVEL_FEED }),
+  onboarding: addressOf(readOnboarding, {}),
 } as const;
 type Key = keyof typeof ORVEL_PREFETCH_URLS;
 

@@ -9,7 +9,6 @@ import type { Fetch } from "./session-fetch";
 
 export const ORVEL_PAGE_SIZES = {
   feed: 80,
-  socialFeed: 24,
   search: 120,
   similar: 96,
   uploadSearch: 96,
