@@ -107,6 +107,8 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
   let savedEdits = 0;
   let { background } = world;
   let isRunning = false;
+  /** Why the last pass came to nothing is shown until the next one: files that come meanwhile don't change it. */
+  let hasFailed = false;
   let running: Promise<void> | undefined;
   let sawContent = hasEntities(world);
   let refused: Refusals = new Map();
@@ -132,6 +134,8 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
   let changedAt: number | null = null;
   /** The media that the others in the room can have. */
   let givenAt = -1;
+  /** Those that the last pass began with, whatever became of it. */
+  let triedAt = -1;
   let lookedAt = 0;
   let isToldGone = false;
 
@@ -179,7 +183,7 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
   async function moveFiles(saved: DocumentSnapshot | null) {
     const tell = (kind: "uploading" | "loading") => (done: number, total: number) => {
       progress = { kind, done, total };
-      if (!isRunning) setSyncStatus(progress);
+      if (!isRunning && !hasFailed) setSyncStatus(progress);
     };
     if (saved) {
       const answer = await uploadFiles(world.assets, saved, refused, tell("uploading"), signal);
@@ -212,7 +216,7 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
         if (signal.aborted) return;
         const isOffline = hasFilesLeft && !navigator.onLine;
         if (!isRunning && isOffline) setSyncStatus({ kind: "offline" });
-        else if (!isRunning) summarize();
+        else if (!isRunning && !hasFailed) summarize();
         if (isToldLater || hasMoreFiles) schedule(0);
         else if (hasFilesLeft) schedule(SYNC_RETRY_MS);
       });
@@ -264,7 +268,7 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
     isToldLater = false;
     sawContent ||= hasEntities(world);
     const before = revision;
-    givenAt = assetsRevision(world);
+    const media = assetsRevision(world);
     const editsBefore = countEdits();
     const savedFrom = Date.now();
     const copies = copiesOfOpenProject(userId);
@@ -289,6 +293,7 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
     }
     await noteWaitingFiles(world.assets, outcome.local, refused);
     startTransfer(outcome.local);
+    givenAt = media;
     if (revision !== before) return SYNC_DEBOUNCE_MS;
     summarize();
     return untilNextLook();
@@ -324,8 +329,8 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
       const delay = await takeOver(copiesOfOpenProject(userId));
       if (hasToWait || delay > 0) return delay;
     }
-    // Nothing more is to be done for the same state.
-    if (lookedOnAt !== revision) startTransfer(null);
+    // Nothing more is to be done for the same state, unless files could not be had.
+    if (lookedOnAt !== revision || (hasFilesLeft && !transfer)) startTransfer(null);
     lookedOnAt = revision;
     summarize();
     return untilNextLook();
@@ -377,11 +382,14 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
     if (isRunning) return;
     isRunning = true;
     changedAt = null;
+    triedAt = assetsRevision(world);
     let delay = SYNC_POLL_MS;
     try {
       delay = await runSyncPass();
+      hasFailed = false;
     } catch (error) {
       if (signal.aborted) return;
+      hasFailed = true;
       const { status, mayPass } = mapSaveError(error);
       if (status.kind === "failed") console.warn("[velk/cloud] sync failed", error);
       setSyncStatus(status);
@@ -408,7 +416,7 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
     queueMicrotask(() => signal.aborted || noteWhetherSaveIsDue());
     if (isRunning) return;
     changedAt ??= Date.now();
-    const areFilesAwaited = assetsRevision(world) !== givenAt && untrack(allPeers).length > 0;
+    const areFilesAwaited = assetsRevision(world) !== triedAt && untrack(allPeers).length > 0;
     const delayMs = areFilesAwaited || isLiveSessionActive() ? LIVE_UPLOAD_MS : SYNC_DEBOUNCE_MS;
     const longestMs = areFilesAwaited ? LIVE_UPLOAD_MS : CROWD_WAITS_MS;
     schedule(Math.min(delayMs, Math.max(0, changedAt + longestMs - Date.now())));

@@ -1,0 +1,91 @@
+import { answer, fakeService, signInHere } from "@engine/cloud/testing";
+import { storeAssetFile } from "@engine/media/import/files";
+import { type AssetRecord, markAssetsChanged } from "@engine/media/source";
+import {
+  createProject,
+  deleteProject,
+  type ProjectStore,
+  putRemoteMappings,
+  updateSyncState,
+} from "@engine/store";
+import { createEditorWorld, type EditorWorld } from "@engine/world/core";
+import { createRoot } from "solid-js";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { endLiveState, setLiveRoomInStep, setTeamReadOnly } from "../live/state";
+import { SyncController } from "./keep-saved";
+import { saveNow, syncStatus } from "./status";
+
+let id: string;
+let world: EditorWorld;
+let stop = () => {};
+beforeEach(async () => {
+  signInHere("ada");
+  ({ id } = await createProject());
+  await updateSyncState(id, { userId: "ada" });
+  world = createEditorWorld(id, null as never);
+});
+afterEach(async () => {
+  stop();
+  endLiveState();
+  setTeamReadOnly(null);
+  await deleteProject(id);
+  signInHere(null);
+  vi.unstubAllGlobals();
+});
+
+const keepSaved = () =>
+  createRoot((dispose) => {
+    stop = dispose;
+    SyncController(world, { isBusy: () => false, reopen() {} });
+  });
+
+async function addFilm(content: string, more: object = {}) {
+  const { handle } = await storeAssetFile(id, "film", "video/mp4", new Blob([content]));
+  const facts = { id: "film", name: "film", hash: "1", type: "VIDEO", mimeType: "video/mp4", size: 4 };
+  world.assets.set("film", { ...facts, ...more, handle } as unknown as AssetRecord);
+  (world.store as ProjectStore).queue.scheduleMedia(world, "assets", "film");
+  markAssetsChanged(world);
+}
+
+const project = () => ({ project: { id, version: 0, team_id: "nordlys", name: "Film" } });
+const full = () => answer(413, { error: "quota_exceeded" });
+
+it("sends a file whose save failed also when somebody else saves from then on", async () => {
+  const asked = fakeService({
+    "GET /v1/studio/project": project,
+    "POST /v1/studio/save": () => Promise.reject(new TypeError("Failed to fetch")),
+    "POST /v1/upload-presign": full,
+  });
+  keepSaved();
+  await addFilm("film");
+  await saveNow();
+  expect(syncStatus()).toEqual({ kind: "offline" });
+
+  setTeamReadOnly({ kind: "teammate" } as never);
+  setLiveRoomInStep(true);
+  await saveNow();
+  await vi.waitFor(() => expect(asked).toContain("POST /v1/upload-presign"));
+});
+
+it("goes on telling that nothing could be saved while files come", async () => {
+  let bring = (_film: Response) => {};
+  const [key, url] = ["users/ada/film.mp4", `${location.origin}/film.mp4`];
+  const asked = fakeService({
+    "GET /v1/studio/project": project,
+    "POST /v1/studio/save": full,
+    "POST /__sign": () => ({ urls: { [key]: url } }),
+    "GET /film.mp4": () => new Promise((come) => (bring = come)),
+  });
+  await addFilm("", { velkGap: { reason: "pending" } });
+  await putRemoteMappings([
+    { projectId: id, assetId: "film", url, key, sourceHash: "1", bytes: 0, sourceModified: 0 },
+  ]);
+  keepSaved();
+  await vi.waitFor(() => expect(asked).toContain("GET /film.mp4"));
+  await saveNow();
+  expect(syncStatus().kind).toBe("failed");
+  bring(new Response("film"));
+  await vi.waitFor(() => expect(world.assets.get("film")?.velkGap).toBeUndefined());
+  await new Promise((go) => setTimeout(go));
+  expect(syncStatus().kind).toBe("failed");
+});
