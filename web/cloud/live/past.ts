@@ -20,6 +20,8 @@ const SAVING_MS = 30_000;
 const STEPS_KEPT = 200;
 /** The same on the device. */
 const STEPS_STORED = 16;
+/** Of the letters in a joined step the latest writers are known, as in the document. */
+const WRITERS_KEPT = 200;
 /** Characters of all that stays on the device: it is written with each edit. */
 const KEPT_CHARS = 50_000;
 
@@ -64,13 +66,18 @@ export function joinEdits(one: ArrivedEdits, other: ArrivedEdits): ArrivedEdits 
 const writersOf = ({ edits, lettersOf }: RoomStep): readonly string[] =>
   lettersOf ?? Object.entries(edits).map((edit) => edit.join("-"));
 
+const isSameText = (one: SharedEntity | null | undefined, other: SharedEntity | null | undefined) =>
+  TEXTS.every((name) => one?.properties[name] === other?.properties[name]);
+
 /** The same steps with all older ones as one. */
 function joinOldest(steps: readonly RoomStep[], kept: number): readonly RoomStep[] {
   if (steps.length <= kept) return steps;
   const old = steps.slice(0, steps.length - kept + 1);
   const { before } = old[0]!;
   const edits = old.map((step) => step.edits).reduce(joinEdits);
-  const lettersOf = old.flatMap(writersOf);
+  // A layer that is moved all day long would end with more ids than there is room for.
+  const wrote = old.filter((step, at) => !isSameText(step.before, steps[at + 1]?.before));
+  const lettersOf = wrote.flatMap(writersOf).slice(-WRITERS_KEPT);
   return [{ ...old.at(-1)!, edits, lettersOf, before }, ...steps.slice(old.length)];
 }
 
@@ -106,8 +113,6 @@ export function createPast() {
     if (!kept.has(known)) kept.set(known, shorten(known));
     return kept.get(known)!;
   };
-  const isSameText = (one: SharedEntity, other: SharedEntity) =>
-    TEXTS.every((name) => one.properties[name] === other.properties[name]);
   return {
     has: (id: string): boolean => steps.has(id),
     note(edits: ArrivedEdits, { id, before, lettersOf }: AppliedStep): void {
