@@ -37,7 +37,7 @@ import {
   updateSyncState,
 } from "@engine/store";
 import type { ProjectCopies } from "./copies";
-import { learnFilePlace } from "./files";
+import { CARRIED, learnFilePlace } from "./files";
 
 /** The last version that both sides had, kept so that merging needs no second download. */
 async function keepVersion(projectId: string, version: number, sha256: string, body: Uint8Array) {
@@ -97,7 +97,7 @@ async function withSavedTexts(
   copy: DocumentSnapshot,
   readSaved: () => Promise<ProjectDocument | null>,
 ): Promise<DocumentSnapshot> {
-  const isLost = ({ gap }: DocumentAsset) => gap?.reason === "unreadable";
+  const isLost = ({ record, gap }: DocumentAsset) => CARRIED.has(record.type) && gap?.reason === "unreadable";
   if (!copy.document.assets.some(isLost)) return copy;
   const saved = new Map((await readSaved())?.assets.map((asset) => [asset.record.id, asset]));
   const assets = copy.document.assets.map((asset) => {

@@ -26,7 +26,7 @@ export type FileProgress = (done: number, total: number) => void;
 
 const FILES_AT_ONCE = 3;
 /** These come with the document, or stay where they are. */
-const CARRIED = new Set(["SCRIPT", "TRANSCRIPT", "SEQUENCE"]);
+export const CARRIED: ReadonlySet<string> = new Set(["SCRIPT", "TRANSCRIPT", "SEQUENCE"]);
 
 /** Why files aren't in the account, by asset; those that may be tried again at any time are not among them. */
 export type Refusals = Map<string, string>;
