@@ -6,6 +6,7 @@ import {
   titleOfFile,
   uploadTooLarge,
 } from "@contracts/orvel";
+import * as contract from "@contracts/orvel-uploads";
 import { z } from "zod";
 import type { Queries } from "../../db";
 import { hasRoom } from "../../objects";
@@ -20,13 +21,6 @@ import films from "./films.sql?raw";
 import { fetchMedia } from "./import";
 import tables from "./tables.sql?raw";
 import { findKnown, noRoom, takeFile, tellKnown, type Wish } from "./take";
-
-/** What people can say of a file. */
-const described = {
-  title: z.string().max(1000).optional(),
-  attributionUrl: z.string().max(ORVEL_UPLOAD_LIMITS.link).optional(),
-  boardId: z.uuid().optional(),
-};
 
 async function readWish(
   db: Queries,
@@ -46,48 +40,33 @@ async function readWish(
 }
 
 /** Promises a place for a file, or answers what it is already. */
-const promiseUpload = orvelRoute(
-  "POST /orvel/api/uploads/intents",
-  {
-    body: z.object({
-      ...described,
-      fileName: z.string().max(1000),
-      mediaType: z.enum(["image", "video"]),
-      size: z.int().nonnegative(),
-      sourceFileHash: z
-        .string()
-        .regex(/^[\da-f]{64}$/)
-        .optional(),
-    }),
-  },
-  async (call) => {
-    const { db, person, body } = call;
-    const title = body.title?.trim() || titleOfFile(body.fileName);
-    const wish = await readWish(db, person.id, { ...body, title });
-    const known = body.sourceFileHash && (await findKnown(db, person.id, body.sourceFileHash));
-    if (known) return tellKnown(call, wish, known);
-    const [kind, most] =
-      body.mediaType === "video"
-        ? (["film", ORVEL_UPLOAD_LIMITS.filmBytes] as const)
-        : (["picture", ORVEL_UPLOAD_LIMITS.pictureBytes] as const);
-    if (body.size > most) refuse(413, "too_large", { message: uploadTooLarge(kind, most) });
-    if (!(await hasRoom(call, person.id, body.size))) noRoom();
-    await db.query(
-      `insert into orvel_uploads (id, person_id, title, source_url, board_id, is_private)
+const promiseUpload = orvelRoute(contract.promiseUpload, async (call) => {
+  const { db, person, body } = call;
+  const title = body.title?.trim() || titleOfFile(body.fileName);
+  const wish = await readWish(db, person.id, { ...body, title });
+  const known = body.sourceFileHash && (await findKnown(db, person.id, body.sourceFileHash));
+  if (known) return tellKnown(call, wish, known);
+  const [kind, most] =
+    body.mediaType === "video"
+      ? (["film", ORVEL_UPLOAD_LIMITS.filmBytes] as const)
+      : (["picture", ORVEL_UPLOAD_LIMITS.pictureBytes] as const);
+  if (body.size > most) refuse(413, "too_large", { message: uploadTooLarge(kind, most) });
+  if (!(await hasRoom(call, person.id, body.size))) noRoom();
+  await db.query(
+    `insert into orvel_uploads (id, person_id, title, source_url, board_id, is_private)
        values ($1, $2, $3, $4, $5, $6)`,
-      [wish.id, wish.person_id, wish.title, wish.source_url, wish.board_id, wish.is_private],
-    );
-    const address = `${ORVEL_API_BASE}/media/${wish.id}/object`;
-    return {
-      id: wish.id,
-      method: "PUT",
-      uploadUrl: `${ORVEL_API_BASE}/uploads/${wish.id}`,
-      thumbUrl: address,
-      mediaUrl: address,
-      previewUrl: address,
-    };
-  },
-);
+    [wish.id, wish.person_id, wish.title, wish.source_url, wish.board_id, wish.is_private],
+  );
+  const address = `${ORVEL_API_BASE}/media/${wish.id}/object`;
+  return {
+    id: wish.id,
+    method: "PUT",
+    uploadUrl: `${ORVEL_API_BASE}/uploads/${wish.id}`,
+    thumbUrl: address,
+    mediaUrl: address,
+    previewUrl: address,
+  };
+});
 
 /** Takes the bytes, and answers once the picture or film is there. They may come again when that answer is lost. */
 const takeUpload = orvelRoute("PUT /orvel/api/uploads/:id", {}, async (call) => {
@@ -111,38 +90,31 @@ const takeUpload = orvelRoute("PUT /orvel/api/uploads/:id", {}, async (call) => 
 const IMPORT_MS = 2 * 60_000;
 
 /** Fetches what a link leads to, and answers once it is there. */
-const importLink = orvelRoute(
-  "POST /orvel/api/imports/url",
-  { body: z.object({ url: z.string().max(ORVEL_UPLOAD_LIMITS.link), ...described }) },
-  async (call) => {
-    const { db, person, body, response } = call;
-    const link =
-      normalizeReferenceLink(body.url) ?? refuse(400, "invalid_link", { message: "Use a valid URL." });
-    const wish = await readWish(db, person.id, body);
-    const ending = new AbortController();
-    const { signal } = ending;
-    response.once("close", () => ending.abort("left"));
-    // Node may forget a time-out of `AbortSignal` that only a combined one knows: the link could keep us for ever.
-    setTimeout(() => ending.abort("slow"), IMPORT_MS).unref();
-    const { bytes, size, title, sourcePageUrl } = await fetchMedia(link, signal);
-    try {
-      const named = { title: wish.title || title.slice(0, ORVEL_UPLOAD_LIMITS.title) };
-      const source = wish.source_url ?? sourcePageUrl ?? link;
-      const known = await takeFile(call, { ...wish, ...named, source_url: source }, bytes, size);
-      if (known) return known;
-    } catch (error) {
-      if (error instanceof Refusal || signal.reason === "left") throw error;
-      return refuse(422, "broken_link", { message: "This link broke off before all of it had arrived." });
-    } finally {
-      bytes.destroy();
-    }
-    const [media] = await readMedia(db, person.id, [wish.id]);
-    return { ...media, sourcePageUrl };
-  },
-);
-
-const MOST_ASKED = 50;
-const ids = z.string().transform((text) => text.split(","));
+const importLink = orvelRoute(contract.importLink, async (call) => {
+  const { db, person, body, response } = call;
+  const link =
+    normalizeReferenceLink(body.url) ?? refuse(400, "invalid_link", { message: "Use a valid URL." });
+  const wish = await readWish(db, person.id, body);
+  const ending = new AbortController();
+  const { signal } = ending;
+  response.once("close", () => ending.abort("left"));
+  // Node may forget a time-out of `AbortSignal` that only a combined one knows: the link could keep us for ever.
+  setTimeout(() => ending.abort("slow"), IMPORT_MS).unref();
+  const { bytes, size, title, sourcePageUrl } = await fetchMedia(link, signal);
+  try {
+    const named = { title: wish.title || title.slice(0, ORVEL_UPLOAD_LIMITS.title) };
+    const source = wish.source_url ?? sourcePageUrl ?? link;
+    const known = await takeFile(call, { ...wish, ...named, source_url: source }, bytes, size);
+    if (known) return known;
+  } catch (error) {
+    if (error instanceof Refusal || signal.reason === "left") throw error;
+    return refuse(422, "broken_link", { message: "This link broke off before all of it had arrived." });
+  } finally {
+    bytes.destroy();
+  }
+  const [media] = await readMedia(db, person.id, [wish.id]);
+  return { ...media, sourcePageUrl };
+});
 
 /** Those of some pictures and films that are there for the person. */
 const readMedia = async (db: Queries, personId: string, ids: readonly string[]) =>
@@ -158,21 +130,17 @@ const readMedia = async (db: Queries, personId: string, ids: readonly string[]) 
 const NO_COPY = "Browsers can't show this film. Save it as MP4, and add that.";
 
 /** Pictures are ready once they have come, and so are films that browsers play as they are. */
-const readStatus = orvelRoute(
-  "GET /orvel/api/uploads/status",
-  { query: z.object({ ids: ids.pipe(z.array(z.uuid()).max(MOST_ASKED)) }) },
-  async (call) => {
-    const items = await readMedia(call.db, call.person.id, call.query.ids);
-    // Whoever was at it may have ended.
-    if (items.some(({ status }) => status === "processing")) copyWaitingFilms(call);
-    return {
-      items: items.map((media) => ({
-        ...{ id: media.id, status: media.status, media },
-        ...(media.status === "failed" && { error: NO_COPY }),
-      })),
-    };
-  },
-);
+const readStatus = orvelRoute(contract.readUploadStatus, async (call) => {
+  const items = await readMedia(call.db, call.person.id, call.query.ids);
+  // Whoever was at it may have ended.
+  if (items.some(({ status }) => status === "processing")) copyWaitingFilms(call);
+  return {
+    items: items.map((media) => ({
+      ...{ id: media.id, status: media.status, media },
+      ...(media.status === "failed" && { error: NO_COPY }),
+    })),
+  };
+});
 
 export const uploadsArea: Area = {
   name: "orvel-uploads",

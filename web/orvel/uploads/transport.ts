@@ -1,4 +1,5 @@
-import { ORVEL_API_BASE } from "@contracts/orvel";
+import { importLink, promiseUpload, readUploadStatus } from "@contracts/orvel-uploads";
+import { addressOf, requestOf } from "@engine/cloud/request";
 import type { Fetch } from "../client/session-fetch";
 import { UploadIssueError, uploadFailure, uploadIssueFromResponse } from "./issue";
 import { probeImageSize, probeVideoMetadata } from "./probe";
@@ -65,10 +66,10 @@ export interface UploadTransferOptions {
   signal: AbortSignal;
 }
 
-const post = (body: unknown, signal?: AbortSignal): RequestInit => ({
+const post = (body: Blob | string | undefined, signal?: AbortSignal): RequestInit => ({
   method: "POST",
   headers: { "content-type": "application/json" },
-  body: JSON.stringify(body),
+  body: body ?? null,
   signal: signal ?? null,
 });
 
@@ -149,13 +150,7 @@ function transferUploadFile(
 }
 
 /** All that adding files asks of the service and of the browser. */
-export function createUploadTransport({
-  fetch,
-  apiBase = ORVEL_API_BASE,
-}: {
-  fetch: Fetch;
-  apiBase?: string;
-}) {
+export function createUploadTransport({ fetch }: { fetch: Fetch }) {
   return {
     async intent(
       request: UploadIntentRequest,
@@ -165,7 +160,8 @@ export function createUploadTransport({
       const late = AbortSignal.timeout(timeoutMs);
       const either = signal ? AbortSignal.any([signal, late]) : late;
       try {
-        const answer = await fetch(`${apiBase}/uploads/intents`, post(request, either));
+        const { address, body } = requestOf(promiseUpload, { body: request });
+        const answer = await fetch(address, post(body, either));
         const text = await answer.text();
         const payload = text ? parseJson(text) : null;
         const { ok, status } = answer;
@@ -179,7 +175,8 @@ export function createUploadTransport({
     },
     transfer: transferUploadFile,
     async importUrl(request: UploadImportRequest, signal?: AbortSignal): Promise<UploadAnswer> {
-      const answer = await fetch(`${apiBase}/imports/url`, post(request, signal));
+      const { address, body } = requestOf(importLink, { body: request });
+      const answer = await fetch(address, post(body, signal));
       return { ok: answer.ok, status: answer.status, payload: parseJson(await answer.text()) };
     },
     /** A file that browsers can show: photos of some phones are changed into such. */
@@ -212,19 +209,13 @@ export const isHeic = ({ type, name }: File): boolean =>
   /^image\/hei[cf]/i.test(type) || (!type && /\.hei[cf]$/i.test(name));
 
 /** How one learns what has become of files that were sent. */
-export function createUploadStatusClient({
-  fetch,
-  apiBase = ORVEL_API_BASE,
-}: {
-  fetch: Fetch;
-  apiBase?: string;
-}) {
+export function createUploadStatusClient({ fetch }: { fetch: Fetch }) {
   return {
     async status(ids: readonly string[], signal: AbortSignal): Promise<{ ok: boolean; items: unknown[] }> {
-      const query = new URLSearchParams({ ids: ids.join(",") });
+      const address = addressOf(readUploadStatus, { query: { ids: ids.join(",") } });
       const init = { cache: "no-store", headers: { accept: "application/json" }, signal } as const;
       try {
-        const answer = await fetch(`${apiBase}/uploads/status?${query}`, init);
+        const answer = await fetch(address, init);
         if (!answer.ok) return { ok: false, items: [] };
         const { items } = ((await answer.json().catch(() => null)) ?? {}) as { items?: unknown };
         return { ok: true, items: Array.isArray(items) ? items : [] };

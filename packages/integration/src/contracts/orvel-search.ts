@@ -32,6 +32,7 @@ export const searchOrvel = endpoint("GET /orvel/api/search", {
   }),
 });
 
+/** What somebody who types may mean. */
 const suggestion = z.object({
   kind: z.enum(["correction", "keyword", "source", "tag", "uploader"]),
   /** What is searched for. */

@@ -1,7 +1,6 @@
 import { normalizeSearchQuery } from "./orvel";
 import { COLOR_NAMES } from "./orvel-colors";
 
-/** What somebody who types may mean. */
 /** Each line says one thing in several ways. A word belongs to the first line that has it. */
 export const SEARCH_SYNONYMS = `
 aerial, above, from above, top view, overhead, birds eye, drone
