@@ -280,7 +280,7 @@ export async function adoptRoomCopy(
       ...{ room: room.records.get(id), base: base.records.get(id) },
       ...{ known: known.get(id), own: copies.own.records.get(id) },
       isNewerInRoom: isNewerInRoom(id),
-      letters: inFlight.findLetters(id, { got: got ?? {}, saved }),
+      letters: got ? inFlight.findLetters(id, { got, saved }) : [],
       writers: room.writers.get(id),
     });
     const o = Math.max(0, Date.now() - around.awaySince);

@@ -868,6 +868,29 @@ test.each(WORD_SEEDS)(
   },
 );
 
+test("words that somebody deleted in a page of an older version don't come back with whoever was away", async () => {
+  const { pages, act, settle, find } = await twoPeople();
+  const [older, other] = pages;
+  const { engine } = older;
+  const answerSync = engine.answerSync.bind(engine);
+  engine.answerSync = () =>
+    answerSync().map(({ upTo, part, last, ops }) => {
+      const known = ops.map((op) => (op.k === "put" ? { ...op, w: undefined } : op));
+      return { upTo, part, last, ops: known };
+    });
+  const textOf = (page: Page) => page.world.components.Chars[find(page, "Title")];
+  const write = (page: Page, words: string) =>
+    act(page, (there, find) => setComponent(there, find("Title"), there.components.Chars, words));
+  await act(other, (there, find) => draw(there, "Title", find("Scene")));
+  for (const words of ["Fjord", "Fjord lights"]) await write(other, words);
+  other.disconnect();
+  await write(older, "Fjord");
+  await write(other, "The Fjord lights");
+  other.connect();
+  await settle();
+  expect(pages.map(textOf)).toEqual(["The Fjord", "The Fjord"]);
+});
+
 test("keyframes that two people set in the same moment are all on one track", async () => {
   const { pages, settle, find } = await twoPeople();
   const key = ({ world }: Page, layer: number, frame: number) => {
