@@ -23,22 +23,10 @@ export interface OrvelClientOptions {
   fetch: Fetch;
   /** Whom cached and prefetched answers must belong to. */
   identity?: () => string;
-  apiBase?: string;
 }
 
 export const NO_STORE: RequestInit = { cache: "no-store" };
 export const NO_STORE_JSON: RequestInit = { cache: "no-store", headers: { Accept: "application/json" } };
-
-/** The parts that have a value, in their order. */
-export function queryOf(parts: Record<string, string | number | null | undefined | false>): string {
-  const query = new URLSearchParams();
-  for (const [name, value] of Object.entries(parts)) {
-    if (value !== undefined && value !== null && value !== false && value !== "")
-      query.append(name, String(value));
-  }
-  const text = query.toString();
-  return text && `?${text}`;
-}
 
 export const jsonRequestInit = (body: unknown, method = "POST", signal?: AbortSignal): RequestInit => ({
   method,
@@ -69,8 +57,8 @@ function sentAs<E extends Endpoint>(
   return [address.slice(`${ORVEL_API_BASE}/`.length), whole];
 }
 
-export function createRequests({ fetch, apiBase = ORVEL_API_BASE }: OrvelClientOptions) {
-  const request = (path: string, init?: RequestInit) => fetch(`${apiBase}/${path}`, init);
+export function createRequests({ fetch }: OrvelClientOptions) {
+  const request = (path: string, init?: RequestInit) => fetch(`${ORVEL_API_BASE}/${path}`, init);
 
   async function requestTyped(path: string, ErrorClass: AnswerErrorClass, init?: RequestInit) {
     const answer = await request(path, init);
@@ -105,7 +93,6 @@ export function createRequests({ fetch, apiBase = ORVEL_API_BASE }: OrvelClientO
     send,
     request,
     requestTyped,
-    requestJson: (path: string, init?: RequestInit) => requestTyped(path, OrvelResponseError, init),
   };
 }
 export type Requests = ReturnType<typeof createRequests>;

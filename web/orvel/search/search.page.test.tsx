@@ -96,7 +96,12 @@ it("searches in the words that service and address compare, and goes back to the
 });
 
 it("asks once for what was typed quickly, and is led by the arrow keys", async () => {
-  await type("cat");
+  field().focus();
+  // However busy the machine is, no letter comes late.
+  for (const typed of ["c", "ca", "cat"]) {
+    field().value = typed;
+    field().dispatchEvent(new InputEvent("input", { bubbles: true }));
+  }
   await vi.waitFor(() => expect(page.querySelector("[role=listbox]")?.textContent).toContain("cat nap"));
   expect(requests("search/suggest").map(({ searchParams }) => searchParams.get("q"))).toEqual(["cat"]);
   await userEvent.keyboard("{ArrowUp}");
