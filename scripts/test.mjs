@@ -76,7 +76,8 @@ async function vitest({ name, projects, atOnce }, options) {
   }
   const failedFiles =
     report?.testResults.flatMap(({ name, status }) => (status === "failed" ? name : [])) ?? [];
-  const isCutOff = code !== 0 && failedFiles.length === 0 && options.length === 0;
+  const lost = output.match(/Worker exited unexpectedly/g)?.length ?? 0;
+  const isCutOff = lost > 0 && output.includes(`caught ${lost} unhandled error`) && failedFiles.length === 0;
   return {
     output: output.trim(),
     passed: report?.numPassedTests ?? 0,
