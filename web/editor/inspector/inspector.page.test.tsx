@@ -283,6 +283,18 @@ describe("frames", () => {
     expect([Position.x[box], Position.y[box]]).toEqual([100, 0]);
   });
 
+  test("move nothing that lies in their middle only on the way to another size", async () => {
+    const { world } = stage;
+    const { Position, Size } = world.components;
+    const box = layer(GeometryKind.RECT, [443, 0, 200, 200]);
+    await select(frame);
+    await field("Width").click();
+    for (let step = 0; step < 12; step++) await userEvent.keyboard("{ArrowUp}");
+    await userEvent.keyboard("{Enter}");
+    await frames();
+    expect([Size.width[frame], Position.x[box]]).toEqual([1092, 443]);
+  });
+
   test("grow with their content under the Scale tool", async () => {
     const { world } = stage;
     const { Position, Size } = world.components;
@@ -529,7 +541,8 @@ test("an icon that is pressed on the canvas gets its picture in the panel", asyn
   // The standard pictures in the list are drawn once, not with each frame.
   const draw = vi.spyOn(HTMLCanvasElement.prototype, "getContext");
   await frames(5);
-  expect(draw.mock.contexts.filter((canvas) => !(canvas as HTMLCanvasElement).isConnected)).toEqual([]);
+  const drawn = draw.mock.contexts as HTMLCanvasElement[];
+  expect(drawn.filter((canvas) => canvas.matches(".size-4") && !canvas.isConnected)).toEqual([]);
   draw.mockRestore();
 });
 

@@ -2,6 +2,7 @@ import { applyScaleToContent, collectScalableContent, createDragWriter } from "@
 import { boxAround } from "@engine/clips";
 import { isScene, isTemplateMount } from "@engine/edit/kinds";
 import { reshape, setLayerSide } from "@engine/edit/transform";
+import { isSameJson } from "@engine/store";
 import { shiftPosition } from "@engine/transforms";
 import {
   detachComponent,
@@ -69,38 +70,80 @@ function freeLayers(world: EditorWorld, parent: number): number[] {
 
 /** How far a box may miss the middle through rounding. */
 const OFF_MIDDLE = 1;
+const isMiddle = (start: number, length: number, room: number): boolean =>
+  Math.abs(2 * start + length - room) <= 2 * OFF_MIDDLE;
 
-/** How far something in the middle of a frame has to go when that becomes larger or smaller; all else stays. */
-function wayToMiddle(start: number, length: number, before: number, after: number): number {
-  if (Math.abs(2 * start + length - before) > 2 * OFF_MIDDLE) return 0;
+/** How far the middle of a frame goes for something in it. */
+const wayOfMiddle = (length: number, before: number, after: number): number =>
   // From middle to middle: the rounding of many small steps would add up.
-  return Math.round((after - length) / 2) - Math.round((before - length) / 2);
+  Math.round((after - length) / 2) - Math.round((before - length) / 2);
+
+interface PlacedLayer {
+  eid: number;
+  box: ReturnType<typeof boxAround>;
+  /** A plain box grows with a frame that it covers. */
+  isPlain: boolean;
+  covers: boolean;
+  /** Whether it lies in the middle of the frame, across and down. */
+  isMiddle: { x: boolean; y: boolean };
+}
+interface FrameLayout {
+  width: number;
+  height: number;
+  layers: readonly PlacedLayer[];
+}
+/** How each frame was left when its size was changed last. */
+const leftLayouts = new WeakMap<EditorWorld, Map<number, FrameLayout>>();
+
+/**
+ * How the layers of a frame lie in it. While a size is stepped or dragged, others come in between, in whose middle something
+ * may lie by chance: as long as nothing else changes, the layout counts that the frame had before.
+ */
+function readLayout(world: EditorWorld, frame: number): FrameLayout {
+  const { AssetId, Cache, Computed, Geometry } = world.components;
+  const [width, height] = [Computed.width[frame] ?? 0, Computed.height[frame] ?? 0];
+  const layers = freeLayers(world, frame).map((eid): PlacedLayer => {
+    const box = boxAround(world, [eid]);
+    const hasMedia = (Cache.fills[eid] ?? []).some((fill) => hasComponent(world, fill, AssetId));
+    return {
+      eid,
+      box,
+      isPlain: !hasMedia && Geometry[eid] === GeometryKind.RECT,
+      covers: box.x === 0 && box.y === 0 && box.width === width && box.height === height,
+      isMiddle: { x: isMiddle(box.x, box.width, width), y: isMiddle(box.y, box.height, height) },
+    };
+  });
+  const left = leftLayouts.get(world)?.get(frame);
+  const placesOf = (layout: FrameLayout) => [
+    layout.width,
+    layout.height,
+    ...layout.layers.map(({ eid, box, isPlain }) => ({ eid, box, isPlain })),
+  ];
+  const now = { width, height, layers };
+  return left && isSameJson(placesOf(left), placesOf(now)) ? left : now;
 }
 
 /** Keeps what lies in the middle of a frame there, and lets a plain ground go on covering all of it. */
 function keepLayout(world: EditorWorld, frame: number, resize: () => void): void {
-  const { AssetId, Cache, Computed, Geometry } = world.components;
-  const before = { width: Computed.width[frame], height: Computed.height[frame] };
-  const layers = freeLayers(world, frame).map((eid) => {
-    const box = boxAround(world, [eid]);
-    const isPlain = (Cache.fills[eid] ?? []).every((fill) => !hasComponent(world, fill, AssetId));
-    const covers = box.x === 0 && box.y === 0 && box.width === before.width && box.height === before.height;
-    return { eid, box, isGround: covers && isPlain && Geometry[eid] === GeometryKind.RECT };
-  });
+  const { Computed } = world.components;
+  const before = readLayout(world, frame);
   resize();
-  const size = { width: Computed.width[frame], height: Computed.height[frame] };
-  for (const { eid, box, isGround } of layers) {
-    if (isGround) {
+  const size = { width: Computed.width[frame] ?? 0, height: Computed.height[frame] ?? 0 };
+  for (const { eid, box, isPlain, covers, isMiddle } of before.layers) {
+    if (isPlain && covers) {
       const fill = () => resizeEntity(world, eid, { ...size });
       // Templates lay themselves out.
       if (isTemplateMount(world, eid)) fill();
       else keepLayout(world, eid, fill);
     } else
       shiftPosition(world, eid, {
-        x: wayToMiddle(box.x, box.width, before.width, size.width),
-        y: wayToMiddle(box.y, box.height, before.height, size.height),
+        x: isMiddle.x ? wayOfMiddle(box.width, before.width, size.width) : 0,
+        y: isMiddle.y ? wayOfMiddle(box.height, before.height, size.height) : 0,
       });
   }
+  const layers = before.layers.map((layer) => ({ ...layer, box: boxAround(world, [layer.eid]) }));
+  const left = leftLayouts.get(world) ?? new Map<number, FrameLayout>();
+  leftLayouts.set(world, left.set(frame, { ...size, layers }));
 }
 
 /** Gives a frame one of the listed sizes; a locked shape is locked to the new one. */
