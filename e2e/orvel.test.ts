@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { until } from "../src/ground/testing";
 import { signUp, withAccounts } from "./accounts";
 import { desktopRoad } from "./desktop-driver";
-import { lookAround } from "./driver";
+import { lookAround, PATIENCE_MS } from "./driver";
 import { fixture } from "./fixtures.mjs";
 
 const accounts = withAccounts();
@@ -132,9 +132,13 @@ test("learns in the feed what she likes, and comes back to where she was", async
     await person.press("Enter");
     await page.getByRole("button", { name: "Following" }).waitFor();
 
-    // The next page has been ranked since.
-    await cards.nth(23).scrollIntoViewIfNeeded();
+    // A page that comes from now on is ranked anew. The second one may have come before, while pictures had no height.
     const later = cards.filter({ hasText: "suggested for you" }).first();
+    const readOn = async () => {
+      await cards.last().scrollIntoViewIfNeeded();
+      return later.count();
+    };
+    await expect.poll(readOn, { timeout: PATIENCE_MS }).toBe(1);
     await later.scrollIntoViewIfNeeded();
     const picture = later.locator("[data-media-link]");
     await picture.press("Enter");
