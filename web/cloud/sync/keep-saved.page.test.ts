@@ -47,8 +47,34 @@ async function addFilm(content: string, more: object = {}) {
   markAssetsChanged(world);
 }
 
-const project = () => ({ project: { id, version: 0, team_id: "nordlys", name: "Film" } });
+const project = () => ({
+  project: { id, version: 0, doc_sha256: null as string | null, team_id: "nordlys", name: "Film" },
+});
 const full = () => answer(413, { error: "quota_exceeded" });
+
+it("sends a file that waits for the connection also after somebody else had the project", async () => {
+  let { project: head } = project();
+  const asked = fakeService({
+    "GET /v1/studio/project": () => ({ project: head }),
+    "POST /v1/studio/save": ({ query }) => {
+      head = { ...head, version: head.version + 1, doc_sha256: query.get("sha256") };
+      return { project: head };
+    },
+    "POST /v1/upload-presign": () => Promise.reject(new TypeError("Failed to fetch")),
+  });
+  keepSaved();
+  await addFilm("film");
+  // With what is to be tried again it waits for the files, too.
+  await saveNow("film");
+  expect(asked).toContain("POST /v1/upload-presign");
+
+  setTeamReadOnly({ kind: "teammate" } as never);
+  await saveNow("film");
+  asked.length = 0;
+  setLiveRoomInStep(true);
+  await saveNow();
+  await vi.waitFor(() => expect(asked).toContain("POST /v1/upload-presign"));
+});
 
 it("sends a file whose save failed also when somebody else saves from then on", async () => {
   const asked = fakeService({

@@ -125,7 +125,7 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
   let hasFilesLeft = false;
   /** Something came while others were on their way. */
   let hasMoreFiles = false;
-  /** Files that the account wouldn't take just now. */
+  /** Files that the account wouldn't take just now. While somebody else saves without this page they have to wait. */
   let unsent = 0;
   let isToldLater = false;
   /** The state whose files were looked for while somebody else was editing. */
@@ -153,6 +153,8 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
         : ["offline", "failed", "deleted", "locked"].includes(status.kind);
     setSaveDue(currentUser() !== null && !isHeldUp && countEdits() !== savedEdits);
   }
+
+  const areFilesDue = () => isToldLater || ((hasFilesLeft || unsent > 0) && !transfer);
 
   const schedule = (delay: number) => {
     clearTimeout(timer);
@@ -257,8 +259,7 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
     if (isLiveSessionActive()) return giveFiles(userId);
     if (isReadOnlyHere()) return lookOn(userId, state);
     const isRetryDue = refused.size > 0 && Date.now() - refusedAt > REFUSALS_LAST_MS;
-    const areFilesDue = isToldLater || (hasFilesLeft && !transfer);
-    if (revision === savedRevision && !isRetryDue && !areFilesDue) {
+    if (revision === savedRevision && !isRetryDue && !areFilesDue()) {
       const head = await lookAtProject();
       if (head && head.version === state.syncedVersion && head.doc_sha256 === state.syncedHash) {
         await savePicture(projectId, userId);
@@ -308,7 +309,7 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
       lookedAt = Date.now();
     }
     const media = assetsRevision(world);
-    if (media !== givenAt || hasFilesLeft || isToldLater) {
+    if (media !== givenAt || areFilesDue()) {
       isToldLater = false;
       await queue.flush();
       const local = await copiesOfOpenProject(userId).readLocal();
