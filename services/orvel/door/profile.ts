@@ -1,3 +1,4 @@
+import type { savePublicDetails as contract } from "@contracts/account";
 import { ORVEL_PLATFORM_PREFIX, ORVEL_VIEWER_HEADER } from "@contracts/orvel";
 import { canonicalSocialUrl, normalizeSocialHandle, type SocialNetwork } from "@contracts/social";
 import { z } from "zod";
@@ -57,7 +58,7 @@ const writeProfile = route(`POST ${PATH}`, { body: details }, async (call) => {
     p_x_url: link("x"),
     p_threads_url: link("threads"),
     p_linkedin_url: link("linkedin"),
-  };
+  } satisfies z.infer<typeof contract.body>;
   call.response.setHeader(ORVEL_VIEWER_HEADER, call.person.id);
   return call.db.transaction(async (db) => {
     if (username) await claimHandle.answer({ ...call, db, body: { p_handle: username } });
