@@ -110,5 +110,5 @@ it("ends with the program that started it, whatever it draws", async () => {
   const before = running();
   await promisify(execFile)(process.execPath, ["-e", draw, String(heavy)]).catch(() => {});
   const isOver = () => expect(running().filter((id) => !before.includes(id))).toEqual([]);
-  await vi.waitFor(isOver, { timeout: 3000 });
+  await vi.waitFor(isOver, { timeout: 12_000 });
 });

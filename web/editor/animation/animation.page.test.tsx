@@ -224,7 +224,7 @@ describe("the animations of a layer", () => {
     expect([previewedEntity(world), steps()]).toEqual([text, []]);
     await press("Slide ↑ by word");
     // It plays once on the layer.
-    await expect.poll(() => previewedEntity(world), { timeout: 20_000 }).toBeNull();
+    await expect.poll(() => previewedEntity(world)).toBeNull();
     const [animation] = listLayerAnimators(world, text);
     expect(animator(animation)).toMatchObject({ basis: TextAnimatorBasis.WORD, delay: 0.08 });
 

@@ -33,12 +33,12 @@ test("a selected scene gets captions of what is said in it, and undo takes them 
   expect(button.elements()).toEqual([]);
   selectEntitiesOnly(world, [scene]);
   flushLiveReaders(world);
-  await button.click({ timeout: 10_000 });
+  await button.click();
   expect(hide).not.toHaveBeenCalled();
   await expect.element(page.getByRole("dialog", { name: "Auto-Captions" })).toBeVisible();
 
   const layers = () => childrenInOrder(world, scene, [world.components.Geometry]);
-  await vi.waitFor(() => expect(layers()).toHaveLength(1), 20_000);
+  await vi.waitFor(() => expect(layers()).toHaveLength(1));
   const { Trim, Caption } = world.components;
   expect([layers()[0] === group, hasComponent(world, layers()[0]!, Caption)]).toEqual([false, true]);
   expect(Trim.start[layers()[0]!]! / world.frameRate).toBeCloseTo(8, 0);

@@ -215,7 +215,7 @@ test("a notice over an open question can be read and pressed, and the question s
     </ThemePreferenceProvider>
   ));
   await expect.element(page.getByRole("alertdialog")).toBeVisible();
-  toast("Moved", { action: { label: "Undo", onClick: undo } });
+  toast("Moved", { action: { label: "Undo", onClick: undo }, duration: 60_000 });
   await page.getByRole("button", { name: "Undo" }).click();
   expect(undo).toHaveBeenCalledOnce();
   expect(close).not.toHaveBeenCalled();
