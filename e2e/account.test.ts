@@ -54,6 +54,7 @@ test("signs up in a browser, comes back, and chooses a new password by the link 
     await other.page.getByRole("menuitem", { name: "Log out" }).click();
     await person.page.getByRole("button", { name: "Sign in" }).waitFor();
     forgetRefusals(person);
+    forgetListOfEndedSignIn(person);
   });
 });
 
