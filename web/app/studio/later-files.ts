@@ -10,8 +10,10 @@ const AFTER_LISTING_MS = 500;
  */
 export function loadEditorAhead(): void {
   if (isPhoneBrowser() || desktopBridge()) return;
-  // Whoever opens a project without it is told what is missing.
-  whenIdle(() => void import("./project-page").catch(() => {}), AFTER_LISTING_MS);
+  whenIdle(() => {
+    // Whoever opens a project without it is told what is missing, and nobody else.
+    if (navigator.onLine) void import("./project-page").catch(() => {});
+  }, AFTER_LISTING_MS);
 }
 
 const AFTER_OPENING_MS = 5000;
