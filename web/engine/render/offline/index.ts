@@ -16,7 +16,7 @@ export {
   type ImageEncoderOptions,
   type ImagesResult,
 } from "./images";
-export { describeMissingFiles, MissingFilesError } from "./readiness";
+export { describeAwaitedFile, describeMissingFiles, MissingFilesError } from "./readiness";
 export { OfflineScene, type OfflineSceneOptions } from "./scene";
 export { isSceneStatic } from "./scene-motion";
 export { OfflineSound, type SoundBlock } from "./sound";

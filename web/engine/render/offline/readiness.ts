@@ -35,6 +35,9 @@ export function describeMissingFiles(names: readonly string[]): string {
   return `Couldn’t read ${listed.join(", ")}${rest}. The file was moved, renamed or deleted after ${advice}, then export again.`;
 }
 
+export const describeAwaitedFile = (name: string): string =>
+  `“${name}” is still on its way to this device. Export again once it is here, or hide its layer.`;
+
 /** Its message is meant for people as it stands. */
 export class MissingFilesError extends Error {}
 
