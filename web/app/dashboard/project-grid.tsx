@@ -78,7 +78,6 @@ async function loadItems(): Promise<Omit<ProjectListing, "projects"> & { project
 /** All projects, to search and to sort. */
 export default function AllProjectsPage() {
   const navigate = useNavigate();
-  createEffect(() => currentUser() && void loadTeam());
   return (
     <main class={pageClass}>
       <ProjectGrid
@@ -95,7 +94,6 @@ export default function AllProjectsPage() {
 /** What belongs to the person's team. */
 export function TeamProjectsPage() {
   const navigate = useNavigate();
-  createEffect(() => currentUser() && void loadTeam());
   return (
     <main class={pageClass}>
       <ProjectGrid
@@ -121,6 +119,7 @@ export function ProjectGrid(props: {
 }) {
   const navigate = useNavigate();
   loadEditorAhead();
+  createEffect(() => props.velkScope && currentUser() && void loadTeam());
   const [listing, { refetch }] = createResource(() => currentUser()?.id ?? "nobody", loadItems, {
     storage: steadyStorage,
   });

@@ -121,7 +121,7 @@ async function captureCanvas(world: EditorWorld, isOpen: () => boolean): Promise
   const layers = stackingOrderOf(world, null);
   // Before its first frame, all things of a project that was only just opened are in one place.
   const { WorldBounds } = world.components;
-  if (layers.every((eid) => WorldBounds.minX[eid] === undefined)) return null;
+  if (layers.length && layers.every((eid) => WorldBounds.minX[eid] === undefined)) return null;
   for (const until = performance.now() + PATIENCE_MS; !seekShownSurfaces(world, layers); ) {
     // Without its films the picture would be worse than the one before it.
     if (document.hidden) return null;

@@ -1,16 +1,26 @@
+import { useLiveValue } from "@engine/live";
 import { isFeatureOff } from "@engine/settings";
+import { hasComponent, selectedLayers } from "@engine/world/core";
+import { useEngine } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, Spinner } from "@ui/kit";
-import { createSignal, For, Show } from "solid-js";
+import { For, Show } from "solid-js";
 import { CaptionsDialog, useAutoCaptions } from "./captions";
 import { openPromptInput } from "./prompt-input";
 import { SelectionMenu, useSelectionTools } from "./selection-tools";
 
 /** What can be made of the selected pictures and scenes, over the canvas. */
 export function AiEditToolsPanel() {
+  const { world } = useEngine();
   const selection = useSelectionTools();
   const { hasPicture, isWaiting, isGenerated } = selection;
-  const [lastTool, setLastTool] = createSignal("");
+  /** The tool that each layer was last given to: several may be at work. */
+  const lastTools = new Map<number, string>();
+  const toolAtWork = useLiveValue<string | undefined>(() => {
+    const { Generating } = world.components;
+    const layer = selectedLayers(world).find((eid) => hasComponent(world, eid, Generating));
+    return layer === undefined ? undefined : lastTools.get(layer);
+  }, undefined);
   const captions = useAutoCaptions();
   const hasCaptions = () => captions.isOffered() && !isFeatureOff("genai.auto-captions");
   const edit = {
@@ -45,11 +55,11 @@ export function AiEditToolsPanel() {
                   variant="ghost"
                   disabled={isWaiting()}
                   onClick={() => {
-                    setLastTool(tool.label);
+                    for (const layer of selectedLayers(world)) lastTools.set(layer, tool.label);
                     tool.run();
                   }}
                 >
-                  <Show when={isWaiting() && lastTool() === tool.label} fallback={<Icon name={tool.icon} />}>
+                  <Show when={toolAtWork() === tool.label} fallback={<Icon name={tool.icon} />}>
                     <Spinner label="At work" />
                   </Show>
                   {tool.label}

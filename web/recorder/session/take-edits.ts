@@ -138,6 +138,7 @@ export function createTakeEdits({ document, setDocument, isOpen }: EditedTake) {
       done = [];
       undone = [];
       gestures = 0;
+      gestureStart = null;
     },
 
     setTrim: (start: number, end: number) =>

@@ -33,7 +33,8 @@ import { withKeyframes } from "./keyed-params";
 import { withPreview } from "./previews";
 import { forgetShownCards, heldPartOf, registerTemplateCardHits } from "./shown-cards";
 import { slotMediaOf } from "./slot-media";
-import { presetSlugOfKey, templateHostOf } from "./surfaces";
+import { templateHostOf } from "./surfaces";
+import { presetOf } from "./surroundings";
 import type { TemplateSettings } from "./text";
 
 /** Times that fall a hair short of a frame belong to it. */
@@ -163,7 +164,10 @@ export function createTemplatePainter(
       repaints++;
       notePictureChange();
     },
-    preset: () => presetSlugOfKey(world.components.Key[hostOf()] ?? ""),
+    preset() {
+      const template = current();
+      return (template && presetOf(template)?.slug) ?? null;
+    },
     amongCards: amongCards(world, layer),
     held: () => (world.mode === "realtime" ? heldPartOf(layer) : null),
     picture: (image) => others.get(image)?.current?.picture(shownPixels) ?? null,

@@ -12,9 +12,6 @@ import type { TemplateHostKind } from "@engine/world/templates";
 
 const KEY_PREFIX = "velk:";
 
-/** The preset that a template was made from: its key names it before six letters of its own. */
-export const presetSlugOfKey = (key: string): string | null => /^velk:(.+)-.{6}$/.exec(key)?.[1] ?? null;
-
 /** The live entities that show templates. */
 export const listTemplateMounts = (world: EditorWorld): readonly number[] => {
   const { Deleted, MountScript } = world.components;

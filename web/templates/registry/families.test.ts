@@ -86,11 +86,11 @@ test("stored parameters of any kind are drawn at once", () => {
   for (const { defaults, place } of placing) {
     for (const value of [1e9, -1e9, Number.NaN, "7", null, {}, []]) {
       const params = Object.fromEntries(Object.keys(defaults).map((key) => [key, value]));
-      const started = performance.now();
+      const started = process.cpuUsage();
       for (const card of place({ params, slots, time: 3, width: 1080, height: 1350 })) {
         expect([card.cx, card.cy, card.width, card.height].every(Number.isFinite), `${value}`).toBe(true);
       }
-      expect(performance.now() - started).toBeLessThan(100_000);
+      expect(process.cpuUsage(started).user / 1e6).toBeLessThan(20);
     }
   }
 });

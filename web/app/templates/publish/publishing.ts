@@ -250,9 +250,10 @@ export function createPublishing(engine: { readonly world: EditorWorld } | undef
     try {
       await whileBusy(async () => {
         const { status, ...words } = listing();
-        const path = { slug: template.slug };
-        await ask(changeTemplate, { path, body: words });
-        if (status !== template.status) await ask(changeTemplate, { path, body: { status } });
+        await ask(changeTemplate, {
+          path: { slug: template.slug },
+          body: { ...words, ...(status !== template.status && { status }) },
+        });
         const picture = cover();
         if (picture) {
           await saveCover(template.slug, picture).catch(() =>

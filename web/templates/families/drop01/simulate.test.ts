@@ -87,8 +87,8 @@ test.each([
   { cardSize: 1e9, gravity: 1e9, stagger: 1e9 },
   { count: -1, cardSize: -1 },
 ])("the values %o don't hold the page", (params) => {
-  const started = performance.now();
+  const started = process.cpuUsage();
   const { frames } = simulateGravity(fallWith(params).fall);
   expect(frames.every(Number.isFinite)).toBe(true);
-  expect(performance.now() - started).toBeLessThan(100_000);
+  expect(process.cpuUsage(started).user / 1e6).toBeLessThan(20);
 });

@@ -49,7 +49,7 @@ test.each(scenes)("stored parameters of any kind leave %s whole", (id, arrange) 
   const { defaults } = FAMILIES.get(id)!;
   for (const value of [0, 1e9, -1e9, Number.NaN, "7", null, {}, []]) {
     const params = Object.fromEntries(Object.keys(defaults).map((key) => [key, value]));
-    const started = performance.now();
+    const started = process.cpuUsage();
     for (const pictures of [[], [null], [...slots, null]]) {
       const cards = arrange({ params, slots: pictures, time: 3, ...SIZE }, new PerspectiveCamera());
       for (const { position, turn, width, height } of cards) {
@@ -57,7 +57,7 @@ test.each(scenes)("stored parameters of any kind leave %s whole", (id, arrange) 
         expect(numbers.every(Number.isFinite), `${value}: ${numbers}`).toBe(true);
       }
     }
-    expect(performance.now() - started).toBeLessThan(100_000);
+    expect(process.cpuUsage(started).user / 1e6).toBeLessThan(20);
   }
 });
 

@@ -68,9 +68,9 @@ test("reads endless lines in a moment, whatever they repeat", () => {
   ];
   for (const start of starts) {
     const text = start.repeat(200_000 / start.length);
-    const began = performance.now();
+    const began = process.cpuUsage();
     parseMarkdownBlocks(text);
     parseMarkdownInline(text);
-    expect(performance.now() - began, start).toBeLessThan(100_000);
+    expect(process.cpuUsage(began).user / 1e6, start).toBeLessThan(20);
   }
 });
