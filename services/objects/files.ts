@@ -58,7 +58,7 @@ export async function storeBytes(
     await removeFile({ db, settings }, name);
     throw error;
   }
-  return { name, size, digest: digest.digest("base64url") };
+  return { name, size, digest: digest.digest("hex") };
 }
 
 async function reserveRoom({ db, settings }: Service, name: string, personId: string | null, bytes: number) {

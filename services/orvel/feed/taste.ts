@@ -1,7 +1,4 @@
-import type { FEED_PREFERENCES } from "@contracts/orvel-feed";
 import type { Queries } from "../../db";
-
-export type Preference = (typeof FEED_PREFERENCES)[number];
 
 /** How much one word of a picture tells about somebody who has done this with it. */
 const DEEDS = `

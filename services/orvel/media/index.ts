@@ -14,12 +14,12 @@ import { reportRoutes } from "./reports";
 import tables from "./tables.sql?raw";
 
 const readMedia = orvelRoute(contract.readMedia, async ({ db, person, path }) => {
-  const [media] = await describeMediaFor(db, person.id, [await findMedia(db, person.id, path.id!)]);
+  const [media] = await describeMediaFor(db, person.id, [await findMedia(db, person.id, path.id)]);
   return { media };
 });
 
 const countView = orvelRoute(contract.countView, async ({ db, person, path }) => {
-  await findMedia(db, person.id, path.id!);
+  await findMedia(db, person.id, path.id);
   const [row] = await db.query<{ view_count: number }>(
     "update orvel_media set view_count = view_count + 1 where id = $1 returning view_count",
     [path.id],
@@ -29,7 +29,7 @@ const countView = orvelRoute(contract.countView, async ({ db, person, path }) =>
 
 /** Things, mood and colours in common, the most first. */
 const listRelated = orvelRoute(contract.listRelated, async ({ db, person, path, query }) => {
-  const { id } = await findMedia(db, person.id, path.id!);
+  const { id } = await findMedia(db, person.id, path.id);
   const common = (column: string) =>
     `cardinality(array(select unnest(media.${column}) intersect select unnest(shown.${column})))`;
   const rows = await db.query<MediaRow>(

@@ -20,7 +20,7 @@ const placeOf = (id: string) => `${ORVEL_API_BASE}/reports/${id}`;
 /** Sends it to the administrators, with a link by which they can look at the picture and take it away. */
 const report = orvelRoute(reportMedia, async (call) => {
   const { db, settings, origin, person, path, body } = call;
-  const { id, title } = await findMedia(db, person.id, path.id!);
+  const { id, title } = await findMedia(db, person.id, path.id);
   const readers = await findReaders(call);
   const isNew = await db.query(
     `insert into orvel_reports (media_id, person_id, reason, details) values ($1, $2, $3, $4)

@@ -1,4 +1,3 @@
-import { createHash } from "node:crypto";
 import { Readable } from "node:stream";
 import { buffer } from "node:stream/consumers";
 import { ORVEL_UPLOAD_LIMITS, uploadTooLarge } from "@contracts/orvel";
@@ -113,13 +112,6 @@ const add = (service: Service, wish: Wish, hash: string, facts: MediaFacts, file
  * a file that is refused, or whose sender leaves.
  */
 export async function takeFile(service: Service, wish: Wish, bytes: Readable, declared: number | null) {
-  const sum = createHash("sha256");
-  async function* summed() {
-    for await (const piece of bytes) {
-      sum.update(piece);
-      yield piece;
-    }
-  }
   const files: StoredFile[] = [];
   const store = async (bytes: Readable, size: number | null) => {
     const most = ORVEL_UPLOAD_LIMITS.filmBytes;
@@ -140,8 +132,8 @@ export async function takeFile(service: Service, wish: Wish, bytes: Readable, de
   }
   let isKept = false;
   try {
-    const sent = await store(Readable.from(summed()), declared);
-    const hash = sum.digest("hex");
+    const sent = await store(bytes, declared);
+    const { digest: hash } = sent;
     let known = await findKnown(service.db, wish.person_id, hash);
     if (!known) {
       const facts = await doAside("readFacts", service.settings.encoder, sent.size, async (start, end) =>

@@ -10,15 +10,15 @@ import {
 import { currentUser, serviceOrigin } from "@engine/cloud";
 import { pullProjectMedia, shareTeamMedia } from "@engine/cloud/studio";
 import { createFolderTree, folderWithDescendants, markFoldersChanged } from "@engine/media/import";
-import { type AssetRecord, assetsRevision, markAssetsChanged, readAssetFile } from "@engine/media/source";
+import { type AssetRecord, assetsRevision, markAssetsChanged } from "@engine/media/source";
 import { refreshAssetMedia, refreshAssetTiming } from "@engine/render/media";
 import {
   type DocumentAsset,
   getSyncState,
   listRemoteMappings,
-  programMatchesHash,
   putRemoteMappings,
   type RemoteMapping,
+  readProgramText,
   readStoredAsset,
   readStoredFolder,
   readStoredFont,
@@ -103,10 +103,8 @@ export function createLiveMediaShare(world: EditorWorld, { onReady, onChanged, o
     if (known && known.record.hash === asset.hash && (known.remote || velkGap)) return { ...known, record };
     if (!velkGap && refusal) return { record, gap: { reason: refusal } };
     if (!TEXT_ASSETS.has(asset.type) || velkGap) return { record };
-    const file = await readAssetFile(asset).catch(() => null);
-    const text = file && file.size <= LIVE_MEDIA_INLINE_MAX ? await file.text() : "";
-    // A damaged one is no news for the others.
-    return text && (await programMatchesHash(asset, text)) ? { record, inline: { text } } : { record };
+    const text = await readProgramText(asset);
+    return text && text.length <= LIVE_MEDIA_INLINE_MAX ? { record, inline: { text } } : { record };
   }
 
   /** Keys that the others may not read yet. */

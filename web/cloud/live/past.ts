@@ -6,6 +6,7 @@ import {
   type RoomStep,
   type SharedEntity,
   TEXTS,
+  WRITERS_KEPT,
 } from "@engine/store";
 
 // The room keeps nothing of the project. When everybody drops out at once, whoever is back first may have an older copy
@@ -20,8 +21,6 @@ const SAVING_MS = 30_000;
 const STEPS_KEPT = 200;
 /** The same on the device. */
 const STEPS_STORED = 16;
-/** Of the letters in a joined step the latest writers are known, as in the document. */
-const WRITERS_KEPT = 200;
 /** Characters of all that stays on the device: it is written with each edit. */
 const KEPT_CHARS = 50_000;
 

@@ -215,7 +215,8 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
       })
       .finally(() => {
         transfer = progress = null;
-        if (signal.aborted) return;
+        // The first pass, which is due in a moment, has yet to find out whether anything is saved.
+        if (signal.aborted || triedAt < 0) return;
         const isOffline = hasFilesLeft && !navigator.onLine;
         if (!isRunning && isOffline) setSyncStatus({ kind: "offline" });
         else if (!isRunning && !hasFailed) summarize();

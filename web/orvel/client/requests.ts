@@ -40,28 +40,10 @@ export const clampLimit = (limit: number, most: number): number =>
 
 type Asked<E extends Endpoint> = Question<E> & { signal?: AbortSignal };
 
-function sentAs<E extends Endpoint>(
-  endpoint: E,
-  question: Asked<E>,
-  init: RequestInit = {},
-): [path: string, init: RequestInit] {
-  const { address, method, contentType, body } = requestOf(endpoint, question);
-  const headers = { ...init.headers, ...(contentType && { "content-type": contentType }) };
-  const whole = {
-    ...init,
-    method,
-    headers,
-    signal: question.signal ?? null,
-    body: body ?? init.body ?? null,
-  };
-  return [address.slice(`${ORVEL_API_BASE}/`.length), whole];
-}
-
 export function createRequests({ fetch }: OrvelClientOptions) {
   const request = (path: string, init?: RequestInit) => fetch(`${ORVEL_API_BASE}/${path}`, init);
 
-  async function requestTyped(path: string, ErrorClass: AnswerErrorClass, init?: RequestInit) {
-    const answer = await request(path, init);
+  async function read(answer: Response, ErrorClass: AnswerErrorClass) {
     if (answer.ok) return answer.json();
     const error = new ErrorClass(answer.status);
     if (answer.status === 409) {
@@ -72,27 +54,33 @@ export function createRequests({ fetch }: OrvelClientOptions) {
   }
 
   /** Sends what the contracts have a record of. `init` says how, such as past all stores. */
-  function send<E extends Endpoint>(endpoint: E, question: Asked<E>, init?: RequestInit): Promise<Response> {
-    const [path, whole] = sentAs(endpoint, question, init);
-    return request(path, whole);
+  function send<E extends Endpoint>(
+    endpoint: E,
+    question: Asked<E>,
+    init: RequestInit = {},
+  ): Promise<Response> {
+    const { address, method, contentType, body } = requestOf(endpoint, question);
+    const headers = { ...init.headers, ...(contentType && { "content-type": contentType }) };
+    const signal = question.signal ?? null;
+    return fetch(address, { ...init, method, headers, signal, body: body ?? init.body ?? null });
   }
 
   /** The same, for the answer; any other is a `Failed`. */
-  function ask<E extends Endpoint>(
+  async function ask<E extends Endpoint>(
     endpoint: E,
     question: Asked<E>,
     Failed: AnswerErrorClass = OrvelResponseError,
     init?: RequestInit,
   ): Promise<AnswerTo<E>> {
-    const [path, whole] = sentAs(endpoint, question, init);
-    return requestTyped(path, Failed, whole);
+    return read(await send(endpoint, question, init), Failed);
   }
 
   return {
     ask,
     send,
     request,
-    requestTyped,
+    requestTyped: async (path: string, Failed: AnswerErrorClass, init?: RequestInit) =>
+      read(await request(path, init), Failed),
   };
 }
 export type Requests = ReturnType<typeof createRequests>;

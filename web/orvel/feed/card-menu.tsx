@@ -1,3 +1,4 @@
+import type { FeedPreference } from "@contracts/orvel-feed";
 import { Icon } from "@ui/icons";
 import {
   buttonVariants,
@@ -14,7 +15,6 @@ import type { ReportReason } from "../media/reactions/reports";
 import { useReactions } from "../media/reactions/state";
 import type { FeedMediaEntry } from "./format";
 import { useFeed } from "./state";
-import type { FeedPreference } from "./store";
 import type { FeedViewTracker } from "./view-tracker";
 
 const PREFERENCES: readonly (readonly [FeedPreference, string])[] = [

@@ -1,3 +1,4 @@
+import type { FeedPreference } from "@contracts/orvel-feed";
 import { type Accessor, batch, createEffect, createMemo, createSignal, onCleanup, untrack } from "solid-js";
 import { CHANGE_MS, createLatestRun, READ_MS, TimeoutError } from "../changes/latest";
 import type { OrvelClient } from "../client";
@@ -59,7 +60,6 @@ interface Likes {
   liked: boolean;
   count: number;
 }
-export type FeedPreference = "less_like_this" | "more_like_this" | "not_interested" | "not_now";
 
 /** What one person is shown in the feed, as far as they have looked. */
 export function createFeedStore(

@@ -1,5 +1,5 @@
+import type { FeedPreference } from "@contracts/orvel-feed";
 import type { FeedEntry } from "./format";
-import type { FeedPreference } from "./store";
 
 const REASONS: Readonly<Record<NonNullable<FeedEntry["reason"]>, string>> = {
   board: "from your current project",

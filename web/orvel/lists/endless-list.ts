@@ -204,6 +204,8 @@ export function createEndlessList<
     clear,
     /** Something that the person has just added. */
     prepend: cache.prepend,
+    /** Changes something in its place. */
+    update: cache.update,
     /** Takes something off the list, or puts it back in its place. */
     remove(id: string, isRemoved = true): void {
       setRemoved((before) => {

@@ -179,11 +179,13 @@ export function createProfileLoader(
       if (!data || !ready || item.ownerId !== data.profile.id || (item.status ?? "ready") !== "ready") return;
       const count = () => patchData({ uploadCount: data.uploadCount + 1 });
       if (untrack(uploader)) {
-        // A film that is still being prepared isn't among those that the service counts.
-        const isKnown = untrack(() => uploads.has(item.id) && uploads.item(item.id)?.status !== "processing");
+        const isKnown = untrack(() => uploads.has(item.id));
+        // A film that was still being prepared stands in its place, and the service hasn't counted it.
+        const wasWaiting = untrack(() => uploads.item(item.id)?.status === "processing");
         batch(() => {
-          uploads.prepend(item);
-          if (!isKnown) count();
+          if (wasWaiting) uploads.update(item.id, () => item);
+          else uploads.prepend(item);
+          if (!isKnown || wasWaiting) count();
         });
       } else if (isCounted && !counted.has(item.id)) {
         counted.add(item.id);

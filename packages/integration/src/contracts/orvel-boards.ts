@@ -1,7 +1,7 @@
 import * as z from "zod/mini";
 import { endpoint } from "./endpoint";
 import { normalizeOrvelBoardName, ORVEL_BOARD_LIMITS } from "./orvel";
-import { orvelMedia, orvelPerson } from "./orvel-media";
+import { limitTo, orvelMedia, orvelPerson } from "./orvel-media";
 
 const boardName = z
   .string()
@@ -34,7 +34,7 @@ export const listBoards = endpoint("GET /orvel/api/boards", {
 /** A cursor leads on from the last picture that was answered. */
 export const readBoard = endpoint("GET /orvel/api/boards/:id", {
   query: z.object({
-    limit: z._default(z.coerce.number<number>().check(z.int(), z.minimum(1), z.maximum(96)), 72),
+    limit: limitTo(96, 72),
     /** Older services left out the count without it. */
     includeTotal: z.optional(z.string()),
     cursor: z.optional(z.string().check(z.maxLength(100))),

@@ -1,13 +1,13 @@
 import * as z from "zod/mini";
 import { endpoint } from "./endpoint";
-import { orvelMedia, orvelPerson } from "./orvel-media";
+import { limitTo, orvelMedia, orvelPerson } from "./orvel-media";
 
 const text = z.nullable(z.string());
 
 /** The wall: everything in an order that the seed alone decides. */
 export const readWall = endpoint("GET /orvel/api/feed", {
   query: z.object({
-    limit: z._default(z.coerce.number<number>().check(z.int(), z.minimum(1), z.maximum(240)), 80),
+    limit: limitTo(240, 80),
     /** Which other things may stand between the pictures, and how these are written: there is one way of each. */
     series: z.optional(z.string()),
     fmt: z.optional(z.string()),
@@ -76,12 +76,13 @@ export const readFeed = endpoint("GET /orvel/api/social-feed", {
   answer: z.union([feedPage, z.object({ cursorExpired: z.literal(true) })]),
 });
 
-export const FEED_PREFERENCES = ["more_like_this", "less_like_this", "not_now", "not_interested"] as const;
+const preference = z.enum(["more_like_this", "less_like_this", "not_now", "not_interested"]);
+export type FeedPreference = z.infer<typeof preference>;
 
 /** More or less like a picture that somebody has been shown. */
 export const changeFeedPreference = endpoint("POST /orvel/api/feed/preferences", {
   body: z.object({
-    preference: z.enum(FEED_PREFERENCES),
+    preference,
     action: z.enum(["set", "undo"]),
     feedEvent: z.object({
       placement: z.object({

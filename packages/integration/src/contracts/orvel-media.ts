@@ -49,7 +49,7 @@ export const orvelMedia = z.object({
   savedBy: z.array(z.unknown()),
 });
 
-const limitTo = (most: number, otherwise: number) =>
+export const limitTo = (most: number, otherwise: number) =>
   z._default(z.coerce.number<number>().check(z.int(), z.minimum(1), z.maximum(most)), otherwise);
 const cursor = z.optional(z.string().check(z.maxLength(100)));
 const confirmed = { ok: z.boolean(), id: z.string() };

@@ -1,7 +1,7 @@
 import * as z from "zod/mini";
 import { endpoint } from "./endpoint";
 import { orvelBoard } from "./orvel-boards";
-import { orvelMedia, orvelPerson } from "./orvel-media";
+import { limitTo, orvelMedia, orvelPerson } from "./orvel-media";
 
 const text = z.nullable(z.string());
 const follows = { followerCount: z.number(), followingCount: z.number() };
@@ -40,7 +40,7 @@ export const readLibrary = endpoint("GET /orvel/api/profile/library", {
   query: z.object({
     profileId: z.optional(z.uuid()),
     tab: z.enum(["uploads", "saves"]),
-    limit: z._default(z.coerce.number<number>().check(z.int(), z.minimum(1), z.maximum(96)), 48),
+    limit: limitTo(96, 48),
     cursor: z.optional(z.string().check(z.maxLength(100))),
     readyOnly: flag,
     labels: flag,

@@ -1,10 +1,8 @@
 import * as z from "zod/mini";
 import { endpoint } from "./endpoint";
 import { normalizeHexColor, normalizeSearchQuery, ORVEL_LONGEST_QUERY } from "./orvel";
-import { orvelMedia } from "./orvel-media";
+import { limitTo, orvelMedia } from "./orvel-media";
 
-const limitTo = (most: number, otherwise: number) =>
-  z._default(z.coerce.number<number>().check(z.int(), z.minimum(1), z.maximum(most)), otherwise);
 const words = z.pipe(z.string().check(z.maxLength(ORVEL_LONGEST_QUERY)), z.transform(normalizeSearchQuery));
 const items = z.array(orvelMedia);
 

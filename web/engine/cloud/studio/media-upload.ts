@@ -130,8 +130,11 @@ export async function uploadProjectAsset(
   const send = file.size > MULTIPART_THRESHOLD_BYTES ? uploadAssetMultipart : uploadAssetFile;
   try {
     const { url, key, rowId } = (await findInAccount(asset, upload)) ?? (await send(upload));
-    confirmed.add(key);
-    if (rowId) describeRowSoon(rowId, asset, file);
+    // Without a row the account may have kept an older copy, and not this file: the next save asks for it.
+    if (rowId) {
+      confirmed.add(key);
+      describeRowSoon(rowId, asset, file);
+    }
     const remote = await putRemoteMapping({
       projectId,
       assetId,

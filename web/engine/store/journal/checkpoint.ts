@@ -21,7 +21,7 @@ export interface SharedEntity {
 export const TEXTS: readonly string[] = storedNames(({ letters }) => letters === true);
 
 /** Of a text that more edits wrote the latest are known. */
-const WRITERS_KEPT = 200;
+export const WRITERS_KEPT = 200;
 
 /** These count from what a layer lies in, and mean something else in another group or scene. */
 export const WITHIN_PARENT: readonly string[] = storedNames(({ within }) => within === "parent");

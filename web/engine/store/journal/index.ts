@@ -24,6 +24,7 @@ export {
   TEXTS,
   validateEntityRecordMap,
   WITHIN_PARENT,
+  WRITERS_KEPT,
 } from "./checkpoint";
 export { orderKeysBetween } from "./order-keys";
 export * from "./own-changes";

@@ -1,10 +1,11 @@
+import type { REPORT_REASONS } from "@contracts/orvel-media";
 import { createSignal, onCleanup, untrack } from "solid-js";
 import { CHANGE_MS } from "../../changes/latest";
 import { type MediaItem, type OrvelClient, statusOf } from "../../client";
 import type { MediaChangeLock } from "./lock";
 import { createShortNotice } from "./notice";
 
-export type ReportReason = "misattributed" | "unsafe" | "spam" | "copyright" | "other";
+export type ReportReason = keyof typeof REPORT_REASONS;
 export interface ReportCategory {
   key: string;
   label: string;
