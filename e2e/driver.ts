@@ -29,7 +29,7 @@ export class Person {
       // What couldn't be loaded is named by its place only.
       if (message.type() === "error") this.errors.push(`${message.text()} ${message.location().url}`);
     });
-    page.on("pageerror", (error) => this.errors.push(error.stack ?? error.message));
+    page.on("pageerror", (error) => this.errors.push(error.stack || `${error.name}: ${error.message}`));
   }
 
   async open(path = "/") {
