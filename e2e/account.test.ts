@@ -112,7 +112,8 @@ test("fills in her profile by keyboard, tells how she gets on, and deletes her a
     await person.open();
 
     await button("Open account menu").press("Enter");
-    await page.getByRole("menuitem", { name: "Account" }).waitFor();
+    const account = page.getByRole("menuitem", { name: "Account" });
+    await expect.poll(() => account.evaluate((it) => it === document.activeElement)).toBe(true);
     await person.keys("Enter");
     const dialog = page.getByRole("dialog", { name: "Account settings" });
     // The opened dialog takes the focus itself.

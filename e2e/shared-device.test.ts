@@ -41,6 +41,7 @@ test("two people at one browser: what belongs to one is closed to the other, and
     await person.open();
     await signUp(person, "ben@nordlys.example", "first password");
     await answer("Add to my account");
+    await expect.poll(() => page.getByText("On this device", { exact: true }).count()).toBe(0);
     await page.goto(adas.address);
     await page.getByText("This project belongs to another account").waitFor();
     await answer("All projects");

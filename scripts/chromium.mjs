@@ -1,4 +1,4 @@
-import { accessSync, constants, writeFileSync } from "node:fs";
+import { accessSync, constants } from "node:fs";
 import { delimiter, join } from "node:path";
 
 const NAMES = ["chromium", "chromium-browser", "google-chrome-stable", "google-chrome", "chrome"];
@@ -18,31 +18,6 @@ export function findChromium(env = process.env) {
     }
   }
   return undefined;
-}
-
-/**
- * Writes a program that opens the browser as on a laptop that saves power, where pages are drawn 30 times a second
- * instead of 60: without a graphics card, drawing takes much of a processor. Only a profile has that setting. Gives the
- * program's path, or undefined where there is no shell to run it.
- * @param {string} file
- */
-export function writeCalmChromium(file) {
-  const chromium = findChromium();
-  if (!chromium || process.platform === "win32") return undefined;
-  const settings = JSON.stringify({ performance_tuning: { battery_saver_mode: { state: 3 } } });
-  const program = `#!/bin/sh
-for argument; do
-  case $argument in
-    --user-data-dir=*)
-      profile=\${argument#*=}
-      mkdir -p "$profile"
-      [ -e "$profile/Local State" ] || echo '${settings}' > "$profile/Local State"
-  esac
-done
-exec '${chromium.replaceAll("'", "'\\''")}' "$@"
-`;
-  writeFileSync(file, program, { mode: 0o755 });
-  return file;
 }
 
 /**

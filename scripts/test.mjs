@@ -2,7 +2,6 @@
 import { mkdirSync, readFileSync, rmSync } from "node:fs";
 import { availableParallelism } from "node:os";
 import { build } from "./build.mjs";
-import { writeCalmChromium } from "./chromium.mjs";
 import { prepareDatabase } from "./database.mjs";
 import { preparePackages, prepareTestPrograms } from "./prepare.mjs";
 import { packageProgram, projectFolder, run } from "./run.mjs";
@@ -28,7 +27,7 @@ function inTurn(work) {
 }
 
 /** @typedef {{ name: string, status: string, assertionResults: { status: string }[] }} Told */
-/** @typedef {{ name: string, projects: string[], atOnce: number, hasBrowser?: boolean, chromium?: string }} Kind */
+/** @typedef {{ name: string, projects: string[], atOnce: number, hasBrowser?: boolean }} Kind */
 
 /** @param {string} name @param {() => Promise<{ code: number, output: string }>} check */
 async function check(name, check) {
@@ -45,7 +44,7 @@ async function check(name, check) {
  * @param {Kind} kind
  * @param {string[]} options
  */
-async function vitest({ name, projects, atOnce, chromium }, options) {
+async function vitest({ name, projects, atOnce }, options) {
   const file = `${results}/${name}.json`;
   rmSync(file, { force: true });
   const { code, output } = await run(
@@ -65,7 +64,6 @@ async function vitest({ name, projects, atOnce, chromium }, options) {
         VELK_PAGE_TESTS: "bundled",
         // The only way to tell those who open pages, too.
         VITEST_MAX_WORKERS: `${atOnce}`,
-        ...(chromium && { VELK_CHROMIUM: chromium }),
       },
     },
   );
@@ -180,9 +178,8 @@ try {
   });
   // Roads often wait, for a save or for somebody else: other tests use that time.
   const onRoads = inTurn(async () => {
-    if (!(await isBuilt)) return;
-    const chromium = writeCalmChromium(`${projectFolder}out/calm-chromium`);
-    await runTests({ name: "e2e", projects: ["e2e"], atOnce: atOnce.e2e, hasBrowser: true, chromium });
+    if (await isBuilt)
+      await runTests({ name: "e2e", projects: ["e2e"], atOnce: atOnce.e2e, hasBrowser: true });
   });
   await Promise.all([...checks, inPages, onRoads]);
   for (const runAgain of again) await runAgain();
