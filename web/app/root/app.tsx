@@ -1,7 +1,7 @@
 import { canonicalDesktopPath, DESKTOP_STUDIO } from "@contracts/tabs";
 import "@editor/notices";
 import { currentUser } from "@engine/cloud";
-import { isDesktopApp } from "@engine/page";
+import { isDesktopApp, loadOnceOnline } from "@engine/page";
 import { isFeatureOff } from "@engine/settings";
 import {
   HashRouter,
@@ -60,7 +60,7 @@ const EmailChangeConfirmPage = page(async () => ({
 }));
 
 // It needs the list of projects, which the first page doesn't wait for.
-const DeviceProjectsOffer = lazy(() => import("../dashboard/device-projects"));
+const DeviceProjectsOffer = lazy(() => loadOnceOnline(() => import("../dashboard/device-projects")));
 
 const loadKitGallery = async () => ({ default: (await import("@ui/kit/gallery")).KitGallery });
 

@@ -1,12 +1,12 @@
 import { resumeGenerations } from "@ai/generation";
 import { clipPathTarget } from "@engine/canvas/mask";
 import { useLiveValue } from "@engine/live";
-import { useEngine } from "@ui/controls";
-import { createEffect, lazy, on, onCleanup, Show, Suspense } from "solid-js";
+import { onDemand, useEngine } from "@ui/controls";
+import { createEffect, on, onCleanup, Show } from "solid-js";
 import { promptInputOpen, setPromptInputOpen } from "./prompt-input";
 import { AiEditToolsPanel } from "./tools-panel";
 
-const PromptComposer = lazy(async () => ({ default: (await import("./composer")).PromptComposer }));
+const PromptComposer = onDemand(() => import("./composer").then(({ PromptComposer }) => PromptComposer));
 
 /** Generating over the canvas: the composer while it is open, else what fits the selection. */
 export function GenerationOverlay() {
@@ -23,9 +23,7 @@ export function GenerationOverlay() {
   return (
     <Show when={!isClipping()}>
       <Show when={promptInputOpen()} fallback={<AiEditToolsPanel />}>
-        <Suspense>
-          <PromptComposer />
-        </Suspense>
+        <PromptComposer />
       </Show>
     </Show>
   );

@@ -1,9 +1,10 @@
+import { loadOnceOnline } from "@engine/page";
 import { createEffect, createSignal, type JSX, lazy, on, Show, Suspense } from "solid-js";
 import type { OrganiseRelay } from "../assistant/relay";
 
 // Agents and their transcripts are much code, which most people don't need here.
 const OrvelChatPanel = lazy(async () => ({
-  default: (await import("../assistant/chat-panel")).OrvelChatPanel,
+  default: (await loadOnceOnline(() => import("../assistant/chat-panel"))).OrvelChatPanel,
 }));
 
 const LEAST_DOCK = { width: 160, height: 120 };

@@ -1,3 +1,4 @@
+import { loadOnceOnline } from "@engine/page";
 import { useEngine } from "@ui/controls";
 import { createEffect, createMemo, lazy, onCleanup, Show, Suspense } from "solid-js";
 import { linkByDesktop, linkByRelay } from "./carriers";
@@ -14,7 +15,7 @@ import {
   setLinkState,
 } from "./link-state";
 
-const AiLinkSetupDialog = lazy(() => import("./setup-dialog"));
+const AiLinkSetupDialog = lazy(() => loadOnceOnline(() => import("./setup-dialog")));
 
 /** Lets assistants into the open project: those from outside while the person has that switched on, the chat in use. */
 export function AiLinkConnector() {
