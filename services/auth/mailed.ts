@@ -71,12 +71,10 @@ const mailSignInLink = openRoute(contract.mailSignInLink, async (call) => {
 
 const PASSWORD_LINKS = ["recovery", "confirm"] as const;
 
-/** Whose account a link leads into, so that nobody enters another one unawares. */
 const readMailedLink = openRoute(contract.readMailedLink, async ({ db, body }) => ({
   email: await readLink(db, body.token_hash, PASSWORD_LINKS),
 }));
 
-/** Chooses an account's password by a link, and signs in. */
 const verify = openRoute(contract.redeemMailedLink, async (call) => {
   const { db, body } = call;
   refuseCommon(body.password, await readLink(db, body.token_hash, PASSWORD_LINKS));

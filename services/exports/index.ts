@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import type { ExportRecord } from "@contracts/exports";
+import type { ExportRecord, KeptExport } from "@contracts/exports";
 import * as contract from "@contracts/exports";
 import type { Queries } from "../db";
 import { addObject, removeFile, removeObjects, signMedia, storeBody } from "../objects";
@@ -16,7 +16,7 @@ const MAX_LISTED = 100;
 interface Row {
   id: number;
   record: ExportRecord;
-  copy: "none" | "coming" | "there" | "missing";
+  copy: KeptExport["copy"];
   copy_key: string | null;
   created_at: Date;
 }
@@ -37,7 +37,6 @@ async function removeRecords(queries: Queries, personId: string, which: string, 
 const wantsCopies = async ({ query }: Queries, personId: string): Promise<boolean> =>
   (await query("select from export_copies_off where person_id = $1", [personId])).length === 0;
 
-/** Whether small copies of new films come here. Those that are here stay. */
 const chooseCopies = route(contract.chooseExportCopies, async ({ db, person, body }) => {
   await db.query(
     body.on
@@ -137,7 +136,6 @@ const saveCopy = route(contract.saveExportCopy, async (call) => {
   }
 });
 
-/** Says that no copy will come, as when the film was moved, deleted or saved over. */
 const missCopy = route(contract.missExportCopy, async ({ db, person, path }) => {
   await readCopyState(db, person.id, path.id);
   await db.query(

@@ -7,7 +7,6 @@ import { tellOwners, untellOwners } from "../media/notices";
 import { orvelRoute } from "../session";
 import { type BoardRow, IS_OWN_OR_OPENED, noBoard, touchBoard } from "./record";
 
-/** On which of the person's boards a picture is. */
 export const readSaves = orvelRoute(contract.readSaves, async ({ db, person, query }) => {
   const rows = await db.query<{ board_id: string }>(
     `select board_id from orvel_saves join orvel_boards board on board.id = board_id
@@ -92,7 +91,6 @@ export async function saveToBoard(
   });
 }
 
-/** Asking again for what is done already changes nothing, and is no mistake. */
 export const changeSaves = orvelRoute(contract.changeSaves, async ({ db, person, body }) => {
   const isSaved = body.action === "save";
   const mediaIds = "mediaId" in body ? [body.mediaId] : body.mediaIds;

@@ -103,7 +103,6 @@ export const addMember = orvelRoute(contract.addBoardMember, async ({ db, person
   return { added, ...(await readRoster(db, board)) };
 });
 
-/** For the owner, and for whoever leaves. */
 export const removeMember = orvelRoute(contract.removeBoardMember, async ({ db, person, path }) => {
   const board = await findShared(db, person.id, path.id);
   const userId = path.user;

@@ -4,7 +4,6 @@ import { refuse } from "../../server";
 import { orvelRoute } from "../session";
 import { findPlaced } from "./pages";
 
-/** More or less like a picture that somebody has been shown. */
 export const changePreference = orvelRoute(contract.changeFeedPreference, async ({ db, person, body }) => {
   const entry = await findPlaced(db, person.id, body.feedEvent.placement);
   if (entry?.targetType !== "media") return refuse(404, "no_such_placement");
@@ -22,7 +21,6 @@ export const changePreference = orvelRoute(contract.changeFeedPreference, async 
   return { ok: true, didMutate: changed.length > 0 };
 });
 
-/** What somebody has looked at. One that comes again is the same. */
 export const takeEvents = orvelRoute(contract.takeFeedEvents, async ({ db, person, body }) => {
   await db.query(
     `insert into orvel_feed_events (person_id, id, type, target_id, visible_ms)
@@ -44,7 +42,6 @@ export const takeEvents = orvelRoute(contract.takeFeedEvents, async ({ db, perso
   return { ok: true };
 });
 
-/** Nobody is asked for first choices; whoever has never saved anything is shown how. */
 export const readOnboarding = orvelRoute(contract.readOnboarding, async ({ db, person }) => {
   const saves = await db.query("select from orvel_saves where saver_id = $1 limit 1", [person.id]);
   return {

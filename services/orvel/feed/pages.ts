@@ -102,7 +102,6 @@ export async function findPlaced(
 
 const EXPIRED = { cursorExpired: true } as const;
 
-/** What the people have done whom somebody follows, and what else they may like. */
 export const readFeed = orvelRoute(contract.readFeed, async ({ db, person, query }) => {
   await plantContent(db);
   const [, snapshotId, start] = CURSOR.exec(query.cursor ?? "") ?? [];

@@ -13,7 +13,6 @@ const countLikes = async ({ query }: Queries, id: string): Promise<number> => {
   return row!.count;
 };
 
-/** Asking again for what is done already changes nothing, and is no mistake. */
 const react = orvelRoute(contract.reactToMedia, async ({ db, person, body }) => {
   const { id } = await findMedia(db, person.id, body.targetId);
   const isLiked = body.action === "like";

@@ -1,3 +1,4 @@
+import type { SimilarMode } from "@contracts/orvel-search";
 import type { Database } from "../../db";
 import { colorWord } from "../../stock/color-words";
 import { ON_WALL } from "../media/audience";
@@ -38,7 +39,6 @@ const distance = (a: readonly Seen[], b: readonly Seen[]) =>
   a.reduce((sum, one, at) => sum + Math.hypot(...one.map((value, part) => value - b[at]![part]!)), 0) /
   a.length;
 
-export type SimilarMode = "image" | "text" | "blend";
 /** How much nearer a thing that both pictures show brings them. */
 const TAG_NEARNESS: Record<SimilarMode, number> = { image: 0, text: 1, blend: 0.03 };
 

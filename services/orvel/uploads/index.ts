@@ -39,7 +39,6 @@ async function readWish(
   };
 }
 
-/** Promises a place for a file, or answers what it is already. */
 const promiseUpload = orvelRoute(contract.promiseUpload, async (call) => {
   const { db, person, body } = call;
   const title = body.title?.trim() || titleOfFile(body.fileName);
@@ -89,7 +88,6 @@ const takeUpload = orvelRoute("PUT /orvel/api/uploads/:id", {}, async (call) => 
 /** For all that a link takes: finding it, and getting the last byte. */
 const IMPORT_MS = 2 * 60_000;
 
-/** Fetches what a link leads to, and answers once it is there. */
 const importLink = orvelRoute(contract.importLink, async (call) => {
   const { db, person, body, response } = call;
   const link =

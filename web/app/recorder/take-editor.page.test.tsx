@@ -63,18 +63,19 @@ test("the end of a recording, its waiting and a password are taken away, and com
   await userEvent.keyboard("{Shift>}{ArrowRight}{/Shift}{ArrowLeft}");
   expect(now().cuts).toMatchObject([{ startMs: 400, endMs: 1800 }]);
 
-  // Drawn over another one and back, its start leaves that as it was.
+  // Drawn over another one and back, its start leaves that as it was, and the one after it.
   edits.addCut(5000, 6000);
+  edits.addCut(8000, 9000);
   const { cuts } = now();
   const startAt = (cut: number) =>
     middleOf(page.getByRole("slider", { name: "Start of the cut" }).elements()[cut]!);
   const [over, from] = [startAt(0), startAt(1)];
   await mouse.press(from.x, from.y);
   await mouse.drag(over.x + 20, from.y);
-  expect(now().cuts).toHaveLength(1);
+  expect(now().cuts).toHaveLength(2);
   await mouse.drag(from.x - 10, from.y);
   await mouse.release(from.x - 10, from.y);
-  expect(now().cuts).toMatchObject([cuts[0], { id: cuts[1]!.id, endMs: 6000 }]);
+  expect(now().cuts).toMatchObject([cuts[0], { id: cuts[1]!.id, endMs: 6000 }, cuts[2]]);
   expect(now().cuts[1]!.startMs).toBeLessThan(5000);
   edits.undo();
   expect(now().cuts).toEqual(cuts);

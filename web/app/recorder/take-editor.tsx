@@ -118,14 +118,10 @@ export function TakeEditor(props: { session: RecorderSession }) {
     seek(next);
   };
   /** One end of what is kept, or of what is cut out of it. It lies outside of what it holds. */
-  const Handle = (handle: {
-    end: "startMs" | "endMs";
-    label: string;
-    range: { startMs: number; endMs: number };
-    isCut?: boolean;
-    onMove: (end: "startMs" | "endMs", ms: number) => void;
-  }) => {
-    const atMs = () => handle.range[handle.end];
+  const Handle = (handle: { end: "startMs" | "endMs"; label: string; cut?: Cut }) => {
+    const atMs = () => (handle.cut ?? trim())[handle.end];
+    const move = (cut: Cut | undefined, ms: number) =>
+      cut ? moveCut(cut, handle.end, ms) : moveEnd(handle.end, ms);
     return (
       <div
         role="slider"
@@ -137,7 +133,7 @@ export function TakeEditor(props: { session: RecorderSession }) {
         aria-valuetext={formatClockTime((atMs() - firstMs) / 1000)}
         class={cn(
           "absolute inset-y-0 z-10 grid cursor-ew-resize touch-none place-items-center outline-none focus-visible:ring-2 focus-visible:ring-ring",
-          handle.isCut ? "w-2 bg-muted-foreground" : "w-3 bg-primary",
+          handle.cut ? "w-2 bg-muted-foreground" : "w-3 bg-primary",
           handle.end === "startMs" ? "-translate-x-full rounded-l-md" : "rounded-r-md",
         )}
         style={{ left: share(atMs()) }}
@@ -146,8 +142,10 @@ export function TakeEditor(props: { session: RecorderSession }) {
           press.stopPropagation();
           pause();
           edits.beginGesture();
+          // While it lies over another one, the next cut takes its place in the list.
+          const pressed = handle.cut;
           pointer.follow(press, {
-            onMove: (event) => handle.onMove(handle.end, timeAt(event)),
+            onMove: (event) => move(pressed, timeAt(event)),
             onEnd: () => edits.endGesture(),
           });
         }}
@@ -156,12 +154,10 @@ export function TakeEditor(props: { session: RecorderSession }) {
           if (!step) return;
           event.preventDefault();
           pause();
-          handle.onMove(handle.end, atMs() + step * (event.shiftKey ? LARGE_STEP_MS : STEP_MS));
+          move(handle.cut, atMs() + step * (event.shiftKey ? LARGE_STEP_MS : STEP_MS));
         }}
       >
-        <span
-          class={cn("h-3 w-0.5 rounded-full", handle.isCut ? "bg-background" : "bg-primary-foreground")}
-        />
+        <span class={cn("h-3 w-0.5 rounded-full", handle.cut ? "bg-background" : "bg-primary-foreground")} />
       </div>
     );
   };
@@ -311,20 +307,8 @@ export function TakeEditor(props: { session: RecorderSession }) {
                     onClick={() => edits.removeCut(cut().id)}
                   />
                   <Show when={cut().source === "manual"}>
-                    <Handle
-                      end="startMs"
-                      label="Start of the cut"
-                      isCut
-                      range={cut()}
-                      onMove={(end, ms) => moveCut(cut(), end, ms)}
-                    />
-                    <Handle
-                      end="endMs"
-                      label="End of the cut"
-                      isCut
-                      range={cut()}
-                      onMove={(end, ms) => moveCut(cut(), end, ms)}
-                    />
+                    <Handle end="startMs" label="Start of the cut" cut={cut()} />
+                    <Handle end="endMs" label="End of the cut" cut={cut()} />
                   </Show>
                 </>
               )}
@@ -333,8 +317,8 @@ export function TakeEditor(props: { session: RecorderSession }) {
               class="pointer-events-none absolute inset-y-0 z-10 w-0.5 -translate-x-1/2 bg-foreground"
               style={{ left: share(nowMs()) }}
             />
-            <Handle end="startMs" label="Start" range={trim()} onMove={moveEnd} />
-            <Handle end="endMs" label="End" range={trim()} onMove={moveEnd} />
+            <Handle end="startMs" label="Start" />
+            <Handle end="endMs" label="End" />
           </div>
         </div>
         <span class="text-muted-foreground text-sm tabular-nums" title="Length">

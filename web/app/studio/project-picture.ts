@@ -1,5 +1,5 @@
 import { syncStatus } from "@cloud/sync";
-import { assetsRevision } from "@engine/media/source";
+import { assetsRevision, isFileAwaited } from "@engine/media/source";
 import { countVideosWithoutFrame, listPendingImageDecodes } from "@engine/render/media";
 import { getProjectEntry, projectRegistryRevision, setProjectThumbnail } from "@engine/store";
 import { stackingOrderOf } from "@engine/world/core";
@@ -34,7 +34,7 @@ export function keepProjectPicture() {
     if (syncStatus().kind === "loading") return true;
     if (performance.now() > readingUntil) return false;
     // The account may be about to send them.
-    if ([...world.assets.values()].some(({ velkGap }) => velkGap?.reason === "pending")) return true;
+    if ([...world.assets.values()].some(isFileAwaited)) return true;
     const layers = stackingOrderOf(world, null);
     return listPendingImageDecodes(world, layers).length + countVideosWithoutFrame(world, layers) > 0;
   }

@@ -23,6 +23,7 @@ import {
   readStoredFolder,
   readStoredFont,
   remoteMappingMatches,
+  TEXT_ASSETS,
 } from "@engine/store";
 import { bringFont } from "@engine/text/fonts";
 import type { EditorWorld, FontRecord, MediaFolder } from "@engine/world/core";
@@ -36,7 +37,6 @@ const SHARED_AT_ONCE = 100;
 const LIVE_MEDIA_RETRY_DELAYS_MS = [2, 5, 15, 30, 60, 120].map((seconds) => seconds * 1000);
 /** So long nobody is told that a file is missing which somebody else adds just now. */
 const AWAITED_MS = 60_000;
-const TEXT_ASSETS = new Set(["SCRIPT", "TRANSCRIPT"]);
 
 interface Listener {
   /** The media were looked at for the first time. */

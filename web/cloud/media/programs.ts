@@ -5,6 +5,7 @@ import {
   type ProjectDocument,
   programMatchesHash,
   readProgramText,
+  TEXT_ASSETS,
 } from "@engine/store";
 
 /**
@@ -15,8 +16,8 @@ export async function restoreTemplatePrograms(
   projectId: string,
   savedDocuments: AsyncIterable<ProjectDocument>,
 ): Promise<void> {
-  const carried = [...(await listMediaOfProject(projectId)).values()].filter(
-    ({ type }) => type === "SCRIPT" || type === "TRANSCRIPT",
+  const carried = [...(await listMediaOfProject(projectId)).values()].filter(({ type }) =>
+    TEXT_ASSETS.has(type),
   );
   const texts = await Promise.all(carried.map(readProgramText));
   const broken = new Map(carried.filter((_, at) => texts[at] === null).map((asset) => [asset.id, asset]));

@@ -4,6 +4,7 @@ import {
   type EntityRecords,
   isSameJson,
   orderKeysBetween,
+  TEXTS,
   WITHIN_PARENT,
 } from "@engine/store";
 import { defaultsOf, type Fields, mergeFields, settleComponent } from "@engine/store/shared";
@@ -152,8 +153,6 @@ function addMove(fields: Record<string, unknown>, now: Fields, before: Fields, a
   if (late) fields.Delay = sum(fields.Delay, late, 0);
 }
 
-const LETTERS = new Set<string>(storedNames(({ letters }) => letters === true));
-
 /** Whether a list has what was added to it, and nothing that was taken out. */
 function isListCarried(was: readonly unknown[], now: readonly unknown[], merged: readonly unknown[]) {
   const has = (list: readonly unknown[], item: unknown) =>
@@ -180,7 +179,7 @@ function isCarried(before: Fields | undefined, side: Fields, merged: Fields): bo
   return Object.entries(side).every(([name, now]) => {
     const was = before?.[name];
     if (VIEW.has(name) || isSameJson(was, now)) return true;
-    if (LETTERS.has(name) && typeof now === "string") {
+    if (TEXTS.includes(name) && typeof now === "string") {
       return typeof was !== "string" || !joinTexts(was, now, String(merged[name])).isOverruled;
     }
     return isKept(was ?? defaultsOf(name), now, merged[name], 2);

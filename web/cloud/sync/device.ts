@@ -34,10 +34,11 @@ import {
   putRemoteMappings,
   readWithOwnChanges,
   snapshotProjectDocument,
+  TEXT_ASSETS,
   updateSyncState,
 } from "@engine/store";
 import type { ProjectCopies } from "./copies";
-import { CARRIED, learnFilePlace } from "./files";
+import { learnFilePlace } from "./files";
 
 /** The last version that both sides had, kept so that merging needs no second download. */
 async function keepVersion(projectId: string, version: number, sha256: string, body: Uint8Array) {
@@ -97,7 +98,8 @@ async function withSavedTexts(
   copy: DocumentSnapshot,
   readSaved: () => Promise<ProjectDocument | null>,
 ): Promise<DocumentSnapshot> {
-  const isLost = ({ record, gap }: DocumentAsset) => CARRIED.has(record.type) && gap?.reason === "unreadable";
+  const isLost = ({ record, gap }: DocumentAsset) =>
+    TEXT_ASSETS.has(record.type) && gap?.reason === "unreadable";
   if (!copy.document.assets.some(isLost)) return copy;
   const saved = new Map((await readSaved())?.assets.map((asset) => [asset.record.id, asset]));
   const assets = copy.document.assets.map((asset) => {

@@ -16,6 +16,7 @@ import {
   type ProjectDocument,
   putRemoteMapping,
   type RemoteMapping,
+  TEXT_ASSETS,
   updateSyncState,
 } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
@@ -26,7 +27,7 @@ export type FileProgress = (done: number, total: number) => void;
 
 const FILES_AT_ONCE = 3;
 /** These come with the document, or stay where they are. */
-export const CARRIED: ReadonlySet<string> = new Set(["SCRIPT", "TRANSCRIPT", "SEQUENCE"]);
+const CARRIED: ReadonlySet<string> = new Set([...TEXT_ASSETS, "SEQUENCE"]);
 
 /** Why files aren't in the account, by asset; those that may be tried again at any time are not among them. */
 export type Refusals = Map<string, string>;

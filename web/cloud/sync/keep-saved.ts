@@ -221,7 +221,8 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
         if (!isRunning && isOffline) setSyncStatus({ kind: "offline" });
         else if (!isRunning && !hasFailed) summarize();
         if (isToldLater || hasMoreFiles) schedule(0);
-        else if (hasFilesLeft) schedule(SYNC_RETRY_MS);
+        // A change that waits for its save doesn't wait longer for that.
+        else if (hasFilesLeft && changedAt === null) schedule(SYNC_RETRY_MS);
       });
   }
 
@@ -380,8 +381,9 @@ export function SyncController(world: EditorWorld, { isBusy, reopen }: Surroundi
     }
   }
 
-  async function run() {
-    if (isRunning) return;
+  async function run(): Promise<void> {
+    // Who waits for the save waits for the one that is on its way.
+    if (isRunning) return running;
     isRunning = true;
     changedAt = null;
     triedAt = assetsRevision(world);

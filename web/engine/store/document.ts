@@ -61,7 +61,7 @@ const { compare } = new Intl.Collator("en");
 const fontKey = (font: FontRecord) => `${font.source}|${font.weight ?? ""}`;
 
 /** These types are small and mean nothing outside their project: the document carries the whole file. */
-const TEXT_ASSETS = new Set(["SCRIPT", "TRANSCRIPT"]);
+export const TEXT_ASSETS: ReadonlySet<string> = new Set(["SCRIPT", "TRANSCRIPT"]);
 
 /** The canvas colours of the themes. A project that nobody coloured has that of the device's theme. */
 export const THEME_GROUNDS = { dark: 0x1c1c1c, light: 0xe2e2e2 };

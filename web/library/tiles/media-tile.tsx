@@ -1,5 +1,5 @@
 import { loadTranscriptWords } from "@engine/clips";
-import { type AssetRecord, mediaRevision, readAssetFile } from "@engine/media/source";
+import { type AssetRecord, isFileAwaited, mediaRevision, readAssetFile } from "@engine/media/source";
 import { useDocument } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { cn } from "@ui/kit";
@@ -69,7 +69,7 @@ function AssetStill(props: { asset: AssetRecord; size: PreviewSize }) {
   const [isLost] = createResource(
     () => !address.loading && !address.latest && props.asset,
     // One that is still to come from the account isn't lost.
-    async (asset) => asset.velkGap?.reason !== "pending" && !(await canRead(asset)),
+    async (asset) => !isFileAwaited(asset) && !(await canRead(asset)),
     { initialValue: false },
   );
   return (

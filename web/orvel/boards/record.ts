@@ -1,4 +1,5 @@
 import { normalizeOrvelBoardName, ORVEL_BOARD_LIMITS, ORVEL_INBOX } from "@contracts/orvel";
+import type { BoardVisibility } from "@contracts/orvel-boards";
 import { isCount, isRecord } from "@contracts/values";
 import { BoardRequestError } from "../client";
 
@@ -8,7 +9,6 @@ export interface OrvelPerson {
   username?: string | null;
   avatarUrl?: string | null;
 }
-export type BoardVisibility = "private" | "unlisted" | "public";
 
 export interface BoardRecord {
   id: string;

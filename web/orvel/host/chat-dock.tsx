@@ -1,11 +1,9 @@
-import { loadOnceOnline } from "@engine/page";
-import { createEffect, createSignal, type JSX, lazy, on, Show, Suspense } from "solid-js";
+import { onDemand } from "@ui/controls";
+import { createEffect, createSignal, type JSX, on, Show } from "solid-js";
 import type { OrganiseRelay } from "../assistant/relay";
 
 // Agents and their transcripts are much code, which most people don't need here.
-const OrvelChatPanel = lazy(async () => ({
-  default: (await loadOnceOnline(() => import("../assistant/chat-panel"))).OrvelChatPanel,
-}));
+const OrvelChatPanel = onDemand(async () => (await import("../assistant/chat-panel")).OrvelChatPanel);
 
 const LEAST_DOCK = { width: 160, height: 120 };
 const LEAST_ACTIONS = { width: 40, height: 20 };
@@ -41,7 +39,7 @@ export function OrvelChatDock(props: {
   createEffect(on(link.openRequest, () => setOpen(true), { defer: true }));
 
   return (
-    <Suspense>
+    <>
       {/* What was said stays while the page keeps no place for it. */}
       <Show when={wasDocked()}>
         <div
@@ -63,6 +61,6 @@ export function OrvelChatDock(props: {
           <OrvelChatPanel userId={props.userId} link={link} onClose={() => setOpen(false)} />
         </div>
       </Show>
-    </Suspense>
+    </>
   );
 }

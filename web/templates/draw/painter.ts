@@ -1,4 +1,5 @@
 import type { TemplateParams } from "@engine/world/templates";
+import type { TemplatePreset } from "../registry/family";
 import type { PlaceCards, SlotPlacement, TemplateFrame } from "./cards";
 import { paintCards, type SlotPicture } from "./paint";
 import type { Context2D } from "./shadow";
@@ -26,7 +27,7 @@ export interface PainterHost {
   /** Asks for the frame anew, because something has arrived that it shows. */
   repaint(): void;
   /** The preset that it was made from; null where nobody knows. */
-  preset?(): string | null;
+  preset?(): TemplatePreset | null;
   /** A picture or film of the project that a setting names, at the frame's time; null until it is there. */
   picture?(asset: string): SlotPicture | null;
   /** What somebody drags now. */

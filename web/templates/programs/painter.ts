@@ -166,7 +166,7 @@ export function createTemplatePainter(
     },
     preset() {
       const template = current();
-      return (template && presetOf(template)?.slug) ?? null;
+      return (template && presetOf(template)) ?? null;
     },
     amongCards: amongCards(world, layer),
     held: () => (world.mode === "realtime" ? heldPartOf(layer) : null),

@@ -1,7 +1,7 @@
 import * as z from "zod/mini";
 import { endpoint } from "./endpoint";
 import { normalizeOrvelBoardName, ORVEL_BOARD_LIMITS } from "./orvel";
-import { limitTo, orvelMedia, orvelPerson } from "./orvel-media";
+import { cursor, limitTo, orvelMedia, orvelPerson } from "./orvel-media";
 
 const boardName = z
   .string()
@@ -37,7 +37,7 @@ export const readBoard = endpoint("GET /orvel/api/boards/:id", {
     limit: limitTo(96, 72),
     /** Older services left out the count without it. */
     includeTotal: z.optional(z.string()),
-    cursor: z.optional(z.string().check(z.maxLength(100))),
+    cursor,
     /** "1" shows it as strangers see it. */
     publicOnly: z.optional(z.string()),
   }),

@@ -1,6 +1,6 @@
 import * as z from "zod/mini";
 import { endpoint } from "./endpoint";
-import { limitTo, orvelMedia, orvelPerson } from "./orvel-media";
+import { cursor, limitTo, orvelMedia, orvelPerson } from "./orvel-media";
 
 const text = z.nullable(z.string());
 
@@ -12,7 +12,7 @@ export const readWall = endpoint("GET /orvel/api/feed", {
     series: z.optional(z.string()),
     fmt: z.optional(z.string()),
     seed: z.optional(z.coerce.number<number>().check(z.minimum(0), z.lt(1))),
-    cursor: z.optional(z.string().check(z.maxLength(100))),
+    cursor,
   }),
   answer: z.object({
     items: z.array(orvelMedia),

@@ -51,8 +51,8 @@ export const orvelMedia = z.object({
 
 export const limitTo = (most: number, otherwise: number) =>
   z._default(z.coerce.number<number>().check(z.int(), z.minimum(1), z.maximum(most)), otherwise);
-const cursor = z.optional(z.string().check(z.maxLength(100)));
-const confirmed = { ok: z.boolean(), id: z.string() };
+/** Where a list goes on. */
+export const cursor = z.optional(z.string().check(z.maxLength(100)));
 
 export const readMedia = endpoint("GET /orvel/api/media/:id", { answer: z.object({ media: orvelMedia }) });
 
@@ -82,7 +82,7 @@ export const editMedia = endpoint("PATCH /orvel/api/media/:id", {
 });
 
 export const removeMedia = endpoint("DELETE /orvel/api/media/:id", {
-  answer: z.object({ ...confirmed, deleted: z.boolean() }),
+  answer: z.object({ ok: z.boolean(), id: z.string(), deleted: z.boolean() }),
 });
 
 /** The address that shows it to others. */

@@ -1,7 +1,7 @@
 import * as z from "zod/mini";
 import { endpoint } from "./endpoint";
 import { orvelBoard } from "./orvel-boards";
-import { limitTo, orvelMedia, orvelPerson } from "./orvel-media";
+import { cursor, limitTo, orvelMedia, orvelPerson } from "./orvel-media";
 
 const text = z.nullable(z.string());
 const follows = { followerCount: z.number(), followingCount: z.number() };
@@ -41,7 +41,7 @@ export const readLibrary = endpoint("GET /orvel/api/profile/library", {
     profileId: z.optional(z.uuid()),
     tab: z.enum(["uploads", "saves"]),
     limit: limitTo(96, 48),
-    cursor: z.optional(z.string().check(z.maxLength(100))),
+    cursor,
     readyOnly: flag,
     labels: flag,
   }),

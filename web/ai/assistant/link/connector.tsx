@@ -1,6 +1,5 @@
-import { loadOnceOnline } from "@engine/page";
-import { useEngine } from "@ui/controls";
-import { createEffect, createMemo, lazy, onCleanup, Show, Suspense } from "solid-js";
+import { onDemand, useEngine } from "@ui/controls";
+import { createEffect, createMemo, onCleanup, Show } from "solid-js";
 import { linkByDesktop, linkByRelay } from "./carriers";
 import {
   availableCarriers,
@@ -15,7 +14,7 @@ import {
   setLinkState,
 } from "./link-state";
 
-const AiLinkSetupDialog = lazy(() => loadOnceOnline(() => import("./setup-dialog")));
+const AiLinkSetupDialog = onDemand(async () => (await import("./setup-dialog")).default);
 
 /** Lets assistants into the open project: those from outside while the person has that switched on, the chat in use. */
 export function AiLinkConnector() {
@@ -40,9 +39,7 @@ export function AiLinkConnector() {
   });
   return (
     <Show when={isLinkSetupOpen()}>
-      <Suspense>
-        <AiLinkSetupDialog projectId={world.projectId} />
-      </Suspense>
+      <AiLinkSetupDialog projectId={world.projectId} />
     </Show>
   );
 }

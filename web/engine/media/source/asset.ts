@@ -90,6 +90,10 @@ export async function readWholeFile(asset: AssetRecord): Promise<File> {
   throw new EmptyFileError(`${name} didn’t finish downloading to this device, so there’s nothing to save.`);
 }
 
+/** Whether an asset's file is still to come to this device, and not lost. */
+export const isFileAwaited = (asset: Pick<AssetRecord, "velkGap"> | undefined): boolean =>
+  asset?.velkGap?.reason === "pending";
+
 /** Drops what is held for a handle, so that its next reader sees the file as it is now. */
 export function forgetAssetFile(handle: StoredFileHandle | undefined): void {
   handle?.invalidate?.();

@@ -1,3 +1,4 @@
+import { isFileAwaited } from "@engine/media/source";
 import { ensureVideoDecoder, getImageDecoder, getSequenceDecoder } from "@engine/render/media";
 import { type EditorWorld, hasComponent, PaintKind, parentOf } from "@engine/world/core";
 
@@ -50,10 +51,7 @@ export function assertMediaDrawn(world: EditorWorld, fills: readonly number[]): 
     if (!MISSING.get(Paint[fill]!)?.(world, fill)) continue;
     const asset = world.assets.get(AssetId[fill]!);
     const name = asset?.name || "A file";
-    if (asset?.velkGap?.reason === "pending")
-      throw new MissingFilesError(
-        `“${name}” is still on its way to this device. Export again once it is here.`,
-      );
+    if (isFileAwaited(asset)) throw new MissingFilesError(describeAwaitedFile(name));
     if (Paint[fill] === PaintKind.IMAGE) pictures.add(name);
     else throw new Error(`“${name}” can’t be read. Replace it or hide its layer, and export again.`);
   }

@@ -1,5 +1,5 @@
 import { createSlots } from "@engine/basics";
-import { awaitedPictureOf } from "@engine/media/source";
+import { awaitedPictureOf, isFileAwaited } from "@engine/media/source";
 import { ensureVideoDecoder, getImageDecoder, getSequenceDecoder } from "@engine/render/media";
 import { type EditorWorld, hasComponent, PaintKind, ScaleMode } from "@engine/world/core";
 import type { Affine } from "@engine/world/geometry";
@@ -100,7 +100,7 @@ export function drawPictureFill(
     failed = decoder?.errored === true;
   }
 
-  const isAwaited = failed && world.assets.get(AssetId[fill] ?? "")?.velkGap?.reason === "pending";
+  const isAwaited = failed && isFileAwaited(world.assets.get(AssetId[fill] ?? ""));
   if (isAwaited) picture ??= awaitedPictureOf(world, AssetId[fill]!) ?? null;
   if (picture) {
     drawPicture(world, ctx, fill, outline, picture, width, height, tint, quality);

@@ -1,9 +1,10 @@
 import { normalizeOrvelBoardName, ORVEL_BOARD_LIMITS } from "@contracts/orvel";
+import type { BoardVisibility } from "@contracts/orvel-boards";
 import { type Accessor, batch, createSignal } from "solid-js";
 import { confirmChange, type Standing } from "../../changes/confirm";
 import { createLatestRun } from "../../changes/latest";
 import { BoardRequestError, BoardUpdateError, type OrvelClient } from "../../client";
-import { type BoardRecord, type BoardVisibility, canEditBoard, isBoard, NAME_TAKEN } from "../record";
+import { type BoardRecord, canEditBoard, isBoard, NAME_TAKEN } from "../record";
 
 export interface BoardPatch {
   readonly name?: string;

@@ -3,18 +3,15 @@ import { createHostedScreen, openChrome, whenScreensReady } from "../../chrome";
 import { drawnScreenOf } from "../../chrome/screens";
 import { sizeOfSlotPicture } from "../../draw/paint";
 import type { OpenPainter, TemplatePainter } from "../../draw/painter";
-import { stillAddress } from "../../registry/family";
+import { stillAddress, type TemplatePreset } from "../../registry/family";
 import { acquireDeviceView } from "../../scenes/devices";
 import { mockupRigOf } from "../../scenes/rigs/rigs";
-import { MOCKUP_PRESETS } from "./presets";
 
 const isFlatScreen = (params: TemplateParams) => mockupRigOf(params).chrome !== undefined;
 
 /** The still of the preset that a template was made from, as long as that shows the same device. */
-const stillOf = (slug: string | null | undefined, { device }: TemplateParams): string | null =>
-  slug && MOCKUP_PRESETS.some((preset) => preset.slug === slug && preset.params.device === device)
-    ? stillAddress(slug)
-    : null;
+const stillOf = (preset: TemplatePreset | null | undefined, { device }: TemplateParams): string | null =>
+  preset && preset.params.device === device ? stillAddress(preset.slug) : null;
 
 const openMockup: OpenPainter = (host) => {
   let painter: TemplatePainter | null = null;

@@ -1,4 +1,4 @@
-import { type AssetRecord, readAssetFile } from "@engine/media/source";
+import { type AssetRecord, isFileAwaited, readAssetFile } from "@engine/media/source";
 import { objectSchema, type Tool, toolTextResult } from "../protocol/tool";
 
 const LISTED: ReadonlySet<string> = new Set(["IMAGE", "VIDEO", "SEQUENCE", "AUDIO"]);
@@ -23,7 +23,7 @@ export const listMediaTool: Tool = {
     const assets = [...world.assets.values()].filter(({ type }) => LISTED.has(type));
     const list = assets.map(async (asset) => {
       const { id, name, type, width, height, duration } = asset;
-      const isComing = asset.velkGap?.reason === "pending";
+      const isComing = isFileAwaited(asset);
       const isThere = await canRead(asset);
       return {
         id,
