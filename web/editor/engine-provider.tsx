@@ -30,12 +30,12 @@ interface EngineProviderProps {
 export function EngineProvider(props: ParentProps<EngineProviderProps>) {
   // Another project means another page.
   const projectId = props.projectId;
+  clearProjectCaches();
   const engine = createEngine(projectId);
   const sizes = new ResizeObserver(() => engine.resize());
   let closed = false;
 
   async function open(): Promise<void> {
-    clearProjectCaches();
     // Whoever goes back at once leaves the page before it stands in the window.
     while (!document.getElementById(ENGINE_CANVAS_ID)) {
       await painted();

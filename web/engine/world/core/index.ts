@@ -16,6 +16,7 @@ export * from "./history";
 export { registerWorldHooks } from "./hooks";
 export * from "./identity";
 export * from "./parenting";
+export { perWorld } from "./per-world";
 export { notePictureChange, pictureChanges, sharedPictureState } from "./picture-changes";
 export { selectEntitiesOnly, selectedLayers, selectInStep } from "./selected";
 export { createInertStore, onWorldCreated, services, type WorldServices } from "./services";
