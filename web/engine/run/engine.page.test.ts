@@ -220,6 +220,20 @@ test("a system that throws each time is reported once and stops nothing", () => 
   expect(report.mock.calls.filter(([text]) => String(text).startsWith("[velk tick]"))).toHaveLength(1);
 });
 
+test.each([50, 60, 120, 144])("a scene keeps its time on a screen of %i Hz", (hertz) => {
+  const { world } = engine;
+  const { Computed, Playback } = world.components;
+  const scene = addBox(world, [0, 0, 100, 100], { scene: true });
+  pass(32);
+  setComponent(world, scene, world.components.Trim, { start: 0, end: 300 }, false);
+  setComponent(world, scene, Playback, { playing: 1, loop: 0, speed: 1 }, false);
+  for (let frame = 0; frame < 2 * hertz; frame++) {
+    now += 1000 / hertz;
+    onFrame(now);
+  }
+  expect(Computed.localTimeInSeconds[scene]).toBeCloseTo(2, 1);
+});
+
 test("a long pause between frames is no jump in time", () => {
   const { timestamp } = engine.world;
   const deltas = [1000, 6000, 6016].map((time) => {

@@ -1,4 +1,4 @@
-import { draftStep } from "@engine/render/loop";
+import { draftStep, isScenePlaying } from "@engine/render/loop";
 import { adjustmentLayers } from "@engine/transforms";
 import { owningLayerOf } from "@engine/world/animation";
 import {
@@ -93,7 +93,8 @@ export function createFrameScope(world: EditorWorld) {
       known = state;
       collectChanged();
       const patienceMs = tookMs / (resting ? RESTING_SHARE : ACTIVE_SHARE);
-      if (now - lookedAt >= Math.max(LASTS_MS, patienceMs)) rounds ||= 1;
+      // A clock goes on with each frame of the screen, of which there may be several before a frame of the film is over.
+      if (isScenePlaying() || now - lookedAt >= Math.max(LASTS_MS, patienceMs)) rounds ||= 1;
 
       const layers = [...changed.keys()];
       for (const [layer, due] of changed) {
