@@ -2,7 +2,7 @@ import type { LiveEditOp } from "@contracts/live-room";
 import {
   isSameJson,
   type JournalCheckpoint,
-  localEntityRow,
+  localEntityRows,
   projectEntityRows,
   type SharedEntity,
 } from "@engine/store";
@@ -33,9 +33,7 @@ export function findFreedLooks(
       }
     };
     visit(id);
-    const eids = new Map([...entities.keys()].map((one, at) => [one, at + 1]));
-    const rows = Array.from(entities, ([one, entity]) => localEntityRow(one, entity, (of) => eids.get(of)));
-    const from = projectEntityRows(rows);
+    const from = projectEntityRows(localEntityRows(entities));
     const looks = new Map([...from].filter(([one]) => document.records.has(one)));
     keepLooks(looks, [{ id, group: lost.top, from }], media);
     const { properties } = looks.get(id)!;

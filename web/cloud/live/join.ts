@@ -2,10 +2,10 @@ import type { LiveEditOp } from "@contracts/live-room";
 import {
   diffEntityRecord,
   type JournalCheckpoint,
-  localEntityRow,
+  localEntityRows,
   type ProjectDocument,
   type SharedEntity,
-  shareEntityRow,
+  shareEntityRows,
 } from "@engine/store";
 import { type MergeNews, mergeEntityGraphs } from "../merge";
 
@@ -28,37 +28,15 @@ export async function mergeWithRoom(
   projectId: string,
   { base, room, own, hasBase, isNewerInRoom }: Copies,
 ): Promise<{ ops: LiveEditOp[]; news: MergeNews; overruled: readonly string[] }> {
-  const eids = new Map<string, number>();
-  const ids: string[] = [];
-  const eidOf = (id: string) => {
-    const eid = eids.get(id) ?? ids.length + 1;
-    if (eid > ids.length) {
-      ids.push(id);
-      eids.set(id, eid);
-    }
-    return eid;
-  };
-  const documentOf = ({ records }: JournalCheckpoint) => {
-    const entities = Array.from(records, ([id, entity]) => {
-      const isHere = (other: string) => (records.has(other) ? eidOf(other) : undefined);
-      return localEntityRow(id, entity, isHere);
-    });
-    return { entities, assets: [] } as unknown as ProjectDocument;
-  };
+  const documentOf = ({ records }: JournalCheckpoint) =>
+    ({ entities: localEntityRows(records), assets: [] }) as unknown as ProjectDocument;
   // The room's copy comes last: the layers keep the places that they have there.
   const versions = [documentOf(base), documentOf(own), documentOf(room)] as const;
   const options = hasBase
     ? ({ prefer: "theirs", isOthersNewer: isNewerInRoom } as const)
     : ({ prefer: "ours" } as const);
   const { entities, news, overruled } = await mergeEntityGraphs(projectId, versions, options);
-  const merged = new Map<string, SharedEntity>();
-  const numbers = new Map(entities.map(({ eid, velkEntityId }) => [eid, velkEntityId]));
-  for (const row of entities) {
-    merged.set(
-      row.velkEntityId,
-      shareEntityRow(row, (eid) => numbers.get(eid)),
-    );
-  }
+  const merged = shareEntityRows(entities);
   const all = [...room.records.keys(), ...merged.keys()];
   const ops = orderedChanges(room.records, new Map(all.map((id) => [id, merged.get(id) ?? null])));
   return { ops, news, overruled };

@@ -1,15 +1,12 @@
-import { isSameJson, type SharedEntity, WITHIN_PARENT } from "@engine/store";
+import { isLayerRow, isSameJson, type SharedEntity, WITHIN_PARENT } from "@engine/store";
 import { type EditorWorld, HISTORY_LIMIT, type HistoryGroup, parentOf } from "@engine/world/core";
 import type { InFlight } from "./in-flight";
 import { createOthersEdits } from "./others-edits";
 import type { WorldBridge } from "./world-bridge";
 
-const isLayer = ({ properties: has }: SharedEntity) =>
-  "Geometry" in has || "Group" in has || "AdjustmentLayer" in has;
-
 /** What a layer is nothing without: its paints and keyframes, or the picture that a template is drawn on. */
-const isPart = (entity: SharedEntity) =>
-  !isLayer(entity) || ("MountPath" in entity.properties && !("MountScript" in entity.properties));
+const isPart = ({ properties: has }: SharedEntity) =>
+  !isLayerRow(has) || ("MountPath" in has && !("MountScript" in has));
 
 /** A layer as it is now, with the place and look that it had before it came `outside`. */
 function moveBack(now: SharedEntity, before: SharedEntity, outside: SharedEntity): SharedEntity {

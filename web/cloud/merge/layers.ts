@@ -2,6 +2,7 @@ import { joinTexts } from "@engine/basics";
 import {
   type EntityRecord,
   type EntityRecords,
+  isLayerRow,
   isSameJson,
   orderKeysBetween,
   TEXTS,
@@ -39,13 +40,14 @@ const VIEW = new Set<string>(storedNames(({ own }) => own === "view"));
 /** Keyframed values that count from what a layer lies in. */
 const WITHIN_PARENT_TRACK = new RegExp(`^(${WITHIN_PARENT.join("|")})`, "i");
 
-export const isLayer = ({ placement, properties: has }: EntityRecord): boolean =>
-  placement.parentId === null || "Geometry" in has || "Group" in has || "AdjustmentLayer" in has;
+/** What lies in nothing has nobody to go with. */
+export const isLayer = ({ placement, properties }: EntityRecord): boolean =>
+  placement.parentId === null || isLayerRow(properties);
 
 const parentIn = (records: EntityRecords, id: string) => records.get(id)?.placement.parentId ?? null;
 
 const targetsOf = ({ properties }: EntityRecord) =>
-  (properties.AdjustTargets as { eids?: string[] } | undefined)?.eids ?? [];
+  (properties.AdjustTargets as { ids?: string[] } | undefined)?.ids ?? [];
 
 /** Whether a side left an entity's own data as they were. */
 function isSameWork(before: EntityRecord, now: EntityRecord, side: EntityRecords): boolean {

@@ -1,17 +1,13 @@
 import type { AssetRecord } from "@engine/media/source";
 import type { MediaFolder } from "@engine/world/core";
 import type { ProjectDocument } from "./document";
+import { isLayerRow } from "./journal/kinds";
 import type { ProjectSyncState } from "./sync-state";
 
 export function countProjectContents({ entities, assets }: Pick<ProjectDocument, "entities" | "assets">) {
   const scenes = entities.filter((row) => "Scene" in row).length;
   // Effects, tracks and fills have rows of their own, and nobody calls them layers.
-  const layers = entities.filter(
-    (row) =>
-      ("Geometry" in row || "Group" in row || "AdjustmentLayer" in row) &&
-      !("Scene" in row) &&
-      !("IsMask" in row),
-  ).length;
+  const layers = entities.filter((row) => isLayerRow(row) && !("Scene" in row) && !("IsMask" in row)).length;
   return { scenes, layers, media: assets.length };
 }
 

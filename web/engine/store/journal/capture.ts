@@ -2,8 +2,8 @@ import type { EntityRow } from "@engine/world/rows";
 import { unwrap } from "idb";
 import { type ProjectDatabase, writeTogether } from "../project-database";
 import { SCRATCH_PROJECT_ID } from "../project-ids";
-import { type SharedEntity, shareEntityRow, shareEntityRows } from "./checkpoint";
-import { isSameJson } from "./records";
+import { isSameJson } from "./canonical";
+import { type SharedEntity, shareEntityRow, shareEntityRows } from "./shared-entity";
 
 // What this device changed of a project that nobody else knows yet. Each layer that differs from what the account or the
 // others in the project's room have last had stands here as they have it. Without an entry both have the same.

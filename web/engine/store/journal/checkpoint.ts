@@ -1,21 +1,9 @@
 import type { LiveEditOp } from "@contracts/live-room";
-import { type EntityRow, storedNames } from "@engine/world/rows";
+import { storedNames } from "@engine/world/rows";
 import { findReplaced, joinChange } from "../shared/components";
-import {
-  applyPropertyPatch,
-  canonicalProperties,
-  diffProperties,
-  type Properties,
-  sanitizeJournalRows,
-} from "./canonical";
-import { isLayer, kindOf } from "./kinds";
-import { putTogether, takeApart } from "./parts";
-
-/** An entity as all devices know it: others are named by their durable ids. */
-export interface SharedEntity {
-  readonly parentId: string | null;
-  readonly properties: Properties;
-}
+import { applyPropertyPatch, diffProperties, type Properties } from "./canonical";
+import { isLayerRow, kindOf } from "./kinds";
+import type { SharedEntity } from "./shared-entity";
 
 /** Components in which several people may write at once. */
 export const TEXTS: readonly string[] = storedNames(({ letters }) => letters === true);
@@ -25,45 +13,6 @@ export const WRITERS_KEPT = 200;
 
 /** These count from what a layer lies in, and mean something else in another group or scene. */
 export const WITHIN_PARENT: readonly string[] = storedNames(({ within }) => within === "parent");
-
-/** What is stored of an entity, without what counts on this device alone. `idOf` gives durable ids. */
-export function shareEntityRow(row: EntityRow, idOf: (eid: number) => string | undefined): SharedEntity {
-  const parentId = (row.ChildOf !== undefined && idOf(row.ChildOf)) || null;
-  const { eids } = (row.AdjustTargets ?? {}) as { eids?: number[] };
-  const travelling = takeApart(
-    eids ? { ...row, AdjustTargets: { ids: eids.flatMap((eid) => idOf(eid) ?? []) } } : row,
-  );
-  try {
-    return { parentId, properties: canonicalProperties(travelling) };
-  } catch {
-    const { rows, dropped } = sanitizeJournalRows([travelling]);
-    console.warn("[velk/collaboration] journal skipped non-finite values", dropped.slice(0, 5));
-    return { parentId, properties: canonicalProperties(rows[0]!) };
-  }
-}
-
-/** All entities of a project in that form, by their durable ids. */
-export function shareEntityRows(rows: readonly EntityRow[]): Map<string, SharedEntity> {
-  const ids = new Map(rows.map(({ eid, velkEntityId }) => [eid, velkEntityId]));
-  return new Map(rows.map((row) => [row.velkEntityId!, shareEntityRow(row, (eid) => ids.get(eid))]));
-}
-
-/** The row of a shared entity under this device's numbers. Targets that aren't here are left out. */
-export function localEntityRow(
-  id: string,
-  { parentId, properties }: SharedEntity,
-  eidOf: (id: string) => number | undefined,
-): EntityRow {
-  const eid = eidOf(id)!;
-  const row: EntityRow = { id: String(eid), eid, ...putTogether(properties), velkEntityId: id };
-  const parent = parentId === null ? undefined : eidOf(parentId);
-  if (parent !== undefined) row.ChildOf = parent;
-  if (row.AdjustTargets) {
-    const { ids = [] } = row.AdjustTargets as { ids?: string[] };
-    row.AdjustTargets = { eids: ids.flatMap((target) => eidOf(target) ?? []) };
-  }
-  return row;
-}
 
 /** What makes of one state of an entity the next one; null when nothing differs. Null stands for no entity. */
 export function diffEntityRecord(
@@ -251,7 +200,7 @@ export function applyEntityOperations(
   /** Lets a layer stand where what it lay in stood. Null for parts of a layer, which go with it. */
   const free = (id: string, inside: SharedEntity): SharedEntity | null => {
     let { parentId, properties } = inside;
-    if (!isLayer(properties)) return null;
+    if (!isLayerRow(properties)) return null;
     while (parentId !== null && !records.has(parentId)) {
       const group = tombstones.get(parentId);
       if (group) properties = freeFrom(properties, group.properties);
@@ -317,7 +266,7 @@ export function applyEntityOperations(
     }
   }
   const together = new Map(gone.flatMap((id) => (records.has(id) ? [] : [[id, tombstones.get(id)!]])));
-  for (const [id, { properties }] of together) if (isLayer(properties)) goneWith.set(id, together);
+  for (const [id, { properties }] of together) if (isLayerRow(properties)) goneWith.set(id, together);
   separate(checkpoint, placed, set);
   return {
     touched: new Set(before.keys()),

@@ -16,17 +16,21 @@ export {
   createJournalCheckpoint,
   diffEntityRecord,
   type JournalCheckpoint,
-  localEntityRow,
-  type SharedEntity,
   setRecord,
-  shareEntityRow,
-  shareEntityRows,
   TEXTS,
   validateEntityRecordMap,
   WITHIN_PARENT,
   WRITERS_KEPT,
 } from "./checkpoint";
+export { isLayerRow } from "./kinds";
 export { orderKeysBetween } from "./order-keys";
 export * from "./own-changes";
-export { componentNamed } from "./parts";
 export * from "./records";
+export {
+  componentNamed,
+  localEntityRow,
+  localEntityRows,
+  type SharedEntity,
+  shareEntityRow,
+  shareEntityRows,
+} from "./shared-entity";

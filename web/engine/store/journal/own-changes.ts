@@ -1,7 +1,7 @@
 import type { ProjectDocument } from "../document";
 import { openProjectDatabase } from "../project-database";
 import { CANVAS_COLOUR, HEAD, type JournalRow, type PlaceInRoom } from "./capture";
-import { localEntityRow, type SharedEntity, shareEntityRows } from "./checkpoint";
+import { localEntityRow, type SharedEntity, shareEntityRows } from "./shared-entity";
 
 /** What a device changed of a project that nobody else knows, and how far the rest goes in the project's room. */
 export interface OwnChanges {

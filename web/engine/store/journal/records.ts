@@ -1,8 +1,10 @@
 import type { EntityRow } from "@engine/world/rows";
+import { isSameJson } from "./canonical";
 import { kindOf } from "./kinds";
 import { compareOrderKeys, orderKeysBetween, spreadOrderKeys } from "./order-keys";
+import { nameTargets, numberTargets } from "./shared-entity";
 
-/** An entity as all devices know it: nothing in it counts on this device only. */
+/** An entity of a version that is merged with others. `shared-entity.ts` tells how it differs from the other forms. */
 export interface EntityRecord {
   id: string;
   placement: { parentId: string | null; orderKey: string };
@@ -14,29 +16,10 @@ export interface EntityRecord {
 
 export type EntityRecords = ReadonlyMap<string, EntityRecord>;
 
-const isObject = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null;
-
-/** Whether two values are the same JSON, in whatever order their fields stand. */
-export function isSameJson(a: unknown, b: unknown): boolean {
-  if (a === b) return true;
-  if (!isObject(a) || !isObject(b) || Array.isArray(a) !== Array.isArray(b)) return false;
-  if (Array.isArray(a) && a.length !== b.length) return false;
-  for (const key in a) if (!isSameJson(a[key], Object.hasOwn(b, key) ? b[key] : undefined)) return false;
-  for (const key in b) if (b[key] !== undefined && !Object.hasOwn(a, key)) return false;
-  return true;
-}
-
 const requireId = ({ eid, velkEntityId }: EntityRow): string => {
   if (!velkEntityId) throw new Error(`Layer ${eid} has no durable id`);
   return velkEntityId;
 };
-
-/** The entities that an adjustment layer changes, by the ids that `translate` knows them under. */
-function translateTargets(value: unknown, translate: (id: never) => unknown) {
-  const { eids = [] } = value as { eids?: never[] };
-  return { eids: eids.flatMap((id) => translate(id) ?? []) };
-}
 
 /** The longest run of siblings that stand in the same order as before: they need no new keys. */
 function findUnmoved(ids: readonly string[], keyOf: (id: string) => string | undefined): Set<string> {
@@ -132,7 +115,7 @@ export function projectEntityRows(rows: readonly EntityRow[], base?: EntityRecor
       }
       const { id: _id, eid: _eid, ChildOf: _parent, ItemIndex, velkEntityId, ...properties } = row;
       if (properties.AdjustTargets) {
-        properties.AdjustTargets = translateTargets(properties.AdjustTargets, (eid) => ids.get(eid));
+        properties.AdjustTargets = nameTargets(properties.AdjustTargets, (eid) => ids.get(eid));
       }
       records.set(velkEntityId!, {
         id: velkEntityId!,
@@ -226,7 +209,7 @@ export function materializeEntityRecords(
       if (parent !== undefined) row.ChildOf = parent;
       const index = places.get(id);
       if (index !== undefined) row.ItemIndex = index;
-      if (row.AdjustTargets) row.AdjustTargets = translateTargets(row.AdjustTargets, (of) => eids.get(of));
+      if (row.AdjustTargets) row.AdjustTargets = numberTargets(row.AdjustTargets, (of) => eids.get(of));
       rows.push(row);
     }
   }

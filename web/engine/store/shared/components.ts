@@ -13,7 +13,7 @@ import {
   serializeEntityRow,
   whileApplyingRows,
 } from "@engine/world/rows";
-import { isSameJson } from "../journal/records";
+import { isSameJson } from "../journal/canonical";
 
 export type Fields = Readonly<Record<string, unknown>>;
 
@@ -96,13 +96,12 @@ export function defaultsOf(name: string): unknown {
   return defaults.get(name);
 }
 
-function mergeTargets(before: unknown, here: Fields, there: unknown) {
-  const field = "ids" in here ? "ids" : "eids";
+function mergeTargets(before: unknown, here: unknown, there: unknown) {
   const [known, ours, theirs] = [before, here, there].map(
-    (targets) => (fieldOf(targets, field) ?? []) as readonly string[],
+    (targets) => (fieldOf(targets, "ids") ?? []) as readonly string[],
   ) as [readonly string[], readonly string[], readonly string[]];
   const kept = ours.filter((id) => theirs.includes(id) || !known.includes(id));
-  return { [field]: [...kept, ...theirs.filter((id) => !ours.includes(id) && !known.includes(id))] };
+  return { ids: [...kept, ...theirs.filter((id) => !ours.includes(id) && !known.includes(id))] };
 }
 
 /** Settles a component that both sides changed. */
