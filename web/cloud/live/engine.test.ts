@@ -1032,8 +1032,8 @@ test("a text that was kept while its scene was deleted goes back into it with th
   world.history.commitTransaction();
 });
 
-test.each(["before", "after"])(
-  "a layer that outlives its turned group looks as it did in it (put there %s the deletion)",
+test.each(["before the deletion", "after the deletion", "before one that breaks off"])(
+  "a layer that outlives its turned group looks as it did in it (put there %s)",
   async (when) => {
     const { pages, act, settle, find } = await twoPeople();
     const [first, second] = pages;
@@ -1067,9 +1067,25 @@ test.each(["before", "after"])(
     while (find(first, "Drawn") !== undefined) first.world.history.undo();
     await settle();
     const remove = () => deleteEntity(first.world, find(first, "Group"));
-    if (when === "after") remove();
+    if (when.endsWith("breaks off")) {
+      // Nothing comes from the room any more, which still gets the deletion.
+      const { receive } = first.engine;
+      first.engine.receive = () => {};
+      drawInside(second);
+      await settle();
+      remove();
+      await settle();
+      first.disconnect();
+      first.engine.receive = receive;
+      await settle();
+      expect(look(second)).toEqual(dissolved);
+      first.connect();
+      expect(await looks()).toEqual(dissolved);
+      return;
+    }
+    if (when.startsWith("after")) remove();
     drawInside(second);
-    if (when === "before") remove();
+    if (when.startsWith("before")) remove();
     expect(await looks()).toEqual(dissolved);
     first.world.history.undo();
     expect(await looks()).toEqual({ x: 1, y: 1, angle: undefined, isMuted: false, parent: "Group" });

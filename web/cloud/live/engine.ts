@@ -42,6 +42,8 @@ const REST = 3;
 const SWEEP_MS = 4000;
 const ASK_AGAIN_MS = 10_000;
 const RETELL_MS = 1000;
+/** Whoever deleted a group has told by then how what outlived it looks outside, unless their connection broke. */
+const LOOKS_COME_MS = 3000;
 /** Whoever asked for the project has it by then. */
 const HANDED_OVER_MS = 4000;
 /** Entities that are compared without giving the page a turn. */
@@ -64,7 +66,7 @@ export class LiveEditsEngine implements LiveEdits {
   readonly #known: KnownToOthers;
   readonly #catchUp: CatchUp;
   readonly #edits = createOwnEdits();
-  readonly #timers = createTimers<"flush" | "show" | "sweep" | "ask" | "retell">();
+  readonly #timers = createTimers<"flush" | "show" | "sweep" | "ask" | "retell" | "looks">();
   readonly #starting: Promise<void>;
 
   readonly #place: RoomPlace = { room: 0, seq: 0, shownUpTo: 0, isShared: false, isApart: false };
@@ -74,6 +76,8 @@ export class LiveEditsEngine implements LiveEdits {
   #early: ReceivedEdit[] = [];
   /** Own edits that got their place a moment ago and may have been joined with others'. */
   #confirmed: LiveEditOp[] = [];
+  /** Layers that lost their group by somebody else's edit, and of which nobody has told how they look outside. */
+  readonly #freed = new Set<string>();
   /** Whether somebody has just given this page their copy. */
   #isCaughtUp = false;
   /** Whether it is known what others have of the project. */
@@ -277,11 +281,21 @@ export class LiveEditsEngine implements LiveEdits {
     }
     this.#inFlight.add(this.#bridge.keepWritten(ofEntities));
     this.#undo.noteSteps();
-    this.#inFlight.take(id, ofEntities, this.#undo.noteOthers);
+    this.#noteFreed(this.#inFlight.take(id, ofEntities, this.#undo.noteOthers), ofEntities);
     this.#tellOverruled(this.#edits.findOverruled(ofEntities));
     if (this.host.canSend()) this.#inFlight.add(joinTracks(this.#inFlight.document, ofEntities));
     this.#bridge.keepShown();
     this.#timers.later("show", Math.max(SHOW_MS, this.#lastShowMs * REST), () => this.#show());
+  }
+
+  #noteFreed(freed: ReadonlySet<string>, ops: readonly LiveEditOp[]) {
+    for (const id of freed) this.#freed.add(id);
+    for (const op of ops) if (op.k === "put" && op.f) this.#freed.delete(op.e);
+    if (this.#freed.size === 0) return;
+    this.#timers.later("looks", LOOKS_COME_MS, () => {
+      if (this.host.canSend() && !this.syncing) this.#keepLooks(this.#freed);
+      this.#freed.clear();
+    });
   }
 
   #tellOverruled(ids: readonly string[]) {

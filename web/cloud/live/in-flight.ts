@@ -288,13 +288,13 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
         return !hasArrived;
       });
     },
-    /** Takes in somebody else's edit. `note` hears what it made of each entity. */
+    /** Takes in somebody else's edit. `note` hears what it made of each entity. Answers the layers that lost their group. */
     take(
       id: string,
       ops: readonly LiveEditOp[],
       note: (entity: string, before: SharedEntity | undefined, after: SharedEntity | undefined) => void,
-    ): void {
-      const { touched } = beneath(() => {
+    ): ReadonlySet<string> {
+      const { touched, freed } = beneath(() => {
         const isFitting = !missed.has(id.split("-")[0]!);
         const fitting = isFitting ? ops : ops.map((op) => fitTexts(op, document));
         const applied = applyEntityOperations(document, fitting, id);
@@ -304,6 +304,7 @@ export function createInFlight(onTouched: (ids: Iterable<string>) => void) {
         return applied;
       });
       onTouched(touched);
+      return freed;
     },
     /** An entity with all that others may have of it. */
     handedOver(id: string): SharedEntity | undefined {
