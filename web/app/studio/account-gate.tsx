@@ -3,7 +3,7 @@ import { currentUser } from "@engine/cloud";
 import { beginOpenTiming, timeOpenStep, untilShowable, whenLetGo } from "@engine/store";
 import { openSignIn } from "@ui/controls";
 import { Button } from "@ui/kit";
-import { createEffect, createSignal, type JSX, Match, on, Show, Switch } from "solid-js";
+import { createEffect, createSignal, type JSX, Match, on, onCleanup, Show, Switch } from "solid-js";
 import { ProblemPage } from "../root/problem-page";
 import { OpenProblem } from "./open-problem";
 import { OpeningProjectScreen } from "./opening-screen";
@@ -23,6 +23,9 @@ export function ProjectCloudGate(props: {
   const { projectId } = props;
   const [phase, setPhase] = createSignal<Phase>({ kind: "checking" });
 
+  const leaving = new AbortController();
+  onCleanup(() => phase().kind === "checking" && leaving.abort());
+
   let newest = 0;
   let last = Promise.resolve();
   async function open(): Promise<Phase> {
@@ -30,7 +33,7 @@ export function ProjectCloudGate(props: {
     await whenLetGo(projectId);
     try {
       beginOpenTiming(projectId);
-      const preparing = timeOpenStep("cloud check", () => prepareProjectOpen(projectId));
+      const preparing = timeOpenStep("cloud check", () => prepareProjectOpen(projectId, leaving.signal));
       await untilShowable(projectId, preparing);
       return { kind: "ready" };
     } catch (error) {

@@ -60,9 +60,9 @@ const ONLY_IN_ACCOUNT = "This project is kept in your account to save space on t
 
 /**
  * Brings a project up to date with the account before it is opened. Rejects, with a sentence for the person, only when
- * there would be nothing to open.
+ * there would be nothing to open. `left` tells that nobody waits for it any longer.
  */
-export async function prepareProjectOpen(projectId: string): Promise<void> {
+export async function prepareProjectOpen(projectId: string, left?: AbortSignal): Promise<void> {
   if (projectId === SCRATCH_PROJECT_ID) return;
   // Nothing was ever made under such an address, and the account wouldn't know what is meant.
   if (!isProjectId(projectId) && !(await mayBeNew(projectId)))
@@ -90,10 +90,11 @@ export async function prepareProjectOpen(projectId: string): Promise<void> {
   let newest = 0;
   const isListed = (await getProjectEntry(projectId)) !== null;
   const patience = new AbortController();
+  const signal = left ? AbortSignal.any([patience.signal, left]) : patience.signal;
   let timer = setTimeout(() => patience.abort(), PATIENCE_MS);
   try {
     if (state?.installing) await finishInstall(copiesOfProject(projectId, userId));
-    const head = await timeOpenStep("fetch cloud record", () => fetchCloudHead(projectId, patience.signal));
+    const head = await timeOpenStep("fetch cloud record", () => fetchCloudHead(projectId, signal));
     clearTimeout(timer);
     newest = head?.version ?? 0;
     if (!head) return await explainMissing(projectId, !!state?.userId);
@@ -103,20 +104,17 @@ export async function prepareProjectOpen(projectId: string): Promise<void> {
     // What comes later is taken into the open project.
     if (hasCopy && (await isProjectOnDevice(projectId)))
       timer = setTimeout(() => patience.abort(), PATIENCE_MS);
-    const found = await adoptCloudVersion(
-      copiesOfProject(projectId, userId, { signal: patience.signal }),
-      head,
-    );
+    const found = await adoptCloudVersion(copiesOfProject(projectId, userId, { signal }), head);
     if (found) tellMerge(found.news);
     failures.delete(projectId);
   } catch (error) {
     if (error instanceof NotYoursError) throw error;
-    const isOffline =
-      patience.signal.aborted || (error instanceof StudioApiError && error.kind === "offline");
+    const isOffline = signal.aborted || (error instanceof StudioApiError && error.kind === "offline");
     if (!isOffline) failures.set(projectId, Date.now());
     console.warn("[velk/cloud] the project opens as it is on this device", error);
     if (!(await mayBeNew(projectId))) throw new Error("It can’t be looked up in your account right now.");
-    if (hasCopy || !isListed || !state?.userId) return;
+    const isInAccount = newest > 0 || (isListed && !!state?.userId);
+    if (hasCopy || !isInAccount) return;
     const { document } = await copiesOfProject(projectId, userId).readLocal();
     if (document.entities.length + document.assets.length + document.folders.length > 0) return;
     const advice = isOffline

@@ -18,12 +18,9 @@ const awaited = new Map<string, () => void>();
  */
 export async function untilShowable(projectId: string, preparing: Promise<void>): Promise<void> {
   arrivals.delete(projectId);
-  const isArriving = new Promise<void>((show) => {
-    awaited.set(projectId, () => {
-      void finishLater(projectId, preparing);
-      show();
-    });
-  });
+  // Whoever leaves now and comes back must not find this still writing.
+  void finishLater(projectId, preparing);
+  const isArriving = new Promise<void>((show) => void awaited.set(projectId, show));
   await Promise.race([preparing, isArriving]).finally(() => awaited.delete(projectId));
 }
 
