@@ -140,7 +140,42 @@ export function findUnlisted(sources, programs = PROGRAMS) {
 }
 
 /**
- * One sentence for each circle in which files of different folders load each other.
+ * Each set of files of which every one loads every other, by whatever way.
+ * @param {Map<string, string[]>} loads
+ */
+function findKnots(loads) {
+  /** @type {string[][]} */
+  const knots = [];
+  /** For a visited file that may still be in a knot, the first one that is known to load it. @type {Map<string, number>} */
+  const reaches = new Map();
+  /** @type {Set<string>} */
+  const visited = new Set();
+  /** @type {string[]} */
+  const open = [];
+  /** @param {string} file */
+  const visit = (file) => {
+    const number = visited.size;
+    visited.add(file);
+    open.push(file);
+    reaches.set(file, number);
+    for (const target of loads.get(file) ?? []) {
+      if (!visited.has(target)) visit(target);
+      reaches.set(file, Math.min(reaches.get(file) ?? number, reaches.get(target) ?? number));
+    }
+    if (reaches.get(file) !== number) return;
+    const knot = open.splice(open.indexOf(file));
+    for (const member of knot) reaches.delete(member);
+    if (knot.length > 1) knots.push(knot);
+  };
+  for (const file of loads.keys()) if (!visited.has(file)) visit(file);
+  return knots;
+}
+
+/** So many files of one folder may load each other, where one thing has several sides. */
+const MOST_IN_CIRCLE = 3;
+
+/**
+ * One sentence for each circle in which files of different folders, or many of one, load each other.
  * @param {Record<string, string>} sources texts by path from the project's folder
  * @returns {string[]}
  */
@@ -156,29 +191,24 @@ export function findCircles(sources) {
     /** @type {Map<string, string | null>} */
     const cameFrom = new Map([[from, null]]);
     for (const file of cameFrom.keys()) {
-      if (file === to) {
-        const way = [];
-        for (let at = /** @type {string | null} */ (to); at; at = cameFrom.get(at) ?? null) way.unshift(at);
-        return way;
-      }
+      if (file === to) break;
       for (const next of loads.get(file) ?? []) if (!cameFrom.has(next)) cameFrom.set(next, file);
     }
-    return null;
+    const way = [];
+    for (let at = /** @type {string | null} */ (to); at; at = cameFrom.get(at) ?? null) way.unshift(at);
+    return way;
   };
-  const told = new Set();
-  const circles = [];
-  for (const [file, targets] of loads) {
-    for (const target of targets) {
-      if (dirname(target) === dirname(file) || told.has(file) || told.has(target)) continue;
-      const back = wayBetween(target, file);
-      if (!back) continue;
-      for (const member of back) told.add(member);
-      circles.push(
-        `${[file, ...back].join(" loads ")}: files of different folders load each other in a circle.`,
-      );
+  return findKnots(loads).flatMap((knot) => {
+    for (const file of knot) {
+      const abroad = loads.get(file)?.find((to) => dirname(to) !== dirname(file) && knot.includes(to));
+      if (abroad) {
+        const circle = [file, ...wayBetween(abroad, file)].join(" loads ");
+        return `${circle}: files of different folders load each other in a circle.`;
+      }
     }
-  }
-  return circles;
+    if (knot.length <= MOST_IN_CIRCLE) return [];
+    return `${knot.join(", ")}: more than ${MOST_IN_CIRCLE} files load each other in a circle.`;
+  });
 }
 
 /** @returns {Generator<string>} */

@@ -35,6 +35,23 @@ test("a circle between folders is named with every file in it; types and lazy im
   }
 });
 
+test("more than three files of one folder that load each other are named, a few are fine", () => {
+  const chain = (...files: string[]) =>
+    Object.fromEntries(
+      files.map((file, at) => [
+        `web/engine/a/${file}.ts`,
+        `import { next } from "./${files[(at + 1) % files.length]}";`,
+      ]),
+    );
+  expect(findCircles(chain("one", "two", "three"))).toEqual([]);
+  // Two short circles that share a file hold as many together as a long one.
+  const joined = { ...chain("one", "two", "three"), ...chain("three", "four") };
+  joined["web/engine/a/three.ts"] += 'import { one } from "./one";';
+  expect(findCircles(joined)).toEqual([
+    expect.stringMatching(/^web\/engine\/a\/one.ts, .*: more than 3 files load each other in a circle\.$/),
+  ]);
+});
+
 test("a file that no program reaches is named, whoever of its own folder imports it", () => {
   const listed = {
     "web/app/main.tsx": 'const editor = () => import("@engine/effects");',
