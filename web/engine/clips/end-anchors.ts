@@ -9,6 +9,7 @@ import {
   noneOf,
   onComponent,
   parentOf,
+  perWorld,
   queryEntities,
   registerUpkeep,
   setComponent,
@@ -31,13 +32,8 @@ interface AnchorState {
   /** Where each entrance began after the last pass, and its clip. */
   entrances: Map<number, { start: number; first: number }>;
 }
-const states = new WeakMap<EditorWorld, AnchorState>();
-
-function stateOf(world: EditorWorld): AnchorState {
-  const known = states.get(world);
-  if (known) return known;
+const stateOf = perWorld((world) => {
   const state: AnchorState = { dirty: true, ticks: 0, times: new Map(), entrances: new Map() };
-  states.set(world, state);
   const { Keyframe, KeyframeTrack, TextAnimator, EndAnchor, Trim, Chars, Deleted } = world.components;
   const watched: Component[] = [Keyframe, KeyframeTrack, TextAnimator, EndAnchor, Trim, Chars, Deleted];
   const touch = () => {
@@ -53,7 +49,7 @@ function stateOf(world: EditorWorld): AnchorState {
     });
   }
   return state;
-}
+});
 
 /** Takes the entrances of a clip for being where they belong. */
 function forgetEntrances(world: EditorWorld, { entrances }: AnchorState, clip: number): void {

@@ -1,4 +1,4 @@
-import type { EditorWorld } from "@engine/world/core";
+import { type EditorWorld, perWorld } from "@engine/world/core";
 
 /**
  * Choosing a font writes only once the font has loaded. Whoever chooses takes a ticket for the texts; of
@@ -6,13 +6,7 @@ import type { EditorWorld } from "@engine/world/core";
  */
 export type EditTicketKind = "family" | "style";
 
-const tickets = new WeakMap<EditorWorld, Map<string, object>>();
-
-function ticketsOf(world: EditorWorld): Map<string, object> {
-  let held = tickets.get(world);
-  if (!held) tickets.set(world, (held = new Map()));
-  return held;
-}
+const ticketsOf = perWorld(() => new Map<string, object>());
 
 /** Answers a function that tells for which of the entities nobody has taken a newer ticket. */
 export function claimEditTicket(

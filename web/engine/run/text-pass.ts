@@ -6,6 +6,7 @@ import {
   noneOf,
   onComponent,
   parentOf,
+  perWorld,
   queryEntities,
   services,
 } from "@engine/world/core";
@@ -19,15 +20,11 @@ interface KnownTexts {
   changed: Set<number>;
   fonts: number;
 }
-const knownTexts = new WeakMap<EditorWorld, KnownTexts>();
-
 /** Keyframes of these channels leave the letters of a text where they are in it. */
 const MOVES_ONLY = /^(position|anchor|offset|rotation|scale|skew|opacity|blur|color|volume|effect)\b/;
 
-function watchTexts(world: EditorWorld): KnownTexts {
+const knownTexts = perWorld((world): KnownTexts => {
   const changed = new Set<number>();
-  const known = { changed, fonts: textFontGeneration() };
-  knownTexts.set(world, known);
   const { Chars, TextStyle, Size, TextRange } = world.components;
   const note = (eid: number) => {
     const text = hasComponent(world, eid, TextRange) ? parentOf(world, eid) : eid;
@@ -37,13 +34,13 @@ function watchTexts(world: EditorWorld): KnownTexts {
     onComponent(world, "set", component, note);
     onComponent(world, "remove", component, note);
   }
-  return known;
-}
+  return { changed, fonts: textFontGeneration() };
+});
 
 /** Lays out the texts whose size may be another now; only those among `layers`, when some are given. */
 export function measureTexts(world: EditorWorld, layers?: readonly number[]): void {
   const { Geometry, Chars, TextCache, Cache, Deleted, KeyframeTrack } = world.components;
-  const known = knownTexts.get(world) ?? watchTexts(world);
+  const known = knownTexts(world);
   const { changed } = known;
   const fonts = textFontGeneration();
   const hasNewFonts = fonts !== known.fonts;

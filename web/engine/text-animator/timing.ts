@@ -14,6 +14,7 @@ import {
   hasComponent,
   noneOf,
   parentOf,
+  perWorld,
   queryEntities,
   registerUpkeep,
   setFollowing,
@@ -121,15 +122,14 @@ export const listLayerAnimators = (world: EditorWorld, layer: number): readonly 
 // Upkeep
 
 /** The span of each animation at the last look. One that has another now was stretched by somebody. */
-const seenSpans = new WeakMap<EditorWorld, Map<number, number>>();
+const seenSpans = perWorld(() => new Map<number, number>());
 
 /**
  * Keeps the delay between units and the keyframes of an animation in agreement: stretched keyframes give the
  * units more time, and more units or a longer delay stretch the keyframes. Nothing of it is an edit of its own.
  */
 export function updateTextAnimatorDelays(world: EditorWorld): void {
-  let seen = seenSpans.get(world);
-  if (!seen) seenSpans.set(world, (seen = new Map()));
+  const seen = seenSpans(world);
   const { Chars, Deleted, Keyframe, TextAnimator, TextCache } = world.components;
   const fps = Math.max(1, world.frameRate || 0);
 
@@ -201,7 +201,7 @@ registerUpkeep({
   },
   accept(world) {
     layOutTexts(world);
-    const seen = seenSpans.get(world);
-    for (const animator of seen?.keys() ?? []) seen?.set(animator, getTextAnimationSpan(world, animator));
+    const seen = seenSpans(world);
+    for (const animator of seen.keys()) seen.set(animator, getTextAnimationSpan(world, animator));
   },
 });

@@ -7,6 +7,7 @@ import {
   hasComponent,
   noneOf,
   parentOf,
+  perWorld,
   queryEntities,
   registerUpkeep,
   setComponent,
@@ -74,7 +75,7 @@ interface HeldGroup {
   own: readonly unknown[];
   matrix: Affine;
 }
-const heldGroups = new WeakMap<EditorWorld, Map<number, HeldGroup>>();
+const heldGroups = perWorld(() => new Map<number, HeldGroup>());
 
 /** Differences that come of rounding positions. */
 const SAME_PLACE = 0.02;
@@ -121,8 +122,7 @@ const turnedGroups = (world: EditorWorld): number[] =>
 export function keepTurnedGroups(world: EditorWorld, turned = turnedGroups(world)): void {
   const { LocalTransform } = world.components;
   const follow: WritePosition = (eid, component, at) => setFollowing(world, eid, component, at);
-  const known = heldGroups.get(world) ?? new Map<number, HeldGroup>();
-  heldGroups.set(world, known);
+  const known = heldGroups(world);
   for (const eid of known.keys()) if (!turned.includes(eid)) known.delete(eid);
   for (const eid of turned) {
     settleSubtree(world, eid);
@@ -147,5 +147,5 @@ registerUpkeep({
     if (turned.length) runFrameSystem(world, "velkTextMeasure");
     keepTurnedGroups(world, turned);
   },
-  accept: (world) => void heldGroups.get(world)?.clear(),
+  accept: (world) => void heldGroups(world).clear(),
 });

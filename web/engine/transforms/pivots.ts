@@ -8,6 +8,7 @@ import {
   isLive,
   onComponent,
   onWorldCreated,
+  perWorld,
   registerUpkeep,
   setComponent,
 } from "@engine/world/core";
@@ -21,8 +22,8 @@ import { readMatrix, transformOrigin, updateLocalTransform } from "./local";
  */
 
 /** What the open step turned, scaled, animated or put elsewhere. The groups around may need a pivot for it. */
-const touched = new WeakMap<EditorWorld, Set<number>>();
-export const notePlaced = (world: EditorWorld, eid: number): void => void touched.get(world)?.add(eid);
+const touched = perWorld(() => new Set<number>());
+export const notePlaced = (world: EditorWorld, eid: number): void => void touched(world).add(eid);
 
 const TURNS = ["rotation", "scale", "scale.x", "scale.y", "skew.x", "skew.y"];
 const CHANGES_BOX = /^(position|offset|anchor|rotation|scale|skew|width|height|textStyle|chars|path)\b/;
@@ -54,8 +55,8 @@ function isAnimated(world: EditorWorld, layer: number): boolean {
 
 registerUpkeep({
   follow(world) {
-    const changed = touched.get(world);
-    if (!changed?.size) return;
+    const changed = touched(world);
+    if (!changed.size) return;
     const { Group, Pivot } = world.components;
     const live = [...changed].filter((eid) => isLive(world, eid));
     changed.clear();
@@ -69,13 +70,12 @@ registerUpkeep({
       updateLocalTransform(world, group);
     }
   },
-  accept: (world) => touched.get(world)?.clear(),
+  accept: (world) => touched(world).clear(),
 });
 
 onWorldCreated((world) => {
   const { Animation, KeyframeTrack, Rotation, Scale, Skew, TextAnimator, UniformScale } = world.components;
-  const changed = new Set<number>();
-  touched.set(world, changed);
+  const changed = touched(world);
   const note = (eid: number) => {
     if (!world.history.replaying && !world.suspended.rows) changed.add(eid);
   };

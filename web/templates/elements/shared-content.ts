@@ -6,6 +6,7 @@ import {
   notePictureChange,
   onComponent,
   parentOf,
+  perWorld,
   queryEntities,
   setComponent,
 } from "@engine/world/core";
@@ -25,12 +26,15 @@ export interface Content {
   source: ContentSource;
 }
 
-const contents = new WeakMap<EditorWorld, Map<string, Content>>();
+const contents = perWorld((world) => {
+  onComponent(world, "set", world.components.Key, (fill) => show(world, fill));
+  return new Map<string, Content>();
+});
 const keyOf = (program: string, place: number | "") => `page:${program}:${place}`;
 
 function show(world: EditorWorld, fill: number): void {
   const { Computed, HtmlHost, Key, SurfaceHost } = world.components;
-  const content = contents.get(world)?.get(Key[fill] ?? "");
+  const content = contents(world).get(Key[fill] ?? "");
   if (!content) return;
   const { paint, source } = content;
   if (source instanceof CanvasPaintSource) {
@@ -50,11 +54,7 @@ function show(world: EditorWorld, fill: number): void {
 export function shareContent(world: EditorWorld, program: string, hosted: readonly Content[]): void {
   if (!hosted.length) return;
   const { Key } = world.components;
-  let known = contents.get(world);
-  if (!known) {
-    contents.set(world, (known = new Map()));
-    onComponent(world, "set", Key, (fill) => show(world, fill));
-  }
+  const known = contents(world);
   for (const [place, { paint, source }] of hosted.entries()) {
     const key = keyOf(program, place);
     known.set(key, { paint, source });

@@ -1,5 +1,5 @@
 import { dedupeZoomLayerKeys, zoomClipsOf } from "@engine/clips";
-import { type EditorWorld, onWorldCreated } from "@engine/world/core";
+import { type EditorWorld, onWorldCreated, perWorld } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import { editTemplate } from "./edit";
 import { clipsOf, layOutClips, placedClips, textOf } from "./placed-clips";
@@ -14,13 +14,7 @@ import type { TemplateSettings } from "./text";
  */
 
 /** How the clips of each frame lay when they and the template last agreed. */
-const agreed = new WeakMap<EditorWorld, Map<number, string>>();
-
-function agreedIn(world: EditorWorld): Map<number, string> {
-  let frames = agreed.get(world);
-  if (!frames) agreed.set(world, (frames = new Map()));
-  return frames;
-}
+const agreedIn = perWorld(() => new Map<number, string>());
 
 /** Takes over what was done to the clips. */
 function readClips(world: EditorWorld, host: number, template: TemplateSettings): void {

@@ -1,4 +1,4 @@
-import { type EditorWorld, notePictureChange } from "@engine/world/core";
+import { type EditorWorld, notePictureChange, perWorld } from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 
 interface Preview {
@@ -7,22 +7,21 @@ interface Preview {
   shown: TemplateParams;
 }
 
-const previews = new WeakMap<EditorWorld, Map<number, Preview>>();
+const previews = perWorld(() => new Map<number, Preview>());
 
 /**
  * Shows a template with some other parameters while something is tried out by hand; null ends it. It is no edit:
  * nothing of it is stored, or gets into films.
  */
 export function previewTemplate(world: EditorWorld, host: number, tried: TemplateParams | null): void {
-  let hosts = previews.get(world);
-  if (!hosts) previews.set(world, (hosts = new Map()));
+  const hosts = previews(world);
   if (tried) hosts.set(host, { tried, over: null, shown: tried });
   else if (!hosts.delete(host)) return;
   notePictureChange();
 }
 
 export function withPreview(world: EditorWorld, host: number, params: TemplateParams): TemplateParams {
-  const preview = previews.get(world)?.get(host);
+  const preview = previews(world).get(host);
   if (!preview) return params;
   if (preview.over !== params)
     Object.assign(preview, { over: params, shown: { ...params, ...preview.tried } });
@@ -30,5 +29,4 @@ export function withPreview(world: EditorWorld, host: number, params: TemplatePa
 }
 
 /** Whether something is being tried out with a template. */
-export const isPreviewed = (world: EditorWorld, host: number): boolean =>
-  previews.get(world)?.has(host) === true;
+export const isPreviewed = (world: EditorWorld, host: number): boolean => previews(world).has(host) === true;

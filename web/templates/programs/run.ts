@@ -8,6 +8,7 @@ import {
   notePictureChange,
   onComponent,
   onWorldCreated,
+  perWorld,
   selectEntitiesOnly,
 } from "@engine/world/core";
 import { FAMILIES } from "../registry/families";
@@ -28,13 +29,7 @@ interface Run {
   done: Promise<void>;
   error: Error | null;
 }
-const runsByWorld = new WeakMap<EditorWorld, Map<number, Run>>();
-
-function runsOf(world: EditorWorld): Map<number, Run> {
-  let runs = runsByWorld.get(world);
-  if (!runs) runsByWorld.set(world, (runs = new Map()));
-  return runs;
-}
+const runsOf = perWorld(() => new Map<number, Run>());
 
 /** Whether a run's painter is the one that draws: an undo may have brought back an entity whose template moved on. */
 const isAtWork = (world: EditorWorld, { painted }: Run): boolean =>

@@ -1,6 +1,6 @@
 import { saveScriptAsset } from "@engine/media/import";
 import { isSameJson, type ProjectStore } from "@engine/store";
-import { type EditorWorld, onComponent, onWorldCreated, setComponent } from "@engine/world/core";
+import { type EditorWorld, onComponent, onWorldCreated, perWorld, setComponent } from "@engine/world/core";
 import { FAMILIES } from "../registry/families";
 import { hasNewProgram, noteProgram, noteWritten, programOf, readProgramTemplate } from "./read";
 import { describeTemplate } from "./settings";
@@ -13,7 +13,7 @@ import { generateTemplateProgram, parseTemplateHeader, type TemplateHeader } fro
 const contentOf = ({ version: _version, ...said }: TemplateHeader) => said;
 
 /** What each template showed when its program was found to say so. A change makes other records of it. */
-const compared = new WeakMap<EditorWorld, Map<number, { shown: TemplateHeader; program: string }>>();
+const compared = perWorld(() => new Map<number, { shown: TemplateHeader; program: string }>());
 const isSameHeader = (a: TemplateHeader, b: TemplateHeader) =>
   Object.entries(a).every(([name, value]) => value === b[name as keyof TemplateHeader]);
 
@@ -24,8 +24,7 @@ async function persistTemplateParams(world: EditorWorld, host: number): Promise<
   // A newer version's template stays as it is.
   if (!shown || !family || hasNewProgram(world, host)) return;
   const before = programOf(world, host);
-  let known = compared.get(world);
-  if (!known) compared.set(world, (known = new Map()));
+  const known = compared(world);
   const last = known.get(host);
   if (last?.program === before && world.assets.has(before) && isSameHeader(last.shown, shown)) return;
   const { Delay, Key, MountScript, Template } = world.components;

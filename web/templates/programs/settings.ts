@@ -1,5 +1,12 @@
 import { getEntityPixelSize } from "@engine/world/commands";
-import { childrenInOrder, type EditorWorld, hasComponent, parentOf, setComponent } from "@engine/world/core";
+import {
+  childrenInOrder,
+  type EditorWorld,
+  hasComponent,
+  parentOf,
+  perWorld,
+  setComponent,
+} from "@engine/world/core";
 import type { TemplateParams } from "@engine/world/templates";
 import { FAMILIES } from "../registry/families";
 import type { FamilyContents, TemplateFamily } from "../registry/family";
@@ -8,7 +15,7 @@ import { componentOf, type TemplateHeader, type TemplateSettings } from "./text"
 
 // The settings of a placed template are a component of the entity that shows it, like any other value of a layer.
 
-const records = new WeakMap<EditorWorld, Map<number, TemplateSettings>>();
+const records = perWorld(() => new Map<number, TemplateSettings>());
 
 /** What a template shows; null while its program is still being read. Each change makes it another record. */
 export function currentTemplate(world: EditorWorld, mount: number): TemplateSettings | null {
@@ -21,8 +28,7 @@ export function currentTemplate(world: EditorWorld, mount: number): TemplateSett
     images: Template.images[mount] ?? NO_IMAGES,
     ...(Template.version[mount] && { version: Template.version[mount] }),
   };
-  let known = records.get(world);
-  if (!known) records.set(world, (known = new Map()));
+  const known = records(world);
   const last = known.get(mount);
   const isSame = last && FIELDS.every((field) => last[field] === now[field]);
   if (!isSame) known.set(mount, now);

@@ -1,4 +1,4 @@
-import { type EditorWorld, notePictureChange } from "@engine/world/core";
+import { type EditorWorld, notePictureChange, perWorld } from "@engine/world/core";
 import type { SlotPlacement } from "../draw/cards";
 import type { HeldPart, Placed } from "../draw/painter";
 import { visibleImageSlotIndices } from "../slots/edits";
@@ -23,7 +23,7 @@ export interface ShownCards {
   height: number;
 }
 
-const shown = new WeakMap<EditorWorld, Map<number, ShownCards>>();
+const shown = perWorld(() => new Map<number, ShownCards>());
 
 /** Notes where a template has just drawn its pictures, for whoever points at them. */
 export function registerTemplateCardHits(
@@ -33,8 +33,7 @@ export function registerTemplateCardHits(
   placements: readonly Placed[],
   size: { width: number; height: number },
 ): void {
-  let layers = shown.get(world);
-  if (!layers) shown.set(world, (layers = new Map()));
+  const layers = shown(world);
   // A screen without a picture of its own is there for the next one.
   const count = Math.max(0, ...placements.map(({ slot }) => (slot ?? -1) + 1));
   const imageOf = visibleImageSlotIndices(params, count);
@@ -46,7 +45,7 @@ export function registerTemplateCardHits(
 
 /** What a layer's template has just drawn. */
 export const templateCardsOf = (world: EditorWorld, layer: number): ShownCards | undefined =>
-  shown.get(world)?.get(layer);
+  shown(world).get(layer);
 
 let held: { layer: number; part: HeldPart } | null = null;
 
@@ -57,13 +56,12 @@ export function holdPart(layer: number, part: HeldPart | null): void {
 }
 export const heldPartOf = (layer: number): HeldPart | null => (held?.layer === layer ? held.part : null);
 
-export const forgetShownCards = (world: EditorWorld, layer: number): void =>
-  void shown.get(world)?.delete(layer);
+export const forgetShownCards = (world: EditorWorld, layer: number): void => void shown(world).delete(layer);
 
 /** The templates of a world that show pictures, each with the layer that it draws into. */
 export function shownCards(world: EditorWorld): (ShownCards & { host: number; layer: number })[] {
-  const layers = shown.get(world);
-  if (!layers) return [];
+  const layers = shown(world);
+  if (!layers.size) return [];
   return listTemplateMounts(world).flatMap((host) => {
     const layer = getTemplateDrawingSurface(world, host);
     const found = layer === null ? undefined : layers.get(layer);

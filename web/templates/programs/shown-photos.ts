@@ -1,6 +1,6 @@
 import { type AssetRecord, forgetAssetFile, noteMediaFault, readAssetFile } from "@engine/media/source";
 import { decodeImageWithFallback } from "@engine/render/media";
-import { type EditorWorld, notePictureChange } from "@engine/world/core";
+import { type EditorWorld, notePictureChange, perWorld } from "@engine/world/core";
 
 /**
  * Photos as large as templates show them. One of 24 megapixels takes 96 MB once it is decoded, and a wall has forty,
@@ -24,7 +24,7 @@ const SPARE = 2;
 /** Somebody may still draw what was just exchanged. */
 const CLOSE_AFTER_MS = 1000;
 
-const photosOf = new WeakMap<EditorWorld, Map<string, Photo>>();
+const photosOf = perWorld(() => new Map<string, Photo>());
 
 export const isPhoto = ({ mimeType, width, height }: AssetRecord): boolean =>
   /^image\/(jpeg|heic|heif|png|webp|avif)$/.test(mimeType ?? "") &&
@@ -72,8 +72,7 @@ async function decode(asset: AssetRecord, photo: Photo, side: number): Promise<v
 }
 
 export function openShownPhoto(world: EditorWorld, asset: AssetRecord) {
-  let photos = photosOf.get(world);
-  if (!photos) photosOf.set(world, (photos = new Map()));
+  const photos = photosOf(world);
   const opened = photos.get(asset.id);
   // Another record stands for another file.
   const known =

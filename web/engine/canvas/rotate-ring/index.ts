@@ -5,7 +5,7 @@ import { changeEffectNumber } from "@engine/edit/effect-params";
 import { shaderEffectDefinition } from "@engine/effects";
 import { computeShaderPose, findTransform3dEffect } from "@engine/render/pose";
 import { pausePlaybackOf } from "@engine/world/animation";
-import { type EditorWorld, type GestureEvent, selectedLayers } from "@engine/world/core";
+import { type EditorWorld, type GestureEvent, perWorld, selectedLayers } from "@engine/world/core";
 import { applyAffine, type Point } from "@engine/world/geometry";
 import { type Angles, rotate, rotationOf, turnAboutAxis, type Vector } from "./rotation";
 
@@ -26,12 +26,11 @@ const AXES = [
 type Axis = 0 | 1 | 2;
 
 /** The effects whose dial a panel shows. */
-const dials = new WeakMap<EditorWorld, Set<number>>();
+const dials = perWorld(() => new Set<number>());
 
 /** The rings stand on the canvas while the panel of a "3D transform" is open. */
 export function setRotationDialShown(world: EditorWorld, effect: number, isShown: boolean): void {
-  const shown = dials.get(world) ?? new Set();
-  dials.set(world, shown);
+  const shown = dials(world);
   if (isShown) shown.add(effect);
   else shown.delete(effect);
 }
@@ -50,7 +49,7 @@ function ringOf(world: EditorWorld): Ring | null {
   const [layer, ...others] = selectedLayers(world);
   if (layer === undefined || others.length > 0 || world.hudMode === "moving") return null;
   const effect = findTransform3dEffect(world, layer);
-  if (effect === null || !dials.get(world)?.has(effect)) return null;
+  if (effect === null || !dials(world).has(effect)) return null;
   const shader = computeShaderPose(world, layer, effect);
   if (!shader) return null;
   const { rotateX, rotateY, rotateZ, pivotX, pivotY } = shader.pose;

@@ -1,10 +1,10 @@
-import { type EditorWorld, onComponent, onWorldCreated } from "@engine/world/core";
+import { type EditorWorld, onComponent, onWorldCreated, perWorld } from "@engine/world/core";
 import { SieveEffectPainter } from "../painters/cpu-painter";
 import type { EffectDefinition } from "../registry/definition";
 
 /** By effect and then by layer: an adjustment layer's effect remembers each of its targets by itself. */
 type Painters = Map<number, Map<number, SieveEffectPainter>>;
-const painters = new WeakMap<EditorWorld, Painters>();
+const painters = perWorld((): Painters => new Map());
 
 export function cpuPainterFor(
   world: EditorWorld,
@@ -12,8 +12,7 @@ export function cpuPainterFor(
   layer: number,
   definition: EffectDefinition,
 ): SieveEffectPainter {
-  let known = painters.get(world);
-  if (!known) painters.set(world, (known = new Map()));
+  const known = painters(world);
   let byLayer = known.get(effect);
   if (!byLayer) known.set(effect, (byLayer = new Map()));
   let painter = byLayer.get(layer);
@@ -23,8 +22,8 @@ export function cpuPainterFor(
 
 onWorldCreated((world) => {
   onComponent(world, "add", world.components.Deleted, (eid) => {
-    const known = painters.get(world);
-    known?.delete(eid);
-    for (const byLayer of known?.values() ?? []) byLayer.delete(eid);
+    const known = painters(world);
+    known.delete(eid);
+    for (const byLayer of known.values()) byLayer.delete(eid);
   });
 });

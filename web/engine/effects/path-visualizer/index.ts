@@ -2,7 +2,7 @@ import { provide } from "@engine/basics";
 import { drawHooks } from "@engine/render/draw";
 import { pathEffects } from "@engine/render/shape";
 import { glyphOutlines } from "@engine/text";
-import { type EditorWorld, hasComponent, services } from "@engine/world/core";
+import { type EditorWorld, hasComponent, perWorld, services } from "@engine/world/core";
 import type { SegmentSubpath } from "@engine/world/geometry";
 import { shaderEffectDefinition } from "../document/layer-effects";
 import { evaluateShaderUniforms, evaluateTrackAt, findShaderParamTrack } from "../document/shader-channels";
@@ -27,7 +27,7 @@ const paramsOf = (world: EditorWorld, layer: number, effect: number) =>
     .params;
 
 /** The letters of texts that were drawn last, as outlines. */
-const letters = new WeakMap<EditorWorld, Map<number, SegmentSubpath[]>>();
+const letters = perWorld(() => new Map<number, SegmentSubpath[]>());
 
 provide(pathEffects, {
   overlaysOf: (world, layer) =>
@@ -40,17 +40,14 @@ provide(pathEffects, {
       };
     }),
   drawOverlay: drawPathVisualizer,
-  textOutline: (world, text) => letters.get(world)?.get(text) ?? null,
+  textOutline: (world, text) => letters(world).get(text) ?? null,
   labelFontReady,
 });
 
 provide(glyphOutlines, {
   sink: {
     wants: (world, text) => overlays(world, text).length > 0,
-    take(world, text, outlines) {
-      const known = letters.get(world) ?? new Map<number, SegmentSubpath[]>();
-      letters.set(world, known.set(text, outlines));
-    },
+    take: (world, text, outlines) => void letters(world).set(text, outlines),
   },
 });
 

@@ -1,6 +1,6 @@
 import { type AssetRecord, markAssetsChanged, recordingCompanions } from "@engine/media/source";
 import { compareMediaFolders } from "@engine/store";
-import type { EditorWorld, MediaFolder } from "@engine/world/core";
+import { type EditorWorld, type MediaFolder, perWorld } from "@engine/world/core";
 import { nanoid } from "nanoid";
 import { createSignal, type Signal } from "solid-js";
 import { databaseOf, updateAssetRecords } from "./records";
@@ -13,16 +13,7 @@ interface FolderState {
   list: Signal<number>;
   open: Signal<FolderId>;
 }
-const states = new WeakMap<EditorWorld, FolderState>();
-
-function stateOf(world: EditorWorld): FolderState {
-  let state = states.get(world);
-  if (!state) {
-    state = { list: createSignal(0), open: createSignal<FolderId>(null) };
-    states.set(world, state);
-  }
-  return state;
-}
+const stateOf = perWorld((): FolderState => ({ list: createSignal(0), open: createSignal<FolderId>(null) }));
 
 /** Tells panels that `world.folders` changed. */
 export const markFoldersChanged = (world: EditorWorld): void => void stateOf(world).list[1]((n) => n + 1);

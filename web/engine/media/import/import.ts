@@ -9,7 +9,7 @@ import {
 } from "@engine/media/source";
 import { type Notices, notices } from "@engine/page";
 import { starterFingerprint } from "@engine/store";
-import type { EditorWorld } from "@engine/world/core";
+import { type EditorWorld, perWorld } from "@engine/world/core";
 import { nanoid } from "nanoid";
 import { type StoredFile, storeAssetFile } from "./files";
 import { detectMimeType } from "./mime";
@@ -40,7 +40,7 @@ type Source = File | FileSystemDirectoryHandle | string;
 const MAX_URL_NAME = 24;
 /** The longest that an import waits for a film's first picture. */
 const FIRST_PICTURE_MS = 1500;
-const underWay = new WeakMap<EditorWorld, Map<string, Promise<AssetRecord>>>();
+const underWay = perWorld(() => new Map<string, Promise<AssetRecord>>());
 
 /**
  * Takes a file, a folder of numbered pictures or an address into the project's media. The same source gives the
@@ -60,11 +60,7 @@ export async function importMediaAsset(
       await writeRestoredMediaFile(world, known, source);
     return world.assets.get(known.id) ?? known;
   }
-  let imports = underWay.get(world);
-  if (!imports) {
-    imports = new Map();
-    underWay.set(world, imports);
-  }
+  const imports = underWay(world);
   const joined = imports.get(key);
   if (joined) return joined;
   const running = importAssetFile(world, source, options, key).finally(() => imports.delete(key));

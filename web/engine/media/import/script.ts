@@ -1,18 +1,13 @@
 import { sha256Hex } from "@engine/basics";
 import type { AssetRecord } from "@engine/media/source";
-import type { EditorWorld } from "@engine/world/core";
+import { type EditorWorld, perWorld } from "@engine/world/core";
 import { storeAssetFile } from "./files";
 import { saveAssetRecord } from "./records";
 
 const MIME_TYPE = "text/javascript";
 
-const inUse = new WeakMap<EditorWorld, Set<string>>();
 /** Programs that something in the open project needs or needed: an undo may ask for them again. */
-export function programsInUse(world: EditorWorld): Set<string> {
-  let ids = inUse.get(world);
-  if (!ids) inUse.set(world, (ids = new Set()));
-  return ids;
-}
+export const programsInUse = perWorld(() => new Set<string>());
 
 /** Keeps a program's text as a file of the project; the same text is kept once. */
 export async function saveScriptAsset(world: EditorWorld, text: string): Promise<AssetRecord> {

@@ -1,10 +1,10 @@
-import { type EditorWorld, notePictureChange } from "@engine/world/core";
+import { type EditorWorld, notePictureChange, perWorld } from "@engine/world/core";
 
 /** Small pictures that stand for files until those are here, by asset. */
-const pictures = new WeakMap<EditorWorld, Map<string, ImageBitmap>>();
+const pictures = perWorld(() => new Map<string, ImageBitmap>());
 
 export const awaitedPictureOf = (world: EditorWorld, assetId: string): ImageBitmap | undefined =>
-  pictures.get(world)?.get(assetId);
+  pictures(world).get(assetId);
 
 /** Shows a picture wherever the file of an asset is awaited. */
 export function showWhileAwaited(world: EditorWorld, assetId: string, picture: ImageBitmap): void {
@@ -13,11 +13,11 @@ export function showWhileAwaited(world: EditorWorld, assetId: string, picture: I
     return;
   }
   forgetAwaitedPicture(world, assetId);
-  pictures.set(world, (pictures.get(world) ?? new Map()).set(assetId, picture));
+  pictures(world).set(assetId, picture);
   notePictureChange();
 }
 
 export function forgetAwaitedPicture(world: EditorWorld, assetId: string): void {
   awaitedPictureOf(world, assetId)?.close();
-  pictures.get(world)?.delete(assetId);
+  pictures(world).delete(assetId);
 }

@@ -1,4 +1,4 @@
-import { type EditorWorld, notePictureChange } from "@engine/world/core";
+import { type EditorWorld, notePictureChange, perWorld } from "@engine/world/core";
 import { createSignal, type Signal, untrack } from "solid-js";
 import type { AssetRecord } from "./asset";
 
@@ -8,20 +8,13 @@ interface MediaState {
   selected: Signal<ReadonlyMap<string, AssetRecord>>;
 }
 
-const states = new WeakMap<EditorWorld, MediaState>();
-
-function stateOf(world: EditorWorld): MediaState {
-  let state = states.get(world);
-  if (!state) {
-    state = {
-      list: createSignal(0),
-      files: createSignal<ReadonlyMap<string, number>>(new Map()),
-      selected: createSignal<ReadonlyMap<string, AssetRecord>>(new Map()),
-    };
-    states.set(world, state);
-  }
-  return state;
-}
+const stateOf = perWorld(
+  (): MediaState => ({
+    list: createSignal(0),
+    files: createSignal<ReadonlyMap<string, number>>(new Map()),
+    selected: createSignal<ReadonlyMap<string, AssetRecord>>(new Map()),
+  }),
+);
 
 /** Tells panels that `world.assets` changed. */
 export function markAssetsChanged(world: EditorWorld): void {

@@ -12,7 +12,7 @@ import {
 import { drawPathVisualizerOverlays } from "@engine/render/shape";
 import { layoutAndDrawText, layoutText } from "@engine/text";
 import { readMatrix } from "@engine/transforms";
-import { type EditorWorld, GeometryKind, hasComponent, PaintKind } from "@engine/world/core";
+import { type EditorWorld, GeometryKind, hasComponent, PaintKind, perWorld } from "@engine/world/core";
 import { multiplyAffine, transformedRectQuad, translationAffine } from "@engine/world/geometry";
 import { templates } from "@engine/world/templates";
 import { isCulled } from "./culled";
@@ -221,11 +221,10 @@ export function drawSiblings(
   }
 }
 
-const reported = new WeakMap<EditorWorld, Set<string>>();
+const reported = perWorld(() => new Set<string>());
 
 function reportOnce(world: EditorWorld, eid: number, error: unknown): void {
-  const known = reported.get(world) ?? new Set();
-  reported.set(world, known);
+  const known = reported(world);
   const fault = `${eid} ${error}`;
   if (known.has(fault)) return;
   known.add(fault);

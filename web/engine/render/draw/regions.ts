@@ -1,5 +1,5 @@
 import { reachesBeyondBounds } from "@engine/render/hit";
-import type { EditorWorld, HitRegion } from "@engine/world/core";
+import { type EditorWorld, type HitRegion, perWorld } from "@engine/world/core";
 import { drawHooks } from "./hooks";
 
 type Pointer = HitRegion["callback"];
@@ -8,12 +8,11 @@ type Pointer = HitRegion["callback"];
 const onLayerPointer: Pointer = (world, event) => drawHooks.onLayerPointer(world, event);
 const onCanvasPointer: Pointer = (world, event) => drawHooks.onCanvasPointer(world, event);
 
-const regions = new WeakMap<EditorWorld, HitRegion[]>();
+const regions = perWorld((): HitRegion[] => []);
 
 /** One record serves every frame. */
 export function pushLayerRegion(world: EditorWorld, eid: number): void {
-  let known = regions.get(world);
-  if (!known) regions.set(world, (known = []));
+  const known = regions(world);
   known[eid] ??= { target: { kind: "entity", id: eid }, callback: onLayerPointer, reachesOut: false };
   known[eid].reachesOut = reachesBeyondBounds(world, eid);
   world.hitRegions.push(known[eid]);

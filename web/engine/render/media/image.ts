@@ -1,6 +1,6 @@
 import { notePlayheadPicture } from "@engine/media/decode";
 import { type AssetRecord, noteMediaFault, readAssetFile } from "@engine/media/source";
-import { type EditorWorld, notePictureChange } from "@engine/world/core";
+import { type EditorWorld, notePictureChange, perWorld } from "@engine/world/core";
 import { decodeImageWithFallback } from "./image-decode";
 import { assetOf, dropDecoder, heldDecoder, holdDecoder } from "./slots";
 import { svgTintOf } from "./svg-tint";
@@ -109,7 +109,7 @@ interface SharedEntry {
 }
 
 /** One decoded picture for every asset of a world, however many layers paint it. */
-const sharedByWorld = new WeakMap<EditorWorld, Map<string, SharedEntry>>();
+const sharedByWorld = perWorld(() => new Map<string, SharedEntry>());
 
 class SharedImageDecoderHandle implements ImageDecoder {
   released = false;
@@ -177,11 +177,7 @@ export function openPicture(
   world: EditorWorld,
   asset: AssetRecord,
 ): { decoder: ImageDecoder; initPromise: Promise<void> } {
-  let table = sharedByWorld.get(world);
-  if (!table) {
-    table = new Map();
-    sharedByWorld.set(world, table);
-  }
+  const table = sharedByWorld(world);
   let entry = table.get(asset.id);
   // Its file was exchanged, or came only now: who still holds the old picture lets go of it by themselves.
   if (entry?.asset !== asset) {

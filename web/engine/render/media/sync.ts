@@ -8,6 +8,7 @@ import {
   isLayer,
   noneOf,
   PaintKind,
+  perWorld,
   queryEntities,
 } from "@engine/world/core";
 import { getEntityAudioBus } from "./audio-bus";
@@ -250,7 +251,7 @@ function pendSound(
   pend(world, named);
 }
 
-const drifts = new WeakMap<EditorWorld, Map<number, number>>();
+const drifts = perWorld(() => new Map<number, number>());
 
 /**
  * Sound runs on the audio context's clock, pictures on the screen's. When a stall or a slow machine has taken them
@@ -259,11 +260,7 @@ const drifts = new WeakMap<EditorWorld, Map<number, number>>();
 function alignSound(world: EditorWorld, root: number): void {
   const { AudioPlayback, Computed, Playback } = world.components;
   if (world.mode !== "realtime" || Playback.playing[root] !== 1 || world.audio.state !== "running") return;
-  let drifting = drifts.get(world);
-  if (!drifting) {
-    drifting = new Map();
-    drifts.set(world, drifting);
-  }
+  const drifting = drifts(world);
   // What the frame shows belongs to the moment it was begun for, not to when its turn came.
   const now = world.audio.currentTime - (performance.now() - world.timestamp.now) / 1000;
   const seconds = Computed.localTimeInSeconds[root] ?? 0;

@@ -1,4 +1,4 @@
-import type { EditorWorld } from "@engine/world/core";
+import { type EditorWorld, perWorld } from "@engine/world/core";
 
 /** A turn out of the picture plane that an animation gives a layer for one frame. Angles in degrees. */
 export interface LayerTilt {
@@ -7,12 +7,11 @@ export interface LayerTilt {
   perspective: number;
 }
 
-const tilts = new WeakMap<EditorWorld, Map<number, LayerTilt>>();
+const tilts = perWorld(() => new Map<number, LayerTilt>());
 
 /** Tilts of one layer in one frame add up. */
 export function registerLayerTilt(world: EditorWorld, layer: number, tilt: LayerTilt): void {
-  let known = tilts.get(world);
-  if (!known) tilts.set(world, (known = new Map()));
+  const known = tilts(world);
   const other = known.get(layer);
   known.set(
     layer,
@@ -27,10 +26,10 @@ export function registerLayerTilt(world: EditorWorld, layer: number, tilt: Layer
 }
 
 export const getLayerTilt = (world: EditorWorld, layer: number): LayerTilt | null =>
-  tilts.get(world)?.get(layer) ?? null;
+  tilts(world).get(layer) ?? null;
 
 /** Of one layer, or of all. */
 export function clearLayerTilts(world: EditorWorld, layer?: number): void {
-  if (layer === undefined) tilts.get(world)?.clear();
-  else tilts.get(world)?.delete(layer);
+  if (layer === undefined) tilts(world).clear();
+  else tilts(world).delete(layer);
 }

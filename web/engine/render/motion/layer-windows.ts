@@ -1,21 +1,20 @@
 import type { LayerWindow } from "@engine/render/draw";
-import type { EditorWorld } from "@engine/world/core";
+import { type EditorWorld, perWorld } from "@engine/world/core";
 
 /** Masked animations show a layer only within its own place, as if it came through a window there. Kept for one frame. */
-const windows = new WeakMap<EditorWorld, Map<number, LayerWindow>>();
+const windows = perWorld(() => new Map<number, LayerWindow>());
 
 export function registerLayerWindow(world: EditorWorld, layer: number, { x, y, room }: LayerWindow): void {
-  let known = windows.get(world);
-  if (!known) windows.set(world, (known = new Map()));
+  const known = windows(world);
   const other = known.get(layer);
   known.set(layer, { x: x + (other?.x ?? 0), y: y + (other?.y ?? 0), room });
 }
 
 export const getLayerWindow = (world: EditorWorld, layer: number): LayerWindow | null =>
-  windows.get(world)?.get(layer) ?? null;
+  windows(world).get(layer) ?? null;
 
 /** Of one layer, or of all. */
 export function clearLayerWindows(world: EditorWorld, layer?: number): void {
-  if (layer === undefined) windows.get(world)?.clear();
-  else windows.get(world)?.delete(layer);
+  if (layer === undefined) windows(world).clear();
+  else windows(world).delete(layer);
 }

@@ -7,7 +7,7 @@ import {
   traceSegmentSubpaths,
   vectorPathScale,
 } from "@engine/render/shape";
-import { type EditorWorld, GeometryKind, hasComponent } from "@engine/world/core";
+import { type EditorWorld, GeometryKind, hasComponent, perWorld } from "@engine/world/core";
 import type { DrawContext } from "./style";
 
 /** The region that a shape's fills cover, in its own space. */
@@ -30,7 +30,7 @@ interface KnownOutline extends Outline {
   source: object | null;
 }
 
-const outlines = new WeakMap<EditorWorld, (KnownOutline | undefined)[]>();
+const outlines = perWorld((): (KnownOutline | undefined)[] => []);
 const TURN = 2 * Math.PI;
 
 /** What an outline is traced on. A path object lacks the translation that moved outlines need. */
@@ -54,8 +54,7 @@ export function outlineOf(world: EditorWorld, eid: number): Outline | null {
   const smoothing = isRect ? cornerSmoothingOf(world, eid) : 0;
   const source = path ? resolveEntityPath(world, eid, path) : null;
 
-  let known = outlines.get(world);
-  if (!known) outlines.set(world, (known = []));
+  const known = outlines(world);
   const last = known[eid];
   if (
     last &&

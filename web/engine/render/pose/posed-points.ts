@@ -1,6 +1,6 @@
 import { maxWarpTextureSize } from "@engine/render/warp";
 import { readMatrix } from "@engine/transforms";
-import { type EditorWorld, hasComponent, parentOf } from "@engine/world/core";
+import { type EditorWorld, hasComponent, parentOf, perWorld } from "@engine/world/core";
 import type { Point } from "@engine/world/geometry";
 import { computeEntityPose, type EntityPose, findPerspectiveEye, isPreserve3dContainer } from "./entity-pose";
 import {
@@ -21,20 +21,15 @@ const MAX_ANCESTORS = 256;
 const NOWHERE: Point = { x: Number.MAX_SAFE_INTEGER, y: Number.MAX_SAFE_INTEGER };
 const BEHIND = 1e-9;
 
-const posedEntities = new WeakMap<EditorWorld, Set<number>>();
-const preserve3dContainers = new WeakMap<EditorWorld, Set<number>>();
+const posedEntities = perWorld(() => new Set<number>());
+const preserve3dContainers = perWorld(() => new Set<number>());
 
-function note(sets: WeakMap<EditorWorld, Set<number>>, world: EditorWorld, eid: number): void {
-  const known = sets.get(world);
-  if (known) known.add(eid);
-  else sets.set(world, new Set([eid]));
-}
-
-export const registerPosedEntity = (world: EditorWorld, eid: number): void => note(posedEntities, world, eid);
+export const registerPosedEntity = (world: EditorWorld, eid: number): void =>
+  void posedEntities(world).add(eid);
 export const registerPreserve3dContainer = (world: EditorWorld, eid: number): void =>
-  note(preserve3dContainers, world, eid);
+  void preserve3dContainers(world).add(eid);
 
-export const hasPosedEntities = (world: EditorWorld): boolean => Boolean(posedEntities.get(world)?.size);
+export const hasPosedEntities = (world: EditorWorld): boolean => Boolean(posedEntities(world).size);
 
 const poseNow = (world: EditorWorld, eid: number): EntityPose | null =>
   computeEntityPose(world, eid, readMatrix(world.components.WorldTransform, eid));
@@ -43,8 +38,8 @@ const NONE: readonly EntityPose[] = [];
 
 /** The poses of a layer and of all around it, the innermost first. */
 function posesAround(world: EditorWorld, eid: number): readonly EntityPose[] {
-  const posed = posedEntities.get(world);
-  if (!posed?.size || maxWarpTextureSize() === 0) return NONE;
+  const posed = posedEntities(world);
+  if (!posed.size || maxWarpTextureSize() === 0) return NONE;
   const found: EntityPose[] = [];
   let at: number | null = eid;
   for (let level = 0; at !== null && level < MAX_ANCESTORS; level++) {
@@ -112,8 +107,8 @@ export function hasNearerSiblingAtPoint(
   point: Point,
   accept: (eid: number) => boolean,
 ): boolean {
-  const containers = preserve3dContainers.get(world);
-  if (!containers?.size) return false;
+  const containers = preserve3dContainers(world);
+  if (!containers.size) return false;
   const { Cache, Computed, Hidden, WorldTransform } = world.components;
   let child = eid;
   for (let level = 0; level < MAX_ANCESTORS; level++) {

@@ -5,6 +5,7 @@ import {
   noneOf,
   notePictureChange,
   PaintKind,
+  perWorld,
   queryEntities,
 } from "@engine/world/core";
 import type { StyleRanges, TextContext } from "../glyphs/run-font";
@@ -57,14 +58,14 @@ const KEPT_PIXELS = 64_000_000;
 /** How far beyond the view a sharp picture reaches, so that a short pan stays on it. */
 const MARGIN_PIXELS = 128;
 
-const galleries = new WeakMap<EditorWorld, Gallery>();
+const galleries = perWorld(
+  ({ timestamp }): Gallery => ({ texts: new Map(), pixels: 0, frame: timestamp.now, frameBefore: -1 }),
+);
 let budget = { frame: -1, left: 0 };
 
 function galleryOf(world: EditorWorld): Gallery {
-  let gallery = galleries.get(world);
+  const gallery = galleries(world);
   const { now } = world.timestamp;
-  if (!gallery)
-    galleries.set(world, (gallery = { texts: new Map(), pixels: 0, frame: now, frameBefore: -1 }));
   if (gallery.frame !== now) {
     gallery.frameBefore = gallery.frame;
     gallery.frame = now;

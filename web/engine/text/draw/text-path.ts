@@ -1,4 +1,4 @@
-import { type EditorWorld, TextAlign, TextBaseline } from "@engine/world/core";
+import { type EditorWorld, perWorld, TextAlign, TextBaseline } from "@engine/world/core";
 import {
   createPathMeasure,
   type PathMeasure,
@@ -52,7 +52,7 @@ const MAX_SIZES = 16;
 const EPSILON = 1e-6;
 
 const walkers = new WeakMap<object, Map<string, PathMeasure | null>>();
-const mappings = new WeakMap<EditorWorld, Map<number, PathMapping>>();
+const mappings = perWorld(() => new Map<number, PathMapping>());
 
 function scaleSubpath(path: SegmentSubpath, sx: number, sy: number): SegmentSubpath {
   const segs = path.segs.map<PathSegment>((seg) => {
@@ -220,17 +220,13 @@ export function mapTextOntoPath(
 }
 
 function rememberMapping(world: EditorWorld, text: number, mapping: PathMapping): void {
-  let ofWorld = mappings.get(world);
-  if (!ofWorld) {
-    ofWorld = new Map();
-    mappings.set(world, ofWorld);
-  }
+  const ofWorld = mappings(world);
   ofWorld.set(text, mapping);
 }
 
 /** Null for a text without a path, and before it has been drawn once. */
 export function getTextPathMapper(world: EditorWorld, text: number): TextPathMapper | null {
-  const mapping = hasTextPath(world, text) ? mappings.get(world)?.get(text) : undefined;
+  const mapping = hasTextPath(world, text) ? mappings(world).get(text) : undefined;
   if (!mapping) return null;
   const { walker, lineX, begin, baseline } = mapping;
   const distanceAt = (x: number) => {

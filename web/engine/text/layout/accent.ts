@@ -1,4 +1,10 @@
-import { type EditorWorld, giveBackMomentaryId, PaintKind, takeMomentaryId } from "@engine/world/core";
+import {
+  type EditorWorld,
+  giveBackMomentaryId,
+  PaintKind,
+  perWorld,
+  takeMomentaryId,
+} from "@engine/world/core";
 
 /** How a part of a text differs from the rest for a moment, such as a word while it is spoken. */
 export interface TextAccent {
@@ -15,22 +21,23 @@ interface AccentRange {
   range: number;
   fill: number;
 }
-const accents = new WeakMap<EditorWorld, Map<number, AccentRange>>();
+const accents = perWorld(() => new Map<number, AccentRange>());
 
 export const textAccentOf = (world: EditorWorld, text: number): number | null =>
-  accents.get(world)?.get(text)?.range ?? null;
+  accents(world).get(text)?.range ?? null;
 
 /** Accentuates a part of the shown text, or none, until it is told otherwise. The document doesn't change. */
 export function setTextAccent(world: EditorWorld, text: number, accent: TextAccent | null): void {
-  let ofWorld = accents.get(world);
-  let known = ofWorld?.get(text);
+  let known = accents(world).get(text);
   const { Cache, Color, Computed, Paint, TextRange, TextStyle } = world.components;
   if (!accent) {
     if (known) TextRange.start[known.range] = TextRange.end[known.range] = 0;
     return;
   }
-  if (!ofWorld) accents.set(world, (ofWorld = new Map()));
-  if (!known) ofWorld.set(text, (known = { range: takeMomentaryId(world), fill: takeMomentaryId(world) }));
+  if (!known) {
+    known = { range: takeMomentaryId(world), fill: takeMomentaryId(world) };
+    accents(world).set(text, known);
+  }
   const { range, fill } = known;
   TextRange.start[range] = accent.start;
   TextRange.end[range] = accent.end;
@@ -44,9 +51,9 @@ export function setTextAccent(world: EditorWorld, text: number, accent: TextAcce
 
 /** For whoever is done with accentuating a text. */
 export function forgetTextAccent(world: EditorWorld, text: number): void {
-  const known = accents.get(world)?.get(text);
+  const known = accents(world).get(text);
   if (!known) return;
-  accents.get(world)!.delete(text);
+  accents(world).delete(text);
   giveBackMomentaryId(world, known.fill);
   giveBackMomentaryId(world, known.range);
 }

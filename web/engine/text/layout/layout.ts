@@ -1,5 +1,12 @@
 import { findKeyframeTrack } from "@engine/world/animation";
-import { type EditorWorld, hasComponent, TextAlign, TextBaseline, VerticalTrim } from "@engine/world/core";
+import {
+  type EditorWorld,
+  hasComponent,
+  perWorld,
+  TextAlign,
+  TextBaseline,
+  VerticalTrim,
+} from "@engine/world/core";
 import { hasCounterAnimator } from "../glyph-animation/digits";
 import { runFontMetrics } from "../glyphs/outline-text";
 import { animatedTextStyleValue, runFontSize } from "../glyphs/run-font";
@@ -320,7 +327,7 @@ interface LayoutRecord {
   height: number | undefined;
 }
 
-const layouts = new WeakMap<EditorWorld, Map<number, LayoutRecord>>();
+const layouts = perWorld(() => new Map<number, LayoutRecord>());
 
 const LAYOUT_STYLES = [
   "fontSize",
@@ -373,11 +380,7 @@ const same = (a: readonly unknown[], b: readonly unknown[]): boolean =>
 /** Lays a text out, unless nothing that its layout depends on has changed since the last time. */
 export function layoutText(world: EditorWorld, text: number): void {
   const { Computed } = world.components;
-  let records = layouts.get(world);
-  if (!records) {
-    records = new Map();
-    layouts.set(world, records);
-  }
+  const records = layouts(world);
   const inputs = layoutInputs(world, text);
   const known = records.get(text);
   if (
@@ -400,7 +403,7 @@ export function layoutText(world: EditorWorld, text: number): void {
   });
 }
 
-const authoredWidths = new WeakMap<EditorWorld, Map<number, { signature: string; width: number }>>();
+const authoredWidths = perWorld(() => new Map<number, { signature: string; width: number }>());
 
 /** The width of a text as written, whatever a text keyframe shows at the moment. */
 export function measureAuthoredTextWidth(world: EditorWorld, text: number): number {
@@ -412,11 +415,7 @@ export function measureAuthoredTextWidth(world: EditorWorld, text: number): numb
     ...ranges.flatMap((range) => [range, TextRange.start[range], TextRange.end[range]]),
     ...LAYOUT_STYLES.flatMap((key) => [text, ...ranges].map((owner) => TextStyle[key][owner])),
   ].join("|");
-  let widths = authoredWidths.get(world);
-  if (!widths) {
-    widths = new Map();
-    authoredWidths.set(world, widths);
-  }
+  const widths = authoredWidths(world);
   const known = widths.get(text);
   if (known?.signature === signature) return known.width;
 

@@ -14,6 +14,7 @@ import {
   notifySelectionChanged,
   onWorldCreated,
   outermost,
+  perWorld,
   queryEntities,
   selectInStep,
   services,
@@ -26,14 +27,14 @@ export function registerMarkedKeyframes(test: (keyframe: number) => boolean): vo
 }
 
 /** The containers that something was taken out of in the open step. */
-const leftContainers = new WeakMap<EditorWorld, Set<number>>();
+const leftContainers = perWorld(() => new Set<number>());
 
 /**
  * Deletes the groups and sequences that the open step has left empty, and those around them that are empty by it.
  * What a program has made is its own matter.
  */
 function deleteEmptied(world: EditorWorld): void {
-  const left = leftContainers.get(world);
+  const left = leftContainers(world);
   const { Group, MountPath } = world.components;
   const isEmptied = (eid: number) =>
     isLive(world, eid) &&
@@ -41,26 +42,25 @@ function deleteEmptied(world: EditorWorld): void {
     !hasComponent(world, eid, MountPath) &&
     !childrenInOrder(world, eid, []).some((child) => isLayer(world, child));
   // Deleting one leaves the next.
-  for (const container of left ?? []) if (isEmptied(container)) deleteEntity(world, container);
-  left?.clear();
+  for (const container of left) if (isEmptied(container)) deleteEntity(world, container);
+  left.clear();
 }
 
 provide(services, {
   containerLeft(world, container) {
-    const left = leftContainers.get(world);
-    if (!left || world.history.replaying) return;
+    if (world.history.replaying) return;
+    const left = leftContainers(world);
     // Looked at again, also when its turn is over.
     left.delete(container);
     left.add(container);
   },
 });
 onWorldCreated((world) => {
-  leftContainers.set(world, new Set());
   // Not before: whoever drags the last layer out of a group may bring it back.
   world.history.velkOnStepEnd(() => deleteEmptied(world));
   world.history.velkOnRollback(
     () => {},
-    () => leftContainers.get(world)?.clear(),
+    () => leftContainers(world).clear(),
   );
 });
 

@@ -2,6 +2,7 @@ import { nanoid } from "nanoid";
 import { storedNames } from "../rows/stored";
 import type { Column, Component, ComponentStores } from "./components";
 import { hasComponent, resetEntityColumns, restoreComponent } from "./entities";
+import { perWorld } from "./per-world";
 import { readSnapshot } from "./snapshot";
 import {
   addStoreComponent,
@@ -69,13 +70,8 @@ const CACHE_LISTS = [
 
 const UNRECORDED = storedNames(({ unrecorded }) => unrecorded);
 
-const takenBack = new WeakMap<EditorWorld, Map<string, number>>();
 /** Entities whose creation was undone, by their durable ids: a redo would bring them back under the same numbers. */
-function takenBackIds(world: EditorWorld): Map<string, number> {
-  const ids = takenBack.get(world) ?? new Map<string, number>();
-  takenBack.set(world, ids);
-  return ids;
-}
+const takenBackIds = perWorld(() => new Map<string, number>());
 
 const ID_LENGTH = 21;
 /** In Node, random numbers are fetched for 128 times as many letters, and no more than 65,536 at once. */

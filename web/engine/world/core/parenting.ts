@@ -12,6 +12,7 @@ import {
   saveWorldState,
   touchEntity,
 } from "./entities";
+import { perWorld } from "./per-world";
 import { services } from "./services";
 import { setComponent } from "./set-component";
 import { addStoreComponent, anyOf, ChildOf, noneOf, removeStoreComponent, setStoreParent } from "./store";
@@ -186,19 +187,18 @@ export function reorderSelection(world: EditorWorld, where: "front" | "back" | n
 
 // Selection and the active frame
 
-const selectionListeners = new WeakMap<EditorWorld, Set<() => void>>();
+const selectionListeners = perWorld(() => new Set<() => void>());
 
 /** Hears of changes of the selection and of the active frame; returns the remover. */
 export function onSelectionChanged(world: EditorWorld, listener: () => void): () => void {
-  let listeners = selectionListeners.get(world);
-  if (!listeners) selectionListeners.set(world, (listeners = new Set()));
+  const listeners = selectionListeners(world);
   listeners.add(listener);
   return () => void listeners.delete(listener);
 }
 
 /** Tells panels and canvas that the selection changed. */
 export function notifySelectionChanged(world: EditorWorld): void {
-  for (const listener of selectionListeners.get(world) ?? []) listener();
+  for (const listener of selectionListeners(world)) listener();
 }
 
 /** Makes a frame the active one: the timeline shows it, playback drives it, and the project opens with it again. */

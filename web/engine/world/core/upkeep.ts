@@ -1,5 +1,6 @@
 import type { Component, ComponentData, RecordStore } from "./components";
 import { entityExists, hasComponent } from "./entities";
+import { perWorld } from "./per-world";
 import { onWorldCreated } from "./services";
 import { setComponent } from "./set-component";
 import { samePlain } from "./snapshot";
@@ -21,7 +22,7 @@ const upkeeps: Upkeep[] = [];
 export const registerUpkeep = (upkeep: Upkeep): void => void upkeeps.push(upkeep);
 
 /** What the values were before the open step, by component and entity. */
-const earlierValues = new WeakMap<EditorWorld, Map<Component, Map<number, unknown>>>();
+const earlierValues = perWorld(() => new Map<Component, Map<number, unknown>>());
 
 const readFields = (component: Component, eid: number, like: unknown): unknown =>
   Array.isArray(component)
@@ -37,8 +38,8 @@ export function setFollowing<C extends Component>(
   component: C,
   data: ComponentData<C>,
 ): void {
-  const earlier = earlierValues.get(world);
-  if (earlier && world.history.isTransacting) {
+  const earlier = earlierValues(world);
+  if (world.history.isTransacting) {
     const ofComponent = earlier.get(component) ?? new Map<number, unknown>();
     earlier.set(component, ofComponent);
     const known = ofComponent.get(eid);
@@ -53,7 +54,7 @@ export function setFollowing<C extends Component>(
 
 /** Sets the values to what they were, and answers what they had become. */
 function takeBack(world: EditorWorld): [eid: number, component: Component, value: unknown][] {
-  const earlier = earlierValues.get(world)!;
+  const earlier = earlierValues(world);
   const became: [number, Component, unknown][] = [];
   for (const [component, values] of earlier) {
     for (const [eid, before] of values) {
@@ -69,7 +70,6 @@ function takeBack(world: EditorWorld): [eid: number, component: Component, value
 }
 
 onWorldCreated((world) => {
-  earlierValues.set(world, new Map());
   const accept = () => {
     for (const upkeep of upkeeps) upkeep.accept(world);
   };

@@ -2,6 +2,7 @@ import { findKeyframeTrack, keyframesOf } from "../animation/channels";
 import { recordAutoKeyframe } from "../animation/keyframes";
 import { ConstraintMode } from "../core/codes";
 import { detachComponent, hasComponent, parentOf, queryEntities } from "../core/entities";
+import { perWorld } from "../core/per-world";
 import { setComponent } from "../core/set-component";
 import { refreshComputedSize } from "../core/sizes";
 import { ChildOf, noneOf } from "../core/store";
@@ -60,10 +61,10 @@ const liveChildren = (world: EditorWorld, eid: number): readonly number[] =>
  * What stretched children lack for keeping to both edges of a frame that became too small for them: they stay one pixel
  * long, or they could neither be seen nor taken hold of, and grow again where they would have had a length.
  */
-const lacking = new WeakMap<EditorWorld, Map<string, { frame: number; by: number }>>();
+const lacking = perWorld(() => new Map<string, { frame: number; by: number }>());
 
 function lackOf(world: EditorWorld, child: number, side: "width" | "height", frame: number): number {
-  const known = lacking.get(world)?.get(`${child} ${side}`);
+  const known = lacking(world).get(`${child} ${side}`);
   return known?.frame === frame && world.components.Computed[side][child] === 1 ? known.by : 0;
 }
 
@@ -77,8 +78,7 @@ function atLeastOnePixel(
   // A line has no height to keep.
   const least = Math.min(1, world.components.Computed[side][child]);
   if (length === undefined || length >= least) return length;
-  const known = lacking.get(world) ?? new Map<string, { frame: number; by: number }>();
-  lacking.set(world, known);
+  const known = lacking(world);
   known.set(`${child} ${side}`, { frame, by: least - length });
   return least;
 }

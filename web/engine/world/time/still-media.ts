@@ -1,4 +1,4 @@
-import { type EditorWorld, sharedPictureState } from "@engine/world/core";
+import { type EditorWorld, perWorld, sharedPictureState } from "@engine/world/core";
 
 /** Frames in which media may come to the playhead, after the last thing that may have moved them. */
 const SETTLING = 60;
@@ -15,15 +15,16 @@ interface Calm {
   state: readonly unknown[];
   stands: Map<number, Stand>;
 }
-const calms = new WeakMap<EditorWorld, Calm>();
+const calms = perWorld(
+  (world): Calm => ({ frame: 0, since: 0, state: sharedPictureState(world), stands: new Map() }),
+);
 
 /** Begins a frame. The answer tells of a top-level layer whether its media may have to move in it. */
 export function mediaToMove(world: EditorWorld): (root: number) => boolean {
   if (world.mode !== "realtime") return () => true;
   const { components } = world;
   const state = sharedPictureState(world);
-  const calm = calms.get(world) ?? { frame: 0, since: 0, state, stands: new Map() };
-  calms.set(world, calm);
+  const calm = calms(world);
   calm.frame++;
   if (calm.state.some((value, at) => !Object.is(value, state[at]))) {
     Object.assign(calm, { since: calm.frame, state });
