@@ -1,14 +1,21 @@
 import {
   MAIN_WIRE,
+  type MainAnswer,
   type MainEvent,
+  type MainEvents,
   type MainRequest,
   type MainRequestEnvelope,
   type MainResponseEnvelope,
 } from "@contracts/channels";
 import type { PageView, Sender, Store } from "../ground";
 
+type Answering<Answer> = [Answer] extends [undefined] ? void | Promise<void> : Answer | Promise<Answer>;
 /** Gets what the page sent, unchecked, and who sent it. A thrown error's message is the page's answer. */
-export type RequestHandler = (data: unknown, from: Sender) => unknown;
+export type RequestHandler<Answer = unknown> = (data: unknown, from: Sender) => Answer;
+/** What answers pages, by channel. */
+export type Handlers = {
+  readonly [Channel in MainRequest]?: RequestHandler<Answering<MainAnswer<Channel>>>;
+};
 
 const isRequest = (value: unknown): value is MainRequestEnvelope =>
   !!value &&
@@ -34,8 +41,16 @@ export class MainBridge {
     this.requestHandlers.set(channel, handler);
   }
 
+  handleAll(handlers: Handlers): void {
+    for (const [channel, handler] of Object.entries(handlers)) this.handle(channel as MainRequest, handler);
+  }
+
   /** Tells one page; nothing happens when it has gone. */
-  emit(view: Pick<PageView, "tell"> | null | undefined, channel: MainEvent, data?: unknown): void {
+  emit<Channel extends MainEvent>(
+    view: Pick<PageView, "tell"> | null | undefined,
+    channel: Channel,
+    data?: MainEvents[Channel],
+  ): void {
     view?.tell(MAIN_WIRE.EVENT, { channel, data });
   }
 

@@ -2,42 +2,18 @@ import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { MAIN_CHANNELS } from "@contracts/channels";
 import { configureDesktopBrand, DESKTOP_BRAND } from "../brand";
-import { isHeadless, startCliServer, stopCliServer } from "../cli-server/cli-server";
-import type { Ground, GuestPages, PageView, Pane } from "../ground";
+import type { Ground, Pane } from "../ground";
 import { TAB_BRIDGE_SCRIPT, TAB_FLAG } from "../preload/tab-bridge";
-import { registerAiAgentHandlers } from "../velk/agent/agent";
-import { registerAiLinkHandlers } from "../velk/ai-link/ai-link";
-import { collaborationProxyFetch } from "../velk/collaboration/proxy";
+import type { DesktopApp } from "../velk/area";
+import { openAreas } from "../velk/areas";
 import { DeepLinks, findProtocolUrl } from "../velk/deep-links/deep-links";
-import { FinishedExports, registerExportReadback } from "../velk/export-copies";
-import { registerExportStatus } from "../velk/export-status/export-status";
-import { setupTray } from "../velk/export-status/tray";
-import { registerExportSaveHandlers } from "../velk/file-writes/export-save";
-import { FileWrites, registerFileWrites } from "../velk/file-writes/file-writes";
-import { setFileInputFiles } from "../velk/file-writes/materialize-file";
-import { UnfinishedFiles } from "../velk/file-writes/unfinished-files";
 import { LogRing } from "../velk/logs/log-ring";
-import { setupAppMenu } from "../velk/menu/menu";
-import { registerDesktopOrvel } from "../velk/orvel/desktop";
-import { orvelGate } from "../velk/orvel/gate";
-import { orvelPages } from "../velk/orvel/pages";
-import { registerOrvelBridge } from "../velk/orvel/proxy";
 import type { AskService } from "../velk/outgoing/outgoing";
-import { installPermissionPolicy } from "../velk/permissions/permission-policy";
-import { installPublicAssetNet } from "../velk/permissions/public-assets";
-import { resolveFfmpeg } from "../velk/prores/encoder";
-import { registerPlayableHandler } from "../velk/prores/playable";
-import { ProResJobs, registerProResHandlers } from "../velk/prores/prores";
 import { velkFontCss } from "../velk/recorder/documents";
-import { registerRecorderHandlers } from "../velk/recorder/recorder";
 import { DesktopTabs } from "../velk/tabs/tabs";
-import { registerDesktopTabsBridge } from "../velk/tabs/tabs-bridge";
-import { CHECK_UPDATES_FLAG, startAutoUpdater } from "../velk/updater/updater";
 import { createBackdropApplier } from "../velk/window/window-backdrop";
 import { WindowTheme } from "../velk/window/window-theme";
 import { MainBridge } from "./main-bridge";
-import { recordOf, textOf } from "./request-data";
-import { askElsewhere } from "./service";
 
 /** However its tabs behave, the application ends this long after it was asked to quit. */
 const QUIT_DEADLINE_MS = 8000;
@@ -69,6 +45,12 @@ export interface DesktopOptions {
 
 const askNobody: AskService = () => Promise.reject(new Error("There is no service."));
 
+const bringForward = (pane: Pane) => {
+  pane.restore();
+  pane.show();
+  pane.focus();
+};
+
 /** Starts the application; false when another one runs already, which then has this launch's arguments. */
 export async function startDesktop(
   ground: Ground,
@@ -78,15 +60,17 @@ export async function startDesktop(
   configureDesktopBrand(ground);
   ground.engineSwitches.push(...ENGINE_SWITCHES);
   const webFolder = join(facts.appFolder, "web");
-  const appUrl = devUrl ?? pathToFileURL(join(webFolder, "index.html")).href;
+  ground.fontCss = () => velkFontCss(join(webFolder, "assets"));
+  ground.claimLinks(DESKTOP_BRAND.scheme);
+  if (!(await life.claimPlace(facts.args))) return false;
 
   let mainWindow: Pane | null = null;
   let tabs: DesktopTabs | null = null;
-  let quitting = false;
-
   const bridge = new MainBridge(ground.store());
-  const logs = new LogRing();
-  const theme = new WindowTheme(ground);
+  bridge.setAuthorization(
+    ({ view, mainFrame, address }) => mainFrame && !!tabs?.owns(view) && tabs.isAppUrl(address),
+  );
+
   // No system here has the native layer that the backdrop needs.
   const applyBackdrop = createBackdropApplier(
     () => mainWindow,
@@ -94,28 +78,10 @@ export async function startDesktop(
     console.warn,
     () => theme.windowBackdropRecipe(),
   );
-  theme.registerWindowTheme(bridge, applyBackdrop);
-  const { r, g, b } = WINDOW_BACKGROUND[theme.remembered()];
+  const theme = new WindowTheme(ground, applyBackdrop);
+  const background = () => WINDOW_BACKGROUND[theme.remembered()];
+  const { r, g, b } = background();
   ground.blankColour = `rgb(${r} ${g} ${b})`;
-  ground.fontCss = () => velkFontCss(join(webFolder, "assets"));
-
-  const openExternal = (address: string) => {
-    const url = new URL(address);
-    if (OUTSIDE_SCHEMES.has(url.protocol)) desk.openOutside(url.href);
-  };
-  const tryOpenExternal = (address: string) => {
-    if (URL.canParse(address)) openExternal(address);
-  };
-
-  const bringForward = (pane: Pane) => {
-    pane.restore();
-    pane.show();
-    pane.focus();
-  };
-  const showMainWindow = () => {
-    if (mainWindow) bringForward(mainWindow);
-    else createWindow();
-  };
 
   const links = new DeepLinks({
     scheme: DESKTOP_BRAND.scheme,
@@ -134,27 +100,49 @@ export async function startDesktop(
     },
   });
 
+  const app: DesktopApp = {
+    ground,
+    bridge,
+    webFolder,
+    devUrl,
+    askService,
+    logs: new LogRing(),
+    links,
+    theme,
+    pane: () => mainWindow,
+    tabs: () => tabs,
+    ownsContents: (page) => !!tabs?.owns(page) && tabs.isAppUrl(page.address),
+    showMainWindow() {
+      if (mainWindow) bringForward(mainWindow);
+      else createWindow();
+    },
+    openExternal(address) {
+      const url = URL.canParse(address) ? new URL(address) : null;
+      if (url && OUTSIDE_SCHEMES.has(url.protocol)) desk.openOutside(url.href);
+    },
+  };
+  const areas = openAreas(app);
+  for (const { handlers } of areas) if (handlers) bridge.handleAll(handlers);
+
   function createWindow(show = true) {
     const pane = ground.openPane({ size: WINDOW_SIZE, least: WINDOW_LEAST });
     const manager = new DesktopTabs({
       pane,
-      appUrl,
+      appUrl: devUrl ?? pathToFileURL(join(webFolder, "index.html")).href,
       platform: facts.platform,
       openView: () =>
         ground.store().openView({
           bridgeScript: TAB_BRIDGE_SCRIPT,
           startArgs: [TAB_FLAG],
-          background: WINDOW_BACKGROUND[theme.remembered()],
+          background: background(),
         }),
       emit: (view, channel, data) => bridge.emit(view, channel, data),
       onCreated(view) {
-        logs.captureConsole(view);
-        orvel.attach(view);
-        view.onNewDocument(() => links.forget(view));
+        for (const area of areas) area.onTab?.(view);
       },
       onActivated: (view) => links.flushPendingDeepLinks(view),
       onPainted: () => onPainted?.(),
-      openExternal: tryOpenExternal,
+      openExternal: app.openExternal,
       showMessage: (message) => void desk.askPerson({ look: "info", message }),
     });
     mainWindow = pane;
@@ -187,129 +175,22 @@ export async function startDesktop(
     links.flushRecorder();
   }
 
-  ground.claimLinks(DESKTOP_BRAND.scheme);
-  if (!(await life.claimPlace(facts.args))) return false;
-
-  life.onOtherLaunch((args) => {
+  const takeLink = (args: readonly string[]) => {
     const link = findProtocolUrl(args, DESKTOP_BRAND.scheme);
     if (link) links.deliverDeepLink(link);
+  };
+  const tellLaunch = (args: readonly string[]) => {
+    for (const area of areas) area.onLaunch?.(args);
+  };
+  life.onOtherLaunch((args) => {
+    takeLink(args);
     const hidden = args.includes("--hidden");
     if (!mainWindow) createWindow(!hidden);
     else if (!hidden) bringForward(mainWindow);
-    checkWhenAsked(args);
+    tellLaunch(args);
   });
 
-  const ownsContents = (view: PageView) => !!tabs?.owns(view) && tabs.isAppUrl(view.address);
-  registerDesktopTabsBridge(bridge, () => tabs);
-  const C = MAIN_CHANNELS;
-  bridge.handle(C.APP_OPEN_EXTERNAL, (data) => openExternal(textOf(recordOf(data), "url")));
-  bridge.handle(C.AUTH_GET_PENDING_CALLBACK, (_, { view }) =>
-    links.takePendingDeepLink(C.AUTH_CALLBACK, view),
-  );
-  bridge.handle(C.WINDOW_IS_FULLSCREEN, () => mainWindow?.fullscreen ?? false);
-  bridge.handle(C.WINDOW_CAPTURE, async (_, { view }) => {
-    const { png, size } = await view.picture();
-    return { base64: Buffer.from(png).toString("base64"), ...size };
-  });
-  bridge.handle(C.HEADLESS_GET_MODE, isHeadless);
-  bridge.handle(C.LOGS_GET, () => logs.entries);
-  bridge.handle(C.FILE_TRANSFER, (data, { view }) => {
-    const request = recordOf(data);
-    return setFileInputFiles(view, textOf(request, "selector"), textOf(request, "absolutePath"));
-  });
-  const unfinished = new UnfinishedFiles(join(facts.dataFolder, "unfinished-exports.json"));
-  const finished = new FinishedExports();
-  const writes = new FileWrites(unfinished, (owner, path) => finished.rememberFinishedExport(owner, path));
-  registerFileWrites(bridge, writes);
-  registerProResHandlers(bridge, new ProResJobs(writes, () => resolveFfmpeg(facts.appFolder), unfinished));
-  registerPlayableHandler(bridge, () => resolveFfmpeg(facts.appFolder), unfinished);
-  registerExportSaveHandlers(bridge, desk);
-  const agents = registerAiAgentHandlers(bridge, ground);
-  registerAiLinkHandlers(bridge, ground, (projectId) => agents.isAnswering(projectId));
-  registerOrvelBridge(bridge, askService);
-  bridge.handle(C.COLLABORATION_FETCH, (data) => collaborationProxyFetch(data, askService));
-  const updater = startAutoUpdater({
-    ground,
-    bridge,
-    log: (level, message) => logs.pushLog(level, message, "updater"),
-    notify: (state) => tabs?.emit(C.APP_UPDATE_CHANGED, state),
-  });
-
-  const { VITE_SERVICE_ORIGIN: elsewhere } = import.meta.env;
-  const passToService: GuestPages = elsewhere
-    ? askElsewhere(elsewhere)
-    : (request, response) => {
-        const { pathname } = new URL(request.url!, "http://velk");
-        if (!ground.disk.beyond?.answer(pathname, request, response)) response.writeHead(503).end();
-      };
-  const orvel = registerDesktopOrvel(bridge, {
-    pages: orvelPages(webFolder, passToService, devUrl),
-    gate: elsewhere ? orvelGate(elsewhere, tryOpenExternal) : null,
-    openExternal: tryOpenExternal,
-  });
-  registerRecorderHandlers(bridge, {
-    ground,
-    assetsFolder: join(webFolder, "assets"),
-    encoder: () => resolveFfmpeg(facts.appFolder),
-    mainWindow: () => mainWindow,
-    ownsContents,
-    claimRecording: (page) => tabs?.claimRecording(page),
-    updateRecording: (page, overlay) => tabs?.updateRecording(page, overlay),
-    stopRecording: () => tabs?.stopRecording(),
-  });
-
-  const checkWhenAsked = (args: readonly string[]) => {
-    if (args.includes(CHECK_UPDATES_FLAG)) updater.onceVisible(() => updater.checkForUpdatesInteractive());
-  };
-
-  const focusApp = () => showMainWindow();
-  const status = registerExportStatus(bridge, {
-    desk,
-    ownsContents,
-    onChange(running) {
-      tray.showTrayExports(running);
-      const percent = running.reduce((sum, entry) => sum + entry.percent, 0) / running.length;
-      mainWindow?.setProgress(running.length ? percent / 100 : null);
-    },
-    focusApp,
-    hasFocus: () => ground.panes.some((pane) => pane.focused),
-  });
-  registerExportReadback(bridge, {
-    dataFolder: facts.dataFolder,
-    finished,
-    isExporting: () => status.runningExports().length > 0,
-  });
-  const newTab = () => {
-    focusApp();
-    tabs?.tryCreate();
-  };
-  const tray = setupTray(desk, facts, status, {
-    open: focusApp,
-    newTab,
-    cancelExport: (view) => status.cancelExport(view),
-    quit: () => life.askToQuit(),
-    updateItems: () => updater.updateMenuItems(),
-  });
-  updater.onUpdateReady(() => tray.rebuild());
-  setupAppMenu(desk, facts, {
-    newTab: () => tabs?.tryCreate(),
-    closeTab: () => tabs?.activeContents && tabs.close(tabs.activeContents.id),
-    reload: () => tabs?.reloadActive(),
-    toggleDevTools: () => tabs?.activeContents?.openInspector(),
-    nextTab: () => tabs?.cycle(1),
-    previousTab: () => tabs?.cycle(-1),
-    closeWindow: () => mainWindow?.close(),
-    toggleFullScreen: () => mainWindow?.setFullscreen(!mainWindow.fullscreen),
-    quit: () => life.askToQuit(),
-    updateItems: () => updater.updateMenuItems(),
-  });
-
-  if (!devUrl) installPublicAssetNet(ground.disk, webFolder);
-  installPermissionPolicy(
-    ground.store(),
-    devUrl ? { devOrigin: new URL(devUrl).origin } : { webDir: webFolder },
-  );
-
+  let quitting = false;
   let watchdog: NodeJS.Timeout | undefined;
   life.onAskedToQuit(({ hold }) => {
     if (quitting || !tabs || !mainWindow) return;
@@ -319,24 +200,21 @@ export async function startDesktop(
     watchdog.unref();
     tabs
       .closeWindow(true)
-      .catch((error: Error) => logs.pushLog("error", `Quit close failed: ${error.message}`, "tabs"))
+      .catch((error: Error) => app.logs.pushLog("error", `Quit close failed: ${error.message}`, "tabs"))
       .finally(() => life.askToQuit());
   });
-  life.onEnding(() => clearTimeout(watchdog));
+  life.onEnding(() => {
+    clearTimeout(watchdog);
+    for (const area of areas) area.end?.();
+  });
   life.onNoPanes(() => {
     if (facts.platform !== "darwin") life.askToQuit();
   });
 
-  const link = findProtocolUrl(facts.args, DESKTOP_BRAND.scheme);
-  if (link) links.deliverDeepLink(link);
-  checkWhenAsked(facts.args);
+  const started = areas.map((area) => area.start?.());
+  takeLink(facts.args);
+  tellLaunch(facts.args);
   createWindow(!facts.args.includes("--hidden"));
-  if (!facts.packaged) {
-    life.onEnding(stopCliServer);
-    await startCliServer(
-      () => tabs?.activeContents,
-      () => tabs?.emit(C.HEADLESS_MODE, { active: true }),
-    );
-  }
+  await Promise.all(started);
   return true;
 }

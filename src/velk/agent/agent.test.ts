@@ -21,13 +21,13 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vite
 import { type Ground, type PageView, type Sender, signalSource } from "../../ground";
 import { until } from "../../ground/testing";
 import { MainBridge, type RequestHandler } from "../../main/main-bridge";
-import { registerAiLinkHandlers } from "../ai-link/ai-link";
-import { registerAiAgentHandlers } from "./agent";
+import { aiLinkArea } from "../ai-link/area";
+import { agentArea } from "./area";
 import { resetAgentEnv } from "./environment/environment";
 
 let home: string;
 let end: () => void;
-let handlers: Map<string, RequestHandler>;
+let handlers: Record<string, RequestHandler>;
 
 /** A tab with an open project, which answers each tool after a moment. */
 function openPage() {
@@ -45,7 +45,7 @@ function openPage() {
       else answer(data as AiLinkCall);
     },
   } as unknown as PageView;
-  const ask = async (channel: string, data: object) => handlers.get(channel)!(data, { view } as Sender);
+  const ask = async (channel: string, data: object) => handlers[channel]!(data, { view } as Sender);
   const answer = (call: AiLinkCall) => {
     if (call.method === "call_tool") calls.push(call);
     const tools = [{ name: "get_project", inputSchema: { type: "object" } }];
@@ -86,20 +86,23 @@ beforeAll(async () => {
 beforeEach(async () => {
   vi.stubEnv("VELK_AGENT_PATH_PREFIX", resolve("tools/stand-in-agents"));
   resetAgentEnv();
-  handlers = new Map();
   const bridge = new MainBridge({ onWire() {} });
-  bridge.handle = (channel, handler) => handlers.set(channel, handler);
-  const ending = signalSource();
-  end = ending.tell;
+  const quitting = signalSource();
   const facts = {
     homeFolder: home,
     dataFolder: join(home, "data"),
     platform: "linux",
     command: [process.execPath, join(home, "velk-mcp.mjs")],
   };
-  const ground = { facts, life: { onEnding: ending.on, onAskedToQuit: ending.on } } as unknown as Ground;
-  const agents = registerAiAgentHandlers(bridge, ground);
-  registerAiLinkHandlers(bridge, ground, (projectId) => agents.isAnswering(projectId));
+  const ground = { facts, life: { onAskedToQuit: quitting.on } } as unknown as Ground;
+  const agents = agentArea({ bridge, ground });
+  const link = aiLinkArea({ bridge, ground }, (projectId) => agents.host.isAnswering(projectId));
+  handlers = { ...agents.handlers, ...link.handlers };
+  end = () => {
+    quitting.tell();
+    link.end?.();
+  };
+  void link.start?.();
   await until(() => existsSync(join(home, ".velk", "ai-link.json")));
 });
 afterEach(() => {

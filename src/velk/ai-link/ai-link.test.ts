@@ -30,24 +30,24 @@ import {
 } from "../../ground";
 import { until } from "../../ground/testing";
 import { MainBridge, type RequestHandler } from "../../main/main-bridge";
-import { registerAiLinkHandlers } from "./ai-link";
+import { aiLinkArea } from "./area";
 
 let home: string;
 let end: () => void;
-const handlers = new Map<string, RequestHandler>();
+let handlers: Record<string, RequestHandler>;
 
 /** The application with this home folder. */
 function start() {
   const bridge = new MainBridge({ onWire() {} });
-  bridge.handle = (channel, handler) => handlers.set(channel, handler);
-  const ending = signalSource();
-  end = ending.tell;
   const facts = {
     homeFolder: home,
     platform: "linux",
     command: ["/bin/velk", "main.js"],
   } as unknown as Facts;
-  registerAiLinkHandlers(bridge, { facts, life: { onEnding: ending.on } } as unknown as Ground);
+  const area = aiLinkArea({ bridge, ground: { facts } as Ground }, () => true);
+  handlers = { ...area.handlers };
+  end = () => area.end?.();
+  void area.start?.();
 }
 
 const linkFile = () => join(home, ".velk", "ai-link.json");
@@ -74,7 +74,7 @@ function openTab(projectId: string, answer?: (call: AiLinkCall) => unknown, only
       if (answer) void send("velk:ai-link-reply", { id: data.id, result: answer(data) });
     },
   } as unknown as PageView;
-  const send = (channel: string, data: object) => handlers.get(channel)!(data, { view } as Sender);
+  const send = (channel: string, data: object) => handlers[channel]!(data, { view } as Sender);
   void send("velk:ai-link-attach", { on: true, projectId, onlyChat });
   return { calls, send, close: gone.tell };
 }
@@ -90,7 +90,6 @@ const call = (project?: string) =>
 
 beforeEach(() => {
   home = mkdtempSync(join(tmpdir(), "velk-link-"));
-  handlers.clear();
 });
 afterEach(() => {
   end();
@@ -273,7 +272,7 @@ it.each([
   [{ mcpServers: ["velk"] }, null],
 ])("adds itself to Claude Desktop's settings %j", async (before, after) => {
   start();
-  const { claudeConfigPath: path } = (await handlers.get("velk:ai-link-setup")!(
+  const { claudeConfigPath: path } = (await handlers["velk:ai-link-setup"]!(
     undefined,
     {} as Sender,
   )) as AiLinkSetupInfo;
@@ -283,12 +282,12 @@ it.each([
   writeFileSync(kept, text);
   chmodSync(kept, 0o640);
   symlinkSync(kept, path);
-  const answer = (await handlers.get("velk:ai-link-install-claude")!(
+  const answer = (await handlers["velk:ai-link-install-claude"]!(
     undefined,
     {} as Sender,
   )) as AiLinkInstallAnswer;
   expect(answer).toMatchObject({ ok: after !== null, path });
-  const info = await handlers.get("velk:ai-link-setup")!(undefined, {} as Sender);
+  const info = await handlers["velk:ai-link-setup"]!(undefined, {} as Sender);
   expect(info).toMatchObject({ mcp: ENTRY, serverName: "velk", claudeInstalled: after !== null });
   if (after) {
     expect(JSON.parse(readFileSync(kept, "utf8"))).toEqual(after);

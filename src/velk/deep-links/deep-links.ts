@@ -1,12 +1,14 @@
-import { MAIN_CHANNELS, type MainEvent } from "@contracts/channels";
+import { MAIN_CHANNELS } from "@contracts/channels";
 import type { PageView } from "../../ground";
 
+/** The events that carry a link. */
+type LinkEvent = typeof MAIN_CHANNELS.AUTH_CALLBACK;
 type LinkPage = Pick<PageView, "id" | "gone">;
 
 export interface DeepLinksOptions<Page extends LinkPage> {
   scheme: string;
   activePage(): Page | undefined;
-  emit(page: Page, channel: MainEvent, data: unknown): void;
+  emit(page: Page, channel: LinkEvent, data: { url: string }): void;
   openRecorder(): boolean;
 }
 
@@ -18,7 +20,7 @@ export const findProtocolUrl = (args: readonly string[], scheme: string): string
 const MAX_LINK_LENGTH = 64 * 1024;
 
 /** The event that carries a link of this kind; none for a link that means nothing or was tampered with. */
-export function deepLinkChannel(url: string): MainEvent | null {
+export function deepLinkChannel(url: string): LinkEvent | null {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: the parser would drop them in silence.
   if (url.length > MAX_LINK_LENGTH || /[\x00-\x20\x7f]/.test(url) || !URL.canParse(url)) return null;
   const { host, username, password } = new URL(url);
@@ -28,8 +30,8 @@ export function deepLinkChannel(url: string): MainEvent | null {
 /** Links that open the application: one to the recorder, and finished sign-ins, which wait for a page that listens. */
 export class DeepLinks<Page extends LinkPage = PageView> {
   /** One link a channel; a newer one replaces it. */
-  private readonly pending = new Map<MainEvent, string>();
-  private readonly listeners = new WeakMap<Page, Set<MainEvent>>();
+  private readonly pending = new Map<LinkEvent, string>();
+  private readonly listeners = new WeakMap<Page, Set<LinkEvent>>();
   private recorderWaits = false;
 
   constructor(private readonly options: DeepLinksOptions<Page>) {}
@@ -49,8 +51,8 @@ export class DeepLinks<Page extends LinkPage = PageView> {
   }
 
   /** From now on the page hears of such links itself while its tab is active. */
-  takePendingDeepLink(channel: MainEvent, page: Page): string | null {
-    const channels = this.listeners.get(page) ?? new Set<MainEvent>();
+  takePendingDeepLink(channel: LinkEvent, page: Page): string | null {
+    const channels = this.listeners.get(page) ?? new Set<LinkEvent>();
     this.listeners.set(page, channels.add(channel));
     if (page !== this.options.activePage()) return null;
     const url = this.pending.get(channel) ?? null;

@@ -2,10 +2,11 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
-import { type PageView, type ProcessGone, type Sender, signalSource } from "../../ground";
-import { MainBridge, type RequestHandler } from "../../main/main-bridge";
+import { type Ground, type PageView, type ProcessGone, type Sender, signalSource } from "../../ground";
+import type { RequestHandler } from "../../main/main-bridge";
+import { exportCopiesArea } from "./area";
 import { ExportCopyList } from "./copy-list";
-import { FinishedExports, registerExportReadback } from "./read-back";
+import { FinishedExports } from "./read-back";
 
 const MINUTE = 60_000;
 const film = (noteId: number, path = `/${noteId}.mp4`) => ({
@@ -62,10 +63,10 @@ it("lets a tab read only its own film, or the one lent to it, as long as it is t
   const finished = new FinishedExports();
   let isExporting = false;
   const start = () => {
-    const handlers = new Map<string, RequestHandler>();
-    const bridge = new MainBridge({ onWire() {} });
-    bridge.handle = (channel, handler) => handlers.set(channel, handler);
-    registerExportReadback(bridge, { dataFolder: folder, finished, isExporting: () => isExporting });
+    const ground = { facts: { dataFolder: folder } } as Ground;
+    const handlers: Record<string, RequestHandler> = {
+      ...exportCopiesArea({ ground }, finished, () => isExporting).handlers,
+    };
     return (id: number) => {
       const gone = signalSource();
       const view = {
@@ -75,7 +76,7 @@ it("lets a tab read only its own film, or the one lent to it, as long as it is t
         onProcessGone: signalSource<ProcessGone>().on,
       } as unknown as PageView;
       const ask = (name: string, data?: object) =>
-        handlers.get(`velk:export-${name}`)!(data, { view } as Sender) as Promise<Record<string, unknown>>;
+        handlers[`velk:export-${name}`]!(data, { view } as Sender) as Promise<Record<string, unknown>>;
       return { ask, close: gone.tell };
     };
   };

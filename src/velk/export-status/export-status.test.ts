@@ -1,18 +1,15 @@
 import { expect, it } from "vitest";
-import { Desk, type PageView, type ProcessGone, type Sender, signalSource } from "../../ground";
+import { Desk, type PageView, type ProcessGone, signalSource } from "../../ground";
 import { recordOnly } from "../../ground/outside";
-import { MainBridge, type RequestHandler } from "../../main/main-bridge";
-import { registerExportStatus } from "./export-status";
+import { ExportStatus } from "./export-status";
 import { ringBitmap } from "./progress-ring";
 import { setupTray } from "./tray";
 
 function setUp() {
   const desk = new Desk(recordOnly);
-  const handlers = new Map<string, RequestHandler>();
-  const bridge = new MainBridge({ onWire() {} });
-  bridge.handle = (channel, handler) => handlers.set(channel, handler);
   const world = { focused: false, forward: 0, cancelled: [] as number[] };
-  const status = registerExportStatus(bridge, {
+  const status = new ExportStatus({
+    bridge: { emit() {} },
     desk,
     ownsContents: ({ id }) => id < 9,
     onChange: (running) => tray.showTrayExports(running),
@@ -34,12 +31,11 @@ function setUp() {
       onNewDocument: signalSource().on,
       onProcessGone: signalSource<ProcessGone>().on,
     } as unknown as PageView;
-    const ask = (channel: string, data: unknown) => handlers.get(channel)!(data, { view } as Sender);
     return {
-      tell: (update: object) => ask("velk:export-status", update),
+      tell: (update: object) => status.hear(view, update),
       runs: (label: string, percent: unknown, more = {}) =>
-        ask("velk:export-status", { state: "running", label, percent, ...more }),
-      reveal: (path: unknown) => ask("velk:export-reveal", { path }),
+        status.hear(view, { state: "running", label, percent, ...more }),
+      reveal: (path: unknown) => status.revealExport(path),
       close: gone.tell,
     };
   };

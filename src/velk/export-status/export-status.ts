@@ -16,6 +16,7 @@ export interface FinishedExport {
 }
 
 export interface ExportStatusOptions {
+  bridge: Pick<MainBridge, "emit">;
   desk: Pick<Desk, "notify" | "showFile" | "stayAwake">;
   /** The tab shows the application's own page. */
   ownsContents(tab: PageView): boolean;
@@ -35,20 +36,14 @@ export class ExportStatus {
   private finished: FinishedExport | null = null;
   private sleepAgain: (() => void) | null = null;
 
-  constructor(
-    private readonly bridge: MainBridge,
-    private readonly options: ExportStatusOptions,
-  ) {
-    bridge.handle(MAIN_CHANNELS.EXPORT_STATUS, (data, { view }) => {
-      if (!options.ownsContents(view) || !data || typeof data !== "object") return;
-      const update = data as ExportStatusUpdate;
-      if (update.state === "running") this.noteRunning(view, update);
-      else this.noteEnd(view, update);
-    });
-    bridge.handle(MAIN_CHANNELS.EXPORT_REVEAL, (data, { view }) => {
-      const path = (data as { path?: unknown } | undefined)?.path;
-      return options.ownsContents(view) && typeof path === "string" && this.revealExport(path);
-    });
+  constructor(private readonly options: ExportStatusOptions) {}
+
+  /** What a tab's page tells of its export. */
+  hear(tab: PageView, told: unknown): void {
+    if (!this.options.ownsContents(tab) || !told || typeof told !== "object") return;
+    const update = told as ExportStatusUpdate;
+    if (update.state === "running") this.noteRunning(tab, update);
+    else this.noteEnd(tab, update);
   }
 
   runningExports(): ExportStatusEntry[] {
@@ -59,14 +54,14 @@ export class ExportStatus {
     return this.finished;
   }
 
-  revealExport(path: string): boolean {
-    if (!this.made.has(path)) return false;
+  revealExport(path: unknown): boolean {
+    if (typeof path !== "string" || !this.made.has(path)) return false;
     this.options.desk.showFile(path);
     return true;
   }
 
   cancelExport(tab: PageView): void {
-    this.bridge.emit(tab, MAIN_CHANNELS.EXPORT_CANCEL);
+    this.options.bridge.emit(tab, MAIN_CHANNELS.EXPORT_CANCEL);
   }
 
   private noteRunning(tab: PageView, update: RunningExportUpdate) {
@@ -120,9 +115,6 @@ export class ExportStatus {
     });
   }
 }
-
-export const registerExportStatus = (bridge: MainBridge, options: ExportStatusOptions): ExportStatus =>
-  new ExportStatus(bridge, options);
 
 function describeFinished(
   { title, body = "", path }: FinishedExportUpdate,

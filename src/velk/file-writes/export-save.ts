@@ -1,8 +1,8 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
-import { MAIN_CHANNELS } from "@contracts/channels";
+import { MAIN_CHANNELS as C } from "@contracts/channels";
 import type { Desk } from "../../ground";
-import type { MainBridge } from "../../main/main-bridge";
+import type { Handlers } from "../../main/main-bridge";
 import { recordOf, textOf } from "../../main/request-data";
 import { grantFileWrite, type Owner, revokeFileWrite } from "./write-grants";
 
@@ -54,10 +54,8 @@ export function rememberFolder(view: Owner, folder: string): void {
   folders.set(view, known.add(folder));
 }
 
-export function registerExportSaveHandlers(
-  bridge: MainBridge,
-  desk: Pick<Desk, "askSave" | "askFolder">,
-): void {
+/** Asks the person where an export goes, and lets its tab write there. */
+export function exportSaveHandlers(desk: Pick<Desk, "askSave" | "askFolder">): Handlers {
   async function askPath(view: Owner, suggestedName: unknown, format: unknown) {
     const filter = FILTERS.get(format);
     if (!filter) throw new Error(`Unsupported export format: ${format}`);
@@ -66,34 +64,32 @@ export function registerExportSaveHandlers(
     if (path) grantFileWrite(view, path, existsSync(path) ? "replace" : "create");
     return { path: path || null };
   }
-  bridge.handle(MAIN_CHANNELS.EXPORT_VIDEO_SAVE_DIALOG, (data, { view }) => {
-    const { suggestedName, format } = recordOf(data);
-    return askPath(view, suggestedName, format);
-  });
-  bridge.handle(MAIN_CHANNELS.EXPORT_SAVE_DIALOG, (data, { view }) =>
-    askPath(view, recordOf(data).suggestedName, "mov"),
-  );
-  bridge.handle(MAIN_CHANNELS.EXPORT_RELEASE_GRANT, (data, { view }) =>
-    revokeFileWrite(view, textOf(recordOf(data), "path")),
-  );
-  bridge.handle(MAIN_CHANNELS.EXPORT_FOLDER_DIALOG, async (_, { view }) => {
-    const path = await desk.askFolder({ title: "Export to folder", button: "Export Here" });
-    if (path) rememberFolder(view, path);
-    return { path: path || null };
-  });
-  bridge.handle(MAIN_CHANNELS.EXPORT_FREE_NAME, (data, { view }) => {
-    const { folder, stem, ext, style } = recordOf(data);
-    if (typeof folder !== "string" || !folders.get(view)?.has(folder)) {
-      throw new Error("Pick the export folder first.");
-    }
-    // Hidden files are settings of other programs, never exports.
-    const isName = typeof stem === "string" && /^[^./\\\0][^/\\\0]*$/.test(stem);
-    if (!isName || typeof ext !== "string" || !/^[A-Za-z0-9]+$/.test(ext)) {
-      throw new Error("Invalid export file name.");
-    }
-    const name = freeNameIn(folder, stem, ext, existsSync, isStyle(style) ? style : "dash");
-    const path = join(folder, name);
-    grantFileWrite(view, path, "create");
-    return { name, path };
-  });
+  return {
+    [C.EXPORT_VIDEO_SAVE_DIALOG](data, { view }) {
+      const { suggestedName, format } = recordOf(data);
+      return askPath(view, suggestedName, format);
+    },
+    [C.EXPORT_SAVE_DIALOG]: (data, { view }) => askPath(view, recordOf(data).suggestedName, "mov"),
+    [C.EXPORT_RELEASE_GRANT]: (data, { view }) => revokeFileWrite(view, textOf(recordOf(data), "path")),
+    async [C.EXPORT_FOLDER_DIALOG](_, { view }) {
+      const path = await desk.askFolder({ title: "Export to folder", button: "Export Here" });
+      if (path) rememberFolder(view, path);
+      return { path: path || null };
+    },
+    [C.EXPORT_FREE_NAME](data, { view }) {
+      const { folder, stem, ext, style } = recordOf(data);
+      if (typeof folder !== "string" || !folders.get(view)?.has(folder)) {
+        throw new Error("Pick the export folder first.");
+      }
+      // Hidden files are settings of other programs, never exports.
+      const isName = typeof stem === "string" && /^[^./\\\0][^/\\\0]*$/.test(stem);
+      if (!isName || typeof ext !== "string" || !/^[A-Za-z0-9]+$/.test(ext)) {
+        throw new Error("Invalid export file name.");
+      }
+      const name = freeNameIn(folder, stem, ext, existsSync, isStyle(style) ? style : "dash");
+      const path = join(folder, name);
+      grantFileWrite(view, path, "create");
+      return { name, path };
+    },
+  };
 }

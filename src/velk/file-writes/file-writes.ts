@@ -1,9 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { type FileHandle, open, rm, stat } from "node:fs/promises";
 import { isAbsolute } from "node:path";
-import { MAIN_CHANNELS } from "@contracts/channels";
-import type { MainBridge } from "../../main/main-bridge";
-import { numberOf, recordOf, textOf } from "../../main/request-data";
 import { commitPartial, exists, partialPathFor } from "./atomic-write";
 import type { UnfinishedFiles } from "./unfinished-files";
 import { fileWriteGranted, fileWriteMode, grantFileWrite, type Owner, whenPageLeaves } from "./write-grants";
@@ -156,28 +153,4 @@ export class FileWrites {
     if (partial) this.unfinished?.delete(partial);
     this.busyPaths.delete(path);
   }
-}
-
-export function registerFileWrites(bridge: MainBridge, writes: FileWrites): void {
-  bridge.handle(MAIN_CHANNELS.FILE_WRITE_OPEN, (data, { view }) => {
-    const request = recordOf(data);
-    return writes.open(view, textOf(request, "path"), {
-      exclusive: request.exclusive === true,
-      atomic: request.atomic === true,
-    });
-  });
-  bridge.handle(MAIN_CHANNELS.FILE_WRITE_CHUNK, (data, { view }) => {
-    const request = recordOf(data);
-    const position = numberOf(request, "position");
-    if (!(request.data instanceof Uint8Array)) throw new Error("A chunk needs its bytes.");
-    if (!Number.isSafeInteger(position) || position < 0)
-      throw new Error("A chunk needs its place in the file.");
-    return writes.write(view, textOf(request, "id"), request.data, position);
-  });
-  bridge.handle(MAIN_CHANNELS.FILE_WRITE_CLOSE, (data, { view }) =>
-    writes.close(view, textOf(recordOf(data), "id")),
-  );
-  bridge.handle(MAIN_CHANNELS.FILE_WRITE_ABORT, (data, { view }) =>
-    writes.abort(view, textOf(recordOf(data), "id")),
-  );
 }

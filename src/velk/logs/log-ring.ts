@@ -1,12 +1,5 @@
+import type { LogEntry } from "@contracts/channels";
 import type { PageView } from "../../ground";
-
-export interface LogEntry {
-  /** Milliseconds since 1970. */
-  ts: number;
-  level: string;
-  message: string;
-  source: string;
-}
 
 const LOG_BUFFER_MAX = 2000;
 

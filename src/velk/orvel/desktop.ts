@@ -1,4 +1,4 @@
-import { MAIN_CHANNELS } from "@contracts/channels";
+import { MAIN_CHANNELS as C } from "@contracts/channels";
 import {
   type DesktopOrvelViewer,
   desktopOrvelViewer,
@@ -13,6 +13,7 @@ import type { GuestPages, PageView } from "../../ground";
 import type { MainBridge } from "../../main/main-bridge";
 import { recordOf } from "../../main/request-data";
 import { ORVEL_BRIDGE_SCRIPT, ORVEL_DESKTOP_FLAGS } from "../../preload/orvel-bridge";
+import type { DesktopArea } from "../area";
 import { type OrvelGate, OrvelView } from "./view";
 
 export interface DesktopOrvelOptions {
@@ -34,8 +35,11 @@ function describeViewer(viewer: unknown, userId: string, origin: string): Deskto
   );
 }
 
-/** Orvel in tabs: at most one in each. `attach` is for every new tab. */
-export function registerDesktopOrvel(bridge: MainBridge, options: DesktopOrvelOptions) {
+/** Orvel in tabs: at most one in each. */
+export function createDesktopOrvel(
+  bridge: Pick<MainBridge, "emit">,
+  options: DesktopOrvelOptions,
+): Required<Pick<DesktopArea, "handlers" | "onTab">> {
   const { pages, gate, openExternal } = options;
   const views = new Map<PageView, OrvelView>();
   /** The document that waits for its view. */
@@ -98,55 +102,55 @@ export function registerDesktopOrvel(bridge: MainBridge, options: DesktopOrvelOp
     await asker.forgetGuest(userId);
   }
 
-  const C = MAIN_CHANNELS;
   /** The tab's view when the request means that one. */
   const viewOf = (tab: PageView, { id }: Record<string, unknown>) => {
     const view = views.get(tab);
     return view?.id === id ? view : undefined;
   };
-  bridge.handle(C.ORVEL_DESKTOP_OPEN, (data, { view }) => open(data, view));
-  bridge.handle(C.ORVEL_DESKTOP_THEME, (data, { view }) => {
-    const request = recordOf(data);
-    viewOf(view, request)?.setTheme(request.theme);
-  });
-  bridge.handle(C.ORVEL_DESKTOP_SYNC, (data, { view }) => {
-    const request = recordOf(data);
-    const own = viewOf(view, request);
-    const { identity } = request;
-    if (!own || !validDesktopOrvelIdentity(identity) || identity.userId !== own.userId) {
-      throw new Error("The Orvel session is no longer available.");
-    }
-    own.sync({ userId: identity.userId, accessToken: identity.accessToken });
-  });
-  bridge.handle(C.ORVEL_DESKTOP_AUTHORIZE, (data, { view }) => {
-    const own = viewOf(view, recordOf(data));
-    if (!own) throw new Error("This private-preview sign-in is no longer available.");
-    return own.authorize();
-  });
-  bridge.handle(C.ORVEL_DESKTOP_CLOSE, (data, { view }) => viewOf(view, recordOf(data))?.close() ?? true);
-  bridge.handle(C.ORVEL_DESKTOP_DISPOSE, (data, { view }) => viewOf(view, recordOf(data))?.dispose());
-  bridge.handle(C.ORVEL_DESKTOP_CLEAR_OWNER, (data, { view }) => {
-    const { userId } = recordOf(data);
-    if (!validOrvelOwnerId(userId)) throw new Error("Invalid account.");
-    const running = clearing.get(userId) ?? clear(userId, view).finally(() => clearing.delete(userId));
-    clearing.set(userId, running);
-    return running;
-  });
-  bridge.handle(C.ORVEL_DESKTOP_LIBRARY_PACKET, (data, { view }) => {
-    const request = recordOf(data);
-    return viewOf(view, request)?.library.send(request.request, request.packet) ?? false;
-  });
-  bridge.handle(C.ORVEL_DESKTOP_LIBRARY_RESULT, (data, { view }) => {
-    const request = recordOf(data);
-    viewOf(view, request)?.library.finish(request.request, request.status);
-  });
-  bridge.handle(C.ORVEL_ORGANISE_SEND, (data, { view }) => {
-    const request = recordOf(data);
-    return viewOf(view, request)?.organise(request.message) ?? false;
-  });
-
   return {
-    attach(tab: PageView): void {
+    handlers: {
+      [C.ORVEL_DESKTOP_OPEN]: (data, { view }) => open(data, view),
+      [C.ORVEL_DESKTOP_THEME](data, { view }) {
+        const request = recordOf(data);
+        viewOf(view, request)?.setTheme(request.theme);
+      },
+      [C.ORVEL_DESKTOP_SYNC](data, { view }) {
+        const request = recordOf(data);
+        const own = viewOf(view, request);
+        const { identity } = request;
+        if (!own || !validDesktopOrvelIdentity(identity) || identity.userId !== own.userId) {
+          throw new Error("The Orvel session is no longer available.");
+        }
+        own.sync({ userId: identity.userId, accessToken: identity.accessToken });
+      },
+      [C.ORVEL_DESKTOP_AUTHORIZE](data, { view }) {
+        const own = viewOf(view, recordOf(data));
+        if (!own) throw new Error("This private-preview sign-in is no longer available.");
+        return own.authorize();
+      },
+      [C.ORVEL_DESKTOP_CLOSE]: (data, { view }) => viewOf(view, recordOf(data))?.close() ?? true,
+      [C.ORVEL_DESKTOP_DISPOSE]: (data, { view }) => viewOf(view, recordOf(data))?.dispose(),
+      [C.ORVEL_DESKTOP_CLEAR_OWNER](data, { view }) {
+        const { userId } = recordOf(data);
+        if (!validOrvelOwnerId(userId)) throw new Error("Invalid account.");
+        const running = clearing.get(userId) ?? clear(userId, view).finally(() => clearing.delete(userId));
+        clearing.set(userId, running);
+        return running;
+      },
+      [C.ORVEL_DESKTOP_LIBRARY_PACKET](data, { view }) {
+        const request = recordOf(data);
+        return viewOf(view, request)?.library.send(request.request, request.packet) ?? false;
+      },
+      [C.ORVEL_DESKTOP_LIBRARY_RESULT](data, { view }) {
+        const request = recordOf(data);
+        viewOf(view, request)?.library.finish(request.request, request.status);
+      },
+      [C.ORVEL_ORGANISE_SEND](data, { view }) {
+        const request = recordOf(data);
+        return viewOf(view, request)?.organise(request.message) ?? false;
+      },
+    },
+    onTab(tab) {
       // Its frame goes with it.
       const end = () => {
         opening.delete(tab);

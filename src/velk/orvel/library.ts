@@ -1,4 +1,4 @@
-import { MAIN_CHANNELS, type MainEvent } from "@contracts/channels";
+import { MAIN_CHANNELS } from "@contracts/channels";
 import {
   createDesktopOrvelTransfer,
   type DesktopOrvelTransfer,
@@ -8,6 +8,7 @@ import {
   type OrvelLibraryStatus,
   validOrvelRequestId,
 } from "@contracts/orvel-desktop";
+import type { TellTab } from "./events";
 
 interface Transfer {
   request: string;
@@ -24,7 +25,7 @@ export class LibraryTransfers {
 
   constructor(
     private readonly tellPage: (wire: string, data: object, bytes?: Uint8Array) => boolean,
-    private readonly tellTab: (channel: MainEvent, data: object) => void,
+    private readonly tellTab: TellTab,
   ) {}
 
   /** What the page says. */

@@ -9,7 +9,7 @@ import { evaluate, startTestGround, type TestGround, until } from "../../ground/
 import { MainBridge } from "../../main/main-bridge";
 import { askElsewhere } from "../../main/service";
 import { TAB_BRIDGE_SCRIPT } from "../../preload/tab-bridge";
-import { registerDesktopOrvel } from "./desktop";
+import { createDesktopOrvel } from "./desktop";
 import { orvelPages } from "./pages";
 
 vi.setConfig({ testTimeout: 90_000, hookTimeout: 90_000 });
@@ -64,7 +64,7 @@ beforeAll(async () => {
   });
   const bridge = new MainBridge(ground.store());
   const web = join(ground.folder, "app", "web");
-  const orvel = registerDesktopOrvel(bridge, {
+  const orvel = createDesktopOrvel(bridge, {
     pages: orvelPages(web, (request, response) => passToService(request, response)),
     gate: {
       isDocument: (address) => address.startsWith("https://gate.example/"),
@@ -72,13 +72,14 @@ beforeAll(async () => {
     },
     openExternal: (address) => ground.desk.openOutside(address),
   });
+  bridge.handleAll(orvel.handlers);
   tab = ground.store().openView({ bridgeScript: TAB_BRIDGE_SCRIPT });
   const awaitGuest = tab.awaitGuest.bind(tab);
   tab.awaitGuest = async (look) => {
     guests.push(await awaitGuest(look));
     return guests.at(-1)!;
   };
-  orvel.attach(tab);
+  orvel.onTab(tab);
   await tab.open(ground.page("index.html"));
 });
 afterAll(() => ground.finish());

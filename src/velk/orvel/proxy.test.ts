@@ -3,7 +3,7 @@ import { expect, it } from "vitest";
 import { signalSource } from "../../ground";
 import type { RequestHandler } from "../../main/main-bridge";
 import type { AskService } from "../outgoing/outgoing";
-import { type OrvelHttpAnswer, registerOrvelBridge } from "./proxy";
+import { type OrvelHttpAnswer, orvelProxyHandlers } from "./proxy";
 
 const idOf = (number: number) => `0a1b2c3d-0000-4000-8000-${String(number).padStart(12, "0")}`;
 const BOARDS = "/api/orvel/v1/boards";
@@ -12,8 +12,7 @@ const BUSY = "Orvel is busy. Please try again.";
 const UNAVAILABLE = "Orvel is unavailable. Please try again.";
 
 function open(ask: AskService) {
-  const handlers = new Map<string, RequestHandler>();
-  registerOrvelBridge({ handle: (channel, handler) => void handlers.set(channel, handler) }, ask);
+  const handlers: Record<string, RequestHandler> = { ...orvelProxyHandlers(ask) };
   let lastId = 0;
   return () => {
     const [gone, other] = [signalSource(), signalSource()];
@@ -24,7 +23,7 @@ function open(ask: AskService) {
       onProcessGone: other.on,
       onNewDocument: other.on,
     };
-    const call = async (channel: string, data: unknown) => handlers.get(channel)!(data, { view } as never);
+    const call = async (channel: string, data: unknown) => handlers[channel]!(data, { view } as never);
     return {
       close: () => gone.tell(),
       cancel: (id: string) => call(MAIN_CHANNELS.ORVEL_CANCEL, { id }),

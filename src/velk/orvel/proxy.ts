@@ -1,6 +1,7 @@
-import { MAIN_CHANNELS, type MainRequest } from "@contracts/channels";
+import { MAIN_CHANNELS as C } from "@contracts/channels";
 import { ORVEL_VIEWER_HEADER } from "@contracts/orvel";
-import type { MainBridge } from "../../main/main-bridge";
+import type { Sender } from "../../ground";
+import type { Handlers } from "../../main/main-bridge";
 import { type Owner, whenPageLeaves } from "../file-writes/write-grants";
 import { type AskService, passOn, REQUEST_MS, readAtMost, within } from "../outgoing/outgoing";
 import {
@@ -79,12 +80,14 @@ export function createOrvelProxy(ask: AskService, validate: ValidateOrvelRequest
   };
 }
 
-export function registerOrvelBridge(bridge: Pick<MainBridge, "handle">, ask: AskService): void {
+/** What pages ask Orvel, and the rest of the platform for it. */
+export function orvelProxyHandlers(ask: AskService): Handlers {
   const orvel = createOrvelProxy(ask);
   const platform = createOrvelProxy(ask, validatePlatformRequest);
   const known = new WeakSet<Owner>();
-  const register = (proxy: typeof orvel, fetchChannel: MainRequest, cancelChannel: MainRequest) => {
-    bridge.handle(fetchChannel, (data, { view }) => {
+  const fetchWith =
+    (proxy: typeof orvel) =>
+    (data: unknown, { view }: Sender) => {
       if (!known.has(view)) {
         known.add(view);
         whenPageLeaves(view, () => {
@@ -93,11 +96,15 @@ export function registerOrvelBridge(bridge: Pick<MainBridge, "handle">, ask: Ask
         });
       }
       return proxy.fetch(view.id, data);
-    });
-    bridge.handle(cancelChannel, (data, { view }) =>
-      proxy.cancel(view.id, (data as { id?: unknown } | null)?.id),
-    );
+    };
+  const cancelWith =
+    (proxy: typeof orvel) =>
+    (data: unknown, { view }: Sender) =>
+      proxy.cancel(view.id, (data as { id?: unknown } | null)?.id);
+  return {
+    [C.ORVEL_FETCH]: fetchWith(orvel),
+    [C.ORVEL_CANCEL]: cancelWith(orvel),
+    [C.ORVEL_PLATFORM_FETCH]: fetchWith(platform),
+    [C.ORVEL_PLATFORM_CANCEL]: cancelWith(platform),
   };
-  register(orvel, MAIN_CHANNELS.ORVEL_FETCH, MAIN_CHANNELS.ORVEL_CANCEL);
-  register(platform, MAIN_CHANNELS.ORVEL_PLATFORM_FETCH, MAIN_CHANNELS.ORVEL_PLATFORM_CANCEL);
 }

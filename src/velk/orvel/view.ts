@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { MAIN_CHANNELS, type MainEvent } from "@contracts/channels";
+import { MAIN_CHANNELS, type MainEvents } from "@contracts/channels";
 import {
   type DesktopOrvelIdentity,
   type DesktopOrvelViewer,
@@ -8,7 +8,12 @@ import {
   type OrvelDesktopState,
   validOrvelRequestId,
 } from "@contracts/orvel-desktop";
-import { ORVEL_ORGANISE_WIRE, validOrvelOrganiseIn, validOrvelOrganiseOut } from "@contracts/orvel-organise";
+import {
+  ORVEL_ORGANISE_WIRE,
+  type OrvelOrganiseOut,
+  validOrvelOrganiseIn,
+  validOrvelOrganiseOut,
+} from "@contracts/orvel-organise";
 import {
   desktopOriginalPath,
   desktopSolidPath,
@@ -19,6 +24,7 @@ import {
 import { desktopTabRoute } from "@contracts/tabs";
 import { isVelkTheme, type VelkTheme } from "@contracts/theme";
 import type { Guest } from "../../ground";
+import type { OrvelEvent } from "./events";
 import { LibraryTransfers } from "./library";
 
 /** What is used of the page in the tab's frame. */
@@ -60,7 +66,7 @@ export interface OrvelViewOptions {
   returnTo: string;
   gate: OrvelGate | null;
   /** To the tab. */
-  emit(channel: MainEvent, data: object): void;
+  emit<Channel extends OrvelEvent>(channel: Channel, data: MainEvents[Channel]): void;
   openExternal(address: string): void;
   onEnd(): void;
 }
@@ -136,11 +142,11 @@ export class OrvelView {
       // Nobody is left to answer it.
       this.dropPending();
       this.isThere = false;
-      for (const kind of ["dock", "dock-actions"]) {
+      for (const kind of ["dock", "dock-actions"] as const) {
         this.emit(MAIN_CHANNELS.ORVEL_ORGANISE, { message: { kind, rect: null } });
       }
       for (const id of this.organiseRequests) {
-        const message = { kind: "result", id, ok: false, error: RELOADED };
+        const message: OrvelOrganiseOut = { kind: "result", id, ok: false, error: RELOADED };
         this.emit(MAIN_CHANNELS.ORVEL_ORGANISE, { message });
       }
       this.organiseRequests.clear();
@@ -420,7 +426,7 @@ export class OrvelView {
     this.emit(MAIN_CHANNELS.ORVEL_DESKTOP_STATE, { phase, ...(message && { message }) });
   }
 
-  private emit(channel: MainEvent, data: object) {
-    if (!this.isOver) this.options.emit(channel, { id: this.id, ...data });
+  private emit<Channel extends OrvelEvent>(channel: Channel, data: Omit<MainEvents[Channel], "id">) {
+    if (!this.isOver) this.options.emit(channel, { id: this.id, ...data } as MainEvents[Channel]);
   }
 }

@@ -3,9 +3,6 @@ import { randomUUID } from "node:crypto";
 import { rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { isAbsolute, join } from "node:path";
-import { MAIN_CHANNELS } from "@contracts/channels";
-import type { MainBridge } from "../../main/main-bridge";
-import { recordOf, textOf } from "../../main/request-data";
 import type { UnfinishedFiles } from "../file-writes/unfinished-files";
 import { type Owner, whenPageLeaves } from "../file-writes/write-grants";
 
@@ -82,15 +79,4 @@ export async function makePlayable(
     throw new Error(`ffmpeg failed (${code}): ${told.slice(-500)}`);
   }
   return copy;
-}
-
-export function registerPlayableHandler(
-  bridge: MainBridge,
-  findEncoder: () => string | undefined,
-  unfinished: UnfinishedFiles,
-): void {
-  bridge.handle(MAIN_CHANNELS.MEDIA_MAKE_PLAYABLE, (data, { view }) => {
-    const program = findEncoder();
-    return program ? makePlayable(view, textOf(recordOf(data), "path"), program, unfinished) : null;
-  });
 }

@@ -2,9 +2,6 @@ import { randomUUID } from "node:crypto";
 import { type FileHandle, open, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { MAIN_CHANNELS } from "@contracts/channels";
-import type { MainBridge } from "../../main/main-bridge";
-import { numberOf, recordOf, textOf } from "../../main/request-data";
 import type { FileWrites } from "../file-writes/file-writes";
 import type { UnfinishedFiles } from "../file-writes/unfinished-files";
 import { type Owner, whenPageLeaves } from "../file-writes/write-grants";
@@ -128,42 +125,4 @@ export class ProResJobs {
       for (const [id, job] of this.jobs) if (job.owner === owner) void this.abort(owner, id);
     });
   }
-}
-
-const LARGEST_SIDE = 16_384;
-
-function readFilm(data: unknown): ProResJobConfig {
-  const request = recordOf(data);
-  const whole = (key: string, most: number) => {
-    const value = numberOf(request, key);
-    if (!Number.isInteger(value) || value < 1 || value > most) throw new Error(`"${key}" is out of range.`);
-    return value;
-  };
-  const fps = numberOf(request, "fps");
-  if (fps <= 0 || fps > 1000) throw new Error('"fps" is out of range.');
-  return {
-    path: textOf(request, "path"),
-    width: whole("width", LARGEST_SIDE),
-    height: whole("height", LARGEST_SIDE),
-    fps,
-    alpha: request.alpha === true,
-    audio: request.audio === true,
-    audioBitrate: whole("audioBitrate", 10_000_000),
-  };
-}
-
-export function registerProResHandlers(bridge: MainBridge, jobs: ProResJobs): void {
-  const idOf = (data: unknown) => textOf(recordOf(data), "id");
-  const bytesOf = (data: unknown) => {
-    const { data: bytes } = recordOf(data);
-    if (!(bytes instanceof Uint8Array)) throw new Error("The request needs its bytes.");
-    return bytes;
-  };
-  const C = MAIN_CHANNELS;
-  bridge.handle(C.PRORES_AVAILABLE, () => jobs.isAvailable);
-  bridge.handle(C.PRORES_START, (data, { view }) => jobs.start(view, readFilm(data)));
-  bridge.handle(C.PRORES_AUDIO_CHUNK, (data, { view }) => jobs.addSound(view, idOf(data), bytesOf(data)));
-  bridge.handle(C.PRORES_FRAME, (data, { view }) => jobs.addFrame(view, idOf(data), bytesOf(data)));
-  bridge.handle(C.PRORES_FINISH, (data, { view }) => jobs.finish(view, idOf(data)));
-  bridge.handle(C.PRORES_ABORT, (data, { view }) => jobs.abort(view, idOf(data)));
 }

@@ -1,4 +1,3 @@
-import { MAIN_CHANNELS, type MainEvent } from "@contracts/channels";
 import {
   isRecorderOverlayAction,
   isRecorderSetupChoice,
@@ -35,7 +34,8 @@ interface OpenOverlay {
 export interface OverlayHost {
   ground: Pick<Ground, "openFloating" | "screens" | "desk" | "filmsItself">;
   mainWindow(): Pane | null;
-  emit(page: PageView, channel: MainEvent, data: unknown): void;
+  /** What the person has done there. */
+  emit(page: PageView, event: RecorderActionEvent): void;
   fontCss(): string;
 }
 
@@ -155,7 +155,7 @@ export class RecorderOverlays {
 
   private emit(owner: PageView, event: RecorderActionEvent) {
     if (owner.gone) this.releaseOverlays(owner);
-    else this.host.emit(owner, MAIN_CHANNELS.RECORDER_ACTION, event);
+    else this.host.emit(owner, event);
   }
 
   private async apply(state: RecorderOverlay, owner: PageView): Promise<RecorderOverlayKind> {

@@ -1,4 +1,4 @@
-import { MAIN_CHANNELS, type MainEvent } from "@contracts/channels";
+import { MAIN_CHANNELS, type MainEvent, type MainEvents } from "@contracts/channels";
 import {
   canonicalDesktopPath,
   DESKTOP_HOME,
@@ -51,7 +51,7 @@ export interface DesktopTabsOptions<View extends TabView> {
   appUrl: string;
   platform: NodeJS.Platform;
   openView(): View;
-  emit(view: View, channel: MainEvent, data?: unknown): void;
+  emit<Channel extends MainEvent>(view: View, channel: Channel, data?: MainEvents[Channel]): void;
   onCreated(view: View): void;
   /** The tab is active and visible. */
   onActivated(view: View): void;
@@ -162,7 +162,7 @@ export class DesktopTabs<View extends TabView = PageView> {
   }
 
   /** One event to every tab's page. */
-  emit(channel: MainEvent, data?: unknown): void {
+  emit<Channel extends MainEvent>(channel: Channel, data?: MainEvents[Channel]): void {
     for (const { view } of this.entries) this.options.emit(view, channel, data);
   }
 

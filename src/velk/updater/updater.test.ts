@@ -28,7 +28,6 @@ function setUp({
   const news = signalSource<UpdateNews>();
   const focused = signalSource();
   const shown = signalSource();
-  const handlers = new Map<string, RequestHandler>();
   const told: AppUpdateState[] = [];
   const updates = {
     onNews: news.on,
@@ -57,11 +56,11 @@ function setUp({
       life: { onEnding: signalSource().on } as UpdaterOptions["ground"]["life"],
       updates: isInstalled ? (updates as unknown as Updates) : null,
     },
-    bridge: { handle: (channel: string, handler: RequestHandler) => void handlers.set(channel, handler) },
     log: () => {},
     notify: (state) => told.push(state),
     source,
   });
+  const handlers: Record<string, RequestHandler> = { ...updater.handlers };
   const actions = { updateItems: () => updater.updateMenuItems() } as Parameters<typeof setupAppMenu>[2];
   setupAppMenu(desk, facts, actions);
   return {
@@ -71,7 +70,7 @@ function setUp({
     focus: focused.tell,
     show: shown.tell,
     hear: (...heard: UpdateNews[]) => heard.forEach(news.tell),
-    ask: (channel: string) => handlers.get(`velk:app-update-${channel}`)!(undefined, {} as Sender),
+    ask: (channel: string) => handlers[`velk:app-update-${channel}`]!(undefined, {} as Sender),
     choose: (item: string) => desk.choose("menu", ["Velk", item]),
     question: () => desk.state().questions.at(-1),
     log: () => readFileSync(join(folder, "updater.log"), "utf8"),

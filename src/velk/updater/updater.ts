@@ -1,10 +1,11 @@
 import { appendFileSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { type AppUpdateState, updateVersionLabel } from "@contracts/app-update";
-import { MAIN_CHANNELS } from "@contracts/channels";
+import { MAIN_CHANNELS as C } from "@contracts/channels";
 import { DESKTOP_BRAND } from "../../brand";
 import type { Ground, MenuItem, Updates } from "../../ground";
-import type { MainBridge } from "../../main/main-bridge";
+import type { Handlers } from "../../main/main-bridge";
+import type { DesktopArea } from "../area";
 
 const FIRST_CHECK_MS = 30 * 1000;
 const CHECK_INTERVAL_MS = 30 * 60 * 1000;
@@ -14,7 +15,7 @@ const CHECK_ITEM_ID = "velk-update-check";
 const RESTART_ITEM_ID = "velk-update-restart";
 
 /** A launch with it looks for an update, as the menu's item does. */
-export const CHECK_UPDATES_FLAG = "--check-for-updates";
+const CHECK_UPDATES_FLAG = "--check-for-updates";
 
 const WHY_MOVE = [
   "It's running from a read-only location: only an administrator can write there. Updates cannot install from there.",
@@ -42,7 +43,6 @@ type Surroundings = Pick<
 
 export interface UpdaterOptions {
   ground: Surroundings;
-  bridge: Pick<MainBridge, "handle">;
   log: (level: "info" | "error", message: string) => void;
   /** Tells every tab. */
   notify: (state: AppUpdateState) => void;
@@ -50,7 +50,14 @@ export interface UpdaterOptions {
 }
 
 /** Keeps the installed application up to date, and tells the person. */
-export class AutoUpdater {
+export class AutoUpdater implements DesktopArea {
+  readonly handlers: Handlers = {
+    [C.APP_UPDATE_STATE]: () => this.updateState(),
+    [C.APP_UPDATE_LATER]: () => this.dismiss(),
+    [C.APP_UPDATE_RESTART]: () => {
+      if (this.downloadedVersion) this.restart();
+    },
+  };
   private logPath: string | null = null;
   /** Why there is nothing to check, or null. */
   private armError: string | null = "The updater could not be started.";
@@ -69,19 +76,14 @@ export class AutoUpdater {
   private readonly source: ReleaseSource | null;
 
   constructor(private readonly options: UpdaterOptions) {
-    const { ground, bridge, source = BUILT_IN } = options;
+    const { ground, source = BUILT_IN } = options;
     this.ground = ground;
     this.updates = ground.updates;
     this.source = source;
-    bridge.handle(MAIN_CHANNELS.APP_UPDATE_STATE, () => this.updateState());
-    bridge.handle(MAIN_CHANNELS.APP_UPDATE_LATER, () => this.dismiss());
-    bridge.handle(MAIN_CHANNELS.APP_UPDATE_RESTART, () => {
-      if (this.downloadedVersion) this.restart();
-    });
-    if (this.updates) this.start(this.updates, source);
+    if (this.updates) this.arm(this.updates, source);
   }
 
-  private start(updates: Updates, source: ReleaseSource | null): void {
+  private arm(updates: Updates, source: ReleaseSource | null): void {
     const { facts, life, onPaneFocused } = this.ground;
     this.openLog();
     this.record("info", `--- session ${facts.version} (${facts.arch}) ---`);
@@ -160,6 +162,10 @@ export class AutoUpdater {
     this.lastCheckAt = Date.now();
     // Whoever asks by hand may want another try of a version that was given up.
     this.updates?.check(this.interactive);
+  }
+
+  onLaunch(args: readonly string[]): void {
+    if (args.includes(CHECK_UPDATES_FLAG)) this.onceVisible(() => this.checkForUpdatesInteractive());
   }
 
   checkForUpdatesInteractive(): void {

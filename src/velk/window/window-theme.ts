@@ -1,9 +1,7 @@
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { MAIN_CHANNELS } from "@contracts/channels";
 import type { ThemeName, ThemeSource } from "@contracts/window-theme";
 import type { Ground } from "../../ground";
-import type { MainBridge } from "../../main/main-bridge";
 import { type BackdropRecipe, MACOS_BACKDROP, MACOS_BACKDROP_LIGHT } from "./window-backdrop";
 
 const isTheme = (value: unknown): value is ThemeName => value === "light" || value === "dark";
@@ -12,27 +10,30 @@ const isTheme = (value: unknown): value is ThemeName => value === "light" || val
 export class WindowTheme {
   private theme: ThemeName | null = null;
 
-  constructor(private readonly ground: Pick<Ground, "desk" | "facts">) {}
+  constructor(
+    private readonly ground: Pick<Ground, "desk" | "facts">,
+    private readonly applyBackdrop: () => void,
+  ) {
+    const saved = this.read().source;
+    if (isTheme(saved)) ground.desk.scheme = saved;
+  }
 
   windowBackdropRecipe(): BackdropRecipe {
     return this.remembered() === "light" ? MACOS_BACKDROP_LIGHT : MACOS_BACKDROP;
   }
 
-  registerWindowTheme(bridge: MainBridge, applyBackdrop: () => void): void {
+  /** What a page shows. */
+  report(data: unknown): void {
     const { desk } = this.ground;
-    const saved = this.read().source;
-    if (isTheme(saved)) desk.scheme = saved;
-    bridge.handle(MAIN_CHANNELS.WINDOW_THEME, (data) => {
-      const { theme, preference } = (data ?? {}) as { theme?: unknown; preference?: unknown };
-      if (!isTheme(theme)) return;
-      const source: ThemeSource = preference === "system" ? "system" : theme;
-      const before = this.remembered();
-      if (theme === before && source === desk.scheme) return;
-      this.theme = theme;
-      desk.scheme = source;
-      this.write({ theme, source });
-      if (theme !== before) applyBackdrop();
-    });
+    const { theme, preference } = (data ?? {}) as { theme?: unknown; preference?: unknown };
+    if (!isTheme(theme)) return;
+    const source: ThemeSource = preference === "system" ? "system" : theme;
+    const before = this.remembered();
+    if (theme === before && source === desk.scheme) return;
+    this.theme = theme;
+    desk.scheme = source;
+    this.write({ theme, source });
+    if (theme !== before) this.applyBackdrop();
   }
 
   /** What the pages showed last, or what the system prefers. */

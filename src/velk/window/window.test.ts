@@ -2,9 +2,8 @@ import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, expect, it, vi } from "vitest";
-import { Desk, type Facts, type Sender } from "../../ground";
+import { Desk, type Facts } from "../../ground";
 import { recordOnly } from "../../ground/outside";
-import { MainBridge, type RequestHandler } from "../../main/main-bridge";
 import { createBackdropApplier, MACOS_BACKDROP, MACOS_BACKDROP_LIGHT } from "./window-backdrop";
 import { WindowTheme } from "./window-theme";
 
@@ -16,15 +15,9 @@ it("keeps the theme that pages report", () => {
   const dataFolder = mkdtempSync(join(tmpdir(), "velk-theme-"));
   const start = (prefersDark: boolean) => {
     const desk = new Desk({ ...recordOnly, prefersDark: () => prefersDark });
-    const theme = new WindowTheme({ desk, facts: { dataFolder } as Facts });
-    let handler: RequestHandler;
-    const bridge = new MainBridge({ onWire() {} });
-    bridge.handle = (_, one) => {
-      handler = one;
-    };
     const apply = vi.fn();
-    theme.registerWindowTheme(bridge, apply);
-    return { desk, theme, apply, report: (data: unknown) => handler(data, {} as Sender) };
+    const theme = new WindowTheme({ desk, facts: { dataFolder } as Facts }, apply);
+    return { desk, theme, apply, report: (data: unknown) => theme.report(data) };
   };
   const { desk, theme, apply, report } = start(true);
   expect(theme.windowBackdropRecipe()).toBe(MACOS_BACKDROP);

@@ -113,8 +113,8 @@ async function writeFile(file: File, path: string): Promise<void> {
 /** Writes a file into a folder under the first free name. */
 async function writeFreeFileIn(file: File, folder: string, name: string): Promise<string> {
   const { stem, ext } = splitFileName(name);
-  const request = { folder, stem, ext, style: "copy" };
-  const { path } = await mainBridgeClient.call<{ path: string }>(MAIN_CHANNELS.EXPORT_FREE_NAME, request);
+  const request = { folder, stem, ext, style: "copy" } as const;
+  const { path } = await mainBridgeClient.call(MAIN_CHANNELS.EXPORT_FREE_NAME, request);
   await writeFile(file, path);
   return path;
 }

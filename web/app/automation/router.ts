@@ -12,20 +12,13 @@ import { projectProcedures } from "./projects";
 
 const LOG_LEVEL_RANK: Record<string, number> = { debug: 0, info: 1, warning: 2, error: 3 };
 
-interface LogEntry {
-  ts: number;
-  level: string;
-  message: string;
-  source: string;
-}
-
 const pageProcedures: Record<string, Procedure> = {
   ping: procedure({}, () => undefined),
   whoami: procedure({}, getUser),
   context: describeContext,
   mount: mountProgram,
   logs: procedure({ level: text.optional(), tail: z.number().optional() }, async ({ level, tail }) => {
-    const entries = await mainBridgeClient.call<LogEntry[]>(MAIN_CHANNELS.LOGS_GET);
+    const entries = await mainBridgeClient.call(MAIN_CHANNELS.LOGS_GET);
     const least = level === undefined ? null : (LOG_LEVEL_RANK[level] ?? Number.POSITIVE_INFINITY);
     const kept = entries.filter((entry) => least === null || (LOG_LEVEL_RANK[entry.level] ?? -1) >= least);
     return tail && tail > 0 ? kept.slice(-tail) : kept;

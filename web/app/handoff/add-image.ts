@@ -23,7 +23,7 @@ export interface ImageForProject {
 /** The tab that shows the project from now on, when that is another one than this page's. */
 export async function otherTabOf(projectId: string): Promise<number | null> {
   if (!hasDesktopTabs()) return null;
-  const tab = await mainBridgeClient.call<number>(MAIN_CHANNELS.TABS_NAVIGATE, {
+  const tab = await mainBridgeClient.call(MAIN_CHANNELS.TABS_NAVIGATE, {
     route: studioRoute(projectId),
   });
   return tab === desktopTabsState()?.ownId ? null : tab;

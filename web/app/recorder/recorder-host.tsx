@@ -106,9 +106,7 @@ export default function DesktopRecorderHost() {
   const stopHearing = mainBridgeClient.handle(C.RECORDER_OPEN_REQUEST, () => void takeRequest());
   onCleanup(stopHearing);
   async function takeRequest() {
-    const answer = await mainBridgeClient
-      .call<{ pending: boolean }>(C.RECORDER_OPEN_PENDING)
-      .catch(() => null);
+    const answer = await mainBridgeClient.call(C.RECORDER_OPEN_PENDING).catch(() => null);
     if (answer?.pending) open();
   }
   void takeRequest();

@@ -38,7 +38,7 @@ async function waitForLastSaves(userId: string): Promise<string[]> {
 
 /** Signing out closes what is open in all tabs: one that exports or records must end first. The person hears which. */
 async function mayLeaveAll(): Promise<boolean> {
-  if (hasDesktopTabs()) return mainBridgeClient.call<boolean>(MAIN_CHANNELS.TABS_PREPARE_ALL);
+  if (hasDesktopTabs()) return mainBridgeClient.call(MAIN_CHANNELS.TABS_PREPARE_ALL);
   const answer = await prepareTabLeave("navigate");
   if (!answer.ok) toast(answer.reason);
   return answer.ok;

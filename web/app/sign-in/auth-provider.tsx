@@ -143,13 +143,13 @@ export function AuthProvider(props: ParentProps) {
   onMount(() => {
     if (!isDesktopApp()) return;
     const ignore = () => {};
-    mainBridgeClient.call<boolean>(C.HEADLESS_GET_MODE).then(setHeadless, ignore);
+    mainBridgeClient.call(C.HEADLESS_GET_MODE).then(setHeadless, ignore);
     mainBridgeClient
-      .call<string | null>(C.AUTH_GET_PENDING_CALLBACK)
+      .call(C.AUTH_GET_PENDING_CALLBACK)
       .then((url) => (url ? finishSignIn(url) : undefined), ignore);
     const stops = [
-      mainBridgeClient.handle<{ active: boolean }>(C.HEADLESS_MODE, ({ active }) => void setHeadless(active)),
-      mainBridgeClient.handle<{ url: string }>(C.AUTH_CALLBACK, ({ url }) => void finishSignIn(url)),
+      mainBridgeClient.handle(C.HEADLESS_MODE, ({ active }) => void setHeadless(active)),
+      mainBridgeClient.handle(C.AUTH_CALLBACK, ({ url }) => void finishSignIn(url)),
     ];
     onCleanup(() => {
       for (const stop of stops) stop();

@@ -28,8 +28,8 @@ function fileNameOf({ name, mimeType }: Pick<AssetRecord, "name" | "mimeType">):
 async function freeNamesIn(destination: FilesDestination): Promise<(name: string) => Promise<boolean>> {
   if (destination.kind === "native") {
     return async (name) => {
-      const request = { folder: destination.path, ...splitFileName(name), style: "paren" };
-      const free = await mainBridgeClient.call<{ name: string }>(MAIN_CHANNELS.EXPORT_FREE_NAME, request);
+      const request = { folder: destination.path, ...splitFileName(name), style: "paren" } as const;
+      const free = await mainBridgeClient.call(MAIN_CHANNELS.EXPORT_FREE_NAME, request);
       return free.name === name;
     };
   }

@@ -1,11 +1,9 @@
-import { MAIN_CHANNELS, type MainRequest } from "@contracts/channels";
+import { MAIN_CHANNELS } from "@contracts/channels";
 import {
   DESKTOP_HOME,
   DESKTOP_STUDIO,
-  type DesktopTabsState,
   describeDesktopTab,
   desktopTabRoute,
-  type PrepareLeaveRequest,
   pinnedTabOf,
   projectOfRoute,
 } from "@contracts/tabs";
@@ -46,7 +44,7 @@ import { WindowThemeSync } from "./window-theme-sync";
 const DesktopRecorderHost = lazy(() => import("../recorder/recorder-host"));
 
 const C = MAIN_CHANNELS;
-const call = <Reply,>(channel: MainRequest, data?: unknown) => mainBridgeClient.call<Reply>(channel, data);
+const call: typeof mainBridgeClient.call = (...asked) => mainBridgeClient.call(...asked);
 
 const activate = (id: number, focusTitlebar = false) => askTabs(C.TABS_ACTIVATE, { id, focusTitlebar });
 
@@ -80,12 +78,12 @@ function TabPage(props: ParentProps) {
       root.dataset.desktopFullscreen = String(state()?.fullscreen ?? true);
     });
     const stops = [
-      mainBridgeClient.handle<DesktopTabsState>(C.TABS_CHANGED, (next) => setDesktopTabsState(next)),
-      mainBridgeClient.handle<{ message: string }>(C.TABS_NOTICE, ({ message }) => void toast(message)),
+      mainBridgeClient.handle(C.TABS_CHANGED, (next) => setDesktopTabsState(next)),
+      mainBridgeClient.handle(C.TABS_NOTICE, ({ message }) => void toast(message)),
       mainBridgeClient.handle(C.TABS_FOCUS_TITLEBAR, () =>
         queueMicrotask(() => document.getElementById(`desktop-tab-${state()?.activeId}`)?.focus()),
       ),
-      mainBridgeClient.handle<PrepareLeaveRequest>(C.TABS_PREPARE_LEAVE, async ({ requestId, quitting }) => {
+      mainBridgeClient.handle(C.TABS_PREPARE_LEAVE, async ({ requestId, quitting }) => {
         const result = await prepareTabLeave(quitting ? "quit" : "close");
         await call(C.TABS_LEAVE_RESULT, { requestId, result }).catch(() => {});
       }),
@@ -96,7 +94,7 @@ function TabPage(props: ParentProps) {
       root.style.removeProperty("--window-bar");
       delete root.dataset.desktopFullscreen;
     });
-    const first = await call<DesktopTabsState>(C.TABS_STATE);
+    const first = await call(C.TABS_STATE);
     const restored = first.restore ? routeToRestore().catch(() => null) : null;
     setDesktopTabsState(first);
     // The tab manager shows this view once its title bar has been drawn.
@@ -203,7 +201,7 @@ function createNavigationCheck(ownRoute: () => string) {
       return;
     }
     await isBack;
-    const shownBy = target && (await call<number>(C.TABS_NAVIGATE, { route: target }));
+    const shownBy = target && (await call(C.TABS_NAVIGATE, { route: target }));
     if (!target || shownBy === desktopTabsState()?.ownId) leaving.retry(true);
   }
 

@@ -1,5 +1,5 @@
 import { type AppUpdateState, updateVersionLabel } from "@contracts/app-update";
-import { MAIN_CHANNELS, type MainRequest } from "@contracts/channels";
+import { MAIN_CHANNELS } from "@contracts/channels";
 import { mainBridgeClient } from "@engine/desktop";
 import { APP_IDENTITY } from "@engine/settings";
 import { toast } from "@ui/kit";
@@ -7,7 +7,8 @@ import { onCleanup, onMount } from "solid-js";
 import { NoticeCard } from "../root/notice-card";
 
 const NOTICE = "velk-app-update";
-const ask = (channel: MainRequest) => void mainBridgeClient.call(channel).catch(() => {});
+const ask = (channel: typeof MAIN_CHANNELS.APP_UPDATE_LATER | typeof MAIN_CHANNELS.APP_UPDATE_RESTART) =>
+  void mainBridgeClient.call(channel).catch(() => {});
 
 /** Offers a restart once an update of the desktop application has been downloaded. */
 export function UpdateNotice() {
@@ -37,7 +38,7 @@ export function UpdateNotice() {
   }
   onMount(() => {
     onCleanup(mainBridgeClient.handle(MAIN_CHANNELS.APP_UPDATE_CHANGED, show));
-    mainBridgeClient.call<AppUpdateState>(MAIN_CHANNELS.APP_UPDATE_STATE).then(show, () => {});
+    mainBridgeClient.call(MAIN_CHANNELS.APP_UPDATE_STATE).then(show, () => {});
   });
   onCleanup(hide);
   return null;

@@ -1,8 +1,11 @@
 import {
   type DesktopBridge,
   MAIN_WIRE,
+  type MainAnswer,
   type MainEvent,
   type MainEventEnvelope,
+  type MainEvents,
+  type MainQuestion,
   type MainRequest,
   type MainResponseEnvelope,
 } from "@contracts/channels";
@@ -39,11 +42,14 @@ export class MainBridgeClient {
   }
 
   /** Asks the desktop process; without an answer the promise stays open for the page's life. */
-  call<Reply = unknown>(channel: MainRequest, data?: unknown): Promise<Reply> {
+  call<Channel extends MainRequest>(
+    channel: Channel,
+    ...[data]: MainQuestion<Channel>
+  ): Promise<MainAnswer<Channel>> {
     const desktop = desktopBridge();
     if (!desktop) return Promise.reject(new Error("Main bridge unavailable: not running in desktop"));
     this.bind(desktop);
-    return new Promise<Reply>((resolve, reject) => {
+    return new Promise((resolve, reject) => {
       const id = crypto.randomUUID();
       this.pending.set(id, { resolve: resolve as (data: unknown) => void, reject });
       desktop.send(MAIN_WIRE.REQUEST, { id, channel, data });
@@ -54,7 +60,10 @@ export class MainBridgeClient {
    * Hears an event. A channel has one handler in a page: a later one replaces it, so several listeners must
    * share a store. Answers the function that removes this handler.
    */
-  handle<Data = unknown>(channel: MainEvent, handler: (data: Data) => void): () => void {
+  handle<Channel extends MainEvent>(
+    channel: Channel,
+    handler: (data: MainEvents[Channel]) => void,
+  ): () => void {
     const desktop = desktopBridge();
     if (!desktop) return () => {};
     this.bind(desktop);

@@ -31,9 +31,10 @@ afterEach(() => {
 
 it("matches answers with their requests and keeps one handler per event", async () => {
   const client = new MainBridgeClient();
-  answer = ({ data }) => (data === "bad" ? { ok: false, error: "no such thing" } : { data });
-  expect(await client.call("logs:get", 7)).toBe(7);
-  await expect(client.call("logs:get", "bad")).rejects.toThrow("no such thing");
+  answer = ({ data }) =>
+    (data as { route: string }).route === "/" ? { data: 7 } : { ok: false, error: "no such thing" };
+  expect(await client.call("tabs:create", { route: "/" })).toBe(7);
+  await expect(client.call("tabs:create", { route: "bad" })).rejects.toThrow("no such thing");
   hear("main:response", { id: requests[0]!.id, ok: true, data: 8 });
 
   const heard: string[] = [];

@@ -52,9 +52,7 @@ export async function readSavedExport(source: ExportCopySource): Promise<Readabl
     return { kind: "blob", blob: new Blob([await file.arrayBuffer()], { type: file.type || "video/mp4" }) };
   }
   const { path } = source;
-  const read = await mainBridgeClient
-    .call<Partial<SavedPath> | null>(MAIN_CHANNELS.EXPORT_READ_BACK, { path })
-    .catch(() => null);
+  const read = await mainBridgeClient.call(MAIN_CHANNELS.EXPORT_READ_BACK, { path }).catch(() => null);
   const { size = 0, mtimeMs } = read ?? {};
   if (!(size > 0) || typeof mtimeMs !== "number") {
     throw new Error("the Mac app could not read the saved file back");
@@ -71,10 +69,7 @@ async function readBackSource({ path, size, mtimeMs }: SavedPath): Promise<Sourc
       const bytes = new Uint8Array(end - start);
       for (let at = start; at < end; ) {
         const request = { path, start: at, end, expect: { size, mtimeMs } };
-        const slice = await mainBridgeClient.call<{ data?: Uint8Array } | null>(
-          MAIN_CHANNELS.EXPORT_READ_BACK,
-          request,
-        );
+        const slice = await mainBridgeClient.call(MAIN_CHANNELS.EXPORT_READ_BACK, request);
         if (!slice?.data?.length) throw new Error("export read back failed");
         bytes.set(slice.data, at - start);
         at += slice.data.length;
@@ -167,7 +162,7 @@ export function createExportCopyJob(source: ExportCopySource): ExportCopyMaker {
       async handoff(noteId: number) {
         const userId = currentUser()?.id;
         const saved = userId ? await pin() : null;
-        if (saved?.kind !== "path") return false;
+        if (!userId || saved?.kind !== "path") return false;
         const { path, size, mtimeMs } = saved;
         const job = { noteId, userId, path, size, mtimeMs };
         const answer = await mainBridgeClient.call(MAIN_CHANNELS.EXPORT_COPY_ADD, job).catch(() => false);

@@ -60,9 +60,7 @@ export async function drainDesktopCopies(): Promise<void> {
   isDraining = true;
   try {
     for (let userId = currentUser()?.id; userId && !isExportRunning(); userId = currentUser()?.id) {
-      const job = await mainBridgeClient
-        .call<LeasedCopy | null>(MAIN_CHANNELS.EXPORT_COPY_NEXT, { userId })
-        .catch(() => null);
+      const job = await mainBridgeClient.call(MAIN_CHANNELS.EXPORT_COPY_NEXT, { userId }).catch(() => null);
       if (!job) break;
       const outcome = await makeLeasedCopy(job);
       const answer = { noteId: job.noteId, outcome };

@@ -1,4 +1,4 @@
-import { MAIN_CHANNELS, type MainRequest } from "@contracts/channels";
+import { MAIN_CHANNELS as C } from "@contracts/channels";
 import { mainBridgeClient } from "@engine/desktop";
 import type { EditorWorld } from "@engine/world/core";
 import {
@@ -35,8 +35,8 @@ export async function createProResEncoder(
   let canceled = false;
   let running: ExportJob | null = null;
   let id: string | null = null;
-  const tell = <Reply>(channel: MainRequest, data?: Uint8Array) =>
-    mainBridgeClient.call<Reply>(channel, { id, ...(data && { data }) });
+  const send = (channel: typeof C.PRORES_AUDIO_CHUNK | typeof C.PRORES_FRAME, data: Uint8Array) =>
+    mainBridgeClient.call(channel, { id: id!, data });
 
   async function begin({ width, height, frameRate: fps, alpha }: FilmInfo): Promise<void> {
     if (id !== null) return;
@@ -45,12 +45,12 @@ export async function createProResEncoder(
     const request = { ...film, audio: audio.enabled, audioBitrate: audio.bitrate };
     // From here on the encoder's file holds the leave to write there.
     file.opened = true;
-    id = (await mainBridgeClient.call<{ id: string }>(MAIN_CHANNELS.PRORES_START, request)).id;
+    id = (await mainBridgeClient.call(C.PRORES_START, request)).id;
   }
 
   async function abort(): Promise<void> {
     if (id === null) return;
-    await tell(MAIN_CHANNELS.PRORES_ABORT).catch(() => {});
+    await mainBridgeClient.call(C.PRORES_ABORT, { id }).catch(() => {});
     id = null;
   }
 
@@ -70,7 +70,7 @@ export async function createProResEncoder(
       async start(film) {
         await begin(film);
         const seconds = film.totalFrames / film.frameRate;
-        file = createSoundFile(seconds, audio, (data) => tell(MAIN_CHANNELS.PRORES_AUDIO_CHUNK, data));
+        file = createSoundFile(seconds, audio, (data) => send(C.PRORES_AUDIO_CHUNK, data));
       },
       add() {},
       addSound: (block) => file.add(block),
@@ -91,13 +91,13 @@ export async function createProResEncoder(
         // The first one starts the encoder, and the second waits for that.
         await (index === 1 ? last : beforeLast);
         beforeLast = last;
-        last = tell(MAIN_CHANNELS.PRORES_FRAME, new Uint8Array(data.buffer));
+        last = send(C.PRORES_FRAME, new Uint8Array(data.buffer));
         last.catch(() => {}); // Who sends one of the next pictures, or finishes, hears of it.
       },
       async finish() {
         await Promise.all([beforeLast, last]);
         console.log("Finalizing ProRes file");
-        const written = await tell<{ size: number } | undefined>(MAIN_CHANNELS.PRORES_FINISH);
+        const written = await mainBridgeClient.call(C.PRORES_FINISH, { id: id! });
         (target as NativeFileTarget).size = written?.size;
         console.log("ProRes export complete");
       },

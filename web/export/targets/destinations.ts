@@ -59,10 +59,11 @@ export async function addFileToDestination(
   blob: Blob,
 ): Promise<SavedFile> {
   if (destination.kind === "native") {
-    const { path, name } = await mainBridgeClient.call<{ path: string; name: string }>(
-      MAIN_CHANNELS.EXPORT_FREE_NAME,
-      { folder: destination.path, ...splitFileName(fileName), style: "paren" },
-    );
+    const { path, name } = await mainBridgeClient.call(MAIN_CHANNELS.EXPORT_FREE_NAME, {
+      folder: destination.path,
+      ...splitFileName(fileName),
+      style: "paren",
+    });
     return { name, path, bytes: await writeFileNative(path, blob) };
   }
   if (destination.kind === "handle") {

@@ -34,7 +34,7 @@ export class NativeFileTarget implements FileTarget {
   }
 
   async createWritable(options: { exclusive?: boolean } = {}): Promise<WritableStream<WriteChunk>> {
-    const { id } = await mainBridgeClient.call<{ id: string }>(MAIN_CHANNELS.FILE_WRITE_OPEN, {
+    const { id } = await mainBridgeClient.call(MAIN_CHANNELS.FILE_WRITE_OPEN, {
       ...options,
       path: this.path,
       ...(this.atomic && { atomic: true }),
@@ -55,7 +55,7 @@ export class NativeFileTarget implements FileTarget {
     const id = this.openId;
     if (id === undefined) return;
     this.openId = undefined;
-    const reply = await mainBridgeClient.call<{ size?: number } | undefined>(MAIN_CHANNELS.FILE_WRITE_CLOSE, {
+    const reply = await mainBridgeClient.call(MAIN_CHANNELS.FILE_WRITE_CLOSE, {
       id,
     });
     this.size = reply?.size;

@@ -31,11 +31,8 @@ export type Picked<Value> = { kind: "picked"; value: Value } | { kind: "canceled
 /** The formats for which the desktop shows its own dialog. */
 export const NATIVE_VIDEO_FORMATS: readonly string[] = ["mp4", "webm", "mov", "ogg", "gif"];
 
-interface PathReply {
-  path: string | null;
-}
 const askSavePath = (suggestedName: string, format: string) =>
-  mainBridgeClient.call<PathReply>(MAIN_CHANNELS.EXPORT_VIDEO_SAVE_DIALOG, { suggestedName, format });
+  mainBridgeClient.call(MAIN_CHANNELS.EXPORT_VIDEO_SAVE_DIALOG, { suggestedName, format });
 
 const pickedOrCanceled = <Value>(path: string | null, value: (path: string) => Value): Picked<Value> =>
   path ? { kind: "picked", value: value(path) } : { kind: "canceled" };
@@ -59,7 +56,7 @@ export async function pickProResTarget(suggestedName: string): Promise<NativeFil
     console.warn("ProRes export requires the desktop app");
     return null;
   }
-  const { path } = await mainBridgeClient.call<PathReply>(MAIN_CHANNELS.EXPORT_SAVE_DIALOG, {
+  const { path } = await mainBridgeClient.call(MAIN_CHANNELS.EXPORT_SAVE_DIALOG, {
     suggestedName,
   });
   return path ? new NativeFileTarget(path, { atomic: true }) : null;
@@ -68,7 +65,7 @@ export async function pickProResTarget(suggestedName: string): Promise<NativeFil
 export async function pickNativeFolder(): Promise<Picked<string>> {
   if (!desktopBridge()) return { kind: "unavailable" };
   try {
-    const { path } = await mainBridgeClient.call<PathReply>(MAIN_CHANNELS.EXPORT_FOLDER_DIALOG);
+    const { path } = await mainBridgeClient.call(MAIN_CHANNELS.EXPORT_FOLDER_DIALOG);
     return pickedOrCanceled(path, (folder) => folder);
   } catch (error) {
     console.warn("[velk] native folder dialog failed — using the browser folder picker", error);
@@ -79,7 +76,7 @@ export async function pickNativeFolder(): Promise<Picked<string>> {
 /** A path in a folder that the person picked, under a name that is free there. */
 export async function freeNameInFolder(folder: string, stem: string, extension: string): Promise<string> {
   const request = { folder, stem, ext: extension };
-  return (await mainBridgeClient.call<{ path: string }>(MAIN_CHANNELS.EXPORT_FREE_NAME, request)).path;
+  return (await mainBridgeClient.call(MAIN_CHANNELS.EXPORT_FREE_NAME, request)).path;
 }
 
 export type ImageDestination =

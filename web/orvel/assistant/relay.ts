@@ -81,7 +81,7 @@ export function createOrganiseRelay(viewId: Accessor<string | null | undefined>)
   }
 
   onCleanup(
-    mainBridgeClient.handle<{ id: string; message: OrvelOrganiseOut }>(
+    mainBridgeClient.handle(
       MAIN_CHANNELS.ORVEL_ORGANISE,
       ({ id, message }) => id === untrack(viewId) && hear(message),
     ),

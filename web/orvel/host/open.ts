@@ -19,7 +19,7 @@ export function identityNow(): DesktopOrvelIdentity | null {
 export async function openView(returnTo: string): Promise<OpenedView | null> {
   const [session, identity] = [currentSession(), identityNow()];
   if (!session || !identity) return null;
-  const view = await mainBridgeClient.call<OrvelDesktopView>(MAIN_CHANNELS.ORVEL_DESKTOP_OPEN, {
+  const view = await mainBridgeClient.call(MAIN_CHANNELS.ORVEL_DESKTOP_OPEN, {
     ...identity,
     viewer: viewerOf(session.user),
     theme: readThemePreference(),

@@ -1,4 +1,4 @@
-import { MAIN_CHANNELS as C, type MainEvent, type MainRequest } from "@contracts/channels";
+import { MAIN_CHANNELS as C, type MainEvents } from "@contracts/channels";
 import type {
   DesktopOrvelIdentity,
   OrvelDesktopState,
@@ -13,9 +13,9 @@ import { isVelkTheme, useThemePreference, writeThemePreference } from "@ui/theme
 import { batch, createEffect, createMemo, createSignal, on, onCleanup, untrack } from "solid-js";
 import { identityNow, type OpenedView, openView, takeEarlyView } from "./open";
 
-const call = <Reply = unknown>(channel: MainRequest, data: object) =>
-  mainBridgeClient.call<Reply>(channel, data);
+const call: typeof mainBridgeClient.call = (...asked) => mainBridgeClient.call(...asked);
 const ignore = () => {};
+type OrvelEvent = Extract<keyof MainEvents, `orvel-desktop:${string}`>;
 const OPENING: OrvelDesktopState = { id: "", phase: "opening" };
 
 /** The tab has one view at a time, so whoever opens one waits until the one before has opened and gone. */
@@ -126,24 +126,22 @@ export function createOrvelDesktopView(options: {
     fail(id, "Velk could not confirm your sign-in. Check your connection and reopen Orvel.");
   }
 
-  const hear = <Data>(channel: MainEvent, act: (data: Data & { id: string }) => void) =>
-    onCleanup(
-      mainBridgeClient.handle<Data & { id: string }>(channel, (data) => isCurrent(data.id) && act(data)),
-    );
-  hear<OrvelDesktopState>(C.ORVEL_DESKTOP_STATE, (next) => {
+  const hear = <Channel extends OrvelEvent>(channel: Channel, act: (data: MainEvents[Channel]) => void) =>
+    onCleanup(mainBridgeClient.handle(channel, (data) => isCurrent(data.id) && act(data)));
+  hear(C.ORVEL_DESKTOP_STATE, (next) => {
     setState(next);
     if (next.phase === "ready") refreshedView = null;
     if (next.phase === "unauthorized") void refreshOrvelSession(next.id);
   });
-  hear<{ route: string }>(C.ORVEL_DESKTOP_NAVIGATE, ({ route }) => options.navigate(route));
-  hear<{ theme: unknown }>(C.ORVEL_DESKTOP_THEME_CHANGED, ({ theme }) => {
+  hear(C.ORVEL_DESKTOP_NAVIGATE, ({ route }) => options.navigate(route));
+  hear(C.ORVEL_DESKTOP_THEME_CHANGED, ({ theme }) => {
     if (isVelkTheme(theme)) writeThemePreference(theme);
   });
-  hear<OrvelLibraryRequest>(C.ORVEL_DESKTOP_LIBRARY_REQUEST, ({ request, media }) => {
+  hear(C.ORVEL_DESKTOP_LIBRARY_REQUEST, ({ request, media }) => {
     if (!untrack(libraryRequest)) setLibraryRequest({ request, media });
   });
   const endRequest = (request: string) => setLibraryRequest((now) => (now?.request === request ? null : now));
-  hear<{ request: string }>(C.ORVEL_DESKTOP_LIBRARY_CANCEL, ({ request }) => endRequest(request));
+  hear(C.ORVEL_DESKTOP_LIBRARY_CANCEL, ({ request }) => endRequest(request));
 
   onCleanup(
     setPrimaryLeaveHandler(async () => {

@@ -1,9 +1,8 @@
 // What the desktop process does for a recording. Outside the application nothing happens, and nothing fails.
-import { MAIN_CHANNELS, type MainRequest } from "@contracts/channels";
+import { MAIN_CHANNELS, type MainAnswer, type MainQuestion, type MainRequest } from "@contracts/channels";
 import {
   type CursorSample,
   type NativeCaptureStart,
-  type PointerAccess,
   RECORDER_BRIDGE_VERSION,
   type RecorderArea,
   type RecorderAvailability,
@@ -16,9 +15,13 @@ import { mainBridgeClient } from "@engine/desktop";
 const ANSWER_MS = 20_000;
 const C = MAIN_CHANNELS;
 
-async function ask<T>(channel: MainRequest, data: unknown, otherwise: T): Promise<T> {
+async function ask<Channel extends MainRequest, Otherwise>(
+  channel: Channel,
+  otherwise: Otherwise,
+  ...data: MainQuestion<Channel>
+): Promise<NonNullable<MainAnswer<Channel>> | Otherwise> {
   try {
-    return ((await mainBridgeClient.call<T>(channel, data)) as T | undefined) ?? otherwise;
+    return (await mainBridgeClient.call(channel, ...data)) ?? otherwise;
   } catch {
     return otherwise;
   }
@@ -27,44 +30,38 @@ async function ask<T>(channel: MainRequest, data: unknown, otherwise: T): Promis
 /** Null unless this application can record the screen for this page. */
 export async function recorderAvailability(): Promise<RecorderAvailability | null> {
   const late = new Promise<null>((done) => setTimeout(done, ANSWER_MS, null));
-  const answer = await Promise.race([
-    ask<RecorderAvailability | null>(C.RECORDER_AVAILABLE, undefined, null),
-    late,
-  ]);
+  const answer = await Promise.race([ask(C.RECORDER_AVAILABLE, null), late]);
   return answer?.available === true && answer.version === RECORDER_BRIDGE_VERSION ? answer : null;
 }
 
 /** Throws what went wrong. */
 export const listCaptureSources = async (): Promise<RecorderSource[]> =>
-  (await mainBridgeClient.call<{ sources: RecorderSource[] }>(C.RECORDER_SOURCES)).sources;
+  (await mainBridgeClient.call(C.RECORDER_SOURCES)).sources;
 
 /** What the page's next picture of a screen shows. Throws when it can't be had. */
 export const selectCaptureSource = async (id: string | null, audio: boolean): Promise<RecorderArea | null> =>
-  (await mainBridgeClient.call<{ bounds: RecorderArea | null }>(C.RECORDER_SELECT, { id, audio })).bounds;
+  (await mainBridgeClient.call(C.RECORDER_SELECT, { id, audio })).bounds;
 
 export const startNativeCapture = (token: string, area: RecorderArea | null): Promise<NativeCaptureStart> =>
-  ask(C.RECORDER_NATIVE_START, { token, area }, { started: false } as NativeCaptureStart);
+  ask(C.RECORDER_NATIVE_START, { started: false }, { token, area });
 
 export const stopNativeCapture = (token: string): Promise<unknown> =>
-  ask(C.RECORDER_NATIVE_STOP, { token }, null);
+  ask(C.RECORDER_NATIVE_STOP, null, { token });
 
 export const onNativeCaptureEnded = (heard: (ended: { token: string }) => void): (() => void) =>
   mainBridgeClient.handle(C.RECORDER_NATIVE_ENDED, heard);
 
 export const showRecorderOverlay = async (state: RecorderOverlay): Promise<RecorderOverlayKind> =>
-  (await ask(C.RECORDER_OVERLAY, state, { shown: "none" as RecorderOverlayKind })).shown;
+  (await ask(C.RECORDER_OVERLAY, { shown: "none" as const }, state)).shown;
 
 export const armRecorderShortcut = async (enabled: boolean): Promise<string | null> =>
-  (await ask(C.RECORDER_SHORTCUT, { enabled }, { accelerator: null as string | null })).accelerator;
-
-export const requestPointerAccess = async (): Promise<PointerAccess> =>
-  (await ask(C.RECORDER_POINTER_ACCESS, undefined, { pointer: "unsupported" as PointerAccess })).pointer;
+  (await ask(C.RECORDER_SHORTCUT, { accelerator: null }, { enabled })).accelerator;
 
 export const onRecorderAction = (heard: (event: RecorderActionEvent) => void): (() => void) =>
-  mainBridgeClient.handle<RecorderActionEvent>(C.RECORDER_ACTION, heard);
+  mainBridgeClient.handle(C.RECORDER_ACTION, heard);
 
 export const onCursorSamples = (heard: (samples: CursorSample[]) => void): (() => void) =>
-  mainBridgeClient.handle<{ samples: CursorSample[] }>(C.RECORDER_CURSOR, ({ samples }) => heard(samples));
+  mainBridgeClient.handle(C.RECORDER_CURSOR, ({ samples }) => heard(samples));
 
 export const followCursor = (on: boolean): Promise<unknown> =>
-  ask(on ? C.RECORDER_CURSOR_START : C.RECORDER_CURSOR_STOP, undefined, null);
+  ask(on ? C.RECORDER_CURSOR_START : C.RECORDER_CURSOR_STOP, null);

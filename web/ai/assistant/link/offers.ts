@@ -45,7 +45,7 @@ export async function replyFrom(
 
 /** Lets assistants in through the desktop process. Answers how to tell it anew, and how to take the offer back. */
 export function offerToAssistants(offer: LinkOffer): { renew(): void; withdraw(): void } {
-  mainBridgeClient.handle<AiLinkCall>(MAIN_CHANNELS.AI_LINK_CALL, hear);
+  mainBridgeClient.handle(MAIN_CHANNELS.AI_LINK_CALL, hear);
   offers.push(offer);
   tell();
   return {

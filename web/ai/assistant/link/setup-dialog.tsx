@@ -1,4 +1,4 @@
-import type { AiLinkInstallAnswer, AiLinkSetupInfo } from "@contracts/ai-link";
+import type { AiLinkSetupInfo } from "@contracts/ai-link";
 import { MAIN_CHANNELS } from "@contracts/channels";
 import { desktopBridge, mainBridgeClient } from "@engine/desktop";
 import { isDesktopApp } from "@engine/page";
@@ -94,7 +94,7 @@ export default function AiLinkSetupDialog(props: { projectId: string }) {
 }
 
 function DesktopSetup() {
-  const ask = () => mainBridgeClient.call<AiLinkSetupInfo>(MAIN_CHANNELS.AI_LINK_SETUP).catch(() => null);
+  const ask = () => mainBridgeClient.call(MAIN_CHANNELS.AI_LINK_SETUP).catch(() => null);
   const [info, { mutate }] = createResource(isDesktopApp(), ask, { initialValue: null });
   const [isInstalling, setIsInstalling] = createSignal(false);
   const [isOpen, setIsOpen] = createSignal(false);
@@ -102,7 +102,7 @@ function DesktopSetup() {
   async function install(setup: AiLinkSetupInfo) {
     setIsInstalling(true);
     const answer = await mainBridgeClient
-      .call<AiLinkInstallAnswer>(MAIN_CHANNELS.AI_LINK_INSTALL_CLAUDE)
+      .call(MAIN_CHANNELS.AI_LINK_INSTALL_CLAUDE)
       .catch(({ message }: Error) => ({ ok: false, error: message }) as const);
     setIsInstalling(false);
     if (!answer.ok)

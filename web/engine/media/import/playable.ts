@@ -10,13 +10,11 @@ export async function playableFile(file: File): Promise<File> {
   const path = desktopBridge()?.getPathForFile(file);
   const unplayable = path ? await listUnplayable(file).catch(() => null) : null;
   if (!path || !unplayable?.includes("picture")) return file;
-  const copy = await mainBridgeClient
-    .call<string | null>(MAIN_CHANNELS.MEDIA_MAKE_PLAYABLE, { path })
-    .catch((error) => {
-      // It stays as it is, for other devices may play it.
-      console.warn("[velk] A film could not be converted.", error);
-      return null;
-    });
+  const copy = await mainBridgeClient.call(MAIN_CHANNELS.MEDIA_MAKE_PLAYABLE, { path }).catch((error) => {
+    // It stays as it is, for other devices may play it.
+    console.warn("[velk] A film could not be converted.", error);
+    return null;
+  });
   if (!copy) return file;
   const { name, lastModified } = file;
   const ending = copy.slice(copy.lastIndexOf("."));

@@ -66,9 +66,10 @@ export function callChatHost<Method extends AgentMethod>(
 ): Promise<AgentMethods[Method][1]> {
   if (!isListening && isChatAvailable()) {
     isListening = true;
-    mainBridgeClient.handle<AgentPush>(MAIN_CHANNELS.AI_AGENT_PUSH, foldChatHostPush);
+    mainBridgeClient.handle(MAIN_CHANNELS.AI_AGENT_PUSH, foldChatHostPush);
   }
-  return mainBridgeClient.call(MAIN_CHANNELS.AI_AGENT_CALL, { method, params } satisfies AgentCall);
+  const call: AgentCall = { method, params };
+  return mainBridgeClient.call(MAIN_CHANNELS.AI_AGENT_CALL, call) as Promise<AgentMethods[Method][1]>;
 }
 
 /** Finds out whether an agent is ready; `force` looks for them anew. */

@@ -1,18 +1,16 @@
 import { join } from "node:path";
 import type { AgentPush } from "@contracts/agent";
 import { MAIN_CHANNELS } from "@contracts/channels";
-import type { Ground, PageView } from "../../ground";
-import type { MainBridge } from "../../main/main-bridge";
+import type { PageView } from "../../ground";
+import type { Handlers } from "../../main/main-bridge";
 import { recordOf, textOf } from "../../main/request-data";
-import { mcpCommand } from "../ai-link/ai-link";
+import { mcpCommand } from "../ai-link/mcp-command";
+import type { DesktopApp } from "../area";
 import { whenPageLeaves } from "../file-writes/write-grants";
 import { AgentHost } from "./host/host";
 
 /** Lets pages chat with the coding agents that the person has installed. */
-export function registerAiAgentHandlers(
-  bridge: MainBridge,
-  { facts, life }: Pick<Ground, "facts" | "life">,
-): AgentHost {
+export function agentArea({ bridge, ground: { facts, life } }: Pick<DesktopApp, "bridge" | "ground">) {
   const listening = new Set<PageView>();
   const host = new AgentHost({
     dataDir: join(facts.dataFolder, "agent"),
@@ -24,14 +22,16 @@ export function registerAiAgentHandlers(
   // At once: pages that are about to close want no more changes.
   life.onAskedToQuit(() => host.stopAll());
   const watched = new WeakSet<PageView>();
-  bridge.handle(MAIN_CHANNELS.AI_AGENT_CALL, (data, { view }) => {
-    const request = recordOf(data);
-    listening.add(view);
-    if (!watched.has(view)) {
-      watched.add(view);
-      whenPageLeaves(view, () => listening.delete(view));
-    }
-    return host.call(textOf(request, "method"), recordOf(request.params ?? {}));
-  });
-  return host;
+  const handlers: Handlers = {
+    [MAIN_CHANNELS.AI_AGENT_CALL](data, { view }) {
+      const request = recordOf(data);
+      listening.add(view);
+      if (!watched.has(view)) {
+        watched.add(view);
+        whenPageLeaves(view, () => listening.delete(view));
+      }
+      return host.call(textOf(request, "method"), recordOf(request.params ?? {}));
+    },
+  };
+  return { handlers, host };
 }

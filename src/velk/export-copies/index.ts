@@ -1,1 +1,0 @@
-export { FinishedExports, registerExportReadback } from "./read-back";
