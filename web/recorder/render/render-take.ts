@@ -1,13 +1,6 @@
-import { paintSample } from "@engine/media/decode";
 import { chooseEncoderSetup, createTvRangeFrames, ensureAacEncoder } from "@engine/media/encode";
 import { openMediaInput } from "@engine/media/source/container";
-import type { Context2D } from "@templates/draw/shadow";
-import { paintBackground } from "@templates/families/recording/background";
 import type { RecordingEdit } from "@templates/families/recording/edit";
-import { type Box, type TakeLayout, takeFrameLayout } from "@templates/families/recording/layout";
-import { cutOutScreen, drawTakeFrame } from "@templates/families/recording/paint";
-import { drawOuterShadows } from "@templates/families/recording/shadows";
-import type { Part } from "@templates/families/recording/zoom";
 import {
   AudioSampleSource,
   canEncodeAudio,
@@ -24,8 +17,8 @@ import {
   WebMOutputFormat,
 } from "mediabunny";
 import { removeFile, takeDirectory, takeFiles } from "../takes/directory";
+import { createFramePainter } from "./frame-painter";
 import { RenderError, type RenderedTake, type TakeCodec } from "./job";
-import { createRedactor } from "./redact";
 import { renderSound } from "./sound";
 import {
   type FrameTimeline,
@@ -41,7 +34,6 @@ const PIECE_BYTES = 2 ** 20;
 const PROGRESS_MS = 100;
 /** Of the whole, while the sound is still to come. */
 const PICTURE_SHARE = 0.9;
-const MOST_TAPS = 16;
 /** While the encoder works on some pictures, the next one is drawn, each on a canvas that nobody reads any more. */
 const PICTURES_AHEAD = 3;
 
@@ -129,47 +121,6 @@ async function* picturesOf(track: InputVideoTrack, { count, sourceMsAt }: FrameT
   }
 }
 
-const mix = (from: number, to: number, share: number) => from + (to - from) * share;
-
-/** Draws the part of a picture that fills the screen, blurred along the way that the camera came. */
-function paintMoving(
-  context: Context2D,
-  picture: CanvasImageSource,
-  size: { width: number; height: number },
-  { part, box, previous, taps }: { part: Part; box: Box; previous: Part | null; taps: number },
-) {
-  const alpha = context.globalAlpha;
-  const count = previous && taps > 1 ? taps : 1;
-  // As the project draws it: only a picture that is made smaller needs more.
-  context.imageSmoothingQuality = box.width < part.width * size.width ? "medium" : "low";
-  for (let tap = 0; tap < count; tap++) {
-    const share = count === 1 ? 1 : tap / (count - 1);
-    const at = (side: keyof Part) => (previous ? mix(previous[side], part[side], share) : part[side]);
-    // Each picture over the mean of those before it gives the mean of all.
-    context.globalAlpha = alpha / (tap + 1);
-    context.drawImage(
-      picture,
-      at("x") * size.width,
-      at("y") * size.height,
-      at("width") * size.width,
-      at("height") * size.height,
-      box.x,
-      box.y,
-      box.width,
-      box.height,
-    );
-  }
-  context.globalAlpha = alpha;
-}
-
-function paintImage(context: Context2D, image: ImageBitmap, size: Box, mode: string | undefined) {
-  const contain = mode === "fit";
-  const scale = (contain ? Math.min : Math.max)(size.width / image.width, size.height / image.height);
-  const [width, height] =
-    mode === "none" ? [image.width, image.height] : [image.width * scale, image.height * scale];
-  context.drawImage(image, (size.width - width) / 2, (size.height - height) / 2, width, height);
-}
-
 async function openBackground({ frame }: RecordingEdit, file: Blob | null): Promise<ImageBitmap | null> {
   if (frame.background.kind !== "image") return null;
   const advice = "Choose another background before rendering.";
@@ -177,6 +128,33 @@ async function openBackground({ frame }: RecordingEdit, file: Blob | null): Prom
   return createImageBitmap(file).catch(() => {
     throw new RenderError("failed", `The background image could not be read. ${advice}`);
   });
+}
+
+/** Gives drawn frames to the encoder. Whoever adds one waits while too many are on their way. */
+function createFrameQueue(frames: VideoSampleSource, fps: number) {
+  const tvRange = createTvRangeFrames();
+  const ahead: Promise<void>[] = [];
+  let last: Promise<void> = Promise.resolve();
+  return {
+    async add(canvas: OffscreenCanvas, timestamp: number): Promise<void> {
+      const before = last;
+      const taken = tvRange.take(canvas, Math.round(timestamp * 1e6));
+      last = Promise.all([taken, before]).then(async ([picture]) => {
+        const drawn = new VideoSample(picture, { timestamp, duration: 1 / fps });
+        try {
+          await frames.add(drawn);
+        } finally {
+          drawn.close();
+        }
+      });
+      // Whoever waits for a later one hears of it.
+      last.catch(() => {});
+      ahead.push(last);
+      if (ahead.length > PICTURES_AHEAD) await ahead.shift();
+    },
+    whenEmpty: () => last,
+    close: () => tvRange.close(),
+  };
 }
 
 export interface RenderOptions {
@@ -253,79 +231,25 @@ export async function renderTake(
         willReadFrequently: true,
       }),
     );
-    const tvRange = createTvRangeFrames();
-    closers.push(() => tvRange.close());
-    const redactor = createRedactor(document);
-    const shot = new OffscreenCanvas(recorded.width, recorded.height).getContext("2d")!;
-    const taps = Math.round(1 + (MOST_TAPS - 1) * document.frame.motionBlur);
+    const queue = createFrameQueue(frames, fps);
+    closers.push(queue.close);
+    const paint = createFramePainter(document, { size, recorded, ground });
     const share = sound ? PICTURE_SHARE : 1;
-    let added: Promise<void> = Promise.resolve();
-    const ahead: Promise<void>[] = [];
-    const add = async (canvas: OffscreenCanvas, timestamp: number) => {
-      const before = added;
-      const taken = tvRange.take(canvas, Math.round(timestamp * 1e6));
-      added = Promise.all([taken, before]).then(async ([picture]) => {
-        const drawn = new VideoSample(picture, { timestamp, duration: 1 / fps });
-        try {
-          await frames.add(drawn);
-        } finally {
-          drawn.close();
-        }
-      });
-      // Whoever waits for a later one hears of it.
-      added.catch(() => {});
-      ahead.push(added);
-      if (ahead.length > PICTURES_AHEAD) await ahead.shift();
-    };
-    const paintGround = (context: OffscreenCanvasRenderingContext2D) => {
-      const { background: look } = document.frame;
-      if (!ground) return paintBackground(context, look as never, size);
-      paintImage(
-        context,
-        ground,
-        { x: 0, y: 0, ...size },
-        look.kind === "image" ? look.scaleMode : undefined,
-      );
-    };
-    /** What lies behind and around the screen while it is flat: that stands still in all of the film. */
-    let still: { behind: OffscreenCanvas; around: OffscreenCanvas } | null = null;
-    const paintStill = (layout: TakeLayout) => {
-      const canvas = new OffscreenCanvas(size.width, size.height);
-      const context = canvas.getContext("2d", { alpha: false, willReadFrequently: true })!;
-      paintGround(context);
-      drawOuterShadows(context, "drop", layout.shadows, layout.screen, layout.radius);
-      return { behind: canvas, around: cutOutScreen(canvas, layout) };
-    };
-    let previous: TakeLayout | null = null;
     let told = 0;
     let frame = 0;
     for await (const sample of picturesOf(picture, timeline)) {
       checkAbort();
-      const sourceMs = timeline.sourceMsAt(frame);
-      const layout = takeFrameLayout(document, sourceMs, size);
       const context = contexts[frame % contexts.length];
       if (!context) throw new RenderError("failed", "Could not create a drawing surface.");
-      context.reset();
-      if (layout.quad) paintGround(context);
-      else context.drawImage((still ??= paintStill(layout)).behind, 0, 0);
-      await paintSample(shot, sample);
-      const shown = redactor.apply(shot.canvas, recorded.width, recorded.height, sourceMs);
-      drawTakeFrame(
-        context,
-        layout,
-        (target, part, box) =>
-          paintMoving(target, shown, recorded, { part, box, previous: previous?.part ?? null, taps }),
-        layout.quad ? undefined : still?.around,
-      );
-      await add(context.canvas, frame / fps);
-      previous = layout;
+      await paint(context, sample, timeline.sourceMsAt(frame));
+      await queue.add(context.canvas, frame / fps);
       frame++;
       if (frame === count || performance.now() - told > PROGRESS_MS) {
         told = performance.now();
         onProgress(Math.min(0.97, frame / count) * share);
       }
     }
-    await added;
+    await queue.whenEmpty();
     frames.close();
 
     if (sound && heard) {

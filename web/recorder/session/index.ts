@@ -1,3 +1,4 @@
+export type { Destination, SessionHost } from "./core";
 export { connectedCamera } from "./overlay";
-export { type Destination, RecorderSession, type SessionHost } from "./session";
+export { RecorderSession } from "./session";
 export type { ProjectChoice, RecorderState, StudioTarget } from "./state";

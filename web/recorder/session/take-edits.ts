@@ -7,7 +7,6 @@ import {
 import { hasPointer } from "@templates/families/recording/pointer-track";
 import {
   buildTakeTimeMap,
-  keptDurationMs,
   normalizeCutRanges,
   normalizeSpeedRanges,
   SHORTEST_CUT_MS,
@@ -25,8 +24,8 @@ import {
 import { nanoid } from "nanoid";
 import { backgroundKey, storeTakeBackground } from "../takes";
 import { findIdleSpans, splitMomentIn, suggestAutoZooms, zoomRegionsOf } from "./analysis";
+import { createEditHistory, type EditedTake } from "./edit-history";
 
-const MOST_STEPS = 100;
 const [CUT_MS, SPEED_MS, ZOOM_MS] = [1000, 3000, 2000];
 const SHORTEST_ZOOM_MS = 400;
 const SHORTEST_REDACTION_MS = 200;
@@ -38,109 +37,43 @@ type Speed = RecordingEdit["speeds"][number];
 type Redaction = RecordingEdit["redactions"][number];
 type Times = Partial<TimeRange>;
 
-interface Step {
-  label: string;
-  before: RecordingEdit;
-  after: RecordingEdit;
-}
+const patched = <T extends { id: string }>(list: readonly T[], id: string, change: (entry: T) => T | null) =>
+  list.flatMap((entry) => (entry.id === id ? (change(entry) ?? []) : entry));
+const without = <T extends { id: string }>(list: readonly T[], id: string) =>
+  list.filter((entry) => entry.id !== id);
 
-export interface EditedTake {
-  document(): RecordingEdit | null;
-  /** Shows the document and keeps it. */
-  setDocument(document: RecordingEdit): void;
-  /** False while the take is being left. */
-  isOpen(): boolean;
+/** A stretch around one moment, or between two. */
+function stretch(edit: RecordingEdit, from: number, to: number | undefined, aroundMs: number): TimeRange {
+  const trim = clampRecordingTrim(edit);
+  const [start, end] =
+    to === undefined ? [from - aroundMs / 2, from + aroundMs / 2] : [Math.min(from, to), Math.max(from, to)];
+  return {
+    startMs: clampRound(start, trim.startMs, trim.endMs),
+    endMs: clampRound(end, trim.startMs, trim.endMs),
+  };
 }
-
-const isSame = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b);
+const lengthOf = ({ startMs, endMs }: TimeRange) => endMs - startMs;
+const withCuts = (edit: RecordingEdit, cuts: readonly Cut[]) => ({
+  ...edit,
+  cuts: normalizeCutRanges(cuts, clampRecordingTrim(edit)),
+});
+const withSpeeds = (edit: RecordingEdit, speeds: readonly Speed[]) => ({
+  ...edit,
+  speeds: normalizeSpeedRanges(speeds, clampRecordingTrim(edit)),
+});
 
 /** All that can be done to a recording before it leaves the recorder. Each change is a step to undo. */
-export function createTakeEdits({ document, setDocument, isOpen }: EditedTake) {
-  let done: Step[] = [];
-  let undone: Step[] = [];
-  let gestures = 0;
-  let gestureStart: RecordingEdit | null = null;
+export function createTakeEdits(take: EditedTake) {
+  const { document } = take;
+  const { change, beforeGesture, ...history } = createEditHistory(take);
 
-  const push = (label: string, before: RecordingEdit, after: RecordingEdit) => {
-    done = [...done, { label, before, after }].slice(-MOST_STEPS);
-    undone = [];
-  };
-  /** False when nothing changed or nothing would be left of the recording. */
-  function change(label: string, next: (edit: RecordingEdit) => RecordingEdit | null): boolean {
-    const before = document();
-    if (!before || !isOpen()) return false;
-    const after = next(before);
-    if (!after || isSame(before, after)) return false;
-    if (keptDurationMs(clampRecordingTrim(after), after.cuts) < SHORTEST_CUT_MS) return false;
-    if (!gestures) push(label, before, after);
-    lastLabel = label;
-    setDocument(after);
-    return true;
-  }
-  let lastLabel = "";
-
-  const patched = <T extends { id: string }>(
-    list: readonly T[],
-    id: string,
-    change: (entry: T) => T | null,
-  ) => list.flatMap((entry) => (entry.id === id ? (change(entry) ?? []) : entry));
-  const without = <T extends { id: string }>(list: readonly T[], id: string) =>
-    list.filter((entry) => entry.id !== id);
-
-  /** A stretch around one moment, or between two. */
-  function stretch(edit: RecordingEdit, from: number, to: number | undefined, aroundMs: number): TimeRange {
-    const trim = clampRecordingTrim(edit);
-    const [start, end] =
-      to === undefined
-        ? [from - aroundMs / 2, from + aroundMs / 2]
-        : [Math.min(from, to), Math.max(from, to)];
-    return {
-      startMs: clampRound(start, trim.startMs, trim.endMs),
-      endMs: clampRound(end, trim.startMs, trim.endMs),
-    };
-  }
-  const lengthOf = ({ startMs, endMs }: TimeRange) => endMs - startMs;
-  const withCuts = (edit: RecordingEdit, cuts: readonly Cut[]) => ({
-    ...edit,
-    cuts: normalizeCutRanges(cuts, clampRecordingTrim(edit)),
-  });
-  const withSpeeds = (edit: RecordingEdit, speeds: readonly Speed[]) => ({
-    ...edit,
-    speeds: normalizeSpeedRanges(speeds, clampRecordingTrim(edit)),
-  });
   const merge =
     <K extends "frame" | "cursor" | "audio" | "output">(key: K, label: string) =>
     (patch: Partial<RecordingEdit[K]>) =>
       change(label, (edit) => ({ ...edit, [key]: { ...edit[key], ...patch } }));
-  const replay = (from: Step[], to: Step[], side: "before" | "after") => {
-    const step = gestures || !isOpen() ? undefined : from.pop();
-    if (!step) return false;
-    to.push(step);
-    setDocument(step[side]);
-    return true;
-  };
 
   return {
-    /** Everything until the matching end is one step. */
-    beginGesture() {
-      if (gestures++ === 0) gestureStart = document();
-    },
-    endGesture() {
-      if (gestures === 0 || --gestures > 0) return;
-      const after = document();
-      if (gestureStart && after && !isSame(gestureStart, after)) push(lastLabel, gestureStart, after);
-      gestureStart = null;
-    },
-    undo: () => replay(done, undone, "before"),
-    redo: () => replay(undone, done, "after"),
-    /** For another take. */
-    forget() {
-      done = [];
-      undone = [];
-      gestures = 0;
-      gestureStart = null;
-    },
-
+    ...history,
     setTrim: (start: number, end: number) =>
       change("Trim", (edit) => {
         const { durationMs } = edit.source;
@@ -165,7 +98,7 @@ export function createTakeEdits({ document, setDocument, isOpen }: EditedTake) {
         withCuts(
           edit,
           // A cut that a drag goes over and leaves again stays what it was.
-          patched((gestureStart ?? edit).cuts, id, (cut) => ({ ...cut, ...patch })),
+          patched((beforeGesture() ?? edit).cuts, id, (cut) => ({ ...cut, ...patch })),
         ),
       ),
     removeCut: (id: string) => change("Restore", (edit) => ({ ...edit, cuts: without(edit.cuts, id) })),
