@@ -7,8 +7,8 @@ const CONTRACTS = import.meta.glob<Record<string, Partial<Endpoint> | undefined>
   { eager: true },
 );
 
-/** What only services have that can tell what a text means. */
-const ELSEWHERE = ["POST /backend/rpc/search_images_hybrid"];
+/** What only services have that can tell what a text means, or what a film shows. */
+const ELSEWHERE = ["POST /v1/analyses", "POST /backend/rpc/search_images_hybrid"];
 
 it("answers every question that the contracts let pages ask", () => {
   const names = Object.values(CONTRACTS).flatMap((file) => Object.values(file).map((value) => value?.name));

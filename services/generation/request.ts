@@ -1,44 +1,9 @@
-import {
-  GENERATION_MODELS,
-  GENERATION_RATIOS,
-  type GenerationModel,
-  LIGHT_DIRECTIONS,
-  MAX_REFERENCES,
-  SPEECH_MODEL,
-  UPSCALERS,
-} from "@contracts/generation";
-import { z } from "zod";
+import { GENERATION_MODELS, type GenerationModel, SPEECH_MODEL } from "@contracts/generation";
+import type { WantedGeneration } from "@contracts/generations";
 import { isLoopback, refuse } from "../server";
 
-/** What pages send. */
-const address = z.string().min(1).max(4096);
-
-export const requestFields = z.object({
-  mode: z.string().max(20).optional(),
-  clientRequestId: z.string().min(1).max(64).optional(),
-  model: z.string().max(100),
-  prompt: z.string().max(10_000).default(""),
-  aspectRatio: z.enum(GENERATION_RATIOS).optional(),
-  resolution: z.string().max(20).optional(),
-  duration: z.number().min(1).max(60).optional(),
-  generateAudio: z.boolean().optional(),
-  voice: z.string().max(100).optional(),
-  count: z.int().min(1).max(8).optional(),
-  images: z.array(address).max(MAX_REFERENCES).optional(),
-  styleImage: address.optional(),
-  startFrame: address.optional(),
-  endFrame: address.optional(),
-  upscaleFactor: z.int().min(1).max(4).optional(),
-  upscaler: z.enum(UPSCALERS).optional(),
-  lightDirection: z.enum(LIGHT_DIRECTIONS).optional(),
-  config: z.record(z.string(), z.unknown()).optional(),
-});
-
 /** What is made, as it is kept: references are keys of the store, or addresses that lead elsewhere. */
-export type GenerationRequest = Omit<
-  z.infer<typeof requestFields>,
-  "mode" | "clientRequestId" | "model" | "config"
->;
+export type GenerationRequest = WantedGeneration;
 
 /** A text to speak is no row of the catalogue, which holds pictures and films. */
 export type Maker = GenerationModel | "speech";

@@ -2,7 +2,6 @@ import { randomBytes } from "node:crypto";
 import type { IncomingMessage } from "node:http";
 import { extname } from "node:path";
 import * as contract from "@contracts/uploads";
-import { contentType } from "@contracts/uploads";
 import { z } from "zod";
 import type { Queries } from "../db";
 import { hashToken, newToken } from "../db/secrets";
@@ -148,17 +147,13 @@ const promiseWhole = route(contract.beginUpload, async (call) => {
   };
 });
 
-const promiseReference = route(
-  "POST /v1/uploads",
-  { body: z.object({ id: z.string().max(1000).optional(), contentType: z.optional(contentType) }) },
-  async ({ db, origin, person, body }) => {
-    const type = body.contentType ?? "application/octet-stream";
-    const key = `uploads/${randomBytes(32).toString("hex")}`;
-    const size = type.startsWith("image/") ? MAX_REFERENCE_BYTES : MAX_BYTES;
-    const token = await promiseUpload(db, { person_id: person.id, key, type, size, way: "open" });
-    return { uploadUrl: putAddress(origin, token), fileRef: { object: key } };
-  },
-);
+const promiseReference = route(contract.beginReference, async ({ db, origin, person, body }) => {
+  const type = body.contentType ?? "application/octet-stream";
+  const key = `uploads/${randomBytes(32).toString("hex")}`;
+  const size = type.startsWith("image/") ? MAX_REFERENCE_BYTES : MAX_BYTES;
+  const token = await promiseUpload(db, { person_id: person.id, key, type, size, way: "open" });
+  return { uploadUrl: putAddress(origin, token), fileRef: { object: key } };
+});
 
 const uploadToken = z.object({ upload: z.string().max(100) });
 

@@ -25,6 +25,15 @@ export const beginUpload = endpoint("POST /v1/upload-presign", {
   }),
 });
 
+/** Where a file goes that is only wanted for what is made from it. */
+export const beginReference = endpoint("POST /v1/uploads", {
+  body: z.object({
+    id: z.optional(z.string().check(z.maxLength(1000))),
+    contentType: z.optional(contentType),
+  }),
+  answer: z.object({ uploadUrl: z.string(), fileRef: z.object({ object: z.string() }) }),
+});
+
 /** Begins to take a large file in parts of `partSize` bytes. */
 export const beginParts = endpoint("POST /v1/upload-multipart-init", {
   body: wish,

@@ -1,4 +1,7 @@
+import type { Endpoint, Question } from "@contracts/endpoint";
 import { GENERATION_RATIOS } from "@contracts/generation";
+import { listGenerations, readGeneration, removeGeneration, startGeneration } from "@contracts/generations";
+import { beginReference } from "@contracts/uploads";
 import { serviceOrigin } from "@engine/cloud";
 import { fetchStudioApi, findGenerationModel } from "@engine/cloud/studio";
 import { straightenJpegOrientation } from "./orientation";
@@ -136,28 +139,27 @@ export type PollAnswer =
 
 /** The generation service, as the person whose page this is. */
 export function createGenerationService(ownerId: string) {
-  const request = async (path: string, options: Parameters<typeof fetchStudioApi>[1] = {}) => {
+  const request = async <E extends Endpoint>(endpoint: E, question: Question<E>, signal?: AbortSignal) => {
     try {
-      return await fetchStudioApi(path, { ...options, ownerId });
+      return await fetchStudioApi(endpoint, question, { ownerId, signal });
     } catch (error) {
       if (recordOf(recordOf(error).data).code !== "UNAUTHORIZED") throw error;
       throw new ProductionApiError("Sign in to generate.", 401, "unauthorized");
     }
   };
-  const post = (path: string, record: object, signal?: AbortSignal) =>
-    request(path, { method: "POST", body: JSON.stringify(record), signal });
 
   return {
     /** Starts a generation, or finds the one that this request has started before. */
     async start(input: GenerationInput, clientRequestId: string): Promise<{ generationId: string }> {
       const { count, aspectRatio, ...rest } = input;
       const isShapedByFrame = input.startFrame && !findGenerationModel(input.model)?.framesKeepAspect;
-      const answer = await post("/v1/generate", {
+      const body = {
         ...rest,
         clientRequestId,
         ...(input.mode === "image" && { count }),
         ...(!isShapedByFrame && { aspectRatio }),
-      });
+      };
+      const answer = await request(startGeneration, { body });
       const { generation_id: generationId } = answer.body;
       const isAccepted = answer.status === 200 || answer.status === 202;
       if (!isAccepted || typeof generationId !== "string") throw refusal(answer);
@@ -168,7 +170,7 @@ export function createGenerationService(ownerId: string) {
       if (!GENERATION_ID.test(generationId)) {
         throw new ProductionApiError("This generation ID is invalid.", 400, "invalid_generation");
       }
-      const answer = await request(`/v1/generations/${encodeURIComponent(generationId)}`, { signal });
+      const answer = await request(readGeneration, { path: { id: generationId } }, signal);
       if (answer.status !== 200) throw refusal(answer);
       const { status, error, completed_at: completedAt } = answer.body;
       if (status === "pending") return { status };
@@ -193,15 +195,14 @@ export function createGenerationService(ownerId: string) {
     },
 
     async remove(generationId: string): Promise<void> {
-      const path = `/v1/generations/${encodeURIComponent(generationId)}`;
-      const answer = await request(path, { method: "DELETE" });
+      const answer = await request(removeGeneration, { path: { id: generationId } });
       if (answer.status !== 200) throw refusal(answer);
     },
 
     /** One page of what the account has made, the newest first; null where the service keeps no history. */
     async history(cursor: string | null, signal?: AbortSignal) {
-      const query = new URLSearchParams({ mode: "all", limit: String(PAGE_SIZE), ...(cursor && { cursor }) });
-      const answer = await request(`/v1/generations?${query}`, { signal });
+      const query = { mode: "all" as const, limit: PAGE_SIZE, ...(cursor && { cursor }) };
+      const answer = await request(listGenerations, { query }, signal);
       if (answer.status === 404 || answer.status === 501) return null;
       const { items, nextCursor } = answer.body;
       if (answer.status !== 200 || !Array.isArray(items)) throw refusal(answer);
@@ -228,12 +229,11 @@ export function createGenerationService(ownerId: string) {
       }
       const { file } = upright;
       check(file);
-      const wish = { id: crypto.randomUUID(), contentType: file.type };
-      const answer = await post("/v1/uploads", wish, signal);
-      const { uploadUrl } = answer.body;
-      const { object } = recordOf(answer.body.fileRef);
-      if (answer.status !== 200 || typeof uploadUrl !== "string" || typeof object !== "string")
-        throw refusal(answer);
+      const body = { id: crypto.randomUUID(), contentType: file.type };
+      const answer = await request(beginReference, { body }, signal);
+      const { uploadUrl, fileRef } = answer.body;
+      if (answer.status !== 200 || !uploadUrl || !fileRef) throw refusal(answer);
+      const { object } = fileRef;
       const target = URL.canParse(uploadUrl) ? new URL(uploadUrl) : null;
       const own = new URL(serviceOrigin());
       // While developing, pages reach the service through a port of their own.

@@ -1,15 +1,10 @@
 import { requireTranscription, transcribe, uploadSpeech } from "@engine/cloud/studio";
 import type { AssetRecord, TranscriptWord } from "@engine/media/source";
-import * as z from "zod/mini";
 import { transcodeAudioForTranscription } from "./speech-file";
 
 export interface SpokenSegment {
   words: TranscriptWord[];
 }
-
-const RESULTS = z.array(
-  z.object({ words: z.array(z.object({ text: z.string(), start: z.number(), end: z.number() })) }),
-);
 
 /** What is said in a sound file that was made for it. Rejects when that is nothing. */
 export async function readSpeech(
@@ -20,8 +15,7 @@ export async function readSpeech(
   const audio = await uploadSpeech(speech);
   if (audio === null) throw new Error("Failed to upload audio");
   onStatus?.("transcribing");
-  const results = RESULTS.safeParse(await transcribe(audio)).data ?? [];
-  const spoken = results.filter(({ words }) => words.length > 0);
+  const spoken = (await transcribe(audio)).filter(({ words }) => words.length > 0);
   if (spoken.length === 0)
     throw new Error("No speech detected. The audio does not appear to contain recognizable speech.");
   return spoken;

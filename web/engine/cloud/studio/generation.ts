@@ -1,5 +1,10 @@
+import type { AnswerTo, Endpoint, Question } from "@contracts/endpoint";
+import { hearVoice, readGeneration } from "@contracts/generations";
+import { beginReference } from "@contracts/uploads";
+import { addressOf, requestOf } from "../request";
 import { serviceOrigin } from "../service";
-import { type StudioApiError, type StudioRequest, studioAccessToken, studioApiRequest } from "./studio-api";
+import { askForResponse } from "./ask";
+import { type StudioApiError, type StudioRequest, studioAccessToken } from "./studio-api";
 
 /** What callers of remote procedures know as a failure. */
 export interface ProcedureError extends Error {
@@ -14,32 +19,38 @@ export const createStudioApiError = (message: string, code: string, httpStatus: 
 
 const failed = (message: string) => createStudioApiError(message, "INTERNAL_SERVER_ERROR", 500);
 
-type Answer = Record<string, unknown>;
-const recordOf = (value: unknown): Answer =>
-  value !== null && typeof value === "object" ? (value as Answer) : {};
+/** What the service says, be it what was asked for or why not. */
+type Told<E extends Endpoint> = Partial<AnswerTo<E>> & { error?: unknown; message?: unknown };
+
+async function readTold<E extends Endpoint>(response: Response): Promise<Told<E>> {
+  const told: unknown = await response.json().catch(() => null);
+  return (told !== null && typeof told === "object" ? told : {}) as Told<E>;
+}
 
 /** Asks the service as the person who is signed in, and answers whatever it says. */
-export async function fetchStudioApi(
-  path: string,
-  { ownerId, method = "GET", body, signal }: Omit<StudioRequest, "contentType"> = {},
-): Promise<{ status: number; body: Answer }> {
+export async function fetchStudioApi<E extends Endpoint>(
+  endpoint: E,
+  question: Question<E>,
+  { ownerId, signal }: Pick<StudioRequest, "ownerId" | "signal"> = {},
+): Promise<{ status: number; body: Told<E> }> {
   const token = await studioAccessToken(ownerId);
   if (!token) throw createStudioApiError("Sign in to Velk to generate.", "UNAUTHORIZED", 401);
-  const response = await fetch(serviceOrigin() + path, {
+  const { address, method, contentType, body } = requestOf(endpoint, question);
+  const response = await fetch(serviceOrigin() + address, {
     method,
-    headers: { Authorization: `Bearer ${token}`, ...(body && { "Content-Type": "application/json" }) },
+    headers: { Authorization: `Bearer ${token}`, ...(contentType && { "Content-Type": contentType }) },
     body,
     signal,
     credentials: "omit",
     redirect: "error",
     cache: "no-store",
   });
-  return { status: response.status, body: recordOf(await response.json().catch(() => null)) };
+  return { status: response.status, body: await readTold<E>(response) };
 }
 
 /** A sentence as one of the voices says it. */
 export const readVoiceSample = async (voice: string): Promise<Blob> =>
-  (await studioApiRequest(`/v1/voices/${encodeURIComponent(voice)}/sample`)).blob();
+  (await askForResponse(hearVoice, { path: { id: voice } })).blob();
 
 const LONGEST_NAME = 42;
 /** What media are called that were made from a prompt. */
@@ -48,23 +59,15 @@ export function generationNameFromPrompt(prompt: string): string {
   return text.length > LONGEST_NAME ? `${text.slice(0, LONGEST_NAME)}…` : text;
 }
 
-/** The addresses in a finished generation's answer, in their order. */
-function outputUrls(output: unknown): string[] {
-  const { images, image, video, audio, url } = recordOf(output);
-  const items = [...(Array.isArray(images) ? images : []), image, video, audio, { url }];
-  return items.map((item) => recordOf(item).url).filter((one) => typeof one === "string");
-}
-
 /** An address that takes a file in pieces, for what is to be generated from it. */
 export async function startResumableUpload(wanted: {
-  id?: unknown;
-  contentType?: unknown;
-}): Promise<Answer & { uploadUrl: string }> {
-  const texts = Object.entries(wanted).filter(([, value]) => typeof value === "string");
-  const request = { method: "POST", body: JSON.stringify(Object.fromEntries(texts)) };
-  const { status, body } = await fetchStudioApi("/v1/uploads", request);
-  if (status !== 200 || typeof body.uploadUrl !== "string") throw failed("Upload failed to start.");
-  return body as Answer & { uploadUrl: string };
+  id: string;
+  contentType: string;
+}): Promise<AnswerTo<typeof beginReference>> {
+  const { status, body } = await fetchStudioApi(beginReference, { body: wanted });
+  const { uploadUrl, fileRef } = body;
+  if (status !== 200 || !uploadUrl || !fileRef) throw failed("Upload failed to start.");
+  return { uploadUrl, fileRef };
 }
 
 /** Why generated media can't be brought back, in words for the person. */
@@ -73,9 +76,9 @@ export class GenerationRestoreError extends Error {
 }
 
 /** Keys of stored outputs as addresses; a key that leads elsewhere is left out. */
-function storedUrls(keys: unknown): string[] {
-  return (Array.isArray(keys) ? keys : []).flatMap((key) => {
-    const segments = typeof key === "string" ? key.split("/") : [];
+function storedUrls(keys: readonly string[] = []): string[] {
+  return keys.flatMap((key) => {
+    const segments = key.split("/");
     const isSafe = segments[0] === "generations" && !segments.some((one) => ["", ".", ".."].includes(one));
     return isSafe ? [`${serviceOrigin()}/v1/file/${segments.map(encodeURIComponent).join("/")}`] : [];
   });
@@ -113,7 +116,7 @@ export async function restoreGeneratedMedia(
   });
   if (!token) throw new GenerationRestoreError("Sign in again to restore this generated media.");
   const response = await fetchOrExplain(
-    `${serviceOrigin()}/v1/generations/${encodeURIComponent(generationId)}`,
+    serviceOrigin() + addressOf(readGeneration, { path: { id: generationId } }),
     { headers: { Authorization: `Bearer ${token}` }, signal },
     "Could not reach Studio cloud recovery.",
   );
@@ -132,9 +135,9 @@ export async function restoreGeneratedMedia(
   if (!response.ok) {
     throw new GenerationRestoreError(`Studio cloud recovery failed (HTTP ${response.status}).`);
   }
-  const { status, r2_keys: keys, output } = recordOf(await response.json().catch(() => null));
+  const { status, r2_keys: keys, outputs = [] } = await readTold<typeof readGeneration>(response);
   const stored = storedUrls(keys);
-  const urls = stored.length > 0 ? stored : outputUrls(output);
+  const urls = stored.length > 0 ? stored : outputs.map(({ url }) => url);
   if (status !== "completed" || urls.length === 0) {
     throw new GenerationRestoreError("This generation has no completed output to restore.");
   }

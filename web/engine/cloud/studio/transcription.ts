@@ -1,3 +1,5 @@
+import type { AnswerTo, Endpoint, Question } from "@contracts/endpoint";
+import { askAboutMedia, transcribeSpeech } from "@contracts/generations";
 import { askBackend, serviceTrouble } from "../service";
 import { createStudioApiError, fetchStudioApi, startResumableUpload } from "./generation";
 
@@ -24,14 +26,17 @@ export const requireTranscription = (): Promise<void> =>
 export const requireAnalysis = (): Promise<void> =>
   requireService("analyses", "Velk can’t answer questions about films and sounds yet.");
 
+/** The service's name for a file that was brought there. */
+type UploadedFile = Question<typeof transcribeSpeech>["body"]["audio"];
+
 /** Brings a file to where the service listens, and answers its name there; null when that fails. */
-export async function uploadSpeech(speech: File): Promise<unknown> {
+export async function uploadSpeech(speech: File): Promise<UploadedFile | null> {
   const id = speech.name.replace(/\.\w+$/, "");
   const { uploadUrl, fileRef } = await startResumableUpload({ id, contentType: speech.type });
   const stored = await fetch(uploadUrl, { method: "PUT", body: speech, credentials: "omit" }).catch(
     () => null,
   );
-  return stored?.ok && fileRef ? fileRef : null;
+  return stored?.ok ? fileRef : null;
 }
 
 /** Services take a multiple of 256 KiB as a piece; only the last may be any size. */
@@ -57,7 +62,7 @@ export async function uploadWhileMade(
   id: string,
   contentType: string,
   make: (file: WritableStream<Uint8Array>) => Promise<void>,
-): Promise<unknown> {
+): Promise<UploadedFile> {
   const { uploadUrl, fileRef } = await startResumableUpload({ id, contentType });
   const headers = { "x-goog-resumable": "start", "Content-Type": contentType };
   const started = await fetch(uploadUrl, { method: "POST", headers, credentials: "omit" });
@@ -82,17 +87,17 @@ export async function uploadWhileMade(
 }
 
 /** Has the service do something with an uploaded file, and answers what it says. */
-async function askListener(path: string, question: object): Promise<Record<string, unknown>> {
-  const { status, body } = await fetchStudioApi(path, { method: "POST", body: JSON.stringify(question) });
-  if (status === 200) return body;
+async function askListener<E extends Endpoint>(endpoint: E, question: Question<E>): Promise<AnswerTo<E>> {
+  const { status, body } = await fetchStudioApi(endpoint, question);
+  if (status === 200) return body as AnswerTo<E>;
   const { message } = body;
   throw new Error(typeof message === "string" ? message : `The service couldn’t listen to it (${status}).`);
 }
 
-/** Has the service write down what is said in an uploaded file. The answer is to be checked. */
-export const transcribe = async (audio: unknown): Promise<unknown> =>
-  (await askListener("/v1/transcriptions", { audio })).results;
+/** Has the service write down what is said in an uploaded file. */
+export const transcribe = async (audio: UploadedFile) =>
+  (await askListener(transcribeSpeech, { body: { audio } })).results;
 
 /** Has the service answer a question about an uploaded film or sound. */
-export const analyzeMedia = async (media: unknown, prompt: string): Promise<unknown> =>
-  (await askListener("/v1/analyses", { media, prompt })).analysis;
+export const analyzeMedia = async (media: UploadedFile, prompt: string): Promise<unknown> =>
+  (await askListener(askAboutMedia, { body: { media, prompt } })).analysis;
