@@ -22,7 +22,7 @@ async function prepare() {
   const { createEngine } = await import("@engine/run");
   const core = await import("@engine/world/core");
   const { loadFontWithTimeout } = await import("@engine/text");
-  lendSlots(core.services, { createProjectStore: core.createInertStore });
+  lendSlots(core.documentSlots, { createProjectStore: core.createInertStore });
   const { world } = createEngine("compose");
   await loadFontWithTimeout(world, "Inter", "400", false);
   const canvas = await import("@engine/canvas/tools");

@@ -7,7 +7,7 @@ import {
   appendChild,
   attachComponent,
   createInertStore,
-  services,
+  documentSlots,
   setComponent,
   suspend,
 } from "@engine/world/core";
@@ -17,7 +17,7 @@ const IN_VIEW = 200;
 
 /** An editor on a scene with so many layers, of which 200 are in view. Its frames run when they are asked for. */
 async function openEditor(layers: number) {
-  lendSlots(services, { createProjectStore: createInertStore });
+  lendSlots(documentSlots, { createProjectStore: createInertStore });
   const place = document.createElement("div");
   place.style.cssText = `width: ${SCREEN.width}px; height: ${SCREEN.height}px`;
   const canvas = place.appendChild(document.createElement("canvas"));

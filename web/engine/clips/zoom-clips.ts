@@ -4,9 +4,9 @@ import {
   attachComponent,
   childrenInOrder,
   createEntity,
+  documentSlots,
   type EditorWorld,
   hasComponent,
-  services,
   setComponent,
 } from "@engine/world/core";
 import { resizeEntity } from "@engine/world/geometry";
@@ -26,11 +26,11 @@ export interface RecordingZoom {
 
 const KEY_PREFIX = "zoom:";
 const zoomKey = (id: string): string => KEY_PREFIX + id;
-provide(services, { isZoomClipKey: (key) => key.startsWith(KEY_PREFIX) });
+provide(documentSlots, { isZoomClipKey: (key) => key.startsWith(KEY_PREFIX) });
 
 export function isZoomClip(world: EditorWorld, eid: number): boolean {
   const { AdjustmentLayer, Key } = world.components;
-  return hasComponent(world, eid, AdjustmentLayer) && services.isZoomClipKey(Key[eid] ?? "");
+  return hasComponent(world, eid, AdjustmentLayer) && documentSlots.isZoomClipKey(Key[eid] ?? "");
 }
 
 /** The id of the zoom that a clip stands for; null for other layers. */

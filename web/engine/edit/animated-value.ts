@@ -18,11 +18,11 @@ import {
   type Component,
   type ComponentStores,
   componentName,
+  documentSlots,
   type EditorWorld,
   hasComponent,
   PaintKind,
   parentOf,
-  services,
   setComponent,
 } from "@engine/world/core";
 import { keyAtPlayhead } from "./keyframes/keyframes";
@@ -134,7 +134,7 @@ function readValue(world: EditorWorld, target: number, name: string): number | n
   return typeof value === "number" ? value : null;
 }
 
-provide(services, {
+provide(documentSlots, {
   keepKeyedValue(world, holder, track, frame) {
     const name = world.components.KeyframeTrack.property[track];
     if (name === TEXT_CHARS_PROPERTY) {

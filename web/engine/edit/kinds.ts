@@ -1,11 +1,11 @@
 import {
   type Component,
   type ComponentStores,
+  documentSlots,
   type EditorWorld,
   GeometryKind,
   hasComponent,
   parentOf,
-  services,
 } from "@engine/world/core";
 
 type KindTest = (world: EditorWorld, eid: number) => boolean;
@@ -33,7 +33,8 @@ export const isEllipseLayer = isDrawnAs(GeometryKind.ELLIPSE);
 export const isRectangleLayer = isDrawnAs(GeometryKind.RECT);
 export const isShapeLayer: KindTest = (world, eid) =>
   hasComponent(world, eid, world.components.Geometry) && !isTextLayer(world, eid);
-export const isZoomLayer: KindTest = (world, eid) => services.isZoomClipKey(world.components.Key[eid] ?? "");
+export const isZoomLayer: KindTest = (world, eid) =>
+  documentSlots.isZoomClipKey(world.components.Key[eid] ?? "");
 
 /** The live entity that a template's program draws. */
 export const isTemplateMount: KindTest = (world, eid) => {

@@ -1,4 +1,10 @@
-import { type EditorWorld, noneOf, notePictureChange, queryEntities, services } from "@engine/world/core";
+import {
+  documentSlots,
+  type EditorWorld,
+  noneOf,
+  notePictureChange,
+  queryEntities,
+} from "@engine/world/core";
 
 /** Whoever only looks something up elsewhere comes back to all that was there. */
 const HIDDEN_MS = 3000;
@@ -15,7 +21,7 @@ export function releaseWhileHidden(world: EditorWorld): () => void {
       (eid) => Playback.playing[eid] === 1,
     );
     if (isPlaying) return;
-    for (const eid of queryEntities(world, [Geometry])) services.releaseDecoders(world, eid);
+    for (const eid of queryEntities(world, [Geometry])) documentSlots.releaseDecoders(world, eid);
   };
   const follow = () => {
     clearTimeout(timer);

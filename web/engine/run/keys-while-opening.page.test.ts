@@ -2,7 +2,7 @@ import "@engine/world/commands/editor";
 import { lendSlots } from "@engine/basics";
 import { addBox } from "@engine/canvas/testing";
 import { engineServices } from "@engine/render/loop/registry";
-import { createInertStore, isLive, selectEntitiesOnly, services } from "@engine/world/core";
+import { createInertStore, documentSlots, isLive, selectEntitiesOnly } from "@engine/world/core";
 import { afterEach, expect, test } from "vitest";
 import { createEngine } from ".";
 
@@ -12,7 +12,7 @@ afterEach(() => {
 });
 
 test("keys pressed while a project opens change nothing in it", async () => {
-  ends.push(lendSlots(services, { createProjectStore: createInertStore }));
+  ends.push(lendSlots(documentSlots, { createProjectStore: createInertStore }));
   const press = () => window.dispatchEvent(new KeyboardEvent("keydown", { key: "Delete" }));
   let layer = 0;
   const restoreWorld: typeof engineServices.restoreWorld = async (world) => {

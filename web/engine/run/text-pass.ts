@@ -1,5 +1,6 @@
 import { textFontGeneration } from "@engine/text";
 import {
+  documentSlots,
   type EditorWorld,
   GeometryKind,
   hasComponent,
@@ -8,7 +9,6 @@ import {
   parentOf,
   perWorld,
   queryEntities,
-  services,
 } from "@engine/world/core";
 
 /**
@@ -50,7 +50,7 @@ export function measureTexts(world: EditorWorld, layers?: readonly number[]): vo
   for (const eid of layers ?? queryEntities(world, [Geometry, Chars, noneOf(Deleted)])) {
     if (Geometry[eid] !== GeometryKind.TEXT || Chars[eid] === undefined) continue;
     const isNew = hasNewFonts || TextCache.tokens[eid] === undefined || changed.has(eid);
-    if (isNew || isResized(eid)) services.layoutText(world, eid);
+    if (isNew || isResized(eid)) documentSlots.layoutText(world, eid);
     changed.delete(eid);
   }
   if (layers) return;

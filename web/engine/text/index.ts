@@ -1,5 +1,5 @@
 import { provide } from "@engine/basics";
-import { services } from "@engine/world/core";
+import { documentSlots } from "@engine/world/core";
 import { layoutText } from "./layout/layout";
 
 export { type DrawPiece, drawAnimatedTextToken } from "./draw/animated-token";
@@ -85,4 +85,4 @@ export { applyTextCase, kernedPrefixWidth, textFontGeneration, tokenPrefixWidth 
 export { shownText, shownTextKey, splitTextRuns, textRangeSpans } from "./layout/runs";
 export { type TextLines, TextToken, textLinesOf } from "./layout/token";
 
-provide(services, { layoutText });
+provide(documentSlots, { layoutText });

@@ -1,5 +1,5 @@
 import { provide } from "@engine/basics";
-import { type EditorWorld, services } from "@engine/world/core";
+import { documentSlots, type EditorWorld } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { resolveScreenrecBackground } from "../families/recording/params";
 import { FAMILIES } from "../registry/families";
@@ -72,7 +72,7 @@ export { DEFAULT_TEMPLATE_SIZE, isTemplateCutOut } from "./surroundings";
 export { checkTemplateUpdate, updateTemplate } from "./updates";
 
 // What lies on a template layer is picked by itself.
-provide(services, { passesPointerThrough: (world, eid) => hostKind(world, eid) === "layer" });
+provide(documentSlots, { passesPointerThrough: (world, eid) => hostKind(world, eid) === "layer" });
 
 const due = new WeakSet<EditorWorld>();
 const opened = new WeakSet<EditorWorld>();

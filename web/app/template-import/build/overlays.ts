@@ -12,9 +12,9 @@ import {
   appendChild,
   attachComponent,
   createEntity,
+  documentSlots,
   type EditorWorld,
   GeometryKind,
-  services,
   setComponent,
   TextAlign,
   TextAnimatorBasis,
@@ -174,7 +174,7 @@ export function buildTextOverlay(world: EditorWorld, frame: Frame, text: ImportT
   });
   createBackgroundFill(world, layer, { kind: "color", color: text.color });
   finish(world, layer, frame, text);
-  services.layoutText(world, layer);
+  documentSlots.layoutText(world, layer);
   const size = { width: Computed.width[layer] ?? 0, height: Computed.height[layer] ?? 0 };
   setComponent(world, layer, Position, cornerOf(text, size));
   applyOverlayAnimation(world, layer, frame, text);

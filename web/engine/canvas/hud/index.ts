@@ -1,8 +1,8 @@
 import { provide } from "@engine/basics";
-import { services } from "@engine/world/core";
+import { documentSlots } from "@engine/world/core";
 import { setCanvasCursor } from "./cursor";
 
-provide(services, { setCanvasCursor });
+provide(documentSlots, { setCanvasCursor });
 
 export { buildSvgCursor, cursorValue, setCanvasCursor, setTimelineCursor } from "./cursor";
 export { drawHud } from "./draw-hud";

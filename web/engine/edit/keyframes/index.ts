@@ -1,9 +1,9 @@
 import { provide } from "@engine/basics";
-import { services } from "@engine/world/core";
+import { documentSlots } from "@engine/world/core";
 import { toggleKeyframeAtPlayhead } from "./path-keyframes";
 import { toggleTextKeyframe } from "./text-keyframes";
 
-provide(services, { toggleKeyframeAtPlayhead, toggleTextKeyframe });
+provide(documentSlots, { toggleKeyframeAtPlayhead, toggleTextKeyframe });
 
 export * from "./custom-easings";
 export * from "./easing";

@@ -2,6 +2,7 @@ import { provide } from "@engine/basics";
 import { adjustments } from "@engine/render/paint";
 import { adjustmentLayers } from "@engine/transforms";
 import {
+  documentSlots,
   type EditorWorld,
   hasComponent,
   isLive,
@@ -9,7 +10,6 @@ import {
   parentOf,
   queryEntities,
   sceneAround,
-  services,
   setComponent,
 } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
@@ -82,7 +82,7 @@ export function allAdjustmentLayers(world: EditorWorld): readonly number[] {
   const { AdjustmentLayer, Deleted, ItemIndex, Key } = world.components;
   const all = queryEntities(world, [AdjustmentLayer, noneOf(Deleted)]);
   // Those that stand for the zooms of a recording adjust nothing.
-  const found = all.filter((eid) => !services.isZoomClipKey(Key[eid] ?? ""));
+  const found = all.filter((eid) => !documentSlots.isZoomClipKey(Key[eid] ?? ""));
   return found.length < 2
     ? found
     : found.toSorted((a, b) => (ItemIndex[a] ?? 0) - (ItemIndex[b] ?? 0) || a - b);

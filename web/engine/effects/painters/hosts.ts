@@ -2,12 +2,12 @@ import { provide } from "@engine/basics";
 import { shaderFills, shaderSourceOf } from "@engine/render/paint";
 import {
   attachComponent,
+  documentSlots,
   type EditorWorld,
   hasComponent,
   onComponent,
   onWorldCreated,
   PaintKind,
-  services,
 } from "@engine/world/core";
 import { evaluateShaderUniforms } from "../document/shader-channels";
 import type { StoredParams } from "../registry/codec";
@@ -50,7 +50,7 @@ provide(shaderFills, {
   },
 });
 
-provide(services, {
+provide(documentSlots, {
   paintChanged(world, fill) {
     if (world.components.Paint[fill] !== PaintKind.SHADER) dropShaderHost(world, fill);
   },

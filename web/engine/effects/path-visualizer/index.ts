@@ -2,7 +2,7 @@ import { provide } from "@engine/basics";
 import { drawHooks } from "@engine/render/draw";
 import { pathEffects } from "@engine/render/shape";
 import { glyphOutlines } from "@engine/text";
-import { type EditorWorld, hasComponent, perWorld, services } from "@engine/world/core";
+import { documentSlots, type EditorWorld, hasComponent, perWorld } from "@engine/world/core";
 import type { SegmentSubpath } from "@engine/world/geometry";
 import { shaderEffectDefinition } from "../document/layer-effects";
 import { evaluateShaderUniforms, evaluateTrackAt, findShaderParamTrack } from "../document/shader-channels";
@@ -61,7 +61,7 @@ provide(drawHooks, {
   },
 });
 
-provide(services, {
+provide(documentSlots, {
   // Rows are still being read in: the layer gets its effect once all of them are there.
   migratePathPoints: (world, layer, points) =>
     queueMicrotask(() => velkMigratePathPoints(world, layer, points)),

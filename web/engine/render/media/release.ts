@@ -9,7 +9,7 @@ import {
 } from "@engine/media/source";
 import { forgetAssetThumbnails } from "@engine/media/thumbnails";
 import { refreshContainerTiming } from "@engine/world/animation";
-import { type EditorWorld, hasComponent, noneOf, queryEntities, services } from "@engine/world/core";
+import { documentSlots, type EditorWorld, hasComponent, noneOf, queryEntities } from "@engine/world/core";
 import { getCaptionDecoder } from "./caption";
 import { getImageDecoder } from "./image";
 import { getSequenceDecoder } from "./sequence";
@@ -70,4 +70,4 @@ export function refreshAssetMedia(world: EditorWorld, assetId: string): void {
   markMediaFilesChanged(world, assetId);
 }
 
-provide(services, { releaseDecoders, refreshMediaBinding });
+provide(documentSlots, { releaseDecoders, refreshMediaBinding });

@@ -1,5 +1,6 @@
 import { PaintKind } from "../core/codes";
 import { createEntity } from "../core/create-entity";
+import { documentSlots } from "../core/document-slots";
 import {
   ancestorsOf,
   attachComponent,
@@ -9,7 +10,6 @@ import {
   queryEntities,
 } from "../core/entities";
 import { appendChild } from "../core/parenting";
-import { services } from "../core/services";
 import { setComponent } from "../core/set-component";
 import { ChildOf, noneOf } from "../core/store";
 import type { EditorWorld } from "../core/world";
@@ -183,8 +183,8 @@ export function recordAutoKeyframe(world: EditorWorld, eid: number, channel: str
 export function toggleChannelKeyframe(world: EditorWorld, eid: number, channel: string): void {
   // Texts and paths are no numbers.
   if (channel === "chars" || channel === "path") {
-    if (channel === "chars") services.toggleTextKeyframe(world, eid);
-    else services.toggleKeyframeAtPlayhead(world, eid);
+    if (channel === "chars") documentSlots.toggleTextKeyframe(world, eid);
+    else documentSlots.toggleKeyframeAtPlayhead(world, eid);
     return;
   }
   const layer = owningLayerOf(world, eid);
@@ -220,7 +220,7 @@ function keepValueOf(world: EditorWorld, track: number, frame: number): () => vo
   const kind = propertyOf(channel)?.kind;
   if (holder === null || kind === "progress") return () => {};
   if (!entry || kind === "text" || kind === "path")
-    return services.keepKeyedValue(world, holder, track, frame);
+    return documentSlots.keepKeyedValue(world, holder, track, frame);
   const value = evaluateChannelKeyframes(world, keyframesOf(world, track), frame, channel);
   const { component, field, authored, rest } = entry;
   return () => {

@@ -6,6 +6,7 @@ import {
   ChildOf,
   childrenInOrder,
   deleteEntity,
+  documentSlots,
   type EditorWorld,
   hasComponent,
   isLayer,
@@ -17,7 +18,6 @@ import {
   perWorld,
   queryEntities,
   selectInStep,
-  services,
 } from "../core";
 
 /** Selected keyframes that are not meant themselves. */
@@ -46,7 +46,7 @@ function deleteEmptied(world: EditorWorld): void {
   left.clear();
 }
 
-provide(services, {
+provide(documentSlots, {
   containerLeft(world, container) {
     if (world.history.replaying) return;
     const left = leftContainers(world);

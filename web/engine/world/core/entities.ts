@@ -1,6 +1,6 @@
 import { templates } from "../templates/services";
 import type { Column, Component, ComponentName, RecordStore, Tag } from "./components";
-import { services } from "./services";
+import { documentSlots } from "./document-slots";
 import { clearSnapshot, readSnapshot, writeSnapshot } from "./snapshot";
 import {
   addStoreComponent,
@@ -248,7 +248,7 @@ export function deleteEntity(world: EditorWorld, eid: number): void {
   const living = entitySubtree(world, eid).filter((member) => !hasComponent(world, member, Deleted));
   if (!living.length) return;
   const container = parentOf(world, eid);
-  if (container !== null) services.containerLeft(world, container);
+  if (container !== null) documentSlots.containerLeft(world, container);
   world.history.push({
     label: `deleting entity ${eid}`,
     eid,

@@ -1,6 +1,6 @@
 import { createSignal } from "solid-js";
 import type { Component } from "./components";
-import { services } from "./services";
+import { documentSlots } from "./document-slots";
 
 /** One change that can be taken back. `execute` runs again on redo. */
 export interface HistoryCommand<T = unknown> {
@@ -120,7 +120,7 @@ export function createHistory(limit = HISTORY_LIMIT) {
     // Whoever holds a level around the edit gets the change too.
     if (open) open.entries.push(...commands);
     else {
-      services.recordUserAction(`edit ${label}`);
+      documentSlots.recordUserAction(`edit ${label}`);
       record(label, commands);
     }
     changed();
@@ -195,7 +195,7 @@ export function createHistory(limit = HISTORY_LIMIT) {
     // An older step must not be reversed underneath changes that are still being made.
     const group = open || isLocked() ? undefined : from.at(-1);
     if (!group) return;
-    services.recordUserAction(`${forward ? "redo" : "undo"} ${group.label}`);
+    documentSlots.recordUserAction(`${forward ? "redo" : "undo"} ${group.label}`);
     notify(beforeReplay, "before-replay");
     from.pop();
     try {
@@ -328,7 +328,7 @@ export function createHistory(limit = HISTORY_LIMIT) {
       endLevel();
       if (!open || levels.length) return;
       const { label, entries } = open;
-      services.recordUserAction(`edit ${label}`);
+      documentSlots.recordUserAction(`edit ${label}`);
       record(label, entries);
       closeIfOutermost();
       changed();

@@ -11,6 +11,7 @@ import {
   createEntity,
   deleteEntity,
   detachComponent,
+  documentSlots,
   hasComponent,
   noneOf,
   parentOf,
@@ -18,14 +19,13 @@ import {
   refreshInteractive,
   removeChild,
   reorderSelection,
-  services,
   setComponent,
   watchKey,
 } from ".";
 import { createTestWorld } from "./testing";
 
-const { layoutText } = services;
-afterEach(() => lendSlots(services, { layoutText }));
+const { layoutText } = documentSlots;
+afterEach(() => lendSlots(documentSlots, { layoutText }));
 
 /** What one column holds after a component is set several times. */
 test.each<[string, keyof ComponentStores, unknown[], unknown]>([
@@ -104,7 +104,7 @@ test("a centred text keeps its place while it grows, also when its place is anim
   ]).get(1)!;
   TextCache.tokens[text] = [{}];
   Computed.width[text] = 20;
-  lendSlots(services, {
+  lendSlots(documentSlots, {
     layoutText: (_world, eid) => {
       Computed.width[eid] = Chars[eid].length * 10;
     },

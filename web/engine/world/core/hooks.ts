@@ -9,6 +9,7 @@ import { listedComponents, rebuildCaches, refreshParentCaches } from "./caches";
 import { GeometryKind, PaintKind, TransitionType } from "./codes";
 import type { Component, Tag } from "./components";
 import { DEFAULT_CLIP_LENGTH } from "./create-entity";
+import { documentSlots } from "./document-slots";
 import {
   attachComponent,
   detachComponent,
@@ -23,7 +24,6 @@ import { hookFields, hookValue, touchOnChange } from "./field-hooks";
 import { registerLookHooks } from "./look-hooks";
 import { refreshInteractive } from "./parenting";
 import { followReplays } from "./reactivate-scene";
-import { services } from "./services";
 import { refreshComputedSize } from "./sizes";
 import { ChildOf, noneOf } from "./store";
 import { type FrameSpan, resolveExportRange } from "./work-area";
@@ -226,9 +226,9 @@ function registerTime(world: EditorWorld): void {
   });
   hookFields(world, c.Transition, { type: { or: TransitionType.DISSOLVE }, duration: { or: 0 } });
 
-  onComponent(world, "add", c.Culled, (eid) => services.releaseDecoders(world, eid));
+  onComponent(world, "add", c.Culled, (eid) => documentSlots.releaseDecoders(world, eid));
   // A fill that shows a colour again needs its film no more.
-  onComponent(world, "remove", c.AssetId, (eid) => services.releaseDecoders(world, eid));
+  onComponent(world, "remove", c.AssetId, (eid) => documentSlots.releaseDecoders(world, eid));
   const ofTheMoment = { stored: false };
   hookFields(world, c.ClipDragOrigin, { delay: { or: 0 }, start: { or: 0 }, end: { or: 0 } }, ofTheMoment);
   hookFields(world, c.KeyframeDragOrigin, { time: { or: 0 } }, ofTheMoment);
@@ -253,7 +253,7 @@ function registerDeletion(world: EditorWorld): void {
     const parent = livingParent(eid);
     touchAdjustments(eid);
     refreshParentCaches(world, eid, parent);
-    services.releaseDecoders(world, eid);
+    documentSlots.releaseDecoders(world, eid);
     if (parent !== null && isLayer(world, eid)) refreshContainerTiming(world, parent);
     if (!world.suspended.storing) world.store.queue.scheduleDelete(world, eid);
     world.rebuildTimelineIndex();

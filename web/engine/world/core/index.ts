@@ -11,6 +11,7 @@ export {
   restoreParent,
   takeMomentaryId,
 } from "./create-entity";
+export { createInertStore, type DocumentSlots, documentSlots, onWorldCreated } from "./document-slots";
 export * from "./entities";
 export * from "./history";
 export { registerWorldHooks } from "./hooks";
@@ -19,7 +20,6 @@ export * from "./parenting";
 export { perWorld } from "./per-world";
 export { notePictureChange, pictureChanges, sharedPictureState } from "./picture-changes";
 export { selectEntitiesOnly, selectedLayers, selectInStep } from "./selected";
-export { createInertStore, onWorldCreated, services, type WorldServices } from "./services";
 export { setComponent } from "./set-component";
 export { refreshComputedSize } from "./sizes";
 export { anyOf, ChildOf, noneOf, type QueryTerm } from "./store";

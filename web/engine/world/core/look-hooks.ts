@@ -19,9 +19,9 @@ import {
   TextCase,
 } from "./codes";
 import type { ComponentData, ComponentStores, VectorPathValue } from "./components";
+import { documentSlots } from "./document-slots";
 import { hasComponent, onComponent, touchEntity } from "./entities";
 import { finite, hookFields, hookValue, touchOnChange } from "./field-hooks";
-import { services } from "./services";
 import { refreshComputedSize } from "./sizes";
 import { keepTextAlignment } from "./text-alignment";
 import type { EditorWorld } from "./world";
@@ -132,7 +132,7 @@ function registerPaint(world: EditorWorld): void {
     { or: PaintKind.SOLID },
     {
       after(eid) {
-        services.paintChanged(world, eid);
+        documentSlots.paintChanged(world, eid);
         refreshContainerTiming(world, eid);
       },
     },
@@ -156,7 +156,7 @@ function registerPaint(world: EditorWorld): void {
     { or: "" },
     {
       after(eid) {
-        services.refreshMediaBinding(world, eid);
+        documentSlots.refreshMediaBinding(world, eid);
         refreshContainerTiming(world, eid);
       },
     },

@@ -1,5 +1,6 @@
 import { refreshContainerTiming, refreshSubtreeTiming } from "../animation/clip-timing";
 import { refreshParentCaches } from "./caches";
+import { documentSlots } from "./document-slots";
 import {
   attachComponent,
   childrenInOrder,
@@ -13,7 +14,6 @@ import {
   touchEntity,
 } from "./entities";
 import { perWorld } from "./per-world";
-import { services } from "./services";
 import { setComponent } from "./set-component";
 import { addStoreComponent, anyOf, ChildOf, noneOf, removeStoreComponent, setStoreParent } from "./store";
 import type { EditorWorld } from "./world";
@@ -90,7 +90,7 @@ export function removeChild(world: EditorWorld, child: number, parent: number): 
   if (parentOf(world, child) !== parent) {
     throw new Error("Entity is not a child of the specified parent");
   }
-  services.containerLeft(world, parent);
+  documentSlots.containerLeft(world, parent);
   const { ItemIndex } = world.components;
   const index = hasComponent(world, child, ItemIndex) ? ItemIndex[child] : undefined;
   world.history.push({
@@ -146,7 +146,7 @@ export function refreshInteractive(world: EditorWorld): void {
     const isFrame = isRoot && hasComponent(world, eid, Scene) && children.length > 0;
     if (!hasComponent(world, eid, Sequential) && !isFrame) {
       pickable.add(eid);
-      if (!children.length || !services.passesPointerThrough(world, eid)) return;
+      if (!children.length || !documentSlots.passesPointerThrough(world, eid)) return;
     }
     for (const child of children) visit(child, false);
   };

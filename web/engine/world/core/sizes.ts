@@ -1,6 +1,6 @@
 import { GeometryKind } from "./codes";
+import { documentSlots } from "./document-slots";
 import { hasComponent } from "./entities";
-import { services } from "./services";
 import type { EditorWorld } from "./world";
 
 /** The size that an entity's `Size` asks for, in whole pixels; what it has now where that says nothing. */
@@ -25,7 +25,7 @@ export function refreshComputedSize(world: EditorWorld, eid: number): void {
   const { Geometry, Group } = world.components;
   if (hasComponent(world, eid, Group)) return;
   if (hasComponent(world, eid, Geometry) && Geometry[eid] === GeometryKind.TEXT) {
-    services.layoutText(world, eid);
+    documentSlots.layoutText(world, eid);
     return;
   }
   resetComputedSize(world, eid);

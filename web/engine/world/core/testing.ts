@@ -1,4 +1,4 @@
-import { createInertStore } from "./services";
+import { createInertStore } from "./document-slots";
 import { createEditorWorld, type EditorWorld } from "./world";
 
 /** A world for tests, without a store and with a clock in place of an audio context. */

@@ -1,7 +1,7 @@
 import { findKeyframeTrack, keyframesOf } from "../animation/channels";
 import { GeometryKind, TextAlign } from "./codes";
+import { documentSlots } from "./document-slots";
 import { hasComponent } from "./entities";
-import { services } from "./services";
 import { setComponent } from "./set-component";
 import type { EditorWorld } from "./world";
 
@@ -16,7 +16,7 @@ export function keepTextAlignment(world: EditorWorld, eid: number, previousWidth
   const align = TextStyle.textAlign[eid] ?? TextAlign.LEFT;
   if (align !== TextAlign.CENTER && align !== TextAlign.RIGHT) return;
 
-  services.layoutText(world, eid);
+  documentSlots.layoutText(world, eid);
   const grown = (Computed.width[eid] ?? previousWidth) - previousWidth;
   if (Math.abs(grown) < 0.5) return;
   const shift = align === TextAlign.CENTER ? -grown / 2 : -grown;

@@ -1,7 +1,7 @@
 import type { Component, ComponentData, RecordStore } from "./components";
+import { onWorldCreated } from "./document-slots";
 import { entityExists, hasComponent } from "./entities";
 import { perWorld } from "./per-world";
-import { onWorldCreated } from "./services";
 import { setComponent } from "./set-component";
 import { samePlain } from "./snapshot";
 import type { EditorWorld } from "./world";

@@ -3,11 +3,11 @@ import { type Affine, type Bounds, identityAffine, type Point, type Quad } from 
 import { createTimelineIndex, type TimelineIndex } from "../time/timeline-index";
 import type { EditorTool } from "./codes";
 import { type ComponentStores, createComponentStores } from "./components";
+import { documentSlots, runWorldSetups } from "./document-slots";
 import { createHookTable, type HookTable } from "./entities";
 import { createHistory, type EditHistory } from "./history";
 import { registerWorldHooks } from "./hooks";
 import { createOwnChanges } from "./picture-changes";
-import { runWorldSetups, services } from "./services";
 import { createEntityStore, type EntityStore } from "./store";
 
 export interface MediaFolder {
@@ -174,7 +174,7 @@ const DEFAULT_CANVAS_COLOUR = 0x1e1e1e;
 export function createEditorWorld(
   projectId: string,
   audio: AudioContext,
-  store: ProjectStore = services.createProjectStore(projectId),
+  store: ProjectStore = documentSlots.createProjectStore(projectId),
 ): EditorWorld {
   let lastCursor = "";
   const components = createComponentStores();
@@ -211,7 +211,7 @@ export function createEditorWorld(
       update(name, angle = 0, colour = "black") {
         const cursor = `${name} ${angle} ${colour}`;
         if (cursor === lastCursor) return;
-        services.setCanvasCursor(name, angle, colour);
+        documentSlots.setCanvasCursor(name, angle, colour);
         lastCursor = cursor;
       },
     },

@@ -3,6 +3,7 @@ import { refreshContainerTiming, refreshSubtreeTiming } from "../animation/clip-
 import { rebuildCaches } from "../core/caches";
 import type { Component, Tag } from "../core/components";
 import { createEntity } from "../core/create-entity";
+import { documentSlots } from "../core/document-slots";
 import {
   attachComponent,
   deleteEntity,
@@ -13,7 +14,6 @@ import {
   touchEntity,
 } from "../core/entities";
 import { appendChild, refreshInteractive } from "../core/parenting";
-import { services } from "../core/services";
 import { setComponent } from "../core/set-component";
 import { refreshComputedSize, resetComputedSize } from "../core/sizes";
 import { type EditorWorld, suspend } from "../core/world";
@@ -69,7 +69,7 @@ export function applyComponents(world: EditorWorld, eid: number, record: Partial
       setComponent(world, eid, component, data as never);
     }
   }
-  if (record.PathPoints !== undefined) services.migratePathPoints(world, eid, record.PathPoints);
+  if (record.PathPoints !== undefined) documentSlots.migratePathPoints(world, eid, record.PathPoints);
 }
 
 /** The rows with parents before their children; otherwise in their order. */

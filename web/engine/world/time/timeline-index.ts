@@ -1,7 +1,7 @@
 import { createSignal } from "solid-js";
 import { PaintKind } from "../core/codes";
+import { documentSlots } from "../core/document-slots";
 import { entityExists, hasComponent, isLayer, queryEntities } from "../core/entities";
-import { services } from "../core/services";
 import { ChildOf, noneOf } from "../core/store";
 import type { EditorWorld } from "../core/world";
 import { templates } from "../templates/services";
@@ -168,7 +168,7 @@ function collapseZoomClipRows(world: EditorWorld, rows: TimelineRow[]): Timeline
   const isZoom = (row: TimelineRow) =>
     row.kind === "geometry" &&
     hasComponent(world, row.eid, AdjustmentLayer) &&
-    services.isZoomClipKey(Key[row.eid] ?? "");
+    documentSlots.isZoomClipKey(Key[row.eid] ?? "");
   const zooms = rows.filter(isZoom);
   return rows
     .filter((row) => !isZoom(row) || row === zooms[0])

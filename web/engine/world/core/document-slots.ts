@@ -3,9 +3,9 @@ import type { EditorWorld, ProjectStore } from "./world";
 
 /**
  * What the document needs of folders above it. Each owner hands in its functions when its module loads
- * (`services`); until then the stand-ins below keep a world usable, as in tests and offline renders.
+ * (`documentSlots`); until then the stand-ins below keep a world usable, as in tests and offline renders.
  */
-export interface WorldServices {
+export interface DocumentSlots {
   /** Lays a text out again and writes its `Computed` size. */
   layoutText(world: EditorWorld, eid: number): void;
   /** Closes the media decoders of an entity; they open again when it is shown. */
@@ -38,7 +38,7 @@ export interface WorldServices {
 
 const nothing = () => {};
 
-export const services = createSlots<WorldServices>("document", {
+export const documentSlots = createSlots<DocumentSlots>("document", {
   layoutText: nothing,
   releaseDecoders: nothing,
   refreshMediaBinding: nothing,
