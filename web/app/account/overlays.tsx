@@ -1,17 +1,16 @@
-import { loadOnceOnline } from "@engine/page";
 import { useLocation } from "@solidjs/router";
-import { useAuth } from "@ui/controls";
-import { createEffect, createMemo, lazy, on, Show, Suspense } from "solid-js";
+import { onDemand, useAuth } from "@ui/controls";
+import { createEffect, createMemo, on, Show } from "solid-js";
 import { feedbackSource } from "../feedback/open";
 import { isReportOpen } from "../report/report-flag";
 import { reportSender } from "../report/report-sender";
 import { needsOnboarding } from "../sign-in/onboarding-record";
 import { needsAccount, useAccountView } from "./view";
 
-const AccountDialog = lazy(() => loadOnceOnline(() => import("./account-dialog")));
-const DashboardDialog = lazy(() => loadOnceOnline(() => import("../dashboard/dashboard-dialog")));
-const FeedbackDialog = lazy(() => loadOnceOnline(() => import("../feedback/feedback-dialog")));
-const ProblemReportDialog = lazy(() => loadOnceOnline(() => import("../report/problem-report-dialog")));
+const AccountDialog = onDemand(async () => (await import("./account-dialog")).default);
+const DashboardDialog = onDemand(async () => (await import("../dashboard/dashboard-dialog")).default);
+const FeedbackDialog = onDemand(async () => (await import("../feedback/feedback-dialog")).default);
+const ProblemReportDialog = onDemand(async () => (await import("../report/problem-report-dialog")).default);
 
 /** The dialogs about the account and its projects, above whichever page is open. */
 export function AccountOverlays() {
@@ -29,7 +28,7 @@ export function AccountOverlays() {
     return isOpen ? asked : null;
   };
   return (
-    <Suspense>
+    <>
       <Show when={shownView()}>
         {(shown) => <AccountDialog view={shown()} onView={show} onClose={() => show(null)} />}
       </Show>
@@ -43,6 +42,6 @@ export function AccountOverlays() {
       <Show when={isReportOpen() && location.pathname !== "/studio"}>
         <ProblemReportDialog sender={reportSender()} />
       </Show>
-    </Suspense>
+    </>
   );
 }

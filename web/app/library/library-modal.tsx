@@ -1,13 +1,11 @@
-import { loadOnceOnline } from "@engine/page";
 import { libraryPickerRequest, PROJECT_MEDIA_REQUEST, wantedLibraryTarget } from "@library/picker";
 import { useNavigate } from "@solidjs/router";
-import { createEffect, lazy, on, onCleanup, Show, Suspense } from "solid-js";
+import { onDemand } from "@ui/controls";
+import { createEffect, on, onCleanup, Show } from "solid-js";
 import { studioRoute } from "../root/routes";
 import { useLibraryRouteTarget } from "./route";
 
-const LibraryView = lazy(async () => ({
-  default: (await loadOnceOnline(() => import("@library/view"))).LibraryView,
-}));
+const LibraryView = onDemand(async () => (await import("@library/view")).LibraryView);
 
 /** The media library over the open project. Stands once in the project's page. */
 export function LibraryModal() {
@@ -24,16 +22,14 @@ export function LibraryModal() {
   };
   return (
     <Show when={route.target() && libraryPickerRequest()}>
-      <Suspense>
-        <LibraryView
-          target={route.target}
-          onClose={close}
-          onOpenProject={(id) => {
-            close();
-            navigate(studioRoute(id));
-          }}
-        />
-      </Suspense>
+      <LibraryView
+        target={route.target}
+        onClose={close}
+        onOpenProject={(id) => {
+          close();
+          navigate(studioRoute(id));
+        }}
+      />
     </Show>
   );
 }

@@ -1,15 +1,17 @@
 import { orvelNotificationDestination } from "@contracts/tabs";
-import { hasDesktopTabs, loadOnceOnline } from "@engine/page";
+import { hasDesktopTabs } from "@engine/page";
 import { useNavigate } from "@solidjs/router";
-import { openOutside, useAuth } from "@ui/controls";
-import { type ComponentProps, lazy, Show, Suspense } from "solid-js";
+import { onDemand, openOutside, useAuth } from "@ui/controls";
+import { type ComponentProps, Show } from "solid-js";
 import { accountViewOf, useAccountView } from "../account/view";
 import { isPhoneBrowser } from "../root/device";
 import { openTab } from "../tabs/requests";
 
-const NotificationsPopover = lazy(async () => ({
-  default: (await loadOnceOnline(() => import("./popover"))).NotificationsPopover,
-}));
+const NotificationsPopover = onDemand(
+  async () => (await import("./popover")).NotificationsPopover,
+  // It comes a moment later, and nothing moves for it.
+  () => <span class="size-7" />,
+);
 
 /** The tab that a link leads to. Orvel has one page there, which goes on to the place itself. */
 function tabRouteOf(link: string): string {
@@ -36,18 +38,15 @@ export function Bell(props: Pick<ComponentProps<typeof NotificationsPopover>, "p
   const auth = useAuth();
   const open = useNotificationLinks();
   return (
-    // It comes a moment later, and nothing moves for it.
-    <Suspense fallback={<span class="size-7" />}>
-      <Show when={auth.user()?.id}>
-        {(ownerId) => (
-          <NotificationsPopover
-            ownerId={ownerId()}
-            placement={props.placement}
-            bottomSheet={isPhoneBrowser()}
-            onOpen={open}
-          />
-        )}
-      </Show>
-    </Suspense>
+    <Show when={auth.user()?.id}>
+      {(ownerId) => (
+        <NotificationsPopover
+          ownerId={ownerId()}
+          placement={props.placement}
+          bottomSheet={isPhoneBrowser()}
+          onOpen={open}
+        />
+      )}
+    </Show>
   );
 }

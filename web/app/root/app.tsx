@@ -1,7 +1,7 @@
 import { canonicalDesktopPath, DESKTOP_STUDIO } from "@contracts/tabs";
 import "@editor/notices";
 import { currentUser } from "@engine/cloud";
-import { isDesktopApp, loadOnceOnline } from "@engine/page";
+import { isDesktopApp } from "@engine/page";
 import { isFeatureOff } from "@engine/settings";
 import {
   HashRouter,
@@ -12,7 +12,7 @@ import {
   useNavigate,
   useSearchParams,
 } from "@solidjs/router";
-import { laterPage } from "@ui/controls";
+import { laterPage, onDemand } from "@ui/controls";
 import { TextMenu, Toaster } from "@ui/kit";
 import { markPointing, ThemePreferenceProvider } from "@ui/theme";
 import { createEffect, type JSX, lazy, onCleanup, type ParentProps, Show, Suspense } from "solid-js";
@@ -60,7 +60,7 @@ const EmailChangeConfirmPage = page(async () => ({
 }));
 
 // It needs the list of projects, which the first page doesn't wait for.
-const DeviceProjectsOffer = lazy(() => loadOnceOnline(() => import("../dashboard/device-projects")));
+const DeviceProjectsOffer = onDemand(async () => (await import("../dashboard/device-projects")).default);
 
 const loadKitGallery = async () => ({ default: (await import("@ui/kit/gallery")).KitGallery });
 
@@ -76,9 +76,7 @@ function Layout(props: ParentProps) {
         </DesktopTabHost>
         <AccountOverlays />
         <SignInGates />
-        <Suspense>
-          <DeviceProjectsOffer />
-        </Suspense>
+        <DeviceProjectsOffer />
       </AuthProvider>
       <QuestionDialog />
       <TextMenu />

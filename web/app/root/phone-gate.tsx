@@ -1,11 +1,11 @@
-import { loadOnceOnline } from "@engine/page";
 import { isFeatureOff } from "@engine/settings";
 import { useLocation } from "@solidjs/router";
-import { lazy, type ParentProps, Show } from "solid-js";
+import { onDemand } from "@ui/controls";
+import { type ParentProps, Show } from "solid-js";
 import { isPhoneBrowser } from "./device";
 import { phoneRouteClass } from "./phone-route";
 
-const PhonePage = lazy(() => loadOnceOnline(() => import("./phone-pages")));
+const PhonePage = onDemand(async () => (await import("./phone-pages")).default);
 
 /** The editor needs a computer: on a phone its pages say so, and how to go on there. */
 export function PhoneRouteGate(props: ParentProps) {

@@ -1,14 +1,13 @@
 import { currentUser, serviceTrouble } from "@engine/cloud";
-import { loadOnceOnline } from "@engine/page";
 import { useLocation } from "@solidjs/router";
-import { closeSignIn, isSignInOpen, openSignIn } from "@ui/controls";
-import { createEffect, lazy, Show, Suspense } from "solid-js";
+import { closeSignIn, isSignInOpen, onDemand, openSignIn } from "@ui/controls";
+import { createEffect, Show } from "solid-js";
 import { accountViewOf, needsAccount } from "../account/view";
 import { needsOnboarding } from "./onboarding-record";
 import { CONFIRM_EMAIL_PATH, RESET_PASSWORD_CONFIRM_PATH } from "./wording";
 
-const SignInPage = lazy(() => loadOnceOnline(() => import("./sign-in-page")));
-const OnboardingDialog = lazy(() => loadOnceOnline(() => import("./onboarding-dialog")));
+const SignInPage = onDemand(async () => (await import("./sign-in-page")).default);
+const OnboardingDialog = onDemand(async () => (await import("./onboarding-dialog")).default);
 
 /** What stands above the application while somebody signs in, and while they are new. */
 export function SignInGates() {
@@ -19,7 +18,7 @@ export function SignInGates() {
   const wanted = accountViewOf(location.query.dashboard);
   if (!currentUser() && wanted && needsAccount(wanted)) openSignIn();
   return (
-    <Suspense>
+    <>
       <Show when={isSignInOpen() && !currentUser()}>
         <SignInPage onClose={closeSignIn} />
       </Show>
@@ -27,6 +26,6 @@ export function SignInGates() {
       <Show when={needsOnboarding(currentUser()) && !isRedeemingLink() && !serviceTrouble()}>
         <OnboardingDialog />
       </Show>
-    </Suspense>
+    </>
   );
 }

@@ -2,7 +2,7 @@ import { installPreferenceSync } from "@cloud/preferences";
 import { captureTeamInviteFromUrl, currentUser, serviceOrigin } from "@engine/cloud";
 import { listNotedProjects } from "@engine/cloud/project-access";
 import { desktopBridge } from "@engine/desktop";
-import { loadOnceOnline, preferMemoryForCanvases } from "@engine/page";
+import { loadPart, preferMemoryForCanvases } from "@engine/page";
 import { ANALYTICS_URL } from "@engine/settings";
 import { installActionTrail } from "../report/action-trail";
 import { installConsoleCapture } from "../report/console-tail";
@@ -39,7 +39,7 @@ const findErrorService = () => ANALYTICS_URL ?? (currentUser() && `${serviceOrig
 /** Waits until the page has drawn what the person came for. */
 function startUpkeepLater() {
   setTimeout(async () => {
-    const [{ startLocalUpkeep }, { startAccountSync }] = await loadOnceOnline(() =>
+    const [{ startLocalUpkeep }, { startAccountSync }] = await loadPart(() =>
       Promise.all([import("@cloud/upkeep"), import("@cloud/sync")]),
     );
     startLocalUpkeep();

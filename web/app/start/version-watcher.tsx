@@ -1,3 +1,4 @@
+import { isOtherBuildThere } from "@engine/page";
 import { BUILD } from "@engine/settings";
 import { toast } from "@ui/kit";
 import { onCleanup, onMount } from "solid-js";
@@ -78,16 +79,28 @@ export function VersionWatcher() {
     const onReturn = () => {
       if (document.visibilityState === "visible" && Date.now() - checkedAt >= REST_MS) void check();
     };
-    const onMissingModule = () => {
+    let isToldAway = false;
+    const onMissingModule = async () => {
+      const id = "velk-missing-part";
       if (!navigator.onLine) {
         toast.info("You’re offline", {
-          id: "velk-missing-part",
+          id,
           description: "This part of Velk needs a connection to open.",
         });
         return;
       }
-      isNewer = true;
-      show(true);
+      // Only another build lacks it for good. Else the service is away, as when it starts anew.
+      const isOther = await isOtherBuildThere().catch(() => null);
+      if (isOther) {
+        isNewer = true;
+        show(true);
+      } else if (isOther === null && !isToldAway) {
+        toast.info("Velk can’t be reached just now", {
+          id,
+          description: "This part opens as soon as it can.",
+        });
+      }
+      isToldAway = isOther === null;
     };
     document.addEventListener("visibilitychange", onReturn);
     addEventListener("focus", onReturn);

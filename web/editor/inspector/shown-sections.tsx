@@ -1,4 +1,4 @@
-import { loadOnceOnline } from "@engine/page";
+import { loadPart } from "@engine/page";
 import type { EditorWorld } from "@engine/world/core";
 import { createSignal, type JSX } from "solid-js";
 import type { InspectorMode } from "./modes";
@@ -34,6 +34,6 @@ export const sectionsIn = (mode: InspectorMode): readonly InspectorSection[] =>
 
 /** The others are large, and the editor shows before they are there. */
 export async function loadInspectorSections(): Promise<void> {
-  const { INSPECTOR_SECTIONS } = await loadOnceOnline(() => import("./sections"));
+  const { INSPECTOR_SECTIONS } = await loadPart(() => import("./sections"));
   setSections(INSPECTOR_SECTIONS);
 }

@@ -22,3 +22,38 @@ export async function loadOnceOnline<T>(load: () => Promise<T>): Promise<T> {
     }
   }
 }
+
+/** The service has this page with other programs than those that run here. Throws while nobody answers. */
+export async function isOtherBuildThere(): Promise<boolean> {
+  const answer = await fetch(location.href, { cache: "no-store", headers: { Accept: "text/html" } });
+  if (!answer.ok) throw new Error(`The page answers ${answer.status}`);
+  const page = await answer.text();
+  const programs = document.querySelectorAll("script[type=module][src]");
+  return ![...programs].every((program) => page.includes(program.getAttribute("src")!));
+}
+
+const ASK_AGAIN_MS = 5000;
+async function isOtherBuildOnceThere(): Promise<boolean> {
+  for (;;) {
+    try {
+      return await isOtherBuildThere();
+    } catch {
+      await new Promise((next) => setTimeout(next, ASK_AGAIN_MS));
+    }
+  }
+}
+
+/** A service that answers may have been away a moment ago. */
+const TRIES = 3;
+
+/** Loads a part of the page. While the service is away, as when it starts anew, it comes as soon as that is back. */
+export async function loadPart<T>(load: () => Promise<T>): Promise<T> {
+  for (let tries = 1; ; tries++) {
+    try {
+      return await loadOnceOnline(load);
+    } catch (error) {
+      // Another build has it under another name.
+      if ((await isOtherBuildOnceThere()) || tries === TRIES) throw error;
+    }
+  }
+}

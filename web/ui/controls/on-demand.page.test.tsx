@@ -1,19 +1,39 @@
 import { show } from "@ui/kit/testing";
 import { expect, it, onTestFinished, vi } from "vitest";
-import { laterPage } from "./on-demand";
+import { laterPage, onDemand } from "./on-demand";
 
-it("reloads for a missing page only where there is another build, which may have it", async () => {
+/** A service that is away, and this page as it has it. */
+function leaveService() {
   const program = document.createElement("script");
   program.type = "module";
   program.src = "data:text/javascript,'this build'";
   document.head.append(program);
   onTestFinished(() => program.remove());
-  const pageNow = document.documentElement.outerHTML;
+  const reach = vi.spyOn(globalThis, "fetch").mockRejectedValue(new TypeError("Failed to fetch"));
+  onTestFinished(() => reach.mockRestore());
+  return { pageNow: document.documentElement.outerHTML, reach };
+}
+
+it("opens a part once the service that was away for a moment is back", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { pageNow, reach } = leaveService();
+  const load = vi.fn(async () => () => <>The part</>);
+  load.mockRejectedValueOnce(new TypeError("Failed to fetch dynamically imported module"));
+  const Part = onDemand(load);
+  const shown = show(() => <Part />);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect([shown.textContent, load.mock.calls.length]).toEqual(["", 1]);
+  reach.mockImplementation(async () => new Response(pageNow));
+  await vi.advanceTimersByTimeAsync(20_000);
+  await expect.poll(() => shown.textContent).toBe("The part");
+});
+
+it("reloads for a missing page only where there is another build, which may have it", async () => {
+  const { pageNow, reach } = leaveService();
   const reloads = vi.fn((event: NavigateEvent) => event.preventDefault());
   navigation.addEventListener("navigate", reloads);
   onTestFinished(() => navigation.removeEventListener("navigate", reloads));
-  const reach = vi.spyOn(globalThis, "fetch").mockRejectedValue(new TypeError("Failed to fetch"));
-  onTestFinished(() => reach.mockRestore());
   let isThere = false;
   const load = vi.fn(async () => {
     if (!isThere) throw new TypeError("Failed to fetch dynamically imported module");

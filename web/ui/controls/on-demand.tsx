@@ -1,4 +1,4 @@
-import { loadOnceOnline } from "@engine/page";
+import { isOtherBuildThere, loadPart } from "@engine/page";
 import { type Component, createSignal, lazy, Show, Suspense } from "solid-js";
 import { Dynamic } from "solid-js/web";
 
@@ -7,20 +7,12 @@ export function onDemand<Props extends object>(
   load: () => Promise<Component<Props>>,
   Waiting: Component = () => null,
 ): Component<Props> {
-  const Loaded = lazy(async () => ({ default: await loadOnceOnline(load) }));
+  const Loaded = lazy(async () => ({ default: await loadPart(load) }));
   return (props) => (
     <Suspense fallback={<Waiting />}>
       <Loaded {...props} />
     </Suspense>
   );
-}
-
-/** The service has this page with other programs than those that run here. While nobody answers, it hasn’t. */
-async function isOtherBuildThere(): Promise<boolean> {
-  const answer = await fetch(location.href, { cache: "no-store", headers: { Accept: "text/html" } });
-  const page = answer.ok && (await answer.text());
-  const programs = document.querySelectorAll("script[type=module][src]");
-  return !!page && ![...programs].every((program) => page.includes(program.getAttribute("src")!));
 }
 
 type LoadPage = () => Promise<{ default: Component }>;

@@ -4,7 +4,6 @@ import { openPromptInput } from "@editor/generation/prompt-input";
 import { LAYOUT_SHORTCUTS, useLayout } from "@editor/layout";
 import { toggleAudioMixer } from "@editor/timeline";
 import { currentUser, setViewAsUser, viewAsUser } from "@engine/cloud";
-import { loadOnceOnline } from "@engine/page";
 import { isFeatureOff } from "@engine/settings";
 import {
   duplicateProject,
@@ -15,7 +14,7 @@ import {
 } from "@engine/store";
 import { isCommandEnabled, makingTools } from "@engine/world/commands";
 import { useNavigate } from "@solidjs/router";
-import { useAuth, useEngine } from "@ui/controls";
+import { onDemand, useAuth, useEngine } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
   Button,
@@ -32,7 +31,7 @@ import {
   DropdownMenuTrigger,
   toast,
 } from "@ui/kit";
-import { For, type JSX, lazy, Show, Suspense } from "solid-js";
+import { For, type JSX, Show } from "solid-js";
 import { AccountMenuItem } from "../../account/menu-item";
 import { confirmProjectDelete } from "../../dashboard/project-actions";
 import { HelpMenuItems } from "../../report/help-menu";
@@ -42,16 +41,15 @@ import { RailMenuSlot } from "../../root/tool-rail";
 import { PublishTemplateMenuItem } from "../../templates/publish/menu-item";
 import { publishTarget } from "../../templates/published/client";
 import { deleteOpenProject } from "../project-deletion";
-import { openVersionHistory } from "../version-history";
+import { openVersionHistory } from "../versions/version-history";
 import { StudioAssetMenu } from "./asset-menu";
 import { CommandItem } from "./command-item";
 import { StudioExportMenu } from "./export-menu";
 import { OpenRecentMenu } from "./recent-projects";
 
-const TemplatePublishDialog = lazy(async () => ({
-  default: (await loadOnceOnline(() => import("../../templates/publish/publish-dialog")))
-    .TemplatePublishDialog,
-}));
+const TemplatePublishDialog = onDemand(
+  async () => (await import("../../templates/publish/publish-dialog")).TemplatePublishDialog,
+);
 
 /** The editor's one menu. */
 export const StudioMenuBar = () => (
@@ -60,9 +58,7 @@ export const StudioMenuBar = () => (
       <StudioMenu />
     </RailMenuSlot>
     <Show when={publishTarget()}>
-      <Suspense>
-        <TemplatePublishDialog />
-      </Suspense>
+      <TemplatePublishDialog />
     </Show>
   </>
 );

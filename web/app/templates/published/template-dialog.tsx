@@ -7,13 +7,12 @@ import {
 } from "@contracts/project-templates";
 import { relativeTimeText } from "@engine/basics";
 import { ask, StudioApiError } from "@engine/cloud/studio";
-import { loadOnceOnline } from "@engine/page";
 import { APP_IDENTITY } from "@engine/settings";
 import { newProjectId } from "@engine/store/projects";
-import { openOutside, useAuth } from "@ui/controls";
+import { onDemand, openOutside, useAuth } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, CloseButton, Dialog, DialogContent, DialogTitle, toast } from "@ui/kit";
-import { createMemo, createSignal, For, lazy, Match, Show, Suspense, Switch } from "solid-js";
+import { createMemo, createSignal, For, Match, Show, Switch } from "solid-js";
 import { isPhoneBrowser, USE_ON_COMPUTER } from "../../root/device";
 import { askPerson } from "../../root/question";
 import { studioRoute } from "../../root/routes";
@@ -30,9 +29,9 @@ import {
 import { parseTemplateDescription } from "./description";
 import { TemplateCover } from "./template-card";
 
-const TemplatePublishDialog = lazy(async () => ({
-  default: (await loadOnceOnline(() => import("../publish/publish-dialog"))).TemplatePublishDialog,
-}));
+const TemplatePublishDialog = onDemand(
+  async () => (await import("../publish/publish-dialog")).TemplatePublishDialog,
+);
 
 type Action = "use" | "cover" | "other";
 
@@ -79,9 +78,7 @@ export function ProjectTemplateDialog(props: { onNavigate: (path: string) => voi
   return (
     <>
       <Show when={editTarget()}>
-        <Suspense>
-          <TemplatePublishDialog />
-        </Suspense>
+        <TemplatePublishDialog />
       </Show>
       <Dialog open={open() !== null} onOpenChange={(isOpen) => !isOpen && close()} preventScroll={false}>
         <DialogContent showCloseButton={false} class="max-h-11/12 w-200 max-w-full gap-0 overflow-y-auto p-0">
