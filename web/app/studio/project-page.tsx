@@ -2,7 +2,7 @@ import { AiLinkConnector } from "@ai/assistant/link";
 import { EditMenu } from "@editor/canvas/menu/edit-menu";
 import { EngineProvider } from "@editor/engine-provider";
 import { LayoutProvider } from "@editor/layout";
-import { hasDesktopTabs, loadOnceOnline } from "@engine/page";
+import { hasDesktopTabs } from "@engine/page";
 import { wakeSound } from "@engine/run";
 import {
   beginOpenTiming,
@@ -16,8 +16,8 @@ import {
 } from "@engine/store";
 import { ExportProvider } from "@export/controller";
 import { Navigate, useSearchParams } from "@solidjs/router";
-import { useEngine } from "@ui/controls";
-import { createSignal, lazy, type ParentProps, Show } from "solid-js";
+import { onDemand, useEngine } from "@ui/controls";
+import { createSignal, type ParentProps, Show } from "solid-js";
 import { accountViewOf } from "../account/view";
 import { LibraryModal } from "../library/library-modal";
 import { isReportOpen } from "../report/report-flag";
@@ -28,7 +28,6 @@ import { ProjectSyncServices } from "./account-saver";
 import { EditorLayout } from "./editor-layout";
 import "./engine-parts";
 import { fetchLaterFiles } from "./later-files";
-import { ReconnectMediaDialog } from "./missing-media";
 import { InOneTab } from "./one-tab";
 import { OpenProblem } from "./open-problem";
 import { OpeningProjectScreen } from "./opening-screen";
@@ -37,12 +36,13 @@ import { announceProjectClosed, leaveWhenDeletedElsewhere } from "./project-dele
 import { NewProjectRegistrar } from "./project-registrar";
 import { ProjectSaver } from "./project-saver";
 import { ProjectTabServices } from "./project-tab-services";
+import { ReconnectMediaDialog } from "./reconnect-media-dialog";
 import { RestoreAccess } from "./restore-access";
 import { watchSaveProblems } from "./save-problem-notice";
 import { TeamEditLock } from "./team-turns";
-import { VersionHistoryDialog } from "./version-history";
+import { VersionHistoryDialog } from "./versions/version-history";
 
-const ProblemReportDialog = lazy(() => loadOnceOnline(() => import("../report/problem-report-dialog")));
+const ProblemReportDialog = onDemand(async () => (await import("../report/problem-report-dialog")).default);
 
 /** The page of one open project, named by the address. A link to the account needs none. */
 export default function ProjectPageRoot() {

@@ -1,20 +1,9 @@
 import { isOfTeamNow, restoreGeneratedFile, saveNow, syncStatus } from "@cloud/sync";
 import { replaceMediaFile } from "@engine/media/import";
 import { readAssetFile } from "@engine/media/source";
-import { useEngine } from "@ui/controls";
-import { Icon } from "@ui/icons";
-import {
-  Button,
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-  toast,
-  userFacingErrorMessage,
-} from "@ui/kit";
-import { createEffect, createMemo, createSignal, For, onCleanup, Show } from "solid-js";
+import type { EditorWorld } from "@engine/world/core";
+import { toast, userFacingErrorMessage } from "@ui/kit";
+import { createEffect, createMemo, createSignal, onCleanup } from "solid-js";
 
 const NOTICE = "velk-missing-media";
 
@@ -35,7 +24,7 @@ const REASONS_ELSEWHERE: Record<string, string> = {
   unreadable: "Only the device that added it can play it: your account would not store it.",
 };
 
-interface MediaGapEntry {
+export interface MediaGapEntry {
   id: string;
   name: string;
   reason: string;
@@ -49,14 +38,14 @@ interface MediaGapEntry {
 const LOST =
   "Its file is gone from this device, and it was never saved to your account. Only the original file can reconnect it.";
 
-function describeReason({ reason, isHere, isLost, isGenerated }: MediaGapEntry): string {
+export function describeReason({ reason, isHere, isLost, isGenerated }: MediaGapEntry): string {
   const known = (isHere ? undefined : REASONS_ELSEWHERE[reason]) ?? REASONS[reason] ?? REASONS.unreadable!;
   const text = isLost ? LOST : known;
   return isGenerated ? `Created with AI in Studio | ${text}` : text;
 }
 
 /** Ways to bring a file back, by what their buttons say meanwhile. */
-type Work = "Choosing…" | "Downloading…" | "Restoring…";
+export type Work = "Choosing…" | "Downloading…" | "Restoring…";
 
 const OTHER_WAY = "Try again or choose a local copy.";
 
@@ -90,9 +79,8 @@ function describeUpload(files: readonly MediaGapEntry[]): { title: string; descr
   };
 }
 
-/** Tells which media some device lacks, and lets the person bring it back. */
-export function ReconnectMediaDialog() {
-  const { world } = useEngine();
+/** Tells which media some device lacks, and brings it back. */
+export function createMissingMedia(world: EditorWorld) {
   const [shown, setShown] = createSignal<readonly MediaGapEntry[] | null>(null);
   const [busy, setBusy] = createSignal<{ id: string; work: Work } | null>(null);
   const closing = new AbortController();
@@ -189,59 +177,15 @@ export function ReconnectMediaDialog() {
       }
     });
 
-  /** Does one thing with one file at a time. */
-  const WorkButton = (props: { id: string; label: string; work: Work; perform: (id: string) => unknown }) => (
-    <Button variant="secondary" disabled={busy() !== null} onClick={() => void props.perform(props.id)}>
-      {busy()?.id === props.id && busy()?.work === props.work ? props.work : props.label}
-    </Button>
-  );
-
-  return (
-    <Dialog open={shown() !== null} onOpenChange={(open) => !open && !busy() && setShown(null)}>
-      <DialogContent showCloseButton={false}>
-        <DialogHeader>
-          <DialogTitle>Reconnect unavailable media</DialogTitle>
-          <DialogDescription>
-            Retry files already stored in your account, restore AI media from Studio, or choose an original
-            file from this device. Scenes and timing stay unchanged.
-          </DialogDescription>
-        </DialogHeader>
-        <ul class="max-h-80 overflow-y-auto">
-          <For each={shown()}>
-            {(file) => (
-              <li class="flex items-center gap-2 py-1">
-                <span class="min-w-0 flex-1">
-                  <span class="block truncate" title={file.name}>
-                    {file.name}
-                  </span>
-                  <span class="block text-muted-foreground">
-                    {isOpen(file.id) ? describeReason(file) : "Available again."}
-                  </span>
-                </span>
-                <Show when={isOpen(file.id)} fallback={<Icon name="confirm-check" />}>
-                  <Show when={file.reason === "download_failed"}>
-                    <WorkButton id={file.id} label="Retry download" work="Downloading…" perform={download} />
-                  </Show>
-                  <Show when={file.isGenerated && !file.isHere}>
-                    <WorkButton
-                      id={file.id}
-                      label="Restore from Studio"
-                      work="Restoring…"
-                      perform={restore}
-                    />
-                  </Show>
-                  <WorkButton id={file.id} label="Choose file" work="Choosing…" perform={choose} />
-                </Show>
-              </li>
-            )}
-          </For>
-        </ul>
-        <DialogFooter>
-          <Button variant="secondary" disabled={busy() !== null} onClick={() => setShown(null)}>
-            Close
-          </Button>
-        </DialogFooter>
-      </DialogContent>
-    </Dialog>
-  );
+  return {
+    /** Those that the person looks through. */
+    shown,
+    close: () => !busy() && setShown(null),
+    busy,
+    /** Whether it is yet to be brought back. */
+    isOpen,
+    choose,
+    download,
+    restore,
+  };
 }
