@@ -2,7 +2,8 @@ import { apiStockSource, type StockBoard } from "@library/stock";
 import { toast } from "@ui/kit";
 import { createSignal } from "solid-js";
 import { askPerson } from "../root/question";
-import { ALL_ASSETS_BOARD, type StockBrowserState } from "./browser-state";
+import type { StockBrowserState } from "./browser-state";
+import { ALL_ASSETS_BOARD } from "./view";
 
 export type BoardActions = ReturnType<typeof createBoardActions>;
 

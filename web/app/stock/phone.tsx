@@ -3,7 +3,7 @@ import { useAuth } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { cn } from "@ui/kit";
 import { createEffect, For, type JSX, Show } from "solid-js";
-import { ALL_ASSETS_BOARD, type StockBrowserState } from "./browser-state";
+import type { StockBrowserState } from "./browser-state";
 import {
   BoardMenu,
   BoardRename,
@@ -14,6 +14,7 @@ import {
   type StockSteering,
   StockTabs,
 } from "./sidebar";
+import { ALL_ASSETS_BOARD } from "./view";
 
 /** A choice in a row that scrolls sideways. */
 export function StockFilterChip(props: {

@@ -21,8 +21,9 @@ import { For, type JSX, Show } from "solid-js";
 import { AppMenu } from "../root/app-menu";
 import { PageAccountCorner } from "../sign-in/account-corner";
 import type { BoardActions } from "./board-actions";
-import { ALL_ASSETS_BOARD, type StockBrowserState } from "./browser-state";
+import type { StockBrowserState } from "./browser-state";
 import { BOARD_NAME_LENGTH, BoardCover, BoardNameInput } from "./menus";
+import { ALL_ASSETS_BOARD } from "./view";
 
 const STOCK_TABS = [
   { value: "library", label: "Library" },
