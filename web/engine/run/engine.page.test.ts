@@ -7,10 +7,10 @@ import {
   createEntity,
   createInertStore,
   deleteEntity,
+  documentSlots,
   GeometryKind,
   notePictureChange,
   removeChild,
-  services,
   setComponent,
 } from "@engine/world/core";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -31,7 +31,7 @@ beforeEach(async () => {
     onFrame = callback;
     return 1;
   });
-  lendSlots(services, { createProjectStore: createInertStore });
+  lendSlots(documentSlots, { createProjectStore: createInertStore });
   const container = document.createElement("div");
   container.style.cssText = "width: 400px; height: 300px";
   canvas = document.createElement("canvas");
@@ -220,18 +220,23 @@ test("a system that throws each time is reported once and stops nothing", () => 
   expect(report.mock.calls.filter(([text]) => String(text).startsWith("[velk tick]"))).toHaveLength(1);
 });
 
-test.each([50, 60, 120, 144])("a scene keeps its time on a screen of %i Hz", (hertz) => {
+test.each([50, 60, 120, 144])("a scene keeps its time on %i Hz, each frame drawn once", (hertz) => {
   const { world } = engine;
-  const { Computed, Playback } = world.components;
+  const { Computed, Playback, Trim } = world.components;
   const scene = addBox(world, [0, 0, 100, 100], { scene: true });
-  pass(32);
-  setComponent(world, scene, world.components.Trim, { start: 0, end: 300 }, false);
+  setComponent(world, scene, Trim, { start: 0, end: 300 }, false);
+  pass(2000);
   setComponent(world, scene, Playback, { playing: 1, loop: 0, speed: 1 }, false);
+  pass(16);
+  const from = Computed.localTimeInSeconds[scene];
+  const render = vi.fn(frameSystems.render);
+  replaceSystem("render", render);
   for (let frame = 0; frame < 2 * hertz; frame++) {
     now += 1000 / hertz;
     onFrame(now);
   }
-  expect(Computed.localTimeInSeconds[scene]).toBeCloseTo(2, 1);
+  expect(Computed.localTimeInSeconds[scene] - from).toBeCloseTo(2, 1);
+  expect(Math.abs(render.mock.calls.length - 2 * world.frameRate)).toBeLessThan(5);
 });
 
 test("a long pause between frames is no jump in time", () => {

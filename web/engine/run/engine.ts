@@ -8,6 +8,7 @@ import {
   sceneInView,
 } from "@engine/canvas/camera";
 import { followChanges } from "@engine/render/draw";
+import { isScenePlaying } from "@engine/render/loop/draft-playback";
 import { createIdleThrottle, markActivity, onNextFrame } from "@engine/render/loop/idle";
 import { noteLayersDrawn, notePictureDrawn, pictureDrawnAt } from "@engine/render/loop/picture-time";
 import {
@@ -37,6 +38,7 @@ import {
   queryEntities,
   saveWorldState,
 } from "@engine/world/core";
+import { advanceClocks } from "@engine/world/time";
 import { createSignal } from "solid-js";
 import { matchBackingStore } from "./backing-store";
 import { createFrameScope } from "./frame-scope";
@@ -91,7 +93,9 @@ export function createEngine(projectId: string): EditorEngine {
 
   /** Works out what is shown of the layers that may have changed, and draws when any of them did. */
   function bringUpToDate(run: (name: FrameSystemName) => void, regions: HitRegion[]): void {
-    const changes = scope.next(world.timestamp.now, idle.resting);
+    const { now } = world.timestamp;
+    advanceClocks(world);
+    const changes = scope.next(now, idle.resting);
     const from = performance.now();
     if (changes === "all") {
       for (const name of ["playback", "velkEndAnchor", "motion", "velkTextMeasure", "transform"] as const)
@@ -101,7 +105,7 @@ export function createEngine(projectId: string): EditorEngine {
       if (changes.length > 0) settleLayers(world, changes);
     }
     const holds = changes !== "all" && changes.length === 0;
-    if (holds && idle.resting && world.timestamp.now - pictureDrawnAt(world) < DISPLAY_LASTS_MS) {
+    if (holds && idle.isUntouched(now) && now - pictureDrawnAt(world) < DISPLAY_LASTS_MS) {
       // The input has used up the regions, and no drawing brings new ones.
       world.hitRegions = regions;
       return;
@@ -110,7 +114,8 @@ export function createEngine(projectId: string): EditorEngine {
       followChanges(world, changes);
       run("render");
       noteLayersDrawn(world);
-      if (scope.isSettled) kept.keep();
+      // A playing scene soon shows something else.
+      if (scope.isSettled && !isScenePlaying()) kept.keep();
       else kept.forget();
     }
     if (changes === "all") scope.took(performance.now() - from);
@@ -119,7 +124,7 @@ export function createEngine(projectId: string): EditorEngine {
   }
 
   function runSystems(run: (name: FrameSystemName) => void): void {
-    const regions = idle.resting ? [...world.hitRegions] : [];
+    const regions = idle.isUntouched(world.timestamp.now) ? [...world.hitRegions] : [];
     run("input");
     bringUpToDate(run, regions);
     run("syncDom");

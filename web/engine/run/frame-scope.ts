@@ -27,7 +27,7 @@ const ACTIVE_SHARE = 0.05;
 /** All that the picture depends on besides the values of its layers. */
 function surroundings(world: EditorWorld): unknown[] {
   const { camera, canvas, selection } = world;
-  const { Computed, Deleted, Playback, Scene } = world.components;
+  const { Playback } = world.components;
   const state: unknown[] = [pictureChanges(), world.background, world.frameRate, draftStep(world)];
   state.push(camera.a, camera.b, camera.c, camera.d, camera.e, camera.f);
   state.push(
@@ -38,11 +38,14 @@ function surroundings(world: EditorWorld): unknown[] {
     selection.tool,
     selection.scene,
   );
-  for (const clock of queryEntities(world, [anyOf(Playback, Scene), noneOf(Deleted)])) {
-    state.push(Computed.localTime[clock], Playback.playing[clock]);
-  }
+  for (const clock of clocksOf(world)) state.push(Playback.playing[clock]);
   return state;
 }
+
+const clocksOf = (world: EditorWorld) => {
+  const { Deleted, Playback, Scene } = world.components;
+  return queryEntities(world, [anyOf(Playback, Scene), noneOf(Deleted)]);
+};
 
 const same = (a: readonly unknown[], b: readonly unknown[]) =>
   a.length === b.length && a.every((value, at) => Object.is(value, b[at]));
@@ -61,6 +64,8 @@ export function createFrameScope(world: EditorWorld) {
   /** Changed layers, with the rounds that each is still due. */
   const changed = new Map<number, number>();
   let known: readonly unknown[] = [];
+  /** The frame that each clock showed. */
+  let times: readonly unknown[] = [];
   let dragged: readonly number[] = [];
   let rounds = 0;
   let lookedAt = Number.NEGATIVE_INFINITY;
@@ -91,10 +96,13 @@ export function createFrameScope(world: EditorWorld) {
       const state = surroundings(world);
       if (!same(state, known)) rounds = ROUNDS;
       known = state;
+      const shown = clocksOf(world).map((clock) => world.components.Computed.localTime[clock]);
+      // While a scene plays, the next frame follows soon: one look at each is enough, as in a film.
+      if (!same(shown, times)) rounds = isScenePlaying() ? Math.max(1, rounds) : ROUNDS;
+      times = shown;
       collectChanged();
       const patienceMs = tookMs / (resting ? RESTING_SHARE : ACTIVE_SHARE);
-      // A clock goes on with each frame of the screen, of which there may be several before a frame of the film is over.
-      if (isScenePlaying() || now - lookedAt >= Math.max(LASTS_MS, patienceMs)) rounds ||= 1;
+      if (now - lookedAt >= Math.max(LASTS_MS, patienceMs)) rounds ||= 1;
 
       const layers = [...changed.keys()];
       for (const [layer, due] of changed) {

@@ -176,7 +176,7 @@ export class VideoPreviewSource {
     }
   }
 
-  /** `time` counts frames of the document, of which `fps` make a second. */
+  /** Before the frame is drawn that shows it. `time` counts frames of the document, of which `fps` make a second. */
   seekTo(time: number, fps: number): void {
     const sought = Math.round((time / fps) * this.frameRate);
     if (this.errored || this.mode === "discarded") return;
@@ -184,7 +184,7 @@ export class VideoPreviewSource {
       // Until it can decode, what others have of the film stands in.
       if (sought === this.displayFrame) return;
       this.displayFrame = sought;
-      this.isDirty = true;
+      this.dirty = true;
       return;
     }
     const frame = Math.min(sought, this.lastFrameIndex);
@@ -197,7 +197,7 @@ export class VideoPreviewSource {
     this.playing = (lately || isScenePlaying()) && frame > previous && !scrubbing;
     this.lastSeekAt = now;
     this.currentFrame = frame;
-    this.isDirty = true;
+    this.dirty = true;
     this.leader = this.findLeader(frame);
     if (this.leader) {
       this.displayFrame = frame;
@@ -394,7 +394,9 @@ export class VideoPreviewSource {
   }
 
   private noteNewPicture() {
-    this.isDirty = true;
+    // Those made ahead change nothing on the canvas yet.
+    const isShown = !this.dirty && this.cache.findPicture(this.displayFrame, 0)?.picture === this.shown;
+    if (!isShown) this.isDirty = true;
     if (this.isServed()) notePlayheadPicture(this, false);
   }
 
@@ -453,13 +455,15 @@ export class VideoPreviewSource {
   private scheduleSettle() {
     clearTimeout(this.settleTimer);
     this.settleTimer = setTimeout(() => {
-      if (this.mode === "alive" && !this.errored) this.exactSeekTo(this.currentFrame, this.currentFrame);
+      if (this.mode !== "alive" || this.errored) return;
+      this.exactSeekTo(this.currentFrame, this.currentFrame);
+      notePictureChange();
     }, SETTLE_MS);
   }
 
   private exactSeekTo(frame: number, previous: number) {
     this.displayFrame = frame;
-    this.isDirty = true;
+    this.dirty = true;
     this.pendingScrub.clear();
     const forward = !this.isBlockedFrame(frame) || frame >= previous;
     const generation = ++this.seekGeneration;

@@ -18,6 +18,8 @@ const ACTIVITY_EVENTS = [
 ];
 
 let lastActivity = Number.NEGATIVE_INFINITY;
+/** The same without the frames of a scene that plays by itself. */
+let lastTouch = Number.NEGATIVE_INFINITY;
 let listening = false;
 
 /** Who waits at rest for the next frame. */
@@ -25,6 +27,11 @@ const sleepers = new Set<() => void>();
 
 /** For work that wants the full frame rate without an event, such as a running preview. */
 export function markActivity(): void {
+  lastTouch = performance.now();
+  stayAwake();
+}
+
+function stayAwake(): void {
   lastActivity = performance.now();
   for (const wake of sleepers) wake();
 }
@@ -81,13 +88,16 @@ export function createIdleThrottle(world: EditorWorld) {
     get resting() {
       return resting;
     },
+    /** Whether the display over the picture stays as it is unless the picture changes: at rest, or while a scene plays. */
+    isUntouched: (now: number): boolean => now - lastTouch >= ACTIVE_FOR_MS,
     /** Whether the frame at this time is to be skipped. */
     skips(now: number): boolean {
       if (world.mode !== "realtime") return false;
       listenForActivity();
       const hasEdited = world.history.undoCount !== undoCount;
       undoCount = world.history.undoCount;
-      if (hasEdited || world.hudMode !== "idle" || isPlaying(world)) markActivity();
+      if (hasEdited || world.hudMode !== "idle") markActivity();
+      else if (isPlaying(world)) stayAwake();
       resting = now - lastActivity >= ACTIVE_FOR_MS;
       if (resting && now - lastTick < RESTING_INTERVAL_MS) return true;
       lastTick = now;

@@ -1,4 +1,5 @@
 export {
+  advanceClocks,
   type MediaSync,
   mediaSync,
   refreshLocalTimes,

@@ -38,17 +38,29 @@ interface AudioNodeControl {
 
 export const mediaSync = createSlots<{ sync: MediaSync | null }>("media", { sync: null });
 
+/** Worlds whose clocks stand where the next frame shows them. */
+const areAdvanced = new WeakSet<EditorWorld>();
+
+/**
+ * Moves the clocks on by one frame of the screen. An engine does that first: as long as none comes to another frame of
+ * the film, there may be nothing else to do.
+ */
+export function advanceClocks(world: EditorWorld): void {
+  areAdvanced.add(world);
+  updateDraftPlayback(world);
+  if (velkPerfEnabled()) velkPerfDraft(isDraftPlaybackActive(world));
+  const { Playback, Deleted } = world.components;
+  for (const clock of queryEntities(world, [Playback, noneOf(Deleted)])) advancePlaybackClock(world, clock);
+  for (const program of world.running) program.advance();
+}
+
 /**
  * Playback's step of the frame: clocks, then every layer's local time and visibility, then its media.
  * Everything later in the frame reads `Computed.localTime` and `Computed.visibility` as written here.
  */
 export function runTimeSystem(world: EditorWorld): void {
-  updateDraftPlayback(world);
-  if (velkPerfEnabled()) velkPerfDraft(isDraftPlaybackActive(world));
-
-  const { Playback, Deleted } = world.components;
-  for (const clock of queryEntities(world, [Playback, noneOf(Deleted)])) advancePlaybackClock(world, clock);
-  for (const program of world.running) program.advance();
+  if (!areAdvanced.has(world)) advanceClocks(world);
+  areAdvanced.delete(world);
   const roots = rootLayers(world);
   for (const root of roots) updateLocalTimes(world, root, root);
   // Before the media: a film that comes in needs its first picture by now.
