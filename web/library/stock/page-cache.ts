@@ -1,4 +1,5 @@
 import { serviceTrouble } from "@engine/cloud";
+import { keepAnswers } from "../answers";
 import type { StockImage } from "./image";
 import type { StockFilter, StockImagePage } from "./page";
 
@@ -19,55 +20,6 @@ const stockFilterKey = ({ category, collectionId, query, color, orientation }: S
 
 /** What a person keeps changes with every save. */
 const isCacheableStockFilter = ({ savedOnly, boardId }: StockFilter): boolean => !savedOnly && !boardId;
-
-interface Entry<T> {
-  at: number;
-  promise: Promise<T>;
-  /** Once it has come and is worth keeping. */
-  value?: T;
-}
-
-interface Kept<Key, T> {
-  keyOf(asked: Key): string;
-  load(asked: Key): Promise<T>;
-  accept(value: T): boolean;
-  lifeMs: number;
-  most: number;
-}
-
-/** Remembers answers while they are new; everybody who asks for the same shares one request. */
-function keepAnswers<Key, T>({ keyOf, load, accept, lifeMs, most }: Kept<Key, T>, clock: () => number) {
-  const entries = new Map<string, Entry<T>>();
-  const fresh = (asked: Key) => {
-    const entry = entries.get(keyOf(asked));
-    return entry && clock() - entry.at < lifeMs ? entry : undefined;
-  };
-  return {
-    get(asked: Key): Promise<T> {
-      const known = fresh(asked);
-      if (known) return known.promise;
-      const key = keyOf(asked);
-      const entry: Entry<T> = { at: clock(), promise: load(asked) };
-      const drop = () => {
-        if (entries.get(key) === entry) entries.delete(key);
-      };
-      entry.promise.then((value) => {
-        if (accept(value)) entry.value = value;
-        else drop();
-      }, drop);
-      entries.delete(key);
-      entries.set(key, entry);
-      while (entries.size > most) entries.delete(entries.keys().next().value!);
-      return entry.promise;
-    },
-    ready(asked: Key): { value: T; at: number } | null {
-      const entry = fresh(asked);
-      return entry?.value === undefined ? null : { value: entry.value, at: entry.at };
-    },
-    forget: (asked: Key) => void entries.delete(keyOf(asked)),
-    clear: () => entries.clear(),
-  };
-}
 
 export interface StockPageCacheParts {
   page(filter: StockFilter): Promise<StockImagePage>;
