@@ -1,6 +1,8 @@
-import { For } from "solid-js";
+import { parseColorValue } from "@engine/world/colour";
+import { createSignal, For } from "solid-js";
 import { cn } from "../kit/classes";
 import { Input } from "../kit/text-field";
+import { keepSelected } from "./events";
 
 /**
  * Enter commits and leaves, Escape puts back and leaves. Leaving by other means does neither: a colour of three
@@ -18,6 +20,33 @@ export function commitKeys(commit: (() => void) | null, reset: () => void) {
 
 /** Of inputs that stand in one row without a gap. */
 export const joined = "rounded-none first:rounded-l-md last:rounded-r-md";
+
+export function HexInput(props: { value: string; onCommit: (color: number) => void }) {
+  /** What is being typed; null while the input shows the colour. In a playing film that goes on changing. */
+  const [text, setText] = createSignal<string | null>(null);
+  let input!: HTMLInputElement;
+  keepSelected(
+    () => props.value,
+    () => text() === null && input,
+  );
+  return (
+    <Input
+      aria-label="Hex"
+      spellcheck={false}
+      class={joined}
+      ref={input}
+      value={text() ?? props.value}
+      onFocus={(event) => event.currentTarget.select()}
+      onInput={(event) => setText(event.currentTarget.value)}
+      onKeyDown={commitKeys(null, () => setText(null))}
+      onBlur={() => {
+        const typed = parseColorValue(text() ?? "");
+        setText(null);
+        if (typed !== null) props.onCommit(typed);
+      }}
+    />
+  );
+}
 
 function ColorChannelInput(props: {
   label: string;

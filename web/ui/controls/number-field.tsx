@@ -1,121 +1,65 @@
-import {
-  type ComponentProps,
-  children,
-  createComputed,
-  createSignal,
-  type JSX,
-  on,
-  Show,
-  splitProps,
-} from "solid-js";
+import { type ComponentProps, children, type JSX, Show, splitProps } from "solid-js";
 import { cn } from "../kit/classes";
 import { fieldGround } from "../kit/field-look";
 import { useAltKeyHeld } from "./alt-key";
-import { clampTo, evaluateArithmetic, readLeadingNumber, roundToPlacesOf, roundToStep } from "./arithmetic";
 import { callHandler, isUndoKey, keepSelected, skipKeyOnTab } from "./events";
-import { usePointerFollower } from "./pointer-drag";
-import { useSliderTransaction, useTypingStep } from "./undo-step";
+import { createNumberValue, type NumberValueProps } from "./number-value";
+import { useTypingStep } from "./undo-step";
 
-const STEPS_PER_PIXEL = 3;
+export type NumberFieldProps = Omit<ComponentProps<"input">, "value" | "min" | "max" | "step"> &
+  NumberValueProps & {
+    icon?: JSX.Element;
+    /** The icon can be dragged sideways to change the value. */
+    sliderEnabled?: boolean;
+    /** Focusing selects the whole text. */
+    autoSelect?: boolean;
+    /** Commits on leaving only, not with every letter. */
+    limitEvents?: boolean;
+    /** The key beside the value. */
+    keyframe?: JSX.Element;
+    /** Receives the text behind a typed number when it is not the field's unit. */
+    onUnitChange?: (unit: string) => void;
+    inputClassName?: string;
+  };
 
-export type NumberFieldProps = Omit<ComponentProps<"input">, "value" | "min" | "max" | "step"> & {
-  value?: number | string | null;
-  /** Receives every committed number. Without it the field is a plain text input. */
-  onNumber?: (value: number) => void;
-  step?: number;
-  /** Rounds typed numbers to finer multiples than those of the step. */
-  typedStep?: number;
-  min?: number;
-  max?: number;
-  /** Stands behind the number: "°", " s". */
-  unit?: string;
-  /** Writes "+" before positive numbers. */
-  showSign?: boolean;
-  icon?: JSX.Element;
-  /** The icon can be dragged sideways to change the value. */
-  sliderEnabled?: boolean;
-  /** How far a pixel of such a drag leads; else a few steps. */
-  scrubStep?: number;
-  /** Focusing selects the whole text. */
-  autoSelect?: boolean;
-  /** An empty text commits nothing instead of 0. */
-  skipEmpty?: boolean;
-  /** Commits on leaving only, not with every letter. */
-  limitEvents?: boolean;
-  /** The key beside the value. */
-  keyframe?: JSX.Element;
-  /** Receives the text behind a typed number when it is not the field's unit. */
-  onUnitChange?: (unit: string) => void;
-  inputClassName?: string;
-};
+const OWN_PROPS = [
+  "value",
+  "onNumber",
+  "step",
+  "typedStep",
+  "min",
+  "max",
+  "unit",
+  "showSign",
+  "icon",
+  "sliderEnabled",
+  "scrubStep",
+  "autoSelect",
+  "skipEmpty",
+  "limitEvents",
+  "keyframe",
+  "onUnitChange",
+  "inputClassName",
+  "class",
+  "onInput",
+  "onChange",
+  "onFocus",
+  "onKeyDown",
+  "onPointerDown",
+] as const;
 
 /** A text input for numbers and arithmetic. It can be stepped with the arrow keys and scrubbed by dragging. */
 export function NumberField(props: NumberFieldProps) {
-  const [own, rest] = splitProps(props, [
-    "value",
-    "onNumber",
-    "step",
-    "typedStep",
-    "min",
-    "max",
-    "unit",
-    "showSign",
-    "icon",
-    "sliderEnabled",
-    "scrubStep",
-    "autoSelect",
-    "skipEmpty",
-    "limitEvents",
-    "keyframe",
-    "onUnitChange",
-    "inputClassName",
-    "class",
-    "onInput",
-    "onChange",
-    "onFocus",
-    "onKeyDown",
-    "onPointerDown",
-  ]);
-  /** What is being typed; null while the field shows its value. */
-  const [typed, setTyped] = createSignal<string | null>(null);
+  const [own, rest] = splitProps(props, OWN_PROPS);
+  const number = createNumberValue(own);
+  const { typed, setTyped, shown, commit } = number;
   const altHeld = useAltKeyHeld();
-  const drag = useSliderTransaction();
   const typing = useTypingStep();
-  /** A stepped value that the field has yet to show: keys may come faster than frames. */
-  let ahead: number | null = null;
-  createComputed(
-    on(
-      () => own.value,
-      () => {
-        ahead = null;
-      },
-    ),
-  );
-  let cancelled = false;
-  let input!: HTMLInputElement;
-  const scrub = usePointerFollower();
-
   const icon = children(() => own.icon);
   const keyframe = children(() => own.keyframe);
-
-  const shown = () => {
-    let text = own.value === null || own.value === undefined ? "" : String(own.value);
-    if (own.showSign && !/^[+-]/.test(text) && Number(text) > 0) text = `+${text}`;
-    return own.unit && text && !text.endsWith(own.unit) ? text + own.unit : text;
-  };
-
+  let cancelled = false;
+  let input!: HTMLInputElement;
   keepSelected(shown, () => own.autoSelect && typed() === null && input);
-
-  const commit = (text: string) => {
-    if (!own.onNumber) return;
-    const trimmed = text.trim();
-    if (!trimmed && own.skipEmpty) return;
-    const value = trimmed ? (evaluateArithmetic(trimmed, own.unit) ?? readLeadingNumber(trimmed)) : 0;
-    if (value === null) return;
-    if (own.step !== undefined && !(own.step > 0)) throw new Error("Step must be greater than 0");
-    const step = own.typedStep ?? own.step;
-    own.onNumber(clampTo(step ? roundToStep(value, step) : value, own.min, own.max));
-  };
 
   const onInput: JSX.EventHandler<HTMLInputElement, InputEvent> = (event) => {
     // An undo of typing elsewhere reaches all fields of the page.
@@ -124,7 +68,7 @@ export function NumberField(props: NumberFieldProps) {
       return;
     }
     cancelled = false;
-    ahead = null;
+    number.settle();
     if (typed() === null) typing.end();
     setTyped(event.currentTarget.value);
     callHandler(own.onInput as JSX.EventHandlerUnion<HTMLInputElement, InputEvent>, event);
@@ -149,14 +93,6 @@ export function NumberField(props: NumberFieldProps) {
     event.currentTarget.value = shown();
   };
 
-  /** Arrow keys and scrubbing keep the digits that they don't touch: 1.2 and a step of 0.5 give 1.7. */
-  const offer = (value: number, increment: number) => {
-    const next = clampTo(roundToPlacesOf(value, increment), own.min, own.max);
-    ahead = next;
-    own.onNumber?.(next);
-    setTyped(null);
-  };
-
   const onKeyDown: JSX.EventHandler<HTMLInputElement, KeyboardEvent> = (event) => {
     callHandler(own.onKeyDown as JSX.EventHandlerUnion<HTMLInputElement, KeyboardEvent>, event);
     if (event.defaultPrevented || event.isComposing) return;
@@ -176,26 +112,14 @@ export function NumberField(props: NumberFieldProps) {
     }
     if (!own.onNumber || (event.key !== "ArrowUp" && event.key !== "ArrowDown")) return;
     event.preventDefault();
-    const text = /^[+\-−]?[\d.]*/.exec(event.currentTarget.value.trim())?.[0] ?? "";
-    const increment = (own.step ?? 1) * (event.shiftKey ? 10 : 1);
-    const start = ahead ?? readLeadingNumber(text) ?? 0;
+    const steps = (event.key === "ArrowUp" ? 1 : -1) * (event.shiftKey ? 10 : 1);
+    const { value } = event.currentTarget;
     if (!event.repeat) typing.end();
-    typing.write(() => offer(start + (event.key === "ArrowUp" ? increment : -increment), increment));
+    typing.write(() => number.stepFrom(value, steps));
   };
 
   const startScrub = (press: PointerEvent) => {
-    if (!own.onNumber || press.button !== 0 || rest.disabled) return;
-    press.preventDefault();
-    const start = readLeadingNumber(typed() ?? String(own.value ?? "")) ?? 0;
-    drag.begin();
-    scrub.follow(press, {
-      onMove(event) {
-        const pace = event.shiftKey ? 10 : 1;
-        const rate = own.scrubStep ?? (own.step ?? 1) * STEPS_PER_PIXEL;
-        offer(start + (event.clientX - press.clientX) * rate * pace, (own.step ?? 1) * pace);
-      },
-      onEnd: drag.end,
-    });
+    if (own.onNumber && press.button === 0 && !rest.disabled) number.scrub(press);
   };
 
   return (
@@ -243,7 +167,7 @@ export function NumberField(props: NumberFieldProps) {
         onKeyDown={onKeyDown}
         onFocus={(event) => {
           cancelled = false;
-          ahead = null;
+          number.settle();
           callHandler(own.onFocus as JSX.EventHandlerUnion<HTMLInputElement, FocusEvent>, event);
           if (own.autoSelect) event.currentTarget.select();
         }}

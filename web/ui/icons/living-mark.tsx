@@ -22,159 +22,161 @@ function blinkFactor(seconds: number): number | null {
   return opening < 1 ? 0.06 + 0.94 * (1 - (1 - opening) ** 2) : null;
 }
 
-/** The product's mark as an eye that blinks now and then and, once clicked, follows the pointer. */
-export function LivingMark(props: { class?: string }) {
-  const maskId = `velk-living-mark-${createUniqueId()}`;
-  let mark!: SVGSVGElement;
-  let eye!: SVGEllipseElement;
+/** Has the eye of a mark blink now and then and, once clicked, follow the pointer. Returns what ends it. */
+function animateEye(mark: SVGSVGElement, eye: SVGEllipseElement): () => void {
+  const offset = { x: 0, y: 0 };
+  const target = { x: 0, y: 0 };
+  const scale = { x: 1, y: 1 };
+  const velocity = { x: 0, y: 0 };
+  let hovered = false;
+  let pressed = false;
+  let following = false;
+  let pointer: { x: number; y: number } | null = null;
+  let blinkStart: number | null = null;
+  let frame = 0;
+  let lastTime = 0;
+  const timers = new Set<ReturnType<typeof setTimeout>>();
 
-  onMount(() => {
-    if (matchMedia("(prefers-reduced-motion: reduce)").matches) return;
-    const offset = { x: 0, y: 0 };
-    const target = { x: 0, y: 0 };
-    const scale = { x: 1, y: 1 };
-    const velocity = { x: 0, y: 0 };
-    let hovered = false;
-    let pressed = false;
-    let following = false;
-    let pointer: { x: number; y: number } | null = null;
-    let blinkStart: number | null = null;
-    let frame = 0;
-    let lastTime = 0;
-    const timers = new Set<ReturnType<typeof setTimeout>>();
-
-    const after = (delayMs: number, run: () => void) => {
-      const timer = setTimeout(() => {
-        timers.delete(timer);
-        run();
-      }, delayMs);
-      timers.add(timer);
-    };
-    const wake = () => {
-      if (frame) return;
-      lastTime = 0;
-      frame = requestAnimationFrame(step);
-    };
-    const blink = () => {
-      blinkStart = performance.now();
-      wake();
-    };
-    const aim = () => {
-      target.x = target.y = 0;
-      if (following && pointer) {
-        const box = mark.getBoundingClientRect();
-        const dx = pointer.x - (box.left + box.width / 2);
-        const dy = pointer.y - (box.top + box.height / 2);
-        const distance = Math.hypot(dx, dy);
-        if (distance >= 1) {
-          const share = Math.min(1, distance / FOLLOW_DISTANCE_PX) / distance;
-          target.x = dx * share * REACH.x;
-          target.y = dy * share * REACH.y;
-        }
+  const after = (delayMs: number, run: () => void) => {
+    const timer = setTimeout(() => {
+      timers.delete(timer);
+      run();
+    }, delayMs);
+    timers.add(timer);
+  };
+  const wake = () => {
+    if (frame) return;
+    lastTime = 0;
+    frame = requestAnimationFrame(step);
+  };
+  const blink = () => {
+    blinkStart = performance.now();
+    wake();
+  };
+  const aim = () => {
+    target.x = target.y = 0;
+    if (following && pointer) {
+      const box = mark.getBoundingClientRect();
+      const dx = pointer.x - (box.left + box.width / 2);
+      const dy = pointer.y - (box.top + box.height / 2);
+      const distance = Math.hypot(dx, dy);
+      if (distance >= 1) {
+        const share = Math.min(1, distance / FOLLOW_DISTANCE_PX) / distance;
+        target.x = dx * share * REACH.x;
+        target.y = dy * share * REACH.y;
       }
-      wake();
-    };
-
-    function step(time: number) {
-      const seconds = lastTime ? Math.min(0.05, (time - lastTime) / 1000) : 1 / 60;
-      lastTime = time;
-      const wanted = pressed ? { x: 1.14, y: 0.8 } : hovered ? { x: 1.05, y: 1.05 } : { x: 1, y: 1 };
-      const share = 1 - Math.exp(-seconds / FOLLOW_SECONDS);
-      let resting = true;
-      for (const axis of ["x", "y"] as const) {
-        offset[axis] += (target[axis] - offset[axis]) * share;
-        velocity[axis] += (STIFFNESS * (wanted[axis] - scale[axis]) - DAMPING * velocity[axis]) * seconds;
-        scale[axis] += velocity[axis] * seconds;
-        resting &&=
-          Math.abs(target[axis] - offset[axis]) < 0.05 &&
-          Math.abs(wanted[axis] - scale[axis]) < 0.0005 &&
-          Math.abs(velocity[axis]) < 0.001;
-      }
-      const open = blinkStart === null ? null : blinkFactor(Math.max(0, time - blinkStart) / 1000);
-      if (open === null) blinkStart = null;
-      resting &&= blinkStart === null;
-      if (resting) {
-        Object.assign(offset, target);
-        Object.assign(scale, wanted);
-        velocity.x = velocity.y = 0;
-      }
-      eye.setAttribute("cx", String(EYE.x + offset.x));
-      eye.setAttribute("cy", String(EYE.y + offset.y));
-      eye.setAttribute("rx", String(EYE.rx * scale.x));
-      eye.setAttribute("ry", String(EYE.ry * scale.y * (open ?? 1)));
-      frame = resting ? 0 : requestAnimationFrame(step);
     }
+    wake();
+  };
 
-    const scheduleBlink = () =>
-      after(2800 + Math.random() * 3200, () => {
-        if (!document.hidden) blink();
-        scheduleBlink();
-      });
-    scheduleBlink();
+  function step(time: number) {
+    const seconds = lastTime ? Math.min(0.05, (time - lastTime) / 1000) : 1 / 60;
+    lastTime = time;
+    const wanted = pressed ? { x: 1.14, y: 0.8 } : hovered ? { x: 1.05, y: 1.05 } : { x: 1, y: 1 };
+    const share = 1 - Math.exp(-seconds / FOLLOW_SECONDS);
+    let resting = true;
+    for (const axis of ["x", "y"] as const) {
+      offset[axis] += (target[axis] - offset[axis]) * share;
+      velocity[axis] += (STIFFNESS * (wanted[axis] - scale[axis]) - DAMPING * velocity[axis]) * seconds;
+      scale[axis] += velocity[axis] * seconds;
+      resting &&=
+        Math.abs(target[axis] - offset[axis]) < 0.05 &&
+        Math.abs(wanted[axis] - scale[axis]) < 0.0005 &&
+        Math.abs(velocity[axis]) < 0.001;
+    }
+    const open = blinkStart === null ? null : blinkFactor(Math.max(0, time - blinkStart) / 1000);
+    if (open === null) blinkStart = null;
+    resting &&= blinkStart === null;
+    if (resting) {
+      Object.assign(offset, target);
+      Object.assign(scale, wanted);
+      velocity.x = velocity.y = 0;
+    }
+    eye.setAttribute("cx", String(EYE.x + offset.x));
+    eye.setAttribute("cy", String(EYE.y + offset.y));
+    eye.setAttribute("rx", String(EYE.rx * scale.x));
+    eye.setAttribute("ry", String(EYE.ry * scale.y * (open ?? 1)));
+    frame = resting ? 0 : requestAnimationFrame(step);
+  }
 
-    const listeners = new AbortController();
-    const { signal } = listeners;
-    const release = () => {
-      pressed = false;
+  const scheduleBlink = () =>
+    after(2800 + Math.random() * 3200, () => {
+      if (!document.hidden) blink();
+      scheduleBlink();
+    });
+  scheduleBlink();
+
+  const listeners = new AbortController();
+  const { signal } = listeners;
+  const release = () => {
+    pressed = false;
+    wake();
+  };
+  window.addEventListener(
+    "pointermove",
+    (event) => {
+      pointer = { x: event.clientX, y: event.clientY };
+      if (following) aim();
+    },
+    { signal, passive: true },
+  );
+  document.documentElement.addEventListener(
+    "pointerleave",
+    () => {
+      pointer = null;
+      if (!following) return;
+      aim();
+      after(AFTER_LEAVE_MS, blink);
+    },
+    { signal },
+  );
+  window.addEventListener("pointerup", release, { signal });
+  window.addEventListener("pointercancel", release, { signal });
+  mark.addEventListener(
+    "click",
+    () => {
+      following = !following;
+      aim();
+      if (!following) after(AFTER_LEAVE_MS, blink);
+    },
+    { signal },
+  );
+  mark.addEventListener(
+    "pointerdown",
+    () => {
+      pressed = true;
       wake();
-    };
-    window.addEventListener(
-      "pointermove",
-      (event) => {
-        pointer = { x: event.clientX, y: event.clientY };
-        if (following) aim();
-      },
-      { signal, passive: true },
-    );
-    document.documentElement.addEventListener(
-      "pointerleave",
-      () => {
-        pointer = null;
-        if (!following) return;
-        aim();
-        after(AFTER_LEAVE_MS, blink);
-      },
-      { signal },
-    );
-    window.addEventListener("pointerup", release, { signal });
-    window.addEventListener("pointercancel", release, { signal });
+    },
+    { signal },
+  );
+  for (const [name, over] of [
+    ["pointerenter", true],
+    ["pointerleave", false],
+  ] as const) {
     mark.addEventListener(
-      "click",
+      name,
       () => {
-        following = !following;
-        aim();
-        if (!following) after(AFTER_LEAVE_MS, blink);
-      },
-      { signal },
-    );
-    mark.addEventListener(
-      "pointerdown",
-      () => {
-        pressed = true;
+        hovered = over;
         wake();
       },
       { signal },
     );
-    for (const [name, over] of [
-      ["pointerenter", true],
-      ["pointerleave", false],
-    ] as const) {
-      mark.addEventListener(
-        name,
-        () => {
-          hovered = over;
-          wake();
-        },
-        { signal },
-      );
-    }
-    onCleanup(() => {
-      listeners.abort();
-      cancelAnimationFrame(frame);
-      timers.forEach(clearTimeout);
-    });
-  });
+  }
+  return () => {
+    listeners.abort();
+    cancelAnimationFrame(frame);
+    timers.forEach(clearTimeout);
+  };
+}
 
+/** The product's mark, which is an eye. */
+export function LivingMark(props: { class?: string }) {
+  const maskId = `velk-living-mark-${createUniqueId()}`;
+  let mark!: SVGSVGElement;
+  let eye!: SVGEllipseElement;
+  onMount(() => {
+    if (!matchMedia("(prefers-reduced-motion: reduce)").matches) onCleanup(animateEye(mark, eye));
+  });
   return (
     <svg ref={mark} class={cn("size-6 shrink-0", props.class)} viewBox="0 0 24 24" aria-hidden="true">
       <g transform={MARK_SPACE}>
