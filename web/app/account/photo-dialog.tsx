@@ -82,7 +82,6 @@ export function AvatarCropDialog(props: { file: File; onClose: () => void; onPic
   const [crop, setCrop] = createSignal<Crop>();
   const [isSaving, setSaving] = createSignal(false);
   const change = (edit: (crop: Crop) => Crop) => setCrop((present) => present && edit(present));
-  const zoomBy = (more: number) => change((present) => zoomCrop(present, present.zoom + more));
 
   onMount(async () => {
     const address = URL.createObjectURL(props.file);
@@ -121,30 +120,6 @@ export function AvatarCropDialog(props: { file: File; onClose: () => void; onPic
     setSaving(false);
   }
 
-  const KEYS: Record<string, (step: number) => void> = {
-    ArrowLeft: (step) => change((present) => moveCrop(present, step, 0)),
-    ArrowRight: (step) => change((present) => moveCrop(present, -step, 0)),
-    ArrowUp: (step) => change((present) => moveCrop(present, 0, step)),
-    ArrowDown: (step) => change((present) => moveCrop(present, 0, -step)),
-    "+": () => zoomBy(0.1),
-    "=": () => zoomBy(0.1),
-    "-": () => zoomBy(-0.1),
-  };
-  function pressKey(event: KeyboardEvent) {
-    const act = KEYS[event.key];
-    if (!act) return;
-    event.preventDefault();
-    event.stopPropagation();
-    act(event.shiftKey ? 20 : 4);
-  }
-  function turnWheel(event: WheelEvent & { currentTarget: HTMLElement }) {
-    event.preventDefault();
-    const { left, top } = event.currentTarget.getBoundingClientRect();
-    const at = { x: event.clientX - left, y: event.clientY - top };
-    change((present) => zoomCrop(present, present.zoom * Math.exp(-event.deltaY * 0.002), at));
-  }
-  let from: { pointer: number; x: number; y: number; crop: Crop } | null = null;
-
   return (
     <Dialog open onOpenChange={(open) => !open && !isSaving() && props.onClose()} preventScroll={false}>
       <DialogContent showCloseButton={false} class="w-80" data-velk-avatar-crop>
@@ -152,85 +127,8 @@ export function AvatarCropDialog(props: { file: File; onClose: () => void; onPic
           <DialogTitle>Edit photo</DialogTitle>
           <DialogDescription>Drag to reposition. Scroll or use the slider to zoom.</DialogDescription>
         </DialogHeader>
-        <div
-          role="application"
-          aria-label="Photo crop. Arrow keys move the photo, plus and minus zoom."
-          // biome-ignore lint/a11y/noNoninteractiveTabindex: its keys move and enlarge the photo
-          tabIndex={0}
-          class="relative mx-auto grid shrink-0 touch-none place-items-center overflow-hidden bg-canvas"
-          classList={{ "cursor-grab": !!image() }}
-          style={{ width: `${AVATAR_CROP_SIZE}px`, height: `${AVATAR_CROP_SIZE}px` }}
-          on:keydown={pressKey}
-          on:wheel={{ handleEvent: turnWheel as never, passive: false }}
-          onPointerDown={(event) => {
-            const present = crop();
-            if (event.button !== 0 || !present) return;
-            event.currentTarget.setPointerCapture(event.pointerId);
-            from = { pointer: event.pointerId, x: event.clientX, y: event.clientY, crop: present };
-          }}
-          onPointerMove={(event) => {
-            const start = from;
-            if (start?.pointer !== event.pointerId) return;
-            setCrop((present) => {
-              const { x, y } = start.crop;
-              return (
-                present && moveCrop({ ...present, x, y }, event.clientX - start.x, event.clientY - start.y)
-              );
-            });
-          }}
-          onLostPointerCapture={() => {
-            from = null;
-          }}
-        >
-          <Show when={image()} fallback={<Spinner label="Opening the picture" />}>
-            {(picture) => (
-              <div
-                class="absolute top-0 left-0 origin-top-left *:max-w-none"
-                style={{
-                  transform: `translate(${crop()!.x}px, ${crop()!.y}px) scale(${scaleOf(crop()!)})`,
-                }}
-              >
-                {picture()}
-              </div>
-            )}
-          </Show>
-          <div class="pointer-events-none absolute inset-0 rounded-full shadow-[0_0_0_1px_#fff,0_0_0_200px_#0009]" />
-        </div>
-        <div class="flex items-center gap-1">
-          <Button
-            variant="ghost"
-            size="icon"
-            aria-label="Zoom out"
-            disabled={!crop() || crop()!.zoom <= 1}
-            onClick={() => zoomBy(-0.25)}
-          >
-            <Icon name="minus" />
-          </Button>
-          <Slider
-            minValue={1}
-            maxValue={AVATAR_MAX_ZOOM}
-            step={0.01}
-            value={[crop()?.zoom ?? 1]}
-            disabled={!crop()}
-            onChange={([zoom]: number[]) => change((present) => zoomCrop(present, zoom!))}
-          >
-            <SliderTrack>
-              <SliderFill />
-              <SliderThumb aria-label="Zoom">
-                <SliderInput />
-              </SliderThumb>
-            </SliderTrack>
-          </Slider>
-          <Button
-            variant="ghost"
-            size="icon"
-            aria-label="Zoom in"
-            disabled={!crop() || crop()!.zoom >= AVATAR_MAX_ZOOM}
-            onClick={() => zoomBy(0.25)}
-          >
-            <Icon name="plus-add" />
-          </Button>
-        </div>
+        <CropArea image={image()} crop={crop()} change={change} />
+        <ZoomRow crop={crop()} change={change} />
         <div class="flex gap-2">
           <Button variant="link" class="mr-auto" disabled={isSaving()} onClick={() => props.onPickAnother()}>
             Choose another
@@ -247,5 +145,124 @@ export function AvatarCropDialog(props: { file: File; onClose: () => void; onPic
         </div>
       </DialogContent>
     </Dialog>
+  );
+}
+
+interface CropProps {
+  crop: Crop | undefined;
+  change: (edit: (crop: Crop) => Crop) => void;
+}
+const zoomBy = (props: CropProps, more: number) =>
+  props.change((present) => zoomCrop(present, present.zoom + more));
+
+/** The picture behind a round hole, to be moved and sized by pointer, wheel and keys. */
+function CropArea(props: CropProps & { image: HTMLImageElement | undefined }) {
+  const KEYS: Record<string, (step: number) => void> = {
+    ArrowLeft: (step) => props.change((present) => moveCrop(present, step, 0)),
+    ArrowRight: (step) => props.change((present) => moveCrop(present, -step, 0)),
+    ArrowUp: (step) => props.change((present) => moveCrop(present, 0, step)),
+    ArrowDown: (step) => props.change((present) => moveCrop(present, 0, -step)),
+    "+": () => zoomBy(props, 0.1),
+    "=": () => zoomBy(props, 0.1),
+    "-": () => zoomBy(props, -0.1),
+  };
+  function pressKey(event: KeyboardEvent) {
+    const act = KEYS[event.key];
+    if (!act) return;
+    event.preventDefault();
+    event.stopPropagation();
+    act(event.shiftKey ? 20 : 4);
+  }
+  function turnWheel(event: WheelEvent & { currentTarget: HTMLElement }) {
+    event.preventDefault();
+    const { left, top } = event.currentTarget.getBoundingClientRect();
+    const at = { x: event.clientX - left, y: event.clientY - top };
+    props.change((present) => zoomCrop(present, present.zoom * Math.exp(-event.deltaY * 0.002), at));
+  }
+  let from: { pointer: number; x: number; y: number; crop: Crop } | null = null;
+
+  return (
+    <div
+      role="application"
+      aria-label="Photo crop. Arrow keys move the photo, plus and minus zoom."
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: its keys move and enlarge the photo
+      tabIndex={0}
+      class="relative mx-auto grid shrink-0 touch-none place-items-center overflow-hidden bg-canvas"
+      classList={{ "cursor-grab": !!props.image }}
+      style={{ width: `${AVATAR_CROP_SIZE}px`, height: `${AVATAR_CROP_SIZE}px` }}
+      on:keydown={pressKey}
+      on:wheel={{ handleEvent: turnWheel as never, passive: false }}
+      onPointerDown={(event) => {
+        const present = props.crop;
+        if (event.button !== 0 || !present) return;
+        event.currentTarget.setPointerCapture(event.pointerId);
+        from = { pointer: event.pointerId, x: event.clientX, y: event.clientY, crop: present };
+      }}
+      onPointerMove={(event) => {
+        const start = from;
+        if (start?.pointer !== event.pointerId) return;
+        const { x, y } = start.crop;
+        props.change((present) =>
+          moveCrop({ ...present, x, y }, event.clientX - start.x, event.clientY - start.y),
+        );
+      }}
+      onLostPointerCapture={() => {
+        from = null;
+      }}
+    >
+      <Show when={props.image} fallback={<Spinner label="Opening the picture" />}>
+        {(picture) => (
+          <div
+            class="absolute top-0 left-0 origin-top-left *:max-w-none"
+            style={{
+              transform: `translate(${props.crop!.x}px, ${props.crop!.y}px) scale(${scaleOf(props.crop!)})`,
+            }}
+          >
+            {picture()}
+          </div>
+        )}
+      </Show>
+      <div class="pointer-events-none absolute inset-0 rounded-full shadow-[0_0_0_1px_#fff,0_0_0_200px_#0009]" />
+    </div>
+  );
+}
+
+function ZoomRow(props: CropProps) {
+  return (
+    <div class="flex items-center gap-1">
+      <Button
+        variant="ghost"
+        size="icon"
+        aria-label="Zoom out"
+        disabled={!props.crop || props.crop.zoom <= 1}
+        onClick={() => zoomBy(props, -0.25)}
+      >
+        <Icon name="minus" />
+      </Button>
+      <Slider
+        minValue={1}
+        maxValue={AVATAR_MAX_ZOOM}
+        step={0.01}
+        value={[props.crop?.zoom ?? 1]}
+        disabled={!props.crop}
+        onChange={([zoom]: number[]) => props.change((present) => zoomCrop(present, zoom!))}
+      >
+        <SliderTrack>
+          <SliderFill />
+          <SliderThumb aria-label="Zoom">
+            <SliderInput />
+          </SliderThumb>
+        </SliderTrack>
+      </Slider>
+      <Button
+        variant="ghost"
+        size="icon"
+        aria-label="Zoom in"
+        disabled={!props.crop || props.crop.zoom >= AVATAR_MAX_ZOOM}
+        onClick={() => zoomBy(props, 0.25)}
+      >
+        <Icon name="plus-add" />
+      </Button>
+    </div>
   );
 }

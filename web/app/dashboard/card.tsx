@@ -1,5 +1,8 @@
-import { cn, Skeleton } from "@ui/kit";
+import { RetryButton } from "@ui/controls";
+import { Icon } from "@ui/icons";
+import { cn, Notice, Skeleton } from "@ui/kit";
 import { For, type JSX, Show } from "solid-js";
+import type { ProjectListing } from "./project-list";
 
 /** The column in which the dashboard's pages stand. It grows with large windows, and the cards with it. */
 export const pageClass = "mx-auto w-[min(max(1360px,75%),100%-160px)] pt-10 pb-16 max-md:w-[calc(100%-32px)]";
@@ -27,6 +30,48 @@ export function CardTitle(props: { children: string }) {
     <span class="mt-2.5 block truncate font-medium text-sm" title={props.children}>
       {props.children}
     </span>
+  );
+}
+
+export function NewProjectCard(props: { title?: string; detail?: string; onCreate: () => void }) {
+  return (
+    <button
+      type="button"
+      class="group block self-start rounded-lg text-left"
+      onClick={() => props.onCreate()}
+    >
+      <span
+        class={`${pictureClass} bg-muted group-hover:text-foreground group-hover:ring-1 group-hover:ring-border-input`}
+      >
+        <Icon name="plus-add" />
+      </span>
+      <CardTitle>{props.title ?? "New project"}</CardTitle>
+      <Show when={props.detail}>
+        <span class="block truncate text-muted-foreground">{props.detail}</span>
+      </Show>
+    </button>
+  );
+}
+
+/** Says which projects a list lacks, and offers to read it again. */
+export function ListingNotice(props: { listing?: ProjectListing; isLoading: boolean; onRetry: () => void }) {
+  const text = () => {
+    if (props.listing?.unreadable)
+      return "The list of projects on this device can’t be read. The projects themselves are untouched.";
+    return props.listing?.projects.length
+      ? "Cloud projects are unavailable. Showing projects saved on this device."
+      : "Couldn’t load your projects. Try again when you’re connected.";
+  };
+  return (
+    <Show when={props.listing?.offline || props.listing?.unreadable}>
+      <Notice
+        kind="warning"
+        class="mb-4"
+        action={<RetryButton busy={props.isLoading} onRetry={props.onRetry} />}
+      >
+        {text()}
+      </Notice>
+    </Show>
   );
 }
 

@@ -20,6 +20,7 @@ import {
   Show,
   Switch,
 } from "solid-js";
+import { Dynamic } from "solid-js/web";
 import { useAccountView } from "../account/view";
 import { studioRoute } from "../root/routes";
 import { PageAccountCorner } from "../sign-in/account-corner";
@@ -27,8 +28,14 @@ import { trackEvent } from "../start/analytics";
 import { loadEditorAhead } from "../studio/later-files";
 import { startTeamProject } from "../team/move-to-team";
 import { canCreateTeamProjects, currentTeam, currentTeamView, loadTeam } from "../team/team";
-import { CardGrid, ProjectGridSkeleton, ProjectListSkeleton, pageClass } from "./card";
-import { ListingNotice, NewProjectCard } from "./home-page";
+import {
+  CardGrid,
+  ListingNotice,
+  NewProjectCard,
+  ProjectGridSkeleton,
+  ProjectListSkeleton,
+  pageClass,
+} from "./card";
 import { HomeProjectCard } from "./home-project-card";
 import { createProjectActions, type ProjectActions } from "./project-actions";
 import {
@@ -223,61 +230,88 @@ export function ProjectGrid(props: {
           >
             <NoTeamProjects />
           </Match>
-          <Match when={view() === "list"}>
-            <div class={cn(COLUMNS, "h-8 text-muted-foreground")} aria-hidden="true">
-              <span>Name</span>
-              <span>Created</span>
-              <span>Last opened</span>
-            </div>
-            <ul class="grid">
-              <Show when={mayCreate()}>
-                <li>
-                  <button type="button" class={cn(COLUMNS, "rounded-md hover:bg-accent")} onClick={create}>
-                    <span class="flex items-center gap-3 font-medium">
-                      <span class="flex h-8 w-14 items-center justify-center rounded-sm bg-muted text-muted-foreground">
-                        <Icon name="plus-add" />
-                      </span>
-                      New project
-                    </span>
-                  </button>
-                </li>
-              </Show>
-              <Show when={!isLoading()} fallback={<ProjectListSkeleton count={6} />}>
-                <For each={shown()}>
-                  {(item) => (
-                    <ProjectListRow project={item} actions={actions} onOpen={() => openListed(item.id)} />
-                  )}
-                </For>
-              </Show>
-            </ul>
-          </Match>
           <Match when={true}>
-            <CardGrid isLoading={isLoading()}>
-              <Show when={mayCreate()}>
-                <NewProjectCard onCreate={create} />
-              </Show>
-              <Show when={!isLoading()} fallback={<ProjectGridSkeleton count={7} label="Loading projects" />}>
-                <For each={shown()}>
-                  {(item) => (
-                    <HomeProjectCard
-                      project={item}
-                      ownerId={currentUser()?.id ?? null}
-                      source={dashboardProjectSource}
-                      actions={actions}
-                      renameOnBlur="discard"
-                      detail={`Opened ${relativeTimeText(item.lastActiveAt)}`}
-                      onOpen={() => openListed(item.id)}
-                    />
-                  )}
-                </For>
-              </Show>
-            </CardGrid>
+            <Dynamic
+              component={view() === "list" ? ProjectList : ProjectCards}
+              projects={shown()}
+              isLoading={isLoading()}
+              actions={actions}
+              onOpen={openListed}
+              onCreate={mayCreate() ? create : undefined}
+            />
           </Match>
         </Switch>
       </section>
     </>
   );
 }
+
+interface ProjectsProps {
+  projects: GridItem[];
+  isLoading: boolean;
+  actions: ProjectActions;
+  onOpen: (id: string) => void;
+  /** For whoever may begin one here. */
+  onCreate: (() => void) | undefined;
+}
+
+const ProjectList = (props: ProjectsProps) => (
+  <>
+    <div class={cn(COLUMNS, "h-8 text-muted-foreground")} aria-hidden="true">
+      <span>Name</span>
+      <span>Created</span>
+      <span>Last opened</span>
+    </div>
+    <ul class="grid">
+      <Show when={props.onCreate}>
+        <li>
+          <button
+            type="button"
+            class={cn(COLUMNS, "rounded-md hover:bg-accent")}
+            onClick={() => props.onCreate?.()}
+          >
+            <span class="flex items-center gap-3 font-medium">
+              <span class="flex h-8 w-14 items-center justify-center rounded-sm bg-muted text-muted-foreground">
+                <Icon name="plus-add" />
+              </span>
+              New project
+            </span>
+          </button>
+        </li>
+      </Show>
+      <Show when={!props.isLoading} fallback={<ProjectListSkeleton count={6} />}>
+        <For each={props.projects}>
+          {(item) => (
+            <ProjectListRow project={item} actions={props.actions} onOpen={() => props.onOpen(item.id)} />
+          )}
+        </For>
+      </Show>
+    </ul>
+  </>
+);
+
+const ProjectCards = (props: ProjectsProps) => (
+  <CardGrid isLoading={props.isLoading}>
+    <Show when={props.onCreate}>
+      <NewProjectCard onCreate={() => props.onCreate?.()} />
+    </Show>
+    <Show when={!props.isLoading} fallback={<ProjectGridSkeleton count={7} label="Loading projects" />}>
+      <For each={props.projects}>
+        {(item) => (
+          <HomeProjectCard
+            project={item}
+            ownerId={currentUser()?.id ?? null}
+            source={dashboardProjectSource}
+            actions={props.actions}
+            renameOnBlur="discard"
+            detail={`Opened ${relativeTimeText(item.lastActiveAt)}`}
+            onOpen={() => props.onOpen(item.id)}
+          />
+        )}
+      </For>
+    </Show>
+  </CardGrid>
+);
 
 /** Where somebody can't begin a project for a team: says why, and what leads on. */
 function NoTeamProjects() {

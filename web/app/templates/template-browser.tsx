@@ -1,49 +1,27 @@
 import { createGrowingLimit, TILES_AT_ONCE } from "@editor/templates/tile/growing-limit";
-import { loadOnceOnline } from "@engine/page";
 import { createSettingSignal, pageSettings } from "@engine/settings";
 import { followTemplateCatalog } from "@templates/catalogue/arrivals";
 import { favouriteTemplates } from "@templates/catalogue/favourites";
 import { featuredTemplateBySlug } from "@templates/catalogue/listing";
-import { SegmentedToggle } from "@ui/controls";
+import { onDemand, SegmentedToggle } from "@ui/controls";
 import { findScrollParent } from "@ui/controls/near-view";
 import { Icon } from "@ui/icons";
 import { Button, ChoiceSelect, cn, EmptyState } from "@ui/kit";
-import {
-  batch,
-  createEffect,
-  createMemo,
-  createSignal,
-  For,
-  Index,
-  lazy,
-  on,
-  onCleanup,
-  onMount,
-  Show,
-  Suspense,
-} from "solid-js";
+import { batch, createMemo, createSignal, Show } from "solid-js";
 import type { GalleryProjects } from "./add-to-project";
-import { moveFocusByArrows } from "./arrow-keys";
-import {
-  activeCollectionAt,
-  glideTemplateTiles,
-  prefersStillness,
-  scrollToCollection,
-  whenScrollSettles,
-} from "./scrolling";
+import { createCollectionPlace } from "./collection-place";
+import { glideTemplateTiles } from "./scrolling";
 import {
   buildTemplateShelves,
   namedShelves,
-  shelfHeading,
   TEMPLATE_KIND_TABS,
   TEMPLATE_SORTS,
   type TemplateKindTab,
-  type TemplateShelf,
   type TemplateSort,
 } from "./shelves";
-import { FeaturedTemplateTile } from "./template-tile";
+import { CollectionLinks, Shelves } from "./template-shelves";
 
-const TemplateDetailDialog = lazy(() => loadOnceOnline(() => import("./template-detail")));
+const TemplateDetailDialog = onDemand(async () => (await import("./template-detail")).default);
 
 const TAB_KEY = "velk.dashboard.templatesTab";
 const SORT_KEY = "velk.dashboard.templatesView";
@@ -90,46 +68,9 @@ export default function TemplateBrowser(props: {
   );
   const [openSlug, setOpenSlug] = createSignal<string | null>(null);
   const wasOpened = createMemo<boolean>((before) => before || openSlug() !== null, false);
-  const [active, setActive] = createSignal<string | null>(null);
-  const [isStuck, setStuck] = createSignal(false);
   let section!: HTMLElement;
   let toolbar!: HTMLDivElement;
-  let finishScroll: (() => void) | undefined;
-
-  const findActive = () => {
-    const scroller = findScrollParent(section);
-    setStuck(!!scroller && toolbar.getBoundingClientRect().top <= scroller.getBoundingClientRect().top);
-    if (!finishScroll) setActive(activeCollectionAt(section, toolbar));
-  };
-  onMount(() => {
-    let frame = 0;
-    const onScroll = () => {
-      frame ||= requestAnimationFrame(() => {
-        frame = 0;
-        findActive();
-      });
-    };
-    // The section may not stand in the page yet, so that nobody knows what scrolls it.
-    addEventListener("scroll", onScroll, { capture: true, passive: true });
-    createEffect(on(shelves, onScroll));
-    onCleanup(() => {
-      removeEventListener("scroll", onScroll, { capture: true });
-      cancelAnimationFrame(frame);
-      finishScroll?.();
-    });
-  });
-
-  function goTo(collection: string) {
-    finishScroll?.();
-    setActive(collection);
-    setLimit(Number.POSITIVE_INFINITY);
-    scrollToCollection(section, toolbar, collection);
-    const finish = whenScrollSettles(section, () => {
-      finishScroll = undefined;
-      findActive();
-    });
-    finishScroll = finish;
-  }
+  const place = createCollectionPlace(shelves, () => ({ section, toolbar }));
 
   /** Shows other shelves. Who has scrolled down begins at their top. */
   function showOthers(choose: () => void) {
@@ -153,7 +94,7 @@ export default function TemplateBrowser(props: {
         ref={toolbar}
         class={cn(
           "sticky top-0 z-10 -mx-20 border-transparent border-b bg-background px-20 pt-3 max-md:-mx-4 max-md:px-4",
-          isStuck() && "border-border",
+          place.isStuck() && "border-border",
         )}
       >
         <div class="flex flex-wrap gap-2">
@@ -202,7 +143,14 @@ export default function TemplateBrowser(props: {
           />
         </div>
         <Show when={named().length} fallback={<div class="h-3" />}>
-          <CollectionLinks shelves={named()} active={active()} onChoose={goTo} />
+          <CollectionLinks
+            shelves={named()}
+            active={place.active()}
+            onChoose={(collection) => {
+              setLimit(Number.POSITIVE_INFINITY);
+              place.goTo(collection);
+            }}
+          />
         </Show>
       </div>
       <Show
@@ -232,140 +180,16 @@ export default function TemplateBrowser(props: {
         />
         <div ref={endRef} />
       </Show>
-      <Suspense>
-        <Show when={wasOpened()}>
-          <TemplateDetailDialog
-            template={featuredTemplateBySlug(openSlug())}
-            order={shelves().flatMap(({ templates }) => templates)}
-            projects={props.projects}
-            onOpen={setOpenSlug}
-            onClose={() => setOpenSlug(null)}
-            onNavigate={props.onNavigate}
-          />
-        </Show>
-      </Suspense>
+      <Show when={wasOpened()}>
+        <TemplateDetailDialog
+          template={featuredTemplateBySlug(openSlug())}
+          order={shelves().flatMap(({ templates }) => templates)}
+          projects={props.projects}
+          onOpen={setOpenSlug}
+          onClose={() => setOpenSlug(null)}
+          onNavigate={props.onNavigate}
+        />
+      </Show>
     </section>
-  );
-}
-
-function CollectionLinks(props: {
-  shelves: readonly TemplateShelf[];
-  active: string | null;
-  onChoose: (collection: string) => void;
-}) {
-  let row!: HTMLElement;
-  createEffect(() => {
-    const link = [...row.children].find((child) => (child as HTMLElement).dataset.name === props.active);
-    if (!link) return;
-    const [{ left, right }, view] = [link.getBoundingClientRect(), row.getBoundingClientRect()];
-    const by = left < view.left ? left - view.left : Math.max(0, right - view.right);
-    if (by) row.scrollBy({ left: by, behavior: prefersStillness() ? "instant" : "smooth" });
-  });
-  const isStop = (collection: string, index: number) =>
-    props.active === null ? index === 0 : collection === props.active;
-  return (
-    <nav
-      ref={row}
-      aria-label="Collections"
-      onKeyDown={(event) => moveFocusByArrows(event, [...row.children] as HTMLElement[])}
-      class="relative flex h-11 items-center gap-5 overflow-x-auto whitespace-nowrap text-sm [scrollbar-width:none]"
-    >
-      <For each={props.shelves}>
-        {({ collection }, index) => (
-          <button
-            type="button"
-            data-name={collection}
-            tabIndex={isStop(collection, index()) ? 0 : -1}
-            aria-current={collection === props.active ? "location" : undefined}
-            class="shrink-0 rounded-sm text-muted-foreground hover:text-foreground focus-visible:-outline-offset-1 aria-[current]:font-medium aria-[current]:text-foreground"
-            onClick={() => props.onChoose(collection)}
-          >
-            {collection}
-          </button>
-        )}
-      </For>
-    </nav>
-  );
-}
-
-const listTiles = () => [...document.querySelectorAll<HTMLElement>("[data-template]")];
-
-/** The Tab key goes from shelf to shelf, and finds on each the tile that had the focus last. */
-function keepStop(shelf: HTMLElement, focused: Element): void {
-  const tile = focused.closest("[data-template]");
-  for (const button of shelf.querySelectorAll("button")) {
-    const tabIndex = tile?.contains(button) ? 0 : -1;
-    if (button.tabIndex !== tabIndex) button.tabIndex = tabIndex;
-  }
-}
-
-/** So many of a shelf stand there at first: people want to come to the next one. */
-const SHELF_TILES = 80;
-/** Favourites are few, and all wanted. */
-const firstOf = ({ collection, templates }: TemplateShelf) =>
-  collection === "" ? templates.length : Math.min(SHELF_TILES, templates.length);
-
-function Shelves(props: {
-  shelves: readonly TemplateShelf[];
-  named: readonly TemplateShelf[];
-  /** So many tiles stand there yet, over all shelves. */
-  limit: number;
-  columns: number;
-  onOpen: (slug: string) => void;
-}) {
-  const shownOf = (place: number) => {
-    const before = props.shelves.slice(0, place).reduce((sum, shelf) => sum + firstOf(shelf), 0);
-    return Math.min(firstOf(props.shelves[place]!), Math.max(0, props.limit - before));
-  };
-  // By their places: tiles that stay on their shelf keep the focus.
-  return (
-    <Index each={props.shelves}>
-      {(shelf, place) => {
-        const isNamed = () => props.named.includes(shelf());
-        const [isWhole, setWhole] = createSignal(false);
-        const others = createGrowingLimit(() => (isWhole() ? shelf().templates.length : 0));
-        const templates = createMemo(() =>
-          shelf().templates.slice(0, Math.max(shownOf(place), isWhole() ? others.limit() : 0)),
-        );
-        return (
-          <Show when={templates().length}>
-            <section
-              aria-label={shelf().collection || "Templates"}
-              data-collection={isNamed() ? shelf().collection : undefined}
-              class="mt-2 mb-8"
-            >
-              <Show when={isNamed()}>
-                <h3 class="mb-3 font-medium text-base">{shelfHeading(shelf())}</h3>
-              </Show>
-              {/* biome-ignore lint/a11y/noStaticElementInteractions: the tiles in it take the keys */}
-              <div
-                onFocusIn={({ currentTarget, target }) => keepStop(currentTarget, target)}
-                onKeyDown={(event) => moveFocusByArrows(event, listTiles())}
-                class={cn(
-                  "grid grid-cols-2 gap-x-4 gap-y-6 md:grid-cols-3",
-                  props.columns === 5 ? "lg:grid-cols-5" : "lg:grid-cols-4",
-                )}
-              >
-                <For each={templates()}>
-                  {(template, index) => (
-                    <FeaturedTemplateTile
-                      template={template}
-                      isStop={index() === 0}
-                      onOpen={() => props.onOpen(template.key)}
-                    />
-                  )}
-                </For>
-              </div>
-              <div ref={others.endRef} />
-              <Show when={!isWhole() && shelf().templates.length > firstOf(shelf())}>
-                <Button variant="secondary" class="mt-6" onClick={() => setWhole(true)}>
-                  Show all {shelf().templates.length.toLocaleString()}
-                </Button>
-              </Show>
-            </section>
-          </Show>
-        );
-      }}
-    </Index>
   );
 }

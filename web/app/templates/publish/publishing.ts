@@ -1,6 +1,5 @@
 import {
   changeTemplate,
-  listTemplatesAndDrafts,
   type ProjectTemplate,
   publishTemplate,
   saveTemplateCover,
@@ -8,23 +7,19 @@ import {
 } from "@contracts/project-templates";
 import { renderTemplateCoverJpeg } from "@editor/canvas/scene-thumbnail";
 import { ask, StudioApiError } from "@engine/cloud/studio";
-import { getProjectEntry, getProjectName, getProjectThumbnail } from "@engine/store";
+import { getProjectThumbnail } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
 import { toast } from "@ui/kit";
-import { createEffect, createMemo, createSignal, on } from "solid-js";
-import { createStore } from "solid-js/store";
+import { createSignal } from "solid-js";
 import {
-  checkCoverImage,
-  editTarget,
   editTemplateDetails,
   MAX_COVER_BYTES,
   openTemplatePublish,
-  projectTemplates,
   publishTarget,
   refreshProjectTemplates,
 } from "../published/client";
-import { findMissingFonts, type MissingFont } from "./fonts";
-import { describeRefusal, EMPTY, formOf, SLUG, splitTags, templateSlugFromTitle } from "./listing";
+import { createTemplateDraft } from "./draft";
+import { describeRefusal, SLUG, splitTags } from "./listing";
 
 const saveCover = (slug: string, body: Blob) => ask(saveTemplateCover, { path: { slug }, body });
 
@@ -65,128 +60,27 @@ function createBusyClock() {
   return { seconds, isBusy: () => seconds() !== null, whileBusy };
 }
 
-/** What is said of a template before it is published or changed, and the way to the service. */
+/** The way of a template to the service, and of what is said of it. */
 export function createPublishing(engine: { readonly world: EditorWorld } | undefined) {
-  const [form, setForm] = createStore({ ...EMPTY });
-  const [choice, setChoice] = createSignal<"new" | "replace">("new");
-  const [replaced, setReplaced] = createSignal<ProjectTemplate | null>(null);
-  const [existing, setExisting] = createSignal<ProjectTemplate | null>(null);
-  const [templates, setTemplates] = createSignal<readonly ProjectTemplate[]>([]);
-  const [cover, setCover] = createSignal<File | null>(null);
-  const [thumbnail, setThumbnail] = createSignal<Blob | null>(null);
-  const [coverScene, setCoverScene] = createSignal<number | null>(null);
-  const [fonts, setFonts] = createSignal<readonly MissingFont[] | "failed" | null>(null);
-  const [projectName, setProjectName] = createSignal("");
+  const draft = createTemplateDraft(engine);
+  const { form, mode, before, existing, cover } = draft;
   const { seconds, isBusy, whileBusy } = createBusyClock();
-  /** The same as long as nobody has heard whether the request arrived. */
-  let requestId = crypto.randomUUID();
-
-  const isOpen = () => publishTarget() !== null || editTarget() !== null;
-  const mode = createMemo<"edit" | "update" | "publish">((last) => {
-    if (!isOpen() && last) return last;
-    return editTarget() !== null ? "edit" : existing() ? "update" : "publish";
-  });
-  /** The template that this one follows. */
-  const before = () => (mode() === "publish" ? replaced() : existing());
-  const isWaitingForChoice = () => mode() === "publish" && choice() === "replace" && !replaced();
-  const taken = () =>
-    mode() === "publish" && choice() === "new" && templates().find(({ slug }) => slug === form.slug);
-
-  function startWith(name: string) {
-    setForm({ ...EMPTY, title: name, slug: templateSlugFromTitle(name) });
-  }
-
-  createEffect(
-    on(publishTarget, (id) => {
-      if (!id) return;
-      requestId = crypto.randomUUID();
-      startWith("");
-      setChoice("new");
-      setReplaced(null);
-      setExisting(null);
-      setTemplates([]);
-      setCover(null);
-      setThumbnail(null);
-      setCoverScene(null);
-      setFonts(null);
-      const isStill = () => publishTarget() === id;
-      const world = engine?.world;
-      if (world?.projectId === id) {
-        findMissingFonts(world).then(
-          (found) => isStill() && setFonts(found),
-          () => isStill() && setFonts("failed"),
-        );
-        void getProjectEntry(id).then((entry) => {
-          const chosen = entry?.velkThumbnailScene;
-          const [scene] = [...world.durableIds].find(([, durableId]) => durableId === chosen) ?? [];
-          if (isStill() && scene !== undefined) setCoverScene(scene);
-        });
-      }
-      void getProjectName(id).then((name) => {
-        if (!isStill()) return;
-        setProjectName(name);
-        if (!existing()) startWith(name);
-      });
-      void getProjectThumbnail(id).then(
-        (picture) => isStill() && setThumbnail(picture),
-        () => {},
-      );
-      ask(listTemplatesAndDrafts, { query: { drafts: "1" } }).then(
-        ({ templates: list }) => {
-          if (!isStill()) return;
-          setTemplates(list);
-          const own = list.find(({ sourceProjectId }) => sourceProjectId === id);
-          if (!own) return;
-          setExisting(own);
-          setForm(formOf(own));
-        },
-        (error) => console.info("The templates can’t be listed:", error),
-      );
-    }),
-  );
-  createEffect(
-    on(editTarget, (slug) => {
-      if (!slug) return;
-      const template = projectTemplates().find((one) => one.slug === slug) ?? null;
-      setExisting(template);
-      if (template) setForm(formOf(template));
-      setCover(null);
-      setThumbnail(null);
-    }),
-  );
 
   function close() {
     if (isBusy()) return;
     openTemplatePublish(null);
     editTemplateDetails(null);
   }
-  function choose(next: "new" | "replace") {
-    setChoice(next);
-    setReplaced(null);
-    setCover(null);
-    if (next === "new") startWith(projectName());
-  }
-  function chooseReplaced(template: ProjectTemplate) {
-    setReplaced(template);
-    setForm(formOf(template));
-  }
-
-  async function chooseCover(file: File | undefined) {
-    if (!file) return;
-    const problem = await checkCoverImage(file);
-    if (problem) toast.error(problem);
-    else setCover(file);
-  }
 
   /** The picture that goes along, or null where the template keeps the one that it has. */
   async function coverToSend(): Promise<Blob | null> {
-    const scene = coverScene();
+    const scene = draft.coverScene();
     if (cover()) return cover();
     const drawn = scene !== null && engine ? await renderTemplateCoverJpeg(engine.world, scene) : null;
     if (drawn && drawn.size <= MAX_COVER_BYTES) return drawn;
     if (before()?.cover) return null;
     // It may have become another one since the dialog opened.
-    return (await getProjectThumbnail(publishTarget()!)) ?? thumbnail();
+    return (await getProjectThumbnail(publishTarget()!)) ?? draft.thumbnail();
   }
 
   const listing = (): TemplateListing => ({
@@ -204,8 +98,8 @@ export function createPublishing(engine: { readonly world: EditorWorld } | undef
     if (!SLUG.test(form.slug)) {
       return void toast.error("The slug needs 2–60 lower-case letters, digits or hyphens");
     }
-    if (isWaitingForChoice()) return void toast.error("Choose the template to replace");
-    const other = taken();
+    if (draft.isWaitingForChoice()) return void toast.error("Choose the template to replace");
+    const other = draft.taken();
     if (other) {
       return void toast.error(`“${other.title}” already uses that slug`, {
         description: "Change the slug, or pick it under Replace existing.",
@@ -221,7 +115,7 @@ export function createPublishing(engine: { readonly world: EditorWorld } | undef
             ...listing(),
             projectId,
             slug: form.slug,
-            requestId,
+            requestId: draft.requestId(),
             ...(followed && { replace: followed.version }),
           },
         });
@@ -274,9 +168,9 @@ export function createPublishing(engine: { readonly world: EditorWorld } | undef
   }
 
   return {
-    ...{ form, setForm, isOpen, mode, before, isWaitingForChoice, taken, seconds, isBusy },
-    ...{ choice, choose, templates, replaced, chooseReplaced, existing },
-    ...{ cover, chooseCover, clearCover: () => setCover(null), thumbnail, coverScene, fonts },
+    ...draft,
+    seconds,
+    isBusy,
     close,
     send: () => (mode() === "edit" ? saveDetails() : publish()),
   };
