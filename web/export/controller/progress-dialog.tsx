@@ -12,8 +12,8 @@ import {
   ProgressBar,
 } from "@ui/kit";
 import { createEffect, createMemo, createSignal, onCleanup, onMount, Show } from "solid-js";
+import type { BatchPlace } from "./export-to-target";
 import type { ExportProgressState } from "./run-export";
-import type { BatchPlace } from "./scene-exporter";
 
 const PREVIEW_HEIGHT = 300;
 const PREVIEW_WIDTH = 400;
