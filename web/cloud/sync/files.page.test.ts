@@ -122,20 +122,28 @@ it("shows the account's small picture of a film until that is here", async () =>
   canvas.getContext("2d");
   const small = await canvas.convertToBlob();
   const seen = () => vi.waitFor(() => expect(awaitedPictureOf(world, "film")?.width).toBe(16));
+  let pictures = 0;
   vi.stubGlobal("fetch", async (address: string) => {
-    if (address === `${url}&small=true`) return new Response(small);
+    if (address === `${url}&small=true`) {
+      pictures++;
+      return new Response(small);
+    }
     await seen();
     return new Response(film);
   });
   const ends = new AbortController().signal;
-  await fillFiles(
-    world,
-    new Set(),
-    new Map(),
-    () => {},
-    ends,
-    async () => new Map([[key, url]]),
-  );
+  const fill = () =>
+    fillFiles(
+      world,
+      new Set(),
+      new Map(),
+      () => {},
+      ends,
+      async () => new Map([[key, url]]),
+    );
+  // Whoever adds another file has all looked for that are lacking.
+  await Promise.all([fill(), fill()]);
+  expect(pictures).toBe(1);
   expect([world.assets.get("film")?.velkGap, awaitedPictureOf(world, "film")]).toEqual([
     undefined,
     undefined,

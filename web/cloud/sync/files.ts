@@ -190,6 +190,9 @@ async function putFile(
 /** Smaller files are here as soon as their pictures would be. */
 const WORTH_A_PICTURE_BYTES = 200_000;
 
+/** Media whose small pictures were asked for. Each file that somebody adds begins anew for all that are lacking. */
+const pictured = new WeakSet<AssetRecord>();
+
 /** Shows the small pictures that the account has of films and photos, until those are here. */
 async function showMeanwhile(
   world: EditorWorld,
@@ -202,14 +205,16 @@ async function showMeanwhile(
     const address = urls.get(key);
     if (signal.aborted) return;
     if (!address || !asset?.velkGap || asset.size < WORTH_A_PICTURE_BYTES) continue;
-    if (asset.type !== "VIDEO" && asset.type !== "IMAGE") continue;
+    if ((asset.type !== "VIDEO" && asset.type !== "IMAGE") || pictured.has(asset)) continue;
+    pictured.add(asset);
     const small = new URL(address);
     small.searchParams.set("small", "true");
     try {
       const picture = await createImageBitmap(await downloadMediaFile(small.href, signal));
       showWhileAwaited(world, assetId, picture);
-    } catch {
-      // It has none, or one that can't be read: the file itself is on its way.
+    } catch (error) {
+      // It has none, or one that can't be read: the file itself is on its way. Without an answer nobody knows.
+      if (!(error as { status?: number }).status) pictured.delete(asset);
     }
   }
 }

@@ -1,3 +1,4 @@
+import { encodeDocumentBody } from "@engine/cloud/studio";
 import { answer, fakeService, signInHere } from "@engine/cloud/testing";
 import { storeAssetFile } from "@engine/media/import/files";
 import { type AssetRecord, markAssetsChanged } from "@engine/media/source";
@@ -33,10 +34,10 @@ afterEach(async () => {
   vi.unstubAllGlobals();
 });
 
-const keepSaved = () =>
+const keepSaved = (isBusy = false) =>
   createRoot((dispose) => {
     stop = dispose;
-    SyncController(world, { isBusy: () => false, reopen() {} });
+    SyncController(world, { isBusy: () => isBusy, reopen() {} });
   });
 
 async function addFilm(content: string, more: object = {}) {
@@ -93,11 +94,25 @@ it("sends a file whose save failed also when somebody else saves from then on", 
   await vi.waitFor(() => expect(asked).toContain("POST /v1/upload-presign"));
 });
 
-it("goes on telling that nothing could be saved while files come", async () => {
+it.each([
+  { told: "failed", version: 0, isBusy: false },
+  // Another device's changes come first, and the person is in the middle of something.
+  { told: "waiting", version: 1, isBusy: true },
+])("goes on telling that nothing could be saved while files come ($told)", async (of) => {
   let bring = (_film: Response) => {};
   const [key, url] = ["users/ada/film.mp4", `${location.origin}/film.mp4`];
+  const { project: head } = project();
+  const theirs = JSON.stringify({
+    format: 1,
+    projectId: id,
+    entities: [],
+    folders: [],
+    fonts: [],
+    assets: [],
+  });
   const asked = fakeService({
-    "GET /v1/studio/project": project,
+    "GET /v1/studio/project": () => ({ project: { ...head, version: of.version } }),
+    "GET /v1/studio/version": async () => new Response(await encodeDocumentBody(theirs)),
     "POST /v1/studio/save": full,
     "POST /__sign": () => ({ urls: { [key]: url } }),
     "GET /film.mp4": () => new Promise((come) => (bring = come)),
@@ -106,12 +121,12 @@ it("goes on telling that nothing could be saved while files come", async () => {
   await putRemoteMappings([
     { projectId: id, assetId: "film", url, key, sourceHash: "1", bytes: 0, sourceModified: 0 },
   ]);
-  keepSaved();
+  keepSaved(of.isBusy);
   await vi.waitFor(() => expect(asked).toContain("GET /film.mp4"));
   await saveNow();
-  expect(syncStatus().kind).toBe("failed");
+  expect(syncStatus().kind).toBe(of.told);
   bring(new Response("film"));
   await vi.waitFor(() => expect(world.assets.get("film")?.velkGap).toBeUndefined());
   await new Promise((go) => setTimeout(go));
-  expect(syncStatus().kind).toBe("failed");
+  expect(syncStatus().kind).toBe(of.told);
 });
