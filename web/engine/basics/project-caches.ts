@@ -1,4 +1,4 @@
-import { createRoot, createSignal } from "solid-js";
+import { createRoot, createSignal, type Setter, type Signal, untrack } from "solid-js";
 
 const resets = new Set<() => void>();
 
@@ -40,4 +40,10 @@ export function perProject<T>(make: () => T): () => T {
     kept ??= createRoot((end) => ({ value: make(), end }), null);
     return kept.value;
   };
+}
+
+/** A signal of a module that begins anew with each project. */
+export function projectSignal<T>(first: T): Signal<T> {
+  const signal = perProject(() => createSignal(first));
+  return [() => signal()[0](), ((next: never) => untrack(signal)[1](next)) as Setter<T>];
 }

@@ -1,3 +1,4 @@
+import { perProject } from "@engine/basics";
 import { type EditHistory, HISTORY_LIMIT, type HistoryGroup, type StepSerial } from "@engine/world/core";
 import { createSignal } from "solid-js";
 
@@ -8,27 +9,27 @@ export interface TurnUndoState {
   count: number;
 }
 
-/** The turn that runs in each chat; the one that began last takes the steps. */
-const openTurns = new Map<string, string>();
+/**
+ * The turn that runs in each chat; the one that began last takes the steps. What it changes once the project has been
+ * closed could only be taken back in part.
+ */
+const openTurns = perProject(() => new Map<string, string>());
 /** How many changes each step of a turn holds. */
 type TurnSteps = Map<StepSerial, number>;
 /** The steps of each turn. They are forgotten with the history that they belong to. */
 const turnsOf = new WeakMap<EditHistory, Map<string, TurnSteps>>();
 
 export function beginTurnUndo(chat: string, turn: string): void {
-  openTurns.delete(chat);
-  openTurns.set(chat, turn);
+  openTurns().delete(chat);
+  openTurns().set(chat, turn);
 }
 
-export const endTurnUndo = (chat: string): void => void openTurns.delete(chat);
-
-/** When the project closes: what a turn changes in it later could only be taken back in part. */
-export const endAllTurnUndos = (): void => openTurns.clear();
+export const endTurnUndo = (chat: string): void => void openTurns().delete(chat);
 
 /** To be asked when a call begins: one that outlasts a stopped turn still belongs to it. */
-export const runningTurn = (): string | undefined => [...openTurns.values()].at(-1);
+export const runningTurn = (): string | undefined => [...openTurns().values()].at(-1);
 
-export const isTurnOver = (turn: string): boolean => ![...openTurns.values()].includes(turn);
+export const isTurnOver = (turn: string): boolean => ![...openTurns().values()].includes(turn);
 
 const [noted, setNoted] = createSignal(0);
 

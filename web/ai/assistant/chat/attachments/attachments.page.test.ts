@@ -1,3 +1,4 @@
+import { clearProjectCaches } from "@engine/basics";
 import { fixtureAsset, fixtureFile } from "@engine/media/testing/fixtures";
 import { createStage } from "@engine/render/offline/testing";
 import { offerLibraryFiles } from "@library/account";
@@ -8,7 +9,6 @@ import { velkReadFileAttachment, videoKeyFrameTimes } from "./read-attachment";
 import {
   attachFiles,
   attachments,
-  clearAttachments,
   hasReadingAttachments,
   removeAttachment,
   restoreAttachments,
@@ -16,7 +16,7 @@ import {
   useAttachmentDrop,
 } from "./strip";
 
-beforeEach(clearAttachments);
+beforeEach(clearProjectCaches);
 
 async function drawing(width: number, height: number, ground: string, type = "image/png"): Promise<File> {
   const context = new OffscreenCanvas(width, height).getContext("2d")!;

@@ -1,10 +1,11 @@
 import { ATTACHMENT_LIMITS, type AttachmentKind, type ChatAttachment } from "@contracts/agent";
+import { perProject } from "@engine/basics";
 import { desktopBridge, openFilePicker } from "@engine/desktop";
 import { localAssetFile } from "@engine/media/import";
 import { notices } from "@engine/page";
 import type { EditorWorld } from "@engine/world/core";
 import { ASSET_DRAG_TYPE } from "@library/tiles";
-import { createSignal } from "solid-js";
+import { createSignal, onCleanup } from "solid-js";
 import {
   NAMELESS_PHOTO,
   UNSUPPORTED_FILE,
@@ -14,7 +15,7 @@ import {
   velkNewAttachmentId,
 } from "./originals";
 
-/** What the person has put beside the next message. There is one strip for the page. */
+/** What the person has put beside the next message. There is one strip for the project. */
 
 export interface AttachmentTile {
   id: string;
@@ -28,11 +29,20 @@ export interface AttachmentTile {
 
 const TOO_MANY = `At most ${ATTACHMENT_LIMITS.perMessage} attachments a message`;
 
-const [attachments, setAttachments] = createSignal<readonly AttachmentTile[]>([]);
-/** Ends the reading of a tile that is taken away. */
-const readers = new Map<string, AbortController>();
+const strip = perProject(() => {
+  const [tiles, setTiles] = createSignal<readonly AttachmentTile[]>([]);
+  /** Ends the reading of a tile that is taken away. */
+  const readers = new Map<string, AbortController>();
+  onCleanup(() => {
+    for (const reader of readers.values()) reader.abort();
+    for (const { id } of tiles()) velkForgetAttachment(id);
+  });
+  return { tiles, setTiles, readers };
+});
+const setAttachments = (next: (now: readonly AttachmentTile[]) => readonly AttachmentTile[]) =>
+  strip().setTiles(next);
 
-export { attachments };
+export const attachments = (): readonly AttachmentTile[] => strip().tiles();
 export const hasReadingAttachments = (): boolean => attachments().some(({ status }) => status === "reading");
 export const hasReadyAttachments = (): boolean => attachments().some(({ status }) => status === "ready");
 
@@ -51,6 +61,7 @@ async function addAttachment(
   read: (reader: Reader, signal: AbortSignal) => Promise<ChatAttachment>,
 ): Promise<void> {
   if (attachments().length >= ATTACHMENT_LIMITS.perMessage) return void addFailed(tile, TOO_MANY);
+  const { readers } = strip();
   const abort = new AbortController();
   readers.set(tile.id, abort);
   setAttachments((tiles) => [...tiles, { ...tile, status: "reading" }]);
@@ -168,6 +179,7 @@ export function useAttachmentDrop(world: EditorWorld) {
 }
 
 export function removeAttachment(id: string): void {
+  const { readers } = strip();
   readers.get(id)?.abort();
   readers.delete(id);
   velkForgetAttachment(id);
@@ -177,7 +189,7 @@ export function removeAttachment(id: string): void {
 /** What goes with the message that is being sent. The strip is empty then. */
 export function takeReadyAttachments(): ChatAttachment[] {
   const ready = attachments().flatMap((tile) => tile.ready ?? []);
-  setAttachments([]);
+  setAttachments(() => []);
   return ready;
 }
 
@@ -188,9 +200,4 @@ export function restoreAttachments(records: readonly ChatAttachment[]): void {
     return { id, name, kind, status: "ready", ready } as const;
   });
   setAttachments((now) => [...tiles, ...now]);
-}
-
-/** For another project, whose media these are not. */
-export function clearAttachments(): void {
-  for (const { id } of attachments()) removeAttachment(id);
 }

@@ -1,3 +1,4 @@
+import { clearProjectCaches } from "@engine/basics";
 import { addBox, type CanvasTest, createCanvasTest } from "@engine/canvas/testing";
 import { flushLiveReaders } from "@engine/live";
 import { deleteLayers } from "@engine/world/commands";
@@ -15,6 +16,7 @@ let stage: CanvasTest;
 let panel: ReturnType<typeof showChatPanel>;
 
 beforeEach(async () => {
+  clearProjectCaches();
   host.answers = {};
   host.harnesses = [readyAgent, missingAgent];
   host.chats.clear();

@@ -2,7 +2,7 @@ import { useEngine } from "@ui/controls";
 import { TooltipIconButton } from "@ui/kit";
 import { createEffect, createMemo, For, type JSX, on, Show, untrack } from "solid-js";
 import { enableLinkForChat } from "../../link";
-import { clearAttachments, useAttachmentDrop } from "../attachments/strip";
+import { useAttachmentDrop } from "../attachments/strip";
 import {
   activeChatId,
   activeChatItems,
@@ -25,7 +25,6 @@ import {
   blockingText,
   connectionError,
   focusComposer,
-  forgetConversation,
   frameContext,
   frameRequest,
   localSteps,
@@ -41,19 +40,10 @@ import {
 import { canSend, sendTurn } from "./send-turn";
 import { ChatTranscript } from "./transcript";
 
-/** The project whose conversation the page holds. */
-let lastWorld: object | null = null;
-
 /** The chat with the person's own agent about the open project. `tabs` are those of the panel that it stands in. */
 export function ChatPanel(props: { tabs: JSX.Element }) {
   const { world } = useEngine();
   const drop = useAttachmentDrop(world);
-  if (lastWorld !== world) {
-    if (lastWorld) clearAttachments();
-    forgetConversation();
-    lastWorld = world;
-  }
-
   enableLinkForChat(world.projectId);
   const connect = useChatConnection(world.projectId);
 

@@ -1,4 +1,5 @@
 import type { ChatItem } from "@contracts/agent";
+import { projectSignal } from "@engine/basics";
 import { currentUser } from "@engine/cloud";
 import { userFacingErrorMessage } from "@ui/kit";
 import { createSignal, type Setter } from "solid-js";
@@ -61,13 +62,13 @@ export const setComposerText: Setter<string> = ((next: string | ((now: string) =
   }
   return text;
 }) as Setter<string>;
-export const [frameRequest, setFrameRequest] = createSignal<FrameRequest | null>(null);
-export const [frameContext, setFrameContext] = createSignal<ChatFrameContext | null>(null);
+export const [frameRequest, setFrameRequest] = projectSignal<FrameRequest | null>(null);
+export const [frameContext, setFrameContext] = projectSignal<ChatFrameContext | null>(null);
 /** In the order in which they were ticked. */
-export const [pickedChoices, setPickedChoices] = createSignal<readonly string[]>([]);
+export const [pickedChoices, setPickedChoices] = projectSignal<readonly string[]>([]);
 /** What the panel did by itself, before there is a chat. */
-export const [localSteps, setLocalSteps] = createSignal<readonly ChatItem[]>([]);
-export const [localTurnKey, setLocalTurnKey] = createSignal<string | null>(null);
+export const [localSteps, setLocalSteps] = projectSignal<readonly ChatItem[]>([]);
+export const [localTurnKey, setLocalTurnKey] = projectSignal<string | null>(null);
 /** Grows each time the field is to take the keyboard. */
 export const [focusCount, setFocusCount] = createSignal(0);
 export const [sendCount, setSendCount] = createSignal(0);
@@ -98,12 +99,4 @@ export function showSendError(error: unknown): void {
 export function blockingText(): string | null {
   if (assistantHarnesses()) return isAssistantReady() ? null : "Set up Claude or ChatGPT above to chat";
   return connectionError() === null ? "Connecting…" : "The chat host is not running";
-}
-
-/** Frames and steps of another project mean nothing in this one. */
-export function forgetConversation(): void {
-  setFrameContext(null);
-  setPickedChoices([]);
-  setLocalSteps([]);
-  setLocalTurnKey(null);
 }

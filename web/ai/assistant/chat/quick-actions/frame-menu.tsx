@@ -2,7 +2,6 @@ import { isLive, selectOnly } from "@engine/world/core";
 import { useEngine } from "@ui/controls";
 import { DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuSeparator } from "@ui/kit";
 import { createEffect, createSignal, For, on, onCleanup, onMount, Show } from "solid-js";
-import { endAllTurnUndos } from "../../tools/turn-undo";
 import { isAssistantReady, isChatAvailable, probeAssistantReadiness } from "../host/chat-host";
 import { openChatForFrame } from "../panel/conversation";
 import { chatPlaces } from "../places";
@@ -25,7 +24,6 @@ function Menu() {
   const probe = (force: boolean) => void probeAssistantReadiness(force).catch(() => {});
   onMount(() => probe(false));
   onCleanup(offerFrameMenus());
-  onCleanup(endAllTurnUndos);
   createEffect(
     on(openMenu, (menu) => {
       if (menu && !isAssistantReady()) probe(isAssistantReady() === false);

@@ -1,6 +1,6 @@
 import { TASTE_ID } from "@contracts/taste";
 import { currentUser, serviceTrouble } from "@engine/cloud";
-import type { EditorWorld } from "@engine/world/core";
+import { type EditorWorld, perWorld } from "@engine/world/core";
 import { postTasteLog } from "../../../taste/service";
 import { requireNumberArg } from "../protocol/arguments";
 import { number, objectSchema, type Tool, text, toolTextResult } from "../protocol/tool";
@@ -12,18 +12,13 @@ export interface Citation {
 }
 
 /** What each frame took from where, as long as the page is open. */
-const citations = new WeakMap<EditorWorld, Map<number, Citation>>();
+const citations = perWorld(() => new Map<number, Citation>());
 
 export const velkFrameCitation = (world: EditorWorld, frame: number): Citation | undefined =>
-  citations.get(world)?.get(frame);
+  citations(world).get(frame);
 
 /** Whether the library can be asked at all: nobody can cite what they can't see. */
 export const isTasteReachable = (): boolean => currentUser() !== null && serviceTrouble() === null;
-
-function cite(world: EditorWorld, frame: number, citation: Citation): void {
-  const known = citations.get(world) ?? new Map<number, Citation>();
-  citations.set(world, known.set(frame, citation));
-}
 
 export const citeReferenceTool: Tool = {
   name: "cite_reference",
@@ -52,7 +47,7 @@ export const citeReferenceTool: Tool = {
         "refs must be ref-… ids from get_taste (or, for an edit of the user's own frame, from_frame)",
       );
     }
-    cite(world, frame, {
+    citations(world).set(frame, {
       refs: refs.length ? refs : [`frame:${args.from_frame}`],
       adapted: adapted.slice(0, 300),
     });
