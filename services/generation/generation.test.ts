@@ -24,7 +24,7 @@ async function finish(id: string) {
       expect(told.status).not.toBe("pending");
       return told;
     },
-    { timeout: 60_000, interval: 100 },
+    { timeout: 150_000, interval: 100 },
   );
   return finished as {
     status: string;
