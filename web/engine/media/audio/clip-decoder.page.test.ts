@@ -36,6 +36,14 @@ test.each([
   expect(worst).toBeLessThan(0.0001);
 });
 
+test("a short sound that is used often lies in memory once", async () => {
+  const asset = await fixtureAsset("tone.wav", { ...MONO, type: "AUDIO", duration: 4 });
+  const clips = [1, 2].map(() => new AudioClipDecoder(asset));
+  for (const clip of clips) clip.prime(new OfflineAudioContext(1, 1, 48_000));
+  await expect.poll(() => clips.every(({ whole }) => whole)).toBe(true);
+  expect(clips[1]!.whole).toBe(clips[0]!.whole);
+});
+
 test("a stream that has drifted from the picture moves on to it without being decoded again", async () => {
   const tone = await fixtureAsset("tone.webm", { ...MONO, type: "AUDIO", duration: 60 });
   const decoder = new AudioClipDecoder(tone);

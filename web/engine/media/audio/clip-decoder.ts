@@ -58,7 +58,7 @@ export class AudioClipDecoder {
   stretcher: TimeStretcher | null = null;
   resampler: Resampler | null = null;
   whole: AudioBuffer | null = null;
-  wholeRequested = false;
+  private decoding: Promise<AudioBuffer | null> | null = null;
   wholeNext: number | null = null;
   wholeAnchor = Number.NaN;
 
@@ -130,13 +130,14 @@ export class AudioClipDecoder {
   dispose(): void {
     this.reset();
     this.whole = null;
+    this.decoding = null;
   }
 
   /** Starts decoding a short sound whole, once. */
   prime(context: BaseAudioContext): void {
-    if (this.wholeRequested || !this.wantsWhole()) return;
-    this.wholeRequested = true;
-    decodeWhole(this.asset, context).then(
+    if (this.decoding || !this.wantsWhole()) return;
+    this.decoding = wholeSound(this.asset, context);
+    this.decoding.then(
       (whole) => {
         this.whole = whole;
       },
@@ -348,6 +349,25 @@ const isOffline = (context: BaseAudioContext) => !(context instanceof AudioConte
 
 const channelsOf = (buffer: AudioBuffer): Float32Array[] =>
   Array.from({ length: buffer.numberOfChannels }, (_, channel) => buffer.getChannelData(channel));
+
+interface WholeSound {
+  sampleRate: number;
+  sound: WeakRef<Promise<AudioBuffer | null>>;
+}
+const wholeSounds = new WeakMap<AssetRecord, WholeSound>();
+
+/** Decoded once for all clips of a file, as long as one of them is there: an effect may be used a hundred times. */
+function wholeSound(asset: AssetRecord, context: BaseAudioContext): Promise<AudioBuffer | null> {
+  const { sampleRate } = context;
+  const known = wholeSounds.get(asset);
+  const decoded = known?.sampleRate === sampleRate ? known.sound.deref() : undefined;
+  if (decoded) return decoded;
+  const decoding = decodeWhole(asset, context);
+  wholeSounds.set(asset, { sampleRate, sound: new WeakRef(decoding) });
+  // The next clip may have more luck.
+  decoding.catch(() => wholeSounds.delete(asset));
+  return decoding;
+}
 
 /** The file's sound in one buffer at the context's rate, each part at its own time. */
 async function decodeWhole(asset: AssetRecord, context: BaseAudioContext): Promise<AudioBuffer | null> {

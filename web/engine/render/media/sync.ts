@@ -1,6 +1,7 @@
 import { clamp, createSlots } from "@engine/basics";
 import { getAudioDecoder, loadAssetPeaks } from "@engine/media/audio";
 import { type AssetRecord, clipSourceRange, playbackRateOf } from "@engine/media/source";
+import { playedFrames } from "@engine/world/animation";
 import {
   ChildOf,
   type EditorWorld,
@@ -73,6 +74,15 @@ function isComing(world: EditorWorld, root: number, clip: number): boolean {
   return world.mode === "realtime" && startsIn > 0 && startsIn < LOAD_AHEAD_SECONDS * world.frameRate;
 }
 
+/**
+ * Whether a clip has time to be opened later: a long film has thousands. What a scene begins with is never far, as it
+ * may start over.
+ */
+function isFar(world: EditorWorld, root: number, clip: number): boolean {
+  if (world.mode !== "realtime" || isDue(world, root, clip) || isComing(world, root, clip)) return false;
+  return (world.components.Computed.start[clip] ?? 0) > playedFrames(world, root).start;
+}
+
 /** Brings the media of an entity and all within it to the playhead. Runs in every frame and waits for nothing. */
 export function syncEntityMedia(world: EditorWorld, root: number, eid: number, allowAudio = true): void {
   if (eid === root) alignSound(world, root);
@@ -130,6 +140,7 @@ export function syncEntityMedia(world: EditorWorld, root: number, eid: number, a
 }
 
 export function syncVideoFill(world: EditorWorld, root: number, clip: number, fill: number): void {
+  if (!heldDecoder(world, fill, "VideoDecoder") && isFar(world, root, clip)) return;
   const decoder = ensureVideoDecoder(world, fill);
   if (!decoder) return;
   const { Computed, Playback, Trim } = world.components;
@@ -204,7 +215,9 @@ export function syncEntityAudio(
 ): void {
   const { Muted, Computed, AudioPlayback } = world.components;
   if (hasComponent(world, clip, Muted)) return;
-  const record = getAudioDecoder(world, videoFill ?? clip);
+  const source = videoFill ?? clip;
+  if (!heldDecoder(world, source, "AudioDecoder") && isFar(world, root, clip)) return;
+  const record = getAudioDecoder(world, source);
   if (!record) return;
   const { decoder, initPromise } = record;
   if (!decoder.ready) {
