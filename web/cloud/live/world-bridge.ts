@@ -18,6 +18,7 @@ import {
   stackingOrderOf,
 } from "@engine/world/core";
 import { type EntityRow, takeOverRows } from "@engine/world/rows";
+import { keepUndoInTurn } from "../merge/undo-in-turn";
 import { orderedChanges } from "./join";
 import { createWorldEntities } from "./world-entities";
 
@@ -198,6 +199,7 @@ export class WorldBridge {
     this.quietly(() => {
       try {
         takeOverRows(world, before, after);
+        keepUndoInTurn(world);
       } catch (error) {
         this.#putOneByOne(entities, error);
         return;

@@ -350,6 +350,30 @@ it.each([false, true])(
   },
 );
 
+it("plays clips one after another that others have moved to where an undo puts one back", async () => {
+  const { devices } = await threeDevices();
+  const [first, second] = devices;
+  const { Computed, Delay, Group, Sequential, Trim } = first.world.components;
+  const sequence = addLayer(first, "sequence");
+  attachComponent(first.world, sequence, Group);
+  attachComponent(first.world, sequence, Sequential);
+  const [gone, later] = ["gone", "later"].map((name, at) => {
+    const clip = addLayer(first, name, sequence);
+    setComponent(first.world, clip, Trim, { start: 0, end: 30 });
+    setComponent(first.world, clip, Delay, at * 30);
+    return clip;
+  }) as [number, number];
+  for (const device of devices) await device.sync(true);
+  deleteEntity(first.world, gone);
+  const { Name } = second.world.components;
+  const there = liveLayers(second.world).find((eid) => Name[eid] === "later")!;
+  setComponent(second.world, there, second.world.components.Delay, 10);
+  for (const device of [second, first]) await device.sync(true);
+  expect(Computed.start[later]).toBe(10);
+  first.world.history.undo();
+  expect([gone, later].map((clip) => Computed.start[clip])).toEqual([0, 30]);
+});
+
 it("loses nothing when the account goes back to an older state and others go on from there", async () => {
   const { account, devices } = await threeDevices();
   const [first, second] = devices;

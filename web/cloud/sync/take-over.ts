@@ -23,6 +23,7 @@ import {
 } from "@engine/world/core";
 import { takeOverRows } from "@engine/world/rows";
 import { templates } from "@engine/world/templates";
+import { keepUndoInTurn } from "../merge/undo-in-turn";
 import { type Combination, combineWithCloudHead, type ProjectCopies } from "./copies";
 import { backUpLocalCopy } from "./device";
 import { takeOverReasons } from "./files";
@@ -85,6 +86,7 @@ export function applyMergedDocument(
 ): string[] {
   takeOverMedia(world, before, after, files);
   const returned = new Set(takeOverRows(world, before.entities, after.entities));
+  keepUndoInTurn(world);
   if (before.world.background !== after.world.background) {
     world.background = after.world.background;
     saveWorldState(world);
