@@ -1,8 +1,9 @@
+import { perProject } from "@engine/basics";
 import { downloadMediaFile, linkAssetToLibrary, StudioApiError, signMediaUrls } from "@engine/cloud/studio";
 import { importMediaAsset, whileImporting } from "@engine/media/import";
 import type { AssetRecord } from "@engine/media/source";
 import { type LibraryFileRow, listRemoteMappings, SCRATCH_PROJECT_ID } from "@engine/store";
-import type { EditorWorld } from "@engine/world/core";
+import { type EditorWorld, perWorld } from "@engine/world/core";
 import { importKeyOf } from "../assets/entries";
 import { libraryListingStore } from "./listing";
 
@@ -28,7 +29,7 @@ async function pull(world: EditorWorld, row: LibraryFileRow, signal?: AbortSigna
   return asset;
 }
 
-const running = new WeakMap<EditorWorld, Map<string, Promise<AssetRecord>>>();
+const pullsOf = perWorld(() => new Map<string, Promise<AssetRecord>>());
 
 /**
  * The project's asset for a file of the account, which is loaded when the project doesn't have it yet. Who asks for a file
@@ -39,11 +40,7 @@ export function importLibraryAsset(
   row: LibraryFileRow,
   signal?: AbortSignal,
 ): Promise<AssetRecord> {
-  let pulls = running.get(world);
-  if (!pulls) {
-    pulls = new Map();
-    running.set(world, pulls);
-  }
+  const pulls = pullsOf(world);
   const known = pulls.get(row.path);
   if (known) return known;
   const bring = () => pull(world, row, signal);
@@ -55,17 +52,18 @@ export function importLibraryAsset(
   return pulling;
 }
 
-let offered: ReadonlyMap<string, LibraryFileRow> = new Map();
+const offered = perProject(() => new Map<string, LibraryFileRow>());
 
 /** Tells which files a drag carries that the project may not have yet, by the ids that it names. */
 export function offerLibraryFiles(files: Iterable<readonly [id: string, row: LibraryFileRow]>): void {
-  offered = new Map(files);
+  offered().clear();
+  for (const [id, row] of files) offered().set(id, row);
 }
 
 /** The project's asset by its id, or for a file of the library by its id there; null when neither is known. */
 export async function resolveProjectAsset(world: EditorWorld, id: string): Promise<AssetRecord | null> {
   if (!id.startsWith("lib:")) return world.assets.get(id) ?? null;
   const isMeant = (row: LibraryFileRow) => `lib:${row.id}` === id;
-  const row = offered.get(id) ?? libraryListingStore.listing()?.rows.find(isMeant);
+  const row = offered().get(id) ?? libraryListingStore.listing()?.rows.find(isMeant);
   return row ? importLibraryAsset(world, row) : null;
 }

@@ -1,4 +1,4 @@
-import { registerProjectCacheReset } from "@engine/basics";
+import { perProject } from "@engine/basics";
 import { loadAssetPeaks, readPeaks } from "@engine/media/audio";
 import { filmPictures, playheadServed } from "@engine/media/decode";
 import {
@@ -21,12 +21,8 @@ const BARS = 64;
 const LONG_SECONDS = 600;
 const MOMENT_SECONDS = 0.5;
 
-const previews = new Map<string, Promise<string | null>>();
-const waveforms = new Map<string, Promise<number[] | null>>();
-registerProjectCacheReset(() => {
-  previews.clear();
-  waveforms.clear();
-});
+const previews = perProject(() => new Map<string, Promise<string | null>>());
+const waveforms = perProject(() => new Map<string, Promise<number[] | null>>());
 
 /** A small picture of an asset that covers the size, as an address; null when it has none. */
 export function loadAssetPreview(
@@ -35,10 +31,10 @@ export function loadAssetPreview(
   revision: number,
 ): Promise<string | null> {
   const key = `${asset.id}:${revision}:${size.width}x${size.height}`;
-  const known = previews.get(key);
+  const known = previews().get(key);
   if (known) return known;
   const loading = drawPreview(asset, size).catch(() => null);
-  previews.set(key, loading);
+  previews().set(key, loading);
   return loading;
 }
 
@@ -117,10 +113,10 @@ async function readBars(asset: AssetRecord): Promise<number[] | null> {
 /** The loudness of a sound in equal parts of its length, each from 0 to 255. */
 export function loadAssetWaveform(asset: AssetRecord, revision: number): Promise<number[] | null> {
   const key = `${asset.id}:${revision}`;
-  let loading = waveforms.get(key);
+  let loading = waveforms().get(key);
   if (!loading) {
     loading = readBars(asset).catch(() => null);
-    waveforms.set(key, loading);
+    waveforms().set(key, loading);
   }
   return loading;
 }

@@ -1,5 +1,4 @@
-import { deleteFolderTree, orderMediaFolders, renameMediaFolder } from "@engine/media/import";
-import { moveInList } from "@engine/store";
+import { deleteFolderTree, renameMediaFolder } from "@engine/media/import";
 import type { EditorWorld } from "@engine/world/core";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 import { createEffect, createSignal, on } from "solid-js";
@@ -10,11 +9,11 @@ import {
   libraryListingStore,
   renameAccountFolder,
   renameLibraryRow,
-  saveAccountFolderOrder,
 } from "../account";
 import { renameProjectAsset } from "../assets/asset-actions";
 import type { LibraryEntry } from "../assets/entries";
 import { accountIdOf, type FileActions } from "./file-actions";
+import { createFolderOrder } from "./folder-order";
 import type { OtherProjectActions } from "./other-project";
 import type { FolderHome, LibraryPlaces } from "./places";
 import { askFolderDelete } from "./questions";
@@ -22,11 +21,6 @@ import { askFolderDelete } from "./questions";
 /** What is being renamed. A folder shows its field only where that began. */
 export type RenameTarget =
   { kind: "file"; id: string } | { kind: "folder"; id: string; home: FolderHome; where: "rail" | "view" };
-
-export interface FolderDrop {
-  id: string;
-  where: "before" | "after";
-}
 
 const report = (title: string) => (error: unknown) =>
   void toast.error(title, { description: userFacingErrorMessage(error) });
@@ -128,35 +122,6 @@ export function createFolderActions(options: {
       }
     });
 
-  let saving: Promise<unknown> = Promise.resolve();
-  function reorderLibraryFolder(dragged: { id: string; home: FolderHome }, drop: FolderDrop): void {
-    const parent = folderOf(dragged.home, dragged.id)?.parent_id;
-    const siblings = places.folders[dragged.home]
-      .flat()
-      .filter(({ folder }) => folder.parent_id === parent)
-      .map(({ folder }) => folder.id);
-    const next = moveInList(siblings, dragged.id, drop.id, drop.where);
-    if (next === siblings) return;
-    const failed = report("Couldn’t save the folder order");
-    if (dragged.home === "project") {
-      orderMediaFolders(world!, next).catch(failed);
-      return;
-    }
-    const otherId = dragged.home === "other" ? places.projects.shown()!.id : null;
-    // The rail shows the new order at once, and the stored one again when all is saved.
-    places.setFolderOrder(
-      (before) => new Map([...(before ?? []), ...next.map((id, at) => [id, at] as const)]),
-    );
-    const saved: Promise<void> = saving.then(async () => {
-      const save = otherId ? otherProject.reorderFolders(otherId, next) : saveAccountFolderOrder(next);
-      await save.catch(failed);
-      if (saving !== saved) return;
-      if (!otherId) await libraryListingStore.refresh();
-      if (saving === saved) places.setFolderOrder(null);
-    });
-    saving = saved;
-  }
-
   /** Makes a folder and lets the person name it. */
   const createFolder = (parentId: string | null) =>
     files.runBusy(async () => {
@@ -200,7 +165,7 @@ export function createFolderActions(options: {
     deleteLibraryFolder,
     renameLibraryFile,
     renameLibraryFolder,
-    reorderLibraryFolder,
+    reorderLibraryFolder: createFolderOrder(options),
   };
 }
 

@@ -2,7 +2,6 @@ import { createFolderTree } from "@engine/media/import";
 import { assetsRevision } from "@engine/media/source";
 import {
   createRowJoiner,
-  flattenFolderTree,
   indexRowsByPath,
   type LibraryFolderRow,
   listProjectMediaFolders,
@@ -20,6 +19,7 @@ import {
   reuseUnchangedLibraryEntries,
 } from "../assets/entries";
 import { type LibraryPickerTarget, targetAcceptsKind } from "../picker";
+import { createFolderView } from "./folder-view";
 import { createProjectSources } from "./projects";
 
 /** What the library shows: all files of the account, the open project's, or another project's. */
@@ -34,9 +34,6 @@ export interface LibraryPlace {
 }
 
 export type FolderHome = LibraryPlace["home"];
-
-const folderOf = (entry: LibraryEntry, home: FolderHome) =>
-  home === "account" ? entry.libFolderId : entry.projFolderId;
 
 /** Where the person is in the library, and which files and folders are there. */
 export function createLibraryPlaces(options: {
@@ -118,38 +115,11 @@ export function createLibraryPlaces(options: {
   };
   const accountFolders = createMemo(() => inNewOrder(listing()?.folders));
   const otherFolders = createMemo(() => inNewOrder(projects.shown()?.media.folders));
-  const foldersOf = (home: FolderHome | undefined): readonly LibraryFolderRow[] => {
-    if (home === "account") return accountFolders();
-    if (home === "project") return projectFolders();
-    return home === "other" ? otherFolders() : [];
-  };
-  const createFolderView = (home: FolderHome) => {
-    const flat = createMemo(() => flattenFolderTree(foldersOf(home)));
-    const byId = createMemo(() => new Map(foldersOf(home).map((folder) => [folder.id, folder])));
-    /** The folder of a file; null also when that folder is gone, so that the file stays in sight. */
-    const placeOf = (entry: LibraryEntry) => {
-      const id = folderOf(entry, home);
-      return id !== null && byId().has(id) ? id : null;
-    };
-    /** Files and folders directly in each folder. */
-    const counts = createMemo(() => {
-      const found = new Map<string | null, number>();
-      const add = (id: string | null) => found.set(id, (found.get(id) ?? 0) + 1);
-      for (const entry of entriesOf(home)) add(placeOf(entry));
-      for (const { parent_id } of foldersOf(home)) add(parent_id);
-      return found;
-    });
-    return {
-      flat,
-      get: (id: string) => byId().get(id),
-      placeOf,
-      countIn: (id: string) => counts().get(id) ?? 0,
-    };
-  };
+  const inProject = ({ projFolderId }: LibraryEntry) => projFolderId;
   const folders = {
-    account: createFolderView("account"),
-    project: createFolderView("project"),
-    other: createFolderView("other"),
+    account: createFolderView(accountFolders, accountEntries, ({ libFolderId }) => libFolderId),
+    project: createFolderView(projectFolders, projectEntries, inProject),
+    other: createFolderView(otherFolders, otherEntries, inProject),
   };
 
   // ── Where the person is ────────────────────────────────────────────────

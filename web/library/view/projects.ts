@@ -15,6 +15,25 @@ const hasSyncedMedia = ({ version, doc_bytes }: CloudProject): boolean => versio
 /** Of so many projects the list tells how much they hold; it reads each of them for that. */
 const COUNTED = 30;
 
+/** How many files a project has that was looked into already. */
+function createFileCounts() {
+  const [counts, setCounts] = createSignal<ReadonlyMap<string, number>>(new Map());
+  const keyOf = ({ id, version }: CloudProject) => `${id}@${version}`;
+  const note = (project: CloudProject, media: ProjectMediaListing) =>
+    void setCounts((before) => new Map(before).set(keyOf(project), media.entries.length));
+  return {
+    note,
+    countOf: (project: CloudProject) => counts().get(keyOf(project)),
+    async countFiles(found: readonly CloudProject[], signal: AbortSignal): Promise<void> {
+      for (const project of found) {
+        const media = await projectIndexCache.load(project, signal).catch(() => null);
+        if (signal.aborted) return;
+        if (media) note(project, media);
+      }
+    },
+  };
+}
+
 /** The account's projects, and the media of the one that is looked at. */
 export function createProjectSources(openProjectId: string | null) {
   const [projects, setProjects] = createSignal<readonly CloudProject[]>([]);
@@ -25,6 +44,7 @@ export function createProjectSources(openProjectId: string | null) {
   );
   const [isOpening, setIsOpening] = createSignal(false);
   const [openError, setOpenError] = createSignal<string | null>(null);
+  const counts = createFileCounts();
   let listing = new AbortController();
   let opening = new AbortController();
   onCleanup(() => {
@@ -48,7 +68,7 @@ export function createProjectSources(openProjectId: string | null) {
       setProjects(found);
       if (ownerId) storeProjectList(ownerId, found).catch(() => {});
       const others = found.filter((project) => project.id !== openProjectId && hasSyncedMedia(project));
-      void countFiles(others.slice(0, COUNTED), signal);
+      void counts.countFiles(others.slice(0, COUNTED), signal);
       const known = shown();
       const newer = known && found.find(({ id }) => id === known.id);
       if (known && !newer) closeProject();
@@ -68,14 +88,6 @@ export function createProjectSources(openProjectId: string | null) {
   async function showStored(ownerId: string, isTooLate: () => boolean): Promise<void> {
     const known = await readStoredProjectList(ownerId).catch(() => null);
     if (known && !isTooLate() && projects().length === 0) setProjects(known);
-  }
-
-  async function countFiles(found: readonly CloudProject[], signal: AbortSignal): Promise<void> {
-    for (const project of found) {
-      const media = await projectIndexCache.load(project, signal).catch(() => null);
-      if (signal.aborted) return;
-      if (media) setCounts((before) => new Map(before).set(keyOf(project), media.entries.length));
-    }
   }
 
   function closeProject(): void {
@@ -127,10 +139,6 @@ export function createProjectSources(openProjectId: string | null) {
     setOpenError("This project is no longer in your account.");
   }
 
-  /** How many files a project has that was looked into already. */
-  const [counts, setCounts] = createSignal<ReadonlyMap<string, number>>(new Map());
-  const keyOf = ({ id, version }: CloudProject) => `${id}@${version}`;
-
   onCleanup(
     onAuthEvent((_event, session, before) => {
       if (session?.user.id === before?.user.id) return;
@@ -159,11 +167,11 @@ export function createProjectSources(openProjectId: string | null) {
       projectIndexCache.put(project, media);
       batch(() => {
         setProjects((before) => before.map((known) => (known.id === id ? project : known)));
-        setCounts((before) => new Map(before).set(keyOf(project), media.entries.length));
+        counts.note(project, media);
         if (shown()?.id === id) setShown({ id, version, media });
       });
     },
-    countOf: (project: CloudProject) => counts().get(keyOf(project)),
+    countOf: counts.countOf,
     /** The person is about to look at it. */
     prefetch: (project: CloudProject) => hasSyncedMedia(project) && projectIndexCache.prefetch(project),
   };

@@ -17,7 +17,7 @@ import { createMemo, createResource, createSignal, For, type JSX, Show } from "s
 import { Dynamic } from "solid-js/web";
 import { libraryListingStore } from "../account";
 import { useLibrary } from "./context";
-import type { FolderDrop } from "./folder-actions";
+import type { FolderDrop } from "./folder-order";
 import { LibraryFolderMenu } from "./menus";
 import type { FolderHome } from "./places";
 import { ProjectThumbImage } from "./project-picture";

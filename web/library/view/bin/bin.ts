@@ -1,25 +1,16 @@
-import { onLibraryChange, StudioApiError } from "@engine/cloud/studio";
+import { StudioApiError } from "@engine/cloud/studio";
 import type { LibraryFileRow } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
 import { toast, userFacingErrorMessage } from "@ui/kit";
-import { createMemo, createResource, createSignal, onCleanup } from "solid-js";
-import {
-  type BinRow,
-  fetchBinListing,
-  importLibraryAsset,
-  libraryListingStore,
-  purgeBinFile,
-  restoreBinFile,
-} from "../../account";
+import { createSignal } from "solid-js";
+import { type BinRow, importLibraryAsset, purgeBinFile, restoreBinFile } from "../../account";
 import { offerToShow } from "../../picker";
 import { NO_TILES, type TileSelection } from "../../tiles/tile-selection";
 import { formatFileCount } from "../formats";
 import { askPermanentDelete } from "../questions";
+import { createBinListing, createIdSet } from "./bin-listing";
 
-const RETENTION_DAYS = 30;
 const PURGED_AT_ONCE = 3;
-/** A tile fades for so long before it goes. */
-const LEAVE_MS = 200;
 
 /** While files are picked for a form, those that come back are picked at once. */
 export interface BinPickOptions {
@@ -27,18 +18,6 @@ export interface BinPickOptions {
   /** False, after telling why, when these can't be taken together. */
   allows: (rows: readonly LibraryFileRow[]) => boolean;
   take: (rows: readonly LibraryFileRow[]) => Promise<void>;
-}
-
-/** A file that is deleted, restored and deleted again is a new one here. */
-const keyOf = ({ id, deleted_at }: BinRow) => `${id}@${deleted_at}`;
-
-function createIdSet() {
-  const [ids, setIds] = createSignal<ReadonlySet<string>>(new Set());
-  return {
-    ids,
-    add: (...more: string[]) => setIds((before) => new Set([...before, ...more])),
-    remove: (id: string) => setIds((before) => new Set([...before].filter((other) => other !== id))),
-  };
 }
 
 /** How the view of the bin answers the keyboard. */
@@ -58,42 +37,16 @@ export function createRecentlyDeletedBin({
   pick: BinPickOptions | null;
 }) {
   const [isOpen, setOpen] = createSignal(false);
-  const [listing, { refetch }] = createResource(
-    // Other devices put files here, too, which the library then lacks.
-    () => ({ isOpen: isOpen(), library: libraryListingStore.listing() }),
-    () => fetchBinListing(),
-  );
-  onCleanup(onLibraryChange(() => void refetch()));
+  const listing = createBinListing(isOpen, (row) => !pick || pick.accepts(row));
+  const { rows, leaving, leave } = listing;
   const restoring = createIdSet();
   const purging = createIdSet();
-  const leaving = createIdSet();
-  const gone = createIdSet();
   const [selection, setSelection] = createSignal<TileSelection>(NO_TILES);
   let keys: BinKeys | null = null;
   const [order, setOrder] = createSignal<readonly string[]>([]);
 
-  const latest = createMemo<{ rows: BinRow[]; retentionDays: number } | undefined>((before) => {
-    if (listing.state === "errored") return undefined;
-    const next = listing.state === "ready" ? listing.latest : before;
-    if (!next || next === before) return before;
-    // Rows that are as before keep their tiles.
-    const known = new Map(before?.rows.map((row) => [keyOf(row), row]));
-    return { ...next, rows: next.rows.map((row) => known.get(keyOf(row)) ?? row) };
-  });
-  const rows = createMemo(
-    () => latest()?.rows.filter((row) => !gone.ids().has(keyOf(row)) && (!pick || pick.accepts(row))) ?? [],
-  );
   const isBusy = (id: string) => restoring.ids().has(id) || purging.ids().has(id);
-  const free = (wanted: readonly BinRow[]) =>
-    wanted.filter(({ id }) => !isBusy(id) && !leaving.ids().has(id));
-
-  function leave(row: BinRow): void {
-    leaving.add(row.id);
-    setTimeout(() => {
-      gone.add(keyOf(row));
-      leaving.remove(row.id);
-    }, LEAVE_MS);
-  }
+  const free = (wanted: readonly BinRow[]) => wanted.filter(({ id }) => !isBusy(id) && !leaving().has(id));
 
   /** Tells of the files with which something did not work. */
   function report(what: string, failures: readonly { row: BinRow; error: unknown }[]): void {
@@ -175,15 +128,9 @@ export function createRecentlyDeletedBin({
   return {
     isOpen,
     setOpen,
-    error: () => (listing.state === "errored" ? listing.error : null),
-    reload: () => void refetch(),
-    isLoading: () => listing.loading && !latest(),
-    latest,
-    rows,
-    retentionDays: () => latest()?.retentionDays ?? RETENTION_DAYS,
+    ...listing,
     restoring: restoring.ids,
     purging: purging.ids,
-    leaving: leaving.ids,
     restoreRows,
     purgeRows,
     /** Answers how to end that. */
