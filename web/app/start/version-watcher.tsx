@@ -97,7 +97,7 @@ export function VersionWatcher() {
       } else if (isOther === null && !isToldAway) {
         toast.info("Velk can’t be reached just now", {
           id,
-          description: "This part opens as soon as it can.",
+          description: "What isn’t loaded yet opens once it’s back.",
         });
       }
       isToldAway = isOther === null;

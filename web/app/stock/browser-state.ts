@@ -20,7 +20,17 @@ import {
   thumbsSigned,
 } from "@library/stock";
 import { type KeptInEntry, keepInEntry, useAuth } from "@ui/controls";
-import { batch, createEffect, createMemo, createSignal, on, onCleanup, onMount, untrack } from "solid-js";
+import {
+  type Accessor,
+  batch,
+  createEffect,
+  createMemo,
+  createSignal,
+  on,
+  onCleanup,
+  onMount,
+  untrack,
+} from "solid-js";
 import { createStockPictures, type StockScroll } from "./pictures";
 import { createStockView, FIRST_VIEW, isSameView, pickView, type StockView } from "./view";
 
@@ -48,11 +58,48 @@ function createList<T>(load: () => Promise<T[]>) {
   return { items, setItems, isLoading, reload };
 }
 
+/** What stands beside the pictures. */
+function createStockLists(userId: Accessor<string | null>, known: readonly string[] | undefined) {
+  const categories = createList(apiStockSource.listCategories);
+  const collections = createList<StockCollectionEntry>(apiStockSource.listCollections);
+  const boards = createList<StockBoard>(apiStockSource.listBoards);
+  const [savedIds, setSavedIds] = createSignal<ReadonlySet<string>>(new Set(known));
+  async function loadSavedIds() {
+    const asker = userId();
+    const found = await apiStockSource.listSavedIds().catch(() => null);
+    if (found && userId() === asker) setSavedIds(new Set(found));
+  }
+  return {
+    categories,
+    collections,
+    boards,
+    savedIds,
+    noteSaved(id: string, isSaved: boolean) {
+      const next = new Set(savedIds());
+      if (isSaved) next.add(id);
+      else next.delete(id);
+      setSavedIds(next);
+      void boards.reload();
+    },
+    /** What somebody else keeps. */
+    forgetKept() {
+      setSavedIds(new Set<string>());
+      boards.setItems([]);
+    },
+    load() {
+      void categories.reload();
+      void collections.reload();
+      void boards.reload();
+      void loadSavedIds();
+    },
+  };
+}
+
 /** Loads what the person may open next, for each of them and each shape once. */
 function createWarmUp(options: {
   cache: StockPageCache;
-  userId: () => string | null;
-  orientation: () => StockOrientation;
+  userId: Accessor<string | null>;
+  orientation: Accessor<StockOrientation>;
   /** Null until the page has nothing more urgent to load. */
   entries: () => Partial<StockFilter>[] | null;
 }) {
@@ -122,26 +169,8 @@ export function createStockBrowser(scroller: () => HTMLElement) {
     scroll: last ?? (remembered && { top: remembered.scrollTop }),
   });
 
-  // Lists beside the pictures
-
-  const categories = createList(apiStockSource.listCategories);
-  const collections = createList<StockCollectionEntry>(apiStockSource.listCollections);
-  const boards = createList<StockBoard>(apiStockSource.listBoards);
-  const [savedIds, setSavedIds] = createSignal<ReadonlySet<string>>(new Set(remembered?.savedIds));
-
-  async function loadSavedIds() {
-    const asker = userId();
-    const found = await apiStockSource.listSavedIds().catch(() => null);
-    if (found && userId() === asker) setSavedIds(new Set(found));
-  }
-
-  function loadLists() {
-    void categories.reload();
-    void collections.reload();
-    void boards.reload();
-    void loadSavedIds();
-  }
-
+  const lists = createStockLists(userId, remembered?.savedIds);
+  const { categories, collections, boards, savedIds } = lists;
   const prefetchEntry = createWarmUp({
     cache,
     userId,
@@ -167,11 +196,10 @@ export function createStockBrowser(scroller: () => HTMLElement) {
         setStockViewer(viewer());
         cache.clear();
         batch(() => {
-          setSavedIds(new Set<string>());
-          boards.setItems([]);
+          lists.forgetKept();
           startAnew();
         });
-        loadLists();
+        lists.load();
       }
       place.note();
       if (!isFirstRun) pictures.reload();
@@ -182,7 +210,7 @@ export function createStockBrowser(scroller: () => HTMLElement) {
   );
 
   onMount(() => {
-    loadLists();
+    lists.load();
     // Another tab or device may have made or deleted some.
     onCleanup(
       watchForRefresh(
@@ -234,7 +262,7 @@ export function createStockBrowser(scroller: () => HTMLElement) {
     },
     /** Goes on after a failure, with whatever is missing. */
     retry() {
-      loadLists();
+      lists.load();
       pictures.retry();
     },
     refresh() {
@@ -245,11 +273,7 @@ export function createStockBrowser(scroller: () => HTMLElement) {
     noteSave(id: string, state: StockSaveState) {
       forgetStockBrowseState();
       pictures.expire();
-      const next = new Set(savedIds());
-      if (state.saved) next.add(id);
-      else next.delete(id);
-      setSavedIds(next);
-      void boards.reload();
+      lists.noteSaved(id, state.saved);
       if (view.tab !== "saved") return;
       // The tile stays while its menu is in use.
       if (openMenus > 0) reloadsLater = true;
