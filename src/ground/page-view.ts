@@ -1,9 +1,9 @@
 import { randomBytes } from "node:crypto";
-import { ByteRoad } from "./byte-road";
 import type { ColourScheme } from "./desk";
 import type { Session } from "./devtools";
 import { answerFileChooser, type ChosenFile } from "./file-chooser";
 import { Guest, type GuestLook, setScheme } from "./guest";
+import { type FrameDocument, PageDocuments } from "./page-documents";
 import {
   bridgeRuntime,
   type Crossing,
@@ -63,12 +63,6 @@ export interface Sender {
   address: string;
   /** Reaches the very document that sent the message, or nobody. */
   answer(wire: string, data?: unknown): void;
-}
-
-interface FrameDocument {
-  context: number;
-  mainFrame: boolean;
-  road: ByteRoad;
 }
 
 const LEVELS: Record<string, ConsoleMessage["level"]> = {
@@ -151,8 +145,7 @@ export class PageView {
   private session!: Session;
   private targetId = "";
   private mainFrame = "";
-  private readonly documents = new Map<number, FrameDocument>();
-  private document: FrameDocument | null = null;
+  private readonly documents: PageDocuments;
   private claimed: readonly KeyPress[] = [];
   /** The document that the main frame may be about to start. */
   private starting: string | null = null;
@@ -170,6 +163,10 @@ export class PageView {
     private readonly look: ViewLook,
     attach: (view: PageView) => Promise<{ session: Session; targetId: string }>,
   ) {
+    this.documents = new PageDocuments(
+      () => this.session,
+      (road) => store.roadAddress(road),
+    );
     this.prepared = attach(this).then(({ session, targetId }) => {
       this.session = session;
       this.targetId = targetId;
@@ -222,7 +219,7 @@ export class PageView {
       if (how === "force" || this.crashed)
         await this.store.send("Target.closeTarget", { targetId: this.targetId });
       else {
-        if (this.document) await this.say(this.document, { mayClose: true });
+        await this.sayToMain({ mayClose: true });
         // The engine ignores a refusal from a page that nobody has touched.
         await this.session.send("Runtime.evaluate", { expression: "0", userGesture: true }).catch(() => {});
         await this.session.send("Page.close");
@@ -234,15 +231,16 @@ export class PageView {
 
   /** To the main frame's document; false when nobody is there. */
   tell(wire: string, data?: unknown): boolean {
-    if (this.gone || !this.document) return false;
-    this.tellDocument(this.document, wire, data);
+    const { main } = this.documents;
+    if (this.gone || !main) return false;
+    this.documents.tell(main, wire, data);
     return true;
   }
 
   /** These keys come to `onKey` and never reach the page. */
   claimKeys(keys: readonly KeyPress[]): void {
     this.claimed = keys;
-    if (this.document) this.say(this.document, { keys: [...keys] });
+    void this.sayToMain({ keys: [...keys] });
     this.guest?.claimKeys(keys);
   }
 
@@ -424,7 +422,7 @@ export class PageView {
     if (this.gone) return;
     this.gone = true;
     this.captured();
-    this.dropDocuments();
+    this.documents.dropAll();
     this.guest?.end();
     this.sources.gone.tell();
   }
@@ -457,20 +455,13 @@ export class PageView {
   private listen(session: Session) {
     session.on("Runtime.executionContextCreated", ({ context }) => {
       if (context.name !== BRIDGE_WORLD) return;
-      const document: FrameDocument = {
-        context: context.id,
-        mainFrame: context.auxData.frameId === this.mainFrame,
-        road: new ByteRoad(() => this.offerRoad(document)),
-      };
-      this.documents.set(context.id, document);
-      if (!document.mainFrame) return;
-      this.document = document;
-      if (this.claimed.length) this.say(document, { keys: [...this.claimed] });
+      const { mainFrame } = this.documents.add(context.id, context.auxData.frameId === this.mainFrame);
+      if (mainFrame && this.claimed.length) void this.sayToMain({ keys: [...this.claimed] });
     });
-    session.on("Runtime.executionContextDestroyed", (told) => this.dropDocument(told.executionContextId));
-    session.on("Runtime.executionContextsCleared", () => this.dropDocuments());
+    session.on("Runtime.executionContextDestroyed", (told) => this.documents.drop(told.executionContextId));
+    session.on("Runtime.executionContextsCleared", () => this.documents.dropAll());
     session.on("Runtime.bindingCalled", (told) => {
-      const document = this.documents.get(told.executionContextId);
+      const document = this.documents.find(told.executionContextId);
       if (document && told.name === "__ground") this.hear(document, told.payload);
     });
     session.on("Runtime.consoleAPICalled", ({ type, args, stackTrace }) => {
@@ -526,8 +517,8 @@ export class PageView {
     session.on("Page.frameResized", () => this.sources.resized.tell());
     session.on("Page.javascriptDialogOpening", ({ type }) => this.answerDialog(type));
     session.on("Page.fileChooserOpened", (told) => {
-      const { document } = this;
-      const say = async (files: ChosenFile[]) => void (document && (await this.say(document, { files })));
+      const { main } = this.documents;
+      const say = async (files: ChosenFile[]) => void (main && (await this.documents.say(main, { files })));
       answerFileChooser(session, told, this.store.askFiles.bind(this.store), say);
     });
     session.on("Target.attachedToTarget", (told) => this.meetFrame(told));
@@ -604,7 +595,7 @@ export class PageView {
     else if (this.leaving === "ask") {
       this.leaving = null;
       answer(false);
-      if (this.document) this.say(this.document, { mayClose: !this.store.windowed });
+      void this.sayToMain({ mayClose: !this.store.windowed });
       this.sources.stays.tell();
     } else if (isNavigation) answer(true);
     else {
@@ -615,12 +606,13 @@ export class PageView {
 
   private async hear(document: FrameDocument, text: string) {
     const told: FromDocument = JSON.parse(text);
-    if ("want" in told) return this.offerRoad(document);
+    const { documents } = this;
+    if ("want" in told) return documents.offerRoad(document);
     if ("picking" in told) {
       await this.session
         .send("Page.setInterceptFileChooserDialog", { enabled: !told.picking })
         .catch(() => {});
-      if (told.picking) this.say(document, { mayPick: true });
+      if (told.picking) void documents.say(document, { mayPick: true });
       return;
     }
     if ("capturing" in told) return this.capture(document, told.capturing);
@@ -635,18 +627,18 @@ export class PageView {
       view: this,
       mainFrame: document.mainFrame,
       address: this.address,
-      answer: (wire, answer) => this.tellDocument(document, wire, answer),
+      answer: (wire, answer) => documents.tell(document, wire, answer),
     });
   }
 
   /** Ends what the page films of the desktop, as if the person had taken the picture away. */
   endFilms(): void {
-    for (const document of this.documents.values()) this.say(document, { screenGone: true });
+    this.documents.sayAll({ screenGone: true });
   }
 
   /** What the page films begins there from now on, in pixels of the desktop; null while there is nothing to film. */
   moveFilms(filmAt: { x: number; y: number } | null): void {
-    for (const document of this.documents.values()) this.say(document, { filmAt });
+    this.documents.sayAll({ filmAt });
   }
 
   private captured = () => {};
@@ -660,38 +652,11 @@ export class PageView {
       return { how: null, done() {} };
     });
     this.captured = done;
-    this.say(document, { capture: how });
+    void this.documents.say(document, { capture: how });
   }
 
-  private tellDocument(document: FrameDocument, wire: string, data: unknown) {
-    if (!this.gone && this.documents.has(document.context)) {
-      this.say(document, { wire, data: document.road.pack(data) });
-    }
-  }
-
-  private offerRoad(document: FrameDocument) {
-    this.say(document, { road: this.store.roadAddress(document.road) });
-  }
-
-  private async say(document: FrameDocument, message: ToDocument) {
-    await this.session
-      .send("Runtime.evaluate", {
-        expression: `__fromProcess(${JSON.stringify(JSON.stringify(message))})`,
-        contextId: document.context,
-        silent: true,
-      })
-      .catch(() => {});
-  }
-
-  private dropDocument(context: number) {
-    const document = this.documents.get(context);
-    if (!document) return;
-    this.documents.delete(context);
-    document.road.close();
-    if (this.document === document) this.document = null;
-  }
-
-  private dropDocuments() {
-    for (const context of [...this.documents.keys()]) this.dropDocument(context);
+  private async sayToMain(message: ToDocument) {
+    const { main } = this.documents;
+    if (main) await this.documents.say(main, message);
   }
 }

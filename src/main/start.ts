@@ -4,7 +4,7 @@ import { MAIN_CHANNELS } from "@contracts/channels";
 import { configureDesktopBrand, DESKTOP_BRAND } from "../brand";
 import type { Ground, Pane } from "../ground";
 import { TAB_BRIDGE_SCRIPT, TAB_FLAG } from "../preload/tab-bridge";
-import type { DesktopApp } from "../velk/area";
+import type { DesktopApp, DesktopArea } from "../velk/area";
 import { openAreas } from "../velk/areas";
 import { DeepLinks, findProtocolUrl } from "../velk/deep-links/deep-links";
 import { LogRing } from "../velk/logs/log-ring";
@@ -51,6 +51,58 @@ const bringForward = (pane: Pane) => {
   pane.focus();
 };
 
+/** The window with its home view. Where it is to be shown, it comes once that has loaded. */
+function openMainWindow(
+  { ground, bridge, devUrl, webFolder, links, theme, openExternal }: DesktopApp,
+  areas: readonly DesktopArea[],
+  show: boolean,
+  applyBackdrop: () => void,
+  onPainted?: () => void,
+): { pane: Pane; tabs: DesktopTabs } {
+  const { desk, facts } = ground;
+  const pane = ground.openPane({ size: WINDOW_SIZE, least: WINDOW_LEAST });
+  const tabs = new DesktopTabs({
+    pane,
+    appUrl: devUrl ?? pathToFileURL(join(webFolder, "index.html")).href,
+    platform: facts.platform,
+    openView: () =>
+      ground.store().openView({
+        bridgeScript: TAB_BRIDGE_SCRIPT,
+        startArgs: [TAB_FLAG],
+        background: WINDOW_BACKGROUND[theme.remembered()],
+      }),
+    emit: (view, channel, data) => bridge.emit(view, channel, data),
+    onCreated(view) {
+      for (const area of areas) area.onTab?.(view);
+    },
+    onActivated: (view) => links.flushPendingDeepLinks(view),
+    onPainted,
+    openExternal,
+    showMessage: (message) => void desk.askPerson({ look: "info", message }),
+  });
+  pane.onShown(applyBackdrop);
+  pane.onFullscreen((fullscreen) => {
+    if (!fullscreen) applyBackdrop();
+    tabs.emit(MAIN_CHANNELS.WINDOW_FULLSCREEN_CHANGE, { fullscreen });
+  });
+  tabs.createHome();
+  const home = tabs.activeContents!;
+  const stopWaiting = [
+    home.onLoaded(() => reveal()),
+    home.onLoadFailed((reason) => {
+      reveal();
+      desk.askPerson({ look: "error", message: "Velk could not load its pages.", detail: reason });
+    }),
+  ];
+  const reveal = () => {
+    for (const stop of stopWaiting) stop();
+    applyBackdrop();
+    if (show) pane.show();
+    else pane.hide();
+  };
+  return { pane, tabs };
+}
+
 /** Starts the application; false when another one runs already, which then has this launch's arguments. */
 export async function startDesktop(
   ground: Ground,
@@ -79,8 +131,7 @@ export async function startDesktop(
     () => theme.windowBackdropRecipe(),
   );
   const theme = new WindowTheme(ground, applyBackdrop);
-  const background = () => WINDOW_BACKGROUND[theme.remembered()];
-  const { r, g, b } = background();
+  const { r, g, b } = WINDOW_BACKGROUND[theme.remembered()];
   ground.blankColour = `rgb(${r} ${g} ${b})`;
 
   const links = new DeepLinks({
@@ -125,53 +176,13 @@ export async function startDesktop(
   for (const { handlers } of areas) if (handlers) bridge.handleAll(handlers);
 
   function createWindow(show = true) {
-    const pane = ground.openPane({ size: WINDOW_SIZE, least: WINDOW_LEAST });
-    const manager = new DesktopTabs({
-      pane,
-      appUrl: devUrl ?? pathToFileURL(join(webFolder, "index.html")).href,
-      platform: facts.platform,
-      openView: () =>
-        ground.store().openView({
-          bridgeScript: TAB_BRIDGE_SCRIPT,
-          startArgs: [TAB_FLAG],
-          background: background(),
-        }),
-      emit: (view, channel, data) => bridge.emit(view, channel, data),
-      onCreated(view) {
-        for (const area of areas) area.onTab?.(view);
-      },
-      onActivated: (view) => links.flushPendingDeepLinks(view),
-      onPainted: () => onPainted?.(),
-      openExternal: app.openExternal,
-      showMessage: (message) => void desk.askPerson({ look: "info", message }),
-    });
-    mainWindow = pane;
-    tabs = manager;
-    pane.onShown(applyBackdrop);
-    pane.onFullscreen((fullscreen) => {
-      if (!fullscreen) applyBackdrop();
-      manager.emit(MAIN_CHANNELS.WINDOW_FULLSCREEN_CHANGE, { fullscreen });
-    });
-    pane.onClosed(() => {
-      if (mainWindow !== pane) return;
+    const opened = openMainWindow(app, areas, show, applyBackdrop, onPainted);
+    ({ pane: mainWindow, tabs } = opened);
+    opened.pane.onClosed(() => {
+      if (mainWindow !== opened.pane) return;
       mainWindow = null;
       tabs = null;
     });
-    manager.createHome();
-    const home = manager.activeContents!;
-    const stopWaiting = [
-      home.onLoaded(() => reveal()),
-      home.onLoadFailed((reason) => {
-        reveal();
-        desk.askPerson({ look: "error", message: "Velk could not load its pages.", detail: reason });
-      }),
-    ];
-    const reveal = () => {
-      for (const stop of stopWaiting) stop();
-      applyBackdrop();
-      if (show) pane.show();
-      else pane.hide();
-    };
     links.flushRecorder();
   }
 

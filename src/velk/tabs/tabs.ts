@@ -14,7 +14,7 @@ import {
   projectOfRoute,
 } from "@contracts/tabs";
 import type { KeyPress, PageView, Pane } from "../../ground";
-import { PendingLeaves } from "./leaves";
+import { TabLeaves } from "./leaves";
 import { type OverlayState, RecordingOwner } from "./recording";
 
 /** What the tab manager needs of a page view. */
@@ -75,7 +75,6 @@ interface DesktopTabEntry<View> {
 
 const QUIT_PREPARE_MS = 3000;
 const QUIT_CLOSE_MS = 2000;
-const LEAVE_MS = 15_000;
 const TAB_CRASH_RELOAD_MS = 10_000;
 const MAX_TITLE_LENGTH = 100;
 
@@ -83,13 +82,23 @@ const BUSY = "Please wait for the current save to finish.";
 const NO_TAB_ROUTE = "This page cannot be opened in an app tab";
 const NOT_READY: LeaveResult = { ok: false, reason: "This tab is not ready to close." };
 
+/** What reaches the strip of tabs from a page that shows this route. */
+function tabKeys(route: string, isMac: boolean): KeyPress[] {
+  const command = (key: string): KeyPress => ({ key, ctrl: !isMac, meta: isMac, alt: false, shift: false });
+  const digits = [..."123456789"].filter((digit) => !desktopTabKeepsCommandDigit(route, digit));
+  const step = { key: "tab", ctrl: true, meta: false, alt: false, shift: false };
+  return [..."tw", ...digits].map(command).concat(step, { ...step, shift: true });
+}
+
 /** The tabs of the main window: each a page view of its own, one of them on top. */
 export class DesktopTabs<View extends TabView = PageView> {
   private readonly recording = new RecordingOwner(
     (id) => !!this.find(id),
     () => this.broadcast(),
   );
-  private readonly leaves = new PendingLeaves();
+  private readonly leaves = new TabLeaves<View>((view, request) =>
+    this.options.emit(view, MAIN_CHANNELS.TABS_PREPARE_LEAVE, request),
+  );
   /** The home view first. */
   private entries: DesktopTabEntry<View>[] = [];
   private activeId = 0;
@@ -341,7 +350,7 @@ export class DesktopTabs<View extends TabView = PageView> {
       this.broadcast();
       return;
     }
-    if (!(await this.closeContents(entry))) this.setClosing(entry, false);
+    if (!(await this.leaves.closeContents(entry.view))) this.setClosing(entry, false);
   }
 
   async reloadActive(): Promise<void> {
@@ -476,11 +485,7 @@ export class DesktopTabs<View extends TabView = PageView> {
   }
 
   private claimKeys({ view, data }: DesktopTabEntry<View>) {
-    const isMac = this.options.platform === "darwin";
-    const command = (key: string): KeyPress => ({ key, ctrl: !isMac, meta: isMac, alt: false, shift: false });
-    const digits = [..."123456789"].filter((digit) => !desktopTabKeepsCommandDigit(data.route, digit));
-    const step = { key: "tab", ctrl: true, meta: false, alt: false, shift: false };
-    view.claimKeys([..."tw", ...digits].map(command).concat(step, { ...step, shift: true }));
+    view.claimKeys(tabKeys(data.route, this.options.platform === "darwin"));
   }
 
   private perform({ key, shift }: KeyPress) {
@@ -528,36 +533,9 @@ export class DesktopTabs<View extends TabView = PageView> {
     else this.broadcast();
   }
 
-  private async prepare(entry: DesktopTabEntry<View>, quitBy?: number): Promise<LeaveResult> {
-    const { view, data, ready } = entry;
+  private async prepare({ view, ready }: DesktopTabEntry<View>, quitBy?: number): Promise<LeaveResult> {
     // A page that has not even asked for its state has nothing to save.
-    if (view.gone || view.crashed || !ready) return { ok: true };
-    const quitting = quitBy !== undefined;
-    return this.leaves.ask(data.id, quitting ? Math.max(0, quitBy - Date.now()) : LEAVE_MS, (requestId) =>
-      this.options.emit(view, MAIN_CHANNELS.TABS_PREPARE_LEAVE, { requestId, quitting }),
-    );
-  }
-
-  /** True when the page has gone. A quit closes it also when it refuses. */
-  private closeContents({ view }: DesktopTabEntry<View>, quitBy?: number): Promise<boolean> {
-    if (view.gone) return Promise.resolve(true);
-    return new Promise((resolve) => {
-      const settle = (gone: boolean) => {
-        clearTimeout(patience);
-        for (const stop of stops) stop();
-        resolve(gone);
-      };
-      const limitMs = quitBy === undefined ? LEAVE_MS : Math.max(0, quitBy - Date.now());
-      const patience = setTimeout(() => settle(false), limitMs);
-      const stops = [
-        view.onGone(() => settle(true)),
-        view.onStays(() => {
-          if (quitBy === undefined) settle(false);
-          else view.leave("force");
-        }),
-      ];
-      view.leave("ask");
-    });
+    return view.gone || view.crashed || !ready ? { ok: true } : this.leaves.prepare(view, quitBy);
   }
 
   private setClosing(entry: DesktopTabEntry<View>, closing: boolean) {
@@ -603,7 +581,7 @@ export class DesktopTabs<View extends TabView = PageView> {
       return false;
     }
     for (const entry of [...this.entries]) {
-      if (await this.closeContents(entry)) continue;
+      if (await this.leaves.closeContents(entry.view)) continue;
       if (this.quitting) return true;
       this.windowClosing = false;
       this.resetClosing();
@@ -622,7 +600,7 @@ export class DesktopTabs<View extends TabView = PageView> {
     const prepareBy = Date.now() + QUIT_PREPARE_MS;
     await Promise.allSettled(entries.map((entry) => this.prepare(entry, prepareBy)));
     const closeBy = Date.now() + QUIT_CLOSE_MS;
-    await Promise.allSettled(entries.map((entry) => this.closeContents(entry, closeBy)));
+    await Promise.allSettled(entries.map((entry) => this.leaves.closeContents(entry.view, closeBy)));
     this.options.pane.close();
     return true;
   }
