@@ -544,6 +544,16 @@ test("an icon that is pressed on the canvas gets its picture in the panel", asyn
   const drawn = draw.mock.contexts as HTMLCanvasElement[];
   expect(drawn.filter((canvas) => canvas.matches(".size-4") && !canvas.isConnected)).toEqual([]);
   draw.mockRestore();
+
+  // They look as on the dock, which is dark now.
+  const lightest = () => {
+    const icons = [...document.querySelectorAll<HTMLCanvasElement>("canvas.size-4")];
+    const grounds = icons.map((icon) => icon.getContext("2d")!.getImageData(2, icon.height / 2, 1, 1).data);
+    return Math.max(...grounds.map(([red]) => red!));
+  };
+  expect(lightest()).toBeGreaterThan(200);
+  await page.getByRole("button", { name: "Dark", exact: true }).click();
+  await expect.poll(lightest).toBeLessThan(150);
 });
 
 test("what lies in the middle stays there in another format, also in a frame that covers the other", () => {

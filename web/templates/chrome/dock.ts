@@ -17,6 +17,7 @@ const RADIUS = 15;
 const ICON_CORNER = 0.226;
 const MAX_BLUR = 128;
 
+export const hasDarkDock = ({ dockTheme }: TemplateParams): boolean => dockTheme === "dark";
 export const isLiquid = ({ dockMaterial }: TemplateParams): boolean => dockMaterial === "liquid";
 const barHeight = (params: TemplateParams) => (isLiquid(params) ? 55 : 57);
 export const dockBlurOf = (params: TemplateParams): number =>
@@ -124,7 +125,7 @@ export function drawDock(
   { width, height }: { width: number; height: number },
   { params, time, find, first, held, gap }: DockChrome,
 ): { icons: Placed[]; isMoving: boolean } {
-  const isDark = params.dockTheme === "dark";
+  const isDark = hasDarkDock(params);
   const all = visibleDockOrder(params);
   const ids = all.filter((id) => id !== held?.part);
   const widest = widthOf(Math.max(1, all.length));

@@ -170,7 +170,9 @@ export interface TextControl extends ControlBase {
 export interface PictureControl extends ControlBase {
   kind: "picture";
   /** Draws a small picture of what shows where none is chosen. */
-  drawStandard(context: CanvasRenderingContext2D, size: number): void;
+  drawStandard(context: CanvasRenderingContext2D, size: number, isDark: boolean): void;
+  /** Whether it stands on dark ground, and looks otherwise there. */
+  isDark?(params: TemplateParams): boolean;
   /** Where it is kept whether the part shows at all. */
   showKey: string;
   /** What the part is called on the canvas. */

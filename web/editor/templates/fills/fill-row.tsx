@@ -1,7 +1,7 @@
 import type { FillControl, PictureControl } from "@templates/registry/controls";
 import { readFill, writeFill } from "@templates/registry/fills";
 import { ToggleSwitch } from "@ui/kit";
-import { onMount, Show } from "solid-js";
+import { createEffect, createMemo, Show } from "solid-js";
 import type { EditedTemplate } from "../edited-template";
 import { isPickerRequestedFor } from "../picker-request";
 import { TemplateFillField } from "./template-fill-field";
@@ -50,7 +50,7 @@ export function PictureRow(props: { control: PictureControl; edited: EditedTempl
         })
       }
       imageOnly
-      fallbackSwatch={() => <StandardPicture control={control} />}
+      fallbackSwatch={() => <StandardPicture control={control} edited={edited} />}
       host={edited.host}
       isRequested={isPickerRequestedFor(edited.host, control)}
       trailing={<ShowSwitch shownBy={control.showKey} label={control.label} edited={edited} />}
@@ -60,10 +60,15 @@ export function PictureRow(props: { control: PictureControl; edited: EditedTempl
 
 const STANDARD_SIDE = 16;
 
-function StandardPicture(props: { control: PictureControl }) {
+function StandardPicture(props: { control: PictureControl; edited: EditedTemplate }) {
   const side = Math.round(STANDARD_SIDE * devicePixelRatio);
+  const isDark = createMemo(() => props.control.isDark?.(props.edited.params()) ?? false);
   let canvas!: HTMLCanvasElement;
-  onMount(() => props.control.drawStandard(canvas.getContext("2d")!, side));
+  createEffect(() => {
+    const context = canvas.getContext("2d")!;
+    context.clearRect(0, 0, side, side);
+    props.control.drawStandard(context, side, isDark());
+  });
   return <canvas ref={canvas} width={side} height={side} class="size-4" />;
 }
 

@@ -2,7 +2,7 @@ import { formatSeconds } from "@engine/basics";
 import type { TemplateParams } from "@engine/world/templates";
 import { drawAppIcon } from "../../chrome/app-icons";
 import { AVATAR_KEYS } from "../../chrome/brush";
-import { dockBlurOf, isLiquid } from "../../chrome/dock";
+import { dockBlurOf, hasDarkDock, isLiquid } from "../../chrome/dock";
 import { DOCK_IDS, DOCK_LABELS } from "../../chrome/dock-order";
 import {
   FLAT_DEVICE_MODELS,
@@ -275,7 +275,9 @@ const icon = (screen: "home" | "dock", id: string, label = id): PictureControl =
   kind: "picture",
   key: `${screen}Icon_${id}`,
   label,
-  drawStandard: (context, size) => drawAppIcon(context, id, 0, 0, size),
+  drawStandard: (context, size, isDark) => drawAppIcon(context, id, 0, 0, size, isDark),
+  // Phones keep theirs, whatever lies behind them.
+  isDark: screen === "dock" ? hasDarkDock : undefined,
   showKey: `${screen}Show_${id}`,
   part: id,
 });
