@@ -9,8 +9,8 @@ import { contentOnTimeline, type ScreenContent } from "./film-on-screen";
 import { recordingOnTimeline } from "./recording";
 import { STRIP } from "./size";
 
-const RecordingStrip = onDemand(async () => (await import("./strip")).RecordingStrip);
-const ScreenStrip = onDemand(async () => (await import("./screen-strip")).ScreenVideoStrip);
+const RecordingStrip = onDemand(async () => (await import("./recording-strip")).RecordingStrip);
+const ScreenVideoStrip = onDemand(async () => (await import("./screen-strip")).ScreenVideoStrip);
 
 /** Shows something below the rows for as long as there is what `read` finds. */
 function registerStrip<T extends object>(
@@ -54,7 +54,7 @@ registerStrip(recordingOnTimeline, RecordingStrip, ({ asset }) => ({
   icon: "video-small",
   name: asset.name,
 }));
-registerStrip(contentOnTimeline, ScreenStrip, ({ kind, name }) => ({ icon: ICONS[kind], name }));
+registerStrip(contentOnTimeline, ScreenVideoStrip, ({ kind, name }) => ({ icon: ICONS[kind], name }));
 
 /** When a recording's film has just come in, seconds have turned into minutes. */
 registerTimelineOverlay(() => {

@@ -4,27 +4,16 @@ import { readAssetFile } from "@engine/media/source";
 import { keysLabel } from "@engine/world/commands";
 import { activateScene } from "@engine/world/core";
 import { segmentSeconds } from "@engine/world/templates";
-import { replaceTemplateMedia } from "@templates/programs";
 import { barsOf, dragBar, type Grip, playsOf } from "@templates/slots/screen-times";
 import { DocumentContext, useEngine, usePointerFollower } from "@ui/controls";
-import {
-  ContextMenu,
-  ContextMenuContent,
-  ContextMenuItem,
-  ContextMenuSeparator,
-  ContextMenuShortcut,
-  ContextMenuTrigger,
-  cn,
-  useMenuActionAfterClose,
-} from "@ui/kit";
+import { ContextMenuItem, ContextMenuSeparator, ContextMenuShortcut, cn } from "@ui/kit";
 import { createMemo, createResource, createSignal, Index, Show } from "solid-js";
-import { ReplaceMediaPicker } from "../../templates/slots/images-section";
 import { openSlotAdjust, setSelectedTemplateSlots } from "../../templates/slots/picked-slots";
 import { SceneThumbnail } from "../../templates/slots/scene-thumbnail";
 import { useWorld } from "../panel/list-state";
 import { contentOnTimeline, type ScreenContent, setScreenVideoTiming } from "./film-on-screen";
 import { STRIP } from "./size";
-import { StripPictures, StripPlace, useStripView } from "./strip-view";
+import { BarName, FilmStrip, type StripView, useStripView } from "./strip-view";
 
 const GROUNDS: Record<ScreenContent["kind"], string> = {
   video: "bg-clip-video-background text-clip-video-foreground",
@@ -50,39 +39,91 @@ export function ScreenVideoStrip() {
   return (
     <DocumentContext.Provider value={() => engine.world}>
       <Show when={host()} keyed>
-        {(_) => <Strip content={content} />}
+        {(_) => <ScreenBars content={content} />}
       </Show>
     </DocumentContext.Provider>
   );
 }
 
-function Strip(props: { content: () => ScreenContent | null }) {
-  const view = useStripView();
-  const { world, resolution, toPixels, left } = view;
+/** The times at which a screen shows its content, and what can be done to them. */
+function useScreenTimes({ world, resolution, toPixels }: StripView, content: () => ScreenContent) {
   const [picked, setPicked] = createSignal<number | null>(null);
-  // What it showed last stays until it is gone.
-  const content = createMemo<ScreenContent>((before) => props.content() ?? before!);
   const bars = createMemo(() => barsOf(content()));
   const plays = createMemo(() => playsOf(content()));
-  const isFilm = () => content().kind === "video";
+  const pointer = usePointerFollower();
   const key = () => world.components.Key[content().host] ?? "";
+  /** How far into a bar its film ends for the first time: that end is what can be dragged. */
+  const firstEnd = (index: number) => {
+    const bar = bars()[index];
+    const [first] = content().trim?.segments ? [] : plays();
+    return toPixels((first ? first.at + segmentSeconds(first) : bar.end) - bar.at);
+  };
+  const gripAt = (index: number, from: number): Grip => {
+    if (content().kind !== "video") return "move";
+    if (Math.abs(from - firstEnd(index)) <= STRIP.handle) return "out";
+    return from <= STRIP.handle ? "in" : "move";
+  };
+  return {
+    picked,
+    setPicked,
+    bars,
+    plays,
+    firstEnd,
+    open() {
+      const { scene } = content();
+      if (scene !== null) activateScene(world, scene);
+      else openSlotAdjust(key(), 0);
+    },
+    /** Takes a stretch out; the only one stays. */
+    remove(index: number) {
+      const segments = content().trim?.segments ?? [];
+      if (segments.length < 2 || index >= segments.length) return;
+      setScreenVideoTiming(
+        world,
+        content(),
+        { ...content().trim, segments: segments.toSpliced(index, 1) },
+        "Cut screen video",
+      );
+      setPicked(null);
+    },
+    /** Picks a bar, and moves or trims it. */
+    press(index: number, event: PointerEvent) {
+      setPicked(index);
+      setSelectedTemplateSlots(key(), new Set([0]));
+      if (event.button !== 0 || content().kind === "image") return;
+      const { left } = (event.currentTarget as Element).getBoundingClientRect();
+      const grip = gripAt(index, event.clientX - left);
+      event.preventDefault();
+      const before = content();
+      const perPixel = 1 / (world.frameRate * resolution());
+      world.history.startTransaction(STEPS[grip]);
+      pointer.follow(event, {
+        onMove: ({ clientX }) =>
+          setScreenVideoTiming(
+            world,
+            before,
+            dragBar(before, index, grip, (clientX - event.clientX) * perPixel),
+            STEPS[grip],
+          ),
+        onEnd: () => world.history.commitTransaction(),
+      });
+    },
+  };
+}
+
+function ScreenBars(props: { content: () => ScreenContent | null }) {
+  const view = useStripView();
+  const { world, toPixels, left } = view;
+  // What it showed last stays until it is gone.
+  const content = createMemo<ScreenContent>((before) => props.content() ?? before!);
+  const { picked, setPicked, bars, plays, firstEnd, open, remove, press } = useScreenTimes(view, content);
+  const isFilm = () => content().kind === "video";
   const [photo] = createResource(
     () => (content().kind === "image" ? content().asset : null),
     async (asset) =>
       createImageBitmap(await readAssetFile(asset), { resizeHeight: 2 * STRIP.tileHeight }).catch(() => null),
     { initialValue: null },
   );
-  let root!: HTMLDivElement;
-  let list!: HTMLElement;
-
-  // What can be done to it
-
-  const pointer = usePointerFollower();
-  const open = () => {
-    const { scene } = content();
-    if (scene !== null) activateScene(world, scene);
-    else openSlotAdjust(key(), 0);
-  };
   const hint = (index: number, at: number): string => {
     const { kind, name } = content();
     if (kind === "image") return `${name} — double-click to adjust.`;
@@ -92,135 +133,25 @@ function Strip(props: { content: () => ScreenContent | null }) {
     const play = plays()[index];
     return `${name} — plays ${seconds(play?.in)}–${seconds(play?.out)} of the clip. Drag to move, edges to trim, double-click to adjust.`;
   };
-  /** Where a bar's film ends for the first time: that end is what can be dragged. */
-  const firstEnd = (index: number) => {
-    if (content().trim?.segments) return bars()[index].end;
-    const [first] = plays();
-    return first ? first.at + segmentSeconds(first) : bars()[index].end;
-  };
-  /** Takes a stretch out; the only one stays. */
-  const remove = (index: number) => {
-    const segments = content().trim?.segments ?? [];
-    if (segments.length < 2 || index >= segments.length) return;
-    setScreenVideoTiming(
-      world,
-      content(),
-      { ...content().trim, segments: segments.toSpliced(index, 1) },
-      "Cut screen video",
-    );
-    setPicked(null);
-  };
-  const press = (index: number, event: PointerEvent) => {
-    setPicked(index);
-    list.focus({ preventScroll: true });
-    setSelectedTemplateSlots(key(), new Set([0]));
-    if (event.button !== 0 || content().kind === "image") return;
-    const at = event.clientX - root.getBoundingClientRect().left;
-    const grip: Grip = !isFilm()
-      ? "move"
-      : Math.abs(at - left(firstEnd(index))) <= STRIP.handle
-        ? "out"
-        : at - left(bars()[index].at) <= STRIP.handle
-          ? "in"
-          : "move";
-    event.preventDefault();
-    const before = content();
-    const perPixel = 1 / (world.frameRate * resolution());
-    world.history.startTransaction(STEPS[grip]);
-    pointer.follow(event, {
-      onMove: ({ clientX }) =>
-        setScreenVideoTiming(
-          world,
-          before,
-          dragBar(before, index, grip, (clientX - event.clientX) * perPixel),
-          STEPS[grip],
-        ),
-      onEnd: () => world.history.commitTransaction(),
-    });
-  };
-
-  const afterMenu = useMenuActionAfterClose();
-  const [isReplacing, setReplacing] = createSignal(false);
 
   return (
-    <StripPlace
+    <FilmStrip
       view={view}
-      ref={(element) => {
-        root = element;
+      label="On the screen"
+      film={{
+        host: content().host,
+        asset: isFilm() ? content().asset : null,
+        // A resource keeps what it had last, also once a film has taken the picture's place.
+        photo: content().kind === "image" ? photo.latest : null,
+        plays: plays(),
+        marksPlays: !content().trim?.segments,
       }}
-      parts="[data-screen-bar]"
-      onLeave={() => setPicked(null)}
-    >
-      <ContextMenu>
-        <ContextMenuTrigger
-          as="ul"
-          ref={(element: HTMLElement) => {
-            list = element;
-          }}
-          aria-label="On the screen"
-          tabIndex={-1}
-          class="absolute inset-0 outline-none"
-          onKeyDown={(event: KeyboardEvent) => {
-            const index = picked();
-            if (!["Backspace", "Delete"].includes(event.key) || index === null) return;
-            // The key is about the stretch, not about the scene around it.
-            event.preventDefault();
-            event.stopPropagation();
-            remove(index);
-          }}
-        >
-          <Index each={bars()}>
-            {(bar, index) => (
-              <li
-                data-screen-bar
-                title={hint(index, bar().at)}
-                class={cn(
-                  "pointer-events-auto absolute inset-y-0 overflow-hidden rounded-sm outline-1 outline-border-darker -outline-offset-1",
-                  GROUNDS[content().kind],
-                  picked() === index && "outline-2 outline-ring",
-                )}
-                style={{
-                  left: `${left(bar().at)}px`,
-                  width: `${Math.max(STRIP.smallest, toPixels(bar().end - bar().at))}px`,
-                }}
-                onPointerDown={(event) => press(index, event)}
-                onDblClick={open}
-              >
-                <span
-                  class="block truncate px-1.5 text-2xs"
-                  style={{
-                    "line-height": `${STRIP.nameHeight}px`,
-                    "padding-left": `${Math.max(0, -left(bar().at)) + 6}px`,
-                  }}
-                >
-                  {content().name}
-                </span>
-                <Show when={content().kind === "scene" && content().scene !== null}>
-                  <span
-                    class="absolute left-0"
-                    style={{ top: `${STRIP.nameHeight}px`, height: `${STRIP.tileHeight}px`, width: "82px" }}
-                  >
-                    <SceneThumbnail scene={content().scene!} />
-                  </span>
-                </Show>
-                <Show when={isFilm()}>
-                  <i
-                    class="absolute inset-y-0 left-0 cursor-ew-resize"
-                    style={{ width: `${STRIP.handle}px` }}
-                  />
-                  <i
-                    class="absolute inset-y-0 cursor-ew-resize"
-                    style={{
-                      width: `${2 * STRIP.handle}px`,
-                      left: `${toPixels(firstEnd(index) - bar().at) - STRIP.handle}px`,
-                    }}
-                  />
-                </Show>
-              </li>
-            )}
-          </Index>
-        </ContextMenuTrigger>
-        <ContextMenuContent onCloseAutoFocus={afterMenu.onCloseAutoFocus}>
+      image={content().asset?.id}
+      picked={picked()}
+      onPick={setPicked}
+      onRemove={remove}
+      menu={({ later, replace }) => (
+        <>
           <ContextMenuItem disabled={!isFilm()} onSelect={() => splitAtPlayhead(world)}>
             Split
             <ContextMenuShortcut>{keysLabel("Mod+B")}</ContextMenuShortcut>
@@ -232,10 +163,8 @@ function Strip(props: { content: () => ScreenContent | null }) {
             Reset trim
           </ContextMenuItem>
           <ContextMenuSeparator />
-          <ContextMenuItem onSelect={() => afterMenu.arm(() => setReplacing(true))}>
-            Replace media
-          </ContextMenuItem>
-          <ContextMenuItem onSelect={() => afterMenu.arm(open)}>
+          <ContextMenuItem onSelect={replace}>Replace media</ContextMenuItem>
+          <ContextMenuItem onSelect={() => later(open)}>
             {content().kind === "scene" ? "Open scene" : "Adjust media"}
           </ContextMenuItem>
           <Show when={isFilm()}>
@@ -245,26 +174,48 @@ function Strip(props: { content: () => ScreenContent | null }) {
               <ContextMenuShortcut>{keysLabel("Delete")}</ContextMenuShortcut>
             </ContextMenuItem>
           </Show>
-        </ContextMenuContent>
-      </ContextMenu>
-      <StripPictures
-        view={view}
-        film={{
-          host: content().host,
-          asset: isFilm() ? content().asset : null,
-          // A resource keeps what it had last, also once a film has taken the picture's place.
-          photo: content().kind === "image" ? photo.latest : null,
-          plays: plays(),
-          marksPlays: !content().trim?.segments,
-        }}
-      />
-      <ReplaceMediaPicker
-        anchor={() => root}
-        open={isReplacing()}
-        image={content().asset?.id}
-        onClose={() => setReplacing(false)}
-        onPick={(image) => replaceTemplateMedia(world, content().host, 0, [image])}
-      />
-    </StripPlace>
+        </>
+      )}
+    >
+      <Index each={bars()}>
+        {(bar, index) => (
+          <li
+            data-screen-bar
+            title={hint(index, bar().at)}
+            class={cn(
+              "pointer-events-auto absolute inset-y-0 overflow-hidden rounded-sm outline-1 outline-border-darker -outline-offset-1",
+              GROUNDS[content().kind],
+              picked() === index && "outline-2 outline-ring",
+            )}
+            style={{
+              left: `${left(bar().at)}px`,
+              width: `${Math.max(STRIP.smallest, toPixels(bar().end - bar().at))}px`,
+            }}
+            onPointerDown={(event) => press(index, event)}
+            onDblClick={open}
+          >
+            <BarName left={left(bar().at)}>{content().name}</BarName>
+            <Show when={content().kind === "scene" && content().scene !== null}>
+              <span
+                class="absolute left-0"
+                style={{ top: `${STRIP.nameHeight}px`, height: `${STRIP.tileHeight}px`, width: "82px" }}
+              >
+                <SceneThumbnail scene={content().scene!} />
+              </span>
+            </Show>
+            <Show when={isFilm()}>
+              <i class="absolute inset-y-0 left-0 cursor-ew-resize" style={{ width: `${STRIP.handle}px` }} />
+              <i
+                class="absolute inset-y-0 cursor-ew-resize"
+                style={{
+                  width: `${2 * STRIP.handle}px`,
+                  left: `${firstEnd(index) - STRIP.handle}px`,
+                }}
+              />
+            </Show>
+          </li>
+        )}
+      </Index>
+    </FilmStrip>
   );
 }

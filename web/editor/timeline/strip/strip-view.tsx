@@ -15,7 +15,10 @@ import {
   thumbnailAt,
 } from "@engine/media/thumbnails";
 import { type SlotTrim, segmentSeconds } from "@engine/world/templates";
+import { replaceTemplateMedia } from "@templates/programs";
+import { ContextMenu, ContextMenuContent, ContextMenuTrigger, cn, useMenuActionAfterClose } from "@ui/kit";
 import { createEffect, createMemo, createSignal, type JSX, onCleanup, onMount, untrack } from "solid-js";
+import { ReplaceMediaPicker } from "../../templates/slots/images-section";
 import { useWorld } from "../panel/list-state";
 import { STRIP } from "./size";
 
@@ -44,24 +47,38 @@ export function useStripView() {
 }
 export type StripView = ReturnType<typeof useStripView>;
 
-/** The place of a strip, with the playhead. A press anywhere but on `parts` or in a menu is told to `onLeave`. */
-export function StripPlace(props: {
+/**
+ * One film of a template below the rows of the timeline: its bars, with their keys and their menu, over small pictures
+ * of it, and the way to another film. `children` are the bars, as items of a list.
+ */
+export function FilmStrip(props: {
   view: StripView;
-  ref: (element: HTMLDivElement) => void;
-  parts: string;
-  onLeave: () => void;
+  label: string;
+  film: StripFilm;
+  /** What another film takes the place of. */
+  image: string | undefined;
+  picked: number | null;
+  /** A press elsewhere picks none. */
+  onPick: (bar: number | null) => void;
+  onRemove: (bar: number) => void;
+  /** The items of the bars' menu. What opens something else waits until the menu has closed. */
+  menu: (ways: { later: (action: () => void) => void; replace: () => void }) => JSX.Element;
   children: JSX.Element;
 }) {
-  const { live, resolution, scrollX, setWidth } = props.view;
+  const { world, live, resolution, scrollX, setWidth } = props.view;
   const scrollY = live(timelineScrollY);
   const rowsHeight = live((current) => timelineRows(current).height);
   const playhead = live(timelinePlayhead);
+  const afterMenu = useMenuActionAfterClose();
+  const [isReplacing, setReplacing] = createSignal(false);
   let root!: HTMLDivElement;
+  let list!: HTMLElement;
   onMount(() => {
     const sizes = new ResizeObserver(() => setWidth(root.clientWidth));
     sizes.observe(root);
     const leave = ({ target }: PointerEvent) => {
-      if (!(target as Element).closest?.(`${props.parts}, [role=menu]`)) props.onLeave();
+      // Only the bars take the pointer.
+      if (!root.contains(target as Node) && !(target as Element).closest?.("[role=menu]")) props.onPick(null);
     };
     window.addEventListener("pointerdown", leave, { capture: true });
     onCleanup(() => {
@@ -72,20 +89,49 @@ export function StripPlace(props: {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps its menu apart from that of the tracks
     <div
-      ref={(element) => {
-        root = element;
-        props.ref(element);
-      }}
+      ref={root}
       data-own-menu
       class="pointer-events-none absolute inset-x-0 bottom-0 overflow-hidden"
       style={{ top: `${TIMELINE_METRICS.rulerHeight}px` }}
       onContextMenu={(event) => event.stopPropagation()}
+      // Ahead of the bars: what is being typed elsewhere is written before a drag begins.
+      on:pointerdown={{ capture: true, handleEvent: () => list.focus({ preventScroll: true }) }}
     >
       <div
         class="absolute inset-x-0"
         style={{ top: `${rowsHeight() + STRIP.gap - scrollY()}px`, height: `${STRIP.height}px` }}
       >
-        {props.children}
+        <ContextMenu>
+          <ContextMenuTrigger
+            as="ul"
+            ref={(element: HTMLElement) => {
+              list = element;
+            }}
+            aria-label={props.label}
+            tabIndex={-1}
+            class="absolute inset-0 outline-none"
+            onKeyDown={(event: KeyboardEvent) => {
+              if (!["Backspace", "Delete"].includes(event.key) || props.picked === null) return;
+              // The key is about the bar, not about the scene around it.
+              event.preventDefault();
+              event.stopPropagation();
+              props.onRemove(props.picked);
+            }}
+          >
+            {props.children}
+          </ContextMenuTrigger>
+          <ContextMenuContent onCloseAutoFocus={afterMenu.onCloseAutoFocus}>
+            {props.menu({ later: afterMenu.arm, replace: () => afterMenu.arm(() => setReplacing(true)) })}
+          </ContextMenuContent>
+        </ContextMenu>
+        <StripPictures view={props.view} film={props.film} />
+        <ReplaceMediaPicker
+          anchor={() => root}
+          open={isReplacing()}
+          image={props.image}
+          onClose={() => setReplacing(false)}
+          onPick={(image) => replaceTemplateMedia(world, props.film.host, 0, [image])}
+        />
         <i
           class="pointer-events-none absolute -inset-y-1.5 w-px bg-ring"
           style={{ left: `${(playhead() - scrollX()) * resolution()}px` }}
@@ -94,6 +140,19 @@ export function StripPlace(props: {
     </div>
   );
 }
+
+/** The name of a bar stays in view while the strip is scrolled. */
+export const BarName = (props: { left: number; class?: string; children: JSX.Element }) => (
+  <span
+    class={cn("block truncate px-1.5 text-2xs", props.class)}
+    style={{
+      "line-height": `${STRIP.nameHeight}px`,
+      "padding-left": `${Math.max(0, -props.left) + 6}px`,
+    }}
+  >
+    {props.children}
+  </span>
+);
 
 export interface StripFilm {
   host: number;
@@ -108,7 +167,7 @@ export interface StripFilm {
 const TILE = { height: STRIP.tileHeight };
 
 /** Small pictures of a film where it plays. */
-export function StripPictures(props: { view: StripView; film: StripFilm }) {
+function StripPictures(props: { view: StripView; film: StripFilm }) {
   const { live, toPixels, left, width } = props.view;
   let canvas!: HTMLCanvasElement;
   /** Pictures are kept by clip; no clip has this number. */

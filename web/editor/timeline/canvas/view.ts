@@ -1,0 +1,118 @@
+import { clamp } from "@engine/basics";
+import {
+  clampTimelineScroll,
+  TIMELINE_METRICS,
+  timelineResolution,
+  timelineScrollX,
+  timelineScrollY,
+} from "@engine/clips";
+import { timelineRows } from "@engine/edit/rows";
+import { type EditorWorld, parentOf } from "@engine/world/core";
+import { spaceBelowRows } from "../overlays";
+import { createLayerListView, type LayerListElements } from "./layer-list-view";
+import type { TimelinePointer } from "./pointer";
+
+const { minResolution, maxResolution } = TIMELINE_METRICS;
+const ZOOM_RATE = 0.01;
+const MAX_ZOOM_DELTA = 50;
+const LINE_PIXELS = 16;
+
+export type TimelineView = ReturnType<typeof createTimelineView>;
+
+/** What of a scene is in view: how the tracks are scrolled and zoomed, and the layer list with them. */
+export function createTimelineView(world: EditorWorld, pointer: TimelinePointer) {
+  const layers = createLayerListView(world);
+  /** Of the tracks, in CSS pixels. */
+  let size = { width: 0, height: 0 };
+
+  /** Changes what is in view. What is pressed keeps its press. */
+  function show(change: { resolution?: number; scrollX?: number; scrollY?: number }): void {
+    const { scene } = world.selection;
+    if (scene === null) return;
+    const { Timeline } = world.components;
+    const before = {
+      resolution: timelineResolution(world),
+      x: timelineScrollX(world),
+      y: timelineScrollY(world),
+    };
+    const resolution = change.resolution ?? before.resolution;
+    Timeline.resolution[scene] = resolution;
+    Timeline.scrollX[scene] = clampTimelineScroll(world, change.scrollX ?? before.x, resolution, size.width);
+    const tallest = Math.max(0, timelineRows(world).height + spaceBelowRows(world) - layers.height);
+    Timeline.scrollY[scene] = clamp(change.scrollY ?? before.y, 0, tallest);
+    if (pointer.isDown) {
+      const frame = pointer.start.x / before.resolution + before.x;
+      pointer.moveStart(
+        (frame - Timeline.scrollX[scene]) * resolution,
+        pointer.start.y + before.y - Timeline.scrollY[scene],
+      );
+    }
+    layers.place();
+  }
+
+  /** Pixels, whatever the wheel counts in. */
+  function wheelDeltas(event: WheelEvent): { x: number; y: number } {
+    const unit = event.deltaMode === 1 ? LINE_PIXELS : event.deltaMode === 2 ? size.height : 1;
+    return { x: event.deltaX * unit, y: event.deltaY * unit };
+  }
+
+  return {
+    layers,
+    show,
+    get size() {
+      return size;
+    },
+    resize({ width, height }: { width: number; height: number }): void {
+      size = { width, height };
+      show({});
+    },
+    /** A wheel over the tracks, of which the canvas shows the left edge. */
+    scrollTracks(event: WheelEvent, canvas: HTMLCanvasElement): void {
+      event.preventDefault();
+      let { x, y } = wheelDeltas(event);
+      if (event.shiftKey) [x, y] = [Math.abs(y) > Math.abs(x) ? y : x, 0];
+      const resolution = timelineResolution(world);
+      const scrollX = timelineScrollX(world);
+      if (event.ctrlKey || event.metaKey) {
+        const factor = Math.exp(-ZOOM_RATE * clamp(y, -MAX_ZOOM_DELTA, MAX_ZOOM_DELTA));
+        const zoomed = clamp(resolution * factor, minResolution, maxResolution);
+        const at = event.clientX - canvas.getBoundingClientRect().left;
+        show({ resolution: zoomed, scrollX: scrollX + at / resolution - at / zoomed });
+      } else if (Math.abs(x) > Math.abs(y)) {
+        show({ scrollX: scrollX + (2 * x) / resolution });
+      } else {
+        show({ scrollY: timelineScrollY(world) + y });
+      }
+    },
+    /** A wheel over the layer list: sideways it moves the names. */
+    scrollLayers(event: WheelEvent): void {
+      event.preventDefault();
+      const { x, y } = wheelDeltas(event);
+      const isSideways = Math.abs(x) > Math.abs(y);
+      if (isSideways) layers.moveLabels(x);
+      show({ scrollY: timelineScrollY(world) + (isSideways ? 0 : y) });
+    },
+    /** Brings a layer's row into view, or that of the closed group it is in. */
+    scrollToLayer(layer: number): void {
+      const { list } = timelineRows(world);
+      let placed: (typeof list)[number] | undefined;
+      for (let eid: number | null = layer; eid !== null && !placed; eid = parentOf(world, eid)) {
+        placed = list.find(({ row }) => row.eid === eid);
+      }
+      if (!placed || !layers.isThere) return;
+      const top = timelineScrollY(world);
+      const room = layers.height;
+      if (placed.top < top) show({ scrollY: placed.top });
+      else if (placed.top + placed.height > top + room) {
+        show({ scrollY: Math.min(placed.top, placed.top + placed.height - room) });
+      }
+    },
+    attachLayers: (elements: LayerListElements): (() => void) =>
+      layers.attach(
+        elements,
+        () => show({}),
+        // To show what gets the focus. The clips come along.
+        (by) => show({ scrollY: timelineScrollY(world) + by }),
+      ),
+  };
+}
