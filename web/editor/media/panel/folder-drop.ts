@@ -9,7 +9,8 @@ import {
   setMultiDragImage,
 } from "@library/tiles";
 import { createSignal, onCleanup } from "solid-js";
-import { folderSelectionKey, type MediaPanelState } from "./state";
+import { folderSelectionKey } from "./selection-keys";
+import type { MediaPanelState } from "./state";
 
 /** What is dragged out of the panel: a drag tells its content only to the place where it is dropped. */
 let dragged: { folder: string | null; places: (string | null)[] } | null = null;

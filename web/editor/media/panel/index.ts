@@ -1,2 +1,2 @@
 export { ProjectMediaPanel } from "./media-panel";
-export { revealAssetInMedia } from "./state";
+export { revealAssetInMedia } from "./reveal";

@@ -6,7 +6,8 @@ import { Match, Show, Switch } from "solid-js";
 import { openMediaLibrary } from "../open-library";
 import { placeActionLabel } from "../place";
 import { downloadMedia } from "../zip-download";
-import { folderSelectionKey, useMediaPanel } from "./state";
+import { folderSelectionKey } from "./selection-keys";
+import { useMediaPanel } from "./state";
 
 /**
  * The menu of whatever was clicked. `later` runs an action once the menu has closed and given the focus back: a field

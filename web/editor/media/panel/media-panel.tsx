@@ -36,14 +36,9 @@ import { openMediaLibrary } from "../open-library";
 import { MediaBreadcrumbs } from "./crumbs";
 import { useFolderDrop } from "./folder-drop";
 import { MediaItemMenu } from "./item-menu";
+import { keyOfElement } from "./selection-keys";
 import { MediaSpotlight } from "./spotlight";
-import {
-  createMediaPanelState,
-  keyOfElement,
-  MediaPanelProvider,
-  type MediaPanelState,
-  useMediaPanel,
-} from "./state";
+import { createMediaPanelState, MediaPanelProvider, type MediaPanelState, useMediaPanel } from "./state";
 import { MediaAssetTile, ProjectFolderTile } from "./tiles";
 import { MediaTreeList } from "./tree-list";
 import { MediaUsagePopover } from "./usage-popover";
@@ -350,6 +345,7 @@ function Content(props: {
     setMenuTarget({ assetId: tile?.dataset.assetId, folderId: tile?.dataset.folderId });
     const key = tile && keyOfElement(tile);
     if (key) panel.pickForMenu(key);
+    if (tile?.dataset.assetId) panel.readUses();
   };
 
   return (

@@ -5,7 +5,8 @@ import { useNearViewport } from "@ui/controls";
 import { cn } from "@ui/kit";
 import { createMemo, Show } from "solid-js";
 import { startAssetDrag, startFolderDrag, useFolderDrop } from "./folder-drop";
-import { folderSelectionKey, useMediaPanel } from "./state";
+import { folderSelectionKey } from "./selection-keys";
+import { useMediaPanel } from "./state";
 
 const TILE_WIDTH = 116;
 const RATIOS = { narrowest: 0.4, widest: 2.5, unknown: 16 / 9 };

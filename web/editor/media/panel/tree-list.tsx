@@ -3,7 +3,8 @@ import { Icon } from "@ui/icons";
 import { cn } from "@ui/kit";
 import { type ComponentProps, createMemo, For, type JSX, Show, splitProps } from "solid-js";
 import { startAssetDrag, startFolderDrag, useFolderDrop } from "./folder-drop";
-import { folderSelectionKey, useMediaPanel } from "./state";
+import { folderSelectionKey } from "./selection-keys";
+import { useMediaPanel } from "./state";
 import { AssetRenameField, FolderRenameField, LazyMediaTile } from "./tiles";
 import type { MediaTreeRow } from "./tree-rows";
 
