@@ -2,21 +2,14 @@ import { gradientStops } from "@engine/paints";
 import type { EditorWorld } from "@engine/world/core";
 import { useDocumentValue, useWorld } from "@ui/controls";
 import type { Accessor } from "solid-js";
+import type { BarStop } from "./gradient-bar";
 
-/** A colour stop as it is at the playhead. */
-export interface ShownStop {
-  readonly eid: number;
-  readonly offset: number;
-  readonly color: number;
-  readonly opacity: number;
-}
-
-/** The stops of a gradient from the lowest offset to the highest. */
-export function readStops(world: EditorWorld, fill: number): ShownStop[] {
+/** The stops of a gradient as they are at the playhead, from the lowest offset to the highest. */
+export function readStops(world: EditorWorld, fill: number): BarStop[] {
   const { Computed } = world.components;
   return gradientStops(world, fill)
     .map((eid) => ({
-      eid,
+      id: eid,
       offset: Computed.stopOffset[eid] ?? 0,
       color: Computed.stopColor[eid] ?? 0xffffff,
       opacity: Computed.stopOpacity[eid] ?? 1,
@@ -24,16 +17,12 @@ export function readStops(world: EditorWorld, fill: number): ShownStop[] {
     .sort((a, b) => a.offset - b.offset);
 }
 
-const isSame = (a: ShownStop, b: ShownStop | undefined) =>
-  b !== undefined &&
-  a.eid === b.eid &&
-  a.offset === b.offset &&
-  a.color === b.color &&
-  a.opacity === b.opacity;
+const isSame = (a: BarStop, b: BarStop | undefined) =>
+  b !== undefined && a.id === b.id && a.offset === b.offset && a.color === b.color && a.opacity === b.opacity;
 
-export function useStops(fill: () => number): Accessor<readonly ShownStop[]> {
+export function useStops(fill: () => number): Accessor<readonly BarStop[]> {
   const world = useWorld();
-  let shown: readonly ShownStop[] = [];
+  let shown: readonly BarStop[] = [];
   return useDocumentValue(() => {
     const stops = readStops(world, fill());
     if (stops.length !== shown.length || !stops.every((stop, at) => isSame(stop, shown[at]))) shown = stops;

@@ -11,14 +11,14 @@ import { templates } from "@engine/world/templates";
 import { useDocumentValue, useWorld } from "@ui/controls";
 import { Tooltip, TooltipContent, TooltipTrigger } from "@ui/kit";
 import { For, Show } from "solid-js";
-import type { ShownStop } from "./live-stops";
+import type { BarStop } from "./gradient-bar";
 
 const PRESETS = RECORDING_BACKGROUNDS.flatMap(({ id, label, background }) =>
   background.kind === "gradient" ? [{ id, label, background }] : [],
 );
 
 /** Ready-made gradients, for layers that are the background of a recording. */
-export function GradientPresetsBlock(props: { fillEid: number; stops: readonly ShownStop[] }) {
+export function GradientPresetsBlock(props: { fillEid: number; stops: readonly BarStop[] }) {
   const world = useWorld();
   const mount = useDocumentValue(() => {
     const layer = parentOf(world, props.fillEid);
@@ -37,7 +37,7 @@ export function GradientPresetsBlock(props: { fillEid: number; stops: readonly S
       world,
       layer,
       props.fillEid,
-      props.stops.map(({ eid }) => eid),
+      props.stops.map(({ id }) => id),
       background,
       label,
     );

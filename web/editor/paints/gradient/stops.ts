@@ -36,7 +36,7 @@ export function insertStop(world: EditorWorld, fill: number, offset: number): nu
 export function addStop(world: EditorWorld, fill: number): number {
   const [first, second] = readStops(world, fill);
   return world.history.transaction("Add gradient stop", () => {
-    if (first) setOffset(world, first.eid, clamp01((second ?? first).offset / 2));
+    if (first) setOffset(world, first.id, clamp01((second ?? first).offset / 2));
     const { color, opacity } = first ?? WHITE;
     return addColorStop(world, fill, { offset: 0, color, opacity });
   });
@@ -45,7 +45,7 @@ export function addStop(world: EditorWorld, fill: number): number {
 /** Adds a copy halfway to the next stop, or to the one before the last. */
 export function duplicateStop(world: EditorWorld, fill: number, stop: number): number | null {
   const stops = readStops(world, fill);
-  const at = stops.findIndex(({ eid }) => eid === stop);
+  const at = stops.findIndex(({ id }) => id === stop);
   const source = stops[at];
   if (!source) return null;
   const own = clamp01(source.offset);
@@ -75,13 +75,13 @@ export function spreadStops(world: EditorWorld, fill: number): void {
   const stops = readStops(world, fill);
   if (stops.length < 2) return;
   world.history.transaction("Redistribute gradient stops", () => {
-    for (const [at, { eid }] of stops.entries()) setOffset(world, eid, at / (stops.length - 1));
+    for (const [at, { id }] of stops.entries()) setOffset(world, id, at / (stops.length - 1));
   });
 }
 
 export function flipGradient(world: EditorWorld, fill: number): void {
   world.history.transaction("Flip gradient", () => {
-    for (const { eid, offset } of readStops(world, fill)) setOffset(world, eid, 1 - offset);
+    for (const { id, offset } of readStops(world, fill)) setOffset(world, id, 1 - offset);
   });
 }
 
