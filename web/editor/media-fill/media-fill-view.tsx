@@ -1,34 +1,25 @@
-import { clamp } from "@engine/basics";
 import type { AssetRecord } from "@engine/media/source";
-import { CROP_SCALE_MAX, CROP_SCALE_MIN, type SlotCrop, slotCropRect } from "@engine/render/paint";
-import { PreviewPlaybackBar, usePointerFollower } from "@ui/controls";
+import type { SlotCrop } from "@engine/render/paint";
+import { PreviewPlaybackBar } from "@ui/controls";
 import { cn } from "@ui/kit";
-import { createMemo, createSignal, For, type JSX, onCleanup, onMount, Show } from "solid-js";
-import { type Box, type Guide, panFromSourceRect, scaleFromHandleDrag, snapCropPosition } from "./crop-drag";
+import { createMemo, createSignal, type JSX, onCleanup, onMount, Show } from "solid-js";
+import { CropControls, GuideLines } from "./crop-controls";
+import type { Box } from "./crop-drag";
 import { useFileAddress } from "./file-address";
 import { type CropLayout, layoutCrop } from "./layout";
 import { filmGrainTile, imageMaskStyle } from "./picture-look";
+import { coveringStyle, placedStyle } from "./picture-place";
 import { type PlaybackTrim, useClip } from "./use-clip";
+import { useCropHandling } from "./use-crop-handling";
 
-const SNAP_PX = 6;
-const HANDLE_PX = 8;
-const HANDLE_INSET = 6;
-const ZOOM_PER_WHEEL = 0.002;
 const GRAIN_TILE = 128;
 
-const HANDLES = [
-  { sx: -1, sy: -1, cursor: "nwse-resize", name: "top left" },
-  { sx: 1, sy: -1, cursor: "nesw-resize", name: "top right" },
-  { sx: -1, sy: 1, cursor: "nesw-resize", name: "bottom left" },
-  { sx: 1, sy: 1, cursor: "nwse-resize", name: "bottom right" },
-  { sx: 0, sy: -1, cursor: "ns-resize", name: "top" },
-  { sx: 0, sy: 1, cursor: "ns-resize", name: "bottom" },
-  { sx: -1, sy: 0, cursor: "ew-resize", name: "left" },
-  { sx: 1, sy: 0, cursor: "ew-resize", name: "right" },
-] as const;
-
-const usableScale = ({ scale }: SlotCrop) =>
-  Number.isFinite(scale) ? clamp(scale, CROP_SCALE_MIN, CROP_SCALE_MAX) : 1;
+interface Cutout {
+  wFrac: number;
+  hFrac: number;
+  yFrac: number;
+  kind: string;
+}
 
 export interface MediaFillViewProps {
   asset: AssetRecord;
@@ -43,10 +34,7 @@ export interface MediaFillViewProps {
   /** Shows the picture as a silhouette in this colour. */
   tint?: string;
   /** The device around the frame; its measures are parts of the frame's width and height. */
-  chrome?: {
-    cornerFrac: number;
-    cutout?: { wFrac: number; hFrac: number; yFrac: number; kind: string };
-  };
+  chrome?: { cornerFrac: number; cutout?: Cutout };
   /** Shown in the frame where the picture does not reach. */
   gap?: string;
   /** Without rounded corners, and the playback bar in a strip of its own. */
@@ -63,9 +51,6 @@ export interface MediaFillViewProps {
 export function MediaFillView(props: MediaFillViewProps) {
   const address = useFileAddress(() => props.asset);
   const [width, setWidth] = createSignal(0);
-  const [guides, setGuides] = createSignal<{ x: Guide; y: Guide }>({ x: null, y: null });
-  const [isDragging, setIsDragging] = createSignal(false);
-  const pointer = usePointerFollower();
   const clip = useClip({
     asset: () => props.asset,
     trim: () => props.trim,
@@ -74,18 +59,27 @@ export function MediaFillView(props: MediaFillViewProps) {
   let view!: HTMLDivElement;
 
   const editable = () => props.editable ?? true;
-  const isVideo = () => props.asset.type === "VIDEO";
-  const turns = () => (((props.turns ?? 0) % 4) + 4) % 4;
-  const natural = () => ({ w: props.asset.width ?? 0, h: props.asset.height ?? 0 });
-  const turned = () => {
-    const { w, h } = natural();
-    return turns() % 2 ? { iw: h, ih: w } : { iw: w, ih: h };
-  };
   const height = () => props.height ?? 240;
+  const picture = () => ({
+    natural: { w: props.asset.width ?? 0, h: props.asset.height ?? 0 },
+    turns: (((props.turns ?? 0) % 4) + 4) % 4,
+    flipH: props.look?.flipH,
+    flipV: props.look?.flipV,
+  });
+  const turned = () => {
+    const { turns, natural } = picture();
+    return turns % 2 ? { iw: natural.h, ih: natural.w } : { iw: natural.w, ih: natural.h };
+  };
   const layout = createMemo(() => {
     const { iw, ih } = turned();
     const shownHeight = editable() ? height() : iw && ih ? (width() * ih) / iw : 0;
     return layoutCrop(width(), shownHeight, iw, ih, props.crop);
+  });
+  const handling = useCropHandling({
+    crop: () => props.crop,
+    layout,
+    view: () => view,
+    onChange: (change) => props.onChange?.({ ...props.crop, ...change }),
   });
 
   onMount(() => {
@@ -93,145 +87,17 @@ export function MediaFillView(props: MediaFillViewProps) {
     sizes.observe(view);
     onCleanup(() => sizes.disconnect());
     // A wheel listener that may keep the page from zooming has to say so when it is added.
-    const listener = (event: WheelEvent) => zoom(event);
-    view.addEventListener("wheel", listener, { passive: false });
-    onCleanup(() => view.removeEventListener("wheel", listener));
+    const zoom = (event: WheelEvent) => editable() && handling.zoom(event);
+    view.addEventListener("wheel", zoom, { passive: false });
+    onCleanup(() => view.removeEventListener("wheel", zoom));
   });
 
-  const report = (change: Partial<SlotCrop>) => props.onChange?.({ ...props.crop, ...change });
-  const endDrag = () => {
-    setIsDragging(false);
-    setGuides({ x: null, y: null });
-  };
-
-  const pan = (press: PointerEvent) => {
-    const start = layout();
-    if (!start || press.button !== 0) return;
-    setIsDragging(true);
-    const move = (event: PointerEvent) => {
-      const now = layout();
-      if (!now) return;
-      const { iw, ih, seen, scale } = now;
-      const x = start.seen.sx - (event.clientX - press.clientX) / scale;
-      const y = start.seen.sy - (event.clientY - press.clientY) / scale;
-      const snapX = snapCropPosition(x, iw, seen.sw, scale, SNAP_PX);
-      const snapY = snapCropPosition(y, ih, seen.sh, scale, SNAP_PX);
-      setGuides({ x: snapX.guide, y: snapY.guide });
-      report(panFromSourceRect(iw, ih, seen.sw, seen.sh, snapX.at, snapY.at));
-    };
-    press.preventDefault();
-    press.stopPropagation();
-    pointer.follow(press, { capture: null, onMove: move, onEnd: endDrag });
-  };
-
-  const zoom = (event: WheelEvent) => {
-    const now = layout();
-    if (!editable() || !event.ctrlKey || !now) return;
-    event.preventDefault();
-    const { iw, ih, seen } = now;
-    const scale = clamp(
-      usableScale(props.crop) * Math.exp(-ZOOM_PER_WHEEL * event.deltaY),
-      CROP_SCALE_MIN,
-      CROP_SCALE_MAX,
-    );
-    const size = slotCropRect(iw, ih, { ...props.crop, scale, panX: undefined, panY: undefined });
-    if (!size) return;
-    const x = seen.sx + (seen.sw - size.sw) / 2;
-    const y = seen.sy + (seen.sh - size.sh) / 2;
-    report({ scale, ...panFromSourceRect(iw, ih, size.sw, size.sh, x, y) });
-  };
-
-  const scaleBy = (handle: (typeof HANDLES)[number], press: PointerEvent) => {
-    const start = layout();
-    if (!start || press.button !== 0) return;
-    setIsDragging(true);
-    const { iw, ih, frame, picture } = start;
-    const startScale = usableScale(props.crop);
-    const pointOf = (event: PointerEvent) => {
-      const box = view.getBoundingClientRect();
-      return { x: event.clientX - box.left, y: event.clientY - box.top };
-    };
-    const grab = pointOf(press);
-    const move = (event: PointerEvent) => {
-      const scaled = scaleFromHandleDrag({
-        photo: picture,
-        frame,
-        sx: handle.sx,
-        sy: handle.sy,
-        pointer: pointOf(event),
-        grab,
-        fromCentre: event.altKey,
-        minU: CROP_SCALE_MIN / startScale,
-        maxU: CROP_SCALE_MAX / startScale,
-        snapPx: SNAP_PX,
-      });
-      const { u, photo } = scaled;
-      const pixel = photo.w / iw;
-      setGuides({ x: scaled.guideX, y: scaled.guideY });
-      report({
-        scale: startScale * u,
-        ...panFromSourceRect(
-          iw,
-          ih,
-          frame.w / pixel,
-          frame.h / pixel,
-          (frame.x - photo.x) / pixel,
-          (frame.y - photo.y) / pixel,
-        ),
-      });
-    };
-    press.preventDefault();
-    press.stopPropagation();
-    pointer.follow(press, { capture: null, onMove: move, onEnd: endDrag });
-  };
-
-  /** Puts a box of the picture's own size where the picture stands, mirrored and turned. */
-  const placement = ({ picture, scale, iw, ih }: CropLayout): JSX.CSSProperties => {
-    const { w, h } = natural();
-    const mirror = [
-      props.look?.flipH && `translate(${iw}px, 0) scale(-1, 1)`,
-      props.look?.flipV && `translate(0, ${ih}px) scale(1, -1)`,
-    ];
-    const turn = [
-      "",
-      `translate(${h}px, 0) rotate(90deg)`,
-      `translate(${w}px, ${h}px) rotate(180deg)`,
-      `translate(0, ${w}px) rotate(270deg)`,
-    ][turns()];
-    const steps = [`translate(${picture.x}px, ${picture.y}px) scale(${scale})`, ...mirror, turn];
-    return {
-      position: "absolute",
-      top: 0,
-      left: 0,
-      width: `${w}px`,
-      height: `${h}px`,
-      "max-width": "none",
-      "transform-origin": "0 0",
-      transform: steps.filter(Boolean).join(" "),
-      "will-change": "transform",
-      "pointer-events": "none",
-    };
-  };
-  /** Fills the view with the whole picture. */
-  const covering = ({ iw, ih }: CropLayout): JSX.CSSProperties => {
-    const sides = [width(), (width() * ih) / iw];
-    const [w, h] = turns() % 2 ? sides.toReversed() : sides;
-    const flip = `scale(${props.look?.flipH ? -1 : 1}, ${props.look?.flipV ? -1 : 1})`;
-    return {
-      position: "absolute",
-      left: "50%",
-      top: "50%",
-      width: `${w}px`,
-      height: `${h}px`,
-      "max-width": "none",
-      "object-fit": "cover",
-      transform: `translate(-50%, -50%) ${flip} rotate(${turns() * 90}deg)`,
-    };
-  };
+  const place = (now: CropLayout) =>
+    editable() ? placedStyle(now, picture()) : coveringStyle(width(), now, picture());
   const pictureStyle = (now: CropLayout): JSX.CSSProperties => {
     const { saturation = 1, opacity = 1 } = props.look ?? {};
     return {
-      ...(editable() ? placement(now) : covering(now)),
+      ...place(now),
       ...(saturation === 1 ? {} : { filter: `saturate(${saturation})` }),
       ...(opacity < 1 ? { opacity } : {}),
     };
@@ -239,7 +105,7 @@ export function MediaFillView(props: MediaFillViewProps) {
   const grainStyle = (now: CropLayout): JSX.CSSProperties => {
     const tile = GRAIN_TILE * Math.max(1, Math.round(Math.max(now.iw, now.ih) / 1000));
     return {
-      ...(editable() ? placement(now) : covering(now)),
+      ...place(now),
       background: `url(${filmGrainTile()}) 0 0 / ${tile}px ${tile}px`,
       "image-rendering": "pixelated",
       "mix-blend-mode": "overlay",
@@ -280,41 +146,14 @@ export function MediaFillView(props: MediaFillViewProps) {
               </Show>
               <Show when={address()}>
                 {(url) => (
-                  <Show
-                    when={isVideo()}
-                    fallback={
-                      <Show
-                        when={props.tint}
-                        fallback={
-                          <img
-                            src={url()}
-                            alt={props.asset.name}
-                            draggable={false}
-                            style={pictureStyle(now())}
-                          />
-                        }
-                      >
-                        <div
-                          role="img"
-                          aria-label={props.asset.name}
-                          style={{
-                            ...pictureStyle(now()),
-                            ...imageMaskStyle(url(), props.tint, editable() ? "stretch" : "cover"),
-                          }}
-                        />
-                      </Show>
-                    }
-                  >
-                    <video
-                      {...clip.handlers}
-                      src={url()}
-                      muted
-                      loop
-                      playsinline
-                      preload="auto"
-                      style={pictureStyle(now())}
-                    />
-                  </Show>
+                  <FillPicture
+                    asset={props.asset}
+                    url={url()}
+                    tint={props.tint}
+                    fit={editable() ? "stretch" : "cover"}
+                    clip={clip}
+                    style={pictureStyle(now())}
+                  />
                 )}
               </Show>
               <Show when={(props.look?.grain ?? 0) > 0}>
@@ -324,69 +163,24 @@ export function MediaFillView(props: MediaFillViewProps) {
                 <div style={{ ...frameStyle(now()), "box-shadow": "0 0 0 9999px rgba(10, 10, 10, 0.72)" }} />
               </Show>
               <Show when={props.chrome?.cutout}>
-                {(cutout) => {
-                  const side = () => cutout().hFrac * now().frame.h;
-                  return (
-                    <div
-                      class="pointer-events-none absolute bg-background"
-                      style={{
-                        width: `${cutout().wFrac * now().frame.w}px`,
-                        height: `${side()}px`,
-                        left: `${now().frame.x + ((1 - cutout().wFrac) * now().frame.w) / 2}px`,
-                        top: `${now().frame.y + cutout().yFrac * now().frame.h}px`,
-                        "border-radius":
-                          cutout().kind === "island" ? "9999px" : `0 0 ${side() / 4}px ${side() / 4}px`,
-                      }}
-                    />
-                  );
-                }}
+                {(cutout) => <ScreenCutout frame={now().frame} cutout={cutout()} />}
               </Show>
-              <GuideLines frame={now().frame} guides={guides()} />
+              <GuideLines frame={now().frame} guides={handling.guides()} />
               <Show when={editable()}>
                 <Show when={!props.chrome}>
                   <div style={{ ...frameStyle(now()), outline: "1px solid rgba(255, 255, 255, 0.8)" }} />
                 </Show>
-                <div
-                  class="pointer-events-none absolute outline-1 outline-ring"
-                  style={{
-                    left: `${now().picture.x}px`,
-                    top: `${now().picture.y}px`,
-                    width: `${now().picture.w}px`,
-                    height: `${now().picture.h}px`,
-                    "outline-style": "solid",
-                    opacity: isDragging() ? 1 : 0.6,
-                  }}
+                <CropControls
+                  picture={now().picture}
+                  view={{ width: width(), height: height() }}
+                  handling={handling}
                 />
-                <div
-                  data-slot="crop-surface"
-                  class={cn("absolute inset-0", isDragging() ? "cursor-grabbing" : "cursor-grab")}
-                  onPointerDown={pan}
-                />
-                <For each={HANDLES}>
-                  {(handle) => {
-                    const at = (start: number, size: number, side: number, room: number) =>
-                      clamp(start + (size * (side + 1)) / 2, HANDLE_INSET, room - HANDLE_INSET) -
-                      HANDLE_PX / 2;
-                    return (
-                      <div
-                        data-crop-handle={handle.name}
-                        class="absolute size-2 rounded-[1px] border border-ring bg-white"
-                        style={{
-                          cursor: handle.cursor,
-                          left: `${at(now().picture.x, now().picture.w, handle.sx, width())}px`,
-                          top: `${at(now().picture.y, now().picture.h, handle.sy, height())}px`,
-                        }}
-                        onPointerDown={(press) => scaleBy(handle, press)}
-                      />
-                    );
-                  }}
-                </For>
               </Show>
             </>
           )}
         </Show>
       </div>
-      <Show when={isVideo()}>
+      <Show when={props.asset.type === "VIDEO"}>
         <div class={props.flush ? "flex h-16 flex-col justify-center border-t px-3" : "px-1"}>
           <PreviewPlaybackBar
             paused={clip.paused()}
@@ -401,38 +195,56 @@ export function MediaFillView(props: MediaFillViewProps) {
   );
 }
 
-const PLACE = { start: 0, center: 0.5, end: 1 } as const;
-
-function GuideLines(props: { frame: Box; guides: { x: Guide; y: Guide } }) {
-  /** The last line lies inside the frame. */
-  const at = (start: number, size: number, guide: "start" | "center" | "end") =>
-    `${start + size * PLACE[guide] - (guide === "end" ? 1 : 0)}px`;
+/** The film, the picture, or its silhouette in one colour. */
+function FillPicture(props: {
+  asset: AssetRecord;
+  url: string;
+  tint?: string;
+  fit: "stretch" | "cover";
+  clip: ReturnType<typeof useClip>;
+  style: JSX.CSSProperties;
+}) {
+  const picture = () => <img src={props.url} alt={props.asset.name} draggable={false} style={props.style} />;
   return (
-    <>
-      <Show when={props.guides.x}>
-        {(guide) => (
-          <i
-            class="pointer-events-none absolute w-px bg-border-scrubber"
-            style={{
-              left: at(props.frame.x, props.frame.w, guide()),
-              top: `${props.frame.y}px`,
-              height: `${props.frame.h}px`,
-            }}
+    <Show
+      when={props.asset.type === "VIDEO"}
+      fallback={
+        <Show when={props.tint} fallback={picture()}>
+          <div
+            role="img"
+            aria-label={props.asset.name}
+            style={{ ...props.style, ...imageMaskStyle(props.url, props.tint, props.fit) }}
           />
-        )}
-      </Show>
-      <Show when={props.guides.y}>
-        {(guide) => (
-          <i
-            class="pointer-events-none absolute h-px bg-border-scrubber"
-            style={{
-              top: at(props.frame.y, props.frame.h, guide()),
-              left: `${props.frame.x}px`,
-              width: `${props.frame.w}px`,
-            }}
-          />
-        )}
-      </Show>
-    </>
+        </Show>
+      }
+    >
+      <video
+        {...props.clip.handlers}
+        src={props.url}
+        muted
+        loop
+        playsinline
+        preload="auto"
+        style={props.style}
+      />
+    </Show>
+  );
+}
+
+/** Where a device's camera covers its screen. */
+function ScreenCutout(props: { frame: Box; cutout: Cutout }) {
+  const height = () => props.cutout.hFrac * props.frame.h;
+  return (
+    <div
+      class="pointer-events-none absolute bg-background"
+      style={{
+        width: `${props.cutout.wFrac * props.frame.w}px`,
+        height: `${height()}px`,
+        left: `${props.frame.x + ((1 - props.cutout.wFrac) * props.frame.w) / 2}px`,
+        top: `${props.frame.y + props.cutout.yFrac * props.frame.h}px`,
+        "border-radius":
+          props.cutout.kind === "island" ? "9999px" : `0 0 ${height() / 4}px ${height() / 4}px`,
+      }}
+    />
   );
 }
