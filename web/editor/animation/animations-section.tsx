@@ -1,40 +1,13 @@
-import { clipRate, setTimelinePlayhead } from "@engine/clips";
 import { isAudioLayer, isTextLayer, isVectorPathLayer } from "@engine/edit/kinds";
-import { useLiveQuery } from "@engine/live";
 import {
-  addTextAnimation,
-  applyTextAnimationPreset,
   BASIC_TEXT_PRESETS,
   copiedAnimations,
   copyAllAnimations,
-  getAnimationPhase,
-  listLayerAnimators,
-  playAnimationOnce,
   removeAllAnimations,
-  replaceWithClipboardAnimations,
-  sortedKeyframesOf,
-  startAnimationPreview,
-  stopAnimationPreview,
   TEXT_ANIMATION_PRESETS,
-  type TextAnimationPreset,
 } from "@engine/text-animator";
-import {
-  ChildOf,
-  type EditorWorld,
-  GeometryKind,
-  noneOf,
-  PaintKind,
-  TextAnimatorBasis,
-  TextAnimatorOrigin,
-} from "@engine/world/core";
-import {
-  closeWithSubject,
-  FloatingPanel,
-  firstOf,
-  PanelSection,
-  useDocumentValue,
-  useWorld,
-} from "@ui/controls";
+import { type EditorWorld, GeometryKind, PaintKind, TextAnimatorBasis } from "@engine/world/core";
+import { FloatingPanel, firstOf, PanelSection, useDocumentValue, useWorld } from "@ui/controls";
 import {
   ContextMenu,
   ContextMenuContent,
@@ -47,21 +20,11 @@ import {
   DropdownMenuTrigger,
   TooltipIconButton,
 } from "@ui/kit";
-import { For, Show, untrack } from "solid-js";
+import { For, Show } from "solid-js";
 import { AnimationRow, LegacyAnimationRow } from "./animation-row";
 import { AnimationEditor } from "./editor/animation-editor";
-import {
-  animationEditorHost,
-  closeAnimationPanels,
-  closePresets,
-  openAnimation,
-  presetsPickerOpen,
-  presetTarget,
-  setAnimationEditorHost,
-  setOpenAnimation,
-  showAnimation,
-  showPresets,
-} from "./open-panels";
+import { useLayerAnimations } from "./layer-animations";
+import { closeAnimationPanels, presetTarget, showPresets } from "./open-panels";
 import { PANEL_WIDTH } from "./panel-width";
 import type { PreviewSubject } from "./presets/preset-preview";
 import { AnimationPresetsPicker } from "./presets/presets-picker";
@@ -81,92 +44,16 @@ function canBeDrawn(world: EditorWorld, layer: number): boolean {
   return hasOutline && !!Cache.strokes[layer]?.length;
 }
 
-/** Panels that were open for the layer selected before go on with a like animation of this one. */
-function takeOverPanels(world: EditorWorld, layer: number): void {
-  const host = animationEditorHost();
-  if (host === null || host === layer) return;
-  const before = openAnimation();
-  const phase = before === null ? null : getAnimationPhase(world, before);
-  const animations = listLayerAnimators(world, layer);
-  const next = animations.find((animation) => getAnimationPhase(world, animation) === phase) ?? animations[0];
-  closePresets();
-  setOpenAnimation(next ?? null);
-  setAnimationEditorHost(next === undefined ? null : layer);
-}
-
-const centred = (preset: TextAnimationPreset) => ({
-  ...preset,
-  origin: preset.origin ?? TextAnimatorOrigin.CENTER,
-});
-
-/**
- * A layer that only comes in at the playhead would be gone as soon as it got its entrance: the playhead goes to where
- * it has arrived. Whether it had to.
- */
-function restAfterEntrance(world: EditorWorld, layer: number, animation: number): boolean {
-  const { Computed, Keyframe } = world.components;
-  const { scene } = world.selection;
-  const last = sortedKeyframesOf(world, animation).at(-1);
-  if (scene === null || last === undefined) return false;
-  const arrives = (Computed.delay[layer] ?? 0) + (Keyframe.time[last] ?? 0) / clipRate(world, layer);
-  const now = Computed.localTime[scene] ?? 0;
-  if (now < (Computed.start[layer] ?? 0) || now >= arrives) return false;
-  setTimelinePlayhead(world, Math.ceil(arrives));
-  return true;
-}
-
 /** How the selected layer comes and goes. */
 export function AnimationsSection(props: { selection: ReadonlySet<number> }) {
   const world = useWorld();
   const layer = firstOf(props.selection);
-  const { Deleted, TextAnimator } = world.components;
   const isText = isTextLayer(world, layer);
   const hasAudio = useDocumentValue(() => hasSound(world, layer));
   const canDraw = useDocumentValue(() => canBeDrawn(world, layer));
-  const animations = useLiveQuery([TextAnimator, noneOf(Deleted), ChildOf(layer)]);
   const legacy = useDocumentValue(() => world.components.Cache.animations[layer] ?? NONE);
-  untrack(() => takeOverPanels(world, layer));
-
-  const isHost = () => animationEditorHost() === layer;
-  const isPicking = () => isHost() && presetsPickerOpen();
-  const edited = () => {
-    const animation = openAnimation();
-    return isHost() && animation !== null && animations().includes(animation) ? animation : null;
-  };
-  closeWithSubject(edited, openAnimation, () => {
-    if (isHost() && !isPicking()) closeAnimationPanels();
-  });
-  const open = (animation: number) => showAnimation(layer, animation);
-  const add = (preset: TextAnimationPreset) => {
-    const animation = addTextAnimation(world, layer, preset, "in");
-    open(animation);
-    if (restAfterEntrance(world, layer, animation)) playAnimationOnce(world, layer, centred(preset), "in");
-  };
-
-  function leavePicker(): void {
-    closePresets();
-    if (edited() === null) closeAnimationPanels();
-  }
-  function preview(preset: TextAnimationPreset | null): void {
-    if (!preset) {
-      stopAnimationPreview();
-      return;
-    }
-    const target = presetTarget();
-    const phase = target === null ? "in" : getAnimationPhase(world, target);
-    startAnimationPreview(world, layer, centred(preset), phase);
-  }
-  function pick(preset: TextAnimationPreset): void {
-    stopAnimationPreview();
-    const target = presetTarget();
-    closePresets();
-    if (target === null) add(preset);
-    else applyTextAnimationPreset(world, target, preset);
-  }
-  function pasteAll(): void {
-    const last = replaceWithClipboardAnimations(world, layer);
-    if (last !== null) open(last);
-  }
+  const { animations, isPicking, edited, open, add, leavePicker, preview, pick, pasteAll } =
+    useLayerAnimations(layer);
 
   let section!: HTMLElement;
   const anchor = () => section;

@@ -74,42 +74,6 @@ export function AnimationPresetsPicker(
   const isWhole = () => !query() && group() === "All";
   onCleanup(() => props.onHover(null));
 
-  const Entry = (entry: { preset: TextAnimationPreset; picture: JSX.Element }) => {
-    const label = () => (isList() ? entry.preset.label : (entry.preset.card ?? entry.preset.label));
-    return (
-      <button
-        type="button"
-        aria-label={entry.preset.label}
-        class="group flex min-w-0 rounded-md text-left"
-        classList={{
-          "h-7 items-center px-2 hover:bg-accent": isList(),
-          "flex-col gap-1 text-muted-foreground outline-offset-2 hover:text-foreground": !isList(),
-        }}
-        onPointerEnter={() => props.onHover(entry.preset)}
-        onPointerLeave={() => props.onHover(null)}
-        onClick={() => {
-          props.onHover(null);
-          props.onPick(entry.preset);
-        }}
-      >
-        <Show when={!isList()}>
-          <span
-            aria-hidden="true"
-            class="grid aspect-2/1 w-full place-items-center overflow-hidden rounded-md bg-input group-hover:ring-1 group-hover:ring-border-input"
-          >
-            {entry.picture}
-          </span>
-        </Show>
-        <span class="flex w-full items-center gap-1">
-          <span class="truncate">{label()}</span>
-          <Show when={isIconName(entry.preset.icon) && entry.preset.icon}>
-            {(name) => <Icon name={name()} class="size-4 p-0 text-muted-foreground" />}
-          </Show>
-        </span>
-      </button>
-    );
-  };
-
   return (
     <FloatingPanel anchorRef={props.anchor} width={PANEL_WIDTH}>
       <FloatingPanelHeader>
@@ -155,15 +119,19 @@ export function AnimationPresetsPicker(
               <h2 class="flex h-7 items-center font-semibold">{name}</h2>
               <div classList={{ "grid grid-cols-2 gap-2": !isList(), "-mx-2 flex flex-col": isList() }}>
                 <Show when={at() === 0 && isWhole()}>
-                  <Entry
+                  <PresetEntry
                     preset={CUSTOM_TEXT_PRESET}
                     picture={<Icon name="plus-add" class="text-muted-foreground" />}
+                    onHover={props.onHover}
+                    onPick={props.onPick}
                   />
                 </Show>
                 <For each={presets}>
                   {(preset) => (
-                    <Entry
+                    <PresetEntry
                       preset={preset}
+                      onHover={props.onHover}
+                      onPick={props.onPick}
                       picture={
                         <AnimationPresetPreview
                           class={cn("size-full", props.subject.kind === "layer" && FILM_GROUND)}
@@ -181,5 +149,47 @@ export function AnimationPresetsPicker(
         </For>
       </div>
     </FloatingPanel>
+  );
+}
+
+/** A preset to press: a card with its picture, or a row of the list. */
+function PresetEntry(props: {
+  preset: TextAnimationPreset;
+  picture: JSX.Element;
+  onHover: (preset: TextAnimationPreset | null) => void;
+  onPick: (preset: TextAnimationPreset) => void;
+}) {
+  const label = () => (isList() ? props.preset.label : (props.preset.card ?? props.preset.label));
+  return (
+    <button
+      type="button"
+      aria-label={props.preset.label}
+      class="group flex min-w-0 rounded-md text-left"
+      classList={{
+        "h-7 items-center px-2 hover:bg-accent": isList(),
+        "flex-col gap-1 text-muted-foreground outline-offset-2 hover:text-foreground": !isList(),
+      }}
+      onPointerEnter={() => props.onHover(props.preset)}
+      onPointerLeave={() => props.onHover(null)}
+      onClick={() => {
+        props.onHover(null);
+        props.onPick(props.preset);
+      }}
+    >
+      <Show when={!isList()}>
+        <span
+          aria-hidden="true"
+          class="grid aspect-2/1 w-full place-items-center overflow-hidden rounded-md bg-input group-hover:ring-1 group-hover:ring-border-input"
+        >
+          {props.picture}
+        </span>
+      </Show>
+      <span class="flex w-full items-center gap-1">
+        <span class="truncate">{label()}</span>
+        <Show when={isIconName(props.preset.icon) && props.preset.icon}>
+          {(name) => <Icon name={name()} class="size-4 p-0 text-muted-foreground" />}
+        </Show>
+      </span>
+    </button>
   );
 }

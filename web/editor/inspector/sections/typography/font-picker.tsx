@@ -1,23 +1,12 @@
 import {
   BUILT_IN_FONTS,
   FONT_CATEGORIES,
-  FONT_WEIGHT_NAMES,
-  googleFamilyWeightOptions,
-  googleFontCatalog,
-  isBuiltInFont,
   isFontServiceReachable,
   listCatalogFonts,
-  listLocalFontFamilies,
-  loadGoogleFontCatalog,
-  loadInstalledFamilyFaces,
-  localFamilyWeightOptions,
-  onFontFacesLoaded,
-  onGoogleCatalogLoaded,
-  resetLocalFontCaches,
   type WeightOption,
 } from "@engine/text/fonts";
 import { endTextStylePreview, previewTextStyle } from "@engine/text/style";
-import { readPermission, SearchField, usePermissionState, useWorld } from "@ui/controls";
+import { SearchField, useWorld } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import {
   Button,
@@ -27,20 +16,9 @@ import {
   DropdownMenuLabel,
   DropdownMenuSeparator,
   DropdownMenuTrigger,
-  toast,
 } from "@ui/kit";
-import {
-  createEffect,
-  createMemo,
-  createResource,
-  createSignal,
-  For,
-  on,
-  onCleanup,
-  onMount,
-  Show,
-  untrack,
-} from "solid-js";
+import { createEffect, createMemo, createSignal, For, on, onCleanup, onMount, Show } from "solid-js";
+import { useFontFamilies } from "./font-families";
 import { FontPickerRow } from "./font-row";
 import { createRowWindow } from "./row-window";
 
@@ -53,12 +31,6 @@ const CATALOG = FONT_CATEGORIES.map(({ id, label }) => ({
     (BUILT_IN_FONTS[family]?.category ?? "sans") === id ? [family] : [],
   ),
 }));
-
-const hasLocalFontQuery = () => "queryLocalFonts" in globalThis;
-const tellUnreadable = () =>
-  toast.error("Velk can’t read your local fonts", {
-    description: "Allow font access in your browser’s site settings.",
-  });
 
 /** Chooses a family among the application's own fonts, the web's and the computer's. */
 export function FontPicker(props: {
@@ -73,79 +45,10 @@ export function FontPicker(props: {
   const [search, setSearch] = createSignal("");
   let previewTimer: ReturnType<typeof setTimeout> | undefined;
 
-  const permission = usePermissionState("local-fonts");
-  const [localFonts, { refetch: readLocalFonts }] = createResource(
-    permission,
-    async (state): Promise<string[]> => {
-      if (state !== "granted") return [];
-      try {
-        return (await listLocalFontFamilies()).map(({ family }) => family);
-      } catch {
-        tellUnreadable();
-        return [];
-      }
-    },
-    { initialValue: [] },
+  const { googleFonts, localFonts, weights, refreshLocalFonts, grantAccess } = useFontFamilies(
+    () => props.family,
   );
-
-  const [googleFonts, setGoogleFonts] = createSignal([...(googleFontCatalog()?.keys() ?? [])]);
-  onMount(() => {
-    const update = () => setGoogleFonts([...(googleFontCatalog()?.keys() ?? [])]);
-    onCleanup(onGoogleCatalogLoaded(update));
-    // Without the list its group is missing, and that is all.
-    loadGoogleFontCatalog().then(update, () => {});
-  });
-
-  const isInstalled = (family: string | undefined): family is string =>
-    family !== undefined && !isBuiltInFont(family) && !googleFontCatalog()?.has(family);
-  const [faces, { refetch: readFaces }] = createResource(
-    () => {
-      googleFonts();
-      return isInstalled(props.family) ? props.family : undefined;
-    },
-    (family) => loadInstalledFamilyFaces(family).catch(() => null),
-    { initialValue: null },
-  );
-  onMount(() =>
-    onCleanup(
-      onFontFacesLoaded((family) => {
-        if (family === untrack(() => props.family) && isInstalled(family) && !faces.latest) void readFaces();
-      }),
-    ),
-  );
-  const weights = createMemo((): readonly WeightOption[] => {
-    googleFonts();
-    if (props.family === undefined) return [];
-    const builtIn = BUILT_IN_FONTS[props.family];
-    if (builtIn) {
-      return builtIn.weights.flatMap((value) =>
-        value ? [{ value, label: FONT_WEIGHT_NAMES[value] ?? value }] : [],
-      );
-    }
-    const google = googleFontCatalog()?.get(props.family);
-    if (google) return googleFamilyWeightOptions(google);
-    return faces.latest ? localFamilyWeightOptions(faces.latest) : [];
-  });
   createEffect(on(weights, (options) => props.onWeightsChange(options)));
-
-  const grantAccess = async () => {
-    if (!hasLocalFontQuery()) {
-      toast.error("This browser doesn’t support local fonts");
-      return;
-    }
-    try {
-      const families = await listLocalFontFamilies();
-      // Where the person refuses, or has refused before, the browser tells of no fonts and of no failure.
-      if (!families.length && (await readPermission("local-fonts")) === "denied") {
-        tellUnreadable();
-        return;
-      }
-      resetLocalFontCaches();
-      await Promise.all([readLocalFonts(), readFaces()]);
-    } catch {
-      tellUnreadable();
-    }
-  };
 
   const query = () => search().trim().toLowerCase();
   const matching = (families: readonly string[]) =>
@@ -153,7 +56,7 @@ export function FontPicker(props: {
   const google = createMemo(() => matching(googleFonts()));
   const rows = createRowWindow(() => google().length);
   const googleInView = () => google().slice(rows.range().first, rows.range().last);
-  const local = () => matching(localFonts.latest);
+  const local = () => matching(localFonts());
 
   const cancelPreview = () => clearTimeout(previewTimer);
   onCleanup(() => {
@@ -171,10 +74,7 @@ export function FontPicker(props: {
     setIsOpen(open);
     if (open) {
       setSearch("");
-      if (permission() === "granted") {
-        resetLocalFontCaches();
-        void readLocalFonts();
-      }
+      refreshLocalFonts();
       return;
     }
     cancelPreview();
@@ -249,9 +149,9 @@ export function FontPicker(props: {
             </DropdownMenuGroup>
           </Show>
           <DropdownMenuSeparator />
-          <DropdownMenuGroup role={localFonts.latest.length ? "menu" : undefined}>
+          <DropdownMenuGroup role={localFonts().length ? "menu" : undefined}>
             <DropdownMenuLabel>System Fonts</DropdownMenuLabel>
-            <Show when={!localFonts.latest.length}>
+            <Show when={!localFonts().length}>
               <Button variant="secondary" class="mx-2 mb-2 pl-1.5" onClick={() => void grantAccess()}>
                 <Icon name="lock-closed-small" />
                 Grant Access

@@ -1,16 +1,8 @@
-import { asOneTextChange, styleTexts } from "@engine/edit/text-writer";
+import { styleTexts } from "@engine/edit/text-writer";
 import { useLiveField } from "@engine/live";
-import { hasTextPath, leadingOfLineHeight, lineHeightForDisplay } from "@engine/text";
-import { FONT_WEIGHT_NAMES, fontStyleKey, parseFontStyleKey, type WeightOption } from "@engine/text/fonts";
-import {
-  applyTextStyle,
-  endTextStylePreview,
-  previewTextStyle,
-  setTextSizing,
-  type TextSizing,
-  type TextStylePatch,
-  textSizingOf,
-} from "@engine/text/style";
+import { hasTextPath } from "@engine/text";
+import { fontStyleKey, type WeightOption } from "@engine/text/fonts";
+import { setTextSizing, type TextSizing, type TextStylePatch, textSizingOf } from "@engine/text/style";
 import { FontStyle, hasComponent, setComponent, TextAlign, TextBaseline } from "@engine/world/core";
 import {
   firstOf,
@@ -18,19 +10,19 @@ import {
   LabelledRow,
   MIXED,
   PanelSection,
-  pacedReader,
   SegmentedToggle,
   useDocumentValue,
   useWorld,
 } from "@ui/controls";
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue, TooltipIconButton } from "@ui/kit";
-import { createSignal, onCleanup, Show } from "solid-js";
+import { TooltipIconButton } from "@ui/kit";
+import { createSignal, Show } from "solid-js";
 import { LayerField, LayerKey } from "../../layers";
 import { chooseFontFamily, chooseFontStyle } from "./font-choice";
 import { FontPicker } from "./font-picker";
+import { LineHeightField } from "./line-height";
 import { useShownTextStyle } from "./shown-style";
-
 import { TypeSettingsPanel } from "./type-settings";
+import { WeightSelect } from "./weight-select";
 
 const SIZINGS = [
   { value: "auto", label: "Auto width", icon: "grow-auto-width" },
@@ -53,7 +45,7 @@ const VERTICAL = [
 /** How texts are set: font, size, spacing and alignment. */
 export function TypographySection(props: { selection: ReadonlySet<number> }) {
   const world = useWorld();
-  const { Caption, Computed, TextPath, TextStyle } = world.components;
+  const { Caption, Computed, TextPath } = world.components;
   const texts = [...props.selection];
   const first = firstOf(props.selection);
   /** Only a single text has keys of its own beside its values. */
@@ -61,14 +53,6 @@ export function TypographySection(props: { selection: ReadonlySet<number> }) {
   const style = useShownTextStyle(texts);
   const isMixed = (key: keyof TextStylePatch) => style().mixed?.includes(key) ?? false;
   const write = (patch: TextStylePatch) => styleTexts(world, texts, patch);
-  const writeLineHeight = (lineHeight: number) =>
-    asOneTextChange(world, texts, { leading: lineHeight }, () =>
-      world.history.transaction("Style text", () => {
-        for (const text of texts) {
-          applyTextStyle(world, text, { leading: leadingOfLineHeight(world, text, lineHeight) });
-        }
-      }),
-    );
 
   const [weights, setWeights] = createSignal<readonly WeightOption[]>([]);
   const [settings, setSettings] = createSignal(false);
@@ -87,16 +71,6 @@ export function TypographySection(props: { selection: ReadonlySet<number> }) {
   // Without a box each word of subtitles would stand at a place of its own.
   const sizings = texts.some((text) => hasComponent(world, text, Caption)) ? SIZINGS.slice(1) : SIZINGS;
   const sizing = useDocumentValue(() => textSizingOf(world, first));
-  const lineHeightOf = (text: number) =>
-    lineHeightForDisplay(world, text, keyed === undefined ? TextStyle.leading[text] : style().leading);
-  // Equal ones may be stored as different factors: of the font size, or of the font's own line height.
-  const lineHeight = useDocumentValue(
-    pacedReader(world, () => {
-      const [shown, ...others] = texts.map((text) => Math.round(lineHeightOf(text) * 100));
-      if (others.some((other) => other !== shown)) return MIXED;
-      return shown || undefined;
-    }),
-  );
 
   return (
     <>
@@ -163,16 +137,7 @@ export function TypographySection(props: { selection: ReadonlySet<number> }) {
         </Show>
         <LabelledRow label={<span class="sr-only">Flow</span>}>
           <JoinedFields>
-            <LayerField
-              aria-label="Line height"
-              icon="text.line-height"
-              value={lineHeight()}
-              placeholder="Auto"
-              step={1}
-              onNumber={(value) => writeLineHeight(value / 100)}
-              layer={keyed}
-              channel="textStyle.leading"
-            />
+            <LineHeightField texts={texts} leading={style().leading} />
             <LayerField
               aria-label="Letter spacing"
               icon="text.letter-spacing"
@@ -220,87 +185,5 @@ export function TypographySection(props: { selection: ReadonlySet<number> }) {
         onClose={() => setSettings(false)}
       />
     </>
-  );
-}
-
-const ALL_WEIGHTS: readonly WeightOption[] = Object.entries(FONT_WEIGHT_NAMES).map(([value, label]) => ({
-  value,
-  label,
-}));
-
-function weightLabel(options: readonly WeightOption[], key: string): string {
-  const known = options.find(({ value }) => value === key);
-  if (known) return known.label;
-  const { weight, italic } = parseFontStyleKey(key);
-  return `${FONT_WEIGHT_NAMES[weight] ?? weight}${italic ? " Italic" : ""}`;
-}
-
-/** The weights that the family has. The canvas shows the one under the pointer. */
-function WeightSelect(props: {
-  texts: readonly number[];
-  options: readonly WeightOption[];
-  /** Null when the texts differ. */
-  value: string | null;
-  onChange: (key: string) => void;
-}) {
-  const world = useWorld();
-  let isOpen = false;
-  const options = () => (props.options.length ? props.options : ALL_WEIGHTS);
-  const endPreview = () => endTextStylePreview(world);
-  onCleanup(endPreview);
-  const preview = (key: string) => {
-    // The list still hears of the pointer while it fades away.
-    if (!isOpen) return;
-    const { weight, italic } = parseFontStyleKey(key);
-    previewTextStyle(world, props.texts, {
-      fontWeight: weight,
-      fontStyle: italic ? FontStyle.ITALIC : FontStyle.NORMAL,
-    });
-  };
-  return (
-    <Select<WeightOption>
-      class="flex-1"
-      value={options().find(({ value }) => value === props.value) ?? null}
-      options={options() as WeightOption[]}
-      optionValue="value"
-      optionTextValue="label"
-      disallowEmptySelection
-      gutter={4}
-      placeholder={
-        props.value === null ? (
-          <span class="text-muted-foreground">Mixed</span>
-        ) : (
-          weightLabel(options(), props.value)
-        )
-      }
-      onOpenChange={(open) => {
-        isOpen = open;
-        if (!open) endPreview();
-      }}
-      onChange={(option) => {
-        isOpen = false;
-        endPreview();
-        if (option && option.value !== props.value) props.onChange(option.value);
-      }}
-      itemComponent={(item) => (
-        <SelectItem
-          item={item.item}
-          class={
-            item.item.rawValue.groupStart
-              ? "before:-top-[5px] before:-inset-x-[3px] mt-[9px] before:absolute before:h-px before:bg-border"
-              : ""
-          }
-          onPointerEnter={() => preview(item.item.rawValue.value)}
-          onFocus={() => preview(item.item.rawValue.value)}
-        >
-          {item.item.rawValue.label}
-        </SelectItem>
-      )}
-    >
-      <SelectTrigger aria-label="Font weight">
-        <SelectValue<WeightOption>>{(state) => state.selectedOption()?.label}</SelectValue>
-      </SelectTrigger>
-      <SelectContent />
-    </Select>
   );
 }
