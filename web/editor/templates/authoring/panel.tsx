@@ -1,154 +1,18 @@
-import { formatMoment, formatTimeOfDay } from "@engine/basics";
-import { settleEdits } from "@engine/canvas/gestures";
-import { notices } from "@engine/page";
-import { refreshTemplateCatalog } from "@templates/catalogue/arrivals";
-import { PanelSection, useDocumentValue, useWorld } from "@ui/controls";
+import { formatMoment } from "@engine/basics";
+import { PanelSection, useWorld } from "@ui/controls";
 import { Button, ConfirmDialog } from "@ui/kit";
-import { createEffect, createSignal, For, on, Show } from "solid-js";
-import { capturePresetPoster, capturePresetVideo } from "./capture";
-import { copyPresetEntry, describePreset, presetSlugOf } from "./entry";
-import {
-  deletePresetDraft,
-  listPresetDrafts,
-  type PresetEntry,
-  publishPreset,
-  removePresetFilm,
-  retractPreset,
-  savePresetDraft,
-  templateServiceError,
-} from "./service";
-
-type Attached = { draftVersion?: number; overlayVersion?: number };
-type Film = Pick<PresetEntry, "thumb" | "thumbDur">;
+import { createSignal, For, Show } from "solid-js";
+import { copyPresetEntry } from "./entry";
+import { usePresetAuthoring } from "./preset-authoring";
 
 const SHOWN_VERSIONS = 5;
-
-/** What runs now. It goes on while another layer is selected. */
-const [running, setRunning] = createSignal<string | null>(null);
-const [filming, setFilming] = createSignal<AbortController | null>(null);
 
 /** Makes a template of everybody's out of the one that an administrator has tuned. */
 export function PresetAuthoringPanel(props: { host: number }) {
   const world = useWorld();
-  const slug = useDocumentValue(() => presetSlugOf(world, props.host));
-  const [versions, setVersions] = createSignal<readonly number[]>([]);
-  const [isPublished, setPublished] = createSignal(false);
-  const [poster, setPoster] = createSignal<string>();
-  const [film, setFilm] = createSignal<Film | null>(null);
+  const preset = usePresetAuthoring(() => props.host);
+  const { running, slug, versions } = preset;
   const [isDeleting, setDeleting] = createSignal(false);
-
-  async function refresh() {
-    const asked = slug();
-    const drafts = await listPresetDrafts(asked);
-    // Meanwhile it may have been given another name. Silence is no answer.
-    if (slug() !== asked || (!drafts && templateServiceError())) return;
-    setVersions(drafts?.versions ?? []);
-    setPublished(drafts?.published ?? false);
-    setPoster(drafts?.entry?.poster);
-    // Nothing else of what was saved: the settings are those of the template as it is now.
-    const { thumb, thumbDur } = drafts?.entry ?? {};
-    setFilm(thumb && thumbDur ? { thumb, thumbDur } : null);
-  }
-  createEffect(on(slug, refresh));
-
-  /** One at a time; what goes wrong is said. */
-  async function run(label: string, work: () => Promise<unknown>) {
-    if (running() !== null) return;
-    setRunning(label);
-    try {
-      settleEdits(world);
-      await work();
-    } catch (error) {
-      notices.error(`${label} didn’t work`, notices.explain(error));
-    } finally {
-      setRunning(null);
-    }
-  }
-  const describe = async (): Promise<PresetEntry> => ({
-    ...(await describePreset(world, props.host)),
-    ...(poster() && { poster: poster() }),
-    ...film(),
-  });
-
-  /** Gives a preset without a draft one that has the new picture or film. Answers what became of it. */
-  async function attach(entry: PresetEntry, { draftVersion, overlayVersion }: Attached): Promise<string> {
-    if (overlayVersion) return ". Published: everyone sees it on their next open.";
-    if (draftVersion) return ", on the latest draft.";
-    const saved = await savePresetDraft(entry);
-    return saved
-      ? ", on a new draft (this template had none yet). Publish it to make it public."
-      : ". NOT KEPT: this template had no draft yet and one could not be saved — it will revert on reload.";
-  }
-  const update = () => Promise.all([refresh(), refreshTemplateCatalog()]);
-
-  const createPoster = () =>
-    run("Creating poster", async () => {
-      const entry = await describe();
-      const { Computed } = world.components;
-      const made = await capturePresetPoster(entry, Computed.localTimeInSeconds[props.host] ?? 0);
-      if (!made) return;
-      const kept = await attach({ ...entry, poster: made.poster }, made);
-      notices.success("Poster attached", `${entry.slug} — ${made.kb} KB${kept}`);
-      await update();
-    });
-  const createVideo = () =>
-    run("Creating video", async () => {
-      const entry = await describe();
-      const tell = (share: number) => setRunning(`Creating video ${Math.round(share * 100)}%`);
-      const stopping = new AbortController();
-      setFilming(stopping);
-      const made = await capturePresetVideo(entry, tell, stopping.signal).finally(() => setFilming(null));
-      if (!made) return;
-      const kept = await attach({ ...entry, thumb: made.thumb, thumbDur: made.durSec }, made);
-      const length = made.durSec.toFixed(1);
-      notices.success("Video attached", `${entry.slug} — ${length}s, ${made.kb} KB${kept}`);
-      await update();
-    });
-  const removeVideo = () =>
-    run("Removing video", async () => {
-      if (!(await removePresetFilm(slug())))
-        return notices.error("Video not removed", "Not on the authoring allowlist, or offline.");
-      notices.success("Video removed", `${slug()} — the tile shows the poster image now.`);
-      await update();
-    });
-  const saveDraft = () =>
-    run("Saving draft", async () => {
-      const entry = await describe();
-      const saved = await savePresetDraft(entry);
-      if (!saved) {
-        const why = "Your account isn’t on the authoring allowlist (or the server is unreachable).";
-        return notices.error("Draft not saved", why);
-      }
-      notices.success("Draft saved", `${entry.slug} — version ${formatTimeOfDay(saved.version)}.`);
-      await update();
-    });
-  const publish = (version: number) =>
-    run("Publishing", async () => {
-      if (!(await publishPreset(slug(), version)))
-        return notices.error("Not published", "Not on the authoring allowlist, or the draft is gone.");
-      notices.success("Published", `${slug()} is live in the catalog within ~60s.`);
-      await update();
-    });
-  const retract = () =>
-    run("Retracting", async () => {
-      if (!(await retractPreset(slug())))
-        return notices.error("Not retracted", "Not on the authoring allowlist.");
-      notices.success("Retracted", `${slug()} — the shipped catalog shows through again.`);
-      await update();
-    });
-  const deleteDraft = () =>
-    run("Deleting draft", async () => {
-      setDeleting(false);
-      const deleted = await deletePresetDraft(slug());
-      if (!deleted) {
-        const why = templateServiceError() || "not on the authoring allowlist, or offline";
-        return notices.error("Draft not deleted", `${slug()} — ${why}.`);
-      }
-      const count = `${deleted.versions} version${deleted.versions === 1 ? "" : "s"}`;
-      notices.success("Draft deleted", `${slug()} — ${count} removed. The tile is gone from the picker.`);
-      await update();
-    });
-
   const isBusy = () => running() !== null;
   const Action = (action: { label: string; onPress: () => void }) => (
     <Button variant="secondary" class="w-full" disabled={isBusy()} onClick={() => action.onPress()}>
@@ -162,7 +26,7 @@ export function PresetAuthoringPanel(props: { host: number }) {
           <p role="status" class="flex-1 font-figures">
             {running()}…
           </p>
-          <Show when={filming()}>
+          <Show when={preset.filming()}>
             {(stopping) => (
               <Button variant="ghost" size="small" onClick={() => stopping().abort()}>
                 Cancel
@@ -174,16 +38,16 @@ export function PresetAuthoringPanel(props: { host: number }) {
       <Button variant="secondary" class="w-full" onClick={() => void copyPresetEntry(world, props.host)}>
         Copy preset entry
       </Button>
-      <Action label="Create poster" onPress={createPoster} />
-      <Action label={film() ? "Re-create video" : "Create video"} onPress={createVideo} />
-      <Show when={film()}>
-        <Action label="Remove video (use the poster)" onPress={removeVideo} />
+      <Action label="Create poster" onPress={preset.createPoster} />
+      <Action label={preset.hasFilm() ? "Re-create video" : "Create video"} onPress={preset.createVideo} />
+      <Show when={preset.hasFilm()}>
+        <Action label="Remove video (use the poster)" onPress={preset.removeVideo} />
       </Show>
-      <Action label="Save draft" onPress={saveDraft} />
+      <Action label="Save draft" onPress={preset.saveDraft} />
       <Show when={versions().length}>
         <p class="break-words text-muted-foreground text-xs">
           {slug()}
-          {isPublished() && " | published"}
+          {preset.isPublished() && " | published"}
         </p>
         <For each={versions().slice(0, SHOWN_VERSIONS)}>
           {(version, at) => (
@@ -196,7 +60,7 @@ export function PresetAuthoringPanel(props: { host: number }) {
                 variant="secondary"
                 size="small"
                 disabled={isBusy()}
-                onClick={() => void publish(version)}
+                onClick={() => void preset.publish(version)}
               >
                 Publish
               </Button>
@@ -204,14 +68,14 @@ export function PresetAuthoringPanel(props: { host: number }) {
           )}
         </For>
         <Show
-          when={isPublished()}
+          when={preset.isPublished()}
           fallback={
             <Button variant="ghost" size="small" disabled={isBusy()} onClick={() => setDeleting(true)}>
               Delete draft
             </Button>
           }
         >
-          <Button variant="ghost" size="small" disabled={isBusy()} onClick={() => void retract()}>
+          <Button variant="ghost" size="small" disabled={isBusy()} onClick={() => void preset.retract()}>
             Retract from catalog
           </Button>
         </Show>
@@ -224,7 +88,10 @@ export function PresetAuthoringPanel(props: { host: number }) {
         confirmLabel="Delete draft"
         cancelLabel="Keep it"
         destructive
-        onConfirm={() => void deleteDraft()}
+        onConfirm={() => {
+          setDeleting(false);
+          void preset.deleteDraft();
+        }}
       />
     </PanelSection>
   );

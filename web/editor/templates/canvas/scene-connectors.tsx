@@ -1,195 +1,28 @@
-import { placeOf } from "@editor/canvas/drops";
 import { forwardWheelToCanvas } from "@engine/canvas/camera";
-import { focusedScene } from "@engine/canvas/focus";
 import { useLiveValue } from "@engine/live";
-import { notices } from "@engine/page";
-import { isTopLevelItem } from "@engine/world/commands";
-import { ancestorsOf, EditorTool, type EditorWorld, selectedLayers } from "@engine/world/core";
-import type { Bounds, Point } from "@engine/world/geometry";
-import {
-  canConnectScene,
-  connectScenes,
-  disconnectScenes,
-  listSceneConnections,
-  listTemplateMounts,
-  moveSceneConnections,
-  type SceneConnection,
-} from "@templates/programs";
+import type { Point } from "@engine/world/geometry";
+import { disconnectScenes } from "@templates/programs";
 import { useEngine } from "@ui/controls";
-import { createEffect, createSignal, For, onCleanup, Show } from "solid-js";
+import { createEffect, createSignal, For, Show } from "solid-js";
 import { createStore, reconcile } from "solid-js/store";
-import { type Connector, connectBoxes, connectPointer, inReadingOrder } from "./connector-shapes";
-import { templateAround, templateAt } from "./template-at";
+import { useConnectorDrag } from "./connector-drag";
+import type { Connector } from "./connector-shapes";
+import { boxOf, readSceneLinks, type SceneLinks } from "./scene-links";
 
-interface Link extends SceneConnection {
-  id: string;
-  line: Connector;
-}
-interface Port {
-  id: string;
-  source: number;
-  isRight: boolean;
-  at: Point;
-}
-
-const PORT_AWAY = 22;
 const PORT_REACH = 14;
-
-/** A layer's box in CSS pixels of the canvas. */
-function boxOf({ components, resolution }: EditorWorld, eid: number): Bounds | null {
-  const { minX, minY, maxX, maxY } = components.WorldBounds;
-  const [left, top, right, bottom] = [minX, minY, maxX, maxY].map((side) => (side[eid] ?? 0) / resolution);
-  return right > left && bottom > top ? { minX: left, minY: top, maxX: right, maxY: bottom } : null;
-}
-
-/** What is selected, with the frames that it stands in. */
-function selectionOf(world: EditorWorld): Set<number> {
-  const selected = selectedLayers(world);
-  return new Set([...selected, ...selected.flatMap((eid) => ancestorsOf(world, eid).at(-1) ?? [])]);
-}
-
-const sourcesAmong = (world: EditorWorld, members: ReadonlySet<number>) =>
-  [...members].filter((eid) => isTopLevelItem(world, eid));
-
-function readLinks(world: EditorWorld): Link[] {
-  const connections = listSceneConnections(world);
-  // Asked in every frame, also while thousands of layers are selected.
-  if (connections.length === 0) return [];
-  const members = selectionOf(world);
-  return connections.flatMap((connection) => {
-    const { consumer, source, sourceKey } = connection;
-    if (source === null || !(members.has(consumer) || members.has(source))) return [];
-    const [from, to] = [boxOf(world, source), boxOf(world, consumer)];
-    return from && to
-      ? [{ ...connection, id: `${consumer} ${sourceKey}`, line: connectBoxes(from, to) }]
-      : [];
-  });
-}
-
-/** A place beside each selected frame from which it can be drawn to a template, where there is one that takes it. */
-function readPorts(world: EditorWorld): Port[] {
-  const mounts = listTemplateMounts(world);
-  if (mounts.length === 0) return [];
-  return sourcesAmong(world, selectionOf(world)).flatMap((source) => {
-    const box = boxOf(world, source);
-    if (!box || !mounts.some((consumer) => canConnectScene(world, consumer, source))) return [];
-    return [false, true].map((isRight) => ({
-      id: `${source} ${isRight}`,
-      source,
-      isRight,
-      at: { x: isRight ? box.maxX + PORT_AWAY : box.minX - PORT_AWAY, y: (box.minY + box.maxY) / 2 },
-    }));
-  });
-}
-
-function readAll(world: EditorWorld) {
-  const isShown = world.selection.tool === EditorTool.MOVE && focusedScene(world) === null;
-  return isShown ? { links: readLinks(world), ports: readPorts(world) } : { links: [], ports: [] };
-}
-
 const NOTHING = JSON.stringify({ links: [], ports: [] });
-
-interface Drag {
-  sources: number[];
-  isRight: boolean;
-  /** The connections that are moved; null while new ones are made. */
-  moved: SceneConnection[] | null;
-  pointer: Point;
-  target: number | null;
-}
 
 /** Shows which frames the selected templates show, and lets a person draw, move and remove these connections. */
 export function SceneConnectors() {
   const { world } = useEngine();
-  const [shown, setShown] = createStore<ReturnType<typeof readAll>>({ links: [], ports: [] });
+  const [shown, setShown] = createStore<SceneLinks>({ links: [], ports: [] });
   // A text tells whether anything moved; the records are renewed only then, and the elements stay.
-  const state = useLiveValue(() => JSON.stringify(readAll(world)), NOTHING);
+  const state = useLiveValue(() => JSON.stringify(readSceneLinks(world)), NOTHING);
   createEffect(() => setShown(reconcile(JSON.parse(state()), { key: "id" })));
   const isPressed = useLiveValue(() => world.pointer.state === "pressed", false);
-  const [drag, setDrag] = createSignal<Drag | null>(null);
+  const { drag, pressLink, pressPort, isMoved, preview } = useConnectorDrag(world, () => shown.links);
   const [hovered, setHovered] = createSignal<string | null>(null);
   let surface!: SVGSVGElement;
-
-  const cancel = (event: KeyboardEvent) => {
-    if (event.key !== "Escape" || !drag()) return;
-    event.stopPropagation();
-    setDrag(null);
-  };
-  window.addEventListener("keydown", cancel, true);
-  onCleanup(() => window.removeEventListener("keydown", cancel, true));
-
-  /** Follows the pointer from a press on; `begin` tells what is dragged once it has moved. */
-  function follow(event: PointerEvent, begin: () => Pick<Drag, "sources" | "isRight" | "moved">) {
-    if (event.button !== 0) return;
-    event.preventDefault();
-    event.stopPropagation();
-    const { clientX, clientY } = event;
-    const ending = new AbortController();
-    const listen = (type: string, heard: (event: PointerEvent) => void) =>
-      window.addEventListener(type, heard as EventListener, { signal: ending.signal });
-    let started: ReturnType<typeof begin> | null = null;
-    listen("pointermove", (moved) => {
-      if (!started && Math.hypot(moved.clientX - clientX, moved.clientY - clientY) < 4) return;
-      // Escape has ended it.
-      if (started && !drag()) return;
-      started ??= begin();
-      const place = placeOf(world, moved);
-      const target = place && (templateAt(world, place) ?? templateAround(world, place));
-      const isOther = target !== null && !started.sources.every((source) => source === target);
-      if (place) setDrag({ ...started, pointer: place.onCanvas, target: isOther ? target : null });
-    });
-    listen("pointerup", () => {
-      ending.abort();
-      const done = drag();
-      setDrag(null);
-      if (done) drop(done);
-    });
-    listen("pointercancel", () => {
-      ending.abort();
-      setDrag(null);
-    });
-  }
-
-  function drop({ moved, sources, target }: Drag) {
-    if (moved && target === null) disconnectScenes(world, moved);
-    if (target === null || moved?.every(({ consumer }) => consumer === target)) return;
-    const isDone = moved
-      ? moveSceneConnections(world, moved, target)
-      : connectScenes(world, target, sources) > 0;
-    const isCircle = sources.some((source) => !canConnectScene(world, target, source));
-    if (!isDone && isCircle) notices.info("A template can’t show a frame that shows the template");
-  }
-
-  /** All that the template takes from the selection, when one of these is dragged. */
-  function beginMove(link: Link) {
-    const members = selectionOf(world);
-    const together = shown.links.filter(
-      ({ consumer, source }) => consumer === link.consumer && members.has(source!),
-    );
-    const moved = members.has(link.source!) ? together : [link];
-    const isRight = link.line.end.x >= link.line.start.x;
-    return { moved: moved.map((one) => ({ ...one })), sources: moved.map(({ source }) => source!), isRight };
-  }
-
-  /** With a selected frame all others that are selected come along, as one reads them. */
-  function beginNew({ source, isRight }: Port) {
-    const boxes = sourcesAmong(world, selectionOf(world)).flatMap((eid) => {
-      const box = boxOf(world, eid);
-      return box ? [{ eid, box }] : [];
-    });
-    const sources = inReadingOrder(boxes).map(({ eid }) => eid);
-    return { moved: null, sources: sources.includes(source) ? sources : [source], isRight };
-  }
-
-  const isMoved = (link: Link) =>
-    drag()?.moved?.some((one) => `${one.consumer} ${one.sourceKey}` === link.id);
-  const preview = ({ sources, isRight, pointer, target }: Drag) => {
-    const to = target === null ? null : boxOf(world, target);
-    return sources.flatMap((source) => {
-      const from = source === target ? null : boxOf(world, source);
-      return from ? [to ? connectBoxes(from, to) : connectPointer(from, isRight, pointer)] : [];
-    });
-  };
 
   return (
     <svg
@@ -207,7 +40,7 @@ export function SceneConnectors() {
                 opacity={hovered() === link.id ? 1 : 0.7}
                 onPointerEnter={() => setHovered(link.id)}
                 onPointerLeave={() => setHovered(null)}
-                onPointerDown={(event) => follow(event, () => beginMove(link))}
+                onPointerDown={(event) => pressLink(link, event)}
               >
                 <Show when={hovered() === link.id}>
                   <path
@@ -242,7 +75,7 @@ export function SceneConnectors() {
             <g
               class="pointer-events-auto cursor-crosshair opacity-0 transition-opacity hover:opacity-100"
               transform={`translate(${port.at.x} ${port.at.y})`}
-              onPointerDown={(event) => follow(event, () => beginNew(port))}
+              onPointerDown={(event) => pressPort(port, event)}
             >
               <title>Drag onto a template to show this there</title>
               <circle r={PORT_REACH} fill="transparent" />

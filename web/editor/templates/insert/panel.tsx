@@ -1,26 +1,11 @@
-import { settleEdits } from "@engine/canvas/gestures";
-import { isTemplateMount } from "@engine/edit/kinds";
-import { useLiveValue } from "@engine/live";
-import { notices } from "@engine/page";
-import { entityDisplayName, keysLabel } from "@engine/world/commands";
-import {
-  ancestorsOf,
-  type EditorWorld,
-  selectedLayers,
-  selectInStep,
-  stackingOrderOf,
-} from "@engine/world/core";
-import { templates } from "@engine/world/templates";
-import { type CatalogueEntry, loadPreset, searchCatalogue } from "@templates/catalogue";
+import { keysLabel } from "@engine/world/commands";
+import { searchCatalogue } from "@templates/catalogue";
 import { followTemplateCatalog } from "@templates/catalogue/arrivals";
-import { placeTemplate } from "@templates/catalogue/place";
-import { replaceTemplate } from "@templates/programs";
-import { SearchField, useEngine } from "@ui/controls";
+import { SearchField } from "@ui/controls";
 import { isFocusHeld, TooltipIconButton } from "@ui/kit";
 import { createMemo, createSignal, For, onCleanup, onMount, Show } from "solid-js";
 import { SidePanelTabs } from "../../side-panel/tabs";
-import { createGrowingLimit } from "../tile/growing-limit";
-import { TemplatePresetCard } from "./card";
+import { TemplateCards, usePlacing } from "./cards";
 import {
   FOLDERS,
   openFolder,
@@ -30,25 +15,11 @@ import {
   TemplateFolderRow,
 } from "./folders";
 
-/** The template of a selected layer. */
-function templateOf(world: EditorWorld, layer: number): number | null {
-  const around = [layer, ...ancestorsOf(world, layer)].find((eid) => isTemplateMount(world, eid));
-  // A dock's frame is selected for the dock that brought it.
-  return around ?? stackingOrderOf(world, layer).find((eid) => templates.isOwnClip(world, eid)) ?? null;
-}
-
-/** The templates that are selected, as long as nothing else is. */
-function selectedTemplates(world: EditorWorld): number[] {
-  const hosts = selectedLayers(world).map((layer) => templateOf(world, layer));
-  return hosts.every((host) => host !== null) ? [...new Set(hosts)] : [];
-}
-
 /** All templates. A press places one, or makes it of the selected one, which keeps its pictures. */
 export function TemplateInsertPanel() {
-  const engine = useEngine();
   followTemplateCatalog();
   const [query, setQuery] = createSignal("");
-  const [busy, setBusy] = createSignal<string | null>(null);
+  const placing = usePlacing();
   let panel!: HTMLElement;
   let search!: HTMLInputElement;
   let list!: HTMLDivElement;
@@ -64,32 +35,6 @@ export function TemplateInsertPanel() {
   };
   const goBack = () => open((words() ? openFolder()?.id : parentFolder()?.id) ?? null);
 
-  async function place(entry: CatalogueEntry) {
-    if (busy() !== null) return;
-    const { world } = engine;
-    settleEdits(world);
-    const hosts = selectedTemplates(world);
-    setBusy(entry.key);
-    try {
-      if (!hosts.length || entry.frame) await placeTemplate(world, entry);
-      else {
-        const selected = [...selectedLayers(world)];
-        const preset = await loadPreset(entry);
-        const before = world.history.newestSerial;
-        for (const host of hosts) await replaceTemplate(world, host, entry.family, preset);
-        if (hosts.length > 1) {
-          // Each of them selected its own frame alone, and the next press is for all of them again.
-          selectInStep(world, selected);
-          world.history.velkFoldSince(before);
-        }
-      }
-    } catch (error) {
-      notices.error("Couldn’t place the template", notices.explain(error));
-    } finally {
-      setBusy(null);
-    }
-  }
-
   onMount(() => {
     const find = (event: KeyboardEvent) => {
       const isFind = (event.metaKey || event.ctrlKey) && !event.shiftKey && !event.altKey;
@@ -100,40 +45,6 @@ export function TemplateInsertPanel() {
     window.addEventListener("keydown", find);
     onCleanup(() => window.removeEventListener("keydown", find));
   });
-
-  // The panel may stand before the project is read in.
-  const replaced = useLiveValue((world) => {
-    const [host, ...others] = selectedTemplates(world);
-    if (host === undefined) return null;
-    return others.length ? `${others.length + 1} templates` : `“${entityDisplayName(world, host)}”`;
-  }, null);
-  const Cards = (props: { entries: readonly CatalogueEntry[] }) => {
-    const { limit, endRef } = createGrowingLimit(() => props.entries.length);
-    return (
-      <>
-        <div class="grid grid-cols-2 gap-2 px-3 pb-3">
-          <For each={props.entries.slice(0, limit())}>
-            {(entry) => (
-              <TemplatePresetCard
-                entry={entry}
-                busy={busy() === entry.key}
-                disabled={busy() !== null}
-                onPlace={() => void place(entry)}
-              />
-            )}
-          </For>
-        </div>
-        <div ref={endRef} />
-        <Show when={replaced()}>
-          {(name) => (
-            <p class="sticky bottom-0 border-t bg-background px-3 py-2 text-muted-foreground text-pretty text-xs">
-              Click a template to replace {name()}, or drag it onto the canvas to add it.
-            </p>
-          )}
-        </Show>
-      </>
-    );
-  };
 
   const Folders = (props: { folders: readonly TemplateFolder[] }) => (
     <div class="flex flex-col">
@@ -207,7 +118,7 @@ export function TemplateInsertPanel() {
               when={found().length}
               fallback={<p class="px-3 text-muted-foreground">No templates match “{words()}”</p>}
             >
-              <Cards entries={found()} />
+              <TemplateCards entries={found()} placing={placing} />
             </Show>
           }
         >
@@ -218,7 +129,7 @@ export function TemplateInsertPanel() {
                   when={folder.entries().length}
                   fallback={<p class="px-3 text-muted-foreground">{folder.empty}</p>}
                 >
-                  <Cards entries={folder.entries()} />
+                  <TemplateCards entries={folder.entries()} placing={placing} />
                 </Show>
               </Show>
             )}

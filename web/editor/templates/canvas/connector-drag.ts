@@ -1,0 +1,119 @@
+import { placeOf } from "@editor/canvas/drops";
+import { notices } from "@engine/page";
+import type { EditorWorld } from "@engine/world/core";
+import type { Point } from "@engine/world/geometry";
+import {
+  canConnectScene,
+  connectScenes,
+  disconnectScenes,
+  moveSceneConnections,
+  type SceneConnection,
+} from "@templates/programs";
+import { createSignal, onCleanup } from "solid-js";
+import { type Connector, connectBoxes, connectPointer, inReadingOrder } from "./connector-shapes";
+import { boxOf, type Link, linkId, type Port, selectedSources, selectionWithFrames } from "./scene-links";
+import { templateAround, templateAt } from "./template-at";
+
+const DRAG_PX = 4;
+
+/** What is drawn to a template. */
+interface Dragged {
+  sources: number[];
+  isRight: boolean;
+  /** The connections that are moved; null while new ones are made. */
+  moved: SceneConnection[] | null;
+}
+interface Drag extends Dragged {
+  pointer: Point;
+  target: number | null;
+}
+
+/** Draws frames to the template that shall show them, and takes connections off a template or to another one. */
+export function useConnectorDrag(world: EditorWorld, links: () => readonly Link[]) {
+  const [drag, setDrag] = createSignal<Drag | null>(null);
+  const cancel = (event: KeyboardEvent) => {
+    if (event.key !== "Escape" || !drag()) return;
+    event.stopPropagation();
+    setDrag(null);
+  };
+  window.addEventListener("keydown", cancel, true);
+  onCleanup(() => window.removeEventListener("keydown", cancel, true));
+
+  /** Follows the pointer from a press on; `begin` tells what is dragged once it has moved. */
+  function follow(event: PointerEvent, begin: () => Dragged) {
+    if (event.button !== 0) return;
+    event.preventDefault();
+    event.stopPropagation();
+    const { clientX, clientY } = event;
+    const ending = new AbortController();
+    const listen = (type: string, heard: (event: PointerEvent) => void) =>
+      window.addEventListener(type, heard as EventListener, { signal: ending.signal });
+    let started: Dragged | null = null;
+    listen("pointermove", (moved) => {
+      if (!started && Math.hypot(moved.clientX - clientX, moved.clientY - clientY) < DRAG_PX) return;
+      // Escape has ended it.
+      if (started && !drag()) return;
+      started ??= begin();
+      const place = placeOf(world, moved);
+      const target = place && (templateAt(world, place) ?? templateAround(world, place));
+      const isOther = target !== null && !started.sources.every((source) => source === target);
+      if (place) setDrag({ ...started, pointer: place.onCanvas, target: isOther ? target : null });
+    });
+    listen("pointerup", () => {
+      ending.abort();
+      const done = drag();
+      setDrag(null);
+      if (done) drop(done);
+    });
+    listen("pointercancel", () => {
+      ending.abort();
+      setDrag(null);
+    });
+  }
+
+  function drop({ moved, sources, target }: Drag) {
+    if (moved && target === null) disconnectScenes(world, moved);
+    if (target === null || moved?.every(({ consumer }) => consumer === target)) return;
+    const isDone = moved
+      ? moveSceneConnections(world, moved, target)
+      : connectScenes(world, target, sources) > 0;
+    const isCircle = sources.some((source) => !canConnectScene(world, target, source));
+    if (!isDone && isCircle) notices.info("A template can’t show a frame that shows the template");
+  }
+
+  /** All that the template takes from the selection, when one of these is dragged. */
+  function beginMove(link: Link): Dragged {
+    const members = selectionWithFrames(world);
+    const together = links().filter(
+      ({ consumer, source }) => consumer === link.consumer && members.has(source!),
+    );
+    const moved = members.has(link.source!) ? together : [link];
+    const isRight = link.line.end.x >= link.line.start.x;
+    return { moved: moved.map((one) => ({ ...one })), sources: moved.map(({ source }) => source!), isRight };
+  }
+
+  /** With a selected frame all others that are selected come along, as one reads them. */
+  function beginNew({ source, isRight }: Port): Dragged {
+    const boxes = selectedSources(world).flatMap((eid) => {
+      const box = boxOf(world, eid);
+      return box ? [{ eid, box }] : [];
+    });
+    const sources = inReadingOrder(boxes).map(({ eid }) => eid);
+    return { moved: null, sources: sources.includes(source) ? sources : [source], isRight };
+  }
+
+  return {
+    drag,
+    pressLink: (link: Link, event: PointerEvent) => follow(event, () => beginMove(link)),
+    pressPort: (port: Port, event: PointerEvent) => follow(event, () => beginNew(port)),
+    isMoved: (link: Link) => drag()?.moved?.some((one) => linkId(one) === link.id),
+    /** The lines as they would be. */
+    preview({ sources, isRight, pointer, target }: Drag): Connector[] {
+      const to = target === null ? null : boxOf(world, target);
+      return sources.flatMap((source) => {
+        const from = source === target ? null : boxOf(world, source);
+        return from ? [to ? connectBoxes(from, to) : connectPointer(from, isRight, pointer)] : [];
+      });
+    },
+  };
+}

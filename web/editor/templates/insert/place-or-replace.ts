@@ -1,0 +1,44 @@
+import { settleEdits } from "@engine/canvas/gestures";
+import { isTemplateMount } from "@engine/edit/kinds";
+import {
+  ancestorsOf,
+  type EditorWorld,
+  selectedLayers,
+  selectInStep,
+  stackingOrderOf,
+} from "@engine/world/core";
+import { templates } from "@engine/world/templates";
+import { type CatalogueEntry, loadPreset } from "@templates/catalogue";
+import { placeTemplate } from "@templates/catalogue/place";
+import { replaceTemplate } from "@templates/programs";
+
+/** The template of a selected layer. */
+function templateOf(world: EditorWorld, layer: number): number | null {
+  const around = [layer, ...ancestorsOf(world, layer)].find((eid) => isTemplateMount(world, eid));
+  // A dock's frame is selected for the dock that brought it.
+  return around ?? stackingOrderOf(world, layer).find((eid) => templates.isOwnClip(world, eid)) ?? null;
+}
+
+/** The templates that are selected, as long as nothing else is. */
+export function selectedTemplates(world: EditorWorld): number[] {
+  const hosts = selectedLayers(world).map((layer) => templateOf(world, layer));
+  return hosts.every((host) => host !== null) ? [...new Set(hosts)] : [];
+}
+
+/** Places a template, or makes it of the selected ones, which keep their pictures. */
+export async function placeOrReplace(world: EditorWorld, entry: CatalogueEntry): Promise<void> {
+  settleEdits(world);
+  const hosts = selectedTemplates(world);
+  if (!hosts.length || entry.frame) {
+    await placeTemplate(world, entry);
+    return;
+  }
+  const selected = [...selectedLayers(world)];
+  const preset = await loadPreset(entry);
+  const before = world.history.newestSerial;
+  for (const host of hosts) await replaceTemplate(world, host, entry.family, preset);
+  if (hosts.length < 2) return;
+  // Each of them selected its own frame alone, and the next press is for all of them again.
+  selectInStep(world, selected);
+  world.history.velkFoldSince(before);
+}
