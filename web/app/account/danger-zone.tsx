@@ -1,7 +1,7 @@
 import { hasPasswordSignIn } from "@engine/cloud";
 import { isFeatureOff } from "@engine/settings";
 import { useLocation, useNavigate } from "@solidjs/router";
-import { SettingRow, SettingsCardGroup, useAuth } from "@ui/controls";
+import { SettingRow, SettingsSection, useAuth } from "@ui/controls";
 import { Button, ConfirmDialog, toast } from "@ui/kit";
 import { createSignal, onMount, Show } from "solid-js";
 import { PasswordField } from "../sign-in/fields";
@@ -54,7 +54,7 @@ export function DangerZoneSection() {
   }
 
   return (
-    <SettingsCardGroup title="Danger zone">
+    <SettingsSection title="Danger zone">
       <SettingRow
         title="Permanently delete your Velk account and all associated data."
         action={
@@ -94,6 +94,6 @@ export function DangerZoneSection() {
           <FormError>{problem()}</FormError>
         </form>
       </ConfirmDialog>
-    </SettingsCardGroup>
+    </SettingsSection>
   );
 }

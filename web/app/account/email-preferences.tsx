@@ -2,7 +2,7 @@ import type { Question } from "@contracts/endpoint";
 import { askEmailPreferences, type EmailPreferences } from "@contracts/reports";
 import { ask } from "@engine/cloud/studio/ask";
 import { isFeatureOff } from "@engine/settings";
-import { RetryButton, SeparatedStack, SettingRow, SettingsCardGroup } from "@ui/controls";
+import { RetryButton, SeparatedStack, SettingRow, SettingsSection } from "@ui/controls";
 import { ToggleSwitch, toast } from "@ui/kit";
 import { createSignal, For, onMount, Show } from "solid-js";
 
@@ -62,7 +62,7 @@ export function EmailPreferencesSection() {
   }
 
   return (
-    <SettingsCardGroup title="Email preferences">
+    <SettingsSection title="Email preferences">
       <SeparatedStack>
         <For each={EMAIL_PREFERENCE_KINDS}>
           {({ kind, label, explanation }) => (
@@ -94,6 +94,6 @@ export function EmailPreferencesSection() {
           </div>
         </Show>
       </SeparatedStack>
-    </SettingsCardGroup>
+    </SettingsSection>
   );
 }

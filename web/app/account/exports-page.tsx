@@ -9,7 +9,7 @@ import { formatClockTime, formatDimensions, formatFrameRate, relativeTimeText } 
 import { ask } from "@engine/cloud/studio";
 import { formatFileSize } from "@export/status/labels";
 import { useNavigate } from "@solidjs/router";
-import { RetryButton, SeparatedStack, SettingRow, SettingsCardGroup, useAuth } from "@ui/controls";
+import { RetryButton, SeparatedStack, SettingRow, SettingsSection, useAuth } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, ToggleSwitch, TooltipIconButton, toast } from "@ui/kit";
 import { createSignal, createUniqueId, For, type JSX, onMount, Show } from "solid-js";
@@ -80,7 +80,7 @@ function ExportHistory() {
 
   return (
     <>
-      <SettingsCardGroup title="Exports">
+      <SettingsSection title="Exports">
         <SettingRow
           layout="inline"
           title={COPIES_TITLE}
@@ -95,7 +95,7 @@ function ExportHistory() {
             />
           }
         />
-      </SettingsCardGroup>
+      </SettingsSection>
       <Show
         when={list()}
         fallback={

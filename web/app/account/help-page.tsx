@@ -1,5 +1,5 @@
 import { APP_IDENTITY } from "@engine/settings";
-import { openOutside, SeparatedStack, SettingRow, SettingsCardGroup } from "@ui/controls";
+import { openOutside, SeparatedStack, SettingRow, SettingsSection } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import { Show } from "solid-js";
 import { setReportOpen } from "../report/report-flag";
@@ -12,12 +12,12 @@ export function ResourcesPage() {
     <>
       <Show when={updatesPage}>
         {(page) => (
-          <SettingsCardGroup title="Resources">
+          <SettingsSection title="Resources">
             <ResourceLinkRow label="What’s new" onOpen={() => openOutside(page())} />
-          </SettingsCardGroup>
+          </SettingsSection>
         )}
       </Show>
-      <SettingsCardGroup title="Support">
+      <SettingsSection title="Support">
         <SeparatedStack>
           <ResourceLinkRow label="Report a problem" icon="chevron-right" onOpen={() => setReportOpen(true)} />
           <Show when={supportAddress}>
@@ -29,7 +29,7 @@ export function ResourcesPage() {
             )}
           </Show>
         </SeparatedStack>
-      </SettingsCardGroup>
+      </SettingsSection>
     </>
   );
 }

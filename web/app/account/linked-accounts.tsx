@@ -7,7 +7,7 @@ import {
   type SignInProvider,
 } from "@engine/cloud";
 import { isDesktopApp } from "@engine/page";
-import { openOutside, SeparatedStack, SettingsCardGroup, useAuth } from "@ui/controls";
+import { openOutside, SeparatedStack, SettingsSection, useAuth } from "@ui/controls";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 import { createSignal, For, onMount, Show } from "solid-js";
 import { returnAddressOf } from "../sign-in/wording";
@@ -44,7 +44,7 @@ export function LinkedAccountsSection() {
 
   return (
     <Show when={shown().length > 0}>
-      <SettingsCardGroup title="Linked accounts">
+      <SettingsSection title="Linked accounts">
         <SeparatedStack>
           <For each={shown()}>
             {(provider) => (
@@ -62,7 +62,7 @@ export function LinkedAccountsSection() {
         <Show when={asked()} keyed>
           {(provider) => <ConnectDialog provider={provider} onClose={() => setAsked(null)} />}
         </Show>
-      </SettingsCardGroup>
+      </SettingsSection>
     </Show>
   );
 }

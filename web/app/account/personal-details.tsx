@@ -1,5 +1,5 @@
 import { splitUserName, updateUser } from "@engine/cloud";
-import { SettingsCardGroup, useAuth } from "@ui/controls";
+import { SettingsSection, useAuth } from "@ui/controls";
 import { Button, Separator, Spinner, toast, userFacingErrorMessage } from "@ui/kit";
 import { createSignal, Show } from "solid-js";
 import { TextField } from "../sign-in/fields";
@@ -40,7 +40,7 @@ export function PersonalDetailsSection(props: { form: PublicDetailsForm }) {
   }
 
   return (
-    <SettingsCardGroup title="Personal details">
+    <SettingsSection title="Personal details">
       <AvatarField />
       <Separator />
       <form noValidate class="grid gap-3" aria-label="Personal details" onSubmit={save}>
@@ -76,14 +76,14 @@ export function PersonalDetailsSection(props: { form: PublicDetailsForm }) {
           <ProfileSaveStatus form={props.form} group="identity" />
         </div>
       </form>
-    </SettingsCardGroup>
+    </SettingsSection>
   );
 }
 
 export function SocialsSection(props: { form: PublicDetailsForm }) {
   const canSave = () => props.form.isDirty("links") && !props.form.isLocked();
   return (
-    <SettingsCardGroup title="Socials">
+    <SettingsSection title="Socials">
       <form
         noValidate
         class="grid gap-3"
@@ -104,6 +104,6 @@ export function SocialsSection(props: { form: PublicDetailsForm }) {
           <ProfileSaveStatus form={props.form} group="links" />
         </div>
       </form>
-    </SettingsCardGroup>
+    </SettingsSection>
   );
 }

@@ -1,5 +1,5 @@
 import { hasPasswordSignIn, sendPasswordReset, updateUser } from "@engine/cloud";
-import { FormDialog, SeparatedStack, SettingRow, SettingsCardGroup, useAuth } from "@ui/controls";
+import { FormDialog, SeparatedStack, SettingRow, SettingsSection, useAuth } from "@ui/controls";
 import { Icon, type IconName } from "@ui/icons";
 import { Button, cn, toast, userFacingErrorMessage } from "@ui/kit";
 import { createSignal, type JSX, type ParentProps, Show } from "solid-js";
@@ -201,7 +201,7 @@ export function LoginSecuritySection() {
   }
 
   return (
-    <SettingsCardGroup title="Login & security">
+    <SettingsSection title="Login & security">
       <SeparatedStack>
         <AccountStatusRow
           icon="email"
@@ -233,14 +233,14 @@ export function LoginSecuritySection() {
       <Show when={open() === "password"}>
         <PasswordDialog onClose={close} />
       </Show>
-    </SettingsCardGroup>
+    </SettingsSection>
   );
 }
 
 export function ActiveSessionsSection() {
   const auth = useAuth();
   return (
-    <SettingsCardGroup title="Active sessions">
+    <SettingsSection title="Active sessions">
       <AccountStatusRow
         icon="mac-device"
         label="Current session"
@@ -249,6 +249,6 @@ export function ActiveSessionsSection() {
         actionLabel="Log out"
         onClick={() => void auth.signOut()}
       />
-    </SettingsCardGroup>
+    </SettingsSection>
   );
 }

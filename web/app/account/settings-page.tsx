@@ -6,7 +6,7 @@ import {
   SegmentedToggle,
   SeparatedStack,
   SettingRow,
-  SettingsCardGroup,
+  SettingsSection,
   usePermissionState,
 } from "@ui/controls";
 import { Icon } from "@ui/icons";
@@ -35,7 +35,7 @@ const THEME_OPTIONS: readonly SegmentedItem<VelkTheme>[] = [
 function AppearanceSection() {
   const theme = useThemePreference();
   return (
-    <SettingsCardGroup title="Appearance">
+    <SettingsSection title="Appearance">
       <SettingRow
         layout="inline"
         leading={<Icon name="theme" class="-my-0.5 text-muted-foreground" />}
@@ -51,14 +51,14 @@ function AppearanceSection() {
           />
         }
       />
-    </SettingsCardGroup>
+    </SettingsSection>
   );
 }
 
 const FILL_TITLE = "Fill new templates with my media";
 
 const TemplateMediaFillSection = () => (
-  <SettingsCardGroup title="Templates">
+  <SettingsSection title="Templates">
     <SettingRow
       layout="inline"
       title={FILL_TITLE}
@@ -72,7 +72,7 @@ const TemplateMediaFillSection = () => (
         />
       }
     />
-  </SettingsCardGroup>
+  </SettingsSection>
 );
 
 interface PermissionRow {
@@ -164,7 +164,7 @@ async function requestPermission({ request, blocked, name }: PermissionRow) {
 
 function PermissionsSection() {
   return (
-    <SettingsCardGroup title="Permissions">
+    <SettingsSection title="Permissions">
       <SeparatedStack>
         <For each={PERMISSIONS}>
           {(row) => {
@@ -187,7 +187,7 @@ function PermissionsSection() {
           }}
         </For>
       </SeparatedStack>
-    </SettingsCardGroup>
+    </SettingsSection>
   );
 }
 

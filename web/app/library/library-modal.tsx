@@ -1,7 +1,7 @@
 import { libraryPickerRequest, PROJECT_MEDIA_REQUEST, wantedLibraryTarget } from "@library/picker";
 import { useNavigate } from "@solidjs/router";
 import { onDemand } from "@ui/controls";
-import { createEffect, on, onCleanup, Show } from "solid-js";
+import { createEffect, on, Show } from "solid-js";
 import { studioRoute } from "../root/routes";
 import { useLibraryRouteTarget } from "./route";
 
@@ -14,8 +14,6 @@ export function LibraryModal() {
   // A link leads there, too.
   if (route.target() && !libraryPickerRequest()) libraryPickerRequest.set(PROJECT_MEDIA_REQUEST);
   createEffect(on(wantedLibraryTarget, (target) => target && route.open(target), { defer: true }));
-  // What somebody waited for in this project means nothing to the next one.
-  onCleanup(() => libraryPickerRequest.set(null));
   const close = () => {
     route.close();
     libraryPickerRequest.set(null);

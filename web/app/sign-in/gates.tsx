@@ -9,10 +9,21 @@ import { CONFIRM_EMAIL_PATH, RESET_PASSWORD_CONFIRM_PATH } from "./wording";
 const SignInPage = onDemand(async () => (await import("./sign-in-page")).default);
 const OnboardingDialog = onDemand(async () => (await import("./onboarding-dialog")).default);
 
+/** Asks whoever is new for their name. */
+function OnboardingGate() {
+  const location = useLocation();
+  const isRedeemingLink = () => [RESET_PASSWORD_CONFIRM_PATH, CONFIRM_EMAIL_PATH].includes(location.pathname);
+  return (
+    // Nobody can answer while the service is away, and work on this device goes on.
+    <Show when={needsOnboarding(currentUser()) && !isRedeemingLink() && !serviceTrouble()}>
+      <OnboardingDialog />
+    </Show>
+  );
+}
+
 /** What stands above the application while somebody signs in, and while they are new. */
 export function SignInGates() {
   const location = useLocation();
-  const isRedeemingLink = () => [RESET_PASSWORD_CONFIRM_PATH, CONFIRM_EMAIL_PATH].includes(location.pathname);
   createEffect(() => currentUser() && closeSignIn());
   // Such as an invitation, which needs an account to be accepted.
   const wanted = accountViewOf(location.query.dashboard);
@@ -22,10 +33,7 @@ export function SignInGates() {
       <Show when={isSignInOpen() && !currentUser()}>
         <SignInPage onClose={closeSignIn} />
       </Show>
-      {/* Nobody can answer while the service is away, and work on this device goes on. */}
-      <Show when={needsOnboarding(currentUser()) && !isRedeemingLink() && !serviceTrouble()}>
-        <OnboardingDialog />
-      </Show>
+      <OnboardingGate />
     </>
   );
 }

@@ -1,6 +1,6 @@
 import { clearTeamInvite, currentUser, markTeamInviteOpened, pendingTeamInviteToken } from "@engine/cloud";
 import { joinTeam } from "@engine/cloud/studio";
-import { RetryButton, SettingsCardGroup } from "@ui/controls";
+import { RetryButton, SettingsSection } from "@ui/controls";
 import { Button, Spinner, toast } from "@ui/kit";
 import { createSignal, Match, Show, Switch } from "solid-js";
 import {
@@ -78,7 +78,7 @@ export function TeamInvitationCard(props: { onDone?: () => void }) {
 
   return (
     <Show when={token}>
-      <SettingsCardGroup title="Invitation">
+      <SettingsSection title="Invitation">
         <Switch fallback={<Spinner label="Loading your invitation" />}>
           <Match when={failure()}>
             {(code) => (
@@ -137,7 +137,7 @@ export function TeamInvitationCard(props: { onDone?: () => void }) {
             )}
           </Match>
         </Switch>
-      </SettingsCardGroup>
+      </SettingsSection>
     </Show>
   );
 }

@@ -8,7 +8,7 @@ import {
   type Team,
   type TeamMember,
 } from "@engine/cloud/studio";
-import { RetryButton, SettingsCardGroup } from "@ui/controls";
+import { RetryButton, SettingsSection } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, cn, Notice, Spinner, toast } from "@ui/kit";
 import { createSignal, For, Match, onMount, Show, Switch } from "solid-js";
@@ -34,7 +34,7 @@ import {
   SEAT_LABELS,
   seatPhrase,
   seatUsageText,
-  setTeamState,
+  setTeamView,
 } from "./team";
 
 const MOST_NAME_LETTERS = 60;
@@ -47,7 +47,7 @@ export function TeamPanel() {
   const [isUnreadable, setUnreadable] = createSignal(false);
   const look = () => void loadTeam({ force: true }).then((found) => setUnreadable(!found));
   onMount(look);
-  const refresh = () => fetchTeam().then(setTeamState, () => {});
+  const refresh = () => fetchTeam().then(setTeamView, () => {});
 
   return (
     <>
@@ -58,7 +58,7 @@ export function TeamPanel() {
         <Match when={currentTeamView()?.team}>
           {(team) => (
             <>
-              <SettingsCardGroup title="Team">
+              <SettingsSection title="Team">
                 <Show when={team().active === false}>
                   <Notice kind="warning">
                     This team has ended. Its projects are read-only now, and you can still make your own
@@ -82,8 +82,8 @@ export function TeamPanel() {
                   Projects in the Team folder belong to the team: everyone here can open them, Editors work on
                   them together, and they stay with the team when someone leaves.
                 </p>
-              </SettingsCardGroup>
-              <SettingsCardGroup title={`People | ${members().length}`}>
+              </SettingsSection>
+              <SettingsSection title={`People | ${members().length}`}>
                 <Show when={team().isOwner}>
                   <p class="text-muted-foreground">{seatUsageText(team(), members())}</p>
                 </Show>
@@ -91,7 +91,7 @@ export function TeamPanel() {
                 <Show when={team().isOwner}>
                   <InviteForm onInvited={refresh} />
                 </Show>
-              </SettingsCardGroup>
+              </SettingsSection>
               <TeamMemberDialog
                 team={team()}
                 member={members().find(({ id }) => id === openId())}
@@ -103,7 +103,7 @@ export function TeamPanel() {
           )}
         </Match>
         <Match when={!currentTeamView()}>
-          <SettingsCardGroup title="Team">
+          <SettingsSection title="Team">
             <p role="status" class="text-muted-foreground">
               {isUnreadable()
                 ? "Your team can’t be loaded just now. Check your connection and try again."
@@ -114,7 +114,7 @@ export function TeamPanel() {
                 <RetryButton onRetry={look} />
               </div>
             </Show>
-          </SettingsCardGroup>
+          </SettingsSection>
         </Match>
         <Match when={!showsInvitation()}>
           <StartTeam />
@@ -297,7 +297,7 @@ function StartTeam() {
     setStarting(false);
   }
   return (
-    <SettingsCardGroup title="Start a team">
+    <SettingsSection title="Start a team">
       <p class="text-muted-foreground">
         Make Velk projects together. Projects in the Team folder belong to the team: everyone in it can open
         them, and they stay with the team when someone leaves.
@@ -320,6 +320,6 @@ function StartTeam() {
           </Button>
         </div>
       </form>
-    </SettingsCardGroup>
+    </SettingsSection>
   );
 }

@@ -7,7 +7,7 @@ import type { Component } from "solid-js";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { TeamInvitationCard } from "./invitation-card";
-import { currentTeam, currentTeamView, loadTeam, resetTeamState, seatUsageText } from "./team";
+import { currentTeam, currentTeamView, loadTeam, resetTeamCache, seatUsageText } from "./team";
 import { TeamPanel } from "./team-panel";
 
 const INVITE_KEY = "velk.team-invite";
@@ -16,7 +16,7 @@ beforeEach(() => signInHere("ada"));
 afterEach(() => {
   shown?.dispose();
   signInHere(null);
-  resetTeamState();
+  resetTeamCache();
   localStorage.removeItem(INVITE_KEY);
   vi.unstubAllGlobals();
 });

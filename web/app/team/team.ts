@@ -7,7 +7,7 @@ const [view, setView] = createSignal<TeamView | null>(null);
 /** The last view of the person's team; null while none is known. Reactive. */
 export const currentTeamView = view;
 export const currentTeam = (): Team | null => view()?.team ?? null;
-export const setTeamState = (next: TeamView): void => void setView(next);
+export const setTeamView = (next: TeamView): void => void setView(next);
 
 let loadedFor: string | null = null;
 let loading: Promise<TeamView | null> | null = null;
@@ -15,7 +15,7 @@ let loading: Promise<TeamView | null> | null = null;
 let generation = 0;
 let requests = 0;
 
-export function resetTeamState(): void {
+export function resetTeamCache(): void {
   generation++;
   loadedFor = null;
   loading = null;
@@ -24,7 +24,7 @@ export function resetTeamState(): void {
 
 onAuthEvent((_, session) => {
   const userId = session?.user.id ?? null;
-  if (userId !== loadedFor && (loadedFor || view())) resetTeamState();
+  if (userId !== loadedFor && (loadedFor || view())) resetTeamCache();
 });
 
 /** The signed-in person's team. Null when it can't be had now: then what is known stays. */
@@ -42,11 +42,11 @@ async function read(force: boolean, startedIn: number): Promise<TeamView | null>
   let own = startedIn;
   const userId = currentUser()?.id ?? null;
   if (!userId) {
-    resetTeamState();
+    resetTeamCache();
     return null;
   }
   if (loadedFor && loadedFor !== userId) {
-    resetTeamState();
+    resetTeamCache();
     own = generation;
   }
   const known = view();

@@ -18,15 +18,17 @@ function visibleShaders(world: EditorWorld, eid: number): number[] {
   return [...(isDrawn ? [eid] : []), ...below.flatMap((child) => visibleShaders(world, child))];
 }
 
+function countExportShaders(world: EditorWorld, scene: number): { total: number; animated: number } {
+  const shaders = visibleShaders(world, scene);
+  const isAnimated = (eid: number) =>
+    isShaderEffect(world, eid) || isMovingShader(world, eid) || hasKeyframedShaderChannels(world, eid);
+  return { total: shaders.length, animated: shaders.filter(isAnimated).length };
+}
+
 /** What a scene's shaders cost its film; null without any. */
 export function shaderExportNote(world: EditorWorld, scene: number): string | null {
-  const shaders = visibleShaders(world, scene);
-  const total = shaders.length;
+  const { total, animated } = countExportShaders(world, scene);
   if (!total) return null;
-  const animated = shaders.filter(
-    (eid) =>
-      isShaderEffect(world, eid) || isMovingShader(world, eid) || hasKeyframedShaderChannels(world, eid),
-  ).length;
   const subject = `${total} ${total === 1 ? "shader" : "shaders"}`;
   if (!animated) return `${subject} — rendered once, then reused for every frame.`;
   const which =

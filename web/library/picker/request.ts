@@ -1,3 +1,4 @@
+import { projectSignal } from "@engine/basics";
 import { createSignal } from "solid-js";
 import type { LibraryPickerTarget } from "./targets";
 
@@ -17,7 +18,8 @@ export const PROJECT_MEDIA_REQUEST: LibraryPickerRequest = {
 /** Where the library opens. */
 export type LibraryRouteTarget = { kind: "all" } | { kind: "bin" } | { kind: "reveal"; rowId: string };
 
-const [pending, setPending] = createSignal<LibraryPickerRequest | null>(null);
+// What somebody waited for in one project means nothing to the next one.
+const [pending, setPending] = projectSignal<LibraryPickerRequest | null>(null);
 const [wanted, setWanted] = createSignal<LibraryRouteTarget | null>(null, { equals: false });
 
 /** The request that the library answers while it is open over a project; the newest replaces those before. */

@@ -52,7 +52,7 @@ export function LibraryFileMenu(props: { entry: LibraryEntry; later: (action: ()
   const removal = () => {
     const home = places.home();
     if (home === "project") return files.removeFromProject;
-    return home === "other" && folders.canChange(home) ? otherProject.deleteFiles : null;
+    return home === "other" && folders.canChange(home) ? otherProject.runOtherProjectDelete : null;
   };
   return (
     <>

@@ -24,7 +24,7 @@ export function createOtherProjectActions(options: {
   const { projects } = places;
   const shown = () => projects.projects().find(({ id }) => id === projects.shown()?.id);
 
-  async function deleteFiles(entries: readonly LibraryEntry[]): Promise<void> {
+  async function runOtherProjectDelete(entries: readonly LibraryEntry[]): Promise<void> {
     const project = shown();
     const paths = new Set(entries.flatMap(({ row }) => row?.path ?? []));
     if (!project || paths.size === 0 || files.busy()) return;
@@ -78,7 +78,7 @@ export function createOtherProjectActions(options: {
   }
 
   return {
-    deleteFiles,
+    runOtherProjectDelete,
     async renameFile({ row }: LibraryEntry, name: string): Promise<void> {
       const project = shown();
       if (!project || !row) return;

@@ -74,7 +74,7 @@ export function SettingsGroup(props: Boxed & { title: JSX.Element }) {
 
 const card = "rounded-xl bg-card p-4 text-card-foreground";
 
-export const SettingsCardGroup = (props: Boxed & { title: JSX.Element }) => (
+export const SettingsSection = (props: Boxed & { title: JSX.Element }) => (
   <SettingsGroup title={props.title} class={props.class}>
     <div class={cn(card, "flex flex-col gap-3")}>{props.children}</div>
   </SettingsGroup>

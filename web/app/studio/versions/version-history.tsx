@@ -1,5 +1,6 @@
 import { otherPeers } from "@cloud/live/presence";
 import { requestVersionRestore, saveNow } from "@cloud/sync";
+import { projectSignal } from "@engine/basics";
 import type { RestoreRequest } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
 import { useEngine } from "@ui/controls";
@@ -13,13 +14,13 @@ import {
   DialogTitle,
   toast,
 } from "@ui/kit";
-import { createMemo, createSignal, For, onCleanup, Show } from "solid-js";
+import { createMemo, createSignal, For, Show } from "solid-js";
 import { askPerson } from "../../root/question";
 import { createProjectVersions, type ProjectVersions, type Version } from "./version-list";
 import { CopyRow, type Restorer, SpellRows } from "./version-rows";
 import { findSpells } from "./version-spells";
 
-const [isOpen, setIsOpen] = createSignal(false);
+const [isOpen, setIsOpen] = projectSignal(false);
 export const openVersionHistory = () => void setIsOpen(true);
 
 /** What made this device keep a copy. */
@@ -77,7 +78,6 @@ export function VersionHistoryDialog() {
   const restorer = createRestorer(world);
   const { isRestoring } = restorer;
   const list = createProjectVersions(world.projectId, isOpen);
-  onCleanup(() => setIsOpen(false));
   return (
     <Dialog open={isOpen()} onOpenChange={(open) => !isRestoring() && setIsOpen(open)}>
       <DialogContent showCloseButton={false}>
