@@ -5,6 +5,7 @@ import type { z } from "zod";
 import { type Database, isTaken, type Queries } from "../../db";
 import { type Area, refuse } from "../../server";
 import { describeMediaFor, MEDIA_COLUMNS, type MediaRow, mediaFor } from "../media/record";
+import { readNewest } from "../newest";
 import { describeMember, PEOPLE, PERSON_COLUMNS, type PersonRow } from "../people";
 import { orvelRoute } from "../session";
 import { acceptBoard, addToBoard, countBoards } from "./members";
@@ -33,35 +34,30 @@ const readBoards = orvelRoute(contract.listBoards, async ({ db, person }) => {
   return { boards: await describeBoards(db, person.id, boards) };
 });
 
-const CURSOR = /^(\d{13})_([\da-f-]{36})$/;
-
-/** A cursor names the last picture's moment and id: what is saved later changes no page that somebody has seen. */
 const readBoard = orvelRoute(contract.readBoard, async ({ db, person, path, query }) => {
   const board = await findBoard(db, person.id, path.id);
   if (query.publicOnly === "1" && board.visibility !== "public") return noBoard();
   if (board.role === "editor") await acceptBoard(db, person.id, board.id);
-  const [, time, id] = CURSOR.exec(query.cursor ?? "") ?? [];
-  if (query.cursor && !id) refuse(400, "invalid_cursor");
-  const rows = await db.query<MediaRow & { saved_at: Date }>(
-    `select ${MEDIA_COLUMNS}, saved_at
-       from orvel_saves save join (${mediaFor("$1")}) on media.id = save.media_id
-       where board_id = $2 ${id ? "and (saved_at, media_id) < ($4, $5::uuid)" : ""}
-       order by saved_at desc, media_id desc limit $3`,
-    [person.id, board.id, query.limit + 1, ...(id ? [new Date(Number(time)), id] : [])],
+  const { rows, ...page } = await readNewest<MediaRow>(
+    db,
+    {
+      list: `select ${MEDIA_COLUMNS}, saved_at as listed_at
+        from orvel_saves save join (${mediaFor("$1")}) on media.id = save.media_id where board_id = $2`,
+      values: [person.id, board.id],
+      id: "id",
+    },
+    query.cursor,
+    query.limit,
   );
-  const shown = rows.slice(0, query.limit);
-  const hasMore = rows.length > shown.length;
-  const last = shown.at(-1);
-  const media = await describeMediaFor(db, person.id, shown);
+  const media = await describeMediaFor(db, person.id, rows);
   return {
     board: await describeBoard(db, person.id, board),
     media: media.map((item, at) => ({
       ...item,
-      savedAt: shown[at]!.saved_at.toISOString(),
+      savedAt: rows[at]!.listed_at.toISOString(),
       canRemoveFromBoard: board.role !== null,
     })),
-    hasMore,
-    nextCursor: hasMore ? `${last!.saved_at.getTime()}_${last!.id}` : null,
+    ...page,
   };
 });
 

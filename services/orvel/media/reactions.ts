@@ -1,6 +1,6 @@
 import * as contract from "@contracts/orvel-media";
 import type { Queries } from "../../db";
-import { refuse } from "../../server";
+import { readNewest } from "../newest";
 import { describeMember, PEOPLE, PERSON_COLUMNS, type PersonRow } from "../people";
 import { orvelRoute } from "../session";
 import { tellOwners, untellOwners } from "./notices";
@@ -40,28 +40,25 @@ const listLikers = orvelRoute(contract.listLikers, async ({ db, person, query })
   return { likers: likers.map(describeMember), total: await countLikes(db, id) };
 });
 
-const CURSOR = /^(\d{13})_([\da-f-]{36})$/;
 /** Who has it on a board that whoever asks may see, with the first time. */
-const SAVERS = `select saver_id, min(saved_at) as since from orvel_saves join orvel_boards board on board.id = board_id
+const SAVERS = `select saver_id, min(saved_at) as listed_at from orvel_saves join orvel_boards board on board.id = board_id
   where media_id = $2 and saver_id is not null and (visibility = 'public' or owner_id = $1 or exists (
     select from orvel_board_members member where member.board_id = board.id and person_id = $1))
   group by saver_id`;
 
 const listSavers = orvelRoute(contract.listSavers, async ({ db, person, path, query }) => {
   const { id } = await findMedia(db, person.id, path.id);
-  const [, time, last] = CURSOR.exec(query.cursor ?? "") ?? [];
-  if (query.cursor && !last) refuse(400, "invalid_cursor");
-  const rows = await db.query<PersonRow & { since: Date }>(
-    `select ${PERSON_COLUMNS}, since from (${SAVERS}) as savers join (${PEOPLE}) on people.id = saver_id
-       ${last ? "where (since, saver_id) < ($4, $5::uuid)" : ""} order by since desc, saver_id desc limit $3`,
-    [person.id, id, SHOWN_SAVERS + 1, ...(last ? [new Date(Number(time)), last] : [])],
+  const { rows, nextCursor } = await readNewest<PersonRow>(
+    db,
+    {
+      list: `select ${PERSON_COLUMNS}, listed_at from (${SAVERS}) as savers join (${PEOPLE}) on people.id = saver_id`,
+      values: [person.id, id],
+      id: "person_id",
+    },
+    query.cursor,
+    SHOWN_SAVERS,
   );
-  const shown = rows.slice(0, SHOWN_SAVERS);
-  const end = rows.length > shown.length ? shown.at(-1)! : null;
-  return {
-    users: shown.map(describeMember),
-    nextCursor: end && `${end.since.getTime()}_${end.person_id}`,
-  };
+  return { users: rows.map(describeMember), nextCursor };
 });
 
 export const reactionRoutes = [react, listLikers, listSavers];

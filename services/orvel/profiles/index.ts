@@ -7,6 +7,7 @@ import { type BoardRow, describeBoards, listBoards, selectBoards } from "../boar
 import { plantContent } from "../content";
 import { isKnownTo, isSeenBy } from "../media/audience";
 import { describeMediaFor, MEDIA_COLUMNS, type MediaRow, mediaFor } from "../media/record";
+import { readNewest } from "../newest";
 import { describeMember, type PersonRow } from "../people";
 import { orvelRoute } from "../session";
 import tables from "./tables.sql?raw";
@@ -124,40 +125,35 @@ const followRoute = (asked: typeof contract.followPerson | typeof contract.unfol
     };
   });
 
-const CURSOR = /^(\d{13})_([\da-f-]{36})$/;
-
 /** A picture stands where it was first saved: saving it once more, on another board, moves it in no page. */
-const SAVES = `select media_id, min(saved_at) as shown_at from orvel_saves
+const SAVES = `select media_id, min(saved_at) as listed_at from orvel_saves
   where board_id in (${LIBRARY_BOARDS}) group by media_id`;
-const UPLOADS = `select id as media_id, created_at as shown_at from orvel_media
+const UPLOADS = `select id as media_id, created_at as listed_at from orvel_media
   where owner_id = $2 and ($1 = $2 or not is_private)`;
 
 const readLibrary = orvelRoute(contract.readLibrary, async ({ db, person, query }) => {
-  const [, time, id] = CURSOR.exec(query.cursor ?? "") ?? [];
-  if (query.cursor && !id) refuse(400, "invalid_cursor");
-  const rows = await db.query<MediaRow & { shown_at: Date }>(
-    `select ${MEDIA_COLUMNS}, shown_at from (${query.tab === "saves" ? SAVES : UPLOADS}) as listed
-       join (${mediaFor("$1", query.readyOnly || query.tab === "saves" ? isSeenBy : isKnownTo)}) on media.id = media_id
-       ${id ? "where (shown_at, media_id) < ($4, $5::uuid)" : ""} order by shown_at desc, media_id desc limit $3`,
-    [
-      ...[person.id, query.profileId ?? person.id, query.limit + 1],
-      ...(id ? [new Date(Number(time)), id] : []),
-    ],
+  const isFor = query.readyOnly || query.tab === "saves" ? isSeenBy : isKnownTo;
+  const { rows, ...page } = await readNewest<MediaRow>(
+    db,
+    {
+      list: `select ${MEDIA_COLUMNS}, listed_at from (${query.tab === "saves" ? SAVES : UPLOADS}) as kept
+        join (${mediaFor("$1", isFor)}) on media.id = media_id`,
+      values: [person.id, query.profileId ?? person.id],
+      id: "id",
+    },
+    query.cursor,
+    query.limit,
   );
-  const shown = rows.slice(0, query.limit);
-  const hasMore = rows.length > shown.length;
-  const last = shown.at(-1);
-  const items = await describeMediaFor(db, person.id, shown);
+  const items = await describeMediaFor(db, person.id, rows);
   return {
     items: items.map((item, at) => ({
       ...item,
-      ...(query.tab === "saves" && { savedAt: shown[at]!.shown_at.toISOString() }),
+      ...(query.tab === "saves" && { savedAt: rows[at]!.listed_at.toISOString() }),
       ...(query.labels && {
         labels: { title: item.title, description: item.description ?? "", tags: item.tags },
       }),
     })),
-    hasMore,
-    nextCursor: hasMore ? `${last!.shown_at.getTime()}_${last!.id}` : null,
+    ...page,
   };
 });
 
