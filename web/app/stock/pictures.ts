@@ -93,7 +93,7 @@ export function createStockPictures(options: {
   const list = createEndlessList<StockTile>({
     keptPages: Number.POSITIVE_INFINITY,
     start: remembered
-      ? { items: remembered.images.map(tileOf), next: remembered.hasMore ? String(page + 1) : null }
+      ? { items: remembered.images.map(tileOf), nextCursor: remembered.hasMore ? String(page + 1) : null }
       : undefined,
     async ask(cursor, signal): Promise<ListPage<StockTile>> {
       const asked = untrack(filter);
@@ -117,7 +117,7 @@ export function createStockPictures(options: {
         const [old, now] = [untrack(() => list.item(image.id)), tileOf(image)];
         return old && sameStockImages([old], [now]) ? old : now;
       };
-      return { items: found.images.map(shown), next: found.hasMore ? String(at + 1) : null };
+      return { items: found.images.map(shown), nextCursor: found.hasMore ? String(at + 1) : null };
     },
     // A reading that breaks off changes nothing of what is shown.
     take(_, cursor) {

@@ -18,6 +18,7 @@ const record = (at: number, more = {}) => ({
   aspectRatio: 0.75,
   src: PICTURE,
   previewUrl: PICTURE,
+  dominantColor: "#8090a0",
   viewCount: 7,
   ...more,
 });

@@ -1,8 +1,7 @@
 import { type Accessor, batch, createMemo, createSignal, onCleanup, onMount } from "solid-js";
-import type { RawRecord } from "../client/compact";
 import { type ListPlace, START } from "./list-scroll";
 import { type OrvelRoutes, readSegment } from "./routes";
-import { createScrollHistory } from "./scroll-history";
+import { createScrollHistory, type EntryValues } from "./scroll-history";
 
 /** How a view stands in the page's address. */
 export interface ViewAddress {
@@ -31,7 +30,7 @@ export interface OrvelPlace {
   /** The picture whose page is shown. */
   readonly mediaId: Accessor<string | null>;
   /** What the present entry of the history holds. */
-  state(): RawRecord;
+  state(): EntryValues;
   /** Where the person has left a part of it. */
   kept(part: keyof Places): ListPlace;
   /** The address of a picture above the present view, or of the view itself. */
@@ -41,7 +40,7 @@ export interface OrvelPlace {
     url: string,
     places?: Places,
     /** `own` belongs to the new entry alone. */
-    options?: { replace?: boolean; carry?: boolean; own?: RawRecord },
+    options?: { replace?: boolean; carry?: boolean; own?: EntryValues },
   ): void;
   /** Somebody else has led the page to another of Orvel's addresses. */
   follow(): void;
@@ -55,10 +54,10 @@ export interface OrvelPlace {
 
 const REST_MS = 150;
 /** Of all entries that this page has seen, also while Orvel is closed. */
-const snapshots = new Map<string, RawRecord>();
+const snapshots = new Map<string, EntryValues>();
 
 /** Places as an entry holds them: "feedTop" and "feedTiles". */
-const written = (places: Places): RawRecord =>
+const written = (places: Places): EntryValues =>
   Object.fromEntries(
     Object.entries(places).flatMap(([part, { top, tiles }]) => [
       [`${part}Top`, top],
@@ -88,7 +87,7 @@ export function createOrvelPlace(
   const entries = createScrollHistory(history, `orvel-${crypto.randomUUID()}`, snapshots);
   const read = () => new URL(location.href);
   const [url, setUrl] = createSignal(read(), { equals: (a, b) => a.href === b.href });
-  const state = (): RawRecord => (history.state as RawRecord | null) ?? {};
+  const state = (): EntryValues => (history.state as EntryValues | null) ?? {};
   let isTelling = false;
 
   /** Keeps on the way which views lie below. */
@@ -104,8 +103,8 @@ export function createOrvelPlace(
   }
 
   let rest: ReturnType<typeof setTimeout> | undefined;
-  const orders: RawRecord = {};
-  const valuesOf = (places: Places): RawRecord => ({ ...written(places), ...orders });
+  const orders: EntryValues = {};
+  const valuesOf = (places: Places): EntryValues => ({ ...written(places), ...orders });
 
   const isHere = () => location.pathname === routes.base || location.pathname.startsWith(`${routes.base}/`);
   /** What the address of a picture says of the view that it was opened from. */

@@ -9,7 +9,7 @@ const PICTURES = Array.from({ length: 1200 }, (_, at) => {
   const aspectRatio = 0.6 + (at % 7) / 5;
   return {
     ...{ id: idOf(at), mediaType: "image", title: `Picture ${at}`, src: PICTURE, previewUrl: PICTURE },
-    ...{ width: 1000 * aspectRatio, height: 1000, aspectRatio, ownerId: "ben" },
+    ...{ width: 1000 * aspectRatio, height: 1000, aspectRatio, ownerId: "ben", dominantColor: "#8090a0" },
   };
 });
 

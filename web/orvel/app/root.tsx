@@ -1,241 +1,35 @@
-import { Button, EmptyState, isFocusHeld } from "@ui/kit";
-import {
-  createEffect,
-  createMemo,
-  createSignal,
-  For,
-  type JSX,
-  on,
-  onCleanup,
-  onMount,
-  Show,
-  Suspense,
-} from "solid-js";
+import { Button, EmptyState } from "@ui/kit";
+import { For, type JSX, onMount, Show, Suspense } from "solid-js";
 import { Dynamic } from "solid-js/web";
 import { useBoards } from "../boards/state";
-import type { MediaItem, OrvelClient } from "../client";
-import { createMediaCollection } from "../lists/collection";
-import { createGridFeedLoader } from "../lists/grid-feed";
-import { loadAhead } from "../media/ahead";
 import { BackButton, MediaDetailPage, MediaDetailSkeleton } from "../media/page";
-import { createMediaPageLoader } from "../media/page-loader";
 import { MediaInfoPanel } from "../media/panel/panel";
-import { createImagePrewarmer, createPrefetchQueue } from "../media/prewarm";
 import { createRelatedCache } from "../media/related";
 import { useFilms } from "../media/video/films";
 import { useUploads } from "../uploads/state";
-import type { MediaGeometry } from "../wall/geometry";
 import { OrvelBar } from "./bar";
-import {
-  OrvelContext,
-  type OrvelPage,
-  type OrvelRoot,
-  type OrvelSurroundings,
-  type OrvelViewer,
-  ownOrvelRoot,
-} from "./context";
-import { createListScroll, type ListPlace, START } from "./list-scroll";
-import { createPageScroll } from "./page-scroll";
-import { MEDIA_ACTIONS, ORVEL_OVERLAYS, ORVEL_VIEWS, TILE_ACTIONS } from "./parts";
+import { OrvelContext } from "./context";
+import { createOrvelModel, type OrvelAppProps } from "./model";
+import { MEDIA_ACTIONS, ORVEL_OVERLAYS } from "./parts";
 import { OrvelPhoneBar } from "./phone-bar";
-import { createOrvelPlace } from "./place";
-import type { OrvelRoutes } from "./routes";
-import { readSeenOrder } from "./seen-order";
 import { OrvelTile } from "./tile";
 import { OrvelWall } from "./wall";
 
-const KEPT_PREVIEWS = 20;
-/** Whoever looks through the wall passes over many pictures. */
-const POINTED_MS = 120;
 const GONE = "This media is no longer available or you do not have access.";
 
-/** The search by an image that has led to a picture, and where it was open. */
-interface UploadReturn {
-  id: string;
-  originId: string | null;
-  page: ListPlace;
-}
-
 /** Orvel itself: what the address names, over the wall that stays as the person left it. */
-export function OrvelApp(props: {
-  client: OrvelClient;
-  routes: OrvelRoutes;
-  geometry: MediaGeometry;
-  viewer: OrvelViewer;
-  viewport: { width: number; height: number };
-  /** The element in which all of it stands. */
-  host(): HTMLElement;
-  surroundings: OrvelSurroundings;
-  headerMenu?: JSX.Element;
-  path?: string | undefined;
-  onNavigate?: (() => void) | undefined;
-  /** Stands above all views. */
-  children?: JSX.Element;
-}) {
-  const { client, routes, geometry } = props;
-  const viewerId = () => props.viewer.id;
-  const collection = createMediaCollection();
-  /** What was opened, with the address of what its tile had shown. */
-  const opened = new Map<string, { item: MediaItem | undefined; preview: string | undefined }>();
-  const [openedCount, countOpened] = createSignal(0);
-  let focusId: string | null = null;
-
-  /** Some views scroll by themselves. */
-  let viewPage: OrvelPage | null = null;
-  const page = () => viewPage ?? hostPage;
-  const loader = createGridFeedLoader(client, viewerId, collection, { seed: readSeenOrder().wallSeed });
-  const place = createOrvelPlace(routes, ORVEL_VIEWS, {
-    viewerId,
-    onNavigate: props.onNavigate,
-    onReturn() {
-      // A picture that a link has opened says nothing of the wall below it.
-      if (!place.mediaId() || "feedTop" in place.state()) list.restore(place.kept("feed"));
-      const { wallSeed } = readSeenOrder();
-      if (wallSeed !== null) loader.reorder(wallSeed);
-      requestAnimationFrame(() => page().restore(place.kept("page")));
-    },
-  });
-  createEffect(
-    on(
-      () => props.path,
-      () => place.follow(),
-      { defer: true },
-    ),
-  );
-  const view = createMemo(() => {
-    const { pathname, searchParams } = place.url();
-    return ORVEL_VIEWS.find(({ shows }) => shows(pathname, routes, searchParams));
-  });
-  const isCovered = () => place.mediaId() !== null || view() !== undefined;
-  const record = () => place.record(places());
-  const hostPage = createPageScroll(props.host, record);
-  const list = createListScroll(isCovered, record);
-  // The page itself scrolls only where something covers the wall.
-  const places = () => ({ feed: list.place(), page: isCovered() ? page().place() : START });
-  // Somebody who comes back to this entry finds the wall where it was, in the same order.
-  list.restore(place.kept("feed"));
-  createEffect(on(loader.seed, (seed) => seed !== null && place.order("wallSeed", seed)));
-
-  const cached = createMemo(() => {
-    openedCount();
-    const id = place.mediaId();
-    return id === null ? undefined : (collection.get(id) ?? opened.get(id)?.item);
-  });
-  const detail = createMediaPageLoader(client, () => props.viewer, place.mediaId, cached);
-  const shown = createMemo(() => {
-    const id = place.mediaId();
-    const item = detail.item() ?? cached();
-    // With what the person has changed since.
-    return item && item.id === id ? collection.reconcile([item])[0] : undefined;
-  });
-
-  const prewarmer = createImagePrewarmer();
-  const details = createPrefetchQueue((id, signal) => client.related(id, signal));
+export function OrvelApp(
+  props: OrvelAppProps & {
+    headerMenu?: JSX.Element;
+    /** Stands above all views. */
+    children?: JSX.Element;
+  },
+) {
+  const { client, geometry } = props;
+  const { root, loader, list, view, isCovered, detail, shown, previewOf, warmAhead } =
+    createOrvelModel(props);
+  const { place, collection } = root;
   const expansions = createRelatedCache();
-  onCleanup(() => {
-    prewarmer.clear();
-    details.clear();
-  });
-  const warm = (item: MediaItem) => prewarmer.now(geometry.detailSource(item));
-  const warmAll = (items: readonly MediaItem[]) =>
-    prewarmer.ahead(items.map((item) => geometry.detailSource(item)));
-  loadAhead({
-    items: () => [place.url(), loader.state()],
-    itemOf: collection.get,
-    pictures: warmAll,
-    related: details.ahead,
-  });
-  let pointing: ReturnType<typeof setTimeout> | undefined;
-  onCleanup(() => clearTimeout(pointing));
-
-  const root: OrvelRoot = {
-    surroundings: props.surroundings,
-    client,
-    routes,
-    geometry,
-    collection,
-    place,
-    viewer: () => props.viewer,
-    viewport: () => props.viewport,
-    openMedia(media, from, foundBy) {
-      const [id, item] = typeof media === "string" ? [media, undefined] : [media.id, media];
-      const image = from?.parentElement?.querySelector("img");
-      const preview = image?.complete && image.naturalWidth > 0 ? image.currentSrc : undefined;
-      opened.delete(id);
-      opened.set(id, { item, preview });
-      if (opened.size > KEPT_PREVIEWS) opened.delete(opened.keys().next().value!);
-      countOpened((count) => count + 1);
-      const isFirst = !place.mediaId();
-      if (isFirst) focusId = id;
-      list.settle();
-      const { feed, page } = places();
-      place.remember({ feed, page });
-      const uploadReturn = foundBy && { id: foundBy, originId: place.mediaId(), page };
-      place.navigate(
-        place.mediaHref(id),
-        { feed, view: isFirst ? page : place.kept("view") },
-        { own: { uploadReturn } },
-      );
-      hostPage.restore(START);
-    },
-    closeMedia() {
-      if (!place.mediaId()) return;
-      const [feed, view] = [list.place(), place.kept("view")];
-      const found = place.state().uploadReturn as UploadReturn | undefined;
-      const below = found?.page ?? view;
-      const own = { uploadPanel: found?.id };
-      place.navigate(place.mediaHref(found?.originId ?? null), { feed, page: below, view }, { own });
-      list.restore(feed);
-      page().restore(below);
-    },
-    openView(view) {
-      const path = view?.path(routes) ?? routes.home();
-      list.settle();
-      const { pathname, search } = place.url();
-      // At the wall's own address also stands what was searched for in it.
-      if (pathname !== path || (!view && search)) {
-        place.remember(places());
-        place.navigate(path, {}, { carry: false });
-      }
-      focusId = null;
-      list.restore(START);
-      page().restore(START);
-    },
-    tileActions: TILE_ACTIONS,
-    warm,
-    warmSoon(item) {
-      clearTimeout(pointing);
-      pointing = setTimeout(warm, POINTED_MS, item);
-    },
-    scrollIn(own) {
-      viewPage = own;
-      onCleanup(() => {
-        if (viewPage === own) viewPage = null;
-      });
-      return record;
-    },
-    takeOpened() {
-      const id = focusId;
-      focusId = null;
-      return id;
-    },
-  };
-  ownOrvelRoot(root);
-
-  onMount(() => {
-    const keep = () => place.remember(places());
-    const leave = (event: KeyboardEvent) => {
-      if (event.key !== "Escape" || event.defaultPrevented || isFocusHeld() || !place.mediaId()) return;
-      event.preventDefault();
-      root.closeMedia();
-    };
-    addEventListener("pagehide", keep);
-    addEventListener("keydown", leave);
-    onCleanup(() => {
-      removeEventListener("pagehide", keep);
-      removeEventListener("keydown", leave);
-    });
-  });
 
   return (
     <OrvelContext.Provider value={root}>
@@ -280,9 +74,9 @@ export function OrvelApp(props: {
           {(id) => (
             <MediaDetailPage
               item={shown()!}
-              preview={opened.get(id)?.preview}
+              preview={previewOf(id)}
               client={client}
-              viewerId={viewerId()}
+              viewerId={props.viewer.id}
               expansions={expansions}
               films={useFilms(root)}
               geometry={geometry}
@@ -294,10 +88,7 @@ export function OrvelApp(props: {
                 </MediaInfoPanel>
               )}
               renderTile={(item, position) => <OrvelTile item={item} position={position()} />}
-              onWarmAhead={(items) => {
-                warmAll(items);
-                details.ahead(items.slice(0, 6).map(({ id }) => id));
-              }}
+              onWarmAhead={warmAhead}
               onBack={root.closeMedia}
               onPickerClose={useBoards(root).closePicker}
             />

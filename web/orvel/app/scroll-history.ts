@@ -1,13 +1,14 @@
 import { isRecord } from "@contracts/values";
-import type { RawRecord } from "../client/compact";
 
+/** What stands in an entry of the browser's history. */
+export type EntryValues = Record<string, unknown>;
 /** What an entry holds of how the page stood. */
 const POSITIONS = ["feedTop", "feedTiles", "pageTop", "pageTiles", "wallSeed", "feedStart"];
 /** What belongs to one entry alone. */
 const OWN_KEYS = ["uploadReturn", "uploadPanel"];
 const KEPT_ENTRIES = 200;
 
-const snapshotOf = (values: RawRecord): RawRecord =>
+const snapshotOf = (values: EntryValues): EntryValues =>
   Object.fromEntries(POSITIONS.filter((name) => name in values).map((name) => [name, values[name]]));
 
 /**
@@ -17,27 +18,27 @@ const snapshotOf = (values: RawRecord): RawRecord =>
 export function createScrollHistory(
   history: History,
   prefix: string,
-  snapshots = new Map<string, RawRecord>(),
+  snapshots = new Map<string, EntryValues>(),
 ) {
   let count = 0;
   let current = "";
-  const stateOf = (): RawRecord => (isRecord(history.state) ? history.state : {});
+  const stateOf = (): EntryValues => (isRecord(history.state) ? history.state : {});
   const newId = () => `${prefix}:${++count}`;
 
-  function store(id: string, snapshot: RawRecord): void {
+  function store(id: string, snapshot: EntryValues): void {
     snapshots.delete(id);
     snapshots.set(id, snapshot);
     if (snapshots.size > KEPT_ENTRIES) snapshots.delete(snapshots.keys().next().value!);
   }
   /** Writes what was noted of the present entry, where it outlives the page. */
-  function write(more: RawRecord = {}): void {
+  function write(more: EntryValues = {}): void {
     const snapshot = snapshots.get(current);
     if (!snapshot || stateOf().orvelScrollEntry !== current) return;
     history.replaceState({ ...stateOf(), ...more, ...snapshot }, "");
   }
 
   /** Takes the present entry as it is now; answers its positions. */
-  function enter(): RawRecord {
+  function enter(): EntryValues {
     const state = stateOf();
     current = typeof state.orvelScrollEntry === "string" ? state.orvelScrollEntry : newId();
     const snapshot = snapshots.get(current) ?? snapshotOf(state);
@@ -50,24 +51,24 @@ export function createScrollHistory(
     enter,
     write,
     /** Notes positions while the person scrolls. */
-    record(values: RawRecord): void {
+    record(values: EntryValues): void {
       if (current && stateOf().orvelScrollEntry === current) store(current, snapshotOf(values));
     },
     /** The same, and writes them into the entry. */
-    remember(values: RawRecord): void {
+    remember(values: EntryValues): void {
       if (!current) enter();
       if (stateOf().orvelScrollEntry !== current) return;
       store(current, snapshotOf(values));
       write({ orvelImageSlice: true });
     },
     /** Adds something to what is known of the present entry. */
-    note(values: RawRecord): void {
+    note(values: EntryValues): void {
       if (!current) enter();
       if (stateOf().orvelScrollEntry !== current) return;
       store(current, { ...snapshots.get(current), ...snapshotOf(values) });
       write({ orvelImageSlice: true });
     },
-    navigate(values: RawRecord, url: string, replace = false): void {
+    navigate(values: EntryValues, url: string, replace = false): void {
       write();
       const rest = Object.entries(stateOf()).filter(([name]) => !OWN_KEYS.includes(name));
       if (replace) snapshots.delete(current);

@@ -1,5 +1,3 @@
-import { isSeed } from "../lists/validate";
-
 /**
  * In which order the person has seen the lists at the present entry of the history, as before a reload: the wall by its
  * seed, the feed by the cursor of its first page. Null for what is new.
@@ -7,7 +5,7 @@ import { isSeed } from "../lists/validate";
 export function readSeenOrder() {
   const { wallSeed, feedStart } = (history.state ?? {}) as { wallSeed?: unknown; feedStart?: unknown };
   return {
-    wallSeed: isSeed(wallSeed) ? wallSeed : null,
+    wallSeed: typeof wallSeed === "number" ? wallSeed : null,
     feedStart: typeof feedStart === "string" ? feedStart : null,
   };
 }

@@ -18,7 +18,7 @@ export function OrvelWall(props: {
   return (
     <PictureWall
       loader={props.list}
-      item={(id) => collection.reconcile([props.list.item(id)].filter((item) => item !== undefined))[0]}
+      item={(id) => collection.current(props.list.item(id))}
       isGone={collection.isDeleted}
       geometry={geometry}
       list={props.scroll}

@@ -24,3 +24,15 @@ export function placeAnchored(
     ? { left, top: anchor.bottom + GAP, room: Math.max(0, below) }
     : { left, bottom: window.height - anchor.top + GAP, room: Math.max(0, above) };
 }
+
+const FOCUSABLE = "a[href], button:not(:disabled), input:not(:disabled)";
+
+/** Leads the Tab key from a panel's last element to its first one, and back. */
+export function wrapFocus(event: KeyboardEvent, panel: HTMLElement): void {
+  if (event.key !== "Tab") return;
+  const all = [...panel.querySelectorAll<HTMLElement>(FOCUSABLE)];
+  const edge = event.shiftKey ? all[0] : all.at(-1);
+  if (document.activeElement !== edge && document.activeElement !== panel) return;
+  event.preventDefault();
+  (event.shiftKey ? all.at(-1) : all[0])?.focus();
+}

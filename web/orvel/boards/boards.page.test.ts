@@ -274,10 +274,10 @@ it("reads a board page by page, and never patches two versions of it together", 
   pages.next = { ...pages.next, board: { ...board, name: "Renamed" } };
   await loader.load(true);
   expect(loader.page()).toMatchObject({ items: [], error: "This board changed. Reload it to continue." });
+  client.board = () => Promise.reject(new BoardRequestError(404));
   loader.select({ kind: "board", target: { ...target, publicOnly: true } });
-  pages.first = { ...pages.first, board: { ...board, visibility: "private" } };
   await loader.load();
-  expect(loader.page().error).toBe("Could not load boards. Try again.");
+  expect(loader.page().error).toBe("This board is unavailable or you no longer have access.");
 });
 
 it.each([
@@ -331,7 +331,7 @@ it("puts boards in order, and says so when somebody else was faster", async () =
 
 it("asks about four pictures at a time whether they are saved", async () => {
   const waiting: ((ids: string[]) => void)[] = [];
-  const client = { membership: () => new Promise<unknown>((resolve) => waiting.push(resolve)) };
+  const client = { membership: () => new Promise<string[]>((resolve) => waiting.push(resolve)) };
   const [id, setId] = createSignal(ADA);
   const tracker = within(() => createSavedStateTracker(client, id));
   const ids = Array.from({ length: 10 }, (_, at) => idOf(at));

@@ -1,10 +1,9 @@
 import { normalizeOrvelBoardName, ORVEL_BOARD_LIMITS } from "@contracts/orvel";
-import { isRecord } from "@contracts/values";
 import { createSignal, onCleanup } from "solid-js";
 import { createStore } from "solid-js/store";
 import { BoardCreateError, type OrvelClient } from "../client";
 import { createErrorMessage } from "./creator";
-import { type BoardRecord, isBoard, isNameTaken, NAME_TAKEN, type OrvelPerson } from "./record";
+import { type BoardRecord, isNameTaken, NAME_TAKEN, type OrvelPerson } from "./record";
 
 const SHORTEST_QUERY = 2;
 const SEARCH_PAUSE_MS = 250;
@@ -43,7 +42,8 @@ export function createBoardComposer({
   /** May take its time: the composer stays until it is done. */
   onCreated(board: BoardRecord): unknown;
   onNotice?: (text: string) => void;
-  onCancel(): void;
+  /** The composer closes, since somebody has left it or the board is there. */
+  onCancel(isMade: boolean): void;
 }) {
   const [state, setState] = createStore<ComposerState>({
     name: "",
@@ -86,13 +86,8 @@ export function createBoardComposer({
         const { profiles } = await client.searchProfiles(query, own.signal);
         if (own.signal.aborted) return;
         const chosen = new Set(state.collaborators.map(({ id }) => id));
-        const isNew = (found: unknown): found is OrvelPerson =>
-          isRecord(found) &&
-          typeof found.id === "string" &&
-          typeof found.displayName === "string" &&
-          !chosen.has(found.id);
         setAnsweredQuery(text);
-        setState({ results: Array.isArray(profiles) ? profiles.filter(isNew) : [], status: "ready" });
+        setState({ results: profiles.filter(({ id }) => !chosen.has(id)), status: "ready" });
       } catch {
         if (!own.signal.aborted) setState({ results: [], status: "error" });
       }
@@ -100,7 +95,7 @@ export function createBoardComposer({
   }
   const nameTaken = () => isNameTaken(state.name, takenNames());
   const cancel = () => {
-    if (!state.creating) onCancel();
+    if (!state.creating) onCancel(false);
   };
 
   return {
@@ -158,15 +153,14 @@ export function createBoardComposer({
           signal,
         );
         if (life.signal.aborted) return;
-        if (!isBoard(board)) throw new Error("No board");
         // It was made by an earlier try whose answer was lost, and the person has changed their mind since.
         const isOther = board.name !== name || board.visibility !== visibility;
-        const edited = isOther && (await client.editBoard(board.id, { name, visibility }, signal));
-        await Promise.resolve(onCreated(isBoard(edited) ? edited : board)).catch(() => {});
+        const made = isOther ? await client.editBoard(board.id, { name, visibility }, signal) : board;
+        await Promise.resolve(onCreated(made)).catch(() => {});
         if (life.signal.aborted) return;
         if (warning) onNotice?.(warning);
         settle(null);
-        onCancel();
+        onCancel(true);
       } catch (error) {
         if (life.signal.aborted) return;
         const isTaken = error instanceof BoardCreateError && error.nameTaken;
@@ -181,7 +175,7 @@ export function createBoardComposer({
         setState("inviteOpen", false);
         return "invite";
       }
-      onCancel();
+      onCancel(false);
       return "cancel";
     },
     cancel,

@@ -2,7 +2,7 @@ import { normalizeOrvelBoardName, ORVEL_BOARD_LIMITS } from "@contracts/orvel";
 import { type Accessor, batch, createSignal } from "solid-js";
 import { createLatestRun } from "../changes/latest";
 import { BoardCreateError, type MediaItem, type OrvelClient } from "../client";
-import { type BoardRecord, isBoard, NAME_TAKEN } from "./record";
+import { type BoardRecord, NAME_TAKEN } from "./record";
 import { readMembership } from "./save-mutation";
 
 interface Attempt {
@@ -50,18 +50,6 @@ export function createBoardCreator(
   const fail = (error: string, nameInvalid = false) => patch({ pending: false, error, nameInvalid });
   const latest = createLatestRun(viewerId, () => setState(undefined));
 
-  async function create({ operationId, name, visibility }: Attempt, signal: AbortSignal) {
-    const board = await client.createBoard({ operationId, name, visibility }, signal);
-    const isReceipt =
-      isBoard(board) &&
-      board.id === operationId &&
-      board.ownerId === viewerId() &&
-      board.viewerRole === "owner" &&
-      board.name === name &&
-      board.visibility === visibility;
-    if (!isReceipt) throw new Error("Invalid creation receipt");
-    return board;
-  }
   async function saveInto(board: BoardRecord, item: MediaItem, isRetry: boolean, signal: AbortSignal) {
     let boards = isRetry ? await readMembership(client, item.id, signal) : [];
     if (!boards.includes(board.id)) {
@@ -107,7 +95,7 @@ export function createBoardCreator(
       await latest.run(
         async (signal) => {
           const isRetry = now.board !== undefined;
-          const board = now.board ?? (await create(attempt, signal));
+          const board = now.board ?? (await client.createBoard(attempt, signal));
           signal.throwIfAborted();
           patch({ board });
           if (now.item) await saveInto(board, now.item, isRetry, signal);

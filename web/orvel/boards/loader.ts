@@ -3,11 +3,9 @@ import { TimeoutError } from "../changes/latest";
 import type { MediaItem, OrvelClient } from "../client";
 import { createEndlessList, type ListPage, type ListState } from "../lists/endless-list";
 import { PageChangedError } from "../lists/page-cache";
-import { readCursor, validateSearchItems } from "../lists/validate";
-import { type BoardRecord, boardErrorMessage, isBoard } from "./record";
+import { type BoardRecord, boardErrorMessage } from "./record";
 import type { BoardRoute } from "./route";
 
-const PAGE = 72;
 const KEPT_PAGES = 8;
 const CHANGED = "This board changed. Reload it to continue.";
 const UNAVAILABLE = "This board is unavailable or you no longer have access.";
@@ -54,20 +52,10 @@ export function createBoardLoader(
     isWanted: () => target() !== null,
     async ask(cursor, signal) {
       const asked = target()!;
-      const answer = await client.board(asked, signal, cursor);
-      const { board } = answer;
-      const next = readCursor(answer);
-      const isRight =
-        isBoard(board, true) &&
-        board.id === asked.id &&
-        (!asked.publicOnly || board.visibility === "public") &&
-        next !== undefined;
-      if (!isRight) throw new Error("Invalid board page");
+      const { board, media: items, nextCursor } = await client.board(asked, signal, cursor);
       refuseOther(board, told.get(signal));
       told.set(signal, board);
-      const items = validateSearchItems(answer.media, PAGE);
-      if (items.length < answer.media.length) throw new Error("Duplicate board page");
-      return { items, next, board };
+      return { items, nextCursor, board };
     },
     take(page, cursor) {
       if (cursor) refuseOther(page.board, board());

@@ -2,8 +2,8 @@ import { ORVEL_BOARD_LIMITS } from "@contracts/orvel";
 import { type Accessor, batch, createSignal } from "solid-js";
 import { confirmChange, type Standing } from "../changes/confirm";
 import { createLatestRun } from "../changes/latest";
-import { BoardOrderError, BoardRequestError, type OrvelClient } from "../client";
-import { type BoardRecord, isInbox, ownedBoards, parseBoardList } from "./record";
+import { type OrvelClient, statusOf } from "../client";
+import { type BoardRecord, isInbox, ownedBoards } from "./record";
 
 export interface OrderAttempt {
   readonly movableBoardIds: readonly string[];
@@ -24,8 +24,6 @@ const MESSAGES: Record<number, string> = {
   403: "You no longer have permission to reorder these boards.",
   429: "Too many requests. Wait a moment, then retry.",
 };
-const statusOf = (error: unknown) =>
-  error instanceof BoardOrderError || error instanceof BoardRequestError ? error.status : 0;
 const messageOf = (error: unknown) =>
   MESSAGES[statusOf(error)] ?? "Could not confirm board order. Check and retry, or load the latest order.";
 
@@ -75,7 +73,6 @@ export function createBoardOrderController(
       install(boards, text);
       setNotice(text);
     });
-  const read = async (signal: AbortSignal) => parseBoardList(await client.boards(signal));
 
   async function reorder({ boardIds, previousBoardIds, movableBoardIds }: OrderAttempt, signal: AbortSignal) {
     const compare = (boards: BoardRecord[]): Standing => {
@@ -86,15 +83,10 @@ export function createBoardOrderController(
       return isSame(owned, previousBoardIds) ? "open" : "changed";
     };
     const { found, standing, refusal } = await confirmChange(signal, {
-      read: () => read(signal),
+      read: (): Promise<BoardRecord[]> => client.boards(signal),
       compare,
-      async write() {
-        const body = { boardIds: [...boardIds], previousBoardIds: [...previousBoardIds] };
-        const receipt = await client.orderBoards(body, signal);
-        if (!Array.isArray(receipt?.boardIds) || !isSame(receipt.boardIds, boardIds)) {
-          throw new Error("Invalid order receipt");
-        }
-      },
+      write: () =>
+        client.orderBoards({ boardIds: [...boardIds], previousBoardIds: [...previousBoardIds] }, signal),
     });
     if (standing !== "open") return finish(found, standing === "changed" ? CHANGED : "");
     install(found);
@@ -141,7 +133,7 @@ export function createBoardOrderController(
     /** Gives the new order up for the one that the service has. */
     reload: () =>
       run(async (_, signal) => {
-        const boards = await read(signal);
+        const boards = await client.boards(signal);
         signal.throwIfAborted();
         finish(boards, "Latest board order loaded.");
       }),

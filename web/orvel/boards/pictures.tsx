@@ -2,7 +2,7 @@ import { isSafeAddress } from "@engine/cloud";
 import { Icon, type IconName } from "@ui/icons";
 import { Avatar, cn } from "@ui/kit";
 import { createMemo, createSignal, For, type JSX, Show } from "solid-js";
-import { type MediaItem, normalizeMediaUrl } from "../client";
+import type { MediaItem } from "../client";
 import { mediaSources } from "../media/sources";
 import { type BoardRecord, boardTitle, isInbox, type OrvelPerson } from "./record";
 
@@ -11,7 +11,7 @@ export function safeAddress(address: string | null | undefined): string | null {
   const text = address?.trim();
   if (!text || !URL.canParse(text, location.origin)) return null;
   const { href, username, password } = new URL(text, location.origin);
-  return isSafeAddress(href) && !username && !password ? normalizeMediaUrl(text) : null;
+  return isSafeAddress(href) && !username && !password ? text : null;
 }
 
 /** The first of several pictures that can be had. */

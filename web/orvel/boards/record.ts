@@ -1,7 +1,6 @@
-import { normalizeOrvelBoardName, ORVEL_BOARD_LIMITS, ORVEL_INBOX } from "@contracts/orvel";
+import { normalizeOrvelBoardName, ORVEL_INBOX } from "@contracts/orvel";
 import type { BoardVisibility } from "@contracts/orvel-boards";
-import { isCount, isRecord } from "@contracts/values";
-import { BoardRequestError } from "../client";
+import { statusOf } from "../client";
 
 export interface OrvelPerson {
   id: string;
@@ -30,38 +29,12 @@ export interface BoardRecord {
 }
 
 const MEMBER_ID = /^[\da-f]{8}-[\da-f]{4}-[1-8][\da-f]{3}-[89ab][\da-f]{3}-[\da-f]{12}$/;
-const VISIBILITIES: readonly unknown[] = ["private", "unlisted", "public"];
-const ROLES: readonly unknown[] = ["owner", "editor", undefined];
 
 /** Of people and boards alike. */
 export const isMemberId = (value: unknown): value is string =>
   typeof value === "string" && MEMBER_ID.test(value);
 export const isBoardSlug = (value: unknown): value is string =>
   typeof value === "string" && /^[\w-]{1,128}$/.test(value);
-
-/** A strict check wants to know when the board last changed, too. */
-export function isBoard(value: unknown, isStrict = false): value is BoardRecord {
-  return (
-    isRecord(value) &&
-    isMemberId(value.id) &&
-    isBoardSlug(value.slug) &&
-    typeof value.name === "string" &&
-    value.name !== "" &&
-    isCount(value.count) &&
-    VISIBILITIES.includes(value.visibility) &&
-    ROLES.includes(value.viewerRole) &&
-    (value.ownerId === undefined || isMemberId(value.ownerId)) &&
-    (value.updatedAt === undefined ? !isStrict : typeof value.updatedAt === "string")
-  );
-}
-
-export function parseBoardList(list: unknown, most: number = ORVEL_BOARD_LIMITS.boards): BoardRecord[] {
-  const isList = Array.isArray(list) && list.length <= most && list.every((board) => isBoard(board));
-  if (!isList || new Set(list.map(({ id }) => id)).size !== list.length) {
-    throw new Error("Invalid board list");
-  }
-  return list;
-}
 
 export const isInbox = ({ slug }: Pick<BoardRecord, "slug">): boolean => slug === ORVEL_INBOX;
 /** Whose saves are not on another board either are in the library alone. */
@@ -75,13 +48,11 @@ export const ownedBoards = (boards: readonly BoardRecord[], viewerId: string | u
 
 /** Whether the board has anything that the person may change. */
 export const canManageBoard = (board: BoardRecord | undefined, viewerId: string | undefined): boolean =>
-  !!viewerId &&
-  isMemberId(board?.id) &&
-  (board.viewerRole === "editor" || ownedBoards([board], viewerId).length > 0);
+  !!viewerId && !!board && (board.viewerRole === "editor" || ownedBoards([board], viewerId).length > 0);
 
 /** Whether the person may rename, hide and delete it. */
 export const canEditBoard = (board: BoardRecord, viewerId: string | undefined): boolean =>
-  isBoard(board, true) && !isInbox(board) && ownedBoards([board], viewerId).length > 0;
+  !isInbox(board) && ownedBoards([board], viewerId).length > 0;
 
 /** "1 save", "1,284 saves" */
 export const formatSaveCount = (count: number): string =>
@@ -101,4 +72,4 @@ const BOARD_ERRORS: Record<number, string> = {
 };
 /** Why a board or their list can't be shown. */
 export const boardErrorMessage = (error: unknown): string =>
-  (error instanceof BoardRequestError && BOARD_ERRORS[error.status]) || "Could not load boards. Try again.";
+  BOARD_ERRORS[statusOf(error)] ?? "Could not load boards. Try again.";

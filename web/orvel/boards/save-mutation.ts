@@ -7,7 +7,6 @@ const FOREIGN_PRIVATE = "This picture is private. You can save it to private boa
 const REMOVE_FAILED = "Could not remove this. Try again.";
 const UNCONFIRMED = "Could not confirm the change. Open this list again to check.";
 export const CREATED_SAVE_FAILED = "The board is there, but this could not be saved to it. Try again.";
-const MOST_BOARDS = 200;
 
 export interface SaveState {
   pending: boolean;
@@ -28,19 +27,13 @@ export interface SaveResult {
 }
 
 /** The ids of the person's boards that hold an item. Silence fails, too. */
-export async function readMembership(
+export function readMembership(
   client: Pick<OrvelClient, "membership">,
   itemId: string,
   signal?: AbortSignal,
 ): Promise<string[]> {
   const limit = AbortSignal.timeout(READ_MS);
-  const list = await client.membership(itemId, signal ? AbortSignal.any([signal, limit]) : limit);
-  const isRight =
-    Array.isArray(list) &&
-    list.length <= MOST_BOARDS &&
-    list.every((id) => typeof id === "string" && id !== "" && id.length <= 128);
-  if (!isRight) throw new Error("Invalid membership");
-  return list;
+  return client.membership(itemId, signal ? AbortSignal.any([signal, limit]) : limit);
 }
 
 /** Saves to boards and takes back, one change at a time. What the service then says counts, not its answer. */

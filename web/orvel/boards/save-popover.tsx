@@ -1,31 +1,16 @@
 import { Icon } from "@ui/icons";
 import { Button, CloseButton, cn, Spinner } from "@ui/kit";
-import {
-  createEffect,
-  createMemo,
-  createRoot,
-  createSignal,
-  For,
-  on,
-  onCleanup,
-  onMount,
-  Show,
-} from "solid-js";
-import { createStore, reconcile } from "solid-js/store";
+import { createEffect, createSignal, For, on, onCleanup, onMount, Show } from "solid-js";
 import { useOrvel } from "../app/context";
-import { createLatestRun, READ_MS } from "../changes/latest";
 import { type MediaItem, mediaLabel } from "../client";
-import { mediaSources } from "../media/sources";
-import { type AnchoredPlacement, placeAnchored } from "./anchored";
-import { type BoardComposer, createBoardComposer } from "./composer";
+import { type AnchoredPlacement, placeAnchored, wrapFocus } from "./anchored";
 import { BoardComposerForm } from "./composer-form";
 import { BoardMemberAvatars, BoardThumb, InboxPreviewThumb, NewBoardThumb } from "./pictures";
 import { type BoardRecord, boardTitle, formatSaveCount, isInbox } from "./record";
-import { CREATED_SAVE_FAILED, readMembership } from "./save-mutation";
+import { createSavePicker, type SavePicker as Picker } from "./save-picker";
 import { useBoards } from "./state";
 
 const WIDTH = 288;
-const FOCUSABLE = "button:not(:disabled), input:not(:disabled)";
 
 /** Hangs from a picture's button for as long as the person chooses boards for it. */
 export function SavePicker() {
@@ -39,21 +24,58 @@ export function SavePicker() {
   );
 }
 
-/** The person's boards, each with a mark that says whether the picture is there; a press changes that. */
+/** A board, with a mark that says whether the picture is there; a press changes that. */
+function BoardRow(props: { board: BoardRecord; picker: Picker }) {
+  const { picker } = props;
+  const boards = useBoards();
+  const isIn = () => picker.isIn(props.board);
+  const isBusy = () => picker.isBusy(props.board);
+  return (
+    <button
+      type="button"
+      aria-pressed={isIn()}
+      aria-disabled={!picker.canToggle()}
+      data-saved={isIn() || undefined}
+      data-shared={props.board.viewerRole === "editor" || undefined}
+      data-pending={isBusy() || undefined}
+      class={cn(
+        "flex h-11 w-full items-center gap-2.5 pr-2 pl-3 text-left hover:bg-accent focus-visible:-outline-offset-2",
+        "transition-opacity duration-leave",
+        // A short look at the service is no reason to flicker.
+        !picker.canToggle() && !isBusy() && "cursor-default opacity-62 delay-200",
+      )}
+      onClick={() => picker.canToggle() && void picker.toggle(props.board)}
+    >
+      <Show
+        when={isInbox(props.board)}
+        fallback={<BoardThumb board={props.board} cover={boards.covers()[props.board.id]} />}
+      >
+        <InboxPreviewThumb preview={boards.preview()} />
+      </Show>
+      <span class="min-w-0 flex-1 leading-4">
+        <span class="block truncate font-medium text-sm">{boardTitle(props.board)}</span>
+        <span class="block truncate text-muted-foreground">
+          {isInbox(props.board) ? "Default" : formatSaveCount(props.board.count)}
+        </span>
+      </span>
+      <BoardMemberAvatars board={props.board} size="picker" />
+      <Show when={!isBusy()} fallback={<Spinner label="Saving" class="text-muted-foreground" />}>
+        <Icon
+          name={isIn() ? "confirm-check" : "plus-add"}
+          class={isIn() ? undefined : "text-muted-foreground"}
+        />
+      </Show>
+    </button>
+  );
+}
+
+/** The person's boards, and a way to make another one. */
 export function SaveToBoardPopover(props: { item: MediaItem; trigger: HTMLElement }) {
   const { item, trigger } = props;
-  const { client, viewer } = useOrvel();
   const boards = useBoards();
-  const { saves, creator } = boards;
-  // Rows stay where they are while the list is told anew.
-  const [list, setList] = createStore<BoardRecord[]>(boards.list().map((board) => ({ ...board })));
-  const [membership, setMembership] = createSignal<readonly string[]>([]);
-  const [status, setStatus] = createSignal<"loading" | "ready" | "error">("loading");
+  const picker = createSavePicker(item);
+  const { status, composer, isComposing, notice, shared } = picker;
   const [placement, setPlacement] = createSignal<AnchoredPlacement>({ left: 12, top: 12, room: 520 });
-  const [composer, setComposer] = createSignal<BoardComposer>();
-  const [isComposing, setComposing] = createSignal(false);
-  const [notice, setNotice] = createSignal("");
-  const latest = createLatestRun(() => viewer().id);
   let panel!: HTMLElement;
   let close!: HTMLButtonElement;
   let newBoard: HTMLButtonElement | undefined;
@@ -68,44 +90,11 @@ export function SaveToBoardPopover(props: { item: MediaItem; trigger: HTMLElemen
     setPlacement(
       placeAnchored(trigger.getBoundingClientRect(), WIDTH, { width: innerWidth, height: innerHeight }),
     );
-
-  const load = () =>
-    latest.run(
-      async (signal) => {
-        setStatus("loading");
-        const asked = boards.read(signal);
-        const readMine = async () => {
-          const ids = await readMembership(client, item.id, signal);
-          if (signal.aborted) return;
-          setMembership(ids);
-          saves.membershipConfirmed(item.id);
-          if (list.length > 0) setStatus("ready");
-        };
-        await Promise.all([
-          readMine(),
-          asked.then((told) => {
-            if (signal.aborted) return;
-            setList(reconcile(told, { key: "id" }));
-            boards.install(told);
-          }),
-        ]);
-        if (!signal.aborted) setStatus("ready");
-      },
-      () => status() !== "ready" && setStatus("error"),
-      READ_MS,
-    );
-  createEffect(
-    on([() => saves.state().pending, creator.locked], ([isPending, isLocked]) => {
-      if (isPending || isLocked) latest.stop();
-      else void load();
-    }),
-  );
-  const life = new AbortController();
-  boards.readPreview(life.signal).catch(() => {});
-
   onMount(() => {
     measure();
     close.focus({ preventScroll: true });
+    const life = new AbortController();
+    onCleanup(() => life.abort());
     const { signal } = life;
     // The pictures find their new places after the event.
     addEventListener("resize", () => setTimeout(measure), { signal });
@@ -127,123 +116,22 @@ export function SaveToBoardPopover(props: { item: MediaItem; trigger: HTMLElemen
     );
   });
   onCleanup(() => {
-    life.abort();
     if (givesFocusBack && trigger.isConnected) trigger.focus({ preventScroll: true });
   });
 
-  const own = () => saves.state().itemId === item.id;
-  const isBusy = (board: BoardRecord) => own() && saves.state().pending && saves.state().boardId === board.id;
-  const isIn = (board: BoardRecord) =>
-    isBusy(board) ? saves.state().saved : membership().includes(board.id);
-  const isLocked = () => saves.state().pending || creator.locked() || isComposing();
-
-  /** One change at a time: another that is asked for meanwhile would be dropped. */
-  const changeEnded = () =>
-    new Promise<void>((done) =>
-      createRoot((dispose) =>
-        createEffect(() => {
-          if (saves.state().pending) return;
-          dispose();
-          done();
-        }),
-      ),
-    );
-  async function toggle(board: BoardRecord, failureText?: string): Promise<void> {
-    const isSaved = !membership().includes(board.id);
-    const now = await saves.toggle(item.id, board.id, isSaved, failureText);
-    if (life.signal.aborted || !now) return;
-    setMembership(now);
-    if (!now.includes(board.id) || !isSaved) return;
-    if (!board.coverUrl) boards.setCover(board.id, mediaSources.layerSource(item));
-    const saved = { ...item, savedAt: new Date().toISOString() };
-    boards.setPreview([saved, ...boards.preview().filter(({ id }) => id !== item.id)]);
-  }
-
-  function compose(): void {
-    setNotice("");
-    setComposer(
-      createBoardComposer({
-        client,
-        takenNames: () => list.map(({ name }) => name),
-        onBusy: setComposing,
-        onNotice: setNotice,
-        async onCreated(board) {
-          boards.created(board);
-          setList((before) => [board, ...before.filter(({ id }) => id !== board.id)]);
-          requestAnimationFrame(() => scroller.scrollTo(0, 0));
-          await changeEnded();
-          await toggle(board, CREATED_SAVE_FAILED);
-        },
-        onCancel() {
-          setComposer(undefined);
-          requestAnimationFrame(() => newBoard?.focus({ preventScroll: true }));
-        },
-      }),
-    );
-  }
-
+  const compose = () =>
+    picker.compose({
+      onMade: () => requestAnimationFrame(() => scroller.scrollTo(0, 0)),
+      onClosed: () => requestAnimationFrame(() => newBoard?.focus({ preventScroll: true })),
+    });
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key === "Escape") {
-      event.preventDefault();
-      event.stopPropagation();
-      if (isComposing()) return;
-      if (composer()) composer()!.cancel();
-      else boards.closePicker();
-    }
-    if (event.key !== "Tab") return;
-    const all = [...panel.querySelectorAll<HTMLElement>(FOCUSABLE)];
-    const next = event.shiftKey ? all[0] : all.at(-1);
-    if (document.activeElement !== next && document.activeElement !== panel) return;
+    wrapFocus(event, panel);
+    if (event.key !== "Escape") return;
     event.preventDefault();
-    (event.shiftKey ? all.at(-1) : all[0])?.focus();
-  };
-
-  const inOrder = createMemo(() => [
-    ...list.filter((board) => isInbox(board)),
-    ...list.filter((board) => !isInbox(board)),
-  ]);
-  const shared = createMemo(() => inOrder().filter(({ viewerRole }) => viewerRole === "editor"));
-  const mine = createMemo(() => inOrder().filter(({ viewerRole }) => viewerRole !== "editor"));
-
-  const Row = (row: { board: BoardRecord }) => {
-    const isDisabled = () => status() !== "ready" || isLocked();
-    return (
-      <button
-        type="button"
-        aria-pressed={isIn(row.board)}
-        aria-disabled={isDisabled()}
-        data-saved={isIn(row.board) || undefined}
-        data-shared={row.board.viewerRole === "editor" || undefined}
-        data-pending={isBusy(row.board) || undefined}
-        class={cn(
-          "flex h-11 w-full items-center gap-2.5 pr-2 pl-3 text-left hover:bg-accent focus-visible:-outline-offset-2",
-          "transition-opacity duration-leave",
-          // A short look at the service is no reason to flicker.
-          isDisabled() && !isBusy(row.board) && "cursor-default opacity-62 delay-200",
-        )}
-        onClick={() => !isDisabled() && void toggle(row.board)}
-      >
-        <Show
-          when={isInbox(row.board)}
-          fallback={<BoardThumb board={row.board} cover={boards.covers()[row.board.id]} />}
-        >
-          <InboxPreviewThumb preview={boards.preview()} />
-        </Show>
-        <span class="min-w-0 flex-1 leading-4">
-          <span class="block truncate font-medium text-sm">{boardTitle(row.board)}</span>
-          <span class="block truncate text-muted-foreground">
-            {isInbox(row.board) ? "Default" : formatSaveCount(row.board.count)}
-          </span>
-        </span>
-        <BoardMemberAvatars board={row.board} size="picker" />
-        <Show when={!isBusy(row.board)} fallback={<Spinner label="Saving" class="text-muted-foreground" />}>
-          <Icon
-            name={isIn(row.board) ? "confirm-check" : "plus-add"}
-            class={isIn(row.board) ? undefined : "text-muted-foreground"}
-          />
-        </Show>
-      </button>
-    );
+    event.stopPropagation();
+    if (isComposing()) return;
+    if (composer()) composer()!.cancel();
+    else boards.closePicker();
   };
 
   return (
@@ -282,27 +170,27 @@ export function SaveToBoardPopover(props: { item: MediaItem; trigger: HTMLElemen
               variant="secondary"
               onClick={() => {
                 close.focus({ preventScroll: true });
-                void load();
+                void picker.load();
               }}
             >
               Try again
             </Button>
           </div>
         </Show>
-        <Show when={status() === "loading" && list.length === 0}>
+        <Show when={status() === "loading" && picker.isEmpty()}>
           <p role="status" class="flex h-11 items-center gap-1 px-2 text-muted-foreground">
             <Spinner /> Loading boards
           </p>
         </Show>
-        <For each={mine()}>{(board) => <Row board={board} />}</For>
+        <For each={picker.mine()}>{(board) => <BoardRow board={board} picker={picker} />}</For>
         <Show when={shared().length > 0}>
           <h3 class="px-3 pt-2 pb-1 text-muted-foreground">Shared</h3>
-          <For each={shared()}>{(board) => <Row board={board} />}</For>
+          <For each={shared()}>{(board) => <BoardRow board={board} picker={picker} />}</For>
         </Show>
       </div>
-      <Show when={own() && saves.state().error}>
+      <Show when={picker.error()}>
         <p role="alert" class="px-3 py-2 text-destructive-text">
-          {saves.state().error}
+          {picker.error()}
         </p>
       </Show>
       <Show when={notice()}>
@@ -317,7 +205,7 @@ export function SaveToBoardPopover(props: { item: MediaItem; trigger: HTMLElemen
             <button
               ref={newBoard}
               type="button"
-              disabled={saves.state().pending}
+              disabled={boards.saves.state().pending}
               class="flex h-11 w-full items-center gap-2.5 pr-2 pl-3 text-left font-medium text-sm hover:bg-accent focus-visible:-outline-offset-2 disabled:opacity-50"
               onClick={compose}
             >

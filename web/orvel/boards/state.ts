@@ -3,7 +3,7 @@ import { sharedInOrvel } from "../app/context";
 import type { MediaItem } from "../client";
 import { createBoardCreator } from "./creator";
 import { BOARD_NEWS, createTabNews } from "./news";
-import { type BoardRecord, parseBoardList } from "./record";
+import type { BoardRecord } from "./record";
 import { createSaveMutation, type SaveResult } from "./save-mutation";
 import { createSavedStateTracker } from "./saved-states";
 
@@ -100,9 +100,7 @@ export const useBoards = sharedInOrvel((root) => {
         for (const listener of listeners) listener.listed?.(boards);
       });
     },
-    async read(signal?: AbortSignal): Promise<BoardRecord[]> {
-      return parseBoardList(await client.boards(signal));
-    },
+    read: (signal?: AbortSignal): Promise<BoardRecord[]> => client.boards(signal),
     /** The last saves, without what the person has deleted since. */
     preview: () => collection.reconcile(preview()),
     /** Its last saves, the newest first. */

@@ -1,6 +1,5 @@
 import { afterEach, expect, it, vi } from "vitest";
-import { createOrvelApiClient, createOrvelFetch, MediaRequestError, normalizeMediaRecord } from ".";
-import { parseMediaDetail } from "./detail-check";
+import { BoardUpdateError, createOrvelApiClient, createOrvelFetch, statusOf } from ".";
 import { clearOrvelPrefetch, prefetchOrvelGrid } from "./prefetch";
 
 const media = { id: "a", mediaType: "image", width: 1200, height: 800, aspectRatio: 1.5, title: "A" };
@@ -8,23 +7,17 @@ const answer = (body: unknown, status = 200, headers = {}) =>
   new Response(JSON.stringify(body), { status, headers });
 afterEach(clearOrvelPrefetch);
 
-it("asks for a search in one order, and takes no list that can't be shown", async () => {
+it("asks for a search in one order", async () => {
   const asked: string[] = [];
-  let items: object[] = [media];
   const client = createOrvelApiClient({
     fetch: async (address) => {
       asked.push(address);
-      return answer({ items });
+      return answer({ items: [media] });
     },
   });
   const request = { query: "red car", color: "#a1b2c3", filters: { type: "video" } } as const;
-  const search = () => client.search(request, undefined, undefined, 500);
-  expect((await search()).items[0].previewUrl).toContain("/orvel/api/media/a/object");
+  expect((await client.search(request)).items).toEqual([media]);
   expect(asked).toEqual(["/orvel/api/search?limit=120&q=red+car&color=a1b2c3&type=video"]);
-  items = [{ ...media, status: "processing" }];
-  await expect(search()).rejects.toThrow("Invalid items media");
-  items = Array(121).fill(media);
-  await expect(search()).rejects.toThrow("Invalid items response");
 });
 
 it("renews a lapsed sign-in once for all, and repeats only what can be sent again", async () => {
@@ -47,44 +40,13 @@ it("renews a lapsed sign-in once for all, and repeats only what can be sent agai
   expect((await refused("/d")).status).toBe(401);
 });
 
-it("makes sound records of whatever the service says", () => {
-  const raw = {
-    id: 7,
-    mediaType: "gif",
-    width: 1200,
-    height: 800,
-    aspectRatio: 0,
-    board: "  ",
-    likeCount: -4,
-  };
-  const sound = { id: "7", mediaType: "image", aspectRatio: 1.5, board: "Fresh", likeCount: 0 };
-  expect(normalizeMediaRecord(raw)).toMatchObject(sound);
-  expect(normalizeMediaRecord({ ...media, dominantColor: "", palette: ["#112233"] }).dominantColor).toBe(
-    "#26221f",
-  );
-});
-
-it.each([
-  [{ id: "b" }, "Invalid media detail"],
-  [{ palette: Array(33).fill("#112233") }, "Invalid media dimensions"],
-  [{ likeCount: 1.5 }, "Invalid media count"],
-  [{ viewerSaved: "true" }, "Invalid media flag"],
-  [{ title: "A".repeat(513) }, "Invalid image"],
-  [{ description: "A".repeat(4097) }, "Invalid image metadata"],
-])("refuses the detail of one item with %o", (wrong, message) => {
-  expect(parseMediaDetail({ media }, "a")).toMatchObject({ id: "a", title: "A" });
-  expect(() => parseMediaDetail({ media: { ...media, ...wrong } }, "a")).toThrow(message);
-});
-
-it("tells a deleted item from one that it can't show", () => {
-  const statusOf = (more: object) => {
-    try {
-      parseMediaDetail({ media: { ...media, ...more } }, "a");
-    } catch (error) {
-      return error instanceof MediaRequestError && error.status;
-    }
-  };
-  expect([statusOf({ status: "deleted" }), statusOf({ mediaType: "audio" })]).toEqual([404, 415]);
+it("tells a name that is taken from all else that the service refuses", async () => {
+  const refusing = (status: number, body: object) =>
+    createOrvelApiClient({ fetch: async () => answer(body, status) })
+      .editBoard("a", { name: "A" })
+      .catch((error) => [error instanceof BoardUpdateError, statusOf(error), error.nameTaken]);
+  expect(await refusing(409, { error: "taken", code: "board_name_taken" })).toEqual([true, 409, true]);
+  expect(await refusing(409, { error: "order_changed" })).toEqual([true, 409, undefined]);
 });
 
 it("uses an early answer once, and only for the person whom it names", async () => {

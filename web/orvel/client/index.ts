@@ -4,9 +4,8 @@ import { createMediaClient } from "./media";
 import { createProfileClient } from "./profiles";
 import { createRequests, type OrvelClientOptions } from "./requests";
 
-export type { BoardPageAnswer, BoardTarget } from "./boards";
+export type { BoardTarget } from "./boards";
 export * from "./errors";
-export type { FeedPageAnswer } from "./feeds";
 export type { SearchRequest, SimilarMode } from "./media";
 export { clearOrvelPrefetch, prefetchOrvelFeeds, prefetchOrvelGrid } from "./prefetch";
 export * from "./record";
@@ -16,8 +15,7 @@ export { createOrvelFetch } from "./session-fetch";
 export function createOrvelApiClient(options: OrvelClientOptions) {
   const requests = createRequests(options);
   return {
-    /** For whoever reads answers by themselves. */
-    fetch: options.fetch,
+    ...requests,
     ...createMediaClient(requests, options),
     ...createProfileClient(requests),
     ...createBoardClient(requests),

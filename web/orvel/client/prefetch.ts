@@ -5,16 +5,15 @@ import { NO_STORE_JSON, ORVEL_PAGE_SIZES } from "./requests";
 import { abortError, type Fetch } from "./session-fetch";
 
 const ORVEL_PREFETCH_TTL_MS = 20_000;
-/** How the wall and the feed are always asked for. */
+/** How the wall is always asked for. */
 export const ORVEL_WALL = { series: "0", fmt: "c1" } as const;
-export const ORVEL_FEED = { limit: "24" } as const;
 /** Compared as texts with what the client asks for. */
 const ORVEL_PREFETCH_URLS = {
   grid: addressOf(readWall, { query: { limit: ORVEL_PAGE_SIZES.feed, ...ORVEL_WALL } }),
-  social: addressOf(readFeed, { query: ORVEL_FEED }),
+  social: addressOf(readFeed, {}),
   onboarding: addressOf(readOnboarding, {}),
 } as const;
-type Key = keyof typeof ORVEL_PREFETCH_URLS;
+export type PrefetchKey = keyof typeof ORVEL_PREFETCH_URLS;
 
 interface Entry {
   owner: string;
@@ -22,9 +21,9 @@ interface Entry {
   timer: ReturnType<typeof setTimeout>;
   response: Promise<Response | null>;
 }
-const entries = new Map<Key, Entry>();
+const entries = new Map<PrefetchKey, Entry>();
 
-function drop(key: Key): void {
+function drop(key: PrefetchKey): void {
   const entry = entries.get(key);
   if (!entry) return;
   entries.delete(key);
@@ -33,7 +32,7 @@ function drop(key: Key): void {
   entry.response.then((response) => response?.body?.cancel()).catch(() => {});
 }
 
-function start(key: Key, owner: string, fetch: Fetch): void {
+function start(key: PrefetchKey, owner: string, fetch: Fetch): void {
   drop(key);
   const abort = new AbortController();
   const init = { ...NO_STORE_JSON, credentials: "same-origin", signal: abort.signal } as const;
@@ -62,7 +61,7 @@ export function clearOrvelPrefetch(): void {
 
 /** The answer that was asked for early, if it is for this very request and person. It is given once. */
 export async function takePrefetchedResponse(
-  key: Key,
+  key: PrefetchKey,
   address: string,
   owner: string,
   signal?: AbortSignal,

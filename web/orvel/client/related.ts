@@ -1,16 +1,8 @@
 import { listRelated } from "@contracts/orvel-media";
-import { isRecord } from "@contracts/values";
 import type { MediaItem } from "./record";
-import {
-  clampLimit,
-  ORVEL_PAGE_SIZES,
-  type OrvelClientOptions,
-  type Requests,
-  readMediaList,
-} from "./requests";
+import { ORVEL_PAGE_SIZES, type OrvelClientOptions, type Requests } from "./requests";
 import { abortError } from "./session-fetch";
 
-const ORVEL_RELATED_MAX_LIMIT = 240;
 const ORVEL_RELATED_CACHE_SIZE = 60;
 
 interface Shared {
@@ -25,11 +17,8 @@ export function createRelated({ ask: send }: Requests, { identity }: OrvelClient
   const running = new Map<string, Shared>();
   let viewer = identity?.();
 
-  const ask = async (id: string, limit: number, signal: AbortSignal) => {
-    const body = await send(listRelated, { path: { id }, query: { limit }, signal });
-    if (isRecord(body) && typeof body.seedId === "string" && body.seedId !== id) return [];
-    return readMediaList(body, "items", limit);
-  };
+  const ask = async (id: string, limit: number, signal: AbortSignal): Promise<MediaItem[]> =>
+    (await send(listRelated, { path: { id }, query: { limit }, signal })).items;
 
   function begin(id: string): Shared {
     const abort = new AbortController();
@@ -50,7 +39,7 @@ export function createRelated({ ask: send }: Requests, { identity }: OrvelClient
   }
 
   return async (id: string, signal: AbortSignal, limit?: number): Promise<MediaItem[]> => {
-    if (limit !== undefined) return ask(id, clampLimit(limit, ORVEL_RELATED_MAX_LIMIT), signal);
+    if (limit !== undefined) return ask(id, limit, signal);
     const now = identity?.();
     if (now !== viewer) {
       viewer = now;

@@ -136,7 +136,7 @@ function MediaBody(props: BodyProps & { entry: FeedMediaEntry }) {
   const { geometry, place, openMedia, warm, collection } = useOrvel();
   const films = useFilms();
   /** With what the person has changed since. */
-  const item = createMemo(() => collection.reconcile([props.entry.item])[0] ?? props.entry.item);
+  const item = createMemo(() => collection.current(props.entry.item) ?? props.entry.item);
   const isFilm = () => item().mediaType === "video";
   const shape = createVideoRatioTracker(item);
   return (

@@ -1,4 +1,4 @@
-import type { FeedEntry, FeedPlacement } from "./format";
+import type { FeedEntry } from "./format";
 
 const FEED_EVENT_TYPES = [
   ...(["feed.dwell", "feed.impression", "feed.open", "feed.profile_open"] as const),
@@ -10,7 +10,7 @@ export type FeedEventType = (typeof FEED_EVENT_TYPES)[number];
 export interface FeedTarget {
   targetType: "media" | "board";
   targetId: string;
-  placement: Pick<FeedPlacement, "placementId" | "requestId" | "snapshotId">;
+  placement: Pick<FeedEntry["placement"], "placementId" | "requestId" | "snapshotId">;
 }
 /** Something that happened with a card. */
 export interface RawFeedEvent {

@@ -353,7 +353,8 @@ it("tells of each card once that it was seen, and for how long", () => {
       return { observe() {}, unobserve() {}, disconnect() {} };
     },
   });
-  const card = parseFeedPage({ items: [cardOf(1)], hasMore: false, nextCursor: null }, 24, null).items[0]!;
+  const card = parseFeedPage({ items: [cardOf(1)], hasMore: false, nextCursor: null } as never, null)
+    .items[0]!;
   const node = document.createElement("div");
   const see = (ratio: number) => look(node, { ratio, intersecting: ratio > 0, viewportRatio: 0 });
   tracker.register(node, card);

@@ -2,7 +2,7 @@ import { Button } from "@ui/kit";
 import { createEffect, createMemo, createSignal, For, type JSX, onCleanup, onMount, Show } from "solid-js";
 import type { FeedEntry } from "./format";
 import type { Nearness } from "./nearness";
-import type { FeedPageRecord } from "./store";
+import type { FeedPageRecord } from "./pages";
 
 const FOCUSABLE = [
   "a[href]",

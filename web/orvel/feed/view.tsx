@@ -23,8 +23,8 @@ import { CARD_SHAPE, CARD_WIDTH, FeedCard } from "./card";
 import type { FeedEntry } from "./format";
 import { createNearness, type Nearness } from "./nearness";
 import { FeedPageBlock } from "./page-block";
+import { FEED_EXPIRED, type FeedPageRecord, SUGGESTED_AFTER } from "./pages";
 import { useFeed } from "./state";
-import { FEED_EXPIRED, type FeedPageRecord, SUGGESTED_AFTER } from "./store";
 import { SuggestedPeople } from "./suggested";
 import { createFeedViewTracker, type FeedViewTracker, observeFeedIn } from "./view-tracker";
 

@@ -2,7 +2,6 @@ import type { FeedPreference } from "@contracts/orvel-feed";
 import type { FeedEntry } from "./format";
 
 const REASONS: Readonly<Record<NonNullable<FeedEntry["reason"]>, string>> = {
-  board: "from your current project",
   community: "saved together by curators",
   explore: "a fresh direction",
   similar: "suggested for you",

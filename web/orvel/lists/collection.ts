@@ -55,16 +55,21 @@ export function createMediaCollection(initial: readonly MediaItem[] = []) {
   }
   reset(initial);
 
+  function reconcile(list: readonly MediaItem[]): MediaItem[] {
+    version();
+    return list.filter(({ id }) => !deleted().has(id)).map((item) => records[item.id] ?? merge(item));
+  }
+
   return {
     items: createMemo(() => shown(order())),
     localItems: createMemo(() => shown(local())),
     get: (id: string): MediaItem | undefined => (deleted().has(id) ? undefined : records[id]),
     isDeleted: (id: string) => deleted().has(id),
     deletions: () => deleted().size,
-    reconcile(list: readonly MediaItem[]): MediaItem[] {
-      version();
-      return list.filter(({ id }) => !deleted().has(id)).map((item) => records[item.id] ?? merge(item));
-    },
+    /** Pictures of another list, as the person has changed them, without those that they have deleted. */
+    reconcile,
+    /** The same for one. */
+    current: (item: MediaItem | undefined): MediaItem | undefined => item && reconcile([item])[0],
     append(list: readonly MediaItem[]): MediaItem[] {
       const listed = new Set(order());
       const added = list.filter(({ id }) => {

@@ -7,7 +7,7 @@ import { createPageCache, type MediaSlot, PageChangedError, slotOf } from "./pag
 export interface ListPage<Item extends MediaSlot = MediaItem> {
   items: readonly Item[];
   /** Where the list goes on; null at its end. */
-  next: string | null;
+  nextCursor: string | null;
 }
 export interface ListState {
   pending: boolean;
@@ -31,7 +31,7 @@ export interface ListRules<Page> {
   start?: Page | undefined;
   /** Whether there is anything to ask for. */
   isWanted?(): boolean;
-  /** Asks for a page, and throws unless the answer is right. Only the first page has no cursor. */
+  /** Asks for a page. Only the first one has no cursor. */
   ask(cursor: string | null, signal: AbortSignal): Promise<Page>;
   /** Takes what else a page tells; throws `PageChangedError` when it doesn't belong to those before it. */
   take?(page: Page, cursor: string | null): void;
@@ -52,7 +52,7 @@ export function createEndlessList<
 >(rules: ListRules<Page>) {
   const cache = createPageCache<Item, MediaSlot>(rules.keptPages, slotOf);
   const [state, setState] = createSignal(NOTHING);
-  const isRefusal = (error: unknown) => !rules.keepsRefused && [401, 403, 404].includes(statusOf(error) ?? 0);
+  const isRefusal = (error: unknown) => !rules.keepsRefused && [401, 403, 404].includes(statusOf(error));
   const patch = (fields: Partial<ListState>) => setState((before) => ({ ...before, ...fields }));
   /** Taken off the list by the person since it was loaded. */
   const [removed, setRemoved] = createSignal<ReadonlySet<string>>(new Set());
@@ -86,8 +86,8 @@ export function createEndlessList<
   function take(page: Page, cursor: string | null, index?: number): void {
     const isKnown = index === undefined && page.items.every(({ id }) => cache.owner(id) !== undefined);
     // Such pages would never end.
-    if (isKnown && page.next) throw new Error("Non-advancing page");
-    cache.put(page.items, cursor, page.next, index);
+    if (isKnown && page.nextCursor) throw new Error("Non-advancing page");
+    cache.put(page.items, cursor, page.nextCursor, index);
     rules.take?.(page, cursor);
   }
 
@@ -101,7 +101,7 @@ export function createEndlessList<
           const page = await rules.ask(cursor, signal);
           signal.throwIfAborted();
           found.push({ page, cursor });
-          cursor = page.next;
+          cursor = page.nextCursor;
         } while (cursor && found.length < pages);
         untrack(() =>
           batch(() => {
@@ -136,7 +136,7 @@ export function createEndlessList<
           batch(() => {
             take(answer, cursor, page ?? undefined);
             missing = null;
-            patch({ pending: false, ...(page === null && { nextCursor: answer.next }) });
+            patch({ pending: false, ...(page === null && { nextCursor: answer.nextCursor }) });
           }),
         );
       },
@@ -164,8 +164,9 @@ export function createEndlessList<
   }
 
   if (rules.start) {
-    cache.put(rules.start.items, null, rules.start.next);
-    setState({ ...NOTHING, nextCursor: rules.start.next, ready: true });
+    const { items, nextCursor } = rules.start;
+    cache.put(items, null, nextCursor);
+    setState({ ...NOTHING, nextCursor, ready: true });
   }
   return {
     state,

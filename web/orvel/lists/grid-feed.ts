@@ -1,14 +1,12 @@
 import { type Accessor, createSignal, untrack } from "solid-js";
 import { TimeoutError } from "../changes/latest";
-import { FeedUnavailableError, type OrvelClient } from "../client";
+import { type OrvelClient, statusOf } from "../client";
 import type { MediaItem } from "../client/record";
 import type { MediaCollection } from "./collection";
 import { createEndlessList } from "./endless-list";
 import { slotOf } from "./page-cache";
-import { isSeed, readCursor, validateSearchItems } from "./validate";
 
-const PAGE = 80;
-const KEPT_ITEMS = 640;
+const KEPT_PAGES = 8;
 
 export const FEED_ERRORS: Record<number, string> = {
   401: "Your session has expired. Sign in again to keep browsing.",
@@ -18,8 +16,7 @@ export const FEED_ERRORS: Record<number, string> = {
 };
 function explain(error: unknown): string {
   if (error instanceof TimeoutError) return "The feed took too long to load. Try again.";
-  const told = error instanceof FeedUnavailableError && FEED_ERRORS[error.status];
-  return told || "Could not load more images. Try again.";
+  return FEED_ERRORS[statusOf(error)] ?? "Could not load more images. Try again.";
 }
 
 /** The wall's endless list: always the same order for a seed. */
@@ -33,15 +30,12 @@ export function createGridFeedLoader(
   const list = createEndlessList({
     viewer: viewerId,
     signedOut: "Sign in to Velk to browse the feed.",
-    keptPages: KEPT_ITEMS / PAGE,
+    keptPages: KEPT_PAGES,
     async ask(cursor, signal) {
       const known = untrack(seed);
-      const answer = await client.feed({ seed: known, cursor, limit: PAGE }, signal);
-      const next = readCursor(answer);
-      if (!isSeed(answer.seed) || (known ?? answer.seed) !== answer.seed || next === undefined) {
-        throw new Error("Invalid feed page");
-      }
-      return { items: validateSearchItems(answer.items, PAGE), next, seed: answer.seed };
+      const page = await client.feed({ seed: known, cursor }, signal);
+      if ((known ?? page.seed) !== page.seed) throw new Error("A page of another order");
+      return page;
     },
     take(page) {
       setSeed(page.seed);

@@ -4,7 +4,7 @@ import type { MediaItem } from "../client";
 import { createMediaCollection } from "./collection";
 import { createGridFeedLoader } from "./grid-feed";
 import { createPageCache, PageChangedError, slotOf } from "./page-cache";
-import { userScopedStorageKey, validateSearchItems } from "./validate";
+import { userScopedStorageKey } from "./validate";
 
 const item = (id: string, more: Partial<MediaItem> = {}): MediaItem => ({
   id,
@@ -59,11 +59,7 @@ it("shows what the person has changed also in lists that come later", () => {
   expect(collection.items().map(({ id }) => id)).toEqual(["b", "a"]);
 });
 
-it("checks lists before they are laid out", () => {
-  expect(validateSearchItems([item("a"), item("b"), item("a", { title: "Last" })], 3, "b")).toMatchObject([
-    { title: "Last" },
-  ]);
-  expect(() => validateSearchItems([item("a", { aspectRatio: 0 })], 3)).toThrow("Invalid search items");
+it("keeps what belongs to nobody under a name of its own", () => {
   expect(userScopedStorageKey("a:", " ")).toBe("a:vv7pym");
 });
 

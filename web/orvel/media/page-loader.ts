@@ -1,5 +1,5 @@
 import { type Accessor, batch, createEffect, createSignal, on, onCleanup, untrack } from "solid-js";
-import { isMediaId, type MediaItem, MediaRequestError, type OrvelClient, parseMediaItem } from "../client";
+import { isMediaId, type MediaItem, type OrvelClient, statusOf } from "../client";
 
 const TIMEOUT_MS = 15_000;
 /** How often a film is asked for that can't be played yet. */
@@ -77,12 +77,12 @@ export function createMediaPageLoader(
     });
     const timer = setTimeout(() => own.abort(), TIMEOUT_MS);
     try {
-      const record = parseMediaItem(await client.image(wanted, own.signal), wanted);
+      const record = await client.image(wanted, own.signal);
       if (own.signal.aborted) throw own.signal.reason;
       if (isCurrent()) setItem({ ...record, ...patches });
     } catch (reason) {
       if (!isCurrent()) return;
-      const status = reason instanceof MediaRequestError ? reason.status : 0;
+      const status = statusOf(reason);
       fail(MESSAGES[status] ?? "Could not load this media. Try again.", !FINAL_STATUSES.includes(status));
     } finally {
       clearTimeout(timer);

@@ -15,9 +15,8 @@ import {
 import type { MediaItem, OrvelClient } from "../client";
 import type { MediaGeometry } from "../wall/geometry";
 import type { TilePosition } from "../wall/masonry";
+import { DetailPicture } from "./detail-picture";
 import { createImageDecodeState, releaseImageElement } from "./loading";
-import { orderCopySources } from "./panel/copy";
-import { ImageCopyMenu } from "./panel/copy-menu";
 import { FullSizeImageOverlay } from "./panel/full-size";
 import { createRelatedMedia, type RelatedCache } from "./related";
 import { connectionOf } from "./sources";
@@ -144,14 +143,6 @@ export function MediaDetailPage(props: {
     release: releaseImageElement,
   });
   const poster = () => props.preview ?? props.geometry.feedSource(props.item);
-  const copySources = () => {
-    const { geometry } = props;
-    return orderCopySources(
-      geometry.originalSource(item),
-      geometry.fullSizeSource(item),
-      geometry.skipOriginalUpgrade(),
-    );
-  };
   const isSettled = () => item.mediaType === "video" || picture.loaded() || picture.failed();
 
   const visible = createMemo(() => props.reconcile(related.items()));
@@ -242,61 +233,19 @@ export function MediaDetailPage(props: {
                 </Show>
               }
             >
-              <div
-                data-loaded={picture.loaded()}
-                class="relative max-w-full shrink-0 self-start overflow-hidden rounded-lg max-md:rounded-none mx-auto"
-                style={{
-                  width: `${layout().imageWidth}px`,
-                  "aspect-ratio": String(item.aspectRatio),
-                  "background-color": item.dominantColor,
+              <DetailPicture
+                item={item}
+                preview={props.preview}
+                source={source()}
+                picture={picture}
+                geometry={props.geometry}
+                width={layout().imageWidth}
+                isFullSize={!!fullSizeFrom()}
+                onFullSize={(button) => {
+                  props.onPickerClose();
+                  setFullSizeFrom(button);
                 }}
-              >
-                <ImageCopyMenu
-                  sources={copySources}
-                  thumbnail={picture.loaded() ? source() : props.preview}
-                  class="absolute inset-0"
-                >
-                  <Show when={props.preview && !picture.loaded()}>
-                    <img src={props.preview} alt="" class="absolute inset-0 size-full object-cover" />
-                  </Show>
-                  <Show when={source() && !picture.failed()}>
-                    <img
-                      ref={picture.ref}
-                      src={source()}
-                      alt={item.title || "Media"}
-                      width={item.width || undefined}
-                      height={item.height || undefined}
-                      class={cn("absolute inset-0 size-full object-cover", !picture.loaded() && "opacity-0")}
-                      onLoad={picture.ready}
-                      onError={picture.error}
-                    />
-                  </Show>
-                </ImageCopyMenu>
-                <Show when={picture.failed() && !props.preview}>
-                  <p
-                    role="status"
-                    class="absolute inset-0 grid place-items-center bg-muted text-muted-foreground"
-                  >
-                    Could not load image
-                  </p>
-                </Show>
-                <fieldset aria-label="Image actions" class="absolute right-2 bottom-2">
-                  <button
-                    type="button"
-                    aria-label="View full size"
-                    title="View full size"
-                    aria-haspopup="dialog"
-                    aria-expanded={!!fullSizeFrom()}
-                    class="grid size-7 place-items-center rounded-md bg-black/70 text-white hover:bg-black max-md:size-11"
-                    onClick={(event) => {
-                      props.onPickerClose();
-                      setFullSizeFrom(event.currentTarget);
-                    }}
-                  >
-                    <Icon name="arrow-scale" />
-                  </button>
-                </fieldset>
-              </div>
+              />
             </Show>
             {props.renderInfo(viewCount, () => !!fullSizeFrom())}
           </article>

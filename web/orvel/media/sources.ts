@@ -1,5 +1,5 @@
 import { unwrap } from "solid-js/store";
-import { isAnimatedMedia, type MediaItem, mediaObjectPath, normalizeMediaUrl } from "../client/record";
+import { isAnimatedMedia, type MediaItem, mediaObjectPath } from "../client/record";
 import { DETAIL_WIDTHS, pickResponsiveWidth, viewerMediaBox } from "../wall/viewer-layout";
 
 export interface Rendition {
@@ -29,10 +29,8 @@ export function resizeMediaObjectUrl(
 ): string {
   if (!address) return "";
   if (!SIZED.test(address) || !/^(https?:\/\/|\/(?!\/))/i.test(address)) return address;
-  const normal = normalizeMediaUrl(address);
-  const isPath = normal.startsWith("/");
-  if (!URL.canParse(normal, NOWHERE)) return address;
-  const url = new URL(normal, NOWHERE);
+  if (!URL.canParse(address, NOWHERE)) return address;
+  const url = new URL(address, NOWHERE);
   const { searchParams } = url;
   if (variant) searchParams.set("variant", variant);
   if (variant === "original") {
@@ -43,7 +41,7 @@ export function resizeMediaObjectUrl(
     if (Number.isFinite(width)) searchParams.set("width", within(width!, WIDTHS));
     if (Number.isFinite(quality)) searchParams.set("quality", within(quality!, QUALITIES));
   }
-  return isPath ? url.pathname + url.search + url.hash : url.href;
+  return address.startsWith("/") ? url.pathname + url.search + url.hash : url.href;
 }
 
 /** Another address for the same thing, so that a stored failure doesn't answer. */

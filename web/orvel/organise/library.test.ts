@@ -33,7 +33,7 @@ it("describes a picture by its own words, else by those that the service has for
     ...{ id: idOf(1), mediaType: "image", title: " Untitled ", dominantColor: "#aabbcc" },
     ...{ palette: ["#aabbcc", "red", "#123"], tags: ["Sea ", "sky"], description: "  " },
     ...{ originUrl: "https://www.example.org/a", sourceUrl: "https://other.example" },
-    organiseLabels: { title: "Boat", description: "A boat.", tags: ["sea"] },
+    labels: { title: "Boat", description: "A boat.", tags: ["sea"] },
   } as unknown as MediaItem;
   expect(organiseLibraryItem(media, true)).toEqual({
     ...{ id: idOf(1), title: "Boat", description: "A boat.", tags: ["sea", "sky"], type: "image" },

@@ -1,4 +1,4 @@
-import { type BoardRecord, isBoard, isInbox } from "../boards/record";
+import { type BoardRecord, isInbox } from "../boards/record";
 import type { MediaItem, OrvelClient } from "../client";
 import type { OrganiseLabels } from "../client/profiles";
 import { hostOf } from "../search/suggest";
@@ -7,7 +7,7 @@ import { ORGANISE_PLAN_LIMITS } from "./plan";
 import type { OrganiseItem, OrganiseSnapshot } from "./record";
 import { readBoardPages, readOwnBoards, readPages } from "./run/boards";
 
-type LibraryMedia = MediaItem & { organiseLabels?: OrganiseLabels | undefined };
+type LibraryMedia = MediaItem & { labels?: OrganiseLabels };
 export type LibraryClient = Pick<OrvelClient, "boards" | "board" | "profileLibraryPage">;
 
 const LONGEST_DESCRIPTION = 300;
@@ -23,7 +23,7 @@ export const sourceOf = ({ originUrl, sourceUrl }: MediaItem): string => hostOf(
 
 /** A picture as an assistant reads it: by the words of whoever put it there, else by those that the service has for it. */
 export function organiseLibraryItem(media: LibraryMedia, isUpload: boolean): OrganiseItem {
-  const labels = media.organiseLabels;
+  const { labels } = media;
   const title = media.title.trim();
   const description = (media.description?.trim() || labels?.description?.trim() || "").slice(
     0,
@@ -87,7 +87,7 @@ export async function readOrganiseLibrary(
     );
   async function* readBoard({ id }: BoardRecord) {
     for await (const { board, media, isLast } of readBoardPages(client, id, signal)) {
-      if (isBoard(board)) counts.set(id, board.count);
+      counts.set(id, board.count);
       yield { items: media, isLast };
     }
   }

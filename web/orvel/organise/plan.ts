@@ -1,7 +1,6 @@
 import { normalizeOrvelBoardName, ORVEL_BOARD_LIMITS } from "@contracts/orvel";
 import { isRecord } from "@contracts/values";
 import { boardNameKey } from "../boards/record";
-import type { RawRecord } from "../client/compact";
 import { newBoardKey, planChangesNothing } from "./preview";
 import type { BoardItems, OrganiseLibrary, OrganisePlan } from "./record";
 import { OrganiseError } from "./run/errors";
@@ -33,7 +32,10 @@ const quoted = (text: string) => `"${text}"`;
 
 const RESERVED: readonly string[] = ["all saves", "inbox"];
 
-function readEntries(plan: RawRecord, list: string): [entry: RawRecord, path: string][] {
+function readEntries(
+  plan: Record<string, unknown>,
+  list: string,
+): [entry: Record<string, unknown>, path: string][] {
   const entries = plan[list] ?? [];
   if (!Array.isArray(entries)) return refuse(`${list} must be a list.`);
   return entries.map((entry, at) => {
@@ -153,7 +155,7 @@ export function validateOrganisePlan(
   /** What each board gains or loses, merged. */
   function readMoves(list: "add" | "remove"): Map<string, Set<string>> {
     const moves = new Map<string, Set<string>>();
-    for (const [entry, path] of readEntries(proposed as RawRecord, list)) {
+    for (const [entry, path] of readEntries(proposed as Record<string, unknown>, list)) {
       const board = readBoard(entry.board, `${path}.board`);
       if (deleted.includes(board)) {
         refuse(`${path}: board ${quoted(board)} is deleted by this plan. Leave it out of ${list}.`);

@@ -1,8 +1,7 @@
-import { isCount, isRecord } from "@contracts/values";
 import { type Accessor, batch, createSignal } from "solid-js";
 import { createLatestRun } from "../changes/latest";
-import { FollowRequestError, type OrvelClient, ProfileRequestError } from "../client";
-import { type ProfileRecord, parseProfileRecord } from "./record";
+import { type OrvelClient, statusOf } from "../client";
+import type { ProfileRecord } from "./record";
 
 export interface FollowState {
   readonly intent: {
@@ -29,24 +28,9 @@ const ERRORS: Record<number, string> = {
   404: "This profile is unavailable.",
   429: "Too many requests. Wait a moment, then check again.",
 };
-const statusOf = (error: unknown) =>
-  error instanceof ProfileRequestError || error instanceof FollowRequestError ? error.status : 0;
 export const isProfileUnavailableError = (error: unknown): boolean => UNAVAILABLE.includes(statusOf(error));
 export const followErrorMessage = (error: unknown): string =>
   ERRORS[statusOf(error)] ?? "Could not confirm the follow status. Check again before retrying.";
-
-function parseFollowReceipt(receipt: unknown, following: boolean) {
-  const isRight =
-    isRecord(receipt) &&
-    receipt.ok === true &&
-    typeof receipt.didMutate === "boolean" &&
-    receipt.following === following &&
-    isCount(receipt.followerCount) &&
-    isCount(receipt.followingCount);
-  if (!isRight) throw new Error("Invalid follow receipt");
-  const { followerCount, followingCount } = receipt as { followerCount: number; followingCount: number };
-  return { isFollowing: following, followerCount, followingCount };
-}
 
 /** What a card shows while a change is on its way. */
 export function followDisplayState(
@@ -85,11 +69,11 @@ export function createFollowController(
   async function run(isChange: boolean): Promise<void> {
     const now = state();
     if (!now || now.pending || (isChange && !now.retryAllowed) || viewerId() !== now.intent.viewer) return;
-    const { id, following, viewer } = now.intent;
+    const { id, following } = now.intent;
     patch({ pending: true, optimistic: isChange, error: "", retryAllowed: false });
     await latest.run(
       async (signal) => {
-        const fresh = parseProfileRecord(await client.profile(id, signal), id, viewer);
+        const fresh = await client.profile(id, signal);
         signal.throwIfAborted();
         if (fresh.isFollowing === following) return settle(fresh);
         if (!isChange) {
@@ -107,9 +91,9 @@ export function createFollowController(
           return;
         }
         patch({ attempted: true, dismissAllowed: false });
-        const receipt = parseFollowReceipt(await client.followProfile(id, following, signal), following);
+        const { followerCount, followingCount } = await client.followProfile(id, following, signal);
         signal.throwIfAborted();
-        settle({ ...fresh, ...receipt });
+        settle({ ...fresh, isFollowing: following, followerCount, followingCount });
       },
       (error) => {
         const isUnavailable = isProfileUnavailableError(error);
@@ -134,11 +118,6 @@ export function createFollowController(
       const viewer = viewerId();
       const { id, displayName } = record.profile;
       if (state() || !viewer || id === viewer) return;
-      try {
-        parseProfileRecord(record, id, viewer);
-      } catch {
-        return;
-      }
       setNotice("");
       setState({
         intent: Object.freeze({ id, name: displayName, following: !record.isFollowing, viewer }),

@@ -4,9 +4,9 @@ import { createEffect, createSignal, For, on, onCleanup, Show } from "solid-js";
 import { safeAddress } from "../boards/pictures";
 import { formatCompactCount } from "../media/panel/people";
 import { type FollowController, followDisplayState } from "./follow";
-import type { ProfileLinkField, ProfileRecord } from "./record";
+import type { ProfilePerson, ProfileRecord } from "./record";
 
-const PROFILE_LINK_FIELDS: readonly { field: ProfileLinkField; label: string; icon: IconName }[] = [
+const PROFILE_LINK_FIELDS: readonly { field: keyof ProfilePerson; label: string; icon: IconName }[] = [
   { field: "websiteUrl", label: "Website", icon: "social.website" },
   { field: "instagramUrl", label: "Instagram", icon: "social.instagram" },
   { field: "xUrl", label: "X", icon: "social.x" },

@@ -3,12 +3,11 @@ import { TimeoutError } from "../changes/latest";
 import { type MediaItem, type OrvelClient, statusOf } from "../client";
 import { createEndlessList } from "../lists/endless-list";
 import type { MediaSlot } from "../lists/page-cache";
-import { readCursor, validateSearchItems } from "../lists/validate";
 
 const TABS = ["saves", "uploads"] as const;
 type Tab = (typeof TABS)[number];
-const PAGE = 96;
 const KEPT_PAGES = 6;
+const KEPT_UPLOADS = 96;
 const PREVIEWED = 4;
 const YEAR_MS = 365 * 86_400_000;
 
@@ -27,7 +26,7 @@ export function createLibraryPager(
 
   function explain(tab: Tab, error: unknown): string {
     const own = untrack(isOwn);
-    if ([401, 403, 404].includes(statusOf(error) ?? 0))
+    if ([401, 403, 404].includes(statusOf(error)))
       return own ? "Your library is unavailable. Sign in again." : "These saves are unavailable.";
     return error instanceof TimeoutError
       ? `${own ? "Your" : "These"} ${tab} took too long to load. Try again.`
@@ -37,15 +36,8 @@ export function createLibraryPager(
     createEndlessList({
       keptPages: KEPT_PAGES,
       isWanted: () => isEnabled() && !!viewerId() && !!profileId(),
-      async ask(cursor, signal) {
-        const owner = untrack(isOwn) ? {} : { profileId: untrack(profileId)! };
-        const answer = await client.profileLibraryPage(tab, signal, cursor ?? undefined, owner);
-        const next = readCursor(answer);
-        if (next === undefined) throw new Error("Invalid library cursor");
-        const items = validateSearchItems(answer.items, PAGE);
-        if (items.length < answer.items.length) throw new Error("Duplicate library page");
-        return { items, next };
-      },
+      ask: (cursor, signal) =>
+        client.profileLibraryPage(tab, signal, cursor, { profileId: untrack(profileId) }),
       take({ items }) {
         for (const { id, savedAt, createdAt } of items)
           times[tab].set(id, Date.parse(savedAt ?? createdAt ?? "") || 0);
@@ -139,7 +131,7 @@ export function createLibraryPager(
       if (upload.ownerId !== viewerId()) return;
       inserted.delete(upload.id);
       inserted.set(upload.id, upload);
-      if (inserted.size > PAGE) inserted.delete(inserted.keys().next().value!);
+      if (inserted.size > KEPT_UPLOADS) inserted.delete(inserted.keys().next().value!);
       if (isEnabled() && isOwn()) putFirst("uploads", upload);
     },
     /** False where the list must be loaded anew. */

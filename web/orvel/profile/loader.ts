@@ -3,11 +3,9 @@ import { type BoardRecord, isInbox, type OrvelPerson } from "../boards/record";
 import { createLatestRun, READ_MS, TimeoutError } from "../changes/latest";
 import { type MediaItem, type OrvelClient, statusOf } from "../client";
 import { createEndlessList } from "../lists/endless-list";
-import { readCursor, validateSearchItems } from "../lists/validate";
-import { type ProfileRecord, parseProfileRecord } from "./record";
+import type { ProfileRecord } from "./record";
 import { isProfileIdentifier, type ProfileRoute } from "./route";
 
-const PAGE = 48;
 const KEPT_PAGES = 8;
 const SHOWN_PEOPLE = 3;
 
@@ -28,7 +26,7 @@ export interface ProfileLoaderState {
 const EMPTY: ProfileLoaderState = { data: null, pending: false, ready: false, error: "" };
 function explain(error: unknown): string {
   if (error instanceof TimeoutError) return "Profile took too long to load. Try again.";
-  return ERRORS[statusOf(error) ?? 0] ?? "Could not load this profile. Try again.";
+  return ERRORS[statusOf(error)] ?? "Could not load this profile. Try again.";
 }
 
 interface LoadOptions {
@@ -61,17 +59,7 @@ export function createProfileLoader(
     viewer: uploader,
     keptPages: KEPT_PAGES,
     isWanted: () => uploader() !== undefined,
-    async ask(cursor, signal) {
-      const id = untrack(uploader)!;
-      const answer = await client.profileUploads(id, signal, cursor ?? undefined, true);
-      const next = readCursor(answer);
-      if (next === undefined) throw new Error("Invalid profile cursor");
-      const items = validateSearchItems(answer.items, PAGE);
-      if (items.length < answer.items.length || items.some(({ ownerId }) => ownerId !== id)) {
-        throw new Error("Invalid profile media");
-      }
-      return { items, next };
-    },
+    ask: (cursor, signal) => client.profileUploads(untrack(uploader)!, signal, cursor),
     explain,
   });
 
@@ -91,7 +79,7 @@ export function createProfileLoader(
     setState({ ...(isKept ? before : EMPTY), pending: true, error: "" });
     await latest.run(
       async (signal) => {
-        const data = parseProfileRecord(await client.profile(identifier, signal), identifier, viewerId());
+        const data = await client.profile(identifier, signal);
         signal.throwIfAborted();
         counted.clear();
         batch(() => {
@@ -100,7 +88,7 @@ export function createProfileLoader(
         });
       },
       (error) => {
-        const status = statusOf(error) ?? 0;
+        const status = statusOf(error);
         canRetry =
           error instanceof TypeError || error instanceof TimeoutError || status >= 500 || status === 429;
         const text = explain(error);

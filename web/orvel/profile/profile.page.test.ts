@@ -7,7 +7,7 @@ import { createFollowController, followDisplayState } from "./follow";
 import { profileLinkHost } from "./header";
 import { createLibraryPager } from "./library-pager";
 import { createProfileLoader } from "./loader";
-import { type ProfileRecord, parseProfileRecord } from "./record";
+import type { ProfileRecord } from "./record";
 import { parseProfileRoute } from "./route";
 import { groupByDay } from "./timeline";
 
@@ -85,16 +85,6 @@ it.each([
   [`/orvel/media/${idOf(1)}?profileId=bo&boardId=${idOf(2)}`, null],
 ])("reads a profile from %s", (address, route) => {
   expect(parseProfileRoute(new URL(address, location.origin), createOrvelRoutes("/orvel"))).toEqual(route);
-});
-
-it("takes no profile that shows what strangers may not see", () => {
-  const board = { id: idOf(5), slug: "a", name: "A", count: 1, visibility: "public", ownerId: BO } as const;
-  const parse = (more: Partial<ProfileRecord>) => () => parseProfileRecord(profileOf(BO, more), "@Bo", ADA);
-  expect(parse({ boards: [board] })()).toMatchObject({ boards: [board] });
-  expect(parse({ boards: [{ ...board, visibility: "private" }] })).toThrow("Invalid profile");
-  expect(parse({ boards: [{ ...board, slug: "inbox" }] })).toThrow("Invalid profile");
-  expect(parse({ libraryCoverUrls: ["/a"] })).toThrow("Invalid profile");
-  expect(() => parseProfileRecord(profileOf(BO), "cy", ADA)).toThrow("Invalid profile");
 });
 
 it("asks for no uploads of others, and keeps the card while the tab changes", async () => {

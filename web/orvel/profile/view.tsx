@@ -228,8 +228,6 @@ function Uploads(props: { list: ListScroll; above: number; isPhone: boolean }) {
   const { geometry, takeOpened, collection } = useOrvel();
   const { uploads } = useProfile().loader;
   const slots = createMemo(() => uploads.slots().filter(({ id }) => !collection.isDeleted(id)));
-  const itemOf = (id: string) =>
-    collection.reconcile([uploads.item(id)].filter((item) => item !== undefined))[0];
   return (
     <>
       <ListError list={uploads} retryLabel="Try again" />
@@ -250,7 +248,9 @@ function Uploads(props: { list: ListScroll; above: number; isPhone: boolean }) {
           mobile={props.isPhone}
           onArrive={() => props.list.focusTile(takeOpened())}
           tile={(key, position) => (
-            <Show when={itemOf(key)}>{(item) => <OrvelTile item={item()} position={position} />}</Show>
+            <Show when={collection.current(uploads.item(key))}>
+              {(item) => <OrvelTile item={item()} position={position} />}
+            </Show>
           )}
         />
       </Show>

@@ -1,7 +1,6 @@
 import { normalizeSearchQuery, ORVEL_LONGEST_QUERY } from "@contracts/orvel";
 import { isRecord } from "@contracts/values";
 import type { MediaItem } from "../client";
-import { normalizeMediaRecord } from "../client/record";
 import { userScopedStorageKey } from "../lists/validate";
 
 /** A picture that somebody has searched by, with what was found. */
@@ -60,10 +59,7 @@ function readEntry(value: unknown): ImageSearchEntry | null {
         typeof item.src === "string",
     )
     .slice(0, MOST_KEPT_ITEMS)
-    .map((item) => {
-      const whole = normalizeMediaRecord({ ...item });
-      return { ...whole, previewUrl: whole.previewUrl || whole.src };
-    });
+    .map((item) => ({ ...item, previewUrl: item.previewUrl || item.src }));
   return {
     ...entry,
     items,

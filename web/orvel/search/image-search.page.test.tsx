@@ -83,7 +83,8 @@ it("shows what it has found again to whoever comes back from one of the pictures
   items = [
     {
       ...{ id: "00000000-0000-4000-8000-000000000001", mediaType: "image", title: "Red wall" },
-      ...{ src: preview, previewUrl: preview, width: 3, height: 4, aspectRatio: 0.75 },
+      ...{ src: preview, previewUrl: preview, dominantColor: "#8090a0" },
+      ...{ width: 3, height: 4, aspectRatio: 0.75 },
     },
   ];
   button("Image search").click();

@@ -1,8 +1,7 @@
-import { normalizeSearchQuery, ORVEL_LONGEST_QUERY } from "@contracts/orvel";
+import { normalizeSearchQuery } from "@contracts/orvel";
 import { type Accessor, batch, createMemo, createSignal, untrack } from "solid-js";
 import { createLatestRun, TimeoutError } from "../changes/latest";
-import { type MediaItem, type OrvelClient, SearchRequestError, type SimilarMode } from "../client";
-import { validateSearchItems } from "../lists/validate";
+import { type MediaItem, type OrvelClient, SearchRequestError, type SimilarMode, statusOf } from "../client";
 import {
   type ImageSearchEntry,
   type ImageSearchStorage,
@@ -25,8 +24,6 @@ const IMAGE_SEARCH_MAX_BYTES = 10 * 1024 * 1024;
 const TIMEOUT_MS = 30_000;
 /** An upload may take as long as its line needs. */
 const UNLIMITED_MS = 2 ** 31 - 1;
-const MOST_FOUND = 96;
-const MOST_RELATED = 240;
 const REFUSED = [401, 403, 404, 429];
 
 interface Shown {
@@ -141,17 +138,11 @@ export function createImageSearch(
     setOpen(true);
     await uploading.run(
       async (signal) => {
-        const answer: { query?: unknown; terms?: unknown; items: MediaItem[] } = await client.uploadSearch(
-          image,
-          signal,
-          mode,
-        );
+        const answer = await client.uploadSearch(image, signal, mode);
         if (signal.aborted) return;
-        const { query: told } = answer;
-        if (typeof told !== "string" || told.length > ORVEL_LONGEST_QUERY) throw new Error("Invalid query");
-        const query = normalizeSearchQuery(told);
+        const query = normalizeSearchQuery(answer.query);
         if (query.length < 2) return void fail("This image did not have enough visual signal.");
-        const items = imagesOf(validateSearchItems(answer.items, MOST_FOUND));
+        const items = imagesOf(answer.items);
         const found = { ...entry, items, query, resultCount: items.length, terms: readTerms(answer.terms) };
         setUploaded({ ...NOTHING, entry: found });
         setStored((before) => [found, ...before].slice(0, MOST_ENTRIES));
@@ -214,7 +205,7 @@ export function createImageSearch(
       const words = [item.creator, ...(item.tags?.slice(0, 5) ?? [])].join(" ");
       const seed: ImageSearchEntry = {
         ...{ createdAt, id: `${item.id}:${createdAt}`, previewUrl, items: [], resultCount: 0 },
-        name: item.creator === "Unknown source" ? "Image search" : (item.creator ?? "Image search"),
+        name: item.creator || "Image search",
         query: normalizeSearchQuery(words).slice(0, 140).trim() || "similar images",
         terms: readTerms(item.tags?.slice(0, 12)),
       };
@@ -230,12 +221,9 @@ export function createImageSearch(
       await finding.run(
         async (signal) => {
           const found = await client.similar(item.id, signal, mode).then(
-            (answer) => validateSearchItems(answer.items, MOST_FOUND, item.id),
-            async (error) => {
-              if (signal.aborted || (error instanceof SearchRequestError && REFUSED.includes(error.status)))
-                return [];
-              return validateSearchItems(await client.related(item.id, signal), MOST_RELATED, item.id);
-            },
+            ({ items }) => items,
+            (error) =>
+              signal.aborted || REFUSED.includes(statusOf(error)) ? [] : client.related(item.id, signal),
           );
           if (!signal.aborted) end(found);
         },

@@ -1,8 +1,8 @@
-import { normalizeHexColor, normalizeSearchQuery, ORVEL_LONGEST_QUERY } from "@contracts/orvel";
+import { normalizeSearchQuery } from "@contracts/orvel";
 import { type Accessor, createMemo, createSignal, onCleanup, untrack } from "solid-js";
 import type { MediaItem, OrvelClient } from "../client";
-import { createEndlessList, type ListPage, type ListState } from "../lists/endless-list";
-import { readCursor, validateSearchItems } from "../lists/validate";
+import { createEarlyAnswer } from "../lists/early";
+import { createEndlessList, type ListState } from "../lists/endless-list";
 import { searchErrorText } from "./errors";
 import { NO_FILTERS, type SearchFilters, searchKey } from "./filters";
 
@@ -26,39 +26,7 @@ export interface SearchResults extends ListState {
   correction: string | null;
 }
 
-/** What else an answer has isn't checked yet. */
-type Answer = Awaited<ReturnType<OrvelClient["search"]>> & {
-  query?: unknown;
-  color?: unknown;
-  hasMore?: unknown;
-  nextCursor?: unknown;
-  correction?: { correctedQuery?: unknown; originalQuery?: unknown };
-};
-interface SearchPage extends ListPage {
-  correction: string | null;
-}
-
-function readCorrection({ correction }: Answer, query: string): string | null {
-  if (!correction) return null;
-  const { correctedQuery: text, originalQuery } = correction;
-  const isRight =
-    typeof text === "string" && text !== "" && text.length <= ORVEL_LONGEST_QUERY && originalQuery === query;
-  if (!isRight) throw new Error("Invalid search correction");
-  return text;
-}
-
-/** Throws unless a page answers the question that was asked. */
-function readSearchPage(answer: Answer, { query, color }: SearchQuestion, most: number): SearchPage {
-  const told = answer.color ? normalizeHexColor(String(answer.color)) : null;
-  const next = readCursor(answer);
-  const isRight = answer.query === query && told === color && (told !== null || !answer.color);
-  if (!isRight || next === undefined) throw new Error("Invalid search page");
-  return {
-    items: validateSearchItems(answer.items, most),
-    next,
-    correction: readCorrection(answer, query),
-  };
-}
+type Answer = Awaited<ReturnType<OrvelClient["search"]>>;
 
 /** The results of one search at a time, page by page. */
 export function createSearchPager(
@@ -73,37 +41,24 @@ export function createSearchPager(
   });
   const [correction, setCorrection] = createSignal<string | null>(null);
   /** Asked for before the person has finished typing. */
-  let early: { key: string; at: number; abort: AbortController; answer: Promise<Answer> } | null = null;
+  const early = createEarlyAnswer<Answer>(EARLY_LIFE_MS);
   let earlyTimer: ReturnType<typeof setTimeout> | undefined;
-  const isFresh = (key: string) =>
-    early?.key === key && Date.now() - early.at < EARLY_LIFE_MS && !early.abort.signal.aborted;
-  onCleanup(() => {
-    clearTimeout(earlyTimer);
-    early?.abort.abort();
-  });
+  onCleanup(() => clearTimeout(earlyTimer));
 
-  async function request(now: SearchQuestion, cursor: string | null, signal: AbortSignal): Promise<Answer> {
-    if (!cursor && isFresh(searchKey(now))) {
-      const { answer, abort } = early!;
-      early = null;
-      signal.addEventListener("abort", () => abort.abort());
-      const told = await answer.catch(() => null);
-      signal.throwIfAborted();
-      if (told) return told;
-    }
-    return client.search(now, signal, cursor ?? undefined, pageSize);
-  }
-
-  const list = createEndlessList<MediaItem, SearchPage>({
+  const list = createEndlessList<MediaItem, Answer>({
     viewer: viewerId,
     keptPages,
     isWanted: () => isActiveSearch(question()),
     async ask(cursor, signal) {
       const now = untrack(question);
-      return readSearchPage(await request(now, cursor, signal), now, pageSize);
+      const ready = cursor ? null : await early.take(searchKey(now), signal);
+      const page = ready ?? (await client.search(now, signal, cursor, pageSize));
+      if (page.query !== now.query || page.color !== now.color)
+        throw new Error("An answer to another search");
+      return page;
     },
-    take(page, cursor) {
-      if (!cursor) setCorrection(page.correction);
+    take({ correction }, cursor) {
+      if (!cursor) setCorrection(correction?.correctedQuery ?? null);
     },
     explain: searchErrorText,
   });
@@ -135,14 +90,10 @@ export function createSearchPager(
       const key = searchKey(next);
       clearTimeout(earlyTimer);
       const isShown = () => key === searchKey(untrack(question));
-      if (!isActiveSearch(next) || isFresh(key) || isShown()) return;
+      if (!isActiveSearch(next) || early.has(key) || isShown()) return;
       earlyTimer = setTimeout(() => {
         if (isShown()) return;
-        early?.abort.abort();
-        const abort = new AbortController();
-        const answer = client.search(next, abort.signal, undefined, pageSize, "prefetch");
-        answer.catch(() => {});
-        early = { key, at: Date.now(), abort, answer };
+        early.ask(key, (signal) => client.search(next, signal, null, pageSize, "prefetch"));
       }, EARLY_PAUSE_MS);
     },
   };

@@ -1,7 +1,6 @@
 import { normalizeHexColor, ORVEL_LONGEST_QUERY } from "@contracts/orvel";
 import { isRecord } from "@contracts/values";
 import type { MediaItem } from "../client";
-import { normalizeMediaRecord } from "../client/record";
 import { userScopedStorageKey } from "../lists/validate";
 
 /** A list that this browser keeps for one person, the newest first. It never fails: without a place it is empty. */
@@ -70,7 +69,7 @@ export const recentMedia = recentList<MediaItem>("velk-orvel:recent-search-media
       [value.id, value.title, value.src, value.mediaType].every((field) => typeof field === "string") &&
       Array.isArray(value.tags);
     if (!isWhole) return null;
-    const item = normalizeMediaRecord(value as Record<string, unknown>);
+    const item = value as unknown as MediaItem;
     return { ...item, previewUrl: item.previewUrl || item.src };
   },
   keyOf: ({ id }) => id,

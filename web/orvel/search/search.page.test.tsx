@@ -42,6 +42,9 @@ beforeEach(() => {
         items: picturesOf(color ?? q, url.searchParams.get("limit") === "80" ? 80 : 12),
         ...told,
       },
+      "profiles/halfmoon": {
+        profile: { id: "half", username: "halfmoon", displayName: "Half Moon", avatarUrl: null },
+      },
       "search/suggest": {
         query: q,
         suggestions: [{ kind: "tag", value: `${q} nap`, label: `${q} nap`, rank: 500 }],
@@ -114,6 +117,14 @@ it("asks once for what was typed quickly, and is led by the arrow keys", async (
   expect([page.querySelector("[role=listbox]"), field().value]).toEqual([null, "cat"]);
   await userEvent.keyboard("{ArrowDown}{ArrowDown}{Enter}");
   await vi.waitFor(() => expect(location.search).toBe("?q=cat+nap"));
+});
+
+it("offers somebody to look at as long as nothing is typed", async () => {
+  field().focus();
+  const person = () => page.querySelector("[role=dialog] a[title='Half Moon']");
+  await vi.waitFor(() => expect(person()?.textContent).toContain("Recommended"));
+  await type("ca");
+  await vi.waitFor(() => expect(person()).toBeNull());
 });
 
 it("says of words in other scripts that nothing can be searched for", async () => {

@@ -6,11 +6,13 @@ import type { MediaItem } from "../client";
 import { type AddressedSearch, NO_SEARCH, readSearch, writeSearch } from "./address";
 import { NO_FILTERS, type SearchFilters, searchFilterOptions } from "./filters";
 import { createSearchPager, isActiveSearch } from "./pager";
-import { mergePeople, rankSearchPeople } from "./people";
+import { mergePeople, rankSearchPeople, type SearchPerson } from "./people";
 import { recentColors, recentMedia, recentSearches } from "./recents";
 import { createSearchSuggestions } from "./suggestions";
 
 const SHORTEST_QUERY = 2;
+/** People to look at for whoever doesn't know what to search for, by their names. */
+const RECOMMENDED = ["halfmoon"];
 
 /**
  * Searching from the top bar. The address alone says what is searched for: field and results follow it, whichever way
@@ -49,6 +51,20 @@ export const useSearch = sharedInOrvel((root) => {
     const { owner } = asked().filters;
     const name = owner && pager.results().items.find(({ ownerId }) => ownerId === owner.id)?.ownerDisplayName;
     if (name && !untrack(ownerNames)[owner.id]) setOwnerNames((names) => ({ ...names, [owner.id]: name }));
+  });
+
+  const [recommended, setRecommended] = createSignal<readonly SearchPerson[]>([]);
+  const hasLooked = createMemo<boolean>((before) => before || suggestions.open(), false);
+  createEffect(() => {
+    if (!hasLooked()) return;
+    const found = RECOMMENDED.map(async (name) => {
+      const { id, username, displayName, avatarUrl } = (await client.profile(name)).profile;
+      return { id, username, displayName, avatarUrl, rank: 0, meta: "Recommended" };
+    });
+    // Whoever isn't there isn't offered.
+    void Promise.allSettled(found).then((all) =>
+      setRecommended(all.flatMap((one) => (one.status === "fulfilled" ? one.value : []))),
+    );
   });
 
   /** Tells that a list of recents has changed. */
@@ -120,6 +136,7 @@ export const useSearch = sharedInOrvel((root) => {
           viewerId(),
           told,
           rankSearchPeople([...seen(), ...items()], recentIds, query, viewerId()),
+          query.length < SHORTEST_QUERY ? recommended() : [],
         );
       },
       media(): { label: "Recent" | "Feed"; items: readonly MediaItem[] } {

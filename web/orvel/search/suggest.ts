@@ -150,7 +150,7 @@ export function mergeSuggestionLists(...lists: readonly (readonly SearchSuggesti
 }
 
 /** The site that a picture comes from. */
-export function hostOf(address: string | undefined): string {
+export function hostOf(address: string | null | undefined): string {
   return address && URL.canParse(address) ? new URL(address).hostname.replace(/^www\./, "") : "";
 }
 
@@ -177,7 +177,7 @@ function offersOf(item: MediaItem): readonly Offer[] {
     Math.min(item.viewCount ?? 0, 240) / 80;
   const name = collapse(item.ownerDisplayName);
   const handle = collapse(item.ownerUsername).replace(/^@+/, "");
-  if (item.creator !== "Unknown source" && collapse(item.creator) !== name) {
+  if (collapse(item.creator) !== name) {
     offer(collapse(item.creator), 68 + liked, { kind: "source" });
   }
   offer(

@@ -1,6 +1,5 @@
 import { normalizeSearchQuery, ORVEL_LONGEST_QUERY } from "@contracts/orvel";
 import type { SearchSuggestion } from "@contracts/orvel-search";
-import { isRecord } from "@contracts/values";
 import { type Accessor, batch, createMemo, createSignal, onCleanup, untrack } from "solid-js";
 import { createLatestRun, TimeoutError } from "../changes/latest";
 import type { MediaItem, OrvelClient } from "../client";
@@ -11,41 +10,8 @@ import { mergeSuggestionLists, primarySuggestions, resultSuggestions } from "./s
 const SHORTEST_QUERY = 2;
 const PAUSE_MS = 150;
 const TIMEOUT_MS = 8000;
-const MOST_TOLD = 12;
 const MOST_SHOWN = 8;
 const MOST_PEOPLE = 4;
-const KINDS: readonly unknown[] = ["correction", "keyword", "source", "tag", "uploader"];
-
-function readSuggestions(
-  answer: { query?: unknown; suggestions?: unknown },
-  query: string,
-): SearchSuggestion[] {
-  const isText = (value: unknown, most: number) =>
-    typeof value === "string" && value !== "" && value.length <= most;
-  const isAbsentOr = (value: unknown, most: number) =>
-    value === undefined || value === null || (typeof value === "string" && value.length <= most);
-  const isSuggestion = (one: unknown) =>
-    isRecord(one) &&
-    KINDS.includes(one.kind) &&
-    isText(one.value, ORVEL_LONGEST_QUERY) &&
-    isText(one.label, ORVEL_LONGEST_QUERY) &&
-    (one.label as string).trim() !== "" &&
-    one.profileId !== "" &&
-    isAbsentOr(one.profileId, 256) &&
-    isAbsentOr(one.secondaryLabel, ORVEL_LONGEST_QUERY) &&
-    isAbsentOr(one.avatarUrl, 2048) &&
-    (one.rank === undefined || Number.isFinite(one.rank));
-  const { suggestions: list } = answer;
-  if (
-    answer.query !== query ||
-    !Array.isArray(list) ||
-    list.length > MOST_TOLD ||
-    !list.every(isSuggestion)
-  ) {
-    throw new Error("Invalid suggestions");
-  }
-  return list;
-}
 
 function peopleOf(profiles: readonly SearchSuggestion[]): SearchPerson[] {
   const people = new Map<string, SearchPerson>();
@@ -125,9 +91,8 @@ export function createSearchSuggestions(
     setError("");
     await latest.run(
       async (signal) => {
-        const answer = await client.suggest(asked, signal);
+        const { suggestions } = await client.suggest(asked, signal);
         if (signal.aborted) return;
-        const suggestions = readSuggestions(answer, asked);
         batch(() => {
           const chosen = untrack(primary)[untrack(index)]?.value;
           setTold({ query: asked, suggestions });

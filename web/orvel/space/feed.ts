@@ -1,6 +1,5 @@
 import { batch, createSignal } from "solid-js";
-import type { MediaItem, OrvelClient } from "../client";
-import { readCursor } from "../lists/validate";
+import type { OrvelClient } from "../client";
 import { REQUEST_LIMIT_MS } from "./similar";
 import {
   appendWrappedGridSegments,
@@ -37,18 +36,16 @@ export function createSpaceFeed(
   let retryTimer: ReturnType<typeof setTimeout> | undefined;
 
   function take(answer: Awaited<ReturnType<typeof client.feed>>): void {
-    const next = readCursor(answer);
-    if (next === undefined) throw new Error("Invalid feed page");
-    const added = answer.items.filter(({ id }: MediaItem) => !feed.seen.has(id) && feed.seen.add(id));
-    if (typeof answer.seed === "number") feed.seed ??= answer.seed;
+    const added = answer.items.filter(({ id }) => !feed.seen.has(id) && feed.seen.add(id));
+    feed.seed ??= answer.seed;
     if (feed.layout.segments.length > 0) appendWrappedGridSegments(feed.layout, added);
     else feed.layout = createWrappedGridLayout(added, "feed", feed.seed ?? 0);
-    feed.cursor = next;
+    feed.cursor = answer.nextCursor;
     feed.failures = 0;
     batch(() => {
       setCount(feed.seen.size);
       // A service that repeats itself would be asked for ever.
-      setHasMore(next !== null && added.length > 0);
+      setHasMore(answer.nextCursor !== null && added.length > 0);
       setFailed(false);
     });
   }

@@ -6,7 +6,6 @@ import { BoardComposerForm } from "../boards/composer-form";
 import { BoardMemberAvatars, BoardThumb, InboxPreviewThumb, NewBoardThumb } from "../boards/pictures";
 import { type BoardRecord, boardTitle, formatSaveCount } from "../boards/record";
 import type { MediaItem } from "../client";
-import { NO_BOARD } from "./sheet";
 
 /** In pixels. */
 export const BOARD_CHOOSER_GEOMETRY = {
@@ -71,7 +70,7 @@ export const buildBoardChooserOptions = (
   isLoading: boolean,
 ): BoardChooserOption[] => [
   {
-    name: isLoading ? "Loading boards" : NO_BOARD,
+    name: isLoading ? "Loading boards" : "No board",
     meta: "Your library",
     searchText: "all saves library uploads no board",
     value: "",

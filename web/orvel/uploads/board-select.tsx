@@ -88,7 +88,6 @@ export function UploadBoardSelect(props: {
   createEffect(on(composer, () => later(place), { defer: true }));
 
   function compose(): void {
-    let hasMade = false;
     setQuery("");
     props.onNotice(null);
     setComposer(
@@ -101,12 +100,11 @@ export function UploadBoardSelect(props: {
         },
         onNotice: props.onNotice,
         onCreated(board) {
-          hasMade = true;
           props.onChange(board.id);
           props.onBoardCreated(board);
         },
-        onCancel() {
-          if (hasMade) return close();
+        onCancel(isMade) {
+          if (isMade) return close();
           setComposer(undefined);
           later(() => newBoard?.focus({ preventScroll: true }));
         },

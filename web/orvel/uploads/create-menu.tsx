@@ -25,20 +25,16 @@ export function CreateMenuSheet(props: {
   let givesFocusBack = true;
 
   function compose(): void {
-    let hasMade = false;
     setNotice("");
     setComposer(
       createBoardComposer({
         client: props.client,
         onBusy: setBusy,
         onNotice: setNotice,
-        onCreated(board) {
-          hasMade = true;
-          props.onCreated(board);
-        },
-        onCancel() {
+        onCreated: props.onCreated,
+        onCancel(isMade) {
           // Who could not be added to the board is still to be read.
-          if (hasMade && !notice()) return props.onClose();
+          if (isMade && !notice()) return props.onClose();
           setComposer(undefined);
           focusFirst();
         },

@@ -1,7 +1,7 @@
 import { Icon } from "@ui/icons";
 import { Button, ProgressBar, Spinner, TooltipIconButton } from "@ui/kit";
 import { createEffect, createSignal, Match, on, Show, Switch } from "solid-js";
-import { isActive, isFinished, type UploadEntry } from "./queue";
+import { isActive, isFinished, type UploadEntry } from "./entry";
 
 const REFERENCE_LETTERS = 8;
 

@@ -1,5 +1,4 @@
 import { isRecord } from "@contracts/values";
-import type { RawRecord } from "../client/compact";
 
 export type UploadStage = "validation" | "preparing" | "transfer" | "finalizing" | "processing";
 
@@ -57,7 +56,7 @@ function defaultMessage(status: number): string {
 }
 
 /** What an answer says for people to read. Some errors are named by a code alone, such as "not_found". */
-export const toldMessage = ({ message, error }: RawRecord): string | undefined =>
+export const toldMessage = ({ message, error }: Record<string, unknown>): string | undefined =>
   [message, error].find((text): text is string => typeof text === "string" && !/^[a-z\d_]*$/.test(text));
 
 /** Reads an answer that says no; status 0 is none at all. */

@@ -98,3 +98,4 @@ export function createRetryGate(signal: AbortSignal) {
     return turn;
   };
 }
+export type RetryGate = ReturnType<typeof createRetryGate>;

@@ -1,17 +1,10 @@
 import { batch, createSignal, onCleanup } from "solid-js";
 import { createStore } from "solid-js/store";
-import { type BoardRecord, boardTitle } from "../boards/record";
+import type { BoardRecord } from "../boards/record";
 import type { MediaItem, OrvelClient } from "../client";
-import {
-  createUploadQueue,
-  UPLOAD_BATCH_LIMITS,
-  type UploadCounts,
-  type UploadDetails,
-  type UploadEntry,
-  type UploadQueue,
-  type UploadQueueOptions,
-  uploadCounts,
-} from "./queue";
+import { type UploadCounts, type UploadEntry, uploadCounts } from "./entry";
+import { createUploadQueue, UPLOAD_BATCH_LIMITS, type UploadQueue, type UploadQueueOptions } from "./queue";
+import type { UploadDetails } from "./send";
 import type { UploadTransport } from "./transport";
 
 export type SourceMode = "file" | "url" | "library";
@@ -46,7 +39,6 @@ export interface UploadSheetOptions
 
 const LIMIT_TOAST_MS = 6000;
 const PREVIEWED = 4;
-export const NO_BOARD = "No board";
 export const LIBRARY_FAILED = "Media Library could not open. Try again.";
 
 const initialState = (mode: SourceMode): UploadSheetState => ({
@@ -90,11 +82,6 @@ export function createUploadSheet(options: UploadSheetOptions) {
   const uploading = () => queue()?.uploading() ?? false;
   const locked = () => uploading() || state.creatingBoard || state.pickingLibrary;
   const selectionLocked = () => entries().some(({ intent, mediaId }) => intent || mediaId);
-  const selectedBoard = () => state.boards.find(({ id }) => id === state.details.boardId);
-  const boardName = () => {
-    const board = selectedBoard();
-    return board ? boardTitle(board) : NO_BOARD;
-  };
   const isLink = () => state.mode === "url";
   const setError = (error: string | null) => setState("error", error);
   const details = (): UploadDetails => ({
@@ -167,7 +154,7 @@ export function createUploadSheet(options: UploadSheetOptions) {
     loads = new AbortController();
     const { onCreate, onComplete, onAuthRequired } = options;
     const own: UploadQueue = createUploadQueue(options.transport, {
-      ...{ details, boardName, onCreate, onComplete, onAuthRequired },
+      ...{ details, onCreate, onComplete, onAuthRequired },
       perAssetDetails: () => own.entries().length === 1,
     });
     batch(() => {
@@ -179,14 +166,13 @@ export function createUploadSheet(options: UploadSheetOptions) {
     if (files) select(files);
   }
 
-  /** Brings a typed link into its one form, or says what is wrong with it. */
-  function normalize(text: string, store: (link: string) => void, complaint: string): string | null {
+  /** Brings a typed link into its one form; false when it is none, which the dialog then says. */
+  function normalize(text: string, store: (link: string) => void, complaint: string): boolean {
     const typed = text.trim();
-    if (!typed) return null;
-    const link = normalizeLink(typed);
-    if (!link) return complaint;
-    if (link !== typed) store(link);
-    return null;
+    const link = typed && normalizeLink(typed);
+    if (link === null) setError(complaint);
+    else if (link !== typed) store(link);
+    return link !== null;
   }
   const normalizeSource = () =>
     normalize(state.sourceUrl, (link) => setState("sourceUrl", link), "Use a valid URL.");
@@ -209,8 +195,7 @@ export function createUploadSheet(options: UploadSheetOptions) {
     const own = queue()!;
     const link = normalizeLink(state.sourceUrl);
     if (!link) return setError("Use a valid URL.");
-    const complaint = normalizeAttribution();
-    if (complaint) return setError(complaint);
+    if (!normalizeAttribution()) return;
     setState({ sourceUrl: link, error: null });
     const isThere = await own.importUrl(link);
     if (own !== queue()) return;
@@ -227,8 +212,6 @@ export function createUploadSheet(options: UploadSheetOptions) {
     uploading,
     locked,
     selectionLocked,
-    selectedBoard,
-    boardName,
     client,
     canSubmit: () =>
       isOpen() &&
@@ -307,17 +290,13 @@ export function createUploadSheet(options: UploadSheetOptions) {
     async submit(): Promise<void> {
       if (!queue() || locked()) return;
       if (isLink()) return importLink();
-      const complaint = normalizeAttribution();
-      if (complaint) return setError(complaint);
+      if (!normalizeAttribution()) return;
       const { actionable, allFinished } = counts();
       if (actionable > 0) await start();
       else if (allFinished) close(true);
     },
     async retry(entry: UploadEntry): Promise<void> {
-      if (!queue() || locked()) return;
-      const complaint = normalizeAttribution();
-      if (complaint) return setError(complaint);
-      await start([entry.id]);
+      if (queue() && !locked() && normalizeAttribution()) await start([entry.id]);
     },
   };
 }

@@ -43,12 +43,11 @@ export const useUploads = sharedInOrvel((root) => {
 
   /** What was sent just now, and what the person's list has from before. */
   const sent = () => [...collection.localItems(), ...collection.reconcile(profile.loader.uploads.items())];
-  const watcher = createUploadStatusWatcher(createUploadStatusClient({ fetch: client.fetch }), {
+  const watcher = createUploadStatusWatcher(createUploadStatusClient(client), {
     items: sent,
     onUpdate(item) {
       collection.patch(item.id, item);
-      if (item.status === "failed" || item.status === "ready")
-        collection.update(item.id, { status: item.status });
+      if (item.status !== "processing") collection.update(item.id, { status: item.status });
       if (item.status !== "ready") return;
       profile.loader.insert(item, true);
       profile.library.insert(item);
@@ -81,7 +80,7 @@ export const useUploads = sharedInOrvel((root) => {
       });
     });
   const sheet = createUploadSheet({
-    transport: createUploadTransport({ fetch: client.fetch }),
+    transport: createUploadTransport(client),
     client,
     library: root.surroundings.library ?? pickHere,
     async boards(signal) {

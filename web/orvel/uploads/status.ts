@@ -1,6 +1,4 @@
-import { isRecord } from "@contracts/values";
 import type { MediaItem } from "../client";
-import type { MediaStatus } from "../client/record";
 import type { UploadIssue } from "./issue";
 import type { UploadStatusClient } from "./transport";
 
@@ -21,18 +19,14 @@ export const UPLOAD_STATUS_MESSAGES = {
 
 export interface UploadStatusItem {
   id: string;
-  status: MediaStatus;
-  failure?: Omit<UploadIssue, "requestId"> | null;
-  error?: string | null;
-  jobStatus?: string | null;
+  status: NonNullable<MediaItem["status"]>;
+  failure?: UploadIssue;
+  error?: string;
   media?: Partial<MediaItem>;
 }
 
-const FINAL: readonly unknown[] = ["ready", "failed", "deleted"];
-const isProcessing = ({ status }: MediaItem) => !!status && !FINAL.includes(status);
+const isProcessing = ({ status }: Pick<MediaItem, "status">) => status === "processing";
 const hasFailed = ({ failure, error }: UploadStatusItem) => !!failure || !!error;
-const isStatusItem = (item: unknown): item is UploadStatusItem =>
-  isRecord(item) && !!item.id && !!item.status;
 
 /** The item with what the service has told of it since. */
 export function mergeUploadStatus(item: MediaItem, told: UploadStatusItem): MediaItem {
@@ -91,7 +85,7 @@ export function createUploadStatusWatcher(
         stage: "processing",
       } as const;
       const status = item.status ?? "processing";
-      const told: UploadStatusItem = { error: message, failure, id, jobStatus: null, status };
+      const told: UploadStatusItem = { error: message, failure, id, status };
       const merged = mergeUploadStatus(item, told);
       onUpdate(merged, told);
       onFailure?.(merged, told);
@@ -101,10 +95,10 @@ export function createUploadStatusWatcher(
       const request = new AbortController();
       requests.add(request);
       const timer = setTimeout(() => request.abort(), rules.requestTimeoutMs);
-      const answer = await client.status(group, request.signal);
+      const items = await client.status(group, request.signal);
       clearTimeout(timer);
       requests.delete(request);
-      return { group, ...(request.signal.aborted ? { ok: false, items: [] } : answer) };
+      return { group, items: request.signal.aborted ? null : items };
     }
 
     function take(told: UploadStatusItem): boolean {
@@ -114,7 +108,7 @@ export function createUploadStatusWatcher(
       seen.set(told.id, text);
       const merged = mergeUploadStatus(item, told);
       onUpdate(merged, told);
-      if (hasFailed(told) || FINAL.includes(told.status)) finished.add(told.id);
+      if (hasFailed(told) || !isProcessing(told)) finished.add(told.id);
       if (hasFailed(told) || told.status === "failed") onFailure?.(merged, told);
       return true;
     }
@@ -127,16 +121,18 @@ export function createUploadStatusWatcher(
       );
       const answers = await Promise.all(groups.map(ask));
       if (isStopped) return false;
-      for (const { group, ok, items } of answers) {
-        if (!ok) continue;
-        const told = new Set(items.filter(isStatusItem).map(({ id }) => id));
+      for (const { group, items } of answers) {
+        if (!items) continue;
+        const told = new Set(items.map(({ id }) => id));
         for (const id of group) {
           absences.set(id, told.has(id) ? 0 : (absences.get(id) ?? 0) + 1);
           if (absences.get(id)! >= rules.missingLimit) fail(id, "missing");
         }
       }
-      const told = answers.flatMap(({ items }) => items.filter(isStatusItem));
-      return told.map(take).some(Boolean);
+      return answers
+        .flatMap(({ items }) => items ?? [])
+        .map(take)
+        .some(Boolean);
     }
 
     async function run(): Promise<void> {

@@ -1,8 +1,11 @@
+import type { Question } from "@contracts/endpoint";
 import { importLink, promiseUpload, readUploadStatus } from "@contracts/orvel-uploads";
-import { addressOf, requestOf } from "@engine/cloud/request";
-import type { Fetch } from "../client/session-fetch";
+import type { OrvelClient } from "../client";
+import { NO_STORE_JSON } from "../client/requests";
 import { UploadIssueError, uploadFailure, uploadIssueFromResponse } from "./issue";
 import { probeImageSize, probeVideoMetadata } from "./probe";
+import type { UploadIntent } from "./records";
+import type { UploadStatusItem } from "./status";
 
 export const UPLOAD_TRANSFER_LIMITS = {
   transferMaxAttempts: 3,
@@ -19,35 +22,7 @@ export const UPLOAD_TRANSFER_LIMITS = {
 /** A digest wants the whole file in memory. The service knows larger ones when they have arrived. */
 const MOST_HASHED_BYTES = 64 * 2 ** 20;
 
-export interface UploadIntent {
-  /** Of the picture or film that it becomes. */
-  id: string;
-  method: string;
-  uploadUrl: string;
-  headers?: Record<string, string>;
-  thumbUrl?: string;
-  mediaUrl?: string;
-  previewUrl?: string;
-}
-export interface UploadIntentRequest {
-  contentType: string;
-  fileName: string;
-  height: number;
-  mediaType: "image" | "video";
-  attributionUrl?: string | undefined;
-  boardId?: string | undefined;
-  title?: string | undefined;
-  size: number;
-  sourceFileHash?: string | undefined;
-  sourceFileSize: number;
-  width: number;
-}
-export interface UploadImportRequest {
-  url: string;
-  attributionUrl?: string | undefined;
-  boardId?: string | undefined;
-  title?: string | undefined;
-}
+export type UploadIntentRequest = Question<typeof promiseUpload>["body"];
 export interface UploadAnswer {
   ok: boolean;
   status: number;
@@ -66,20 +41,18 @@ export interface UploadTransferOptions {
   signal: AbortSignal;
 }
 
-const post = (body: Blob | string | undefined, signal?: AbortSignal): RequestInit => ({
-  method: "POST",
-  headers: { "content-type": "application/json" },
-  body: body ?? null,
-  signal: signal ?? null,
-});
-
-function parseJson(text: string): unknown {
+const parseJson = (text: string): unknown => {
   try {
     return JSON.parse(text);
   } catch {
     return null;
   }
-}
+};
+const read = async (answer: Response): Promise<UploadAnswer> => ({
+  ok: answer.ok,
+  status: answer.status,
+  payload: parseJson(await answer.text()),
+});
 
 /** Sends a file's bytes to where the intent says, and answers what the service makes of them. */
 function transferUploadFile(
@@ -117,9 +90,7 @@ function transferUploadFile(
 
     request.open(intent.method, intent.uploadUrl);
     request.withCredentials = true;
-    for (const [name, value] of Object.entries(intent.headers ?? { "content-type": file.type })) {
-      if (value) request.setRequestHeader(name, value);
-    }
+    if (file.type) request.setRequestHeader("content-type", file.type);
     request.upload.onprogress = ({ lengthComputable, loaded, total }) => {
       if (isSent) return;
       watch();
@@ -150,35 +121,22 @@ function transferUploadFile(
 }
 
 /** All that adding files asks of the service and of the browser. */
-export function createUploadTransport({ fetch }: { fetch: Fetch }) {
+export function createUploadTransport({ send }: Pick<OrvelClient, "send">) {
   return {
-    async intent(
-      request: UploadIntentRequest,
-      timeoutMs: number,
-      signal?: AbortSignal,
-    ): Promise<UploadAnswer> {
+    async intent(body: UploadIntentRequest, timeoutMs: number, signal: AbortSignal): Promise<UploadAnswer> {
       const late = AbortSignal.timeout(timeoutMs);
-      const either = signal ? AbortSignal.any([signal, late]) : late;
       try {
-        const { address, body } = requestOf(promiseUpload, { body: request });
-        const answer = await fetch(address, post(body, either));
-        const text = await answer.text();
-        const payload = text ? parseJson(text) : null;
-        const { ok, status } = answer;
-        if (ok && text && payload === null) throw uploadFailure("upload_intent_invalid_response", { status });
-        return { ok, status, payload };
-      } catch (error) {
-        if (signal?.aborted) throw uploadFailure("upload_cancelled", { stage: "preparing" });
-        if (error instanceof UploadIssueError) throw error;
+        return await read(await send(promiseUpload, { body, signal: AbortSignal.any([signal, late]) }));
+      } catch {
+        if (signal.aborted) throw uploadFailure("upload_cancelled", { stage: "preparing" });
         throw uploadFailure(late.aborted ? "upload_intent_timed_out" : "upload_intent_connection_failed");
       }
     },
     transfer: transferUploadFile,
-    async importUrl(request: UploadImportRequest, signal?: AbortSignal): Promise<UploadAnswer> {
-      const { address, body } = requestOf(importLink, { body: request });
-      const answer = await fetch(address, post(body, signal));
-      return { ok: answer.ok, status: answer.status, payload: parseJson(await answer.text()) };
-    },
+    importUrl: async (
+      body: Question<typeof importLink>["body"],
+      signal: AbortSignal,
+    ): Promise<UploadAnswer> => read(await send(importLink, { body, signal })),
     /** A file that browsers can show: photos of some phones are changed into such. */
     async prepare(file: File): Promise<File> {
       if (!isHeic(file)) return file;
@@ -209,20 +167,14 @@ export const isHeic = ({ type, name }: File): boolean =>
   /^image\/hei[cf]/i.test(type) || (!type && /\.hei[cf]$/i.test(name));
 
 /** How one learns what has become of files that were sent. */
-export function createUploadStatusClient({ fetch }: { fetch: Fetch }) {
+export function createUploadStatusClient({ ask }: Pick<OrvelClient, "ask">) {
   return {
-    async status(ids: readonly string[], signal: AbortSignal): Promise<{ ok: boolean; items: unknown[] }> {
-      const address = addressOf(readUploadStatus, { query: { ids: ids.join(",") } });
-      const init = { cache: "no-store", headers: { accept: "application/json" }, signal } as const;
-      try {
-        const answer = await fetch(address, init);
-        if (!answer.ok) return { ok: false, items: [] };
-        const { items } = ((await answer.json().catch(() => null)) ?? {}) as { items?: unknown };
-        return { ok: true, items: Array.isArray(items) ? items : [] };
-      } catch {
-        return { ok: false, items: [] };
-      }
-    },
+    /** Null where it can't be had. */
+    status: (ids: readonly string[], signal: AbortSignal): Promise<UploadStatusItem[] | null> =>
+      ask(readUploadStatus, { query: { ids: ids.join(",") }, signal }, undefined, NO_STORE_JSON).then(
+        ({ items }) => items,
+        () => null,
+      ),
     wait: (delayMs: number): Promise<void> => new Promise((done) => setTimeout(done, delayMs)),
     now: (): number => Date.now(),
   };

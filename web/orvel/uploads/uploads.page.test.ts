@@ -6,9 +6,9 @@ import { buildBoardChooserOptions, placeBoardMenu } from "./board-chooser";
 import { createFileDropTarget } from "./drop";
 import { uploadFailure, uploadIssueFromResponse } from "./issue";
 import { createUploadQueue, type UploadQueueOptions } from "./queue";
-import { type DuplicateInfo, uploadCompletionMessage } from "./records";
+import { type DuplicateInfo, type UploadIntent, uploadCompletionMessage } from "./records";
 import { createUploadStatusWatcher, mergeUploadStatus, type UploadStatusItem } from "./status";
-import type { UploadIntent, UploadIntentRequest, UploadTransport } from "./transport";
+import type { UploadIntentRequest, UploadTransport } from "./transport";
 
 let dispose = () => {};
 afterEach(() => {
@@ -55,7 +55,6 @@ function openQueue(transport: UploadTransport, more: Partial<UploadQueueOptions>
     return createUploadQueue(transport, {
       details: () => ({}),
       perAssetDetails: () => false,
-      boardName: () => "No board",
       onCreate: (item) => created.push(item),
       onComplete: (count, _, info) => completed.push([count, info]),
       onAuthRequired() {},
@@ -163,7 +162,7 @@ it("asks about what is processed less and less often, and gives up on what nobod
     {
       status: async () => {
         asked.push(Date.now());
-        return { ok: told !== null, items: told ?? [] };
+        return told;
       },
       wait: (delayMs) => new Promise((done) => setTimeout(done, delayMs)),
       now: () => Date.now(),

@@ -69,11 +69,16 @@ const feedPage = z.object({
 /** What the people have done whom somebody follows, and what else they may like. */
 export const readFeed = endpoint("GET /orvel/api/social-feed", {
   query: z.object({
-    limit: z.optional(z.literal("24")),
     cursor: z.optional(z.string().check(z.maxLength(2048))),
     refresh: z.optional(z.literal("1")),
   }),
-  answer: z.union([feedPage, z.object({ cursorExpired: z.literal(true) })]),
+  answer: z.union([
+    feedPage,
+    /** The feed that the cursor belongs to has gone. */
+    z.object({ cursorExpired: z.literal(true) }),
+    /** Whoever wants the rest ranked anew has to wait. */
+    z.object({ refreshDeferred: z.literal(true), retryAfterMs: z.optional(z.number()) }),
+  ]),
 });
 
 const preference = z.enum(["more_like_this", "less_like_this", "not_now", "not_interested"]);

@@ -1,8 +1,7 @@
-import { isRecord } from "@contracts/values";
 import { type Accessor, batch, createSignal } from "solid-js";
 import { createLatestRun } from "../../changes/latest";
-import { BoardDeletionError, BoardRequestError, type OrvelClient } from "../../client";
-import { type BoardRecord, canEditBoard, isBoard } from "../record";
+import { type OrvelClient, statusOf } from "../../client";
+import { type BoardRecord, canEditBoard } from "../record";
 
 export interface DeletionState {
   board: BoardRecord;
@@ -23,8 +22,6 @@ const ERRORS: Record<number, string> = {
   409: "Keep at least one board.",
   429: "Too many requests. Wait a moment, then retry.",
 };
-const statusOf = (error: unknown) =>
-  error instanceof BoardDeletionError || error instanceof BoardRequestError ? error.status : 0;
 
 /** Deletes a board that is still as the person has seen it. */
 export function createBoardDeleter(
@@ -78,19 +75,14 @@ export function createBoardDeleter(
             throw error;
           });
           signal.throwIfAborted();
-          if (found === null) return end(board.id, false);
-          if (!isBoard(found, true) || found.id !== board.id) throw new Error("Invalid board");
-          if (!canEditBoard(found, viewerId())) return end(board.id, false);
+          if (found === null || !canEditBoard(found, viewerId())) return end(board.id, false);
           if (check || VERSION.some((name) => found[name] !== board[name])) {
             const error = "This board is still available. Review it before confirming deletion.";
             return void patch({ board: found, pending: false, check: false, error });
           }
           isSent = true;
-          const receipt = await client.deleteBoard(board.id, signal);
+          await client.deleteBoard(board.id, signal);
           signal.throwIfAborted();
-          const isReceipt =
-            isRecord(receipt) && receipt.ok === true && receipt.deleted === true && receipt.id === board.id;
-          if (!isReceipt) throw new Error("Invalid deletion receipt");
           end(board.id, true);
         },
         (error) =>

@@ -3,8 +3,8 @@ import type { BoardVisibility } from "@contracts/orvel-boards";
 import { type Accessor, batch, createSignal } from "solid-js";
 import { confirmChange, type Standing } from "../../changes/confirm";
 import { createLatestRun } from "../../changes/latest";
-import { BoardRequestError, BoardUpdateError, type OrvelClient } from "../../client";
-import { type BoardRecord, canEditBoard, isBoard, NAME_TAKEN } from "../record";
+import { BoardUpdateError, type OrvelClient, statusOf } from "../../client";
+import { type BoardRecord, canEditBoard, NAME_TAKEN } from "../record";
 
 export interface BoardPatch {
   readonly name?: string;
@@ -34,8 +34,6 @@ const ERRORS: Record<number, string> = {
   404: "This board is unavailable or you can no longer edit it.",
   429: "Too many requests. Wait a moment, then retry.",
 };
-const statusOf = (error: unknown) =>
-  error instanceof BoardUpdateError || error instanceof BoardRequestError ? error.status : 0;
 const boardEditErrorMessage = (error: unknown): string =>
   ERRORS[statusOf(error)] ?? "Could not confirm the update. Check again before changing this board.";
 
@@ -82,7 +80,6 @@ export function createBoardEditor(
       throw error;
     });
     signal.throwIfAborted();
-    if (!isBoard(board, true) || board.id !== id) throw new Error("Invalid board");
     if (!canEditBoard(board, viewerId())) {
       end("You can no longer edit this board.");
       onChanged(board);

@@ -1,9 +1,8 @@
 import { Icon } from "@ui/icons";
 import { Button, CloseButton } from "@ui/kit";
 import { createUniqueId, type JSX, onCleanup, onMount, Show } from "solid-js";
+import { wrapFocus } from "../anchored";
 import { trackBoardSettingsAnchor } from "./placement";
-
-const FOCUSABLE = "a[href], button:not(:disabled), input:not(:disabled)";
 
 /** What all popovers about one board share: their place, the keyboard, and how they close. */
 export function BoardSettingsPopover(props: {
@@ -47,17 +46,11 @@ export function BoardSettingsPopover(props: {
     });
   });
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key === "Escape") {
-      event.preventDefault();
-      event.stopPropagation();
-      return props.onEscape();
-    }
-    if (event.key !== "Tab") return;
-    const all = [...panel.querySelectorAll<HTMLElement>(FOCUSABLE)];
-    const edge = event.shiftKey ? all[0] : all.at(-1);
-    if (document.activeElement !== edge && document.activeElement !== panel) return;
+    wrapFocus(event, panel);
+    if (event.key !== "Escape") return;
     event.preventDefault();
-    (event.shiftKey ? all.at(-1) : all[0])?.focus();
+    event.stopPropagation();
+    props.onEscape();
   };
   return (
     <div class="fixed inset-0 z-50">

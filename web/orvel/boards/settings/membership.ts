@@ -1,11 +1,10 @@
 import { ORVEL_BOARD_LIMITS } from "@contracts/orvel";
-import { isRecord } from "@contracts/values";
 import { type Accessor, batch, createSignal, onCleanup } from "solid-js";
 import { createLatestRun, READ_MS } from "../../changes/latest";
-import { BoardRequestError, type OrvelClient } from "../../client";
+import { type OrvelClient, statusOf } from "../../client";
 import { normalizePeopleQuery } from "../composer";
 import type { BoardRecord } from "../record";
-import { type BoardMember, type BoardRoster, parseBoardRoster } from "./roster";
+import type { BoardMember, BoardRoster } from "./roster";
 
 export interface MembershipState {
   board: BoardRecord;
@@ -25,7 +24,6 @@ interface SearchState {
   profiles: BoardMember[];
 }
 
-const MOST_FOUND = 8;
 const SEARCH_PAUSE_MS = 250;
 const SEARCHED = /^[\p{L}\p{N} ._'’-]{2,64}$/u;
 /** After these the people are surely as they were. */
@@ -39,7 +37,6 @@ const ERRORS: Record<number, string> = {
 };
 const ON_BOARD = "This person is on the board.";
 const NO_SEARCH: SearchState = { query: "", pending: false, error: "", profiles: [] };
-const statusOf = (error: unknown) => (error instanceof BoardRequestError ? error.status : 0);
 
 /** Adds people to a board, removes them, and leaves it. */
 export function createBoardMembership(
@@ -80,16 +77,15 @@ export function createBoardMembership(
 
   async function change(now: MembershipState, member: BoardMember, signal: AbortSignal, onSent: () => void) {
     const { board, kind, check } = now;
-    const answer = await client.boardMembers(board.id, signal).catch((error) => {
+    const roster = await client.boardMembers(board.id, signal).catch((error) => {
       if ([403, 404].includes(statusOf(error))) return null;
       throw error;
     });
     signal.throwIfAborted();
-    if (answer === null) {
+    if (roster === null) {
       end("This board is unavailable. The membership change could not be confirmed.");
       return onUnavailable(board.id);
     }
-    const roster = parseBoardRoster(answer, board.id, viewerId());
     onRoster(roster);
     patch({ roster });
     const isOn = roster.members.some(({ id }) => id === member.id);
@@ -109,24 +105,14 @@ export function createBoardMembership(
       return stay(`This board already has ${ORVEL_BOARD_LIMITS.people} people.`);
     }
     onSent();
-    const receipt: unknown =
-      kind === "add"
-        ? await client.addBoardMember(board.id, member.id, signal)
-        : await client.removeBoardMember(board.id, member.id, signal);
-    signal.throwIfAborted();
-    if (!isRecord(receipt) || receipt.boardId !== board.id) throw new Error("Invalid membership receipt");
     if (kind === "add") {
-      if (typeof receipt.added !== "boolean") throw new Error("Invalid add receipt");
-      if (receipt.refreshRequired !== true) onRoster(parseBoardRoster(receipt, board.id, viewerId()));
-      return end(receipt.added ? "" : ON_BOARD);
+      const { added, ...people } = await client.addBoardMember(board.id, member.id, signal);
+      signal.throwIfAborted();
+      onRoster(people);
+      return end(added ? "" : ON_BOARD);
     }
-    const { ok, userId, removed, left } = receipt;
-    const isReceipt =
-      ok === true &&
-      userId === member.id &&
-      typeof removed === "boolean" &&
-      left === (kind === "leave" && removed);
-    if (!isReceipt) throw new Error("Invalid removal receipt");
+    const { removed, left } = await client.removeBoardMember(board.id, member.id, signal);
+    signal.throwIfAborted();
     if (left) {
       end();
       return onUnavailable(board.id);
@@ -142,14 +128,13 @@ export function createBoardMembership(
     locked,
     show(
       board: BoardRecord,
-      answer: BoardRoster,
+      roster: BoardRoster,
       kind: MembershipState["kind"],
       memberId?: string,
       { keepSearch = false }: { keepSearch?: boolean } = {},
     ): void {
       const viewer = viewerId();
       if (isBlocked() || locked() || !viewer) return;
-      const roster = parseBoardRoster(answer, board.id, viewer);
       if (roster.viewerRole !== (kind === "leave" ? "editor" : "owner")) return;
       const member =
         kind === "leave"
@@ -178,15 +163,10 @@ export function createBoardMembership(
           async (signal) => {
             const { profiles } = await client.searchProfiles(query, signal);
             if (signal.aborted) return;
-            if (!Array.isArray(profiles) || profiles.length > MOST_FOUND) throw new Error("Invalid profiles");
-            const { roster } = now;
-            const members = profiles.map((found) => ({
-              ...found,
-              role: found.id === roster.ownerId ? "owner" : "editor",
-            }));
-            const known = new Set(roster.members.map(({ id }) => id));
-            const found = parseBoardRoster({ ...roster, members }, roster.boardId, viewerId()).members;
-            setSearch({ ...NO_SEARCH, query: typed, profiles: found.filter(({ id }) => !known.has(id)) });
+            const known = new Set(now.roster.members.map(({ id }) => id));
+            const others = profiles.filter(({ id }) => !known.has(id));
+            const role = "editor" as const;
+            setSearch({ ...NO_SEARCH, query: typed, profiles: others.map((found) => ({ ...found, role })) });
           },
           () => setSearch({ ...NO_SEARCH, query: typed, error: "Could not search people. Try again." }),
           READ_MS,

@@ -1,13 +1,14 @@
 import { ORVEL_BOARD_LIMITS } from "@contracts/orvel";
 import { Icon } from "@ui/icons";
 import { Avatar, Button, cn, Input, Skeleton, Spinner } from "@ui/kit";
-import { createEffect, createMemo, createSignal, For, on, Show, untrack } from "solid-js";
+import { For, Show } from "solid-js";
 import { isPlainClick, useOrvel } from "../../app/context";
 import { openProfile, profileHref } from "../../profile/address";
 import { BOARD_INVITES_ENABLED, handleOf } from "../composer-form";
+import { safeAddress } from "../pictures";
 import type { OrvelPerson } from "../record";
 import { BoardSettingsHead, BoardSettingsPopover } from "./frame";
-import type { MembershipState } from "./membership";
+import { createPeopleSteps, type PeopleSteps } from "./people";
 import type { BoardMember, RosterState } from "./roster";
 import { useBoardSettings } from "./state";
 
@@ -18,7 +19,7 @@ const memberLabel = (member: OrvelPerson): string =>
 const MemberAvatar = (props: { person: OrvelPerson }) => (
   <Avatar
     name={memberDisplayName(props.person)}
-    src={props.person.avatarUrl ?? null}
+    src={safeAddress(props.person.avatarUrl)}
     class="size-7 text-2xs"
   />
 );
@@ -31,81 +32,170 @@ const Names = (props: { person: OrvelPerson; second: string | null }) => (
   </span>
 );
 
+/** Somebody on the board. Its owner can remove the others. */
+function Member(props: { member: BoardMember; steps: PeopleSteps }) {
+  const { steps } = props;
+  const root = useOrvel();
+  const { membership, close } = useBoardSettings();
+  const address = () => ({ identifier: props.member.username || props.member.id, tab: "boards" }) as const;
+  const isViewer = () => props.member.id === root.viewer().id;
+  return (
+    <li>
+      <div class="flex h-11 items-center pr-1.5 pl-3">
+        <a
+          href={profileHref(root.routes, address())}
+          class="flex min-w-0 flex-1 items-center gap-2.5"
+          onClick={(event) => {
+            if (!isPlainClick(event)) return;
+            event.preventDefault();
+            close();
+            openProfile(root, address());
+          }}
+        >
+          <MemberAvatar person={props.member} />
+          <Names
+            person={props.member}
+            second={props.member.username ? memberDisplayName(props.member) : null}
+          />
+        </a>
+        <Show
+          when={steps.isOwner() && props.member.role !== "owner"}
+          fallback={
+            <span class="pr-1.5 text-muted-foreground">
+              {props.member.role === "owner" ? "Owner" : isViewer() ? "You" : ""}
+            </span>
+          }
+        >
+          <Button
+            ref={(button) => steps.removeButtons.set(props.member.id, button)}
+            variant="ghost"
+            size="icon"
+            aria-label={`Remove ${memberLabel(props.member)}`}
+            disabled={membership.locked()}
+            class="text-muted-foreground"
+            onClick={() => steps.askRemoval(props.member)}
+          >
+            <Icon name="close-remove-small" />
+          </Button>
+        </Show>
+      </div>
+      <Show when={steps.removal(props.member)}>
+        {(now) => (
+          <fieldset
+            aria-label={`Remove ${memberLabel(props.member)}`}
+            class="flex items-center justify-end gap-2 px-3 pb-2"
+          >
+            <p role="status" class="flex-1">
+              Remove {memberLabel(props.member)}?
+            </p>
+            <Button
+              ref={(button) => steps.later(() => button)}
+              variant="secondary"
+              disabled={now().pending}
+              onClick={() => steps.cancelRemoval(props.member)}
+            >
+              {now().check ? "Close" : "Cancel"}
+            </Button>
+            <Button variant="destructive" disabled={now().pending} onClick={() => void membership.submit()}>
+              {now().pending ? "Removing" : now().check ? "Check people" : "Remove"}
+            </Button>
+          </fieldset>
+        )}
+      </Show>
+    </li>
+  );
+}
+
+/** Looks for people who could be added. */
+function Invitation(props: { steps: PeopleSteps; isFull: boolean }) {
+  const { steps } = props;
+  const { adding, change, isInviting } = steps;
+  const { membership } = useBoardSettings();
+  const search = membership.search;
+  const found = () => {
+    const { pending, error, query, profiles } = search();
+    if (pending) return "Searching";
+    if (error) return "Could not search profiles.";
+    const isNobody = query.trim().length >= 2 && profiles.length === 0 && !adding()?.pending;
+    return isNobody ? "No matching profiles." : "";
+  };
+  return (
+    <div class="border-border border-t p-2">
+      <button
+        ref={(button) => (steps.places.add = button)}
+        type="button"
+        aria-expanded={isInviting()}
+        disabled={membership.locked() || props.isFull}
+        class="flex h-9 w-full items-center gap-1 rounded-md px-1 text-left text-sm hover:bg-accent disabled:opacity-50"
+        onClick={steps.toggleInvite}
+      >
+        <Icon name="plus-add" />
+        <span class="flex-1">Add people</span>
+        <Icon name="chevron-down" class={cn("transition-transform", isInviting() && "-scale-y-100")} />
+      </button>
+      <Show when={isInviting()}>
+        <div class="flex flex-col gap-1 pt-1">
+          <Input
+            ref={(field) => (steps.places.search = field)}
+            type="search"
+            aria-label="Search people"
+            placeholder="Name or @handle"
+            autocomplete="off"
+            class="h-8 text-sm"
+            value={search().query}
+            disabled={adding()?.pending}
+            onInput={(event) => {
+              if (change()?.kind === "remove" && !membership.locked()) membership.close();
+              if (adding()) membership.query(event.currentTarget.value);
+            }}
+          />
+          <p role="status" class="px-1 text-muted-foreground empty:hidden">
+            {found()}
+          </p>
+          <For each={search().profiles}>
+            {(person) => (
+              <button
+                type="button"
+                disabled={adding()?.pending}
+                class="flex h-11 items-center gap-2.5 rounded-md px-1 text-left hover:bg-accent"
+                onClick={() => void membership.submit(person)}
+              >
+                <MemberAvatar person={person} />
+                <Names
+                  person={person}
+                  second={person.username ? memberDisplayName(person) : handleOf(person)}
+                />
+                <Show
+                  when={adding()?.pending && adding()?.member?.id === person.id}
+                  fallback={<Icon name="plus-add" class="text-muted-foreground" />}
+                >
+                  <Spinner label="Adding" />
+                </Show>
+              </button>
+            )}
+          </For>
+          <Show when={adding()?.check}>
+            <Button
+              variant="destructive"
+              disabled={adding()?.pending}
+              onClick={() => void membership.submit()}
+            >
+              Check people
+            </Button>
+          </Show>
+        </div>
+      </Show>
+    </div>
+  );
+}
+
 /** Who is on a board. Its owner adds and removes people here. */
 export function BoardPeoplePopover(props: { state: RosterState; anchor: HTMLElement | undefined }) {
-  const root = useOrvel();
-  const { roster: loader, membership, options, open, close: closeAll } = useBoardSettings();
+  const { roster: loader, options, open, close } = useBoardSettings();
   const state = () => props.state;
-  const [wantsInvite, setInviting] = createSignal(false);
-  const removeButtons = new Map<string, HTMLButtonElement>();
-  let back: HTMLButtonElement | undefined;
-  let close!: HTMLButtonElement;
-  let add: HTMLButtonElement | undefined;
-  let search: HTMLInputElement | undefined;
-  let keepSearch = false;
-
-  const roster = () => state().roster;
-  const isOwner = () => roster()?.viewerRole === "owner";
-  const change = () => {
-    const now = membership.state();
-    return now?.open && now.board.id === state().board.id ? now : undefined;
-  };
-  const removal = (member: BoardMember) => {
-    const now = change();
-    return now?.kind === "remove" && now.member?.id === member.id ? now : undefined;
-  };
-  const adding = () => (change()?.kind === "add" ? change() : undefined);
-  /** Whoever goes on with adding somebody finds it open. */
-  const isInviting = () => wantsInvite() || !!adding();
-  const count = () => roster()?.members.length ?? state().board.memberCount ?? 1;
-  const later = (place: () => HTMLElement | undefined): void =>
-    void requestAnimationFrame(() => place()?.focus({ preventScroll: true }));
-
-  function startAdding(): void {
-    const now = roster();
-    if (!now || !isOwner()) return;
-    membership.show(state().board, now, "add", undefined, { keepSearch });
-    keepSearch = false;
-  }
-  // A new person can be added as soon as the change before has ended.
-  createEffect<MembershipState["kind"] | undefined>((before) => {
-    const kind = change()?.kind;
-    if (before === "remove" && kind !== "remove") {
-      keepSearch = true;
-      // Not out of the hands of somebody who types the next name already.
-      later(() => (document.activeElement === search ? search : add));
-    } else if (before === "add" && !kind && isInviting()) later(() => search);
-    if (isInviting() && roster() && !kind && !membership.locked()) untrack(startAdding);
-    return kind;
-  });
-  createEffect(
-    on(
-      createMemo(() => !!roster()),
-      () => later(() => back ?? close),
-    ),
-  );
-
-  function toggleInvite(): void {
-    if (membership.locked()) return;
-    const isOpen = !isInviting();
-    setInviting(isOpen);
-    if (isOpen) return void later(() => search);
-    if (adding()) membership.close();
-    later(() => add);
-  }
-  function cancelRemoval(member: BoardMember): void {
-    if (membership.locked()) return;
-    membership.close();
-    later(() => removeButtons.get(member.id));
-  }
-  function goBack(): void {
-    const now = change();
-    if (membership.locked()) return;
-    if (isInviting()) return void toggleInvite();
-    if (now?.kind === "remove" && now.member) return void cancelRemoval(now.member);
-    if (options.state()) open("menu");
-    else closeAll();
-  }
+  const steps = createPeopleSteps(state);
+  const { places } = steps;
+  const count = () => state().roster?.members.length ?? state().board.memberCount ?? 1;
 
   return (
     <BoardSettingsPopover
@@ -114,23 +204,23 @@ export function BoardPeoplePopover(props: { state: RosterState; anchor: HTMLElem
       anchor={props.anchor}
       boardId={state().board.id}
       busy={state().pending}
-      first={() => back ?? close}
-      onEscape={goBack}
-      onClose={closeAll}
+      first={() => places.first}
+      onEscape={steps.goBack}
+      onClose={close}
       isNavigating={() => options.state() !== undefined}
     >
       <BoardSettingsHead
         title={`People | ${count()}`}
         onBack={options.state() && (() => open("menu"))}
         backRef={(button) => {
-          back = button;
+          places.first = button;
         }}
         closeRef={(button) => {
-          close = button;
+          places.first ??= button;
         }}
-        onClose={closeAll}
+        onClose={close}
       />
-      <Show when={state().pending && !roster()}>
+      <Show when={state().pending && !state().roster}>
         <div role="status" aria-label="Loading people" class="flex flex-col gap-2 px-3 pb-3">
           <For each={Array.from({ length: Math.min(Math.max(state().board.memberCount ?? 2, 2), 4) })}>
             {() => <Skeleton class="h-9" />}
@@ -145,7 +235,7 @@ export function BoardPeoplePopover(props: { state: RosterState; anchor: HTMLElem
           <Button
             variant="secondary"
             onClick={() => {
-              (back ?? close).focus({ preventScroll: true });
+              places.first?.focus({ preventScroll: true });
               void loader.load();
             }}
           >
@@ -154,160 +244,14 @@ export function BoardPeoplePopover(props: { state: RosterState; anchor: HTMLElem
         </div>
       </Show>
       <ul class="empty:hidden">
-        <For each={roster()?.members}>
-          {(member) => {
-            const person = { identifier: member.username || member.id, tab: "boards" } as const;
-            const isViewer = () => member.id === root.viewer().id;
-            return (
-              <li>
-                <div class="flex h-11 items-center pr-1.5 pl-3">
-                  <a
-                    href={profileHref(root.routes, person)}
-                    class="flex min-w-0 flex-1 items-center gap-2.5"
-                    onClick={(event) => {
-                      if (!isPlainClick(event)) return;
-                      event.preventDefault();
-                      closeAll();
-                      openProfile(root, person);
-                    }}
-                  >
-                    <MemberAvatar person={member} />
-                    <Names person={member} second={member.username ? memberDisplayName(member) : null} />
-                  </a>
-                  <Show
-                    when={isOwner() && member.role !== "owner"}
-                    fallback={
-                      <span class="pr-1.5 text-muted-foreground">
-                        {member.role === "owner" ? "Owner" : isViewer() ? "You" : ""}
-                      </span>
-                    }
-                  >
-                    <Button
-                      ref={(button) => removeButtons.set(member.id, button)}
-                      variant="ghost"
-                      size="icon"
-                      aria-label={`Remove ${memberLabel(member)}`}
-                      disabled={membership.locked()}
-                      class="text-muted-foreground"
-                      onClick={() => {
-                        membership.show(state().board, roster()!, "remove", member.id, { keepSearch: true });
-                      }}
-                    >
-                      <Icon name="close-remove-small" />
-                    </Button>
-                  </Show>
-                </div>
-                <Show when={removal(member)}>
-                  {(now) => (
-                    <fieldset
-                      aria-label={`Remove ${memberLabel(member)}`}
-                      class="flex items-center justify-end gap-2 px-3 pb-2"
-                    >
-                      <p role="status" class="flex-1">
-                        Remove {memberLabel(member)}?
-                      </p>
-                      <Button
-                        ref={(button) => later(() => button)}
-                        variant="secondary"
-                        disabled={now().pending}
-                        onClick={() => cancelRemoval(member)}
-                      >
-                        {now().check ? "Close" : "Cancel"}
-                      </Button>
-                      <Button
-                        variant="destructive"
-                        disabled={now().pending}
-                        onClick={() => void membership.submit()}
-                      >
-                        {now().pending ? "Removing" : now().check ? "Check people" : "Remove"}
-                      </Button>
-                    </fieldset>
-                  )}
-                </Show>
-              </li>
-            );
-          }}
-        </For>
+        <For each={state().roster?.members}>{(member) => <Member member={member} steps={steps} />}</For>
       </ul>
-      <Show when={isOwner() && BOARD_INVITES_ENABLED}>
-        <div class="border-border border-t p-2">
-          <button
-            ref={add}
-            type="button"
-            aria-expanded={isInviting()}
-            disabled={membership.locked() || count() >= ORVEL_BOARD_LIMITS.people}
-            class="flex h-9 w-full items-center gap-1 rounded-md px-1 text-left text-sm hover:bg-accent disabled:opacity-50"
-            onClick={toggleInvite}
-          >
-            <Icon name="plus-add" />
-            <span class="flex-1">Add people</span>
-            <Icon name="chevron-down" class={cn("transition-transform", isInviting() && "-scale-y-100")} />
-          </button>
-          <Show when={isInviting()}>
-            <div class="flex flex-col gap-1 pt-1">
-              <Input
-                ref={search}
-                type="search"
-                aria-label="Search people"
-                placeholder="Name or @handle"
-                autocomplete="off"
-                class="h-8 text-sm"
-                value={membership.search().query}
-                disabled={adding()?.pending}
-                onInput={(event) => {
-                  if (change()?.kind === "remove" && !membership.locked()) membership.close();
-                  if (adding()) membership.query(event.currentTarget.value);
-                }}
-              />
-              <p role="status" class="px-1 text-muted-foreground empty:hidden">
-                {membership.search().pending
-                  ? "Searching"
-                  : membership.search().error
-                    ? "Could not search profiles."
-                    : membership.search().query.trim().length >= 2 &&
-                        membership.search().profiles.length === 0 &&
-                        !adding()?.pending
-                      ? "No matching profiles."
-                      : ""}
-              </p>
-              <For each={membership.search().profiles}>
-                {(person) => (
-                  <button
-                    type="button"
-                    disabled={adding()?.pending}
-                    class="flex h-11 items-center gap-2.5 rounded-md px-1 text-left hover:bg-accent"
-                    onClick={() => void membership.submit(person)}
-                  >
-                    <MemberAvatar person={person} />
-                    <Names
-                      person={person}
-                      second={person.username ? memberDisplayName(person) : handleOf(person)}
-                    />
-                    <Show
-                      when={adding()?.pending && adding()?.member?.id === person.id}
-                      fallback={<Icon name="plus-add" class="text-muted-foreground" />}
-                    >
-                      <Spinner label="Adding" />
-                    </Show>
-                  </button>
-                )}
-              </For>
-              <Show when={adding()?.check}>
-                <Button
-                  variant="destructive"
-                  disabled={adding()?.pending}
-                  onClick={() => void membership.submit()}
-                >
-                  Check people
-                </Button>
-              </Show>
-            </div>
-          </Show>
-        </div>
+      <Show when={steps.isOwner() && BOARD_INVITES_ENABLED}>
+        <Invitation steps={steps} isFull={count() >= ORVEL_BOARD_LIMITS.people} />
       </Show>
-      <Show when={!state().error && change()?.error}>
+      <Show when={!state().error && steps.change()?.error}>
         <p role="status" class="px-3 pb-3 text-destructive-text">
-          {change()?.error}
+          {steps.change()?.error}
         </p>
       </Show>
     </BoardSettingsPopover>

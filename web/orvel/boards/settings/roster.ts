@@ -1,10 +1,7 @@
-import { ORVEL_BOARD_LIMITS } from "@contracts/orvel";
-import { isRecord } from "@contracts/values";
 import { type Accessor, batch, createSignal } from "solid-js";
 import { createLatestRun, READ_MS, TimeoutError } from "../../changes/latest";
-import { BoardRequestError, type OrvelClient } from "../../client";
-import { safeAddress } from "../pictures";
-import { type BoardRecord, canManageBoard, isMemberId, type OrvelPerson } from "../record";
+import { type OrvelClient, statusOf } from "../../client";
+import { type BoardRecord, canManageBoard, type OrvelPerson } from "../record";
 
 type Role = "owner" | "editor";
 export interface BoardMember extends OrvelPerson {
@@ -13,44 +10,9 @@ export interface BoardMember extends OrvelPerson {
 export interface BoardRoster {
   boardId: string;
   ownerId: string;
-  viewerRole: Role;
+  /** Null for a stranger. */
+  viewerRole: Role | null;
   members: BoardMember[];
-}
-
-/** The people on a board; throws when the answer contradicts itself. */
-export function parseBoardRoster(
-  answer: unknown,
-  boardId: string,
-  viewerId: string | undefined,
-): BoardRoster {
-  const isText = (value: unknown, most: number) => typeof value === "string" && value.length <= most;
-  const isRole = (role: unknown, isOwner: boolean) => role === (isOwner ? "owner" : "editor");
-  if (isRecord(answer) && answer.boardId === boardId && isMemberId(answer.ownerId)) {
-    const { ownerId, viewerRole, members } = answer;
-    const isMember = (value: unknown): value is BoardMember =>
-      isRecord(value) &&
-      isMemberId(value.id) &&
-      isText(value.displayName, 160) &&
-      (value.username == null || isText(value.username, 100)) &&
-      (value.avatarUrl == null || isText(value.avatarUrl, 2048)) &&
-      isRole(value.role, value.id === ownerId) &&
-      (value.id !== viewerId || value.role === viewerRole);
-    const isList =
-      Array.isArray(members) &&
-      members.length <= ORVEL_BOARD_LIMITS.people &&
-      members.every(isMember) &&
-      new Set(members.map(({ id }) => id)).size === members.length;
-    if (isList && isRole(viewerRole, ownerId === viewerId)) {
-      return {
-        ...{ boardId, ownerId, viewerRole: viewerRole as Role },
-        members: members.map(({ id, displayName, username, avatarUrl, role }) => ({
-          ...{ id, displayName, username: username ?? null, role },
-          avatarUrl: safeAddress(avatarUrl),
-        })),
-      };
-    }
-  }
-  throw new Error("Invalid board roster");
 }
 
 export interface RosterState {
@@ -90,14 +52,14 @@ export function createBoardRosterLoader(
     setState({ board, pending: true, error: "" });
     await latest.run(
       async (signal) => {
-        const roster = parseBoardRoster(await client.boardMembers(board.id, signal), board.id, viewerId());
+        const roster = await client.boardMembers(board.id, signal);
         if (signal.aborted) return;
         setState({ board, pending: false, error: "", roster });
         onRoster(roster);
       },
       (error) => {
         if (error instanceof TimeoutError) return void fail("People took too long to load. Try again.");
-        const status = error instanceof BoardRequestError ? error.status : 0;
+        const status = statusOf(error);
         const text = ERRORS[status] ?? "Could not load people. Try again.";
         fail(text);
         if (![401, 403, 404].includes(status)) return;

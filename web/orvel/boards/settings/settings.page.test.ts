@@ -6,7 +6,7 @@ import { createBoardDeleter } from "./deleter";
 import { createBoardEditor } from "./editor";
 import { createBoardMembership } from "./membership";
 import { placeBoardSettingsPopover } from "./placement";
-import { parseBoardRoster } from "./roster";
+import type { BoardMember } from "./roster";
 
 const idOf = (at: number) => `00000000-0000-4000-8000-${String(at).padStart(12, "0")}`;
 const [ADA, BO, CY] = [idOf(900), idOf(901), idOf(902)];
@@ -136,8 +136,8 @@ it("deletes a board only as the person has seen it, and then looks whether it ha
   expect(onDeleted).toHaveBeenCalledWith(TRIPS.id, true);
 });
 
-const person = (id: string, role: "owner" | "editor") => ({ id, displayName: "Ann Lee", role });
-const roster = (...members: object[]) => ({
+const person = (id: string, role: "owner" | "editor"): BoardMember => ({ id, displayName: "Ann Lee", role });
+const roster = (...members: BoardMember[]) => ({
   ...{ boardId: TRIPS.id, ownerId: ADA, viewerRole: "owner" as const },
   members: [person(ADA, "owner"), ...members],
 });
@@ -159,7 +159,7 @@ it("looks once for whom somebody types, and adds nobody twice", async () => {
       ...([vi.fn(), vi.fn(), vi.fn()] as const),
     ),
   );
-  membership.show(TRIPS, parseBoardRoster(people, TRIPS.id, ADA), "add");
+  membership.show(TRIPS, people, "add");
   for (const typed of ["@a", "@ann ", "@ann  lee"]) membership.query(typed);
   await vi.advanceTimersByTimeAsync(300);
   expect(searchProfiles.mock.calls.map(([query]: unknown[]) => query)).toEqual(["ann lee"]);
@@ -175,14 +175,6 @@ it("looks once for whom somebody types, and adds nobody twice", async () => {
     "This person is on the board.",
     1,
   ]);
-});
-
-it.each([
-  ["somebody twice", roster(person(BO, "editor"), person(BO, "editor"))],
-  ["a second owner", roster(person(BO, "owner"))],
-  ["another board", { ...roster(), boardId: idOf(2) }],
-])("takes no list of people with %s", (_, answer) => {
-  expect(() => parseBoardRoster(answer, TRIPS.id, ADA)).toThrow("Invalid board roster");
 });
 
 const anchor = (left: number, right: number) => ({ left, right, top: 300, bottom: 328 });

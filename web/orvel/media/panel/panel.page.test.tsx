@@ -2,7 +2,7 @@ import "@ui/theme/theme.css";
 import { show } from "@ui/kit/testing";
 import { createRoot } from "solid-js";
 import { afterEach, expect, it } from "vitest";
-import { normalizeMediaRecord } from "../../client";
+import type { MediaItem } from "../../client";
 import { createMediaGeometry } from "../../wall/geometry";
 import { copyPictureToClipboard, encodePictureAsPng, fetchCopyablePicture } from "./copy";
 import { FullSizeImageOverlay } from "./full-size";
@@ -65,7 +65,7 @@ it.each([
 
 it("asks for a page of savers again that came with its own cursor", () =>
   createRoot(async (dispose) => {
-    const person = (id: string) => ({ id, displayName: id, initials: id });
+    const person = (id: string) => ({ id, displayName: id, initials: id, username: null, avatarUrl: null });
     const asked: (string | undefined)[] = [];
     const answers = [
       { users: [person("me"), person("bo")], nextCursor: "b" },
@@ -93,7 +93,10 @@ it("shows a picture at full size at once, and in the same place when sharper one
   const [preview, large, original] = await Promise.all(
     [120, 600, 2400].map(async (width) => URL.createObjectURL(await draw(width, width / 1.5))),
   );
-  const item = normalizeMediaRecord({ id: "a", title: "Wall", width: 2400, height: 1600, src: preview });
+  const item: MediaItem = {
+    ...{ id: "a", mediaType: "image", title: "Wall", src: preview!, dominantColor: "#000000" },
+    ...{ width: 2400, height: 1600, aspectRatio: 1.5 },
+  };
   const geometry = {
     ...createMediaGeometry(),
     fullSizeSource: () => large!,

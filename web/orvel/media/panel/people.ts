@@ -1,7 +1,6 @@
 import { type Accessor, createEffect, createSignal, on, onCleanup, untrack } from "solid-js";
 import type { OrvelClient } from "../../client";
 
-const SHOWN_LIKERS = 36;
 const compact = new Intl.NumberFormat("en", { notation: "compact", maximumFractionDigits: 1 });
 /** "1.2K" */
 export const formatCompactCount = (count: number): string =>
@@ -15,10 +14,6 @@ export interface MediaPerson {
   username?: string | null;
   avatarUrl?: string | null;
 }
-const isPerson = (value: unknown): value is MediaPerson => {
-  const { id, displayName, initials } = (value ?? {}) as MediaPerson;
-  return typeof id === "string" && !!id && typeof displayName === "string" && typeof initials === "string";
-};
 /** Each once, and never whoever looks on. */
 const othersIn = (people: readonly MediaPerson[], viewerId: string | undefined) => [
   ...new Map(people.filter(({ id }) => id !== viewerId).map((one) => [one.id, one])).values(),
@@ -49,8 +44,6 @@ export function createLikerPreview(
     try {
       const { likers, total } = await client.likers(mediaId, signal);
       if (signal.aborted) return;
-      const isRight = Array.isArray(likers) && likers.length <= SHOWN_LIKERS && likers.every(isPerson);
-      if (!isRight || !Number.isSafeInteger(total) || total < 0) throw new Error("Invalid liker preview");
       loaded = now;
       setState({ likers: othersIn(likers, viewerId), total, pending: false, error: false });
     } catch {
@@ -97,8 +90,8 @@ export function createSaverList(
     counting = new AbortController();
     const { signal } = counting;
     // Without an answer the count stays as it was.
-    const count = await client.savedCount(mediaId, signal).catch(() => Number.NaN);
-    if (!signal.aborted && Number.isFinite(count) && count >= 0) setSavedCount(count);
+    const count = await client.savedCount(mediaId, signal).catch(savedCount);
+    if (!signal.aborted) setSavedCount(count);
   }
   async function loadSavers(isReset = false): Promise<void> {
     const before = untrack(savers);
@@ -111,13 +104,12 @@ export function createSaverList(
     try {
       const { users, nextCursor } = await client.savers(mediaId, signal, cursor ?? undefined);
       if (signal.aborted) return;
-      if (!Array.isArray(users) || !users.every(isPerson)) throw new Error("Invalid savers");
       if (cursor && nextCursor === cursor) throw new Error("Repeated saver cursor");
       failed = undefined;
       const known = cursor ? before.users : [];
       setSavers({
         users: othersIn([...known, ...users], viewerId),
-        nextCursor: typeof nextCursor === "string" && nextCursor ? nextCursor : null,
+        nextCursor,
         pending: false,
         error: false,
       });

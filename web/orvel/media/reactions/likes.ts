@@ -21,12 +21,25 @@ const KEPT = 20;
 const READ_AGAIN_MS = [700, 2000];
 const NOT_TAKEN = "Could not update like. Your confirmed state is shown. Try again.";
 
-function validateReactionState(told: { count: unknown; liked: unknown }): Likes {
-  const { count, liked } = told;
-  if (Number.isSafeInteger(count) && (count as number) >= 0 && typeof liked === "boolean") {
-    return { count: count as number, liked };
+type LikeClient = Pick<OrvelClient, "reaction" | "react">;
+const readLikes = (client: LikeClient, id: string, signal: AbortSignal): Promise<Likes> =>
+  client.reaction(id, AbortSignal.any([signal, AbortSignal.timeout(READ_MS)]));
+
+/** Likes a picture, or takes that back; answers what the service says then, whatever became of the request. */
+export async function sendLike(
+  client: LikeClient,
+  id: string,
+  like: boolean,
+  signal: AbortSignal,
+  feedEvent?: unknown,
+): Promise<Likes> {
+  try {
+    const inTime = AbortSignal.any([signal, AbortSignal.timeout(CHANGE_MS)]);
+    const { count, liked } = await client.react(id, like, inTime, feedEvent);
+    return { count, liked };
+  } catch {
+    return readLikes(client, id, signal);
   }
-  throw new Error("Invalid reaction state");
 }
 
 const likesOf = (item: MediaItem): Likes => ({
@@ -52,7 +65,7 @@ interface Kept {
 }
 
 /** Who likes what, for all of Orvel: places that show the same picture share one state. */
-export function createLikeStore(client: Pick<OrvelClient, "reaction" | "react">, lock: MediaChangeLock) {
+export function createLikeStore(client: LikeClient, lock: MediaChangeLock) {
   /** The one that was asked for last is the last. */
   const entries = new Map<string, Kept>();
   const listeners = new Set<(id: string, likes: Likes) => void>();
@@ -92,8 +105,6 @@ export function createLikeStore(client: Pick<OrvelClient, "reaction" | "react">,
     entry.reading = new AbortController();
     return entry.reading.signal;
   };
-  const read = async (id: string, signal: AbortSignal) =>
-    validateReactionState(await client.reaction(id, AbortSignal.any([signal, AbortSignal.timeout(READ_MS)])));
 
   async function refresh(entry: Kept): Promise<void> {
     const { item } = entry;
@@ -106,7 +117,7 @@ export function createLikeStore(client: Pick<OrvelClient, "reaction" | "react">,
       if (waitMs) await pause(waitMs, signal);
       if (signal.aborted) return;
       try {
-        const likes = await read(item.id, signal);
+        const likes = await readLikes(client, item.id, signal);
         if (!signal.aborted) confirm(item.id, likes);
         return;
       } catch (reason) {
@@ -115,16 +126,6 @@ export function createLikeStore(client: Pick<OrvelClient, "reaction" | "react">,
       }
     }
     entry.set({ known: false, refreshing: false, error: "Couldn't load likes." });
-  }
-
-  /** Likes a picture, or takes that back; answers what the service says then, whatever became of the request. */
-  async function send(id: string, like: boolean, signal: AbortSignal, feedEvent?: unknown): Promise<Likes> {
-    try {
-      const within = AbortSignal.any([life.signal, AbortSignal.timeout(CHANGE_MS)]);
-      return validateReactionState(await client.react(id, like, within, feedEvent));
-    } catch {
-      return await read(id, signal);
-    }
   }
 
   async function toggle(entry: Kept): Promise<void> {
@@ -136,7 +137,7 @@ export function createLikeStore(client: Pick<OrvelClient, "reaction" | "react">,
     const signal = readAnew(entry);
     entry.set({ liked: !liked, count: Math.max(0, count + (liked ? -1 : 1)), pending: true, error: "" });
     try {
-      const likes = await send(item.id, !liked, signal);
+      const likes = await sendLike(client, item.id, !liked, signal);
       if (!life.signal.aborted) confirm(item.id, likes, likes.liked === liked ? NOT_TAKEN : "");
     } catch {
       const error = "Couldn't confirm your like.";

@@ -18,7 +18,6 @@ export interface OwnerState extends Words {
 }
 
 const FIELDS = ["title", "description", "sourceUrl"] as const;
-const isTextOrNull = (value: unknown) => value === null || typeof value === "string";
 
 function errorText(reason: unknown, change: "save" | "delete"): string {
   const status = statusOf(reason);
@@ -31,22 +30,8 @@ function errorText(reason: unknown, change: "save" | "delete"): string {
   return `Could not confirm ${what}. It may have completed. Try again.`;
 }
 
-/** What the service has stored, if it says so in the form that everybody else gets. */
-function readConfirmed(told: Record<string, unknown>, id: string): Words {
-  const media = told.media as Record<string, unknown> | undefined;
-  if (told.ok !== true || media?.id !== id || !FIELDS.every((name) => isTextOrNull(media[name]))) {
-    throw new Error("Unconfirmed edit");
-  }
-  const words = Object.fromEntries(FIELDS.map((name) => [name, media[name] ?? ""])) as Words;
-  const isLinkRight = !words.sourceUrl || normalizeReferenceLink(words.sourceUrl) === words.sourceUrl;
-  if (!isLinkRight || FIELDS.some((name) => words[name].length > ORVEL_MEDIA_LIMITS[name])) {
-    throw new Error("Invalid canonical metadata");
-  }
-  return words;
-}
-
 /** The service has said no, and nothing has changed. */
-const isRefusal = (reason: unknown) => [400, 401, 403, 404, 429].includes(statusOf(reason) ?? 0);
+const isRefusal = (reason: unknown) => [400, 401, 403, 404, 429].includes(statusOf(reason));
 
 /** The one picture of their own that somebody is changing or deleting. */
 export function createMediaOwnerEditor(
@@ -102,7 +87,8 @@ export function createMediaOwnerEditor(
   async function saveWords({ id, title, description, sourceUrl }: OwnerState, signal: AbortSignal) {
     const wanted = { title: title.trim(), description: description.trim(), sourceUrl };
     try {
-      return readConfirmed(await client.update(id, wanted, signal), id);
+      const { media } = await client.update(id, wanted, signal);
+      return { title: media.title, description: media.description, sourceUrl: media.sourceUrl };
     } catch (reason) {
       if (isRefusal(reason)) throw reason;
       const found = await client.image(id, AbortSignal.any([life.signal, AbortSignal.timeout(READ_MS)]));
@@ -112,9 +98,7 @@ export function createMediaOwnerEditor(
   }
   async function removeMedia({ id }: OwnerState, signal: AbortSignal): Promise<void> {
     try {
-      const told = await client.remove(id, signal);
-      if (told.ok !== true || told.deleted !== true || told.id !== id)
-        throw new Error("Unconfirmed deletion");
+      await client.remove(id, signal);
     } catch (reason) {
       // One that has gone already may have gone by a request whose answer was lost.
       if (isRefusal(reason) && statusOf(reason) !== 404) throw reason;

@@ -1,29 +1,17 @@
 import { createRoot } from "solid-js";
 import { expect, it } from "vitest";
-import {
-  type MediaItem,
-  MediaRequestError,
-  normalizeMediaRecord,
-  OwnerRequestError,
-  ReportRequestError,
-} from "../../client";
+import { type MediaItem, MediaRequestError, OwnerRequestError, ReportRequestError } from "../../client";
 import { createMediaCollection } from "../../lists/collection";
 import { createLikeStore } from "./likes";
 import { createMediaChangeLock } from "./lock";
 import { createMediaOwnerEditor } from "./owner";
 import { createMediaReporter } from "./reports";
 
-const picture = (id: string, more = {}): MediaItem =>
-  normalizeMediaRecord({
-    id,
-    title: "Chair",
-    width: 3,
-    height: 4,
-    src: "/a",
-    previewUrl: "/a",
-    ownerId: "ada",
-    ...more,
-  });
+const picture = (id: string, more = {}): MediaItem => ({
+  ...{ id, mediaType: "image", title: "Chair", src: "/a", previewUrl: "/a", ownerId: "ada" },
+  ...{ width: 3, height: 4, aspectRatio: 0.75, dominantColor: "#000000" },
+  ...more,
+});
 const lost = () => Promise.reject(new TypeError("Lost"));
 
 /** A service with one like, whose answers can get lost before or after a change. */
@@ -77,10 +65,10 @@ it.each([
 });
 
 it("keeps a report until the service has it", async () => {
-  const answers: (() => Promise<Record<string, unknown>>)[] = [
+  const answers = [
     () => Promise.reject(new ReportRequestError(429)),
-    async () => ({ ok: true, duplicate: "yes" }),
-    async () => ({ ok: true }),
+    lost,
+    async () => ({ ok: true, duplicate: false }),
   ];
   const sent: unknown[] = [];
   const report = (_id: string, body: unknown) => {
@@ -114,22 +102,21 @@ it("keeps a report until the service has it", async () => {
 
 it("changes and deletes one's own picture, whatever answers are lost", async () => {
   let stored: MediaItem | null = picture("a");
-  let loses = false;
+  /** Whether a deletion gets there, though nobody hears of it. */
+  let isTaken = false;
   const client = {
     async image() {
       if (!stored) throw new MediaRequestError(404);
       return stored;
     },
-    async update(id: string, words: unknown) {
-      stored = { ...stored!, ...(words as object) };
-      return loses
-        ? lost()
-        : { ok: true, media: { id, sourceUrl: null, description: null, ...(words as object) } };
+    async update(_id: string, words: object) {
+      stored = { ...stored!, ...words };
+      return lost();
     },
-    async remove(id: string): Promise<Record<string, unknown>> {
+    async remove() {
       if (!stored) throw new OwnerRequestError(404);
-      if (loses) stored = null;
-      return loses ? lost() : { ok: true, id };
+      if (isTaken) stored = null;
+      return lost();
     },
   };
   await createRoot(async (dispose) => {
@@ -142,7 +129,6 @@ it("changes and deletes one's own picture, whatever answers are lost", async () 
     await editor.save();
     expect(editor.state()!.error).toBe("Use a valid link.");
     editor.field("sourceUrl", " Example.org/a ");
-    loses = true;
     await editor.save();
     expect(editor.notice()).toBe("Media updated. Chair");
     const told = collection.reconcile([picture("a")])[0];
@@ -150,11 +136,10 @@ it("changes and deletes one's own picture, whatever answers are lost", async () 
 
     editor.open(told!);
     editor.arm(true);
-    loses = false;
     await editor.remove();
     expect(editor.state()!.error).toBe("Could not confirm deletion. It may have completed. Try again.");
     expect(collection.isDeleted("a")).toBe(false);
-    loses = true;
+    isTaken = true;
     await editor.remove();
     expect([editor.state(), collection.isDeleted("a")]).toEqual([null, true]);
     dispose();

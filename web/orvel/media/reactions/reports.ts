@@ -89,7 +89,7 @@ const errorText = (reason: unknown) =>
     401: "Your session has expired. Sign in again before retrying.",
     429: "Too many reports. Wait a little before trying again.",
     503: "Nobody reads reports here yet.",
-  })[statusOf(reason) ?? 0] ?? "Could not confirm this report. It may have been received. Try again.";
+  })[statusOf(reason)] ?? "Could not confirm this report. It may have been received. Try again.";
 
 function describeReport({ label, reason }: ReportCategory, detail: string, note: string) {
   const lines = [
@@ -112,15 +112,13 @@ export function createMediaReporter(client: Pick<OrvelClient, "report">, lock: M
     setState((now) => (now && !now.pending ? { ...now, ...fields, error: "" } : now));
   };
 
-  /** Sends a report; answers whether there was one already. Fails unless the service has said that it has it. */
+  /** Sends a report; answers whether there was one already. */
   async function send(id: string, body: { reason: ReportReason; details?: string; feedEvent?: unknown }) {
     const free = lock.take("report", id);
     if (!free) throw new Error("Another report is on its way");
     try {
       const signal = AbortSignal.any([life.signal, AbortSignal.timeout(CHANGE_MS)]);
-      const { ok, duplicate = false } = await client.report(id, body, signal);
-      if (ok !== true || typeof duplicate !== "boolean") throw new Error("Unconfirmed report");
-      return duplicate;
+      return (await client.report(id, body, signal)).duplicate;
     } finally {
       free();
     }

@@ -3,7 +3,7 @@ import { show } from "@ui/kit/testing";
 import { createSignal, Show } from "solid-js";
 import { afterEach, expect, it, vi } from "vitest";
 import { page as browserPage, commands, userEvent } from "vitest/browser";
-import { normalizeMediaRecord } from "../../client/record";
+import type { MediaItem } from "../../client/record";
 import { createFilms } from "./films";
 import { pickStartLevel } from "./hls";
 import { createVideoPool } from "./pool";
@@ -11,17 +11,11 @@ import { LoopingVideoTile, WarmPreviewVideo } from "./surfaces";
 
 let page: ReturnType<typeof show> | undefined;
 afterEach(() => page?.dispose());
-const film = (src: string, more = {}) =>
-  normalizeMediaRecord({
-    id: src.slice(-20),
-    mediaType: "video",
-    title: "Film",
-    width: 16,
-    height: 9,
-    src,
-    previewUrl: src,
-    ...more,
-  });
+const film = (src: string, more = {}): MediaItem => ({
+  ...{ id: src.slice(-20), mediaType: "video", title: "Film", src, previewUrl: src },
+  ...{ width: 16, height: 9, aspectRatio: 16 / 9, dominantColor: "#000000" },
+  ...more,
+});
 const video = () => document.querySelector("video");
 
 it("lets a few films on screen play, and those that have left it end first", () => {

@@ -1,8 +1,6 @@
-import { type BoardRecord, boardNameKey, ownedBoards, parseBoardList } from "../../boards/record";
+import { type BoardRecord, boardNameKey, ownedBoards } from "../../boards/record";
 import type { OrvelClient } from "../../client";
-import { readCursor } from "../../lists/validate";
 import { ORGANISE_PLAN_LIMITS } from "../plan";
-import { OrganiseError } from "./errors";
 
 export type OrganiseClient = Pick<
   OrvelClient,
@@ -17,34 +15,22 @@ export type OrganiseClient = Pick<
 >;
 
 /** The person's own boards in their order, the inbox included. */
-export async function readOwnBoards(
+export const readOwnBoards = async (
   client: Pick<OrvelClient, "boards">,
   viewerId: string,
   signal: AbortSignal,
-): Promise<BoardRecord[]> {
-  const told = await client.boards(signal);
-  try {
-    return ownedBoards(parseBoardList(told), viewerId);
-  } catch {
-    throw new OrganiseError("Your boards could not be read.");
-  }
-}
+): Promise<BoardRecord[]> => ownedBoards(await client.boards(signal), viewerId);
 
-interface Page {
-  hasMore?: unknown;
-  nextCursor?: unknown;
-}
 /** A list of the service, page by page, as far as the caller reads on. */
-export async function* readPages<Answer extends Page>(
+export async function* readPages<Answer extends { nextCursor: string | null }>(
   signal: AbortSignal,
-  read: (cursor: string | undefined) => Promise<Answer>,
+  read: (cursor: string | null) => Promise<Answer>,
 ): AsyncGenerator<Answer & { isLast: boolean }> {
-  let cursor: string | null | undefined;
+  let cursor: string | null = null;
   do {
     signal.throwIfAborted();
-    const page = await read(cursor ?? undefined);
-    cursor = readCursor(page);
-    if (cursor === undefined) throw new Error("Invalid page");
+    const page = await read(cursor);
+    cursor = page.nextCursor;
     yield { ...page, isLast: cursor === null };
   } while (cursor);
 }

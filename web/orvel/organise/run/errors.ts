@@ -21,12 +21,12 @@ export function organiseFailureText(error: unknown, signal?: AbortSignal): strin
   if (error instanceof OrganiseError) return error.message;
   if ((error as { nameTaken?: boolean } | null)?.nameTaken) return NAME_TAKEN;
   if (error instanceof TypeError) return "Orvel could not be reached.";
-  return REASONS[statusOf(error) ?? 0] ?? "Orvel did not answer as expected.";
+  return REASONS[statusOf(error)] ?? "Orvel did not answer as expected.";
 }
 
 /** The service has said no: nothing has changed. Any other failure leaves open what has come of a write. */
 export function isRefusal(error: unknown): boolean {
-  const status = statusOf(error) ?? 0;
+  const status = statusOf(error);
   return status >= 400 && status < 500;
 }
 export const isMissing = (error: unknown): boolean => statusOf(error) === 404;

@@ -42,7 +42,7 @@ async function writeBatch(
       throw error;
     }
     // An answer that leaves some out means pictures that are no longer in Orvel.
-    const isAnswer = !!receipt.completed && statusOf(error) === undefined;
+    const isAnswer = !!receipt.completed && statusOf(error) === 0;
     if (isAnswer && completed.length > 0) return report({ board, settled: items, changed });
     const there = await readBoardItemIds(client, board, AbortSignal.timeout(READ_MS)).catch(() => null);
     const done = items.filter((id) => there?.includes(id) === isSaved);

@@ -1,5 +1,5 @@
 import { ORVEL_BOARD_LIMITS } from "@contracts/orvel";
-import { boardNameKey, isBoard } from "../../boards/record";
+import { boardNameKey } from "../../boards/record";
 import type { OrganiseRun } from "./apply";
 import { freeBoardName, type OrganiseClient, readBoardPages, readOwnBoards, renameInTurn } from "./boards";
 import { isMissing, organiseFailureText } from "./errors";
@@ -116,8 +116,7 @@ export async function undoOrganisePlan(
     const own = new Set(left.added.flatMap((entry) => (entry.board === board ? entry.item : [])));
     try {
       for await (const { board: now, media } of readBoardPages(client, board, signal)) {
-        if (!isBoard(now) || now.name !== name || (now.memberCount ?? 1) > 1 || now.count > own.size)
-          return false;
+        if (now.name !== name || (now.memberCount ?? 1) > 1 || now.count > own.size) return false;
         if (!media.every(({ id }) => own.has(id))) return false;
       }
       return true;
