@@ -1,15 +1,15 @@
-import { createSignal } from "solid-js";
+import { projectSignal } from "@engine/basics";
 
 // Which animation panels stand open. The inspector makes its sections anew with every selection; the panels
 // stay open and go on with the newly selected layer.
 
 /** The layer whose animation panels are open. */
-export const [animationEditorHost, setAnimationEditorHost] = createSignal<number | null>(null);
+export const [animationEditorHost, setAnimationEditorHost] = projectSignal<number | null>(null);
 /** The animation whose editor is open. */
-export const [openAnimation, setOpenAnimation] = createSignal<number | null>(null);
-export const [presetsPickerOpen, setPresetsPickerOpen] = createSignal(false);
+export const [openAnimation, setOpenAnimation] = projectSignal<number | null>(null);
+export const [presetsPickerOpen, setPresetsPickerOpen] = projectSignal(false);
 /** The animation that the next picked preset changes; without one it adds an animation. */
-export const [presetTarget, setPresetTarget] = createSignal<number | null>(null);
+export const [presetTarget, setPresetTarget] = projectSignal<number | null>(null);
 
 export function showPresets(layer: number, target: number | null): void {
   setPresetTarget(target);

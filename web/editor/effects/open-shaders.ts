@@ -1,12 +1,13 @@
-import { batch, createSignal } from "solid-js";
+import { projectSignal } from "@engine/basics";
+import { batch } from "solid-js";
 
 // Which shader panel stands open. The inspector makes its sections anew with every selection; a panel hides with its
 // layer and is there again when the layer is selected again.
 
 /** The layer that a shader is being picked for. */
-const [pickingFor, setPickingFor] = createSignal<number | null>(null);
+const [pickingFor, setPickingFor] = projectSignal<number | null>(null);
 /** The shader whose editor is open. */
-const [openShader, setOpenShader] = createSignal<number | null>(null);
+const [openShader, setOpenShader] = projectSignal<number | null>(null);
 
 export { openShader, pickingFor };
 

@@ -1,15 +1,14 @@
 import { registerSubItemOpener, shaderNames } from "@editor/timeline";
-import { provide } from "@engine/basics";
+import { projectSignal, provide } from "@engine/basics";
 import { selectEntitiesOnly } from "@engine/clips";
 import { isLayerEffectDefinition, shaderEffectDefinition } from "@engine/effects";
 import { hasComponent, parentOf } from "@engine/world/core";
-import { createSignal } from "solid-js";
 import { showShader } from "./open-shaders";
 
 // The timeline has a row for each effect and each shader paint; a click opens its settings in the property panel.
 
 /** The effect that the property panel is to open; it takes the request back. */
-export const [effectToInspect, requestEffectInspect] = createSignal<number | null>(null);
+export const [effectToInspect, requestEffectInspect] = projectSignal<number | null>(null);
 
 provide(shaderNames, { labelOf: (world, eid) => shaderEffectDefinition(world, eid)?.label ?? null });
 

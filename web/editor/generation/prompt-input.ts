@@ -1,10 +1,11 @@
 import type { GenerationSettings } from "@ai/generation";
+import { projectSignal } from "@engine/basics";
 import { createSignal } from "solid-js";
 
 /** Whether the composer stands over the canvas. */
 export const [promptInputOpen, setPromptInputOpen] = createSignal(false);
 /** What it begins with; null for a new picture. */
-const [promptInputConfig, setPromptInputConfig] = createSignal<GenerationSettings | null>(null);
+const [promptInputConfig, setPromptInputConfig] = projectSignal<GenerationSettings | null>(null);
 
 export { promptInputConfig };
 

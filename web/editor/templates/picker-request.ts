@@ -1,5 +1,5 @@
+import { projectSignal } from "@engine/basics";
 import type { ManifestParam } from "@templates/registry/controls";
-import { createSignal } from "solid-js";
 
 /** A part of a template for which somebody wants another picture. */
 interface PickerRequest {
@@ -8,7 +8,7 @@ interface PickerRequest {
 }
 
 /** It was pressed on the canvas; the field in the panel that sets its picture takes the request over. */
-export const [templatePickerRequest, setTemplatePickerRequest] = createSignal<PickerRequest | null>(null);
+export const [templatePickerRequest, setTemplatePickerRequest] = projectSignal<PickerRequest | null>(null);
 
 /** Whether it is for a control of a template. */
 export function isPickerRequestedFor(host: number, control: ManifestParam): boolean {

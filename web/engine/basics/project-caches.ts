@@ -1,4 +1,4 @@
-import { createRoot, createSignal, type Setter, type Signal, untrack } from "solid-js";
+import { createRoot, createSignal, type Setter, type Signal, type SignalOptions, untrack } from "solid-js";
 
 const resets = new Set<() => void>();
 
@@ -43,7 +43,7 @@ export function perProject<T>(make: () => T): () => T {
 }
 
 /** A signal of a module that begins anew with each project. */
-export function projectSignal<T>(first: T): Signal<T> {
-  const signal = perProject(() => createSignal(first));
+export function projectSignal<T>(first: T, options?: SignalOptions<T>): Signal<T> {
+  const signal = perProject(() => createSignal(first, options));
   return [() => signal()[0](), ((next: never) => untrack(signal)[1](next)) as Setter<T>];
 }

@@ -10,6 +10,7 @@ import {
   type EditorWorld,
   GeometryKind,
   hasComponent,
+  perWorld,
   setComponent,
   stackingOrderOf,
 } from "@engine/world/core";
@@ -93,7 +94,7 @@ interface FrameLayout {
   layers: readonly PlacedLayer[];
 }
 /** How each frame was left when its size was changed last. */
-const leftLayouts = new WeakMap<EditorWorld, Map<number, FrameLayout>>();
+const leftLayouts = perWorld(() => new Map<number, FrameLayout>());
 
 /**
  * How the layers of a frame lie in it. While a size is stepped or dragged, others come in between, in whose middle something
@@ -113,7 +114,7 @@ function readLayout(world: EditorWorld, frame: number): FrameLayout {
       isMiddle: { x: isMiddle(box.x, box.width, width), y: isMiddle(box.y, box.height, height) },
     };
   });
-  const left = leftLayouts.get(world)?.get(frame);
+  const left = leftLayouts(world).get(frame);
   const placesOf = (layout: FrameLayout) => [
     layout.width,
     layout.height,
@@ -142,8 +143,7 @@ function keepLayout(world: EditorWorld, frame: number, resize: () => void): void
       });
   }
   const layers = before.layers.map((layer) => ({ ...layer, box: boxAround(world, [layer.eid]) }));
-  const left = leftLayouts.get(world) ?? new Map<number, FrameLayout>();
-  leftLayouts.set(world, left.set(frame, { ...size, layers }));
+  leftLayouts(world).set(frame, { ...size, layers });
 }
 
 /** Gives a frame one of the listed sizes; a locked shape is locked to the new one. */

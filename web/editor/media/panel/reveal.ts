@@ -1,26 +1,27 @@
+import { projectSignal } from "@engine/basics";
 import { assetFolderOf } from "@engine/media/import";
 import { recordingCompanions } from "@engine/media/source";
 import type { EditorWorld } from "@engine/world/core";
-import { batch, createEffect, createSignal, on } from "solid-js";
+import { batch, createEffect, on } from "solid-js";
 import type { MediaList } from "./list";
 import type { MediaSelection } from "./selection";
 
 /** Set from outside to show one file in the panel. */
-const [assetToShow, setAssetToShow] = createSignal<{ world: EditorWorld; id: string } | null>(null);
+const [assetToShow, setAssetToShow] = projectSignal<string | null>(null);
 
 /** Selects a file in the media panel and scrolls to it. */
 export function revealAssetInMedia(world: EditorWorld, id: string): void {
   const companions = [...recordingCompanions(world.assets.values())];
   // A camera's film stands under that of its screen.
   const shown = companions.find(([, camera]) => camera.id === id)?.[0] ?? id;
-  setAssetToShow({ world, id: shown });
+  setAssetToShow(shown);
 }
 
 /** Has the panel do so, also where it opens only now. */
 export function followRevealedAsset(world: EditorWorld, list: MediaList, selection: MediaSelection): void {
   createEffect(
-    on(assetToShow, (request) => {
-      const asset = request?.world === world ? world.assets.get(request.id) : undefined;
+    on(assetToShow, (id) => {
+      const asset = world.assets.get(id ?? "");
       if (!asset) return;
       setAssetToShow(null);
       batch(() => {

@@ -1,3 +1,4 @@
+import { perProject } from "@engine/basics";
 import { SECONDARY_BUTTON } from "@engine/canvas/gestures";
 import { setTimelinePlayhead, timelinePlayhead } from "@engine/clips";
 import { layerLocalFrame } from "@engine/world/animation";
@@ -74,14 +75,14 @@ export const setBentoDragState = (world: EditorWorld, host: number, preview: Ben
   previewTemplate(world, host, preview && { [BENTO_DRAG]: preview });
 
 /** Of several blocks that show one picture, the one that was pressed last. */
-const pressed = new Map<string, string>();
+const pressed = perProject(() => new Map<string, string>());
 
 /** Picks a block alone, or the slots that are given with it. */
 export function pickBlock(world: EditorWorld, host: number, id: string, slots?: ReadonlySet<number>): void {
   const key = world.components.Key[host] ?? "";
   const slot = slotIn(world, host, id);
   if (slot === null || !key) return;
-  pressed.set(key, id);
+  pressed().set(key, id);
   setSelectedTemplateSlots(key, slots ?? new Set([slot]));
 }
 
@@ -125,7 +126,7 @@ export function pickedBlocks(key: string, shown: Shown, layout?: number): string
       const ids = state.blocks.flatMap(({ id }, at) => (slotOfBlock(pictures, at) === slot ? [id] : []));
       const inView = ids.filter((id) => places[id]);
       const candidates = inView.length ? inView : ids;
-      return candidates.find((id) => id === pressed.get(key)) ?? candidates[0] ?? [];
+      return candidates.find((id) => id === pressed().get(key)) ?? candidates[0] ?? [];
     });
 }
 

@@ -1,5 +1,5 @@
+import { projectSignal } from "@engine/basics";
 import { createPreferenceSwitch } from "@engine/settings";
-import { createSignal } from "solid-js";
 
 /** Which slots of which template are pointed at, picked and opened. The canvas and the panel show the same ones. */
 
@@ -14,7 +14,7 @@ const isSameSet = (a: ReadonlySet<number>, b: ReadonlySet<number>) =>
   a.size === b.size && [...a].every((slot) => b.has(slot));
 const isSamePlace = (a: SlotPlace | null, b: SlotPlace | null) => a?.key === b?.key && a?.slot === b?.slot;
 
-const [selection, setSelection] = createSignal<ReadonlyMap<string, ReadonlySet<number>>>(new Map());
+const [selection, setSelection] = projectSignal<ReadonlyMap<string, ReadonlySet<number>>>(new Map());
 
 export const getSelectedTemplateSlots = (key: string): ReadonlySet<number> => selection().get(key) ?? NONE;
 
@@ -41,8 +41,8 @@ export function clearAllSlotSelections(): void {
   if (selection().size) setSelection(new Map());
 }
 
-const [hoveredOnCanvas, setHoveredOnCanvas] = createSignal<SlotPlace | null>(null, { equals: isSamePlace });
-const [hoveredInList, setHoveredInList] = createSignal<SlotPlace | null>(null, { equals: isSamePlace });
+const [hoveredOnCanvas, setHoveredOnCanvas] = projectSignal<SlotPlace | null>(null, { equals: isSamePlace });
+const [hoveredInList, setHoveredInList] = projectSignal<SlotPlace | null>(null, { equals: isSamePlace });
 
 export {
   hoveredInList as getListHoveredSlot,
@@ -56,13 +56,13 @@ export function clearSlotSelection(key: string): void {
   if (hoveredOnCanvas()?.key === key) setHoveredOnCanvas(null);
 }
 
-const [adjusted, setAdjusted] = createSignal<SlotPlace | null>(null, { equals: isSamePlace });
+const [adjusted, setAdjusted] = projectSignal<SlotPlace | null>(null, { equals: isSamePlace });
 
 /** The slot whose editor is open. */
 export { adjusted as getAdjustedSlot };
 
 /** The template whose settings have given way to the editor of one of its slots. */
-export const [coveredTemplate, setCoveredTemplate] = createSignal<string | null>(null);
+export const [coveredTemplate, setCoveredTemplate] = projectSignal<string | null>(null);
 
 export const openSlotAdjust = (key: string, slot: number): void => void (key && setAdjusted({ key, slot }));
 export const closeSlotAdjustFor = (key: string): void => void (adjusted()?.key === key && setAdjusted(null));

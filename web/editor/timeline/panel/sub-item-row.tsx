@@ -1,3 +1,4 @@
+import { projectSignal } from "@engine/basics";
 import { animatedValue } from "@engine/edit/animated-value";
 import type { PlacedRow } from "@engine/edit/rows";
 import { useLiveField, useLiveValue } from "@engine/live";
@@ -99,7 +100,7 @@ function PlainRow(props: { placed: PlacedRow; label: string; onClick: () => void
 }
 
 /** The fill whose colours are open. One for the page. */
-const [openFillPopover, setOpenFillPopover] = createSignal<number | null>(null);
+const [openFillPopover, setOpenFillPopover] = projectSignal<number | null>(null);
 
 function FillAtPlayheadButton(props: { eid: number }) {
   const world = useWorld();
