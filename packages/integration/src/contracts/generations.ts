@@ -99,6 +99,8 @@ const listed = z.object({
   }),
 });
 
+export type ListedGeneration = z.infer<typeof listed>;
+
 /** What the account has made, the newest first. */
 export const listGenerations = endpoint("GET /v1/generations", {
   query: z.object({

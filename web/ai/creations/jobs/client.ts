@@ -1,9 +1,15 @@
-import type { Endpoint, Question } from "@contracts/endpoint";
+import type { AnswerTo, Endpoint, Question } from "@contracts/endpoint";
 import { GENERATION_RATIOS } from "@contracts/generation";
-import { listGenerations, readGeneration, removeGeneration, startGeneration } from "@contracts/generations";
+import {
+  type ListedGeneration,
+  listGenerations,
+  readGeneration,
+  removeGeneration,
+  startGeneration,
+} from "@contracts/generations";
 import { beginReference } from "@contracts/uploads";
 import { serviceOrigin } from "@engine/cloud";
-import { fetchStudioApi, findGenerationModel } from "@engine/cloud/studio";
+import { fetchStudioApi, findGenerationModel, type ProcedureError } from "@engine/cloud/studio";
 import { straightenJpegOrientation } from "./orientation";
 import {
   type GenerationInput,
@@ -11,7 +17,6 @@ import {
   type GenerationOutput,
   parseStoredJob,
   readKnownSettings,
-  readReferences,
 } from "./record";
 
 const GENERATION_ID = /^[\da-f-]{36}$/i;
@@ -53,11 +58,7 @@ function failureSentence(status: number, code?: string): string {
   return "The service couldn’t do this. Check the settings and try again.";
 }
 
-type Fields = Record<string, unknown>;
-const recordOf = (value: unknown): Fields =>
-  value !== null && typeof value === "object" ? (value as Fields) : {};
-
-const refusal = ({ status, body }: { status: number; body: Fields }) => {
+const refusal = ({ status, body }: { status: number; body: { error?: unknown } }) => {
   const code = typeof body.error === "string" ? body.error : undefined;
   return new ProductionApiError(failureSentence(status, code), status, code);
 };
@@ -69,65 +70,48 @@ export function isRetryableGenerationError(error: unknown): boolean {
   return status < 400 || status === 408 || status === 429 || (status >= 500 && status !== 501);
 }
 
-/** What an answer names as finished files; older ones do it in another form. */
-function readOutputs({ outputs, output }: Fields): GenerationOutput[] {
-  const isWeb = (url: unknown): url is string => typeof url === "string" && /^https?:\/\//i.test(url);
-  const listed = (Array.isArray(outputs) ? outputs : []).flatMap((entry, position) => {
-    const { url, index, width, height } = recordOf(entry);
-    const hasSize = Number.isInteger(width) && Number.isInteger(height);
-    const size = hasSize && { width: width as number, height: height as number };
-    return isWeb(url)
-      ? [{ url, index: Number.isInteger(index) ? (index as number) : position, ...size }]
-      : [];
-  });
-  if (listed.length > 0) return listed.slice(0, MAX_OUTPUTS);
-  const { images, image, video, audio, url } = recordOf(output);
-  const older = [...(Array.isArray(images) ? images : []), image, video, audio, { url }];
-  const urls = older.map((one) => recordOf(one).url).filter(isWeb);
-  return urls.slice(0, MAX_OUTPUTS).map((url, index) => ({ url, index }));
+/** The finished files of an answer; older services name them by their kind alone. */
+function readOutputs({ outputs = [], output = {} }: Partial<AnswerTo<typeof readGeneration>>) {
+  const { images = [], video, audio } = output;
+  const named = outputs.length > 0 ? outputs : [...images, video, audio];
+  return named
+    .flatMap((one) => (one && /^https?:\/\//i.test(one.url) ? one : []))
+    .slice(0, MAX_OUTPUTS)
+    .map((one, index): GenerationOutput => ({ ...one, index: one.index ?? index }));
 }
 
 /** Who has made something, where the service says so. */
-const readMaker = (told: unknown, status: unknown): { madeBy?: string } =>
-  status !== "completed" || told === undefined ? {} : { madeBy: typeof told === "string" ? told : "velk" };
+const readMaker = (told: string | null | undefined): { madeBy?: string } =>
+  told === undefined ? {} : { madeBy: told ?? "velk" };
 
 /** A generation of the account's history as a job; null for what is none. */
-function normalizeServerJob(value: unknown): GenerationJob | null {
-  const item = recordOf(value);
-  const { id, model, mode, status, createdAt, completedAt, clientRequestId } = item;
-  if (typeof id !== "string" || typeof createdAt !== "string") return null;
-  if (!["pending", "completed", "failed"].includes(status as string)) return null;
-  const hasRequest = item.request !== null && typeof item.request === "object";
-  const request = recordOf(item.request);
+function normalizeServerJob(item: ListedGeneration): GenerationJob | null {
+  const { id, model, mode, status, createdAt, completedAt, clientRequestId, references } = item;
+  const request: Partial<ListedGeneration["request"]> = item.request ?? {};
   const outputs = readOutputs(item);
   const ratio = GENERATION_RATIOS.find((one) => one === request.aspectRatio);
-  const finishedAt = typeof completedAt === "string" && completedAt ? completedAt : undefined;
-  const references = readReferences(item.references);
-  const requestId = typeof clientRequestId === "string" ? clientRequestId : null;
-  const count =
-    Number.isInteger(request.count) && (request.count as number) >= 1 ? request.count : outputs.length;
   const job = {
-    id: requestId ?? `server:${id}`,
-    clientRequestId: requestId,
+    id: clientRequestId ?? `server:${id}`,
+    clientRequestId,
     generationId: id,
     mode,
     model,
-    prompt: typeof request.prompt === "string" ? request.prompt : "",
+    prompt: request.prompt ?? "",
     aspectRatio: ratio ?? (mode === "video" ? "16:9" : "1:1"),
-    count: Math.min(MAX_OUTPUTS, Math.max(1, count as number)),
-    referenceCount: Number.isInteger(request.referenceCount) ? request.referenceCount : 0,
+    count: Math.min(MAX_OUTPUTS, Math.max(1, request.count ?? outputs.length)),
+    referenceCount: request.referenceCount ?? 0,
     ...readKnownSettings(request),
     ...(request.styleReferenceCount === 1 && { styleReference: true }),
-    ...(request.hasStartFrame === true && { frameDriven: true }),
-    ...(references && { references }),
-    ...readMaker(item.madeBy, status),
+    ...(request.hasStartFrame && { frameDriven: true }),
+    references,
+    ...(status === "completed" && readMaker(item.madeBy)),
     status,
     outputs,
-    requestAvailable: hasRequest,
-    ...(status === "failed" && { error: (item.error as string) || "Generation failed." }),
+    requestAvailable: !!item.request,
+    ...(status === "failed" && { error: item.error || "Generation failed." }),
     createdAt,
-    updatedAt: finishedAt ?? createdAt,
-    ...(finishedAt && { completedAt: finishedAt }),
+    updatedAt: completedAt || createdAt,
+    ...(completedAt && { completedAt }),
   };
   return parseStoredJob(job, false);
 }
@@ -143,7 +127,7 @@ export function createGenerationService(ownerId: string) {
     try {
       return await fetchStudioApi(endpoint, question, { ownerId, signal });
     } catch (error) {
-      if (recordOf(recordOf(error).data).code !== "UNAUTHORIZED") throw error;
+      if ((error as Partial<ProcedureError>).data?.code !== "UNAUTHORIZED") throw error;
       throw new ProductionApiError("Sign in to generate.", 401, "unauthorized");
     }
   };
@@ -162,7 +146,7 @@ export function createGenerationService(ownerId: string) {
       const answer = await request(startGeneration, { body });
       const { generation_id: generationId } = answer.body;
       const isAccepted = answer.status === 200 || answer.status === 202;
-      if (!isAccepted || typeof generationId !== "string") throw refusal(answer);
+      if (!isAccepted || !generationId) throw refusal(answer);
       return { generationId };
     },
 
@@ -175,8 +159,7 @@ export function createGenerationService(ownerId: string) {
       const { status, error, completed_at: completedAt } = answer.body;
       if (status === "pending") return { status };
       if (status === "failed") {
-        const reason = typeof error === "string" && error ? error.slice(0, 500) : null;
-        return { status, error: reason ?? "Generation failed. Nothing was charged." };
+        return { status, error: error?.slice(0, 500) || "Generation failed. Nothing was charged." };
       }
       if (status !== "completed") {
         throw new ProductionApiError("The generation returned an unknown status.", 502, "invalid_status");
@@ -185,13 +168,7 @@ export function createGenerationService(ownerId: string) {
       if (outputs.length === 0) {
         return { status: "failed", error: "Generation finished without a supported media output." };
       }
-      const madeBy = readMaker(answer.body.made_by, status);
-      return {
-        status,
-        outputs,
-        ...madeBy,
-        ...(typeof completedAt === "string" && completedAt && { completedAt }),
-      };
+      return { status, outputs, ...readMaker(answer.body.made_by), ...(completedAt && { completedAt }) };
     },
 
     async remove(generationId: string): Promise<void> {
@@ -205,10 +182,10 @@ export function createGenerationService(ownerId: string) {
       const answer = await request(listGenerations, { query }, signal);
       if (answer.status === 404 || answer.status === 501) return null;
       const { items, nextCursor } = answer.body;
-      if (answer.status !== 200 || !Array.isArray(items)) throw refusal(answer);
+      if (answer.status !== 200 || !items) throw refusal(answer);
       return {
         items: items.flatMap((item) => normalizeServerJob(item) ?? []),
-        nextCursor: typeof nextCursor === "string" ? nextCursor : null,
+        nextCursor: nextCursor ?? null,
       };
     },
 
