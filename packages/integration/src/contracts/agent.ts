@@ -16,7 +16,7 @@ export interface ModelEntry {
 }
 
 /** An agent as it was last found on this machine. */
-export interface HarnessInfo {
+export interface HarnessRecord {
   id: HarnessId;
   label: string;
   status: "ready" | "signed-out" | "not-installed" | "error";
@@ -33,7 +33,7 @@ export interface HarnessInfo {
 /** The agent's newest released version, where it is known. */
 export type LatestVersions = Partial<Record<HarnessId, string>>;
 
-export interface AgentPicture {
+export interface AttachmentPicture {
   mediaType: "image/png" | "image/jpeg";
   /** Base64, without a prefix. */
   data: string;
@@ -50,7 +50,7 @@ export interface ToolPicture {
 export const MEDIA_TYPES: readonly string[] = [
   "image/jpeg",
   "image/png",
-] satisfies AgentPicture["mediaType"][];
+] satisfies AttachmentPicture["mediaType"][];
 
 /** For one message. */
 export const ATTACHMENT_LIMITS = {
@@ -66,12 +66,12 @@ export const MOTION_NOTES_LIMIT = 6000;
 export type AttachmentKind = "image" | "video" | "media";
 
 /** A photo, video or item of the project's media, read into a few pictures that the agent can see. */
-export interface ChatAttachment {
+export interface AttachmentRecord {
   /** Its own in the message. */
   id: string;
   name: string;
   kind: AttachmentKind;
-  images: AgentPicture[];
+  images: AttachmentPicture[];
   /** Notes on a video's moves, cuts and easing. */
   motion?: string;
   /** A small picture as a data URL. */
@@ -198,11 +198,11 @@ export interface TurnRequest {
   model: string;
   text: string;
   context?: TurnContext;
-  attachments?: ChatAttachment[];
+  attachments?: AttachmentRecord[];
 }
 
 /** A step by which an agent comes onto this machine, or the last one. */
-export interface SetupState {
+export interface AgentSetupState {
   id: HarnessId;
   step: "install" | "sign-in" | "update";
   phase: "working" | "waiting-browser" | "done" | "failed";
@@ -218,7 +218,7 @@ export interface SetupState {
 
 /** What a page may ask: the method, what it takes and what it answers. */
 export interface AgentMethods {
-  "harnesses.list": [{ refresh?: boolean }, HarnessInfo[]];
+  "harnesses.list": [{ refresh?: boolean }, HarnessRecord[]];
   "harnesses.latest": [{ refresh?: boolean }, LatestVersions];
   "chats.list": [{ projectId: string }, ChatRecord[]];
   "chats.open": [{ chatId: string }, { chat: ChatRecord; items: readonly ChatItem[] }];
@@ -229,12 +229,12 @@ export interface AgentMethods {
   "turn.send": [TurnRequest, { chatId: string }];
   "turn.interrupt": [{ chatId: string }, undefined];
   /** The steps of setup answer when they are over, which takes minutes. */
-  "setup.install": [{ id: HarnessId }, SetupState];
-  "setup.signIn": [{ id: HarnessId }, SetupState];
-  "setup.update": [{ id: HarnessId }, SetupState];
+  "setup.install": [{ id: HarnessId }, AgentSetupState];
+  "setup.signIn": [{ id: HarnessId }, AgentSetupState];
+  "setup.update": [{ id: HarnessId }, AgentSetupState];
   "setup.code": [{ code: string }, undefined];
   "setup.cancel": [Record<string, never>, undefined];
-  "setup.state": [Record<string, never>, SetupState | null];
+  "setup.state": [Record<string, never>, AgentSetupState | null];
 }
 
 export type AgentMethod = keyof AgentMethods;
@@ -248,5 +248,5 @@ export interface AgentCall<Method extends AgentMethod = AgentMethod> {
 /** What pages hear on `AI_AGENT_PUSH` from their first call on, of all chats. */
 export type AgentPush =
   | { type: "event"; chatId: string; event: AgentEvent }
-  | { type: "harnesses"; harnesses: HarnessInfo[] }
-  | { type: "setup"; state: SetupState };
+  | { type: "harnesses"; harnesses: HarnessRecord[] }
+  | { type: "setup"; state: AgentSetupState };

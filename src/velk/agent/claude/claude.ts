@@ -1,4 +1,4 @@
-import { HARNESS_LABELS, type HarnessInfo } from "@contracts/agent";
+import { HARNESS_LABELS, type HarnessRecord } from "@contracts/agent";
 import { parseVersion, resolveBinary, runOnce } from "../environment/environment";
 import type { Harness, HarnessRunOptions } from "../protocol/harness";
 import { runTurn } from "../protocol/turn";
@@ -61,7 +61,7 @@ export function claudeInput({
 
 export const ClaudeHarness: Harness = {
   id: "claude",
-  async probe(env): Promise<HarnessInfo> {
+  async probe(env): Promise<HarnessRecord> {
     const about = { id: "claude", label: HARNESS_LABELS.claude, models: [] } as const;
     const path = resolveBinary("claude", env);
     if (!path)

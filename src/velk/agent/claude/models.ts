@@ -1,13 +1,13 @@
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import type { HarnessInfo, ModelEntry } from "@contracts/agent";
+import type { HarnessRecord, ModelEntry } from "@contracts/agent";
 import { askProgram } from "../environment/ask-program";
 import type { AgentEnv } from "../environment/environment";
 import { fieldsOf, textOr } from "../protocol/texts";
 
 /** For an agent that doesn't say which it has. */
-export const MODELS: Pick<HarnessInfo, "models" | "defaultModel"> = {
+export const MODELS: Pick<HarnessRecord, "models" | "defaultModel"> = {
   models: [
     { id: "opus", label: "Opus" },
     { id: "fable", label: "Fable" },
@@ -55,7 +55,7 @@ export function claudeModelLabel(row: ModelRow): string {
 }
 
 /** The picker's list: families in order, the newest of each first. */
-export function claudeModels(rows: readonly ModelRow[]): Pick<HarnessInfo, "models" | "defaultModel"> {
+export function claudeModels(rows: readonly ModelRow[]): Pick<HarnessRecord, "models" | "defaultModel"> {
   const defaultRow = rows.find(({ value }) => value === "default");
   const isSame = (a: ModelRow, b: ModelRow) => modelOf(a) === modelOf(b);
   // "default" says less than the name of the model that it stands for.

@@ -1,6 +1,6 @@
 import { mkdtemp, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { HARNESS_LABELS, type HarnessInfo } from "@contracts/agent";
+import { HARNESS_LABELS, type HarnessRecord } from "@contracts/agent";
 import { parseVersion, resolveBinary, runOnce } from "../environment/environment";
 import type { Harness, HarnessRunOptions } from "../protocol/harness";
 import { type AgentStart, runTurn } from "../protocol/turn";
@@ -90,7 +90,7 @@ async function prepare(path: string, options: HarnessRunOptions): Promise<AgentS
 
 export const CodexHarness: Harness = {
   id: "codex",
-  async probe(env): Promise<HarnessInfo> {
+  async probe(env): Promise<HarnessRecord> {
     const about = { id: "codex", label: HARNESS_LABELS.codex, models: [] } as const;
     const path = resolveBinary("codex", env);
     if (!path)

@@ -1,10 +1,10 @@
-import type { HarnessInfo, ModelEntry } from "@contracts/agent";
+import type { HarnessRecord, ModelEntry } from "@contracts/agent";
 import { askProgram } from "../environment/ask-program";
 import type { AgentEnv } from "../environment/environment";
 import { fieldsOf, textOr } from "../protocol/texts";
 
 /** For an agent that doesn't say which it has. */
-export const MODELS: Pick<HarnessInfo, "models" | "defaultModel"> = {
+export const MODELS: Pick<HarnessRecord, "models" | "defaultModel"> = {
   models: [{ id: "default", label: "Default" }],
   defaultModel: "default",
 };
@@ -22,7 +22,7 @@ export interface ModelRow {
   isDefault?: boolean;
 }
 
-export function codexModels(rows: readonly ModelRow[]): Pick<HarnessInfo, "models" | "defaultModel"> {
+export function codexModels(rows: readonly ModelRow[]): Pick<HarnessRecord, "models" | "defaultModel"> {
   const shown = rows.flatMap((row) => (row.id && !row.hidden ? { ...row, id: row.id } : []));
   const current = shown.filter(({ upgrade }) => !upgrade);
   const entry = ({ id, displayName, upgrade }: (typeof shown)[number]): ModelEntry => ({

@@ -6,14 +6,14 @@ import {
   type AgentMethod,
   type AgentMethods,
   type AgentPush,
+  type AgentSetupState,
   type ChatItem,
   type ChatRecord,
   foldEvent,
   type HarnessId,
-  type HarnessInfo,
+  type HarnessRecord,
   type ItemEvent,
   type LatestVersions,
-  type SetupState,
   type TurnRequest,
 } from "@contracts/agent";
 import { CHAT_CLIENT, type McpCommand } from "@contracts/ai-link";
@@ -70,7 +70,7 @@ export class AgentHost {
   private readonly chats: ChatFiles;
   private readonly running = new Map<string, RunningTurn>();
   private readonly setup = new AgentSetup();
-  private probes: Promise<HarnessInfo[]> | null = null;
+  private probes: Promise<HarnessRecord[]> | null = null;
   private latest: { at: number; versions: Promise<LatestVersions> } | null = null;
 
   constructor(private readonly options: AgentHostOptions) {
@@ -152,16 +152,16 @@ export class AgentHost {
     this.options.push({ type: "event", chatId, event: { type: "chat.deleted" } });
   }
 
-  private listHarnesses(refresh: boolean): Promise<HarnessInfo[]> {
+  private listHarnesses(refresh: boolean): Promise<HarnessRecord[]> {
     if (refresh) this.probes = null;
     return (this.probes ??= this.probe());
   }
 
-  private async probe(): Promise<HarnessInfo[]> {
+  private async probe(): Promise<HarnessRecord[]> {
     const env = await agentEnv();
     const probes = [...this.harnesses.values()].map((harness) =>
       harness.probe(env).catch(
-        (error: Error): HarnessInfo => ({
+        (error: Error): HarnessRecord => ({
           id: harness.id,
           label: harness.id,
           status: "error",
@@ -190,9 +190,9 @@ export class AgentHost {
     return Object.fromEntries(versions.filter(([, version]) => version));
   }
 
-  private async runSetup(id: HarnessId, step: SetupState["step"]): Promise<SetupState> {
+  private async runSetup(id: HarnessId, step: AgentSetupState["step"]): Promise<AgentSetupState> {
     if (!this.harnesses.has(id)) throw new Error(`Unknown agent ${id}`);
-    const update = (state: SetupState) => this.options.push({ type: "setup", state });
+    const update = (state: AgentSetupState) => this.options.push({ type: "setup", state });
     const options = { env: await agentEnv(), update };
     const steps = {
       install: () => this.setup.install(id, options),

@@ -1,11 +1,11 @@
-import type { AgentPicture, HarnessId, HarnessInfo, ItemEvent } from "@contracts/agent";
+import type { AttachmentPicture, HarnessId, HarnessRecord, ItemEvent } from "@contracts/agent";
 import type { McpCommand } from "@contracts/ai-link";
 import type { AgentEnv } from "../environment/environment";
 
 /** Pictures that the agent sees, and the text that introduces them. */
 export interface ReferenceImages {
   label: string;
-  images: readonly AgentPicture[];
+  images: readonly AttachmentPicture[];
 }
 
 /** One turn of a chat. */
@@ -41,7 +41,7 @@ export interface HarnessOutcome {
 export interface Harness {
   readonly id: HarnessId;
   /** Takes seconds: it runs the agent. */
-  probe(env: AgentEnv): Promise<HarnessInfo>;
+  probe(env: AgentEnv): Promise<HarnessRecord>;
   /** Resolves once the agent has ended; never rejects. */
   run(options: HarnessRunOptions): Promise<HarnessOutcome>;
 }

@@ -1,14 +1,14 @@
 import {
   ATTACHMENT_LIMITS,
   type AttachmentChip,
-  type ChatAttachment,
+  type AttachmentRecord,
   MEDIA_TYPES,
   MOTION_NOTES_LIMIT,
 } from "@contracts/agent";
 import type { ReferenceImages } from "../protocol/harness";
 import { fieldsOf, idText, quoted } from "../protocol/texts";
 
-const KINDS: readonly unknown[] = ["image", "video", "media"] satisfies ChatAttachment["kind"][];
+const KINDS: readonly unknown[] = ["image", "video", "media"] satisfies AttachmentRecord["kind"][];
 const KIND_NAMES = { image: "photo", video: "video", media: "project media" };
 /** Longer thumbnails would fill the stored transcript. */
 const THUMB_LIMIT = 60_000;
@@ -26,7 +26,7 @@ const base64Bytes = (data: string): number =>
 const megabytes = (bytes: number) => Math.round(bytes / 1_000_000);
 
 /** The attachments that a page sends with a message; throws what is wrong with them. */
-export function checkAttachments(sent: unknown): ChatAttachment[] {
+export function checkAttachments(sent: unknown): AttachmentRecord[] {
   if (sent === undefined || sent === null) return [];
   if (!Array.isArray(sent)) throw new Error("Attachments must be a list");
   const { perMessage, imagesPerMessage, bytesPerMessage } = ATTACHMENT_LIMITS;
@@ -64,7 +64,7 @@ export function checkAttachments(sent: unknown): ChatAttachment[] {
 }
 
 /** What the transcript keeps of them. */
-export const attachmentChips = (attachments: readonly ChatAttachment[]): AttachmentChip[] =>
+export const attachmentChips = (attachments: readonly AttachmentRecord[]): AttachmentChip[] =>
   attachments.map(({ id, name, kind, thumb, duration, mediaId }) => ({
     id,
     name,
@@ -77,7 +77,7 @@ export const attachmentChips = (attachments: readonly ChatAttachment[]): Attachm
 const fmtSec = (seconds: number): string => `${Math.round(seconds * 10) / 10} s`;
 
 /** Tells the agent what it is about to see, and how to use it in the project. */
-export function referenceLabel(attachment: ChatAttachment): string {
+export function referenceLabel(attachment: AttachmentRecord): string {
   const { id, name, kind, images, motion, duration, mediaId, width, height, fps } = attachment;
   const size = width && height ? `, ${width}×${height}` : "";
   const place = mediaId
@@ -96,10 +96,10 @@ export function referenceLabel(attachment: ChatAttachment): string {
   ].join("\n");
 }
 
-export const attachmentReferences = (attachments: readonly ChatAttachment[]): ReferenceImages[] =>
+export const attachmentReferences = (attachments: readonly AttachmentRecord[]): ReferenceImages[] =>
   attachments.map((attachment) => ({ label: referenceLabel(attachment), images: attachment.images }));
 
-export function withAttachmentNote(prompt: string, attachments: readonly ChatAttachment[]): string {
+export function withAttachmentNote(prompt: string, attachments: readonly AttachmentRecord[]): string {
   if (!attachments.length) return prompt;
   const count = attachments.length === 1 ? "a reference" : `${attachments.length} references`;
   const list = attachments
@@ -109,5 +109,5 @@ export function withAttachmentNote(prompt: string, attachments: readonly ChatAtt
 }
 
 /** What a new chat is named after. */
-export const titleText = (text: string, attachments: readonly ChatAttachment[]): string =>
+export const titleText = (text: string, attachments: readonly AttachmentRecord[]): string =>
   text.trim() || attachments.map(({ name }) => name).join(", ");

@@ -1,5 +1,5 @@
 import { dirname, join } from "node:path";
-import { HARNESS_LABELS, type HarnessId, type SetupState } from "@contracts/agent";
+import { type AgentSetupState, HARNESS_LABELS, type HarnessId } from "@contracts/agent";
 import { type AgentEnv, resolveBinary } from "../environment/environment";
 import { type Program, type ProgramEnd, startProgram } from "../environment/program";
 import { truncate } from "../protocol/texts";
@@ -18,12 +18,12 @@ const SIGN_IN_ARGS: Record<HarnessId, string[]> = {
   codex: ["login"],
 };
 
-type Step = Pick<SetupState, "id" | "step">;
+type Step = Pick<AgentSetupState, "id" | "step">;
 
 interface StepOptions {
   env: AgentEnv;
   /** Hears of each change. */
-  update(state: SetupState): void;
+  update(state: AgentSetupState): void;
 }
 
 interface Job {
@@ -47,20 +47,20 @@ const asksForCode = (output: string) => /paste (the )?code/i.test(output);
 
 /** Installs agents, signs in to them and updates them, one step at a time. */
 export class AgentSetup {
-  private current: SetupState | null = null;
+  private current: AgentSetupState | null = null;
   private job: Job | null = null;
 
-  state(): SetupState | null {
+  state(): AgentSetupState | null {
     return this.current;
   }
 
-  install(id: HarnessId, options: StepOptions): Promise<SetupState> {
+  install(id: HarnessId, options: StepOptions): Promise<AgentSetupState> {
     return this.run({ id, step: "install" }, options, INSTALL_TIMEOUT_MS, (job) =>
       this.runInstaller(id, job, options),
     );
   }
 
-  update(id: HarnessId, options: StepOptions): Promise<SetupState> {
+  update(id: HarnessId, options: StepOptions): Promise<AgentSetupState> {
     return this.run({ id, step: "update" }, options, INSTALL_TIMEOUT_MS, async (job) => {
       const path = resolveBinary(id, options.env);
       const ownFolder = join(options.env.env.HOME ?? "", ".local", "bin");
@@ -72,7 +72,7 @@ export class AgentSetup {
     });
   }
 
-  async signIn(id: HarnessId, options: StepOptions): Promise<SetupState> {
+  async signIn(id: HarnessId, options: StepOptions): Promise<AgentSetupState> {
     const about: Step = { id, step: "sign-in" };
     const path = resolveBinary(id, options.env);
     if (!path && !this.job) {
@@ -106,7 +106,7 @@ export class AgentSetup {
   }
 
   /** An installation said that it was done, and yet there is no agent. */
-  missAfterInstall(options: StepOptions): SetupState {
+  missAfterInstall(options: StepOptions): AgentSetupState {
     const error =
       "The installer finished, but Velk can't find the app it installed. Quit and reopen Velk, then try again.";
     return this.report({ ...this.current!, phase: "failed", error }, options);
@@ -130,7 +130,7 @@ export class AgentSetup {
     job.program?.stop();
   }
 
-  private report(state: SetupState, { update }: StepOptions): SetupState {
+  private report(state: AgentSetupState, { update }: StepOptions): AgentSetupState {
     this.current = state;
     update(state);
     return state;
@@ -141,13 +141,13 @@ export class AgentSetup {
     options: StepOptions,
     limitMs: number,
     work: (job: Job) => Promise<ProgramEnd>,
-  ): Promise<SetupState> {
+  ): Promise<AgentSetupState> {
     if (this.job) throw new Error("Another setup step is still running");
     const job: Job = { output: "", program: null, abort: new AbortController(), isCancelled: false };
     this.job = job;
     this.report({ ...about, phase: "working" }, options);
     const limit = setTimeout(() => this.stop(job), limitMs);
-    let state: SetupState;
+    let state: AgentSetupState;
     try {
       const end = await work(job);
       state = end.code === 0 ? { ...about, phase: "done" } : this.failure(about, job, end);
@@ -159,7 +159,7 @@ export class AgentSetup {
     return this.report(state, options);
   }
 
-  private failure({ id, step }: Step, job: Job, end: ProgramEnd): SetupState {
+  private failure({ id, step }: Step, job: Job, end: ProgramEnd): AgentSetupState {
     const label = HARNESS_LABELS[id];
     const lastLines = job.output.trim().split("\n").slice(-3).join(" ");
     const ending = end.signal ? `stopped by ${end.signal}` : `exit code ${end.code}`;

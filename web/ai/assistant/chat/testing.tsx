@@ -6,7 +6,7 @@ import type {
   AgentPush,
   ChatItem,
   ChatRecord,
-  HarnessInfo,
+  HarnessRecord,
   TurnRequest,
 } from "@contracts/agent";
 import { type DesktopBridge, MAIN_CHANNELS, MAIN_WIRE, type MainRequestEnvelope } from "@contracts/channels";
@@ -20,7 +20,7 @@ type Answers = {
   [Method in AgentMethod]?: (params: AgentMethods[Method][0]) => unknown;
 };
 
-export const readyAgent: HarnessInfo = {
+export const readyAgent: HarnessRecord = {
   id: "claude",
   label: "Claude Code",
   status: "ready",
@@ -31,11 +31,16 @@ export const readyAgent: HarnessInfo = {
   ],
   defaultModel: "opus",
 };
-export const missingAgent: HarnessInfo = { id: "codex", label: "Codex", status: "not-installed", models: [] };
+export const missingAgent: HarnessRecord = {
+  id: "codex",
+  label: "Codex",
+  status: "not-installed",
+  models: [],
+};
 
 /** The desktop process's end of the chat, as far as a page can tell. The page has one for its life. */
 export class ScriptedHost {
-  harnesses: HarnessInfo[] = [readyAgent, missingAgent];
+  harnesses: HarnessRecord[] = [readyAgent, missingAgent];
   readonly chats = new Map<string, { chat: ChatRecord; items: ChatItem[] }>();
   readonly sent: TurnRequest[] = [];
   readonly calls: AgentCall[] = [];

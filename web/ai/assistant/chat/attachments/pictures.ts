@@ -1,4 +1,4 @@
-import type { AgentPicture } from "@contracts/agent";
+import type { AttachmentPicture } from "@contracts/agent";
 import { imageTypeOf, normalizeImageFile, normalizeSvgFile } from "@engine/media/import";
 
 /** The longest side of a photo that an assistant gets, and of a sheet of frames. */
@@ -18,7 +18,7 @@ export interface Size {
   height: number;
 }
 
-export type EncodedPicture = AgentPicture & Size;
+export type EncodedPicture = AttachmentPicture & Size;
 
 /** Pictures are never enlarged. */
 export function fitToLongestEdge({ width, height }: Size, edge: number): Size {

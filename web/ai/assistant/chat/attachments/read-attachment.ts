@@ -1,4 +1,4 @@
-import { type AttachmentKind, type ChatAttachment, MOTION_NOTES_LIMIT } from "@contracts/agent";
+import { type AttachmentKind, type AttachmentRecord, MOTION_NOTES_LIMIT } from "@contracts/agent";
 import { clampRound, toHundredths } from "@engine/basics";
 import type { VideoSample } from "mediabunny";
 import { analyseMotion, describeMotion, type GreyFrame, measureFrameMotion } from "./motion";
@@ -31,9 +31,9 @@ const NEAR = 1e-6;
 
 const toTenths = (value: number) => Math.round(value * 10) / 10;
 
-type Subject = Pick<ChatAttachment, "id" | "name" | "kind" | "mediaId">;
+type Subject = Pick<AttachmentRecord, "id" | "name" | "kind" | "mediaId">;
 
-async function readPhotoAttachment(subject: Subject, file: File): Promise<ChatAttachment> {
+async function readPhotoAttachment(subject: Subject, file: File): Promise<AttachmentRecord> {
   if (file.size > MAX_PHOTO_BYTES) throw new Error(`Too big to send (${Math.round(file.size / 1e6)} MB)`);
   const picture = await readPicture(file);
   try {
@@ -80,7 +80,7 @@ const MESSAGES = {
   cannotDecode: "This video's format can't be decoded here",
 };
 
-function readVideoAttachment(subject: Subject, file: File, signal?: AbortSignal): Promise<ChatAttachment> {
+function readVideoAttachment(subject: Subject, file: File, signal?: AbortSignal): Promise<AttachmentRecord> {
   return withVideo(file, signal, MESSAGES, async ({ track, begin, length, width, height }) => {
     const wanted = videoKeyFrameTimes(length);
     const images: EncodedPicture[] = [];
@@ -144,7 +144,7 @@ export async function velkReadFileAttachment(
   id: string,
   file: File,
   signal?: AbortSignal,
-): Promise<ChatAttachment> {
+): Promise<AttachmentRecord> {
   keepAttachmentOriginal(id, { file, name: file.name });
   if (velkIsVideoFile(file)) return readVideoAttachment({ id, name: file.name, kind: "video" }, file, signal);
   if (!velkIsPhotoFile(file)) throw new Error(UNSUPPORTED_FILE);
@@ -159,7 +159,7 @@ export async function velkReadMediaAttachment(
   file: File,
   isVideo: boolean,
   signal?: AbortSignal,
-): Promise<ChatAttachment> {
+): Promise<AttachmentRecord> {
   keepAttachmentOriginal(id, { name, mediaId });
   const subject = { id, name, kind: "media" as AttachmentKind, mediaId };
   return isVideo ? readVideoAttachment(subject, file, signal) : readPhotoAttachment(subject, file);

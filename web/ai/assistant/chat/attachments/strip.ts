@@ -1,4 +1,4 @@
-import { ATTACHMENT_LIMITS, type AttachmentKind, type ChatAttachment } from "@contracts/agent";
+import { ATTACHMENT_LIMITS, type AttachmentKind, type AttachmentRecord } from "@contracts/agent";
 import { perProject } from "@engine/basics";
 import { desktopBridge, openFilePicker } from "@engine/desktop";
 import { localAssetFile } from "@engine/media/import";
@@ -24,7 +24,7 @@ export interface AttachmentTile {
   status: "reading" | "ready" | "failed";
   /** Why it can't be sent. */
   error?: string;
-  ready?: ChatAttachment;
+  ready?: AttachmentRecord;
 }
 
 const TOO_MANY = `At most ${ATTACHMENT_LIMITS.perMessage} attachments a message`;
@@ -58,7 +58,7 @@ const addFailed = (tile: Pick<AttachmentTile, "id" | "name" | "kind">, error: st
 
 async function addAttachment(
   tile: Pick<AttachmentTile, "id" | "name" | "kind">,
-  read: (reader: Reader, signal: AbortSignal) => Promise<ChatAttachment>,
+  read: (reader: Reader, signal: AbortSignal) => Promise<AttachmentRecord>,
 ): Promise<void> {
   if (attachments().length >= ATTACHMENT_LIMITS.perMessage) return void addFailed(tile, TOO_MANY);
   const { readers } = strip();
@@ -187,14 +187,14 @@ export function removeAttachment(id: string): void {
 }
 
 /** What goes with the message that is being sent. The strip is empty then. */
-export function takeReadyAttachments(): ChatAttachment[] {
+export function takeReadyAttachments(): AttachmentRecord[] {
   const ready = attachments().flatMap((tile) => tile.ready ?? []);
   setAttachments(() => []);
   return ready;
 }
 
 /** Puts back what couldn't be sent. */
-export function restoreAttachments(records: readonly ChatAttachment[]): void {
+export function restoreAttachments(records: readonly AttachmentRecord[]): void {
   const tiles = records.map((ready) => {
     const { id, name, kind } = ready;
     return { id, name, kind, status: "ready", ready } as const;

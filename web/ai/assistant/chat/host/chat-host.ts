@@ -3,11 +3,11 @@ import {
   type AgentMethod,
   type AgentMethods,
   type AgentPush,
+  type AgentSetupState,
   type ChatItem,
   type ChatRecord,
   foldEvent,
-  type HarnessInfo,
-  type SetupState,
+  type HarnessRecord,
 } from "@contracts/agent";
 import { MAIN_CHANNELS } from "@contracts/channels";
 import { mainBridgeClient } from "@engine/desktop";
@@ -22,13 +22,13 @@ import { beginTurnUndo, endTurnUndo } from "../../tools/turn-undo";
  */
 
 /** Stores, so that a card or menu that shows them stays while they are told again. */
-const [agents, setAgents] = createStore<{ list?: readonly HarnessInfo[] }>({});
+const [agents, setAgents] = createStore<{ list?: readonly HarnessRecord[] }>({});
 /** Undefined until the desktop process has told of them. */
 const assistantHarnesses = () => agents.list;
-const setHarnesses = (list: readonly HarnessInfo[]) => setAgents("list", reconcile(list, { key: "id" }));
+const setHarnesses = (list: readonly HarnessRecord[]) => setAgents("list", reconcile(list, { key: "id" }));
 /** Those of the connected project, the newest first. */
 const [projectChats, setProjectChats] = createSignal<readonly ChatRecord[]>([]);
-const [agentSetupState, setAgentSetupState] = createSignal<SetupState | null>(null);
+const [agentSetupState, setAgentSetupState] = createSignal<AgentSetupState | null>(null);
 /** Null for a new chat that hasn't been sent yet. */
 const [activeChatId, setActiveChatId] = createSignal<string | null>(null);
 const [activeChat, setActiveChat] = createSignal<ChatRecord | null>(null);

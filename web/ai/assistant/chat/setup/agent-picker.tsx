@@ -1,4 +1,4 @@
-import type { HarnessInfo } from "@contracts/agent";
+import type { HarnessRecord } from "@contracts/agent";
 import { Icon } from "@ui/icons";
 import {
   Button,
@@ -95,13 +95,13 @@ export function AgentPicker(props: {
   );
 }
 
-const STATUS_TEXTS: Partial<Record<HarnessInfo["status"], { text: string; action: string }>> = {
+const STATUS_TEXTS: Partial<Record<HarnessRecord["status"], { text: string; action: string }>> = {
   "not-installed": { text: "Not installed", action: "Install" },
   "signed-out": { text: "Signed out", action: "Sign in" },
 };
 
 /** Leads to the card that sets the agent up. */
-function UnreadyItem(props: { harness: HarnessInfo }) {
+function UnreadyItem(props: { harness: HarnessRecord }) {
   const status = () => STATUS_TEXTS[props.harness.status];
   return (
     <DropdownMenuItem

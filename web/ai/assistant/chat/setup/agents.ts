@@ -1,4 +1,4 @@
-import type { HarnessId, HarnessInfo, LatestVersions, ModelEntry, SetupState } from "@contracts/agent";
+import type { AgentSetupState, HarnessId, HarnessRecord, LatestVersions, ModelEntry } from "@contracts/agent";
 import type { IconName } from "@ui/icons";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 import { createSignal } from "solid-js";
@@ -17,7 +17,7 @@ export const INSTALL_COMMANDS: Readonly<Record<HarnessId, string>> = {
 };
 export const harnessIcon = (id: HarnessId): IconName => (id === "claude" ? "claude" : "openai");
 
-export const readyHarnesses = (): HarnessInfo[] =>
+export const readyHarnesses = (): HarnessRecord[] =>
   assistantHarnesses()?.filter(({ status }) => status === "ready") ?? [];
 
 // ── Which models the person wants to see ────────────────────────────────────
@@ -61,18 +61,18 @@ function switchesOf(stored: unknown): ModelSwitches {
 const [modelSwitches, setModelSwitches] = createSignal(readStored(MODELS_KEY));
 
 /** A model that comes with an update shows by itself; an older one of its line doesn't. */
-export function isModelEnabled(harness: HarnessInfo, model: ModelEntry): boolean {
+export function isModelEnabled(harness: HarnessRecord, model: ModelEntry): boolean {
   const { on, seen } = switchesOf(modelSwitches()[harness.id]);
   return on.includes(model.id) || (!seen.includes(model.id) && !model.older);
 }
 
 /** Never empty where there are models. */
-export function enabledAssistantModels(harness: HarnessInfo): ModelEntry[] {
+export function enabledAssistantModels(harness: HarnessRecord): ModelEntry[] {
   const enabled = harness.models.filter((model) => isModelEnabled(harness, model));
   return enabled.length ? enabled : harness.models.slice(0, 1);
 }
 
-export function setModelEnabled(harness: HarnessInfo, modelId: string, on: boolean): void {
+export function setModelEnabled(harness: HarnessRecord, modelId: string, on: boolean): void {
   const others = enabledAssistantModels(harness).flatMap(({ id }) => (id === modelId ? [] : id));
   const enabled = on ? [...others, modelId] : others;
   if (!enabled.length) return;
@@ -115,7 +115,7 @@ export const [setupCardRequested, setSetupCardRequested] = createSignal(false);
 const METHODS = { install: "setup.install", "sign-in": "setup.signIn", update: "setup.update" } as const;
 
 /** Runs a step to its end, which `agentSetupState` follows. */
-export async function runSetupStep(id: HarnessId, step: SetupState["step"]): Promise<SetupState> {
+export async function runSetupStep(id: HarnessId, step: AgentSetupState["step"]): Promise<AgentSetupState> {
   try {
     return await callChatHost(METHODS[step], { id });
   } catch (thrown) {
@@ -132,12 +132,12 @@ export async function installAgent(id: HarnessId): Promise<void> {
   if (phase === "done" && isSignedOut) await runSetupStep(id, "sign-in");
 }
 
-const isUnderWay = (state: SetupState | null) =>
+const isUnderWay = (state: AgentSetupState | null) =>
   state?.phase === "working" || state?.phase === "waiting-browser";
 export const isSetupRunning = (): boolean => isUnderWay(agentSetupState());
 
 /** What happens with this agent, or happened last; null when that was another one. */
-export function setupStateOf(id: HarnessId): SetupState | null {
+export function setupStateOf(id: HarnessId): AgentSetupState | null {
   const state = agentSetupState();
   return state?.id === id ? state : null;
 }
@@ -145,10 +145,13 @@ export const isSetupRunningFor = (id: HarnessId): boolean => isUnderWay(setupSta
 
 /** What a cancelled step says. */
 const CANCELLED = "Cancelled.";
-export const hasSetupFailed = ({ phase, error }: SetupState): boolean =>
+export const hasSetupFailed = ({ phase, error }: AgentSetupState): boolean =>
   phase === "failed" && error !== CANCELLED;
 
-const STATUS_TEXTS: Record<SetupState["step"], Record<Exclude<SetupState["phase"], "failed">, string>> = {
+const STATUS_TEXTS: Record<
+  AgentSetupState["step"],
+  Record<Exclude<AgentSetupState["phase"], "failed">, string>
+> = {
   install: { working: "Installing…", "waiting-browser": "Installing…", done: "Installed" },
   "sign-in": {
     working: "Opening the sign-in page…",
@@ -158,7 +161,7 @@ const STATUS_TEXTS: Record<SetupState["step"], Record<Exclude<SetupState["phase"
   update: { working: "Updating…", "waiting-browser": "Updating…", done: "Updated" },
 };
 
-export const setupStatusText = ({ step, phase, error }: SetupState): string =>
+export const setupStatusText = ({ step, phase, error }: AgentSetupState): string =>
   phase === "failed" ? (error ?? "That didn’t work. Try again.") : STATUS_TEXTS[step][phase];
 
 // ── Updates ─────────────────────────────────────────────────────────────────
@@ -186,7 +189,7 @@ function isNewerVersion(version: string, than: string): boolean {
   return at >= 0 && one[at]! > other[at]!;
 }
 
-export function updateStateOf({ id, version }: HarnessInfo): "current" | "checking" | "unknown" | "newer" {
+export function updateStateOf({ id, version }: HarnessRecord): "current" | "checking" | "unknown" | "newer" {
   const latest = latestVersions()?.[id];
   if (latest && updatedTo()[id] === latest) return "current";
   if (!latestVersions()) return "checking";

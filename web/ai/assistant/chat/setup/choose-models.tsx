@@ -1,4 +1,4 @@
-import type { HarnessInfo } from "@contracts/agent";
+import type { HarnessRecord } from "@contracts/agent";
 import { Icon } from "@ui/icons";
 import {
   Button,
@@ -59,7 +59,7 @@ export function ChooseModelsDialog() {
   );
 }
 
-function AgentModels(props: { harness: HarnessInfo }) {
+function AgentModels(props: { harness: HarnessRecord }) {
   const id = () => props.harness.id;
   const updating = () => {
     const state = setupStateOf(id());
@@ -68,7 +68,7 @@ function AgentModels(props: { harness: HarnessInfo }) {
   const isNewer = () => updateStateOf(props.harness) === "newer";
   const version = () =>
     isNewer() ? `Version ${latestVersions()?.[id()]} is out` : `Version ${props.harness.version}`;
-  const isLast = (model: HarnessInfo["models"][number]) =>
+  const isLast = (model: HarnessRecord["models"][number]) =>
     isModelEnabled(props.harness, model) && enabledAssistantModels(props.harness).length === 1;
   return (
     <section aria-label={HARNESS_NAMES[id()]} class="flex flex-col">
@@ -111,7 +111,7 @@ function AgentModels(props: { harness: HarnessInfo }) {
   );
 }
 
-function UpdateStatus(props: { harness: HarnessInfo }) {
+function UpdateStatus(props: { harness: HarnessRecord }) {
   const state = () => updateStateOf(props.harness);
   const isUpdating = () =>
     setupStateOf(props.harness.id)?.step === "update" && isSetupRunningFor(props.harness.id);

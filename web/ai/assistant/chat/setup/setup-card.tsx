@@ -1,4 +1,4 @@
-import type { HarnessInfo } from "@contracts/agent";
+import type { HarnessRecord } from "@contracts/agent";
 import { openOutside } from "@ui/controls";
 import { Icon } from "@ui/icons";
 import { Button, CloseButton, cn, Input, Spinner, userFacingErrorMessage } from "@ui/kit";
@@ -50,13 +50,13 @@ export function AgentSetupCard(props: {
   );
 }
 
-export function HarnessIcon(props: { id: HarnessInfo["id"]; class?: string }) {
+export function HarnessIcon(props: { id: HarnessRecord["id"]; class?: string }) {
   return (
     <Icon name={harnessIcon(props.id)} class={cn(props.id === "claude" && "text-[#d97757]", props.class)} />
   );
 }
 
-function AgentRow(props: { harness: HarnessInfo }) {
+function AgentRow(props: { harness: HarnessRecord }) {
   const id = () => props.harness.id;
   return (
     <div>
@@ -110,7 +110,7 @@ function AgentRow(props: { harness: HarnessInfo }) {
   );
 }
 
-function AgentAction(props: { harness: HarnessInfo }) {
+function AgentAction(props: { harness: HarnessRecord }) {
   const id = () => props.harness.id;
   return (
     <Show

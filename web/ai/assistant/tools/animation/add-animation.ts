@@ -11,7 +11,7 @@ import {
 } from "@engine/text-animator";
 import { type EditorWorld, hasComponent, sceneOf } from "@engine/world/core";
 import { describeAnimation } from "../methods/animations";
-import { requireLayer } from "../methods/entities";
+import { requireLayerArg } from "../methods/entities";
 import { optionalNumberArg, quoted, taughtWords, wordArg } from "../protocol/arguments";
 import { number, objectSchema, type Tool, type ToolArguments, text, toolTextResult } from "../protocol/tool";
 import { ANIMATION_FIELDS, applyAnimationOptions, SIDE_WORDS } from "./fields";
@@ -83,7 +83,7 @@ export const addAnimationTool: Tool = {
     const ids = idsOf(args);
     const several = ids.length > 1 ? ` ×${ids.length}` : "";
     const { animated, trimmed } = await call.edit(`${preset.label} ${side}${several}`, () => {
-      const layers = ids.map((id) => requireLayer(world, id, ids.length > 1 ? "layer_ids" : "layer_id"));
+      const layers = ids.map((id) => requireLayerArg(world, id, ids.length > 1 ? "layer_ids" : "layer_id"));
       for (const layer of layers) requireFitting(world, layer, preset);
       // First, as an exit counts from the end.
       const cut = side === "out" ? layers.filter((layer) => trimToFrame(world, layer)).length : 0;

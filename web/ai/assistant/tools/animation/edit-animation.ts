@@ -1,6 +1,6 @@
 import { findAnimationOfSide, removeAllAnimations, removeAnimation } from "@engine/text-animator";
 import { describeSide } from "../methods/animations";
-import { requireLayer } from "../methods/entities";
+import { requireLayerArg } from "../methods/entities";
 import { taughtWords, type Words, wordArg } from "../protocol/arguments";
 import { number, objectSchema, type Tool, toolTextResult } from "../protocol/tool";
 import { ANIMATION_FIELDS, applyAnimationOptions, SIDE_WORDS } from "./fields";
@@ -14,9 +14,9 @@ export const editAnimationTool: Tool = {
   ),
   async run(world, args, call) {
     const side = wordArg(args.kind, "kind", SIDE_WORDS) ?? "in";
-    const layer = requireLayer(world, args.layer_id, "layer_id");
+    const layer = requireLayerArg(world, args.layer_id, "layer_id");
     await call.edit(`edit ${side} animation`, () => {
-      const animation = findAnimationOfSide(world, requireLayer(world, layer, "layer_id"), side);
+      const animation = findAnimationOfSide(world, requireLayerArg(world, layer, "layer_id"), side);
       if (animation === null)
         throw new Error(
           `Layer ${layer} has no ${side === "in" ? "In" : "Out"} animation — add_animation first`,
@@ -38,9 +38,9 @@ export const removeAnimationTool: Tool = {
   ),
   async run(world, args, call) {
     const side = wordArg(args.kind, "kind", REMOVED) ?? "both";
-    const layer = requireLayer(world, args.layer_id, "layer_id");
+    const layer = requireLayerArg(world, args.layer_id, "layer_id");
     await call.edit("remove animation", () => {
-      requireLayer(world, layer, "layer_id");
+      requireLayerArg(world, layer, "layer_id");
       if (side === "both") return removeAllAnimations(world, layer);
       const animation = findAnimationOfSide(world, layer, side);
       if (animation !== null) removeAnimation(world, animation);

@@ -6,7 +6,7 @@ import { checkFrameDesign, readSheet } from "../../../check/frame-rules";
 import { velkInkIssues } from "../../../check/ink";
 import { checkPictures } from "../../../check/picture";
 import { velkTemplateIssues } from "../../../check/templates";
-import { requireLayer } from "../methods/entities";
+import { requireLayerArg } from "../methods/entities";
 import { buildTreeOutline } from "../methods/tree";
 import { brandSummary } from "../project/brand";
 import { number, objectSchema, type Tool, toolTextResult } from "../protocol/tool";
@@ -30,7 +30,7 @@ export const checkDesignTool: Tool = {
     "The taste check. Run it on every frame you made or changed before you say it is done, make the calls that it names, and run it again: text off or crowding the edge, pictures cut off, strips and stretches that are empty, lines drawn as shapes, near-same sizes, ink that almost lines up with an edge, type too small for a phone, low contrast, overlapping text, near-miss alignment, too many typefaces, off-brand type or colours, default names. An empty list means clean.",
   inputSchema: objectSchema({ frame_id: number() }, ["frame_id"]),
   async run(world, args, { isFromChat }) {
-    const frame = await buildTreeOutline(world, requireLayer(world, args.frame_id, "frame_id"), DEPTH);
+    const frame = await buildTreeOutline(world, requireLayerArg(world, args.frame_id, "frame_id"), DEPTH);
     const brand = brandSummary(world);
     const isUncited = isFromChat && isTasteReachable() && !velkFrameCitation(world, frame.eid);
     const sheet = readSheet(world, frame, brand);

@@ -4,7 +4,7 @@ import { addShadow } from "@engine/edit/shadows";
 import { addShaderEffect, findLayerEffect } from "@engine/effects";
 import { setComponent } from "@engine/world/core";
 import { SIMPLE_EFFECTS } from "../methods/effects";
-import { requireLayer } from "../methods/entities";
+import { requireLayerArg } from "../methods/entities";
 import {
   type Limits,
   optionalNumberArg,
@@ -88,7 +88,7 @@ export const addEffectTool: Tool = {
       .trim()
       .replace(/\s+/g, "-");
     const asked = OTHER_NAMES.get(said) ?? said;
-    const layerOf = () => requireLayer(world, args.layer_id, "layer_id");
+    const layerOf = () => requireLayerArg(world, args.layer_id, "layer_id");
     layerOf();
     if (asked === "drop-shadow") {
       const shadow = readShadow(args);

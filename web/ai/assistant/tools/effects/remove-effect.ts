@@ -1,6 +1,6 @@
 import { deleteEntity } from "@engine/world/core";
 import { describeEffects } from "../methods/effects";
-import { requireLayer } from "../methods/entities";
+import { requireLayerArg } from "../methods/entities";
 import { number, objectSchema, type Tool, text, toolTextResult } from "../protocol/tool";
 
 export const removeEffectTool: Tool = {
@@ -13,7 +13,7 @@ export const removeEffectTool: Tool = {
   ),
   async run(world, args, call) {
     const removed = await call.edit("remove effect", () => {
-      const effects = describeEffects(world, requireLayer(world, args.layer_id, "layer_id"));
+      const effects = describeEffects(world, requireLayerArg(world, args.layer_id, "layer_id"));
       const kind = String(args.effect ?? "").toLowerCase();
       const chosen = effects.filter(
         ({ id, effect }) => args.all === true || id === args.effect_id || effect === kind,

@@ -1,5 +1,5 @@
 import { deleteLayers } from "@engine/world/commands";
-import { requireLayer } from "../methods/entities";
+import { requireLayerArg } from "../methods/entities";
 import { number, objectSchema, type Tool, toolTextResult } from "../protocol/tool";
 
 export const deleteLayerTool: Tool = {
@@ -7,7 +7,7 @@ export const deleteLayerTool: Tool = {
   description: "Delete a layer or frame with everything inside it.",
   inputSchema: objectSchema({ layer_id: number() }, ["layer_id"]),
   async run(world, args, call) {
-    await call.edit("delete", () => deleteLayers(world, [requireLayer(world, args.layer_id, "layer_id")]));
+    await call.edit("delete", () => deleteLayers(world, [requireLayerArg(world, args.layer_id, "layer_id")]));
     return toolTextResult({ ok: true });
   },
 };

@@ -1,7 +1,7 @@
 import { duplicateSelection } from "@engine/clips";
 import { afterTemplateClones } from "@engine/world/commands";
 import { noneOf, queryEntities, selectEntitiesOnly } from "@engine/world/core";
-import { requireLayer } from "../methods/entities";
+import { requireLayerArg } from "../methods/entities";
 import { number, objectSchema, type Tool, toolTextResult } from "../protocol/tool";
 
 export const duplicateTool: Tool = {
@@ -13,7 +13,7 @@ export const duplicateTool: Tool = {
     const ids = Array.isArray(args.ids) ? args.ids : [];
     if (!ids.length) throw new Error("duplicate needs ids");
     const copies = await call.edit("duplicate", () => {
-      const originals = ids.map((id) => requireLayer(world, id, "ids"));
+      const originals = ids.map((id) => requireLayerArg(world, id, "ids"));
       selectEntitiesOnly(world, originals);
       duplicateSelection(world);
       const { Deleted, Name, Selected } = world.components;

@@ -1,7 +1,7 @@
 import { parseEasingText } from "@engine/edit/keyframes";
 import { layerFills } from "@engine/paints";
 import { type EditorWorld, PaintKind } from "@engine/world/core";
-import { requireLayer } from "../methods/entities";
+import { requireLayerArg } from "../methods/entities";
 import { removePropertyKeys, setPropertyKey } from "../methods/records";
 import { velkParseColor } from "../protocol/arguments";
 import { number, objectSchema, type Tool, text, toolTextResult } from "../protocol/tool";
@@ -44,7 +44,7 @@ export const setKeyframesTool: Tool = {
       };
     });
     await call.edit(`keyframes ${String(property)}`, () => {
-      const eid = holderOf(world, requireLayer(world, layer_id, "layer_id"), property);
+      const eid = holderOf(world, requireLayerArg(world, layer_id, "layer_id"), property);
       removePropertyKeys(world, eid, property);
       for (const key of keys) setPropertyKey(world, eid, key);
     });

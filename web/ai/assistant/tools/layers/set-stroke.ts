@@ -7,7 +7,7 @@ import {
   StrokeAlign,
   setComponent,
 } from "@engine/world/core";
-import { requireLayer } from "../methods/entities";
+import { requireLayerArg } from "../methods/entities";
 import {
   type Limits,
   optionalNumberArg,
@@ -53,9 +53,9 @@ export const setStrokeTool: Tool = {
       Array.isArray(args.sides) && args.sides.length === 4
         ? args.sides.map((side) => Math.max(0, optionalNumberArg(side, "sides", WIDTH) ?? 0))
         : undefined;
-    const layer = requireLayer(world, args.layer_id, "layer_id");
+    const layer = requireLayerArg(world, args.layer_id, "layer_id");
     await call.edit("stroke", () => {
-      requireLayer(world, layer, "layer_id");
+      requireLayerArg(world, layer, "layer_id");
       if (!hasComponent(world, layer, Geometry)) throw new Error("set_stroke is for shape and text layers");
       const strokes = Cache.strokes[layer] ?? [];
       if (args.remove === true) {

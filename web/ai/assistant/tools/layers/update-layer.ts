@@ -16,7 +16,7 @@ import {
   PaintKind,
   setComponent,
 } from "@engine/world/core";
-import { requireLayer } from "../methods/entities";
+import { requireLayerArg } from "../methods/entities";
 import { resizeLayer } from "../methods/size";
 import { moveInTime } from "../methods/time";
 import {
@@ -170,11 +170,11 @@ export const updateLayerTool: Tool = {
     ["layer_id"],
   ),
   async run(world, args, call) {
-    requireLayer(world, args.layer_id, "layer_id");
+    requireLayerArg(world, args.layer_id, "layer_id");
     const edits = readEdits(world, args);
     if (!edits.length) throw new Error("Nothing to change");
     const animated = await call.edit("update layer", () => {
-      const layer = requireLayer(world, args.layer_id, "layer_id");
+      const layer = requireLayerArg(world, args.layer_id, "layer_id");
       const names = animatedAmong(world, layer, args);
       for (const edit of edits) edit(layer);
       return names;

@@ -1,7 +1,7 @@
 import { groupSelection, ungroupSelection } from "@engine/clips";
 import { isAdjustmentLayer } from "@engine/edit/kinds";
 import { hasComponent, parentOf, sceneOf, setComponent } from "@engine/world/core";
-import { parseLayerIds, requireLayer } from "../methods/entities";
+import { parseLayerIds, requireLayerArg } from "../methods/entities";
 import { withLayersSelected } from "../methods/selection";
 import { moveInTime } from "../methods/time";
 import { optionalStringArg } from "../protocol/arguments";
@@ -54,7 +54,7 @@ export const ungroupTool: Tool = {
   inputSchema: objectSchema({ group_id: number() }, ["group_id"]),
   async run(world, args, call) {
     await call.edit("ungroup", () => {
-      const group = requireLayer(world, args.group_id, "group_id");
+      const group = requireLayerArg(world, args.group_id, "group_id");
       if (!hasComponent(world, group, world.components.Group)) throw new Error(`${group} is not a group`);
       withLayersSelected(world, [group], () => ungroupSelection(world));
     });

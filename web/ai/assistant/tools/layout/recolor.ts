@@ -11,7 +11,7 @@ import {
 } from "@engine/world/core";
 import { templates } from "@engine/world/templates";
 import { editTemplate } from "@templates/programs";
-import { requireLayer } from "../methods/entities";
+import { requireLayerArg } from "../methods/entities";
 import { describeTemplate } from "../methods/template";
 import { colorToHex } from "../protocol/arguments";
 import { number, objectSchema, type Tool, toolTextResult } from "../protocol/tool";
@@ -86,7 +86,7 @@ export const recolorTool: Tool = {
       map: args.map,
       tolerance: args.tolerance,
     });
-    const root = requireLayer(world, args.frame_id, "frame_id");
+    const root = requireLayerArg(world, args.frame_id, "frame_id");
     const isTemplate = (eid: number) => templates.hostKind(world, eid) !== null;
     // What their programs say may have to be read first.
     await Promise.all(
@@ -95,7 +95,7 @@ export const recolorTool: Tool = {
         .map((host) => describeTemplate(world, host).catch(() => null)),
     );
     const changes = await call.edit("recolor", () => {
-      const members = membersOf(world, requireLayer(world, root, "frame_id"));
+      const members = membersOf(world, requireLayerArg(world, root, "frame_id"));
       const colours_changed = recolorPaints(world, members, recolor);
       const changed = members.filter(
         (eid) =>

@@ -1,7 +1,7 @@
 import { addTransition, clipAfterCut, removeTransition } from "@engine/clips";
 import { isSequence } from "@engine/edit/kinds";
 import { parentOf, setComponent, type TransitionType } from "@engine/world/core";
-import { requireLayer } from "../methods/entities";
+import { requireLayerArg } from "../methods/entities";
 import { TRANSITION_NAMES } from "../methods/transitions";
 import { type Limits, optionalNumberArg, quoted, wordArg } from "../protocol/arguments";
 import { number, objectSchema, type Tool, toolTextResult } from "../protocol/tool";
@@ -30,7 +30,7 @@ export const setTransitionTool: Tool = {
       throw new Error(`No transition ${quoted(args.type)} — ${WORDS.map(([word]) => word).join(", ")}`);
     const seconds = optionalNumberArg(args.seconds, "seconds", SECONDS) || 1;
     const isFollowed = await call.edit("transition", () => {
-      const layer = requireLayer(world, args.layer_id, "layer_id");
+      const layer = requireLayerArg(world, args.layer_id, "layer_id");
       const sequence = parentOf(world, layer);
       if (sequence === null || !isSequence(world, sequence))
         throw new Error(

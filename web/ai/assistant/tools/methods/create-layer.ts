@@ -12,7 +12,7 @@ import {
 import { resizeEntity } from "@engine/world/geometry";
 import { LENGTH, optionalNumberArg, PLACE, TIME } from "../protocol/arguments";
 import { type ArgumentSchema, number, type ToolArguments } from "../protocol/tool";
-import { requireLayer } from "./entities";
+import { requireLayerArg } from "./entities";
 
 /** Frames that a layer is seen for when only its start is known. */
 const USUAL_LENGTH = 150;
@@ -77,7 +77,7 @@ export function addSolidPaint(world: EditorWorld, layer: number, color: number):
 
 /** The frame, group or shape that new layers go into. */
 export function requireParent(world: EditorWorld, value: unknown, name: string): number {
-  const parent = requireLayer(world, value, name);
+  const parent = requireLayerArg(world, value, name);
   if (isTextLayer(world, parent))
     throw new Error(`${parent} is a text — give the frame or group to put it in`);
   return parent;

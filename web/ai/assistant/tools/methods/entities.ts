@@ -27,7 +27,7 @@ export function requireLiveEntity(world: EditorWorld, value: unknown, name: stri
 }
 
 /** The layer that an id names. What a template draws on stands for the template, as it does where people pick it. */
-export function requireLayer(world: EditorWorld, value: unknown, name: string): number {
+export function requireLayerArg(world: EditorWorld, value: unknown, name: string): number {
   const eid = requireLiveEntity(world, value, name);
   if (!isLayer(world, eid))
     throw new Error(`${eid} is not a layer — get_frame lists the layers with their ids`);
@@ -38,7 +38,7 @@ export function requireLayer(world: EditorWorld, value: unknown, name: string): 
 export function parseLayerIds(world: EditorWorld, value: unknown): number[] {
   const ids: unknown[] = Array.isArray(value) ? value : value === undefined || value === null ? [] : [value];
   if (!ids.length) throw new Error("Give layer_ids");
-  return [...new Set(ids.map((id) => requireLayer(world, id, "layer_ids")))];
+  return [...new Set(ids.map((id) => requireLayerArg(world, id, "layer_ids")))];
 }
 
 export function requireFrame(world: EditorWorld, value: unknown, name: string): number {

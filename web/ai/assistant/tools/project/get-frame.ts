@@ -1,5 +1,5 @@
 import { hasComponent } from "@engine/world/core";
-import { requireLayer } from "../methods/entities";
+import { requireLayerArg } from "../methods/entities";
 import { referenceTo } from "../methods/template";
 import { buildTreeOutline } from "../methods/tree";
 import { clamp, optionalNumberArg } from "../protocol/arguments";
@@ -14,7 +14,7 @@ export const getFrameTool: Tool = {
     "The layers of a frame, nested as deep as asked, with their template, In and Out animation, text, fill, media and effects. Put the image_ref it returns into a template's images to show this frame inside the template.",
   inputSchema: objectSchema({ frame_id: number(), depth: number("default 3") }, ["frame_id"]),
   async run(world, args) {
-    const eid = requireLayer(world, args.frame_id, "frame_id");
+    const eid = requireLayerArg(world, args.frame_id, "frame_id");
     const depth = clamp(Math.round(optionalNumberArg(args.depth) ?? USUAL_DEPTH), [0, DEEPEST]);
     const outline = await buildTreeOutline(world, eid, depth);
     const notes = outline.children?.length

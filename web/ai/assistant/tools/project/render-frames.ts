@@ -1,4 +1,4 @@
-import { requireLayer } from "../methods/entities";
+import { requireLayerArg } from "../methods/entities";
 import { renderFrames } from "../methods/render";
 import { clamp, optionalNumberArg, requireNumberArg, TIME } from "../protocol/arguments";
 import { number, objectSchema, type Tool, type ToolContent } from "../protocol/tool";
@@ -23,7 +23,7 @@ export const renderFramesTool: Tool = {
     ["frame_id"],
   ),
   async run(world, args) {
-    const eid = requireLayer(world, args.frame_id, "frame_id");
+    const eid = requireLayerArg(world, args.frame_id, "frame_id");
     const given = Array.isArray(args.frames) ? args.frames : undefined;
     const asked = given?.slice(0, MOST_FRAMES);
     if (asked?.length === 0) throw new Error("Ask for 1–6 frames at a time");

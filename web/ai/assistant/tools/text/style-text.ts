@@ -2,7 +2,7 @@ import { isTextLayer } from "@engine/edit/kinds";
 import { layoutText } from "@engine/text";
 import { applyTextStyleToMany, setTextSizing, styleTextRange, type TextSizing } from "@engine/text/style";
 import type { EditorWorld } from "@engine/world/core";
-import { requireLayer } from "../methods/entities";
+import { requireLayerArg } from "../methods/entities";
 import {
   optionalNumberArg,
   optionalStringArg,
@@ -23,7 +23,7 @@ const SIZINGS: Words<TextSizing> = [
 ];
 
 export function requireTextLayer(world: EditorWorld, value: unknown, name: string): number {
-  const layer = requireLayer(world, value, name);
+  const layer = requireLayerArg(world, value, name);
   if (!isTextLayer(world, layer)) throw new Error(`Layer ${layer} is not text`);
   return layer;
 }
