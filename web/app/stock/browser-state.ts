@@ -219,13 +219,11 @@ export function createStockBrowser(scroller: () => HTMLElement) {
       ),
     );
     if (!isRemembering) return;
+    const leaving = new AbortController();
     const look = () => void pictures.refresh();
-    addEventListener("focus", look);
-    document.addEventListener("visibilitychange", look);
-    onCleanup(() => {
-      removeEventListener("focus", look);
-      document.removeEventListener("visibilitychange", look);
-    });
+    addEventListener("focus", look, leaving);
+    document.addEventListener("visibilitychange", look, leaving);
+    onCleanup(() => leaving.abort());
   });
 
   onCleanup(() => {

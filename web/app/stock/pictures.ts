@@ -42,6 +42,18 @@ function restoreScroll(area: HTMLElement, top: number): void {
   });
 }
 
+/** So many pages as the service has them by now. */
+async function readAgain(filter: StockFilter, pages: number, signal: AbortSignal): Promise<StockImage[]> {
+  const found: StockImage[] = [];
+  for (let at = 0, more = true; more && at < pages; at++) {
+    const next = await apiStockSource.getImages(at, filter);
+    signal.throwIfAborted();
+    found.push(...next.images);
+    more = next.hasMore;
+  }
+  return found;
+}
+
 /** Looks whether what is shown is still the same, one look at a time. */
 function createUpdateCheck(isSame: (signal: AbortSignal) => Promise<boolean>) {
   const [hasUpdates, setUpdates] = createSignal(false);
@@ -128,14 +140,7 @@ export function createStockPictures(options: {
   const { state } = list;
 
   const updates = createUpdateCheck(async (signal) => {
-    const [asked, last] = [filter(), page];
-    const found: StockImage[] = [];
-    for (let at = 0, more = true; more && at <= last; at++) {
-      const next = await apiStockSource.getImages(at, asked);
-      signal.throwIfAborted();
-      found.push(...next.images);
-      more = next.hasMore;
-    }
+    const found = await readAgain(filter(), page + 1, signal);
     const isSame = sameStockImages(found.map(tileOf), list.items());
     if (isSame) fetchedAt = Date.now();
     return isSame;

@@ -3,6 +3,7 @@ import {
   listTemplatesAndDrafts,
   type ProjectTemplate,
 } from "@contracts/project-templates";
+import { projectSignal } from "@engine/basics";
 import { currentUser } from "@engine/cloud";
 import { ask } from "@engine/cloud/studio";
 import { createSignal } from "solid-js";
@@ -43,8 +44,9 @@ export const refreshProjectTemplates = (): Promise<boolean> => loadProjectTempla
 
 /** The template whose dialog is open. */
 export const [openTemplateSlug, setOpenTemplateSlug] = createSignal<string | null>(null);
-/** The project that is about to be published, and the template whose listing is edited. */
-export const [publishTarget, openTemplatePublish] = createSignal<string | null>(null);
+/** The open project, while it is about to be published. */
+export const [publishTarget, openTemplatePublish] = projectSignal<string | null>(null);
+/** The template whose listing is edited. */
 export const [editTarget, editTemplateDetails] = createSignal<string | null>(null);
 
 const COVER_TYPES = ["image/jpeg", "image/png", "image/webp"];
