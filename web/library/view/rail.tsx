@@ -269,17 +269,14 @@ function OtherProjects() {
   );
 }
 
-/** The folder that is being put elsewhere among its siblings. */
-const [dragged, setDragged] = createSignal<{ id: string; home: FolderHome; parent: string | null } | null>(
-  null,
-);
-const [dropAt, setDropAt] = createSignal<FolderDrop | null>(null);
-
 function FolderRows(props: { home: FolderHome; depth: number }) {
   const { places, folders, contents, openFolder, show, isBinOpen } = useLibrary();
   const isOpen = (id: string) => places.home() === props.home && places.place()?.folderId === id;
   const tree = () => places.folders[props.home].flat();
   const rows = createMemo(() => tree().map(({ folder }) => folder.id));
+  /** The folder that is being put elsewhere among its siblings. */
+  const [dragged, setDragged] = createSignal<{ id: string; parent: string | null } | null>(null);
+  const [dropAt, setDropAt] = createSignal<FolderDrop | null>(null);
   return (
     <For each={rows()}>
       {(id) => {
@@ -287,7 +284,7 @@ function FolderRows(props: { home: FolderHome; depth: number }) {
         const folder = () => node()?.folder;
         const canDrop = () => {
           const moved = dragged();
-          return moved?.home === props.home && moved.parent === folder()?.parent_id && moved.id !== id;
+          return moved !== null && moved.parent === folder()?.parent_id && moved.id !== id;
         };
         const end = () => {
           setDragged(null);
@@ -313,7 +310,7 @@ function FolderRows(props: { home: FolderHome; depth: number }) {
               draggable: folders.canChange(props.home) && !folders.renaming(),
               onDragStart: (event: DragEvent) => {
                 event.dataTransfer?.setData(RAIL_DRAG_TYPE, id);
-                setDragged({ id, home: props.home, parent: folder()?.parent_id ?? null });
+                setDragged({ id, parent: folder()?.parent_id ?? null });
               },
               onDragOver: (event: DragEvent) => {
                 if (!canDrop()) return;
@@ -328,7 +325,7 @@ function FolderRows(props: { home: FolderHome; depth: number }) {
                 event.preventDefault();
                 event.stopPropagation();
                 end();
-                folders.reorderLibraryFolder(moved, place);
+                folders.reorderLibraryFolder({ id: moved.id, home: props.home }, place);
               },
               onDragEnd: end,
             }}

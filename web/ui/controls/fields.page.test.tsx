@@ -227,6 +227,18 @@ describe("a slider field", () => {
     expect([value(), input.value]).toEqual([100, "100%"]);
   });
 
+  test("goes on showing its value to whoever is in it, and takes that for no edit", () => {
+    const [value, setValue] = createSignal(20);
+    const onChange = vi.fn(setValue);
+    shown = show(() => <SliderField value={value()} onChange={onChange} />);
+    const input = shown.querySelector("input")!;
+    input.focus();
+    setValue(30);
+    expect(input.value).toBe("30");
+    input.blur();
+    expect([value(), onChange.mock.calls]).toEqual([30, []]);
+  });
+
   test("a double press resets, and callers hear of a drag that began and ended", () => {
     const calls: [string, number][] = [];
     const { field, at, y, value } = sliderField({

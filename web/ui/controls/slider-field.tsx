@@ -2,7 +2,7 @@ import { children, createSignal, For, type JSX, onCleanup, Show } from "solid-js
 import { cn } from "../kit/classes";
 import { fieldGround } from "../kit/field-look";
 import { decimalPlaces, roundToPlacesOf } from "./arithmetic";
-import { isUndoKey, skipKeyOnTab } from "./events";
+import { isUndoKey, keepSelected, skipKeyOnTab } from "./events";
 import { EDGE_PX, type SliderDragProps, useSliderDrag } from "./slider-drag";
 import { createSliderValue } from "./slider-value";
 import { useTypingStep } from "./undo-step";
@@ -23,11 +23,13 @@ export function SliderField(props: SliderFieldProps) {
   const typing = useTypingStep();
   const prefix = children(() => props.prefix);
   const keyframe = children(() => props.keyframe);
-  /** What stands in the input while the person is in it. */
+  const [isEditing, setEditing] = createSignal(false);
+  /** What is being typed; null while the field shows its value, which moves on in a playing film. */
   const [typed, setTyped] = createSignal<string | null>(null);
   const text = () => typed() ?? format(shown());
   let field!: HTMLDivElement;
   let input!: HTMLInputElement;
+  keepSelected(text, () => typed() === null && input);
 
   let settling = 0;
   onCleanup(() => cancelAnimationFrame(settling));
@@ -36,7 +38,7 @@ export function SliderField(props: SliderFieldProps) {
     cancelAnimationFrame(settling);
     settling = requestAnimationFrame(() => {
       settling = requestAnimationFrame(() => {
-        if (typed() === null && !drag.isDragging()) slider.follow();
+        if (!isEditing() && !drag.isDragging()) slider.follow();
       });
     });
   };
@@ -47,7 +49,7 @@ export function SliderField(props: SliderFieldProps) {
     if (event.key === "Enter" || (isUndoKey(event) && text() === format(shown()))) input.blur();
     if (event.key === "Escape") {
       event.stopPropagation();
-      setTyped(format(shown()));
+      setTyped(null);
       input.blur();
     }
     if (event.key !== "ArrowUp" && event.key !== "ArrowDown") return;
@@ -58,11 +60,12 @@ export function SliderField(props: SliderFieldProps) {
     const moved = start + (event.key === "ArrowUp" ? 1 : -1) * step() * factor;
     if (!event.repeat && !props.onDragStart) typing.end();
     typing.write(() => slider.setAtOnce(start, slider.snapped(moved, grain)));
-    setTyped(format(shown()));
+    setTyped(null);
     input.select();
   };
 
   const onBlur = () => {
+    setEditing(false);
     // Text that was only looked at is no edit: it may be rounded, and would change the value.
     const value = text() === format(shown()) ? null : slider.readText(text());
     setTyped(null);
@@ -79,7 +82,7 @@ export function SliderField(props: SliderFieldProps) {
       class={cn(
         fieldGround,
         "group/slider relative isolate flex h-7 min-w-0 flex-1 touch-none items-center overflow-hidden",
-        typed() !== null && "outline outline-ring -outline-offset-1",
+        isEditing() && "outline outline-ring -outline-offset-1",
         props.disabled && "cursor-not-allowed opacity-50",
         props.class,
       )}
@@ -125,7 +128,7 @@ export function SliderField(props: SliderFieldProps) {
           value={text()}
           class="col-start-1 row-start-1 w-full min-w-0 bg-transparent outline-none"
           onFocus={() => {
-            setTyped(text());
+            setEditing(true);
             input.select();
           }}
           onInput={(event) => setTyped(event.currentTarget.value)}
