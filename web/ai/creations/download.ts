@@ -1,3 +1,4 @@
+import { pause } from "@engine/basics";
 import { toast, userFacingErrorMessage } from "@ui/kit";
 import { createSignal } from "solid-js";
 import { downloadId } from "./gallery/actions";
@@ -10,8 +11,6 @@ const PENDING_FILE = "velk-production-download-pending";
 const LOCK = "velk-production-download";
 /** Slow disks take a while to copy what they are handed. */
 const REVOKE_AFTER_MS = 60_000;
-
-const pause = (delayMs: number) => new Promise((go) => setTimeout(go, delayMs));
 
 function hand(address: string, name: string, isOpened = false): void {
   const link = document.createElement("a");

@@ -1,4 +1,5 @@
 import type { GenerationRatio, Upscaler } from "@contracts/generation";
+import { pause } from "@engine/basics";
 import { currentUser, mayReachService } from "@engine/cloud";
 import { createStudioApiError, VOICES } from "@engine/cloud/studio";
 import { type AssetRecord, readAssetFile } from "@engine/media/source";
@@ -43,7 +44,6 @@ export const refused = (what: keyof typeof REFUSED): Error =>
 
 const ASK_EVERY_MS = 3000;
 const LONGEST_MS = 15 * 60_000;
-const pause = (ms: number) => new Promise((go) => setTimeout(go, ms));
 
 /** A project that was closed waits for nothing any more. */
 export class ProjectClosed extends Error {

@@ -2,6 +2,7 @@ export * from "./digest";
 export * from "./formats";
 export * from "./join-texts";
 export * from "./numbers";
+export * from "./pause";
 export * from "./project-caches";
 export * from "./results";
 export * from "./slots";

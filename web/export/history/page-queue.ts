@@ -1,3 +1,4 @@
+import { pause } from "@engine/basics";
 import { isExportRunning } from "@export/status";
 import type { ExportCopyMaker } from "./copy";
 import { reportCopyProblem } from "./problems";
@@ -8,8 +9,6 @@ const SETTLE_MS = 1500;
 const MAX_ATTEMPTS = 3;
 const WAIT_MS = 2000;
 const LONGEST_WAIT_MS = 15 * 60_000;
-
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 let waiting = 0;
 let last: Promise<void> = Promise.resolve();

@@ -1,4 +1,4 @@
-import { clamp, optionalNumberArg } from "@ai/assistant/tools/protocol/arguments";
+import { optionalNumberArg } from "@ai/assistant/tools/protocol/arguments";
 import {
   number,
   objectSchema,
@@ -8,6 +8,7 @@ import {
   toolTextResult,
 } from "@ai/assistant/tools/protocol/tool";
 import { isRecord } from "@contracts/values";
+import { clamp } from "@engine/basics";
 import { createSignal } from "solid-js";
 import { validateOrganisePlan } from "../organise/plan";
 import { buildOrganisePlanPreview, type OrganisePreviewRow } from "../organise/preview";
@@ -87,8 +88,8 @@ const TOOLS = [
 const failure = (message: string): ToolResult => ({ ...toolTextResult(message), isError: true });
 
 /** The whole part of a number within limits; else the usual one. */
-function countArg(value: unknown, { usual, limits }: typeof PAGE | typeof FINDS): number {
-  return clamp(Math.trunc(optionalNumberArg(value) ?? 0) || usual, limits);
+function countArg(value: unknown, { usual, limits: [least, most] }: typeof PAGE | typeof FINDS): number {
+  return clamp(Math.trunc(optionalNumberArg(value) ?? 0) || usual, least, most);
 }
 
 /** What an assistant can do with the boards of the member who is signed in to Orvel. */

@@ -1,3 +1,4 @@
+import { pause } from "@engine/basics";
 import { CaptureError, stopTracks } from "./capture-error";
 import { type CropShare, cropPixels } from "./crop";
 import { requestDisplay } from "./open-capture";
@@ -12,8 +13,6 @@ const FRAMES_MS = 1500;
 const WITHOUT_FRAMES_MS = 200;
 const NOTHING_CAME_MS = 6000;
 
-const later = (ms: number) => new Promise<void>((done) => setTimeout(done, ms));
-
 async function play(stream: MediaStream): Promise<HTMLVideoElement> {
   const video = document.createElement("video");
   video.muted = true;
@@ -22,8 +21,8 @@ async function play(stream: MediaStream): Promise<HTMLVideoElement> {
   const nextFrame = () => new Promise<void>((done) => video.requestVideoFrameCallback(() => done()));
   // The first picture may still show what lay above the screen a moment ago.
   if ("requestVideoFrameCallback" in video) {
-    await Promise.race([nextFrame().then(nextFrame), later(FRAMES_MS)]);
-  } else await later(WITHOUT_FRAMES_MS);
+    await Promise.race([nextFrame().then(nextFrame), pause(FRAMES_MS)]);
+  } else await pause(WITHOUT_FRAMES_MS);
   return video;
 }
 
@@ -31,7 +30,7 @@ async function play(stream: MediaStream): Promise<HTMLVideoElement> {
 export async function takeScreenshot(time: Date, crop: CropShare | null): Promise<File> {
   const stream = await requestDisplay(REQUEST, "Screen capture was not allowed.");
   try {
-    const video = await Promise.race([play(stream), later(NOTHING_CAME_MS).then(() => null)]);
+    const video = await Promise.race([play(stream), pause(NOTHING_CAME_MS).then(() => null)]);
     if (!video) {
       throw new CaptureError(
         "failed",

@@ -1,3 +1,4 @@
+import { pause } from "@engine/basics";
 import {
   type RecordingSession as ActiveTake,
   CaptureError,
@@ -16,8 +17,6 @@ import type { SessionTakes } from "./takes";
 
 const CLOCK_MS = 250;
 const COUNT_MS = 1000;
-
-const later = (ms: number) => new Promise<void>((done) => setTimeout(done, ms));
 
 /** What is open before the first picture is kept. */
 interface Opened {
@@ -183,7 +182,7 @@ export class Recording {
     for (const countdown of [3, 2, 1]) {
       core.set({ countdown });
       await core.pushOverlay();
-      await later(COUNT_MS);
+      await pause(COUNT_MS);
       if (!isCurrent()) return;
     }
     // Whoever sees the number go begins to speak: all that takes time comes before.

@@ -1,4 +1,5 @@
 import { isRecord } from "@contracts/values";
+import { clamp } from "@engine/basics";
 import { easingForStorage, parseEasingText } from "@engine/edit/keyframes";
 import {
   type AnimationPhase,
@@ -13,14 +14,7 @@ import {
 } from "@engine/text-animator";
 import { type EditorWorld, setComponent } from "@engine/world/core";
 import { ORDER_WORDS, PIVOT_WORDS, UNIT_WORDS } from "../methods/animations";
-import {
-  clamp,
-  type Limits,
-  requireNumberArg,
-  taughtWords,
-  type Words,
-  wordArg,
-} from "../protocol/arguments";
+import { type Limits, requireNumberArg, taughtWords, type Words, wordArg } from "../protocol/arguments";
 import { type ArgumentSchema, number, type ToolArguments, text } from "../protocol/tool";
 
 export const SIDE_WORDS: Words<AnimationPhase> = [
@@ -62,7 +56,7 @@ function readChannels(given: unknown) {
     if (!Object.hasOwn(TRANSFORM_CHANNEL_DEFAULTS, key) || typeof value !== "number") return [];
     const field = TRANSFORM_CHANNEL_FIELDS.find((one) => one.key === key);
     const limits: Limits = field ? [field.min / field.factor, field.max / field.factor] : [0, 1];
-    return [[key, clamp(value, limits)] as const];
+    return [[key, clamp(value, ...limits)] as const];
   });
   return channels.length ? Object.fromEntries(channels) : undefined;
 }

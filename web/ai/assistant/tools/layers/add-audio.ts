@@ -1,7 +1,8 @@
+import { clamp } from "@engine/basics";
 import { createAssetLayer } from "@engine/media/import/insert";
 import { appendChild, type EditorWorld, setComponent } from "@engine/world/core";
 import { requireFrame } from "../methods/entities";
-import { clamp, LENGTH, type Limits, optionalNumberArg, quoted, TIME } from "../protocol/arguments";
+import { LENGTH, type Limits, optionalNumberArg, quoted, TIME } from "../protocol/arguments";
 import { number, objectSchema, type Tool, text, toolTextResult } from "../protocol/tool";
 
 /** Decibels. */
@@ -40,7 +41,7 @@ export const addAudioTool: Tool = {
       appendChild(world, made, frame);
       if (start !== undefined) setComponent(world, made, Delay, Math.round(start));
       if (duration !== undefined) setComponent(world, made, Trim, { start: 0, end: Math.round(duration) });
-      if (volume !== undefined) setComponent(world, made, Volume, clamp(volume, VOLUME));
+      if (volume !== undefined) setComponent(world, made, Volume, clamp(volume, ...VOLUME));
       return made;
     });
     return toolTextResult({ layer_id: layer });

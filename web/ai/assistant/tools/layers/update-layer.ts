@@ -1,3 +1,4 @@
+import { clamp } from "@engine/basics";
 import { cutClipEnd, resolveClipOverlaps, setClipEnd } from "@engine/clips";
 import { takesKeyframes } from "@engine/edit/animated-value";
 import { writeCornerRadius } from "@engine/edit/appearance";
@@ -20,7 +21,6 @@ import { requireLayerArg } from "../methods/entities";
 import { resizeLayer } from "../methods/size";
 import { moveInTime } from "../methods/time";
 import {
-  clamp,
   FONT_SIZE,
   LENGTH,
   type Limits,
@@ -41,7 +41,7 @@ const ANGLE: Limits = [-36_000, 36_000];
 /** A share between 0 and 1, also where it was meant as percent. */
 const shareArg = (value: unknown): number | undefined => {
   const share = optionalNumberArg(value);
-  return share === undefined ? undefined : clamp(share > 1 ? share / 100 : share, [0, 1]);
+  return share === undefined ? undefined : clamp(share > 1 ? share / 100 : share, 0, 1);
 };
 
 /** Writes other words into a text. Styled words keep their style where they can still be told. */
@@ -104,7 +104,7 @@ function readEdits(world: EditorWorld, args: ToolArguments): Edit[] {
   });
   change(optionalNumberArg(args.volume_db), (layer, volume) => {
     if (!takesKeyframes(world, layer, "volume")) throw new Error(`${layer} has no sound`);
-    setComponent(world, layer, Volume, clamp(volume, VOLUME));
+    setComponent(world, layer, Volume, clamp(volume, ...VOLUME));
   });
   change(shareArg(args.opacity), (layer, opacity) => setComponent(world, layer, Appearance, { opacity }));
   if (args.hidden === true) edits.push((layer) => attachComponent(world, layer, Hidden));

@@ -1,8 +1,9 @@
+import { clamp } from "@engine/basics";
 import { splitAtPlayhead } from "@engine/clips";
 import { activateScene, type EditorWorld, entitySubtree, isLayer, isLive, sceneOf } from "@engine/world/core";
 import { parseLayerIds } from "../methods/entities";
 import { withLayersSelected } from "../methods/selection";
-import { clamp, requireNumberArg, TIME } from "../protocol/arguments";
+import { requireNumberArg, TIME } from "../protocol/arguments";
 import { number, objectSchema, type Tool, toolTextResult } from "../protocol/tool";
 
 const layersIn = (world: EditorWorld, frame: number) =>
@@ -38,7 +39,7 @@ export const splitLayersTool: Tool = {
       if (scene === null) throw new Error("These layers are not in a frame");
       if (layers.some((layer) => sceneOf(world, layer) !== scene))
         throw new Error("Split layers of one frame at a time");
-      const frame = Math.round(clamp(wanted, [0, Computed.end[scene] ?? wanted]));
+      const frame = Math.round(clamp(wanted, 0, Computed.end[scene] ?? wanted));
       const isInside = layers.some((layer) => Computed.start[layer] < frame && frame < Computed.end[layer]);
       const before = layersIn(world, scene);
       if (isInside)

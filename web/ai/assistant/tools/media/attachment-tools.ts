@@ -1,8 +1,9 @@
+import { clamp } from "@engine/basics";
 import { importMediaAsset } from "@engine/media/import";
 import { type AssetRecord, readAssetFile } from "@engine/media/source";
 import type { EditorWorld } from "@engine/world/core";
 import { type AttachmentOriginal, velkAttachmentOriginal } from "../../chat/attachments/originals";
-import { clamp, type Limits, optionalNumberArg, quoted, requireNumberArg } from "../protocol/arguments";
+import { type Limits, optionalNumberArg, quoted, requireNumberArg } from "../protocol/arguments";
 import { number, objectSchema, type Tool, text, toolTextResult } from "../protocol/tool";
 
 const MOST_FRAMES: Limits = [4, 96];
@@ -68,7 +69,7 @@ export const getVideoFramesTool: Tool = {
     }
     const start = requireNumberArg(args.start, "start");
     const end = requireNumberArg(args.end, "end");
-    const most = clamp(Math.round(optionalNumberArg(args.max_frames) ?? USUAL_FRAMES), MOST_FRAMES);
+    const most = clamp(Math.round(optionalNumberArg(args.max_frames) ?? USUAL_FRAMES), ...MOST_FRAMES);
     const { velkVideoFrameSheets } = await import("../../chat/attachments/frame-sheets");
     const { sheets, times, fps, every } = await velkVideoFrameSheets(file, start, end, most);
     const part =

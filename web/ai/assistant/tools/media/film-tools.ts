@@ -1,7 +1,8 @@
+import { clamp } from "@engine/basics";
 import { type MediaWindow, renderFrameSheets, renderVideoFilmstrip } from "@engine/media/analysis";
 import type { AssetRecord } from "@engine/media/source";
 import type { EditorWorld } from "@engine/world/core";
-import { clamp, type Limits, optionalNumberArg, quoted, requireNumberArg } from "../protocol/arguments";
+import { type Limits, optionalNumberArg, quoted, requireNumberArg } from "../protocol/arguments";
 import {
   type ArgumentSchema,
   number,
@@ -27,7 +28,7 @@ export const windowArg = (args: ToolArguments): MediaWindow => ({
   end: optionalNumberArg(args.end, "end", SECONDS),
 });
 
-export const scaleArg = (args: ToolArguments): number => clamp(optionalNumberArg(args.scale) ?? 1, SCALE);
+export const scaleArg = (args: ToolArguments): number => clamp(optionalNumberArg(args.scale) ?? 1, ...SCALE);
 
 /** A picture as it stands in a data address. */
 export const imageContent = (dataUrl: string): ToolContent => ({

@@ -1,8 +1,9 @@
+import { clamp } from "@engine/basics";
 import { hasComponent } from "@engine/world/core";
 import { requireLayerArg } from "../methods/entities";
 import { referenceTo } from "../methods/template";
 import { buildTreeOutline } from "../methods/tree";
-import { clamp, optionalNumberArg } from "../protocol/arguments";
+import { optionalNumberArg } from "../protocol/arguments";
 import { number, objectSchema, type Tool, toolTextResult } from "../protocol/tool";
 
 const USUAL_DEPTH = 3;
@@ -15,7 +16,7 @@ export const getFrameTool: Tool = {
   inputSchema: objectSchema({ frame_id: number(), depth: number("default 3") }, ["frame_id"]),
   async run(world, args) {
     const eid = requireLayerArg(world, args.frame_id, "frame_id");
-    const depth = clamp(Math.round(optionalNumberArg(args.depth) ?? USUAL_DEPTH), [0, DEEPEST]);
+    const depth = clamp(Math.round(optionalNumberArg(args.depth) ?? USUAL_DEPTH), 0, DEEPEST);
     const outline = await buildTreeOutline(world, eid, depth);
     const notes = outline.children?.length
       ? { layer_order: "children are listed BACK TO FRONT — the last child is drawn on top" }

@@ -1,6 +1,7 @@
+import { clamp } from "@engine/basics";
 import { requireLayerArg } from "../methods/entities";
 import { renderFrames } from "../methods/render";
-import { clamp, optionalNumberArg, requireNumberArg, TIME } from "../protocol/arguments";
+import { optionalNumberArg, requireNumberArg, TIME } from "../protocol/arguments";
 import { number, objectSchema, type Tool, type ToolContent } from "../protocol/tool";
 
 const MOST_FRAMES = 6;
@@ -28,7 +29,7 @@ export const renderFramesTool: Tool = {
     const asked = given?.slice(0, MOST_FRAMES);
     if (asked?.length === 0) throw new Error("Ask for 1–6 frames at a time");
     const frames = asked?.map((frame) => requireNumberArg(frame, "frames", TIME));
-    const maxWidth = clamp(optionalNumberArg(args.max_width) ?? USUAL_WIDTH, [160, 1920]);
+    const maxWidth = clamp(optionalNumberArg(args.max_width) ?? USUAL_WIDTH, 160, 1920);
     const pictures = await renderFrames(world, eid, { frames, maxWidth });
     const content = pictures.flatMap(({ frame, png }): ToolContent[] => [
       { type: "text", text: `frame ${frame}` },

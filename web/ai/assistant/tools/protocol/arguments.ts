@@ -46,8 +46,6 @@ export function requireText(given: unknown, name = "text"): string {
   return value;
 }
 
-export const clamp = (value: number, [least, most]: Limits): number => Math.min(most, Math.max(least, value));
-
 /** Words for the values of an argument. Several may stand for one; the first of them is the one that is taught. */
 export type Words<T> = readonly (readonly [word: string, value: T])[];
 

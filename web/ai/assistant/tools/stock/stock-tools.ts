@@ -1,3 +1,4 @@
+import { clamp } from "@engine/basics";
 import { currentUser } from "@engine/cloud";
 import { importMediaAsset } from "@engine/media/import";
 import { perWorld } from "@engine/world/core";
@@ -9,7 +10,7 @@ import {
   velkStockBlobForProject,
 } from "@library/stock";
 import { contactSheet } from "../methods/contact-sheet";
-import { clamp, optionalNumberArg, quoted, taughtWords, type Words, wordArg } from "../protocol/arguments";
+import { optionalNumberArg, quoted, taughtWords, type Words, wordArg } from "../protocol/arguments";
 import { number, objectSchema, type Tool, text, toolTextResult } from "../protocol/tool";
 
 const USUAL_COUNT = 8;
@@ -42,8 +43,8 @@ export const searchStockTool: Tool = {
       throw new Error("Velk Stock needs the user to be signed in — use their own media or ask for a photo.");
     const query = String(args.query ?? "").trim();
     const orientation = wordArg(args.orientation, "orientation", ORIENTATIONS);
-    const count = clamp(Math.round(optionalNumberArg(args.count) ?? USUAL_COUNT), [1, 12]);
-    const page = clamp(Math.round(optionalNumberArg(args.page) ?? 0), [0, 1000]);
+    const count = clamp(Math.round(optionalNumberArg(args.count) ?? USUAL_COUNT), 1, 12);
+    const page = clamp(Math.round(optionalNumberArg(args.page) ?? 0), 0, 1000);
     const found = await apiStockSource.getImages(page, { query, orientation });
     const images = found.images.slice(0, count);
     const results = stockResults(world);

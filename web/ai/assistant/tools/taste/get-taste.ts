@@ -1,8 +1,8 @@
 import { TASTE_ROLES, TASTE_SUBJECTS, type TasteItem } from "@contracts/taste";
+import { clamp } from "@engine/basics";
 import { currentUser } from "@engine/cloud";
 import { listTasteKinds, searchTasteForAi } from "../../../taste/service";
 import {
-  clamp,
   optionalNumberArg,
   optionalStringArg,
   taughtWords,
@@ -78,8 +78,8 @@ export const getTasteTool: Tool = {
     const [kind, style] = [optionalStringArg(args.kind), optionalStringArg(args.style)];
     const label = [kind, subject, role, style].filter(Boolean).join(" + ");
     if (!label) return toolTextResult(await describeFolders());
-    const count = clamp(Math.round(optionalNumberArg(args.count) ?? USUAL_COUNT), [1, 8]);
-    const page = clamp(Math.round(optionalNumberArg(args.page) ?? 0), [0, 10_000]);
+    const count = clamp(Math.round(optionalNumberArg(args.count) ?? USUAL_COUNT), 1, 8);
+    const page = clamp(Math.round(optionalNumberArg(args.page) ?? 0), 0, 10_000);
     const { refs, total } = await searchTasteForAi({ discipline: subject, role, style, kind, count, page });
     if (!refs.length) {
       return toolTextResult(
