@@ -3,10 +3,8 @@ import { MAIN_CHANNELS, type MainEvents } from "@contracts/channels";
 import {
   type DesktopOrvelIdentity,
   type DesktopOrvelViewer,
-  ORVEL_DESKTOP_SESSION_WAIT_MS,
   ORVEL_GUEST_WIRE,
   type OrvelDesktopState,
-  validOrvelRequestId,
 } from "@contracts/orvel-desktop";
 import {
   ORVEL_ORGANISE_WIRE,
@@ -25,6 +23,7 @@ import { desktopTabRoute } from "@contracts/tabs";
 import { isVelkTheme, type VelkTheme } from "@contracts/theme";
 import type { Guest } from "../../ground";
 import type { OrvelEvent } from "./events";
+import { Handshake, type HandshakeResult } from "./handshake";
 import { LibraryTransfers } from "./library";
 
 /** What is used of the page in the tab's frame. */
@@ -71,13 +70,9 @@ export interface OrvelViewOptions {
   onEnd(): void;
 }
 
-const HANDSHAKE_MS = 22_000;
 /** The tab around it gives up after 15 s, and must have its answer by then. */
 const LEAVE_MS = 10_000;
-/** The page asks anew before the answer to so old a request could reach it. */
-const LATE_SESSION_MS = ORVEL_DESKTOP_SESSION_WAIT_MS - 4000;
 
-const FAILED = "Orvel could not finish opening. Try again.";
 const NOT_LOADED = "Orvel could not load. Try again.";
 const UNRESPONSIVE = "Orvel stopped responding. Reopen it to continue.";
 
@@ -105,13 +100,10 @@ export class OrvelView {
   private isUnresponsive = false;
   /** The page has something to show. */
   private isThere = false;
-  /** The token for which the page is signed in. */
-  private connectedToken: string | null = null;
-  private pending: { id: string; token: string; patience: NodeJS.Timeout } | null = null;
-  private refused = false;
+  private readonly handshake: Handshake;
+  /** The gateway wants to know the person first. */
   private accessRequired = false;
   private signInAbort = new AbortController();
-  private sessionRequest: { request: string; at: number } | null = null;
   /** What the chat beside the page has asked it, without an answer so far. */
   private readonly organiseRequests = new Set<string>();
 
@@ -125,6 +117,13 @@ export class OrvelView {
       (wire, data, bytes) => this.showsOrvel() && guest.tell(wire, data, bytes),
       (channel, data) => this.emit(channel, data),
     );
+    this.handshake = new Handshake({
+      viewer: options.viewer,
+      identity: () => this.identity,
+      isReachable: () => !this.isOver && !this.accessRequired && this.showsOrvel(),
+      tellPage: (wire, data) => guest.tell(wire, data),
+      onResult: (result) => this.endHandshake(result),
+    });
     guest.mayGo = (address) => this.mayGo(address);
     if (options.gate) {
       guest.mayRedirect = ({ address, location }) => {
@@ -138,9 +137,7 @@ export class OrvelView {
     });
     guest.onNewDocument(() => {
       this.library.cancelLibrary("cancelled");
-      this.sessionRequest = null;
-      // Nobody is left to answer it.
-      this.dropPending();
+      this.handshake.restart();
       this.isThere = false;
       for (const kind of ["dock", "dock-actions"] as const) {
         this.emit(MAIN_CHANNELS.ORVEL_ORGANISE, { message: { kind, rect: null } });
@@ -152,7 +149,7 @@ export class OrvelView {
       this.organiseRequests.clear();
     });
     // The sign-in goes on while the page's programs are loaded.
-    guest.onReachable(() => this.connect());
+    guest.onReachable(() => this.handshake.connect());
     guest.onMovedWithin((address) => {
       if (isOrvelWebDocument(address, guest.origin))
         this.returnTo = desktopSolidPath(pathOf(new URL(address)));
@@ -194,7 +191,7 @@ export class OrvelView {
   /** The tab has another token for the same person. */
   sync(identity: DesktopOrvelIdentity): void {
     this.identity = identity;
-    this.connect();
+    this.handshake.connect();
   }
 
   /** Asks the page whether it may go. */
@@ -235,10 +232,9 @@ export class OrvelView {
     }
     this.library.cancelLibrary("cancelled");
     this.isOver = true;
-    this.dropPending();
+    this.handshake.forget();
     this.signInAbort.abort();
     this.identity = { userId: this.identity.userId, accessToken: "" };
-    this.connectedToken = null;
     await this.guest.dismiss();
     this.options.onEnd();
   }
@@ -251,14 +247,16 @@ export class OrvelView {
       case ORVEL_GUEST_WIRE.ready:
         this.isThere = true;
         this.sendTheme();
-        return this.connect();
+        return this.handshake.connect();
       case ORVEL_GUEST_WIRE.themeRequest:
         if (isVelkTheme(data)) this.emit(MAIN_CHANNELS.ORVEL_DESKTOP_THEME_CHANGED, { theme: data });
         return;
       case ORVEL_GUEST_WIRE.result:
-        return this.endHandshake(told);
+        return this.handshake.end(told);
       case ORVEL_GUEST_WIRE.sessionRequest:
-        return this.askSession(told);
+        if (!this.handshake.takeRequest(told)) return;
+        this.isThere = true;
+        return this.handshake.connect();
       case ORVEL_ORGANISE_WIRE.out:
         if (!validOrvelOrganiseOut(data)) return;
         if (data.kind === "result") this.organiseRequests.delete(data.id);
@@ -272,80 +270,21 @@ export class OrvelView {
     this.guest.tell(ORVEL_GUEST_WIRE.theme, this.theme);
   }
 
-  private askSession({ request, refresh }: Fields) {
-    if (this.sessionRequest || !validOrvelRequestId(request) || typeof refresh !== "boolean") return;
-    this.sessionRequest = { request, at: Date.now() };
-    this.isThere = true;
-    if (refresh) this.connectedToken = null;
-    this.connect();
-  }
-
-  private sessionReply(ok: boolean) {
-    const { sessionRequest } = this;
-    this.sessionRequest = null;
-    if (!sessionRequest) return;
-    const { request } = sessionRequest;
-    this.guest.tell(ORVEL_GUEST_WIRE.session, { request, ok, ...(ok && { viewer: this.options.viewer }) });
-  }
-
-  // ---- Signing the page in
-
-  private connect() {
-    if (this.isOver || this.pending || this.accessRequired || !this.showsOrvel()) return;
-    const { identity } = this;
-    if (this.connectedToken === identity.accessToken) {
-      this.welcome();
-      return;
+  private endHandshake(result: HandshakeResult) {
+    if (result === "signed-in" || result === "late") this.hasOpened = true;
+    switch (result) {
+      case "signed-in":
+        if (this.isThere) this.tellState("ready");
+        return;
+      case "late":
+        return this.load(NOT_LOADED);
+      case "unauthorized":
+        return this.tellState("unauthorized");
+      case "barred":
+        return this.tellState("error", "This Velk account does not have Orvel preview access.");
+      case "failed":
+        return this.tellState("error", "Orvel could not finish opening. Try again.");
     }
-    const id = randomUUID();
-    const patience = setTimeout(() => {
-      this.pending = null;
-      this.sessionReply(false);
-      this.tellState("error", FAILED);
-    }, HANDSHAKE_MS);
-    this.pending = { id, token: identity.accessToken, patience };
-    this.guest.tell(ORVEL_GUEST_WIRE.connect, { id, identity });
-  }
-
-  private endHandshake({ id, status }: Fields) {
-    const { pending } = this;
-    if (!pending || id !== pending.id || !Number.isInteger(status)) return;
-    this.dropPending();
-    if (this.identity.accessToken !== pending.token) return this.connect();
-    if (status === 401) {
-      // The tab renews its sign-in, and the page waits for that.
-      this.refused = true;
-      return this.tellState("unauthorized");
-    }
-    if (status !== 204) {
-      this.sessionReply(false);
-      const isBarred = status === 403;
-      return this.tellState(
-        "error",
-        isBarred ? "This Velk account does not have Orvel preview access." : FAILED,
-      );
-    }
-    this.connectedToken = pending.token;
-    this.hasOpened = true;
-    const waitedMs = Date.now() - (this.sessionRequest?.at ?? Date.now());
-    const isLate = this.refused && waitedMs > LATE_SESSION_MS;
-    this.refused = false;
-    if (isLate) {
-      // The page has given up meanwhile.
-      this.sessionRequest = null;
-      return this.load(NOT_LOADED);
-    }
-    this.welcome();
-  }
-
-  private welcome() {
-    this.sessionReply(true);
-    if (this.isThere) this.tellState("ready");
-  }
-
-  private dropPending() {
-    clearTimeout(this.pending?.patience);
-    this.pending = null;
   }
 
   // ---- The gateway in front
@@ -359,8 +298,7 @@ export class OrvelView {
 
   private requireAccess() {
     this.accessRequired = true;
-    this.connectedToken = null;
-    this.dropPending();
+    this.handshake.forget();
     this.tellState(this.signIn ? "authorizing" : "access");
   }
 
@@ -373,9 +311,8 @@ export class OrvelView {
       await this.guest.setCookie({ name: "CF_Authorization", value: token, expires });
       if (signal.aborted) return;
       this.accessRequired = false;
-      this.connectedToken = null;
       this.tellState("opening");
-      if (this.hasOpened && this.showsOrvel()) this.connect();
+      if (this.hasOpened && this.showsOrvel()) this.handshake.connect();
       else await this.guest.open(this.startURL);
     } catch {
       this.tellState("error", "Private-preview sign-in did not finish. Reopen Orvel to try again.");
@@ -402,7 +339,7 @@ export class OrvelView {
       return;
     }
     if (url.pathname === "/orvel-entry") {
-      this.connectedToken = null;
+      this.handshake.forget();
       this.hasOpened = false;
       this.returnTo = desktopSolidPath(url.searchParams.get("return") ?? desktopOriginalPath(this.returnTo));
       this.load("Could not reconnect Orvel.");
