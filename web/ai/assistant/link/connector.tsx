@@ -4,7 +4,6 @@ import { linkByDesktop, linkByRelay } from "./carriers";
 import {
   availableCarriers,
   chatProject,
-  closeLinkSetup,
   isLinkOn,
   isLinkSetupOpen,
   linkCarrier,
@@ -22,7 +21,6 @@ export function AiLinkConnector() {
   const { world } = engine;
   if (!availableCarriers().length) return null;
   restoreLink(world.projectId);
-  onCleanup(closeLinkSetup);
   // An assistant must not find an empty project while it is being opened.
   const carrier = () => (engine.initialized && isLinkOn() ? linkCarrier() : null);
   const isOnDesktop = createMemo(() => carrier() === "desktop");

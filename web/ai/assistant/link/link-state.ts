@@ -1,3 +1,4 @@
+import { projectSignal } from "@engine/basics";
 import { isDesktopApp } from "@engine/page";
 import { createSignal } from "solid-js";
 
@@ -28,13 +29,13 @@ function storedValue(storage: () => Storage, key: string, value?: string): strin
 const localStorageValue = (key: string, value?: string) => storedValue(() => localStorage, key, value);
 const chatValue = (projectId?: string) => storedValue(() => sessionStorage, CHAT_KEY, projectId);
 
-export const [isLinkOn, setIsLinkOn] = createSignal(false);
-export const [linkState, setLinkState] = createSignal<LinkState>("off");
+export const [isLinkOn, setIsLinkOn] = projectSignal(false);
+export const [linkState, setLinkState] = projectSignal<LinkState>("off");
 export const [linkCarrier, setLinkCarrier] = createSignal<Carrier | null>(null);
 export const [linkSecret, setLinkSecret] = createSignal<string | null>(null);
 /** Takes the relay's link from another tab; null where there is no relay. */
-export const [reconnectLink, setReconnectLink] = createSignal<(() => void) | null>(null);
-const [isLinkSetupOpen, setIsLinkSetupOpen] = createSignal(false);
+export const [reconnectLink, setReconnectLink] = projectSignal<(() => void) | null>(null);
+const [isLinkSetupOpen, setIsLinkSetupOpen] = projectSignal(false);
 
 export { isLinkSetupOpen };
 
@@ -75,7 +76,7 @@ export function chooseCarrier(carrier: Carrier): void {
   setLinkCarrier(carrier);
 }
 
-const [chatProject, setChatProject] = createSignal<string | null>(null);
+const [chatProject, setChatProject] = projectSignal<string | null>(null);
 
 /** The project in which the person uses the chat. */
 export { chatProject };
