@@ -1,4 +1,5 @@
 import { projectOfRoute } from "@contracts/tabs";
+import { pause } from "@engine/basics";
 import { desktopTabsState } from "@engine/page";
 import { waitForProjectReady } from "@engine/render/loop";
 import { SCRATCH_PROJECT_ID } from "@engine/store";
@@ -25,7 +26,7 @@ async function showProject(id: string): Promise<void> {
       if (active.id === state!.ownId) await waitForProjectReady(id);
       return;
     }
-    await new Promise((later) => setTimeout(later, 50));
+    await pause(50);
   }
   throw new Error("The project could not be opened.");
 }

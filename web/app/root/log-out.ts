@@ -1,4 +1,5 @@
 import { MAIN_CHANNELS } from "@contracts/channels";
+import { pause } from "@engine/basics";
 import { currentUser, serviceTrouble, signOutLocally } from "@engine/cloud";
 import { mainBridgeClient } from "@engine/desktop";
 import { hasDesktopTabs, prepareTabLeave } from "@engine/page";
@@ -29,7 +30,7 @@ async function waitForLastSaves(userId: string): Promise<string[]> {
   toast("Saving your last changes…", { id: NOTICE, duration: LAST_SAVE_MS });
   const end = Date.now() + LAST_SAVE_MS;
   while (names.length > 0 && Date.now() < end && navigator.onLine && !serviceTrouble()) {
-    await new Promise((go) => setTimeout(go, LOOK_AGAIN_MS));
+    await pause(LOOK_AGAIN_MS);
     names = await listUnsavedProjects(userId);
   }
   toast.dismiss(NOTICE);

@@ -1,3 +1,4 @@
+import { pause } from "@engine/basics";
 import {
   apiStockSource,
   type StockBrowseState,
@@ -111,7 +112,7 @@ export function createStockPictures(options: {
       const asked = untrack(filter);
       const at = Number(cursor ?? 0);
       const wait = failedAt + RETRY_MS - Date.now();
-      if (wait > 0) await new Promise((done) => setTimeout(done, wait));
+      if (wait > 0) await pause(wait);
       signal.throwIfAborted();
       const from = cache.readyFirstPage(asked)?.at ?? Date.now();
       const found = await (at === 0 ? cache.firstPage(asked) : apiStockSource.getImages(at, asked)).catch(

@@ -1,6 +1,7 @@
 import { Collaboration } from "@cloud/live";
 import { SyncController, saveNow, syncStatus } from "@cloud/sync";
 import { keepProgramsSwept } from "@cloud/upkeep";
+import { pause } from "@engine/basics";
 import { importingCount } from "@engine/media/import";
 import { addCloseHandler, tabLeaving } from "@engine/page";
 import { EditorTool } from "@engine/world/core";
@@ -28,7 +29,7 @@ const SYNC_FLUSH_DEADLINE_MS = 8000;
 async function saveBeforeClosing() {
   // Files take long: they go on when the application starts again.
   if (["saved", "saving", "uploading", "loading"].includes(syncStatus().kind)) {
-    await Promise.race([saveNow(), new Promise((go) => setTimeout(go, SYNC_FLUSH_DEADLINE_MS))]);
+    await Promise.race([saveNow(), pause(SYNC_FLUSH_DEADLINE_MS)]);
   }
   return { ok: true } as const;
 }

@@ -1,4 +1,5 @@
 import { renderSceneThumbnailJpeg } from "@editor/canvas/scene-thumbnail";
+import { pause } from "@engine/basics";
 import { boundsOfEntities, type Rect } from "@engine/canvas/camera";
 import { createLayerCanvas, createTurns } from "@engine/page";
 import { drawView } from "@engine/render/draw";
@@ -126,7 +127,7 @@ async function captureCanvas(world: EditorWorld, isOpen: () => boolean): Promise
     // Without its films the picture would be worse than the one before it.
     if (document.hidden) return null;
     if (performance.now() > until) break;
-    await new Promise((later) => setTimeout(later, LOOK_AGAIN_MS));
+    await pause(LOOK_AGAIN_MS);
   }
   const film = findFilm(world);
   const [width, height] = [canvas.width / world.resolution, canvas.height / world.resolution];

@@ -1,4 +1,5 @@
 import { type SyncStatus, saveNow, syncStatus } from "@cloud/sync";
+import { pause } from "@engine/basics";
 import { SCRATCH_PROJECT_ID, saveProjectNow } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
 import { toast } from "@ui/kit";
@@ -60,7 +61,7 @@ export function syncStatusSummary(status: SyncStatus): Summary {
 export async function saveOpenProject(world: EditorWorld): Promise<SyncStatus> {
   await commitOpenProject(world);
   await saveProjectNow(world);
-  await Promise.race([saveNow(), new Promise((go) => setTimeout(go, LONGEST_WAIT_MS))]);
+  await Promise.race([saveNow(), pause(LONGEST_WAIT_MS)]);
   return syncStatus();
 }
 

@@ -19,17 +19,9 @@ import {
   tabRecordingActive,
 } from "@engine/page";
 import { type BeforeLeaveEventArgs, useBeforeLeave, useLocation, useNavigate } from "@solidjs/router";
+import { onDemand } from "@ui/controls";
 import { toast } from "@ui/kit";
-import {
-  createEffect,
-  createMemo,
-  lazy,
-  onCleanup,
-  onMount,
-  type ParentProps,
-  Show,
-  Suspense,
-} from "solid-js";
+import { createEffect, createMemo, onCleanup, onMount, type ParentProps, Show } from "solid-js";
 import { PageFrame } from "../root/page-frame";
 import { ToolRailShell } from "../root/tool-rail";
 import { AccountCorner } from "../sign-in/account-corner";
@@ -41,7 +33,7 @@ import { UpdateNotice } from "./update-notice";
 import { WindowThemeSync } from "./window-theme-sync";
 
 // The start page shows itself first.
-const DesktopRecorderHost = lazy(() => import("../recorder/recorder-host"));
+const DesktopRecorderHost = onDemand(async () => (await import("../recorder/recorder-host")).default);
 
 const C = MAIN_CHANNELS;
 const call: typeof mainBridgeClient.call = (...asked) => mainBridgeClient.call(...asked);
@@ -136,9 +128,7 @@ function TabPage(props: ParentProps) {
       <UpdateNotice />
       <WindowThemeSync />
       <Show when={isHome()}>
-        <Suspense>
-          <DesktopRecorderHost />
-        </Suspense>
+        <DesktopRecorderHost />
       </Show>
       <DesktopTabStrip
         state={state()}

@@ -1,3 +1,4 @@
+import { pause } from "@engine/basics";
 /** Settles once there is a connection. */
 export const untilOnline = (): Promise<unknown> =>
   navigator.onLine
@@ -38,7 +39,7 @@ async function isOtherBuildOnceThere(): Promise<boolean> {
     try {
       return await isOtherBuildThere();
     } catch {
-      await new Promise((next) => setTimeout(next, ASK_AGAIN_MS));
+      await pause(ASK_AGAIN_MS);
     }
   }
 }

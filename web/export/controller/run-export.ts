@@ -1,3 +1,4 @@
+import { pause } from "@engine/basics";
 import { desktopBridge } from "@engine/desktop";
 import { scanMediaInUse } from "@engine/edit/media-uses";
 import { isFileAwaited } from "@engine/media/source";
@@ -89,7 +90,7 @@ async function waitForMedia(world: EditorWorld, scene: number, signal: AbortSign
   const needed = coming.filter((id) => usesOf(id).length > 0);
   const until = Date.now() + MEDIA_PATIENCE_MS;
   while (needed.some(isComing) && Date.now() < until && !signal.aborted) {
-    await new Promise((later) => setTimeout(later, 200));
+    await pause(200);
   }
   const missed = needed.find(
     (id) => isComing(id) && usesOf(id).some(({ kind }) => kind === "template" || kind === "audio"),

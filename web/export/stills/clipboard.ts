@@ -1,4 +1,4 @@
-import { formatDimensions } from "@engine/basics";
+import { formatDimensions, pause } from "@engine/basics";
 import type { EditorWorld } from "@engine/world/core";
 import { STILL_EXPORT_DEFAULTS } from "@export/settings";
 import { toast, userFacingErrorMessage } from "@ui/kit";
@@ -25,7 +25,7 @@ export async function copyAsPng(world: EditorWorld): Promise<StillResult> {
   }
   const id = toast.loading("Copying as PNG…");
   try {
-    const still = new Promise((ready) => setTimeout(ready, RENDER_DELAY_MS)).then(() =>
+    const still = pause(RENDER_DELAY_MS).then(() =>
       renderStill(world, subject, STILL_EXPORT_DEFAULTS, { scale: COPY_SCALE }),
     );
     // Browsers take a picture that is still to come, but only in the moment of the click.

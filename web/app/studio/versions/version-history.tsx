@@ -1,6 +1,6 @@
 import { otherPeers } from "@cloud/live/presence";
 import { requestVersionRestore, saveNow } from "@cloud/sync";
-import { projectSignal } from "@engine/basics";
+import { pause, projectSignal } from "@engine/basics";
 import type { RestoreRequest } from "@engine/store";
 import type { EditorWorld } from "@engine/world/core";
 import { useEngine } from "@ui/controls";
@@ -46,7 +46,7 @@ function createRestorer(world: EditorWorld): Restorer {
     setIsRestoring(true);
     try {
       // What is replaced is to stand in this list, too.
-      await Promise.race([saveNow(), new Promise((go) => setTimeout(go, LAST_SAVE_MS))]);
+      await Promise.race([saveNow(), pause(LAST_SAVE_MS)]);
       await requestVersionRestore(world, request);
     } catch (error) {
       console.warn("[velk/cloud] a version could not be asked for", error);
