@@ -1,5 +1,6 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import type { AnswerFrom, Endpoint, PathOf, Read } from "@contracts/endpoint";
+import type { ServiceStatus } from "@contracts/service";
 import type { WebSocket } from "ws";
 import type { ZodType } from "zod";
 import type { Database } from "../db";
@@ -148,8 +149,8 @@ export interface Area {
   readonly name: string;
   readonly routes: readonly Route[];
   readonly sockets?: readonly SocketDoor[];
-  /** What pages learn about the service before anybody signs in. */
-  readonly tell?: (settings: Settings) => object;
+  /** What pages learn about it before anybody signs in. */
+  readonly tell?: (settings: Settings) => Partial<ServiceStatus>;
   /** SQL texts in their order; one that has run anywhere is never changed. */
   readonly migrations: readonly string[];
   /** Removes what is out of date. Runs every hour, in each copy of the program. */

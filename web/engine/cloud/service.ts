@@ -1,3 +1,4 @@
+import type { ServiceStatus } from "@contracts/service";
 import { SERVICE_ORIGIN } from "@engine/settings";
 import { createSignal } from "solid-js";
 
@@ -99,7 +100,9 @@ export async function askBackend<T>(
   }
 }
 
-const [providers, setProviders] = createSignal<readonly unknown[] | null>(null);
+export const askForStatus = (): Promise<Answer<Partial<ServiceStatus>>> => askBackend("/status");
+
+const [providers, setProviders] = createSignal<readonly string[] | null>(null);
 /** Names of the other accounts by which people can sign in; null until a service has said so. Reactive. */
 export const knownProviders = providers;
 
@@ -109,13 +112,11 @@ export const sendsMails = mails;
 
 /** Finds out whether there is a service, and what it offers. */
 export async function readServiceStatus(): Promise<void> {
-  const { data } = await askBackend<{ configured?: boolean; providers?: unknown; mails?: boolean }>(
-    "/status",
-  );
+  const { data } = await askForStatus();
   if (!data) return;
   if (data.configured === false) return void setTrouble("not_configured");
   setMails(data.mails !== false);
-  setProviders(Array.isArray(data.providers) ? data.providers : []);
+  setProviders(data.providers ?? []);
 }
 
 /** Whether a service stands behind the pages, where asking for what isn't there would fail. One out of reach does. */

@@ -4,6 +4,21 @@ export const SERVICE_PATH =
 
 export const isServicePath = (path: string): boolean => SERVICE_PATH.test(path);
 
+/** What pages learn about the service before anybody signs in. Where none is, or an older one, much of it is missing. */
+export interface ServiceStatus {
+  configured: boolean;
+  /** Names of the other accounts by which people can sign in. */
+  providers: readonly string[];
+  /** Whether mails leave the service. */
+  mails: boolean;
+  /** Whether somebody can write down what is said. */
+  transcribes: boolean;
+  /** Whether somebody can answer questions about films and sounds. */
+  analyses: boolean;
+  /** For each, the models that a maker elsewhere has, null for all of them; or null where Velk itself makes it. */
+  makers: Readonly<Record<"pictures" | "films" | "speech", { models: readonly string[] | null } | null>>;
+}
+
 /** Goes with every page and its files, whichever program serves them. */
 export const PAGE_HEADERS = {
   // Shared memory and precise timers need an isolated page.

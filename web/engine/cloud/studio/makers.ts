@@ -1,14 +1,8 @@
+import type { ServiceStatus } from "@contracts/service";
 import { createSignal } from "solid-js";
-import { askBackend } from "../service";
+import { askForStatus } from "../service";
 
-type Made = "pictures" | "films" | "speech";
-
-interface Told {
-  /** For each, the models that a maker elsewhere has, null for all of them; or null where Velk itself makes it. */
-  makers: Readonly<Record<Made, { models: readonly string[] | null } | null>>;
-  /** Whether somebody can write down what is said. */
-  transcribes: boolean;
-}
+type Told = Pick<ServiceStatus, "makers" | "transcribes">;
 
 const [told, setTold] = createSignal<Told | null>(null);
 
@@ -19,7 +13,7 @@ let asking: Promise<Told | null> | undefined;
 
 /** Finds out who makes things, once. What failed can be asked again. */
 export function readMakers(): Promise<Told | null> {
-  asking ??= askBackend<Partial<Told>>("/status").then(({ data }) => {
+  asking ??= askForStatus().then(({ data }) => {
     if (!data) {
       asking = undefined;
       return null;

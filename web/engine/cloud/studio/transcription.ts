@@ -1,11 +1,11 @@
 import type { AnswerTo, Endpoint, Question } from "@contracts/endpoint";
 import { askAboutMedia, transcribeSpeech } from "@contracts/generations";
-import { askBackend, serviceTrouble } from "../service";
+import { askForStatus, serviceTrouble } from "../service";
 import { createStudioApiError, fetchStudioApi, startResumableUpload } from "./generation";
 
 /** Rejects, with the reason, where the service doesn't say that it can do something. */
 async function requireService(can: "transcribes" | "analyses", refusal: string): Promise<void> {
-  const { data, error } = await askBackend<{ transcribes?: boolean; analyses?: boolean }>("/status");
+  const { data, error } = await askForStatus();
   if (data?.[can]) return;
   if (error && serviceTrouble() === "offline") {
     const message =
