@@ -189,6 +189,9 @@ export default defineConfig({
           name: "e2e",
           environment: "node",
           include: ["e2e/**/*.test.ts"],
+          // They share a process and its browser, each with modules and profiles of its own.
+          setupFiles: "scripts/fresh-modules.ts",
+          isolate: false,
           ...patience,
           testTimeout: 900_000,
         },

@@ -68,7 +68,7 @@ test("opens her project in another browser, draws in both, and takes back only w
   /** Waits until the rectangle is there, or gone. */
   const sees = (person: Person, x: number, isThere = true) =>
     expect
-      .poll(async () => ((await person.pixel(x + 50, 200).catch(() => [0]))[0] ?? 0) > 100, { interval: 500 })
+      .poll(async () => ((await person.pixel(x + 50, 200).catch(() => [0]))[0] ?? 0) > 100, { interval: 200 })
       .toBe(isThere);
   await lookAround([here, there], async () => {
     for (const person of [here, there]) {

@@ -1,8 +1,6 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { resolve } from "node:path";
-import { type Browser, chromium } from "playwright-core";
 import { afterAll, beforeAll } from "vitest";
-import { browserArguments, findChromium } from "../scripts/chromium.mjs";
 import { makeDataFolder } from "../services/test-folder";
 import type { Ground } from "../src/ground";
 import { removeFolder } from "../src/ground/testing";
@@ -15,7 +13,6 @@ export function withAccounts() {
   let folder: string;
   let service: KeptService;
   let pages: PageServer;
-  let browser: Browser;
 
   beforeAll(async () => {
     folder = await makeDataFolder();
@@ -23,10 +20,8 @@ export function withAccounts() {
     service = keepService({ program: "dist/desktop/service.js", dataFolder: () => folder, origins });
     pages = await servePages("dist/web", 0, service);
     origins.push(pages.origin);
-    browser = await chromium.launch({ executablePath: findChromium(), args: browserArguments });
   });
   afterAll(async () => {
-    await browser.close();
     await pages.close();
     service.close();
     await removeFolder(folder);
@@ -44,7 +39,7 @@ export function withAccounts() {
         ?.match(/^http\S+$/m)?.[0],
     /** Someone with an empty profile, as at a new device. */
     async openBrowser(profile?: Profile) {
-      const context = await newProfile(browser, profile);
+      const context = await newProfile(profile);
       return new Person(await context.newPage(), pages.origin);
     },
     /** For the desktop application, which then has the same accounts. */

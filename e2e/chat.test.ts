@@ -1,6 +1,6 @@
 import { execFileSync } from "node:child_process";
 import { resolve } from "node:path";
-import { expect } from "vitest";
+import { expect, vi } from "vitest";
 import { desktopRoad } from "./desktop-driver";
 import { fixture } from "./fixtures.mjs";
 
@@ -72,7 +72,7 @@ desktopRoad(
   },
   ({ facts }) => {
     homeFolder = facts.homeFolder;
-    process.env.HOME = homeFolder;
-    process.env.VELK_AGENT_PATH_PREFIX = resolve("tools/stand-in-agents");
+    vi.stubEnv("HOME", homeFolder);
+    vi.stubEnv("VELK_AGENT_PATH_PREFIX", resolve("tools/stand-in-agents"));
   },
 );

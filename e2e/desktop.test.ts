@@ -1,10 +1,8 @@
 import { resolve } from "node:path";
-import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import { afterAll, beforeAll, expect, it } from "vitest";
 import type { PageView } from "../src/ground";
 import { evaluate, startTestGround, type TestGround, until } from "../src/ground/testing";
 import { startDesktop } from "../src/main/start";
-
-vi.setConfig({ testTimeout: 120_000, hookTimeout: 60_000 });
 
 let ground: TestGround;
 

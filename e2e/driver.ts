@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync } from "node:fs";
 import { basename } from "node:path";
 import { type Browser, type BrowserContextOptions, chromium, type Locator, type Page } from "playwright-core";
-import { afterAll, expect, test } from "vitest";
+import { afterAll, expect, onTestFinished, test, type WorkerGlobalState } from "vitest";
 import { browserArguments, findChromium } from "../scripts/chromium.mjs";
 import { type PageServer, servePages } from "../src/main/serve";
 
@@ -216,13 +216,34 @@ export interface Profile extends BrowserContextOptions {
   fetchesAhead?: boolean;
 }
 
-/** An empty profile, as at a new device. */
-export async function newProfile(browser: Browser, { fetchesAhead, ...options }: Profile = {}) {
-  const context = await browser.newContext({
+/** Files that share a process load their modules anew. This stays. */
+const kept = globalThis as unknown as {
+  __vitest_worker__: Pick<WorkerGlobalState, "onCleanup">;
+  browser?: Promise<Browser>;
+};
+
+/** One for all files that share a process: starting it costs as much as a short road. It ends with the process. */
+function openBrowser(): Promise<Browser> {
+  kept.browser ??= chromium
+    .launch({ executablePath: findChromium(), args: browserArguments })
+    .then((browser) => {
+      browser.once("disconnected", () => {
+        kept.browser = undefined;
+      });
+      kept.__vitest_worker__.onCleanup(() => browser.close());
+      return browser;
+    });
+  return kept.browser;
+}
+
+/** An empty profile, as at a new device. Its pages close with the test. */
+export async function newProfile({ fetchesAhead, ...options }: Profile = {}) {
+  const context = await (await openBrowser()).newContext({
     viewport: { width: 1280, height: 800 },
     colorScheme: "dark",
     ...options,
   });
+  onTestFinished(() => context.close());
   if (fetchesAhead) return context;
   await context.addInitScript((list) => {
     const ask = window.fetch;
@@ -233,15 +254,12 @@ export async function newProfile(browser: Browser, { fetchesAhead, ...options }:
 }
 
 let server: Promise<PageServer> | undefined;
-let browser: Promise<Browser> | undefined;
 
-/** A fresh person with an empty profile. Close the context when done. */
+/** A fresh person with an empty profile. */
 export async function meetPerson(profile?: Profile) {
   server ??= servePages("dist/web", 0);
-  browser ??= chromium.launch({ executablePath: findChromium(), args: browserArguments });
-  const context = await newProfile(await browser, profile);
-  const person = new Person(await context.newPage(), (await server).origin);
-  return { person, context };
+  const context = await newProfile(profile);
+  return new Person(await context.newPage(), (await server).origin);
 }
 
 /** Walks; what went wrong, errors in any console included, then names a picture of what the last one saw. */
@@ -264,17 +282,11 @@ export async function lookAround(people: readonly Person[], walk: () => Promise<
 /** A test that walks one road through the application in a browser. */
 export function road(name: string, walk: (person: Person) => Promise<void>, profile?: Profile) {
   test(name, async () => {
-    const { person, context } = await meetPerson(profile);
-    try {
-      await lookAround([person], () => walk(person));
-    } finally {
-      await context.close();
-    }
+    const person = await meetPerson(profile);
+    await lookAround([person], () => walk(person));
   });
 }
 
 afterAll(async () => {
-  await (await browser)?.close();
   await (await server)?.close();
-  browser = server = undefined;
 });

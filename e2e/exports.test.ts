@@ -36,7 +36,7 @@ async function playCopy({ page }: Person) {
     await film.getByText(/^MP4, /).waitFor();
     return film.getByRole("button", { name: "Play" }).isVisible();
   };
-  await expect.poll(look, { interval: 1000, timeout: 120_000 }).toBe(true);
+  await expect.poll(look, { interval: 250, timeout: 120_000 }).toBe(true);
   await film.getByRole("button", { name: "Play" }).click();
   const plays = () =>
     film.locator("video[controls]").evaluate((video: HTMLVideoElement) => video.currentTime > 0);

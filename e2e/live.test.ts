@@ -32,7 +32,7 @@ test("what was done without a connection reaches the other device, also after a 
   const [desk, laptop] = [await accounts.openBrowser(), await accounts.openBrowser()];
   const shows = (person: Person, x: number, y: number, isThere = true) =>
     expect
-      .poll(async () => (await person.pixel(x, y))[0] > 100, { interval: 300, message: `${x}, ${y}` })
+      .poll(async () => (await person.pixel(x, y))[0] > 100, { interval: 100, message: `${x}, ${y}` })
       .toBe(isThere);
   await lookAround([laptop, desk], async () => {
     await desk.open();
@@ -76,7 +76,7 @@ test("what was done without a connection reaches the other device, also after a 
     const ground = laptop.page.getByRole("textbox", { name: "Color", exact: true });
     await ground.fill("203040");
     await ground.press("Enter");
-    await expect.poll(() => countChanged(laptop, address), { interval: 300 }).toBe(6);
+    await expect.poll(() => countChanged(laptop, address), { interval: 100 }).toBe(6);
     const context = laptop.page.context();
     const crashed = laptop.page.waitForEvent("crash");
     laptop.page.goto("chrome://crash").catch(() => {});
@@ -95,7 +95,7 @@ test("what was done without a connection reaches the other device, also after a 
     await back.open(address);
     await isOpen(back);
     for (const person of [desk, back]) {
-      await expect.poll(() => person.pixel(700, 420), { interval: 300 }).toEqual([0x20, 0x30, 0x40, 255]);
+      await expect.poll(() => person.pixel(700, 420), { interval: 100 }).toEqual([0x20, 0x30, 0x40, 255]);
       // The desk's newer place, the laptop's own three changes, and nothing else.
       for (const [x, y] of [
         [850, 290],
@@ -117,7 +117,7 @@ test("whoever comes back brings nothing back that others have deleted", async ()
   const [desk, laptop] = [await accounts.openBrowser(), await accounts.openBrowser()];
   const shows = (person: Person, x: number, isThere = true) =>
     expect
-      .poll(async () => (await person.pixel(x + 30, 90))[0] > 100, { interval: 300, message: `${x}` })
+      .poll(async () => (await person.pixel(x + 30, 90))[0] > 100, { interval: 100, message: `${x}` })
       .toBe(isThere);
   const saved = ({ page }: Person) => page.waitForResponse((answer) => answer.url().includes("/studio/save"));
   await lookAround([laptop, desk], async () => {

@@ -1,4 +1,5 @@
 import { resolve } from "node:path";
+import { vi } from "vitest";
 import { signUp, withAccounts } from "./accounts";
 import { desktopRoad } from "./desktop-driver";
 
@@ -33,7 +34,7 @@ desktopRoad(
   },
   (ground) => {
     accounts.serve(ground);
-    process.env.HOME = ground.facts.homeFolder;
-    process.env.VELK_AGENT_PATH_PREFIX = resolve("tools/stand-in-agents");
+    vi.stubEnv("HOME", ground.facts.homeFolder);
+    vi.stubEnv("VELK_AGENT_PATH_PREFIX", resolve("tools/stand-in-agents"));
   },
 );

@@ -75,7 +75,7 @@ test("what someone saves for all projects in one browser is in the other one, an
     await first.saveColor("AA0000");
 
     const arrives = (isThere: () => Promise<unknown>, wanted: unknown) =>
-      expect.poll(() => second.comeBack().then(isThere), { interval: 500 }).toEqual(wanted);
+      expect.poll(() => second.comeBack().then(isThere), { interval: 200 }).toEqual(wanted);
     await arrives(() => second.look.count(), 1);
     await second.openFavourites();
     await second.templates.getByRole("button", { name: "Flicker 03" }).waitFor();
@@ -90,7 +90,7 @@ test("what someone saves for all projects in one browser is in the other one, an
     await second.button("Remove #AA0000").click({ force: true });
     for (const { page } of [here, there]) await page.context().setOffline(false);
     for (const { comeBack, savedColors } of [first, second, first]) {
-      await expect.poll(() => comeBack().then(savedColors), { interval: 500 }).toEqual(["0000CC", "00BB00"]);
+      await expect.poll(() => comeBack().then(savedColors), { interval: 200 }).toEqual(["0000CC", "00BB00"]);
     }
     forgetRefusals(here);
     forgetRefusals(there);

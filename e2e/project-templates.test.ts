@@ -1,9 +1,9 @@
-import { test } from "vitest";
+import { test, vi } from "vitest";
 import { forgetListOfEndedSignIn, signIn, signUp, withAccounts } from "./accounts";
 import { lookAround, type Person } from "./driver";
 
 const administrator = "ines@nordlys.example";
-process.env.VELK_ADMINISTRATORS = administrator;
+vi.stubEnv("VELK_ADMINISTRATORS", administrator);
 const accounts = withAccounts();
 
 /** Chooses another password by a mailed link, which confirms the address. */

@@ -169,7 +169,7 @@ const sees = ({ person, inFilm }: Editor, { colour, ...place }: typeof ADDED_HER
     const pixel = await person.pixel(point.x, point.y).catch(() => []);
     return Buffer.from(pixel.slice(0, 3)).toString("hex").toUpperCase();
   };
-  return expect.poll(look, { timeout: SLOW_MS, interval: 1000 }).toBe(colour);
+  return expect.poll(look, { timeout: SLOW_MS, interval: 250 }).toBe(colour);
 };
 
 /** Opens the project at another device, goes on there without a connection, and comes back. */
@@ -188,7 +188,7 @@ async function workOnBoth(here: Editor, other: Person, email: string) {
   // The film on the phone has to be there by then.
   const phone = there.inFilm({ x: PHONE.x + PHONE.width / 2, y: PHONE.y + PHONE.height / 2 });
   const brightness = async () => Math.max(...(await other.pixel(phone.x, phone.y)).slice(0, 3));
-  await expect.poll(brightness, { timeout: SLOW_MS, interval: 1000 }).toBeGreaterThan(50);
+  await expect.poll(brightness, { timeout: SLOW_MS, interval: 250 }).toBeGreaterThan(50);
   await other.goOffline();
   await addRectangle(there, ADDED_THERE);
   await addRectangle(here, ADDED_HERE);

@@ -39,7 +39,7 @@ test("shows a project to somebody without an account, who can play it and change
       await open();
       return layer.isVisible();
     };
-    await expect.poll(look, { interval: 1000, timeout: 60_000 }).toBe(true);
+    await expect.poll(look, { interval: 500, timeout: 60_000 }).toBe(true);
     await viewer.press(theirs.getByLabel("Canvas", { exact: true }));
     await viewer.keys("Delete", "t", "Control+a", "Backspace");
     await viewer.type("words");

@@ -46,7 +46,7 @@ async function enter(person: Person, first_name: string): Promise<string> {
 test("two people of a team work on a film together, and one after the other left", async () => {
   const [ines, mira] = [await accounts.openBrowser(), await accounts.openBrowser()];
   const sees = (person: Person, x: number) =>
-    expect.poll(() => brightness(person, x + 50, 200), { interval: 300 }).toBeGreaterThan(100);
+    expect.poll(() => brightness(person, x + 50, 200), { interval: 100 }).toBeGreaterThan(100);
   const isOpen = ({ page }: Person) =>
     page.getByRole("status", { name: "Opening project" }).waitFor({ state: "hidden" });
   const ofTeam = ({ page }: Person, name: RegExp) =>
@@ -83,7 +83,7 @@ test("two people of a team work on a film together, and one after the other left
     // Each takes back their own steps only.
     await ines.keys("Control+z", "Control+z");
     for (const person of [ines, mira]) {
-      await expect.poll(() => brightness(person, 450, 200), { interval: 300 }).toBeLessThan(100);
+      await expect.poll(() => brightness(person, 450, 200), { interval: 100 }).toBeLessThan(100);
       await sees(person, 550);
     }
     await mira.page.mouse.move(600, 350);
@@ -93,20 +93,20 @@ test("two people of a team work on a film together, and one after the other left
     await isFollowing.waitFor();
     await ines.keys("Escape");
     await isFollowing.waitFor({ state: "hidden" });
-    await expect.poll(() => saves.ines, { interval: 300 }).toBeGreaterThan(0);
+    await expect.poll(() => saves.ines, { interval: 100 }).toBeGreaterThan(0);
     expect(saves.mira).toBe(0);
     const id = new URL(ines.page.url()).searchParams.get("project");
     await ask(ines, "/v1/studio/rename", { id, name: "Fjord" }, owner);
     for (const { page } of [ines, mira]) {
-      await expect.poll(() => page.getByLabel("Project name").inputValue(), { interval: 300 }).toBe("Fjord");
+      await expect.poll(() => page.getByLabel("Project name").inputValue(), { interval: 100 }).toBe("Fjord");
     }
 
     // Whoever stays goes on and saves, without opening anything anew.
     await ines.open();
     await mira.drawSquare(400, 300);
-    await expect.poll(() => saves.mira, { interval: 300 }).toBeGreaterThan(0);
+    await expect.poll(() => saves.mira, { interval: 100 }).toBeGreaterThan(0);
     await mira.keys("Control+z", "Control+z");
-    await expect.poll(() => brightness(mira, 600, 200), { interval: 300 }).toBeLessThan(100);
+    await expect.poll(() => brightness(mira, 600, 200), { interval: 100 }).toBeLessThan(100);
     await ask(ines, "/v1/studio/delete", { id }, member);
     await mira.page.getByText("This project isn’t in your account any more").waitFor();
     // Either may have saved or asked a moment too late.

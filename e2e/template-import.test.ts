@@ -1,8 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { resolve } from "node:path";
-import { chromium } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
-import { browserArguments, findChromium } from "../scripts/chromium.mjs";
 import { startTestService } from "../services/testing";
 import { signUp } from "./accounts";
 import { newProfile, PATIENCE_MS, Person } from "./driver";
@@ -15,12 +13,8 @@ const PICTURE = Buffer.from(
 
 test("what somebody saved in the first generation becomes projects, though the page ends in the midst of it", async () => {
   const velk = await startTestService({ VELK_PAGES: resolve("dist/web") });
-  const browser = await chromium.launch({ executablePath: findChromium(), args: browserArguments });
-  onTestFinished(async () => {
-    await browser.close();
-    await velk.close();
-  });
-  const context = await newProfile(browser);
+  onTestFinished(() => velk.close());
+  const context = await newProfile();
   const first = new Person(await context.newPage(), velk.origin);
   await first.open();
   await signUp(first, "ines@example.com", "long enough");

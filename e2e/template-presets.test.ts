@@ -1,8 +1,8 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { withAccounts } from "./accounts";
 import { lookAround, type Person } from "./driver";
 
-process.env.VELK_ADMINISTRATORS = "ines@nordlys.example";
+vi.stubEnv("VELK_ADMINISTRATORS", "ines@nordlys.example");
 const accounts = withAccounts();
 
 /** Signs somebody in whose address is confirmed, and who has been here before. */
@@ -48,7 +48,7 @@ test("an administrator tunes templates, and somebody else has them without a rel
       await other.page.evaluate(() => document.dispatchEvent(new Event("visibilitychange")));
       return tile.filter({ has: other.page.locator(picture) }).count();
     };
-    await expect.poll(look, { interval: 1000, timeout: 80_000 }).toBe(count);
+    await expect.poll(look, { interval: 250, timeout: 80_000 }).toBe(count);
     return tile;
   };
   const press = (name: string) => page.getByRole("button", { name, exact: true }).first().click();

@@ -1,5 +1,5 @@
 import { resolve } from "node:path";
-import { expect } from "vitest";
+import { expect, vi } from "vitest";
 import type { Ground } from "../src/ground";
 import { createAccount, forgetRefusals, signIn, signUp, withAccounts } from "./accounts";
 import { desktopRoad, pressOverScreen } from "./desktop-driver";
@@ -117,8 +117,8 @@ desktopRoad(
   (made) => {
     ground = made;
     accounts.serve(ground);
-    process.env.HOME = ground.facts.homeFolder;
-    process.env.VELK_AGENT_PATH_PREFIX = resolve("tools/stand-in-agents");
+    vi.stubEnv("HOME", ground.facts.homeFolder);
+    vi.stubEnv("VELK_AGENT_PATH_PREFIX", resolve("tools/stand-in-agents"));
   },
   [{ id: "1", name: "Screen", primary: true, scale: 1, bounds: { x: 0, y: 0, width: 640, height: 360 } }],
 );
