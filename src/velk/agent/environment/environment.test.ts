@@ -1,3 +1,4 @@
+import { spawnSync } from "node:child_process";
 import { chmodSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -57,12 +58,9 @@ it("runs a command for what it prints, and ends one that doesn't end with all th
   const started = Date.now();
   const { out } = (await run("trap '' TERM; sleep 30 & echo $!; wait; sleep 30", 200))!;
   expect(Date.now() - started).toBeLessThan(10_000);
-  await vi.waitUntil(() => {
-    try {
-      return !process.kill(Number(out), 0);
-    } catch {
-      return true;
-    }
-  }, 10_000);
+  // One that has ended stays listed as a zombie where nobody takes it over.
+  const [id] = /^\d+/.exec(out)!;
+  const isOver = () => /^Z|^$/.test(String(spawnSync("ps", ["-o", "stat=", "-p", id]).stdout));
+  await vi.waitUntil(isOver, 10_000);
   expect(parseVersion("v10.20.300-beta")).toBe("10.20.300");
 });
