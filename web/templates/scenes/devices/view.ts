@@ -1,17 +1,7 @@
 import { clamp } from "@engine/basics";
 import { hasGraphicsCard, isCutShort } from "@engine/page";
 import type { TemplateParams } from "@engine/world/templates";
-import {
-  Euler,
-  Group,
-  PerspectiveCamera,
-  Scene,
-  SkinnedMesh,
-  type Texture,
-  Vector3,
-  Vector4,
-  type WebGLRenderer,
-} from "three";
+import { Euler, Group, PerspectiveCamera, Scene, type Texture, Vector4, type WebGLRenderer } from "three";
 import { drawnScreenOf } from "../../chrome/screens";
 import { screenWithStatusBar } from "../../chrome/status-bar";
 import type { PictureSize, SlotPlacement, TemplateFrame } from "../../draw/cards";
@@ -26,7 +16,7 @@ import { channelsOf, resolveStudioExposure, wornFinishKey } from "../rigs/finish
 import { closenessOf, type Pose, resolvePose } from "../rigs/pose";
 import { type DeviceRig, deviceClassOf, isDeskSurface } from "../rigs/rigs";
 import { SlotTextures } from "../textures";
-import { adoptPayload, type DeviceBody, type DeviceScreen, type PrintedBody } from "./body";
+import { adoptPayload, type DeviceBody, type DeviceScreen } from "./body";
 import {
   accumulateStudioSample,
   beginStudioFrame,
@@ -36,33 +26,22 @@ import {
   holdStudioBuffers,
   leaveStudioBody,
   type SampleMode,
-  studioAccumulationOwner,
   withJitter,
 } from "./buffers";
 import { buildCard } from "./card";
-import { coverFoldWipe, createFoldSources, type FoldWipe, innerFoldWipe } from "./fold";
 import { bodyEnvironmentFor } from "./light";
 import { acquireModelPayload, type HeldModel } from "./models";
-import { applyCover } from "./screen";
+import { picturePlaces } from "./places";
+import { createRefining, type Take } from "./refining";
+import { createScreens } from "./screens";
 import { createStudioUniforms, updateStudioUniforms } from "./shading";
 import { createDesk, HOME_ON_DESK, standingPose, strike } from "./stage";
-import {
-  acquireRoundedMaskTexture,
-  placeholderTexture,
-  type ScreenMask,
-  studioFilmGrainTexture,
-  studioNoiseTexture,
-  whenTexturesSettle,
-} from "./textures";
+import { studioFilmGrainTexture, studioNoiseTexture, whenTexturesSettle } from "./textures";
 
 /** How a frame is sampled: many times for films and stills, while one works once and then better with time. */
 export type Sampling =
   { kind: "live"; isPlaying: boolean } | { kind: "still" } | { kind: "film"; frameRate: number };
 
-const REST_SAMPLES = 8;
-const REFINE_MS = 16;
-const REFINE_IN_TURN_MS = 120;
-const UNSEEN_MS = 250;
 const FILM_SAMPLES = 16;
 const MAX_HALVED_SIDE = 4096;
 /** A processor that imitates a graphics card takes seconds for each; with the rest one would wait for minutes. */
@@ -98,70 +77,6 @@ const isNoir = (backdrop: unknown) => channelsOf(backdrop)?.every((channel) => c
 
 const viewport = new Vector4();
 
-/** Devices refine in turn: the buffers hold the samples of one. */
-let refining: object | null = null;
-
-/** The corners of a screen in the scene, from its top left one clockwise. Those of one that folds move with its halves. */
-function cornersOf({ mesh, width, height, side }: DeviceScreen): Vector3[] {
-  const middle = mesh.geometry.boundingBox!.getCenter(new Vector3());
-  return [
-    [-1, 1],
-    [1, 1],
-    [1, -1],
-    [-1, -1],
-  ].map(([x, y]) => {
-    const corner = new Vector3((side * x * width) / 2, (y * height) / 2, 0).add(middle);
-    if (mesh instanceof SkinnedMesh) {
-      mesh.applyBoneTransform(x < 0 ? 0 : mesh.geometry.attributes.position.count - 1, corner);
-    }
-    return corner.applyMatrix4(mesh.matrixWorld);
-  });
-}
-
-/** Where a screen lies in the frame; null while it looks away. */
-function placeOf(
-  corners: readonly Vector3[],
-  slot: number,
-  camera: PerspectiveCamera,
-  frame: PictureSize,
-): SlotPlacement | null {
-  const points = corners.map((corner) => {
-    const { x, y } = corner.clone().project(camera);
-    return [((x + 1) / 2) * frame.width, ((1 - y) / 2) * frame.height] as const;
-  });
-  const [a, b, c] = points;
-  const isFacing = (b[0] - a[0]) * (c[1] - b[1]) - (b[1] - a[1]) * (c[0] - b[0]) > 0;
-  if (!isFacing) return null;
-  const [xs, ys] = [0, 1].map((axis) => points.map((point) => point[axis]));
-  const [left, right, top, bottom] = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)];
-  return {
-    slot,
-    cx: (left + right) / 2,
-    cy: (top + bottom) / 2,
-    width: right - left,
-    height: bottom - top,
-    quad: points.flat(),
-  };
-}
-
-/** What can be seen of a print's faces, the farthest first. */
-function placesOn(printed: PrintedBody, camera: PerspectiveCamera, frame: PictureSize): SlotPlacement[] {
-  const away = ({ corners }: { corners: readonly Vector3[] }) =>
-    corners.reduce((sum, corner) => sum + corner.distanceTo(camera.position), 0);
-  const facing = printed
-    .faces()
-    .sort((a, b) => away(b) - away(a))
-    .flatMap(({ slot, corners }) => placeOf(corners, slot, camera, frame) ?? []);
-  return facing.filter(({ cx, cy }, at) => !facing.slice(at + 1).some(({ quad }) => isWithin(quad!, cx, cy)));
-}
-
-/** Whether a point lies in a figure whose corners go clockwise. */
-const isWithin = (quad: readonly number[], x: number, y: number) =>
-  [0, 2, 4, 6].every((at) => {
-    const [ax, ay, bx, by] = [quad[at], quad[at + 1], quad[(at + 2) % 8], quad[(at + 3) % 8]];
-    return (bx - ax) * (y - ay) - (by - ay) * (x - ax) >= 0;
-  });
-
 /** One device with pictures on its screens. It holds its model, textures and the like until its release. */
 export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
   const scene = new Scene();
@@ -177,7 +92,7 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
   let failure: Error | null = null;
   let isReleased = false;
   let desk: ReturnType<typeof createDesk> | null = null;
-  const masks = new Map<DeviceScreen, ScreenMask & { key: string }>();
+  const screens = createScreens(rig);
 
   const stand = (made: DeviceBody) => {
     body = made;
@@ -196,117 +111,10 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
 
   // ── The picture of a frame ───────────────────────────────────────────────
   let life = rendererLife();
-  /** What was drawn last, and how many samples of it there are. */
-  const rest = { key: null as string | null, samples: 0 };
+  const refining = createRefining(device, repaint);
   let shown: readonly (SlotPicture | null)[] = [];
   let pictureChanges = 0;
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  let draws = 0;
 
-  /** Whoever isn't drawn though frames are is out of view, and the others go on. */
-  function giveUpUnseen(): void {
-    const before = draws;
-    const leave = () => {
-      if (refining === device && draws === before) refining = null;
-    };
-    setTimeout(() => requestAnimationFrame(() => requestAnimationFrame(leave)), UNSEEN_MS);
-  }
-
-  function scheduleStudioRefine(): void {
-    if (timer !== undefined) return;
-    const next = () => {
-      timer = undefined;
-      if (refining && refining !== device) {
-        timer = setTimeout(next, REFINE_IN_TURN_MS);
-        return;
-      }
-      refining = device;
-      repaint();
-      giveUpUnseen();
-    };
-    timer = setTimeout(next, REFINE_MS);
-  }
-
-  /** Rounds the corners of a screen, which lie elsewhere once it is turned. */
-  function mask(screen: DeviceScreen, aspect: number, top: number, bottom: number): void {
-    const key = [aspect, top, bottom].join();
-    const known = masks.get(screen);
-    if (known?.key === key) return;
-    const taken = acquireRoundedMaskTexture(aspect, top, bottom);
-    masks.set(screen, { ...taken, key });
-    screen.material.uniforms.mask.value = taken.texture;
-    known?.giveBack();
-  }
-
-  function setScreenTexture(
-    screen: DeviceScreen,
-    texture: Texture | null,
-    size: PictureSize | null,
-    aspect: number,
-  ): void {
-    screen.material.uniforms.map.value = texture ?? placeholderTexture();
-    applyCover(screen.material, texture && size ? size.width / size.height : aspect, aspect);
-  }
-
-  function setScreens(
-    made: DeviceBody,
-    screen: DeviceScreen,
-    params: TemplateParams,
-    slots: readonly (PictureSize | null)[],
-    held: readonly (Texture | null)[],
-    pose: Pose,
-  ): void {
-    const { cover: back } = made;
-    const isUpright = rig.supportsPortrait === true && params.orientation === "portrait";
-    const own = screen.width / screen.height;
-    const aspect = isUpright ? 1 / own : own;
-    made.root.rotation.z = isUpright ? -Math.PI / 2 : 0;
-    screen.material.uniforms.isUpright.value = isUpright ? 1 : 0;
-    screen.material.uniforms.brightness.value = pose.screenBright;
-    const top = made.cardCornerFrac?.() ?? rig.screenCornerFrac;
-    const bottom = made.cardCornerFrac?.() ?? rig.screenCornerBottomFrac ?? top;
-    const factor = isUpright ? own : 1;
-    mask(screen, aspect, top * factor, bottom * factor);
-    setScreenTexture(screen, held[0] ?? null, slots[0] ?? null, aspect);
-    if (!back) return;
-    const backAspect = back.width / back.height;
-    mask(back, backAspect, 0.08, 0.08);
-    // Without a picture of its own the outer screen shows the middle of the inner one.
-    const outer = held[1] ?? null;
-    back.material.uniforms.brightness.value = pose.coverBright;
-    setScreenTexture(back, outer ?? held[0] ?? null, outer ? slots[1] : (slots[0] ?? null), backAspect);
-  }
-
-  /** While a phone folds its screens blur from one side, and go out in turn. */
-  function renderFoldScreens(
-    renderer: WebGLRenderer,
-    made: DeviceBody,
-    inner: DeviceScreen,
-    outer: DeviceScreen,
-    hasOwnPicture: boolean,
-    { foldBlur }: TemplateParams,
-  ): void {
-    const open = made.openness();
-    const wipe = (
-      screen: DeviceScreen,
-      which: "inner" | "cover",
-      { amount, reach, bright, shift }: FoldWipe,
-    ) => {
-      const { uniforms: shown } = screen.material;
-      const isBlurred = open < 1 && foldBlur !== false && shown.map.value !== placeholderTexture();
-      shown.fold.value = isBlurred ? amount : 0;
-      shown.foldShift.value = isBlurred ? shift : 0;
-      if (isBlurred || which === "cover") shown.brightness.value *= bright;
-      if (!shown.fold.value) return;
-      shown.foldReach.value.set(...reach);
-      foldSources ??= createFoldSources();
-      shown.map.value = foldSources[which].take(renderer, shown.map.value);
-    };
-    wipe(outer, "cover", coverFoldWipe(open, hasOwnPicture));
-    wipe(inner, "inner", innerFoldWipe(open));
-  }
-
-  let foldSources: ReturnType<typeof createFoldSources> | null = null;
   let surroundings: Texture | null = null;
   const turn = new Euler();
 
@@ -363,22 +171,6 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
     accumulateStudioSample(renderer, scene, camera, weight, mode);
   }
 
-  type Take = (weight: number, mode: SampleMode) => void;
-
-  /** While one works a frame shows at once and gets better as long as it stays the same. */
-  function takeOneMore(renderer: WebGLRenderer, size: PictureSize, key: string | null, take: Take): void {
-    const isSame = key !== null && key === rest.key && studioAccumulationOwner() === device;
-    const taken = isSame ? rest.samples : 0;
-    if (taken < REST_SAMPLES) {
-      if (!taken) beginStudioFrame(renderer, size, device);
-      if (taken) withJitter(camera, size, haltonJitter(taken - 1), () => take(1 / (taken + 1), "blend"));
-      else take(1, key === null ? "direct" : "add");
-      Object.assign(rest, { key, samples: taken + 1 });
-    }
-    if (key !== null && rest.samples < REST_SAMPLES) scheduleStudioRefine();
-    else if (refining === device) refining = null;
-  }
-
   let hasFilmed = false;
   function takeAll(
     renderer: WebGLRenderer,
@@ -388,7 +180,7 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
     frame: TemplateFrame,
     take: Take,
   ): void {
-    rest.key = null;
+    refining.startOver();
     hasFilmed = true;
     uniforms.uSaaVar.value = shutterSec ? 0.25 : 0;
     const moments = Array.from({ length: shutterSec ? samples : 0 }, (_, at) =>
@@ -445,10 +237,10 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
     const bodyColour = typeof params.bodyColor === "string" ? params.bodyColor : DEFAULT_BODY;
     made.applyFinish(wornFinishKey(rig, bodyColour), bodyColour, Number(params.studioKeyLight) || 0);
     printed?.show(frame, pictures, held);
-    if (screen) setScreens(made, screen, params, sizes, held, pose);
+    if (screen) screens.showPictures(made, screen, params, sizes, held, pose);
     setPose(made, params, pose, frame);
     if (screen && made.cover) {
-      renderFoldScreens(renderer, made, screen, made.cover, Boolean(held[1]), params);
+      screens.fold(renderer, made, screen, made.cover, Boolean(held[1]), params);
     }
   }
 
@@ -478,7 +270,7 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
       sampling: Sampling,
     ): SlotPlacement[] {
       const made = body;
-      draws++;
+      refining.noteDrawn();
       if (!made) return [];
       const { params, time, width, height } = frame;
       const pictures = given.map((picture, slot) => withStatusBar(picture, slot, frame, scale));
@@ -502,14 +294,14 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
         const plan = sampling.kind === "live" ? null : studioExportPlan(sampling, pixels);
         const isHalved = plan?.supersample === 2;
         const size = isHalved ? { width: pixels.width * 2, height: pixels.height * 2 } : pixels;
-        sampled = plan ? 0 : rest.samples;
+        sampled = plan ? 0 : refining.samples;
         const take: Take = (weight, mode) => sample(renderer, made, size, weight, mode);
         if (plan) takeAll(renderer, size, plan, made, frame, take);
         else {
           const isPlaying = sampling.kind === "live" && sampling.isPlaying;
           const seen = [pictureChanges, frame.pictureVersion];
           const key = [time, width, height, scale, ...seen, JSON.stringify(params)].join("|");
-          takeOneMore(renderer, size, isPlaying ? null : key, take);
+          refining.takeOneMore(renderer, camera, size, isPlaying ? null : key, take);
         }
         renderer.setRenderTarget(null);
         renderer.setViewport(output);
@@ -524,16 +316,12 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
           isHalved,
         });
       });
-      if (made.printed) return placesOn(made.printed, camera, frame);
-      return [made.screen, made.cover].flatMap((screen, slot) =>
-        screen ? (placeOf(cornersOf(screen), slot, camera, frame) ?? []) : [],
-      );
+      return picturePlaces(made, camera, frame);
     },
 
     release(): void {
       isReleased = true;
-      clearTimeout(timer);
-      if (refining === device) refining = null;
+      refining.release();
       holdStudioBuffers(device, false);
       if (hasFilmed) {
         giveStudioBuffersBack();
@@ -542,9 +330,7 @@ export function createDeviceSceneView(rig: DeviceRig, repaint: () => void) {
       body?.release();
       uniforms.laptopScreenTexture.value = null;
       desk?.release();
-      foldSources?.inner.release();
-      foldSources?.cover.release();
-      for (const { giveBack } of masks.values()) giveBack();
+      screens.release();
       for (const model of models) model.giveBack();
       textures.release();
     },

@@ -1,0 +1,104 @@
+import type { TemplateParams } from "@engine/world/templates";
+import type { Texture, WebGLRenderer } from "three";
+import type { PictureSize } from "../../draw/cards";
+import type { Pose } from "../rigs/pose";
+import type { DeviceRig } from "../rigs/rigs";
+import type { DeviceBody, DeviceScreen } from "./body";
+import { coverFoldWipe, createFoldSources, type FoldWipe, innerFoldWipe } from "./fold";
+import { applyCover } from "./screen";
+import { acquireRoundedMaskTexture, placeholderTexture, type ScreenMask } from "./textures";
+
+/** Puts pictures on the screens of a device. */
+export function createScreens(rig: DeviceRig) {
+  const masks = new Map<DeviceScreen, ScreenMask & { key: string }>();
+  let foldSources: ReturnType<typeof createFoldSources> | null = null;
+
+  /** Rounds the corners of a screen, which lie elsewhere once it is turned. */
+  function mask(screen: DeviceScreen, aspect: number, top: number, bottom: number): void {
+    const key = [aspect, top, bottom].join();
+    const known = masks.get(screen);
+    if (known?.key === key) return;
+    const taken = acquireRoundedMaskTexture(aspect, top, bottom);
+    masks.set(screen, { ...taken, key });
+    screen.material.uniforms.mask.value = taken.texture;
+    known?.giveBack();
+  }
+
+  function setScreenTexture(
+    screen: DeviceScreen,
+    texture: Texture | null,
+    size: PictureSize | null,
+    aspect: number,
+  ): void {
+    screen.material.uniforms.map.value = texture ?? placeholderTexture();
+    applyCover(screen.material, texture && size ? size.width / size.height : aspect, aspect);
+  }
+
+  function showPictures(
+    made: DeviceBody,
+    screen: DeviceScreen,
+    params: TemplateParams,
+    slots: readonly (PictureSize | null)[],
+    held: readonly (Texture | null)[],
+    pose: Pose,
+  ): void {
+    const { cover: back } = made;
+    const isUpright = rig.supportsPortrait === true && params.orientation === "portrait";
+    const own = screen.width / screen.height;
+    const aspect = isUpright ? 1 / own : own;
+    made.root.rotation.z = isUpright ? -Math.PI / 2 : 0;
+    screen.material.uniforms.isUpright.value = isUpright ? 1 : 0;
+    screen.material.uniforms.brightness.value = pose.screenBright;
+    const top = made.cardCornerFrac?.() ?? rig.screenCornerFrac;
+    const bottom = made.cardCornerFrac?.() ?? rig.screenCornerBottomFrac ?? top;
+    const factor = isUpright ? own : 1;
+    mask(screen, aspect, top * factor, bottom * factor);
+    setScreenTexture(screen, held[0] ?? null, slots[0] ?? null, aspect);
+    if (!back) return;
+    const backAspect = back.width / back.height;
+    mask(back, backAspect, 0.08, 0.08);
+    // Without a picture of its own the outer screen shows the middle of the inner one.
+    const outer = held[1] ?? null;
+    back.material.uniforms.brightness.value = pose.coverBright;
+    setScreenTexture(back, outer ?? held[0] ?? null, outer ? slots[1] : (slots[0] ?? null), backAspect);
+  }
+
+  /** While a phone folds its screens blur from one side, and go out in turn. */
+  function fold(
+    renderer: WebGLRenderer,
+    made: DeviceBody,
+    inner: DeviceScreen,
+    outer: DeviceScreen,
+    hasOwnPicture: boolean,
+    { foldBlur }: TemplateParams,
+  ): void {
+    const open = made.openness();
+    const wipe = (
+      screen: DeviceScreen,
+      which: "inner" | "cover",
+      { amount, reach, bright, shift }: FoldWipe,
+    ) => {
+      const { uniforms: shown } = screen.material;
+      const isBlurred = open < 1 && foldBlur !== false && shown.map.value !== placeholderTexture();
+      shown.fold.value = isBlurred ? amount : 0;
+      shown.foldShift.value = isBlurred ? shift : 0;
+      if (isBlurred || which === "cover") shown.brightness.value *= bright;
+      if (!shown.fold.value) return;
+      shown.foldReach.value.set(...reach);
+      foldSources ??= createFoldSources();
+      shown.map.value = foldSources[which].take(renderer, shown.map.value);
+    };
+    wipe(outer, "cover", coverFoldWipe(open, hasOwnPicture));
+    wipe(inner, "inner", innerFoldWipe(open));
+  }
+
+  return {
+    showPictures,
+    fold,
+    release(): void {
+      foldSources?.inner.release();
+      foldSources?.cover.release();
+      for (const { giveBack } of masks.values()) giveBack();
+    },
+  };
+}
