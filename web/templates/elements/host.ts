@@ -1,18 +1,14 @@
 import { findFreeSpot } from "@engine/canvas/tools";
 import { rippleSequentialChildren } from "@engine/clips";
-import { NEW_SHADOW } from "@engine/edit/shadows";
 import { assetsRevision } from "@engine/media/source";
-import { uniqueLayerName } from "@engine/world/commands";
 import {
   appendChild,
   attachComponent,
   ChildOf,
-  type Component,
   createEntity,
   deleteEntity,
   detachComponent,
   type EditorWorld,
-  EffectType,
   entitySubtree,
   GeometryKind,
   hasComponent,
@@ -30,7 +26,9 @@ import { untrack } from "solid-js";
 import { CanvasPaintSource } from "./canvas-paint";
 import { createProgramClock, type Tick } from "./clock";
 import { DeferredWork } from "./deferred-work";
-import { HtmlPaintSource, isHtmlInCanvasSupported } from "./html-paint";
+import { HtmlPaintSource } from "./html-paint";
+import { addPaint, createEntityForTag, ELEMENT_TAGS } from "./kinds";
+import { createPageElement, setHtmlContentProperty } from "./page-content";
 import { applyEcsProperty, checkTransitions, partsOf } from "./properties";
 import { type Content, shownFill } from "./shared-content";
 import { reconcileTiming, TIME_PROPS, timePropsOf } from "./timing";
@@ -49,53 +47,7 @@ const isPageNode = (node: HostNode): node is Element | Text => node instanceof N
 const isEntity = (node: HostNode): node is EntityNode => "eid" in node;
 const isEmptyText = (node: HostNode) => node instanceof Text && !node.data.trim();
 
-const SVG_NAMES = new Set(
-  "svg g path circle ellipse line polyline polygon defs linearGradient radialGradient stop clipPath mask".split(
-    " ",
-  ),
-);
 const SCENE_GAP = 100;
-const FONT = "Inter";
-
-interface Kind {
-  geometry?: GeometryKind;
-  paint?: PaintKind;
-  color?: number;
-  tags?: readonly ("Group" | "Sequential" | "Audio" | "Stroke" | "Shadow")[];
-}
-
-const LAYERS: Readonly<Record<string, Kind>> = {
-  Group: { geometry: GeometryKind.RECT, tags: ["Group"] },
-  Rect: { geometry: GeometryKind.RECT },
-  Ellipse: { geometry: GeometryKind.ELLIPSE },
-  Sequence: { tags: ["Group", "Sequential"] },
-  Video: { geometry: GeometryKind.RECT },
-  Image: { geometry: GeometryKind.RECT },
-  Audio: { geometry: GeometryKind.RECT, tags: ["Audio"] },
-  Text: { geometry: GeometryKind.TEXT },
-  Captions: { geometry: GeometryKind.TEXT },
-  Html: { geometry: GeometryKind.RECT },
-  Surface: { geometry: GeometryKind.RECT },
-};
-const PAINTS: Readonly<Record<string, Kind>> = {
-  SolidPaint: { paint: PaintKind.SOLID, color: 0xe0e0e0 },
-  LinearGradientPaint: { paint: PaintKind.LINEAR_GRADIENT },
-  RadialGradientPaint: { paint: PaintKind.RADIAL_GRADIENT },
-  AngularGradientPaint: { paint: PaintKind.ANGULAR_GRADIENT },
-  ShaderPaint: { paint: PaintKind.SHADER },
-  HtmlPaint: { paint: PaintKind.HTML },
-  SurfacePaint: { paint: PaintKind.SURFACE },
-};
-/** What else hangs on layers. A node is whatever its components make of it. */
-const PARTS: Readonly<Record<string, Kind>> = {
-  ColorStop: {},
-  Stroke: { tags: ["Stroke"], color: 0 },
-  Shadow: { tags: ["Shadow"], color: 0 },
-  Effect: {},
-  Node: {},
-};
-const KINDS = { ...LAYERS, ...PAINTS, ...PARTS };
-export const ELEMENT_TAGS: readonly string[] = Object.keys(KINDS);
 
 /**
  * What the elements of a program have made before, in their order: null for what was deleted since, undefined for what
@@ -219,17 +171,9 @@ export class EntityRenderHost {
   // ---- What a renderer asks for
 
   createElement(tag: string): HostNode {
-    if (!/^[A-Z]/.test(tag)) {
-      if (tag === "audio" || tag === "video")
-        throw new Error(
-          `<${tag}> is not supported as html content; media plays through the <${tag}> composition element outside the html subtree`,
-        );
-      return SVG_NAMES.has(tag)
-        ? document.createElementNS("http://www.w3.org/2000/svg", tag)
-        : document.createElement(tag);
-    }
+    if (!/^[A-Z]/.test(tag)) return createPageElement(tag);
     if (!ELEMENT_TAGS.includes(tag)) throw new Error(`<${tag}> is not a composition element`);
-    const eid = this.takeOver(tag) ?? this.createEntityForTag(tag);
+    const eid = this.takeOver(tag) ?? this.make(tag);
     this.made.push(eid);
     return this.entity(eid);
   }
@@ -387,7 +331,7 @@ export class EntityRenderHost {
     if (eid === undefined) return null;
     if (eid === null) {
       // The program goes on with it, but nobody sees it.
-      const unseen = this.createEntityForTag(tag);
+      const unseen = this.make(tag);
       deleteEntity(this.world, unseen);
       return unseen;
     }
@@ -395,62 +339,29 @@ export class EntityRenderHost {
     const { Paint } = this.world.components;
     const paintOf = (kind: PaintKind) =>
       partsOf(this.world, eid, Paint).find((paint) => Paint[paint] === kind) ?? this.unseenPaint(kind);
+    this.host(tag, eid, paintOf);
+    return eid;
+  }
+
+  private make(tag: string): number {
+    const eid = createEntityForTag(this.world, tag);
+    if (tag === "Captions") this.work.caption(eid, {});
+    this.host(tag, eid, (kind) => addPaint(this.world, eid, kind));
+    return eid;
+  }
+
+  /** Lets the page show or draw in an element; `paintOf` answers the fill that shows it. */
+  private host(tag: string, eid: number, paintOf: (kind: PaintKind) => number): void {
     if (tag === "Surface") this.hostCanvas(eid, paintOf(PaintKind.SURFACE));
     if (tag === "SurfacePaint") this.hostCanvas(eid, eid);
     if (tag === "HtmlPaint") this.hostHtml(eid, eid);
     if (tag === "Html") this.hostHtml(eid, paintOf(PaintKind.HTML));
-    return eid;
   }
 
   private unseenPaint(kind: PaintKind): number {
     const paint = createEntity(this.world);
     setComponent(this.world, paint, this.world.components.Paint, kind);
     deleteEntity(this.world, paint);
-    return paint;
-  }
-
-  private createEntityForTag(tag: string): number {
-    const { world } = this;
-    const { Appearance, Blur, Caption, Color, ColorStop, Effect, Geometry, Name, Offset, Paint, TextStyle } =
-      world.components;
-    if ((tag === "Html" || tag === "HtmlPaint") && !isHtmlInCanvasSupported())
-      throw new Error(`<${tag}> requires the html-in-canvas API; enable chrome://flags/#canvas-draw-element`);
-    const eid = createEntity(world);
-    const { geometry, paint, color, tags = [] } = KINDS[tag]!;
-    if (geometry !== undefined) setComponent(world, eid, Geometry, geometry);
-    for (const name of tags) attachComponent(world, eid, world.components[name] as Component);
-    if (tag in LAYERS && tag !== "Text")
-      setComponent(world, eid, Name, uniqueLayerName(world, tag === "Html" ? "HTML" : tag));
-    if (paint !== undefined) setComponent(world, eid, Paint, paint);
-    if (color !== undefined) setComponent(world, eid, Color, color);
-    if (tag === "ColorStop") setComponent(world, eid, ColorStop, {});
-    if (tag === "Effect") setComponent(world, eid, Effect, { type: EffectType.LAYER_BLUR, value: 0 });
-    if (tag === "Shadow") {
-      setComponent(world, eid, Appearance, { opacity: NEW_SHADOW.opacity });
-      setComponent(world, eid, Blur, NEW_SHADOW.blur);
-      setComponent(world, eid, Offset, NEW_SHADOW.offset);
-    }
-    if (tag === "Text") {
-      setComponent(world, eid, TextStyle, { fontFamily: FONT });
-      this.addPaint(eid, PaintKind.SOLID, 0xffffff);
-    }
-    if (tag === "Captions") {
-      setComponent(world, eid, Caption, {});
-      this.work.caption(eid, {});
-    }
-    if (tag === "Surface") this.hostCanvas(eid, this.addPaint(eid, PaintKind.SURFACE));
-    if (tag === "SurfacePaint") this.hostCanvas(eid, eid);
-    if (tag === "HtmlPaint") this.hostHtml(eid, eid);
-    if (tag === "Html") this.hostHtml(eid, this.addPaint(eid, PaintKind.HTML));
-    return eid;
-  }
-
-  private addPaint(eid: number, kind: PaintKind, color?: number): number {
-    const { world } = this;
-    const paint = createEntity(world);
-    setComponent(world, paint, world.components.Paint, kind);
-    if (color !== undefined) setComponent(world, paint, world.components.Color, color);
-    appendChild(world, paint, eid);
     return paint;
   }
 
@@ -590,20 +501,4 @@ export class EntityRenderHost {
     if (eid === undefined || !(box instanceof DocumentFragment) || this.kept.has(eid)) return;
     setComponent(this.world, eid, this.world.components.Chars, box.textContent ?? "");
   }
-}
-
-function setHtmlContentProperty(element: Element, name: string, value: unknown): void {
-  if (name === "style" && typeof value === "object" && value !== null) {
-    const { style } = element as HTMLElement;
-    for (const [key, one] of Object.entries(value)) {
-      const property = key.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`);
-      if (one === null || one === undefined) style.removeProperty(property);
-      else style.setProperty(property, String(one));
-    }
-  } else if (name === "classList") {
-    for (const [key, isOn] of Object.entries(Object(value))) element.classList.toggle(key, !!isOn);
-  } else if (name === "innerHTML" || name === "textContent") element[name] = String(value ?? "");
-  else if (/^on/i.test(name)) throw new Error(`\`${name}\`: nobody can press what a canvas shows`);
-  else if (value === null || value === false) element.removeAttribute(name);
-  else element.setAttribute(name === "className" ? "class" : name, value === true ? "" : String(value));
 }

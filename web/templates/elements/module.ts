@@ -15,7 +15,8 @@ import {
 import { createRenderer } from "solid-js/universal";
 import type { Tick } from "./clock";
 import { AssetRef, generate, getAssetSpec, isAssetRef } from "./generate";
-import { ELEMENT_TAGS, type EntityRenderHost, type HostNode, type Ref } from "./host";
+import type { EntityRenderHost, HostNode, Ref } from "./host";
+import { ELEMENT_TAGS } from "./kinds";
 import { PATCH_PROP_KEYS } from "./properties";
 
 const HostContext = createContext<EntityRenderHost>();
