@@ -2,11 +2,13 @@ import { lendSlots } from "@engine/basics";
 import { templates } from "@engine/world/templates";
 import { afterEach, expect, onTestFinished, test } from "vitest";
 import { instantiateEntityRows } from "../rows";
+import { storedNames } from "../rows/stored";
 import {
   activateScene,
   appendChild,
   attachComponent,
   ChildOf,
+  type Component,
   type ComponentStores,
   createEntity,
   deleteEntity,
@@ -15,17 +17,39 @@ import {
   hasComponent,
   noneOf,
   parentOf,
+  pictureChanges,
   queryEntities,
   refreshInteractive,
   removeChild,
   reorderSelection,
   setComponent,
+  type Tag,
   watchKey,
 } from ".";
 import { createTestWorld } from "./testing";
 
 const { layoutText } = documentSlots;
 afterEach(() => lendSlots(documentSlots, { layoutText }));
+
+test.each(storedNames(() => true))("a layer that gets or loses %s is stored and drawn again", (name) => {
+  const world = createTestWorld();
+  const eid = createEntity(world);
+  const component = world.components[name] as Component;
+  const isTag = (component as Tag).tag === true;
+  const stored: number[] = [];
+  world.store.queue.scheduleWrite = (_world, entity) => void stored.push(entity);
+  const drawn = () => pictureChanges() + world.ownChanges.count;
+  // Within one step: some don't outlast it on a layer that lacks what they are about.
+  world.history.transaction("Change", () => {
+    const before = drawn();
+    if (isTag) attachComponent(world, eid, component);
+    else setComponent(world, eid, component, undefined as never);
+    expect([stored.splice(0).includes(eid), drawn() > before]).toEqual([true, true]);
+    const between = drawn();
+    detachComponent(world, eid, component);
+    expect([stored.includes(eid), drawn() > between]).toEqual([true, true]);
+  });
+});
 
 /** What one column holds after a component is set several times. */
 test.each<[string, keyof ComponentStores, unknown[], unknown]>([
